@@ -1,0 +1,15 @@
+#pragma once
+
+#include <filesystem>
+
+namespace platform::folders {
+
+/// The user's folder for data of programs on this machine.
+std::filesystem::path localAppData();
+/// The folder of the running program.
+std::filesystem::path program();
+
+/// The separator that the system's own texts show between folders.
+inline constexpr char kSeparator = '/';
+
+}  // namespace platform::folders

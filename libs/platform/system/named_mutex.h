@@ -1,0 +1,39 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "platform/system/access_rule.h"
+
+namespace platform {
+
+enum class MutexLock { Acquired, AcquiredAbandoned, TimedOut, Failed };
+
+/// A mutex that processes share by its name. The name exists exactly as long as some process holds an object of it,
+/// also after a crash. Not to be locked twice by one holder.
+class NamedMutex {
+public:
+    /// Creates the mutex, or opens the one that exists.
+    static std::optional<NamedMutex> create(const std::string& name, bool ownedAtStart, const AccessRule& access = {});
+    /// Nothing when nobody holds one of this name.
+    static std::optional<NamedMutex> open(const std::string& name);
+
+    NamedMutex(NamedMutex&&) noexcept;
+    NamedMutex& operator=(NamedMutex&&) noexcept;
+    ~NamedMutex();
+
+    /// Whether somebody had created it before. `ownedAtStart` has then not locked it.
+    bool existedAlready() const;
+    /// Waits for ever with a negative time. "Abandoned" tells that the last owner died with the mutex locked.
+    MutexLock lock(std::chrono::milliseconds time = std::chrono::milliseconds(-1));
+    void unlock();
+
+private:
+    struct State;
+    explicit NamedMutex(std::unique_ptr<State> state);
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace platform

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+/// How a program is started. Arguments are passed as they are; no shell sees them.
+struct ProgramStart {
+    std::filesystem::path program;
+    std::vector<std::string> arguments;
+    std::filesystem::path workingFolder;      ///< Empty: the starter's own.
+    bool programNameFirst = true;             ///< False: the program's first argument takes the place of its name.
+};
+
+/// The numbers are those that the encoder probe stores and logs.
+enum class ProcessWait { Exited = 0, TimedOut = 1, Failed = 3 };
+
+/// A program that was started and can be waited for. Destroying the object neither waits nor kills.
+class ChildProcess {
+public:
+    static std::optional<ChildProcess> start(const ProgramStart& start);
+
+    ChildProcess(ChildProcess&&) noexcept;
+    ChildProcess& operator=(ChildProcess&&) noexcept;
+    ~ChildProcess();
+
+    std::uint32_t id() const;
+    /// Waits for the end, for ever with a negative time. May be called again after a time-out. A program that a
+    /// signal ended has exited with a code that isn't 0.
+    ProcessWait wait(std::chrono::milliseconds time, int& exitCode);
+    void kill();
+
+private:
+    struct Process;
+    explicit ChildProcess(std::unique_ptr<Process> process);
+    std::unique_ptr<Process> process_;
+};
+
+/// Starts a program that goes on when this one ends.
+bool startDetached(const ProgramStart& start);
+
+std::filesystem::path ownProgramFile();
+std::uint32_t ownProcessId();
+std::uint32_t ownThreadId();
+
+/// Ends this process at once: nothing is flushed, no destructor runs.
+[[noreturn]] void endOwnProcess(int exitCode);
+
+/// Whether this process runs with the rights of an administrator.
+bool isElevated();
+enum class ElevatedRun { Refused, Started, Ended };
+/// Runs a program as administrator, after the user was asked. `wait` waits for its end, without limit, and then gives
+/// its exit code.
+ElevatedRun runElevated(const ProgramStart& start, bool hidden, bool wait, int* exitCode = nullptr);
+
+}  // namespace platform

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <variant>
+#include <vector>
+
+/// The system's registry, for reading. Names ignore case; levels of a key are separated by "/".
+namespace platform::registry {
+
+enum class Hive { LocalMachine, CurrentUser, ClassesRoot };
+
+enum class Missing { Key, Value, Room };  ///< Room: the value is longer than the caller has room for.
+
+template <class T>
+using Read = std::variant<T, Missing>;
+
+Read<std::string> readText(Hive hive, const std::string& key, const std::string& value, std::size_t maxBytes);
+Read<std::uint32_t> readU32(Hive hive, const std::string& key, const std::string& value);
+Read<std::int64_t> readI64(Hive hive, const std::string& key, const std::string& value);
+/// Paths of all values below a key, in stored order.
+Read<std::vector<std::string>> listValuePaths(Hive hive, const std::string& key);
+
+}  // namespace platform::registry

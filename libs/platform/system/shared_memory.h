@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+
+#include "platform/system/access_rule.h"
+
+namespace platform {
+
+/// Memory that processes share by its name, mapped whole. It lives until its last user closes it.
+class SharedMemory {
+public:
+    /// New memory is all zeros, existing memory keeps its content.
+    static std::optional<SharedMemory> createOrOpen(const std::string& name, std::size_t size,
+                                                    const AccessRule& access = {});
+    /// Nothing when nobody has created it.
+    static std::optional<SharedMemory> open(const std::string& name, std::size_t size);
+
+    SharedMemory(SharedMemory&&) noexcept;
+    SharedMemory& operator=(SharedMemory&&) noexcept;
+    ~SharedMemory();
+
+    std::span<std::byte> bytes() const;
+
+private:
+    struct State;
+    explicit SharedMemory(std::unique_ptr<State> state);
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace platform
