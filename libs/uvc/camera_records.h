@@ -68,6 +68,12 @@ struct UVCPtzVersion {
     std::array<std::byte, 29> rest{};
 };
 
+struct UVCGimbalReply {
+    bool valid = false;  ///< The other fields were written.
+    bool match = false;
+    std::array<bool, 3> flags{};
+};
+
 struct UVCPanTiltSpeed {
     std::int32_t speed = 0;
     std::int32_t direction = 0;

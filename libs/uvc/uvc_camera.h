@@ -4,9 +4,12 @@
 #include <memory>
 #include <vector>
 
+#include "platform/devices/video_input.h"
 #include "uvc/camera_records.h"
 
 namespace uvc {
+
+class CameraConnection;
 
 /// The standard controls of one camera. Every operation returns whether it succeeded; results are written only then.
 /// Any thread may call; nothing is asked of the camera before the first call.
@@ -67,9 +70,15 @@ public:
     bool SetAutoWhiteBalance(bool automatic);
     bool GetAutoWhiteBalance(bool& automatic);
 
+    /// The system's controls by number, for those that have no operations of their own.
+    bool GetCameraControlRange(platform::CameraControl control, UVCControlRange& range);
+    bool GetCameraControl(platform::CameraControl control, std::int32_t& value, std::int32_t& flags);
+    bool SetCameraControl(platform::CameraControl control, std::int32_t value, std::int32_t flags);
+    bool GetVideoProcAmpRange(platform::VideoProcessing control, UVCControlRange& range);
+    bool SetVideoProcAmp(platform::VideoProcessing control, std::int32_t value, std::int32_t flags);
+
 private:
-    class Connection;
-    std::unique_ptr<Connection> camera_;
+    std::unique_ptr<CameraConnection> camera_;
 };
 
 }  // namespace uvc

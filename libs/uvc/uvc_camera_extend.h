@@ -15,6 +15,10 @@
 
 namespace uvc {
 
+class CameraConnection;
+class Recorder;
+class UsbMode;
+
 /// Stages of a firmware upgrade as its caller hears of them, each with a percentage.
 enum class FirmwareUpgradeStatus : std::int32_t {
     CannotOpenFile = -2,
@@ -93,7 +97,7 @@ public:
     bool GetDefaultTrackMode(std::int32_t& mode);
     bool SetHorizontalCorrection(std::int32_t value);
     bool GetHorizontalCorrection(bool& on);
-    bool SwitchPhotoMode(bool& switched);
+    bool SwitchPhotoMode(bool& was_on);
     bool ExitPhotoMode();
 
     // Tracking and gestures
@@ -125,7 +129,7 @@ public:
     bool GetPtzBias(std::int16_t& pan, std::int16_t& tilt);
     bool SetHostPtz(const UVCHostPtz& ptz);
     bool GetPtzVersion(UVCPtzVersion& version);
-    bool QueryGimbalA4(int index, std::vector<std::uint8_t>& payload);
+    bool QueryGimbalA4(std::uint8_t index, std::int32_t value, UVCGimbalReply& reply);
     bool SendGimbalCommandA4();
     bool SetGimbalDataA4(const std::array<std::uint8_t, 3>& data);
     bool ResetGimbalA4();
@@ -158,12 +162,12 @@ public:
 
     // Presets
     bool GetPresetSlotCount(std::int32_t& count);
-    bool GetPresetInfo(std::int32_t index, UVCPresetInfo& info);
+    bool GetPresetInfo(UVCPresetInfo& info);  ///< Of the slot that `info.index` names.
     bool SetPresetInfo(const UVCPresetInfo& info);
     bool GetCurrentPresetId(std::int32_t& id);
     bool SetCurrentPresetId(std::int32_t id);
     bool SetPresetRecord(const UVCPresetRecord& record);
-    bool GetPresetRecord(std::int32_t index, UVCPresetRecord& record);
+    bool GetPresetRecord(UVCPresetRecord& record);  ///< Of the slot that `record.index` names.
     bool SetPresetRecordByte(std::int32_t value);
     bool SetPresetRecordByte2(const UVCPresetInfo& info);
     bool SetPresetValueC4(std::int32_t value);
@@ -182,7 +186,7 @@ public:
     bool GetParamBytes(std::map<int, std::int32_t>& values);
     bool SetValueA15(std::int32_t value);
     bool GetValueA15(std::int32_t& value, UVCValuesA15& values);
-    bool GetValueB6(std::int32_t& value);
+    bool GetValueB6(std::uint8_t& value);
     bool GetSceneValues(std::int32_t& first, std::int32_t& second);
     bool SetSceneFlagBit(int bit, bool on);
     bool SendRawCommand(std::uint32_t selector, std::span<const std::byte> data);
@@ -212,10 +216,8 @@ public:
     bool StopAudioRecord();
 
 private:
-    class Connection;
-    class UsbMode;
-    class Recorder;
-    std::unique_ptr<Connection> camera_;
+    const UVCCameraInfo info_;
+    std::unique_ptr<CameraConnection> camera_;
     std::unique_ptr<UsbMode> usb_;
     std::unique_ptr<Recorder> recorder_;
 };
