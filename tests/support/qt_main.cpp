@@ -1,8 +1,9 @@
-#include <gmock/gmock.h>
-
 #include <QApplication>
 
-/// Tests of the desktop program run with an application object and, unless they name a platform, without a screen.
+#include <gmock/gmock.h>
+
+/// Tests of the desktop program run with an application object and, unless they name a platform, without a
+/// screen.
 int main(int argc, char* argv[]) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);

@@ -5,7 +5,8 @@
 #include <fstream>
 #include <string>
 
-/// A simulated PC and a home of its own for one test, gone with it. Programs that the test starts are on the same PC.
+/// A simulated PC and a home of its own for one test, gone with it. Programs that the test starts are on the
+/// same PC.
 class ScratchPc {
 public:
     ScratchPc() {

@@ -2,11 +2,12 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <ctime>
 #include <mutex>
 #include <stop_token>
 
-/// Time as the long waits of this system see it: retries, time-outs, polling pauses. It runs at the speed of the
-/// machine's steady clock; a test may let it run faster, so that a failure after 300 s shows within one.
+/// Time as the long waits of this system see it: retries, time-outs, polling pauses. It runs at the speed of
+/// the machine's steady clock; a test may let it run faster, so that a failure after 300 s shows within one.
 namespace platform::clock {
 
 using Duration = std::chrono::microseconds;
@@ -16,6 +17,9 @@ Duration now();
 
 /// Waits; ends early, with false, when a stop is requested.
 bool sleep(Duration duration, std::stop_token stop = {});
+
+/// A moment as the user's calendar and clock show it.
+std::tm localTime(std::chrono::system_clock::time_point moment);
 
 /// How long the machine's own clock takes for a duration of this one (for timers that other libraries run).
 Duration onMachine(Duration duration);
