@@ -1,0 +1,52 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+extern "C" {
+#include <libavutil/rational.h>
+}
+
+#include "media/result.h"
+
+struct AVCodecContext;
+struct AVCodecParameters;
+struct AVFormatContext;
+struct AVPacket;
+
+namespace hwcodec {
+
+/// Writes encoded packets into a file: MP4, AVI, Ogg, Opus or MP3. Open, add the streams, write the header,
+/// then packets, then Close. The file exists from the header on. One thread at a time uses it.
+class Muxer {
+public:
+    Muxer() = default;
+    /// Closes the file as it is: without Close it has no end and may not play.
+    ~Muxer();
+    Muxer(const Muxer&) = delete;
+    Muxer& operator=(const Muxer&) = delete;
+
+    /// The container follows from the format word ("mp4", "avi", "ogg", "opus", "mp3"), else from the file's
+    /// extension. The path is in UTF-8.
+    int Open(const std::string& path, const std::string& format = {});
+    /// Returns the stream's index, or an error.
+    int AddStream(const AVCodecContext* encoder);
+    /// The same for packets that are written as they came; their times are in `timeBase`.
+    int AddPassthroughStream(const AVCodecParameters* parameters, AVRational timeBase);
+    int WriteHeader();
+    /// Writes a packet whose times are in `timeBase`, and empties it.
+    int WritePacket(AVPacket* packet, AVRational timeBase);
+    /// Ends the file. An error also when something that was written before didn't reach the disk.
+    int Close();
+
+private:
+    int AddStream(int codecId, AVRational timeBase, const AVCodecContext* encoder,
+                  const AVCodecParameters* parameters);
+    void Free();
+
+    AVFormatContext* context_ = nullptr;
+    int container_ = 0;
+    bool headerWritten_ = false;
+};
+
+}  // namespace hwcodec
