@@ -1,0 +1,72 @@
+#include "uvc/firmware_version.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <regex>
+#include <vector>
+
+namespace uvc {
+namespace {
+
+std::string replaced(std::string text, const std::string& from, const std::string& to) {
+    for (std::size_t at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
+        text.replace(at, from.size(), to);
+    return text;
+}
+
+std::string withoutV(std::string text) {
+    std::erase_if(text, [](char c) { return c == 'v' || c == 'V'; });
+    return text;
+}
+
+/// The parts between dots; what isn't a number counts as 0.
+std::vector<long> numbers(const std::string& text) {
+    std::vector<long> result;
+    for (std::size_t begin = 0; begin <= text.size();) {
+        const std::size_t end = std::min(text.find('.', begin), text.size());
+        long number = 0;
+        const auto [rest, error] = std::from_chars(text.data() + begin, text.data() + end, number);
+        result.push_back(error == std::errc() && rest == text.data() + end ? number : 0);
+        begin = end + 1;
+    }
+    return result;
+}
+
+}  // namespace
+
+bool CompareFirmwareVersion(const std::string& version) {
+    constexpr std::array<long, 4> reference{0, 2, 20, 5};
+    const auto parts = numbers(replaced(withoutV(version), "_build", "."));
+    const std::size_t count = std::min(parts.size(), reference.size());
+    return !std::lexicographical_compare(parts.begin(), parts.begin() + count, reference.begin(),
+                                         reference.begin() + count);
+}
+
+std::optional<bool> ParseVersion(const std::string& offered, const std::string& current) {
+    static const std::regex build(R"(\d+.\d+.\d+.\d+_?build\d+$)");
+    static const std::regex factoryBuild(R"(\d+.\d+.\d+.\d+_?fac_build\d+$)");
+    if (offered.empty() || current.empty()) return std::nullopt;
+    if (current.find("build") == std::string::npos) return true;
+    if (!std::regex_search(offered, build) && !std::regex_search(current, factoryBuild)) return std::nullopt;
+
+    const auto normalised = [](std::string text) {
+        for (const char* mark : {"_fac_build", "fac_build"})
+            text = replaced(text, mark, ".");
+        std::erase(text, 'v');
+        return numbers(replaced(replaced(text, "_build", "."), "build", "."));
+    };
+    const auto offeredParts = normalised(offered);
+    auto currentParts = normalised(current);
+    currentParts.resize(offeredParts.size());  // Missing parts count as 0, and surplus ones not at all.
+    return offeredParts > currentParts;
+}
+
+bool CompareVersionString(const std::string& version, const std::string& threshold) {
+    static const std::regex lastDigit(R"(\d_build)");
+    const std::string a = std::regex_replace(withoutV(version), lastDigit, "0.");
+    const std::string b = std::regex_replace(withoutV(threshold), lastDigit, "0.");
+    return std::ranges::count(a, '.') == std::ranges::count(b, '.') && b < a;
+}
+
+}  // namespace uvc

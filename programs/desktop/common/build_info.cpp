@@ -1,0 +1,7 @@
+#include "desktop/common/build_info.h"
+
+namespace Webcam::build {
+
+const char kCommitLine[] = "Commit: " SOURCE_REVISION;
+
+}  // namespace Webcam::build

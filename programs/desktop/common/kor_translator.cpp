@@ -1,0 +1,51 @@
+#include "desktop/common/kor_translator.h"
+
+#include <QFile>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include "desktop/common/app_settings.h"
+#include "desktop/common/log.h"
+#include "desktop/common/region.h"
+
+namespace Webcam {
+
+bool KorTranslator::load(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) {
+        LOG_W() << "Application translation file can't be installed: " << path;
+        return false;
+    }
+    QJsonParseError error;
+    const QJsonDocument document = QJsonDocument::fromJson(file.readAll(), &error);
+    if (document.isNull()) {
+        LOG_W() << "Json format error:" << int(error.error);
+        return false;
+    }
+    const QJsonObject texts = document.object();
+    for (auto text = texts.begin(); text != texts.end(); ++text)
+        table_.insert(text.key(), text.value().toString());
+    return true;
+}
+
+QString KorTranslator::translate(const char*, const char* sourceText, const char*, int) const {
+    return translateText(QString::fromUtf8(sourceText));
+}
+
+void KorTranslator::onChangeLanguage(const QString& language) {
+    if (language.isEmpty()) return;
+    const QString file = Helper::FindTranslationFile(language);
+    if (!load(file)) {
+        LOG_E() << "load language failed! " << file;
+        return;
+    }
+    AppSettings::instance()->setCurLanguage(language);
+    emit languageChanged();
+    for (IDynamicUpdate* object : std::as_const(registry_))
+        object->UpdateTranslation();
+    LOG_E() << "change language success: " << language;
+}
+
+}  // namespace Webcam
+
+#include "moc_kor_translator.cpp"

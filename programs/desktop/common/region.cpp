@@ -1,0 +1,54 @@
+#include "desktop/common/region.h"
+
+#include <QFileInfo>
+#include <QHash>
+#include <QLocale>
+
+#include "desktop/common/app_settings.h"
+#include "desktop/common/path_helper.h"
+
+namespace Webcam::Helper {
+
+bool IsChinaRegion() { return QLocale::system().territory() == QLocale::China; }
+
+QString GetSystemLanguage() {
+    static const QHash<QLocale::Language, QString> languages{
+        {QLocale::French, "fr"}, {QLocale::German, "de"},     {QLocale::Italian, "it"}, {QLocale::Japanese, "ja"},
+        {QLocale::Korean, "ko"}, {QLocale::Portuguese, "pt"}, {QLocale::Russian, "ru"}, {QLocale::Spanish, "es"},
+    };
+    const QLocale system = QLocale::system();
+    if (system.language() == QLocale::Chinese) return IsChinaRegion() ? "Chinese-Simplified" : "Chinese-Traditional";
+    return languages.value(system.language(), "English");
+}
+
+QString GetSystemLanguageName() {
+    const QLocale::Language language = QLocale::system().language();
+    return language == QLocale::C ? "English" : QLocale::languageToString(language);
+}
+
+QString GetTranslationFilePathIn(const QString& language, const QString& folder) {
+    static const QHash<QString, QString> names{
+        {"Chinese-Simplified", "zh-CN"}, {"Chinese-Traditional", "zh-TW"}, {"de", "de-DE"}, {"es", "es-ES"},
+        {"fr", "fr-FR"}, {"id", "id-ID"}, {"it", "it-IT"}, {"ja", "ja-JP"}, {"ko", "ko-KR"}, {"pt", "pt-PT"},
+        {"ru", "ru-RU"}, {"th", "th-TH"}, {"tr", "tr-TR"}, {"ms", "ms-MS"}, {"hi", "hi-IN"}, {"nl", "nl-NL"},
+        {"vi", "vi-VI"}, {"pl", "pl-PL"}, {"ar", "ar-AR"},
+    };
+    return folder + names.value(language, "en-US") + ".json";
+}
+
+QString GetTranslationFilePath(const QString& language) {
+    return GetTranslationFilePathIn(language, PathHelper::GetTranslationDir());
+}
+
+QString GetBuiltinTranslationFilePath(const QString& language) {
+    return GetTranslationFilePathIn(language, PathHelper::GetAppTranslationDir() + "/");
+}
+
+QString FindTranslationFile(const QString& language) {
+    const QString downloaded = GetTranslationFilePath(language);
+    if (QFileInfo::exists(downloaded)) return downloaded;
+    AppSettings::instance()->setTranslationVersion({});
+    return GetBuiltinTranslationFilePath(language);
+}
+
+}  // namespace Webcam::Helper
