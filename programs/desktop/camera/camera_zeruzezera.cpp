@@ -1,0 +1,3 @@
+#include "desktop/camera/camera_zeruzezera.h"
+
+#include "moc_camera_zeruzezera.cpp"
