@@ -12,7 +12,8 @@ namespace platform {
 enum class MutexLock { Acquired, AcquiredAbandoned, TimedOut, Failed };
 
 /// A mutex that processes share by its name. The name exists exactly as long as some process holds an object of it,
-/// also after a crash. Not to be locked twice by one holder.
+/// also after a crash. A thread owns the lock: only it can unlock, and it can't lock twice. When a call gives nothing,
+/// errno tells why.
 class NamedMutex {
 public:
     /// Creates the mutex, or opens the one that exists.

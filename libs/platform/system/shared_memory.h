@@ -10,10 +10,11 @@
 
 namespace platform {
 
-/// Memory that processes share by its name, mapped whole. It lives until its last user closes it.
+/// Memory that processes share by its name, mapped whole. It lives until its last user closes it. When a call gives
+/// nothing, errno tells why.
 class SharedMemory {
 public:
-    /// New memory is all zeros, existing memory keeps its content.
+    /// New memory is all zeros, existing memory keeps its content and must be as large as asked for.
     static std::optional<SharedMemory> createOrOpen(const std::string& name, std::size_t size,
                                                     const AccessRule& access = {});
     /// Nothing when nobody has created it.

@@ -1,0 +1,123 @@
+#include <functional>
+#include <thread>
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "platform/system/named_mutex.h"
+#include "platform/system/shared_memory.h"
+#include "support/scratch_pc.h"
+
+using namespace std::chrono_literals;
+using platform::MutexLock;
+using platform::NamedMutex;
+using platform::SharedMemory;
+
+namespace {
+
+/// A second process that does something, tells so, and then holds what it has until it is killed.
+class OtherProcess {
+public:
+    explicit OtherProcess(const std::function<bool()>& work) {
+        int ready[2];
+        if (pipe(ready) != 0) return;
+        process_ = fork();
+        if (process_ == 0) {
+            const char result = work() ? 'y' : 'n';
+            [[maybe_unused]] const auto written = write(ready[1], &result, 1);
+            while (true)
+                pause();
+        }
+        char result = 0;
+        succeeded_ = read(ready[0], &result, 1) == 1 && result == 'y';
+        close(ready[0]);
+        close(ready[1]);
+    }
+    ~OtherProcess() { kill(); }
+    void kill() {
+        if (process_ <= 0) return;
+        ::kill(process_, SIGKILL);
+        waitpid(process_, nullptr, 0);
+        process_ = 0;
+    }
+    bool succeeded() const { return succeeded_; }
+
+private:
+    pid_t process_ = 0;
+    bool succeeded_ = false;
+};
+
+class NamedObjectsTest : public testing::Test {
+protected:
+    ScratchPc pc_;
+    const std::string name_ = "Global\\virtual_camera_mutex";
+};
+
+TEST_F(NamedObjectsTest, NextOwnerGetsTheMutexOfAKilledProcess) {
+    std::optional<NamedMutex> held;
+    OtherProcess owner([&] {
+        held = NamedMutex::create(name_, true);
+        return held && !held->existedAlready();
+    });
+    ASSERT_TRUE(owner.succeeded());
+    {
+        auto mutex = NamedMutex::open(name_);
+        ASSERT_TRUE(mutex);
+        EXPECT_EQ(mutex->lock(10ms), MutexLock::TimedOut);
+        owner.kill();
+        EXPECT_EQ(mutex->lock(), MutexLock::AcquiredAbandoned);
+        mutex->unlock();
+        EXPECT_EQ(mutex->lock(0ms), MutexLock::Acquired);
+        EXPECT_EQ(mutex->lock(0ms), MutexLock::Failed) << "locked twice";
+    }
+    EXPECT_FALSE(NamedMutex::open(name_)) << "nobody holds it any more";
+    EXPECT_FALSE(NamedMutex::create(name_, false)->existedAlready());
+}
+
+TEST_F(NamedObjectsTest, MutexKeepsThreadsApart) {
+    auto mutex = NamedMutex::create(name_, false);
+    ASSERT_TRUE(mutex);
+    int sum = 0;
+    const auto add = [&] {
+        for (int i = 0; i < 1000; ++i) {
+            ASSERT_EQ(mutex->lock(), MutexLock::Acquired);
+            ++sum;
+            mutex->unlock();
+        }
+    };
+    {
+        const std::jthread one(add);
+        const std::jthread two(add);
+    }
+    EXPECT_EQ(sum, 2000);
+}
+
+TEST_F(NamedObjectsTest, MemoryLivesUntilItsLastUserHasGone) {
+    constexpr std::size_t kSize = 0xFF0003;
+    EXPECT_FALSE(SharedMemory::open("KorvelVCam", kSize));
+    auto service = SharedMemory::createOrOpen("KorvelVCam", kSize);
+    ASSERT_TRUE(service);
+    EXPECT_EQ(service->bytes().back(), std::byte{0});
+    service->bytes().back() = std::byte{7};
+
+    std::optional<SharedMemory> seen;
+    OtherProcess reader([&] {
+        seen = SharedMemory::open("KorvelVCam", kSize);
+        return seen && seen->bytes().back() == std::byte{7};
+    });
+    ASSERT_TRUE(reader.succeeded());
+
+    service.reset();
+    service = SharedMemory::createOrOpen("KorvelVCam", kSize);
+    EXPECT_EQ(service->bytes().back(), std::byte{7}) << "the reader has kept it";
+    EXPECT_FALSE(SharedMemory::createOrOpen("KorvelVCam", kSize + 1)) << "larger than it is";
+
+    service.reset();
+    reader.kill();
+    EXPECT_FALSE(SharedMemory::open("KorvelVCam", kSize));
+    EXPECT_EQ(SharedMemory::createOrOpen("KorvelVCam", kSize)->bytes().back(), std::byte{0});
+}
+
+}  // namespace
