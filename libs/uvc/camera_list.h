@@ -8,8 +8,8 @@
 
 namespace uvc {
 
-/// Appends the supported cameras in the system's order and tells whether the virtual camera is registered. Negative
-/// when the system's devices can't be listed, or there are none at all.
+/// Appends the supported cameras in the system's order and tells whether the virtual camera is registered.
+/// Negative when the system's devices can't be listed, or there are none at all.
 platform::DeviceResult GetCameraList(std::vector<UVCCameraInfo>& cameras, bool& has_virtual_camera);
 
 /// Takes the vendor and product ids out of a display name; leaves them untouched when it holds none.

@@ -69,7 +69,7 @@ struct UVCPtzVersion {
 };
 
 struct UVCGimbalReply {
-    bool valid = false;  ///< The other fields were written.
+    bool valid = false;  ///< The gimbal vouches for the other fields.
     bool match = false;
     std::array<bool, 3> flags{};
 };
@@ -190,7 +190,8 @@ struct UVCPresetRecord {
     std::string name;
 };
 
-/// Limits in tenths of a degree: the first four for the upright or overturned camera, the others for a turned one.
+/// Limits in tenths of a degree: the first four for the upright or overturned camera, the others for a turned
+/// one.
 struct UVCTrackAreaInfo {
     bool enabled = false;
     bool editing = false;

@@ -11,8 +11,8 @@ namespace uvc {
 
 class CameraConnection;
 
-/// The standard controls of one camera. Every operation returns whether it succeeded; results are written only then.
-/// Any thread may call; nothing is asked of the camera before the first call.
+/// The standard controls of one camera. Every operation returns whether it succeeded; results are written
+/// only then. Any thread may call; nothing is asked of the camera before the first call.
 class UVCCameraZeruzezera {
 public:
     explicit UVCCameraZeruzezera(const UVCCameraInfo& info);
@@ -70,14 +70,13 @@ public:
     bool SetAutoWhiteBalance(bool automatic);
     bool GetAutoWhiteBalance(bool& automatic);
 
-    /// The system's controls by number, for those that have no operations of their own.
+    /// The system's camera controls by number, for what the operations above leave out.
     bool GetCameraControlRange(platform::CameraControl control, UVCControlRange& range);
     bool GetCameraControl(platform::CameraControl control, std::int32_t& value, std::int32_t& flags);
     bool SetCameraControl(platform::CameraControl control, std::int32_t value, std::int32_t flags);
-    bool GetVideoProcAmpRange(platform::VideoProcessing control, UVCControlRange& range);
-    bool SetVideoProcAmp(platform::VideoProcessing control, std::int32_t value, std::int32_t flags);
 
 private:
+    const UVCCameraInfo info_;
     std::unique_ptr<CameraConnection> camera_;
 };
 

@@ -1,23 +1,28 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <span>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "platform/devices/video_stream.h"
 #include "uvc/camera_records.h"
 
 namespace uvc {
 
 class CameraConnection;
-class Recorder;
-class UsbMode;
+class SpeedTest;
+namespace simple_class {
+class Mode;
+}
 
 /// Stages of a firmware upgrade as its caller hears of them, each with a percentage.
 enum class FirmwareUpgradeStatus : std::int32_t {
@@ -51,9 +56,9 @@ enum class ExtendFunc : int {
     HostVolume = 15,
 };
 
-/// The vendor's own commands of one camera, and its vendor USB mode. Every bool tells whether the operation succeeded;
-/// results are written only then. Any thread may call, but operations that read, change and write back a value don't
-/// exclude each other. A camera that doesn't answer is a failure after 500 ms.
+/// The vendor's own commands of one camera, and its vendor USB mode. Every bool tells whether the operation
+/// succeeded; results are written only then. Any thread may call, but operations that read, change and write
+/// back a value don't exclude each other. A camera that doesn't answer is a failure after 500 ms.
 class UVCCameraExtendZeruzezera {
 public:
     explicit UVCCameraExtendZeruzezera(const UVCCameraInfo& info);
@@ -197,7 +202,8 @@ public:
     bool SwitchToReadOnlyStorageMode();
     void SwitchUsbClass(bool simple_class);
     bool EjectUsbDisk(const std::string& drive_letter);
-    /// Takes a photo and fetches it. An empty path skips that file; the result names the files that were written.
+    /// Takes a photo and fetches it. An empty path skips that file; the result names the files that were
+    /// written.
     std::pair<std::string, std::string> TakePhoto(const std::string& jpeg_path, const std::string& raw_path);
     /// 0 when the camera was reached, also when it had no logs; else -1.
     int DownLoadLogFile(const std::string& folder);
@@ -206,20 +212,29 @@ public:
     bool StartUSBSpeedTest(std::int32_t seconds, SpeedReport report);
     bool StopUSBSpeedTest(std::int32_t* speed);
     /// Blocks until the camera runs the new firmware or the upgrade failed. One at a time in a process.
-    static bool FirmwareUpgrade(const UVCCameraInfo& camera, const std::string& file, FirmwareProgress progress);
+    static bool FirmwareUpgrade(const UVCCameraInfo& camera, const std::string& file,
+                                FirmwareProgress progress);
 
     // Recording without the program's own previewer
     using OnSample = std::function<void(std::span<const std::byte> sample)>;
     bool StartVideoCapture(OnSample on_sample);
     bool StopVideoCapture();
-    bool StartAudioRecord(const std::string& file);
-    bool StopAudioRecord();
 
 private:
+    bool SwitchUsbMode(std::uint8_t mode);
+    bool HasFineExposureSteps();
+    bool HasNewPresetControls();
+
     const UVCCameraInfo info_;
     std::unique_ptr<CameraConnection> camera_;
-    std::unique_ptr<UsbMode> usb_;
-    std::unique_ptr<Recorder> recorder_;
+    std::mutex firmware_mutex_;
+    std::string firmware_version_;  ///< As last read; empty before.
+    // The two controls that are polled most; 0 until their length is known.
+    std::atomic<std::size_t> video_mode_length_ = 0;
+    std::atomic<std::size_t> stream_format_length_ = 0;
+    std::unique_ptr<simple_class::Mode> usb_;
+    std::unique_ptr<SpeedTest> speed_test_;
+    std::unique_ptr<platform::VideoStream> capture_;
 };
 
 }  // namespace uvc

@@ -1,0 +1,153 @@
+#include "uvc/camera_connection.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "foundation/log.h"
+#include "uvc/capture_device.h"
+
+namespace uvc {
+namespace {
+
+using platform::DeviceResult;
+namespace device_result = platform::device_result;
+
+constexpr std::size_t kLongestControl = 511;
+
+struct UnitAddress {
+    platform::Guid set;
+    std::uint32_t node;
+};
+constexpr std::array kUnits = {
+    UnitAddress{platform::guid("{FAF1672D-B71B-4793-8C91-7B1C9B7F95F8}"), 1},
+    UnitAddress{platform::guid("{E307E649-4618-A3FF-82FC-2D8B5F216773}"), 2},
+    UnitAddress{platform::guid("{A8BD5DF2-1A98-474E-8DD0-D92672D194FA}"), 3},
+};
+
+platform::PropertyAddress addressOf(Control control) {
+    const auto& unit = kUnits[static_cast<std::size_t>(control.unit)];
+    return {unit.set, control.selector, unit.node};
+}
+
+/// As "A22", for the log.
+std::string nameOf(Control control) {
+    return "ABC"[static_cast<std::size_t>(control.unit)] + std::to_string(control.selector);
+}
+
+/// A control that is too long for this library says nothing against the camera.
+bool isFailure(DeviceResult result) {
+    return result < 0 && result != device_result::kMoreData;
+}
+
+/// A camera tells the length of a control by refusing to read it into nothing.
+DeviceResult askLength(platform::VideoInput& camera, const platform::PropertyAddress& address,
+                       std::size_t& length) {
+    const auto result = camera.getProperty(address, {}, length);
+    if (result == device_result::kMoreData) return device_result::kOk;
+    return result == device_result::kOk ? device_result::kFailed : result;
+}
+
+DeviceResult readControl(platform::VideoInput& camera, Control control, std::size_t length, Reply& reply) {
+    const auto address = addressOf(control);
+    if (length == 0) {
+        if (const auto result = askLength(camera, address, length); result != device_result::kOk) {
+            return result;
+        }
+    }
+    std::array<std::byte, kLongestControl> data;
+    if (length > data.size()) return device_result::kMoreData;
+    std::size_t returned = 0;
+    const auto result = camera.getProperty(address, std::span(data).first(length), returned);
+    if (result != device_result::kOk) return result;
+    std::copy_n(data.begin(), std::min({length, returned, Payload::kSize}), reply.bytes().begin());
+    reply.controlLength = length;
+    return result;
+}
+
+DeviceResult writeControl(platform::VideoInput& camera, Control control, const Payload& payload) {
+    const auto address = addressOf(control);
+    std::size_t length = 0;
+    if (const auto result = askLength(camera, address, length); result != device_result::kOk) return result;
+    std::vector<std::byte> data(length);
+    std::copy_n(payload.bytes().begin(), std::min(length, Payload::kSize), data.begin());
+    return camera.setProperty(address, data);
+}
+
+}  // namespace
+
+struct CameraConnection::Binding {
+    /// The one of a camera, made by the first handle and gone with the last.
+    static std::shared_ptr<Binding> of(const UVCCameraInfo& info) {
+        static std::mutex mutex;
+        static std::map<std::pair<std::string, std::string>, std::weak_ptr<Binding>> bindings;
+        const std::lock_guard lock(mutex);
+        std::erase_if(bindings, [](const auto& entry) { return entry.second.expired(); });
+        auto& known = bindings[{info.friendly_name, info.display_name}];
+        auto binding = known.lock();
+        if (!binding) known = binding = std::make_shared<Binding>();
+        return binding;
+    }
+
+    std::mutex mutex;
+    std::shared_ptr<platform::VideoInput> camera;
+};
+
+CameraConnection::CameraConnection(const char* owner, const UVCCameraInfo& info)
+    : owner_(owner), info_(info), binding_(Binding::of(info)) {}
+
+std::shared_ptr<platform::VideoInput> CameraConnection::bind() {
+    const std::lock_guard lock(binding_->mutex);
+    if (binding_->camera) return binding_->camera;
+    const auto result = FindCaptureDevice(info_, binding_->camera);
+    if (result == device_result::kOk) return binding_->camera;
+    LOG_E() << owner_ << "::GetKsControlInterface FindCaptureDevice failed, hr: " << result
+            << ", friendly_name: " << info_.friendly_name << ", display_name: " << info_.display_name;
+    binding_->camera.reset();
+    return nullptr;
+}
+
+DeviceResult CameraConnection::request(const std::function<DeviceResult(platform::VideoInput&)>& question) {
+    const auto camera = bind();
+    if (!camera) return device_result::kNotWorking;
+    const auto result = question(*camera);
+    if (isFailure(result)) {
+        const std::lock_guard lock(binding_->mutex);
+        if (binding_->camera == camera) binding_->camera.reset();
+    }
+    return result;
+}
+
+void CameraConnection::drop() {
+    const std::lock_guard lock(binding_->mutex);
+    binding_->camera.reset();
+}
+
+std::optional<Reply> CameraConnection::read(Control control, std::size_t knownLength) {
+    Reply reply;
+    const auto result = request([&](platform::VideoInput& camera) {
+        const auto answer = readControl(camera, control, knownLength, reply);
+        if (isFailure(answer)) {
+            LOG_E() << "failed to get command, hr: " << answer << ", control: " << nameOf(control);
+        }
+        return answer;
+    });
+    if (result != device_result::kOk) return std::nullopt;
+    return reply;
+}
+
+bool CameraConnection::write(Control control, const Payload& payload) {
+    const auto result = request([&](platform::VideoInput& camera) {
+        const auto answer = writeControl(camera, control, payload);
+        if (isFailure(answer)) {
+            LOG_E() << "failed to set command, hr: " << answer << ", control: " << nameOf(control);
+        }
+        return answer;
+    });
+    return result == device_result::kOk;
+}
+
+}  // namespace uvc

@@ -1,0 +1,83 @@
+#include "uvc/uvc_camera_extend.h"
+
+#include "foundation/log.h"
+#include "uvc/camera_connection.h"
+#include "uvc/simple_class.h"
+#include "uvc/speed_test.h"
+
+namespace uvc {
+
+using namespace std::chrono_literals;
+
+UVCCameraExtendZeruzezera::UVCCameraExtendZeruzezera(const UVCCameraInfo& info)
+    : info_(info),
+      camera_(std::make_unique<CameraConnection>("WinUVCCameraExtendZeruzezera", info)),
+      usb_(std::make_unique<simple_class::Mode>()),
+      speed_test_(std::make_unique<SpeedTest>(*usb_)) {}
+
+UVCCameraExtendZeruzezera::~UVCCameraExtendZeruzezera() = default;
+
+std::uint16_t UVCCameraExtendZeruzezera::GetProductId() const {
+    return info_.pid;
+}
+
+void UVCCameraExtendZeruzezera::SwitchUsbClass(bool simple_class) {
+    if (simple_class) {
+        SwitchToSimpleClassMode();
+    } else if (usb_->begin()) {
+        usb_->leave();
+        usb_->end();
+    } else {
+        LOG_E() << "the camera's USB mode is in use";
+    }
+}
+
+// Speed test
+
+bool UVCCameraExtendZeruzezera::StartUSBSpeedTest(std::int32_t seconds, SpeedReport report) {
+    if (!usb_->begin()) {
+        LOG_I() << "Please call StopUSBSpeedTest";
+        return false;
+    }
+    SwitchToSimpleClassMode();
+    LOG_I() << "Switch to Simple class mode is running";
+    if (usb_->open(10, 5s)) {
+        LOG_I() << "Switch to Simple class mode successful";
+        if (speed_test_->start(seconds, std::move(report))) return true;
+    }
+    usb_->end();
+    return false;
+}
+
+bool UVCCameraExtendZeruzezera::StopUSBSpeedTest(std::int32_t* speed) {
+    if (speed) *speed = speed_test_->speed();
+    speed_test_->stop();
+    return true;
+}
+
+// Samples without the program's own previewer
+
+bool UVCCameraExtendZeruzezera::StartVideoCapture(OnSample on_sample) {
+    StopVideoCapture();
+    capture_ = platform::VideoStream::create();
+    platform::VideoStreamConfig config{.name = info_.friendly_name, .path = info_.display_name};
+    const bool running = capture_->configure(
+                             config,
+                             [on_sample = std::move(on_sample)](std::span<const std::byte> sample,
+                                                                std::int64_t, std::int64_t) {
+                                 if (on_sample) on_sample(sample);
+                             },
+                             [] {}) &&
+                         capture_->connect() && capture_->start() == platform::VideoStreamStart::Success;
+    if (!running) capture_.reset();
+    return running;
+}
+
+bool UVCCameraExtendZeruzezera::StopVideoCapture() {
+    if (!capture_) return false;
+    capture_->stop();
+    capture_.reset();
+    return true;
+}
+
+}  // namespace uvc
