@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include <poll.h>
+#include <pthread.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/syscall.h>
@@ -70,6 +71,17 @@ std::optional<pid_t> spawn(const ProgramStart& start, short extraFlags) {
     return error == 0 ? std::optional(process) : std::nullopt;
 }
 
+/// Kept, since each line of the log shows them and asking the system costs as much as all else of a line.
+struct Ids {
+    pid_t process = getpid();
+    pid_t thread = gettid();
+};
+Ids& ownIds() {
+    thread_local Ids ids;
+    [[maybe_unused]] static const int forks = pthread_atfork(nullptr, nullptr, [] { ownIds() = Ids(); });
+    return ids;
+}
+
 }  // namespace
 
 struct ChildProcess::Process {
@@ -132,14 +144,8 @@ std::filesystem::path ownProgramFile() {
     return std::filesystem::read_symlink("/proc/self/exe", error);
 }
 
-std::uint32_t ownProcessId() {
-    return static_cast<std::uint32_t>(getpid());
-}
-
-std::uint32_t ownThreadId() {
-    thread_local const auto id = static_cast<std::uint32_t>(gettid());
-    return id;
-}
+std::uint32_t ownProcessId() { return static_cast<std::uint32_t>(ownIds().process); }
+std::uint32_t ownThreadId() { return static_cast<std::uint32_t>(ownIds().thread); }
 
 void endOwnProcess(int exitCode) {
     _exit(exitCode);

@@ -1,0 +1,70 @@
+#!/usr/bin/env python3
+"""table.py BIN_DIR [NAME]: runs the benchmarks of the folder, or those whose name contains NAME, and prints each hot path
+beside its peer. How the pairs are named stands in CMakeLists.txt."""
+import json
+import pathlib
+import subprocess
+import sys
+import tempfile
+
+# Both sides of a pair take turns, so that whatever else the machine does slows both.
+OPTIONS = ["--benchmark_repetitions=7", "--benchmark_enable_random_interleaving=true", "--benchmark_min_time=0.05",
+           "--benchmark_out_format=json"]
+NANOSECONDS = {"ns": 1, "us": 1e3, "ms": 1e6, "s": 1e9}
+
+
+def medians(program):
+    """Name and label of each benchmark, with its median time in ns."""
+    with tempfile.TemporaryDirectory() as folder:
+        result = pathlib.Path(folder) / "result.json"
+        run = subprocess.run([program, f"--benchmark_out={result}", *OPTIONS], stdout=subprocess.DEVNULL,
+                             stderr=subprocess.PIPE, text=True)
+        if run.returncode != 0:
+            sys.exit(f"bench: {program.name} failed:\n{run.stderr[-2000:]}")
+        for entry in json.loads(result.read_text())["benchmarks"]:
+            if entry.get("error_occurred"):
+                sys.exit(f"bench: {entry['name']}: {entry['error_message']}")
+            if entry.get("aggregate_name") == "median":
+                yield entry["run_name"], entry.get("label", ""), entry["real_time"] * NANOSECONDS[entry["time_unit"]]
+
+
+def rows(program):
+    """(hot path, our time, peer, its time, goal) for each pair."""
+    sides = {}
+    for name, label, time in medians(program):
+        path, _, side = name.partition(": ")
+        side, *variants = side.split("/")
+        path = ", ".join([path, *(v.replace(":", " ") for v in variants if v != "real_time")])
+        sides.setdefault(path, {})[side] = (time, label)
+    for path, times in sides.items():
+        if "ours" not in times or len(times) < 2:
+            sys.exit(f'bench: "{path}" needs a benchmark named "ours" and one of a peer')
+        ours, _ = times.pop("ours")
+        for peer, (time, goal) in times.items():
+            yield path, ours, peer, time, goal
+
+
+def shown(time):
+    unit = next((u for u in ("s", "ms", "us") if time >= NANOSECONDS[u]), "ns")
+    return f"{time / NANOSECONDS[unit]:.3g} {unit}"
+
+
+def main():
+    folder, wanted = pathlib.Path(sys.argv[1]), sys.argv[2] if len(sys.argv) > 2 else ""
+    programs = [p for p in sorted(folder.glob("bench_*")) if wanted in p.name]
+    if not programs:
+        sys.exit(f"bench: no benchmark is named like '{wanted}'")
+    table = [("hot path", "ours", "peer or limit", "ratio", "goal")]
+    for program in programs:
+        print(f"running {program.name}", file=sys.stderr)
+        for path, ours, peer, time, goal in rows(program):
+            missed = " missed" if goal and ours / time > float(goal) else ""
+            table.append((path, shown(ours), f"{shown(time)} {peer}", f"{ours / time:.2f}",
+                          f"at most {goal}{missed}" if goal else ""))
+    widths = [max(map(len, column)) for column in zip(*table)]
+    for row in table:
+        print("  ".join(cell.ljust(width) for cell, width in zip(row, widths)).rstrip())
+
+
+if __name__ == "__main__":
+    main()
