@@ -1,0 +1,110 @@
+#include "platform/devices/device_events.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/inotify.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <map>
+#include <thread>
+
+#include "platform/simulated/devices/camera_link.h"
+
+namespace platform {
+namespace {
+
+using namespace simulated;
+
+/// Hears of new cameras from their folder, and of plugging and unplugging from the cameras themselves.
+class SimulatedWatch final : public DeviceWatch {
+public:
+    explicit SimulatedWatch(std::function<void()> onChange)
+        : onChange_(std::move(onChange)),
+          stop_(::eventfd(0, EFD_CLOEXEC)),
+          folder_(::inotify_init1(IN_CLOEXEC | IN_NONBLOCK)) {
+        std::error_code ignored;
+        std::filesystem::create_directories(camerasFolder(), ignored);
+        ::inotify_add_watch(folder_.get(), camerasFolder().c_str(), IN_MOVED_TO);
+        findCameras();  // What is there already is no change.
+        thread_ = std::thread([this] { run(); });
+    }
+    ~SimulatedWatch() override {
+        const std::uint64_t one = 1;
+        [[maybe_unused]] const auto written = ::write(stop_.get(), &one, sizeof one);
+        thread_.join();
+    }
+
+private:
+    struct Camera {
+        Link link;
+        int devices = 0;
+    };
+
+    /// Returns how many devices the cameras have that weren't known before.
+    int findCameras() {
+        int devices = 0;
+        for (const CameraDescription& description : describeCameras()) {
+            if (cameras_.contains(description.serial)) continue;
+            Camera camera{.link = Link::connect(description.socket)};
+            Head head{.call = Call::Watch};
+            if (!camera.link || !camera.link.ask(head)) continue;
+            camera.devices = head.numbers[0];
+            devices += camera.devices;
+            cameras_.emplace(description.serial, std::move(camera));
+        }
+        return devices;
+    }
+
+    int readNews(const std::string& serial) {
+        Camera& camera = cameras_.at(serial);
+        const int before = camera.devices;
+        do {
+            Head head;
+            if (!camera.link.receive(head)) {
+                cameras_.erase(serial);
+                return before;
+            }
+            camera.devices = head.numbers[0];
+        } while (camera.link.pending());
+        return std::abs(camera.devices - before);
+    }
+
+    void run() {
+        for (;;) {
+            std::vector<pollfd> sources{{.fd = stop_.get(), .events = POLLIN}, {.fd = folder_.get(), .events = POLLIN}};
+            std::vector<std::string> serials;
+            for (const auto& [serial, camera] : cameras_) {
+                sources.push_back({.fd = camera.link.descriptor(), .events = POLLIN});
+                serials.push_back(serial);
+            }
+            if (::poll(sources.data(), sources.size(), -1) <= 0) continue;
+            if (sources[0].revents) return;
+            int changes = 0;
+            for (std::size_t i = 0; i < serials.size(); ++i) {
+                if (sources[i + 2].revents) changes += readNews(serials[i]);
+            }
+            if (sources[1].revents) {
+                std::array<char, 4096> unread;
+                while (::read(folder_.get(), unread.data(), unread.size()) > 0) {
+                }
+                changes += findCameras();
+            }
+            for (; changes > 0; --changes) onChange_();
+        }
+    }
+
+    std::function<void()> onChange_;
+    Descriptor stop_;
+    Descriptor folder_;
+    std::map<std::string, Camera> cameras_;
+    std::thread thread_;
+};
+
+}  // namespace
+
+std::unique_ptr<DeviceWatch> DeviceWatch::create(std::function<void()> onChange) {
+    return std::make_unique<SimulatedWatch>(std::move(onChange));
+}
+
+}  // namespace platform

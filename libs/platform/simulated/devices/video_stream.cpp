@@ -1,0 +1,150 @@
+#include "platform/devices/video_stream.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <mutex>
+#include <thread>
+
+#include "platform/simulated/devices/camera_link.h"
+#include "platform/simulated/devices/frame_memory.h"
+
+namespace platform {
+namespace {
+
+using namespace simulated;
+
+constexpr std::string_view kMonikerPrefix = "@device:pnp:";
+
+/// A device's path is its display name without what names the kind of moniker.
+std::string pathOf(const std::string& displayName) {
+    return displayName.starts_with(kMonikerPrefix) ? displayName.substr(kMonikerPrefix.size()) : displayName;
+}
+
+std::optional<VideoInputEntry> findInput(const std::string& name, const std::string& path) {
+    if (name.empty() || path.empty()) return std::nullopt;
+    std::vector<VideoInputEntry> inputs;
+    listVideoInputs(inputs);
+    for (VideoInputEntry& input : inputs) {
+        if (input.friendlyName == name && input.displayName && pathOf(*input.displayName) == path) return input;
+    }
+    return std::nullopt;
+}
+
+/// The capability nearest to the wanted size, the first of equals.
+std::optional<StreamCapability> nearest(const std::vector<VideoPin>& pins, const VideoStreamConfig& wanted) {
+    std::optional<StreamCapability> best;
+    const auto distance = [&](const StreamCapability& capability) {
+        return std::abs(capability.width - wanted.width) + std::abs(capability.height - wanted.height);
+    };
+    for (const VideoPin& pin : pins) {
+        if (pin.category != VideoPin::Category::Capture || !pin.capabilities) continue;
+        for (const StreamCapability& capability : *pin.capabilities) {
+            if (!best || distance(capability) < distance(*best)) best = capability;
+        }
+    }
+    return best;
+}
+
+class SimulatedStream final : public VideoStream {
+public:
+    ~SimulatedStream() override { stop(); }
+
+    bool configure(VideoStreamConfig& config, OnSample onSample, OnLost onLost) override {
+        stop();
+        connected_ = false;
+        const auto input = findInput(config.name, config.path);
+        std::shared_ptr<VideoInput> camera;
+        std::vector<VideoPin> pins;
+        if (!input || VideoInput::open(*input, camera) != device_result::kOk || camera->pins(pins) < 0) return false;
+        const auto mode = nearest(pins, config);
+        if (!mode) return false;
+        config.width = mode->width;
+        config.height = mode->height;
+        config.frameInterval = std::clamp(config.frameInterval, mode->minFrameInterval, mode->maxFrameInterval);
+        config.format = VideoFormat::MJPEG;
+        config_ = config;
+        socket_ = input->reference;
+        onSample_ = std::move(onSample);
+        onLost_ = std::move(onLost);
+        return true;
+    }
+
+    bool connect() override {
+        const auto camera = socket_.empty() ? std::nullopt : describeCamera(socket_);
+        connected_ = camera && camera->camera;
+        plugging_ = connected_ ? camera->plugging : 0;
+        return connected_;
+    }
+
+    VideoStreamStart start() override {
+        if (!connected_ || reader_.joinable()) return VideoStreamStart::Error;
+        link_ = Link::connect(socket_, kStartTime);
+        Head head{.call = Call::Stream, .plugging = plugging_};
+        head.numbers = {config_.width, config_.height, static_cast<std::int32_t>(config_.frameInterval)};
+        if (!link_ || !link_.ask(head)) return VideoStreamStart::Error;
+        if (head.result != 0) {
+            return head.result == static_cast<int>(VideoStreamStart::InUse) ? VideoStreamStart::InUse
+                                                                           : VideoStreamStart::Error;
+        }
+        auto memory = FrameMemory::map(link_.takeAttached());
+        if (!memory) return VideoStreamStart::Error;
+        stopping_ = false;
+        reader_ = std::thread([this, memory = std::move(*memory)] { receive(memory); });
+        return VideoStreamStart::Success;
+    }
+
+    void stop() override {
+        if (!reader_.joinable()) return;
+        stopping_ = true;
+        link_.finish();  // The camera answers by hanging up, when it is free for the next program.
+        reader_.join();
+        link_ = {};
+    }
+
+private:
+    static constexpr std::chrono::milliseconds kStartTime{2000};
+
+    void receive(const FrameMemory& memory) {
+        for (;;) {
+            Head head;
+            if (!link_.receive(head)) {
+                if (link_.timedOut() && !stopping_) continue;
+                break;
+            }
+            const auto slot = static_cast<std::size_t>(head.numbers[0]);
+            const auto size = static_cast<std::size_t>(head.numbers[1]);
+            if (slot >= FrameMemory::kSlots || size > memory.slot(slot).size()) break;
+            if (!stopping_) onSample_(memory.slot(slot).first(size), head.times[0], head.times[1]);
+            memory.taken(slot) = 0;
+        }
+        if (!stopping_ && onLost_) onLost_();
+    }
+
+    VideoStreamConfig config_;
+    std::filesystem::path socket_;
+    std::uint64_t plugging_ = 0;
+    bool connected_ = false;
+    OnSample onSample_;
+    OnLost onLost_;
+    Link link_;
+    std::thread reader_;
+    std::atomic<bool> stopping_ = false;
+};
+
+}  // namespace
+
+std::vector<VideoStreamDevice> listVideoStreamDevices() {
+    std::vector<VideoInputEntry> inputs;
+    listVideoInputs(inputs);
+    std::vector<VideoStreamDevice> devices;
+    for (const VideoInputEntry& input : inputs) {
+        if (input.friendlyName && input.displayName) {
+            devices.push_back({.name = *input.friendlyName, .path = pathOf(*input.displayName)});
+        }
+    }
+    return devices;
+}
+
+std::unique_ptr<VideoStream> VideoStream::create() { return std::make_unique<SimulatedStream>(); }
+
+}  // namespace platform

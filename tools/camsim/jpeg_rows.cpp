@@ -1,0 +1,112 @@
+#include "camsim/jpeg_rows.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+#include <jpeglib.h>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kQuality = 82;
+constexpr std::uint8_t kMark = 0xFF;
+constexpr std::uint8_t kRestart = 0xD0;  // To 0xD7, in turn.
+constexpr std::uint8_t kScan = 0xDA;
+constexpr std::uint8_t kEnd = 0xD9;
+
+/// Lines [0, lines) of the picture as a JPEG file of its own, with a restart mark behind each row.
+std::vector<std::uint8_t> encode(const room::Picture& picture, int lines) {
+    jpeg_compress_struct encoder{};
+    jpeg_error_mgr errors{};
+    encoder.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&encoder);
+    unsigned char* file = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&encoder, &file, &size);
+    encoder.image_width = static_cast<JDIMENSION>(picture.width);
+    encoder.image_height = static_cast<JDIMENSION>(lines);
+    encoder.input_components = 3;
+    encoder.in_color_space = JCS_YCbCr;
+    jpeg_set_defaults(&encoder);  // 4:2:0
+    jpeg_set_quality(&encoder, kQuality, TRUE);
+    encoder.raw_data_in = TRUE;
+    encoder.restart_in_rows = 1;
+    jpeg_start_compress(&encoder, TRUE);
+    while (encoder.next_scanline < encoder.image_height) {
+        JSAMPROW luma[16];
+        JSAMPROW blue[8];
+        JSAMPROW red[8];
+        const int first = static_cast<int>(encoder.next_scanline);
+        const auto line = [&](const std::vector<std::uint8_t>& plane, int width, int y, int height) {
+            return const_cast<JSAMPROW>(plane.data()) + static_cast<std::size_t>(std::min(y, height - 1)) * width;
+        };
+        for (int i = 0; i < 16; ++i) luma[i] = line(picture.luma, picture.width, first + i, picture.height);
+        for (int i = 0; i < 8; ++i) {
+            blue[i] = line(picture.blue, picture.width / 2, first / 2 + i, picture.height / 2);
+            red[i] = line(picture.red, picture.width / 2, first / 2 + i, picture.height / 2);
+        }
+        JSAMPARRAY planes[] = {luma, blue, red};
+        jpeg_write_raw_data(&encoder, planes, 16);
+    }
+    jpeg_finish_compress(&encoder);
+    std::vector<std::uint8_t> result(file, file + size);
+    jpeg_destroy_compress(&encoder);
+    std::free(file);
+    return result;
+}
+
+/// Where the compressed rows begin: behind the header of the scan.
+std::size_t scanBegin(const std::vector<std::uint8_t>& file) {
+    std::size_t at = 2;
+    while (file[at + 1] != kScan) at += 2u + file[at + 2] * 256u + file[at + 3];
+    return at + 2u + file[at + 2] * 256u + file[at + 3];
+}
+
+void splitRows(const std::vector<std::uint8_t>& file, std::vector<std::vector<std::uint8_t>>& rows) {
+    const std::uint8_t* begin = file.data() + scanBegin(file);
+    const std::uint8_t* const end = file.data() + file.size();
+    const std::uint8_t* at = begin;
+    for (std::size_t row = 0; row < rows.size();) {
+        at = static_cast<const std::uint8_t*>(std::memchr(at, kMark, static_cast<std::size_t>(end - at)));
+        if (at[1] == 0) {  // A byte of the data that only looks like a mark.
+            at += 2;
+            continue;
+        }
+        rows[row++].assign(begin, at);
+        if (at[1] == kEnd) return;
+        begin = at += 2;
+    }
+}
+
+}  // namespace
+
+void JpegRows::encodeAll(const room::Picture& picture) {
+    const std::vector<std::uint8_t> file = encode(picture, picture.height);
+    header_.assign(file.begin(), file.begin() + static_cast<std::ptrdiff_t>(scanBegin(file)));
+    rows_.resize(static_cast<std::size_t>((picture.height + kRowHeight - 1) / kRowHeight));
+    splitRows(file, rows_);
+}
+
+void JpegRows::encodeTop(const room::Picture& picture, int lines) {
+    const int rows = (lines + kRowHeight - 1) / kRowHeight;
+    std::vector<std::vector<std::uint8_t>> top(static_cast<std::size_t>(rows));
+    splitRows(encode(picture, rows * kRowHeight), top);
+    std::ranges::move(top, rows_.begin());
+}
+
+std::size_t JpegRows::write(std::span<std::byte> file) const {
+    std::size_t size = header_.size() + 2 * rows_.size();
+    for (const auto& row : rows_) size += row.size();
+    if (size > file.size()) return 0;
+    auto* to = reinterpret_cast<std::uint8_t*>(file.data());
+    to = std::ranges::copy(header_, to).out;
+    for (std::size_t i = 0; i < rows_.size(); ++i) {
+        std::memcpy(to, rows_[i].data(), rows_[i].size());
+        to += rows_[i].size();
+        *to++ = kMark;
+        *to++ = i + 1 < rows_.size() ? static_cast<std::uint8_t>(kRestart + i % 8) : kEnd;
+    }
+    return size;
+}

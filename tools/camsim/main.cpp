@@ -1,0 +1,167 @@
+#include <signal.h>
+
+#include <charconv>
+#include <cstdio>
+#include <cstring>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "camsim/camera.h"
+#include "camsim/server.h"
+
+using namespace platform::simulated;
+
+namespace {
+
+enum Exit { kDone = 0, kFailed = 1, kWrongWords = 2 };
+
+constexpr const char* kUsage = R"(camsim: simulated cameras for every program on this simulated PC
+
+camsim run [--camera PID[:SERIAL[:FIRMWARE]]]... [--virtual]
+    Serves cameras until it is ended; prints "ready SERIAL" for each. PID: 4c01 4c02 4c03 4c04 4c05 4c06 (default).
+camsim unplug|plug SERIAL      pulls the camera out, or plugs it in again
+camsim busy|free SERIAL        lets another program have its picture, or not
+camsim state SERIAL            what the camera keeps, as JSON
+camsim commands SERIAL         the writes that it received, one a line
+camsim set SERIAL KEY=VALUE... changes the camera itself:
+    people=x,y,w,h;...         people that it sees, in fractions of the picture (default: those in the room)
+    A7=01, zoom=200            a vendor control (hexadecimal) or a standard one, as if changed on the camera
+    mode=N status=N            video mode, and the status that goes with modes 4 and 6
+    privacy click streaming upgrading rotation gimbal correction_exceeded area_exception flag13 flag15
+    event=TEXT firmware=TEXT   a record for the program; another firmware
+    fail.NAME=1 hang.NAME=1 delay.NAME=MS length.NAME=N
+                               NAME: a control as A2 or zoom, a unit (fail.B), usb1 to usb6, stream, microphone
+    stale_mode one_format      A2 keeps telling the mode before; a single format, which several programs may open
+    driver strict              0: no driver for the vendor's USB mode; 1: takes only firmware images with their digest
+    clock=N                    its own waits pass N times as fast
+)";
+
+struct Wanted {
+    const Model* model = nullptr;
+    std::string serial;
+    std::string firmware;
+};
+
+constexpr Model kVirtualCamera{0, "Korvel Virtual Camera", "virtual", "", false, false};
+
+bool isSerial(const std::string& text) {
+    return !text.empty() && text.size() < 64 && text[0] != '.' && text.find('/') == std::string::npos;
+}
+
+std::optional<Wanted> readCamera(const std::string& text) {
+    const std::size_t serialAt = text.find(':');
+    const std::size_t firmwareAt = serialAt == std::string::npos ? serialAt : text.find(':', serialAt + 1);
+    std::uint16_t productId = 0;
+    const std::string product = text.substr(0, serialAt);
+    const auto [end, error] = std::from_chars(product.data(), product.data() + product.size(), productId, 16);
+    Wanted wanted{.model = findModel(productId)};
+    if (error != std::errc() || end != product.data() + product.size() || !wanted.model) return std::nullopt;
+    wanted.firmware = wanted.model->firmware;
+    if (serialAt != std::string::npos) {
+        wanted.serial = text.substr(serialAt + 1, firmwareAt == std::string::npos ? firmwareAt : firmwareAt - serialAt - 1);
+        if (!wanted.serial.empty() && !isSerial(wanted.serial)) return std::nullopt;
+    }
+    if (firmwareAt != std::string::npos) wanted.firmware = text.substr(firmwareAt + 1);
+    return wanted;
+}
+
+struct Running {
+    std::unique_ptr<Camera> camera;
+    std::unique_ptr<Server> server;
+};
+
+/// Gives the camera the first serial number of its model that is free, unless it has one.
+std::optional<Running> start(const Wanted& wanted, int port) {
+    constexpr int kMostOfAModel = 1000;
+    for (int i = 1; i <= kMostOfAModel; ++i) {
+        char number[16];
+        std::snprintf(number, sizeof number, "%04d", i);
+        const bool named = !wanted.serial.empty();
+        const std::string serial = named ? wanted.serial : std::string(wanted.model->serialStart) + number;
+        if (Descriptor announced = announce(serial)) {
+            Running running{.camera = std::make_unique<Camera>(*wanted.model, serial, wanted.firmware, port)};
+            running.server = std::make_unique<Server>(*running.camera, std::move(announced));
+            return running;
+        }
+        if (named) break;
+    }
+    return std::nullopt;
+}
+
+int run(const std::vector<std::string>& words) {
+    std::vector<Wanted> wanted;
+    bool hasVirtual = false;
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (words[i] == "--virtual") {
+            hasVirtual = true;
+            continue;
+        }
+        const auto camera = words[i] == "--camera" && i + 1 < words.size() ? readCamera(words[++i]) : std::nullopt;
+        if (!camera) {
+            std::fprintf(stderr, "camsim: can't understand %s\n%s", words[i].c_str(), kUsage);
+            return kWrongWords;
+        }
+        wanted.push_back(*camera);
+    }
+    if (wanted.empty()) wanted.push_back(*readCamera("4c06"));
+    if (hasVirtual) wanted.push_back({.model = &kVirtualCamera, .serial = "virtual"});
+
+    sigset_t ends;
+    sigemptyset(&ends);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&ends, signal);
+    pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+
+    std::set<int> ports;
+    for (const CameraDescription& camera : describeCameras()) ports.insert(camera.port);
+    std::vector<Running> cameras;
+    int port = 0;
+    for (const Wanted& one : wanted) {
+        while (ports.contains(port)) ++port;
+        auto running = start(one, port++);
+        if (!running) {
+            std::fprintf(stderr, "camsim: a camera %s runs already, or %s can't be written\n", one.serial.c_str(),
+                         camerasFolder().c_str());
+            return kFailed;
+        }
+        std::printf("ready %s\n", running->camera->serial().c_str());
+        std::fflush(stdout);
+        cameras.push_back(std::move(*running));
+    }
+    constexpr timespec kStep{.tv_sec = 0, .tv_nsec = 5'000'000};
+    while (sigtimedwait(&ends, nullptr, &kStep) < 0) {
+        for (const Running& running : cameras) running.camera->advance();
+    }
+    for (const Running& running : cameras) withdraw(running.camera->serial());
+    return kDone;
+}
+
+int tell(const std::vector<std::string>& words) {
+    Link link = Link::connect(camerasFolder() / words[1], std::chrono::seconds(5));
+    if (!isSerial(words[1]) || !link) {
+        std::fprintf(stderr, "camsim: no camera %s runs\n", words[1].c_str());
+        return kFailed;
+    }
+    std::string text = words[0];
+    for (std::size_t i = 2; i < words.size(); ++i) text += '\0' + words[i];
+    Head head{.call = Call::Script};
+    if (!link.ask(head, std::as_bytes(std::span(text)))) return kFailed;
+    std::string output(head.size, '\0');
+    if (!link.read(std::as_writable_bytes(std::span(output)))) return kFailed;
+    std::fputs(output.c_str(), head.result == 0 ? stdout : stderr);
+    return head.result == 0 ? kDone : kFailed;
+}
+
+}  // namespace
+
+int main(int count, char* arguments[]) {
+    const std::vector<std::string> words(arguments + 1, arguments + count);
+    if (!words.empty() && words[0] == "run") return run({words.begin() + 1, words.end()});
+    const std::set<std::string> plain{"unplug", "plug", "busy", "free", "state", "commands"};
+    if (words.size() == 2 && plain.contains(words[0])) return tell(words);
+    if (words.size() >= 3 && words[0] == "set") return tell(words);
+    std::fputs(kUsage, stderr);
+    return kWrongWords;
+}

@@ -1,0 +1,167 @@
+#include "camsim/streams.h"
+
+#include <poll.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "camsim/frame_code.h"
+#include "camsim/jpeg_rows.h"
+#include "camsim/room.h"
+#include "platform/devices/video_stream.h"
+#include "platform/simulated/devices/camera_microphone.h"
+#include "platform/simulated/devices/frame_memory.h"
+
+using namespace platform::simulated;
+
+namespace {
+
+using frame_code::kSecond;
+
+/// The machine's steady clock in 100 ns.
+std::int64_t now() {
+    return std::chrono::duration_cast<std::chrono::duration<std::int64_t, std::ratio<1, kSecond>>>(
+               std::chrono::steady_clock::now().time_since_epoch())
+        .count();
+}
+
+/// Waits for a moment; false when the other end hung up before.
+bool waitUntil(std::int64_t moment, const Link& link) {
+    const std::int64_t left = std::max<std::int64_t>(moment - now(), 0);
+    const timespec time{.tv_sec = left / kSecond, .tv_nsec = left % kSecond * 100};
+    pollfd end{.fd = link.descriptor(), .events = POLLIN};
+    return ::ppoll(&end, 1, &time, nullptr) == 0;
+}
+
+/// Moments at an even pace that meet each full second, so that flash and beep begin together.
+class Pace {
+public:
+    explicit Pace(int perSecond) : perSecond_(perSecond), next_(countAt(now()) + 1) {}
+
+    std::int64_t index() const { return next_; }
+    std::int64_t time(std::int64_t index) const {
+        return index / perSecond_ * kSecond + index % perSecond_ * kSecond / perSecond_;
+    }
+    /// The next moment; what can't be made in time is left out.
+    void advance(std::int64_t mostLate) {
+        ++next_;
+        if (const std::int64_t current = countAt(now()); current - next_ > mostLate) next_ = current;
+    }
+
+private:
+    std::int64_t countAt(std::int64_t time) const {
+        return time / kSecond * perSecond_ + time % kSecond * perSecond_ / kSecond;
+    }
+
+    int perSecond_;
+    std::int64_t next_;
+};
+
+/// Keeps the encoded picture up to date: as long as nothing moves, only its top with the frame's number is made anew.
+class Lens {
+public:
+    Lens(int width, int height) : picture_(width, height) {}
+
+    std::size_t take(const View& view, std::uint32_t number, bool flash, std::span<std::byte> file) {
+        const bool moved = view_ != view;
+        if (moved) room::draw(view, picture_);
+        view_ = view;
+        const int width = picture_.width;
+        const int height = picture_.height;
+        frame_code::write(picture_.luma.data(), static_cast<std::size_t>(width), width, height, number, flash);
+        const double side = frame_code::cellSide(width, height);
+        const int lines = static_cast<int>(std::ceil(frame_code::kRows * side));
+        const int columns = static_cast<int>(std::ceil((frame_code::kColumns + frame_code::kFlashColumns) * side));
+        for (int y = 0; y < (lines + 1) / 2; ++y) {
+            std::fill_n(picture_.blue.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2, 128);
+            std::fill_n(picture_.red.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2, 128);
+        }
+        if (moved) {
+            rows_.encodeAll(picture_);
+        } else {
+            rows_.encodeTop(picture_, lines);
+        }
+        return rows_.write(file);
+    }
+
+private:
+    room::Picture picture_;
+    JpegRows rows_;
+    std::optional<View> view_;
+};
+
+}  // namespace
+
+void streamPictures(Camera& camera, Link& link, const Head& question) {
+    using platform::VideoStreamStart;
+    const int width = question.numbers[0];
+    const int height = question.numbers[1];
+    const int interval = question.numbers[2];
+    Head answer{.call = Call::Stream, .result = static_cast<int>(VideoStreamStart::Error)};
+    if (width < 320 || height < 320 || width > 3840 || height > 3840 || width % 16 || height % 2 || interval < 100'000) {
+        link.send(answer);
+        return;
+    }
+    const int fps = static_cast<int>(std::lround(1e7 / interval));
+    const auto start = camera.beginStream(question.plugging, width, height, fps);
+    if (start != Camera::StreamStart::Ok) {
+        if (start == Camera::StreamStart::InUse) answer.result = static_cast<int>(VideoStreamStart::InUse);
+        link.send(answer);
+        return;
+    }
+    const auto memory = FrameMemory::create(static_cast<std::size_t>(width) * height);
+    answer.result = static_cast<int>(memory ? VideoStreamStart::Success : VideoStreamStart::Error);
+    if (link.send(answer, {}, memory ? memory->descriptor() : -1) && memory) {
+        Lens lens(width, height);
+        Pace pace(fps);
+        const std::int64_t first = pace.index();
+        std::size_t slot = 0;
+        for (; waitUntil(pace.time(pace.index()), link) && camera.isThere(question.plugging); pace.advance(0)) {
+            if (memory->taken(slot)) continue;  // The receiver is slow: this picture is lost.
+            const std::int64_t time = pace.time(pace.index());
+            const auto number = static_cast<std::uint32_t>(pace.index() - first);
+            const std::size_t size = lens.take(camera.view(), number, frame_code::flashes(time), memory->slot(slot));
+            if (size == 0) continue;
+            memory->taken(slot) = 1;
+            const Head frame{.call = Call::Frame,
+                             .numbers = {static_cast<std::int32_t>(slot), static_cast<std::int32_t>(size)},
+                             .times = {time, pace.time(pace.index() + 1)}};
+            if (!link.send(frame)) break;
+            slot = (slot + 1) % FrameMemory::kSlots;
+        }
+    }
+    camera.endStream();
+    link.hangUp();  // Tells the receiver that the next program can stream, or that the camera is gone.
+}
+
+void streamSound(Camera& camera, Link& link, const Head& question) {
+    constexpr int kPacketsPerSecond = 100;
+    constexpr int kSamples = CameraMicrophone::kRate / kPacketsPerSecond;
+    const int channels = question.numbers[0];
+    const std::uint64_t plugging = camera.plugging();
+    const bool opened = channels >= 1 && channels <= 8 && camera.openMicrophone();
+    if (!link.send({.call = Call::Microphone, .result = opened ? 0 : -1}) || !opened) {
+        if (opened) camera.closeMicrophone();
+        return;
+    }
+    std::vector<std::int16_t> samples(static_cast<std::size_t>(kSamples * channels));
+    std::uint32_t noise = 1;
+    Pace pace(kPacketsPerSecond);
+    // A packet is sent when its last sample was heard.
+    for (; waitUntil(pace.time(pace.index() + 1), link) && camera.isThere(plugging); pace.advance(kPacketsPerSecond)) {
+        if (camera.isMuted()) continue;
+        const std::int64_t time = pace.time(pace.index());
+        for (int i = 0; i < kSamples; ++i) {
+            noise = noise * 1664525 + 1013904223;
+            double level = static_cast<double>(noise >> 16) / 65536 * 24 - 12;
+            const double phase = 2 * std::numbers::pi * 1000 * i / CameraMicrophone::kRate;  // 10 whole waves a packet
+            if (frame_code::flashes(time)) level += 12000 * std::sin(phase);
+            std::fill_n(samples.begin() + i * channels, channels, static_cast<std::int16_t>(std::lround(level)));
+        }
+        const Head packet{.call = Call::Samples, .times = {time, pace.time(pace.index() + 1)}};
+        if (!link.send(packet, std::as_bytes(std::span(samples)))) break;
+    }
+    camera.closeMicrophone();
+    link.hangUp();
+}
