@@ -29,7 +29,8 @@ inline void storeText(Bytes& bytes, std::size_t at, std::size_t room, const std:
 /// The text up to its first zero, or all there is.
 inline std::string loadText(const Bytes& bytes, std::size_t at, std::size_t room) {
     std::string text;
-    for (std::size_t i = at; i < at + room && i < bytes.size() && bytes[i] != 0; ++i) text += static_cast<char>(bytes[i]);
+    for (std::size_t i = at; i < at + room && i < bytes.size() && bytes[i] != 0; ++i)
+        text += static_cast<char>(bytes[i]);
     return text;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+
 #include <nlohmann/json.hpp>
 
 #include "camsim/room.h"
@@ -51,8 +52,9 @@ constexpr StandardControl kStandard[] = {
 constexpr int kPowerLine = 13;
 
 const StandardControl* findStandard(int set, int number) {
-    const auto found = std::ranges::find_if(
-        kStandard, [&](const StandardControl& control) { return control.set == set && control.number == number; });
+    const auto found = std::ranges::find_if(kStandard, [&](const StandardControl& control) {
+        return control.set == set && control.number == number;
+    });
     return found == std::end(kStandard) ? nullptr : found;
 }
 
@@ -66,11 +68,13 @@ char unitOf(const PropertyHead& property) {
 
 std::string makeUuid(const std::string& serial) {
     std::uint64_t hash = 1469598103934665603u;
-    for (const char c : serial) hash = (hash ^ static_cast<std::uint8_t>(c)) * 1099511628211u;
+    for (const char c : serial)
+        hash = (hash ^ static_cast<std::uint8_t>(c)) * 1099511628211u;
     char text[37];
     std::snprintf(text, sizeof text, "%08x-%04x-4%03x-a%03x-%012llx", static_cast<unsigned>(hash),
                   static_cast<unsigned>(hash >> 32 & 0xFFFF), static_cast<unsigned>(hash >> 8 & 0xFFF),
-                  static_cast<unsigned>(hash >> 52), static_cast<unsigned long long>(hash * 31 & 0xFFFFFFFFFFFF));
+                  static_cast<unsigned>(hash >> 52),
+                  static_cast<unsigned long long>(hash * 31 & 0xFFFFFFFFFFFF));
     return text;
 }
 
@@ -112,7 +116,8 @@ std::optional<std::vector<Person>> readPeople(const std::string& text) {
     return people;
 }
 
-constexpr double kTurnPerSecond = 2400;  // Tenths of a degree: the gimbal arrives long before a program looks again.
+constexpr double kTurnPerSecond =
+    2400;  // Tenths of a degree: the gimbal arrives long before a program looks again.
 constexpr double kZoomPerSecond = 600;
 
 /// One step towards a place.
@@ -123,13 +128,19 @@ void approach(double& value, double wanted, double most) {
 }  // namespace
 
 Camera::Camera(const Model& model, std::string serial, std::string firmware, int port)
-    : model_(model), serial_(std::move(serial)), uuid_(makeUuid(serial_)), firmware_(std::move(firmware)), port_(port) {
+    : model_(model),
+      serial_(std::move(serial)),
+      uuid_(makeUuid(serial_)),
+      firmware_(std::move(firmware)),
+      port_(port) {
     resetSettings();
     enterBus(Bus::Video);
     pluggedAt_ = now() - Time(60);  // It has been there for a while: its sound works at once.
 }
 
-Camera::Time Camera::now() const { return Time(Clock::now() - started_) * clockSpeed_; }
+Camera::Time Camera::now() const {
+    return Time(Clock::now() - started_) * clockSpeed_;
+}
 
 void Camera::enterBus(Bus bus) {
     bus_ = bus;
@@ -162,10 +173,11 @@ simulated::CameraDescription Camera::description() {
         return description;
     }
     char path[160];
-    std::snprintf(path, sizeof path,
-                  "@device:pnp:\\\\?\\usb#vid_2e1a&pid_%04x&mi_00#7&%x&0&0000#{65e8773d-8f56-11d0-a3b9-00a0c9223196}"
-                  "\\global",
-                  model_.productId, 0x2b3c4d5e + port_);
+    std::snprintf(
+        path, sizeof path,
+        "@device:pnp:\\\\?\\usb#vid_2e1a&pid_%04x&mi_00#7&%x&0&0000#{65e8773d-8f56-11d0-a3b9-00a0c9223196}"
+        "\\global",
+        model_.productId, 0x2b3c4d5e + port_);
     description.displayName = path;
     if (bus_ == Bus::Video) description.microphone = "Microphone (" + description.friendlyName + ")";
     if (bus_ == Bus::Disk) description.disk = simulatedPc() / "disks" / serial_;
@@ -325,7 +337,8 @@ Camera::Standard& Camera::standard(int set, int control) {
     if (isNew) {
         const StandardControl& known = *findStandard(set, control);
         const bool automatic = known.range.capabilities & kControlAutomatic;
-        place->second = {.value = known.range.defaultValue, .flags = automatic ? kControlAutomatic : kControlManual};
+        place->second = {.value = known.range.defaultValue,
+                         .flags = automatic ? kControlAutomatic : kControlManual};
     }
     return place->second;
 }
@@ -384,6 +397,11 @@ bool Camera::openMicrophone() {
 void Camera::closeMicrophone() {
     const std::lock_guard lock(mutex_);
     --microphones_;
+}
+
+bool Camera::isMuted() {
+    const std::lock_guard lock(mutex_);
+    return faults_["microphone"].hang;
 }
 
 bool Camera::isThere(std::uint64_t plugging) {
@@ -450,7 +468,8 @@ void Camera::advance() {
 
     if (mask_ && time >= maskUntil_) mask_ = 0;
     if (templateToApply_ && time >= templateToApply_->first) {
-        for (const auto& [control, value] : templates_[templateToApply_->second]) standard_[control] = value;
+        for (const auto& [control, value] : templates_[templateToApply_->second])
+            standard_[control] = value;
         templateToApply_.reset();
     }
 }
@@ -481,7 +500,8 @@ void Camera::log(std::string command) {
 std::string Camera::commands() {
     const std::lock_guard lock(mutex_);
     std::string text;
-    for (const std::string& command : commands_) text += command + '\n';
+    for (const std::string& command : commands_)
+        text += command + '\n';
     return text;
 }
 
@@ -513,7 +533,8 @@ std::string Camera::state() {
         state["controls"][std::string(control.name)] = {{"value", current.value},
                                                         {"auto", current.flags == kControlAutomatic}};
     }
-    for (const auto& [key, value] : values_) state["units"][key.first + std::to_string(key.second)] = toHex(value);
+    for (const auto& [key, value] : values_)
+        state["units"][key.first + std::to_string(key.second)] = toHex(value);
     return state.dump(2) + '\n';
 }
 
@@ -548,9 +569,10 @@ bool Camera::set(const std::string& key, const std::string& value) {
         return !value.empty();
     }
 
-    const std::map<std::string, bool*> switches{{"streaming", &scriptedStreaming_}, {"upgrading", &upgrading_},
-                                                {"one_format", &oneFormat_},        {"driver", &driver_},
-                                                {"strict", &strictImages_},         {"stale_mode", &staleMode_}};
+    const std::map<std::string, bool*> switches{
+        {"streaming", &scriptedStreaming_}, {"upgrading", &upgrading_},
+        {"one_format", &oneFormat_},        {"driver", &driver_},
+        {"strict", &strictImages_},         {"stale_mode", &staleMode_}};
     if (const auto found = switches.find(key); found != switches.end()) {
         if (flag) *found->second = *numeric == 1;
         return flag;
@@ -561,8 +583,8 @@ bool Camera::set(const std::string& key, const std::string& value) {
     }
     /// Places in the status word of A2: first bit and highest value.
     const std::map<std::string, std::pair<int, int>> places{
-        {"click", {2, 7}},      {"correction_exceeded", {6, 1}}, {"rotation", {7, 3}}, {"gimbal", {9, 3}},
-        {"flag13", {13, 1}},    {"area_exception", {14, 1}},     {"flag15", {15, 1}}};
+        {"click", {2, 7}},   {"correction_exceeded", {6, 1}}, {"rotation", {7, 3}}, {"gimbal", {9, 3}},
+        {"flag13", {13, 1}}, {"area_exception", {14, 1}},     {"flag15", {15, 1}}};
     if (const auto found = places.find(key); found != places.end()) {
         const auto [bit, most] = found->second;
         if (!numeric || *numeric < 0 || *numeric > most) return false;
@@ -585,7 +607,8 @@ bool Camera::set(const std::string& key, const std::string& value) {
         const Time before = now();
         clockSpeed_ = *speed;
         const Time jump = now() - before;  // Everything that waits keeps the time that it had left.
-        for (Time* time : {&pluggedAt_, &modeSince_, &movedAt_, &maskUntil_}) *time += jump;
+        for (Time* time : {&pluggedAt_, &modeSince_, &movedAt_, &maskUntil_})
+            *time += jump;
         if (leaving_) leaving_->first += jump;
         if (arriving_) arriving_->first += jump;
         if (templateToApply_) templateToApply_->first += jump;

@@ -20,8 +20,8 @@
 
 /// One simulated camera: what it keeps, and how it answers. Any thread may call.
 ///
-/// Settings, presets, templates and the identity outlive an unplugging; mode, position and status start anew. Requests
-/// carry the plugging-in that they belong to and are refused after the next one.
+/// Settings, presets, templates and the identity outlive an unplugging; mode, position and status start anew.
+/// Requests carry the plugging-in that they belong to and are refused after the next one.
 class Camera {
 public:
     Camera(const Model& model, std::string serial, std::string firmware, int port);
@@ -45,11 +45,13 @@ public:
         Bytes value;
         std::size_t length = 0;
     };
-    Answer getProperty(std::uint64_t plugging, const platform::simulated::PropertyHead& property, bool onlyLength);
-    platform::DeviceResult setProperty(std::uint64_t plugging, const platform::simulated::PropertyHead& property,
-                                       Bytes value);
+    Answer getProperty(std::uint64_t plugging, const platform::simulated::PropertyHead& property,
+                       bool onlyLength);
+    platform::DeviceResult setProperty(std::uint64_t plugging,
+                                       const platform::simulated::PropertyHead& property, Bytes value);
 
-    platform::DeviceResult controlRange(std::uint64_t plugging, int set, int control, platform::ControlRange& range);
+    platform::DeviceResult controlRange(std::uint64_t plugging, int set, int control,
+                                        platform::ControlRange& range);
     platform::DeviceResult getControl(std::uint64_t plugging, int set, int control, std::int32_t& value,
                                       std::int32_t& flags);
     platform::DeviceResult setControl(std::uint64_t plugging, int set, int control, std::int32_t value,
@@ -66,7 +68,8 @@ public:
     std::uint64_t plugging();
     View view();
 
-    /// Lets time go on: modes settle, the gimbal moves, the camera comes back in another USB mode. Called often.
+    /// Lets time go on: modes settle, the gimbal moves, the camera comes back in another USB mode. Called
+    /// often.
     void advance();
 
     void unplug();
@@ -108,9 +111,9 @@ private:
         double zoom = 100;
     };
     struct Transfer {
-        Bytes record;          ///< What the camera answers.
+        Bytes record;  ///< What the camera answers.
         std::string file;
-        Bytes data;            ///< Announced, received or still to be sent.
+        Bytes data;  ///< Announced, received or still to be sent.
         std::size_t done = 0;
         int polls = 0;
     };

@@ -12,32 +12,44 @@ struct Control {
     char unit;
     int selector;
     std::size_t length;
-    std::string_view start = {};  ///< First bytes of its value on a new camera, in hexadecimal digits; the rest is 0.
+    std::string_view start =
+        {};  ///< First bytes of its value on a new camera, in hexadecimal digits; the rest is 0.
 };
 
 constexpr Control kControls[] = {
-    {'A', 1, 4},     {'A', 2, 62},    {'A', 3, 255},         {'A', 4, 262},       {'A', 5, 1, "1f"},
-    {'A', 6, 5},     {'A', 7, 1, "01"}, {'A', 8, 242},       {'A', 9, 2},         {'A', 10, 1},
-    {'A', 11, 5},    {'A', 12, 64},   {'A', 13, 64},         {'A', 14, 1},        {'A', 15, 12},
-    {'A', 16, 255},  {'A', 17, 1},    {'A', 18, 1, "01"},    {'A', 19, 1, "01"},  {'A', 20, 161},
-    {'A', 21, 16},   {'A', 22, 4},    {'A', 23, 64},         {'A', 24, 4, "ff7fff7f"}, {'A', 25, 2, "6400"},
-    {'A', 26, 8},    {'A', 27, 2, "9000"}, {'A', 28, 10},    {'A', 29, 2, "6400"}, {'A', 30, 1, "02"},
-    {'B', 1, 8},     {'B', 2, 255},   {'B', 3, 9},           {'B', 4, 11},        {'B', 5, 128},
-    {'B', 6, 1},     {'B', 7, 8},     {'B', 8, 8},           {'B', 9, 1},         {'B', 12, 1},
-    {'B', 15, 2},    {'B', 19, 8},    {'B', 20, 1},          {'B', 21, 90},       {'B', 22, 1},
-    {'B', 23, 1},    {'B', 24, 49},   {'B', 26, 1},          {'B', 27, 2},        {'B', 28, 1},
-    {'B', 29, 4},    {'B', 30, 2},    {'B', 31, 1},          {'C', 3, 1, "0a"},   {'C', 4, 1},
-    {'C', 5, 1},     {'C', 6, 66},    {'C', 7, 62},          {'C', 27, 1, "ff"},  {'C', 28, 127},
-    {'C', 29, 66},   {'C', 30, 62},   {'C', 31, 19, "000024fadc052c017cfc24fadc052c017cfc"},
+    {'A', 1, 4},          {'A', 2, 62},         {'A', 3, 255},
+    {'A', 4, 262},        {'A', 5, 1, "1f"},    {'A', 6, 5},
+    {'A', 7, 1, "01"},    {'A', 8, 242},        {'A', 9, 2},
+    {'A', 10, 1},         {'A', 11, 5},         {'A', 12, 64},
+    {'A', 13, 64},        {'A', 14, 1},         {'A', 15, 12},
+    {'A', 16, 255},       {'A', 17, 1},         {'A', 18, 1, "01"},
+    {'A', 19, 1, "01"},   {'A', 20, 161},       {'A', 21, 16},
+    {'A', 22, 4},         {'A', 23, 64},        {'A', 24, 4, "ff7fff7f"},
+    {'A', 25, 2, "6400"}, {'A', 26, 8},         {'A', 27, 2, "9000"},
+    {'A', 28, 10},        {'A', 29, 2, "6400"}, {'A', 30, 1, "02"},
+    {'B', 1, 8},          {'B', 2, 255},        {'B', 3, 9},
+    {'B', 4, 11},         {'B', 5, 128},        {'B', 6, 1},
+    {'B', 7, 8},          {'B', 8, 8},          {'B', 9, 1},
+    {'B', 12, 1},         {'B', 15, 2},         {'B', 19, 8},
+    {'B', 20, 1},         {'B', 21, 90},        {'B', 22, 1},
+    {'B', 23, 1},         {'B', 24, 49},        {'B', 26, 1},
+    {'B', 27, 2},         {'B', 28, 1},         {'B', 29, 4},
+    {'B', 30, 2},         {'B', 31, 1},         {'C', 3, 1, "0a"},
+    {'C', 4, 1},          {'C', 5, 1},          {'C', 6, 66},
+    {'C', 7, 62},         {'C', 27, 1, "ff"},   {'C', 28, 127},
+    {'C', 29, 66},        {'C', 30, 62},        {'C', 31, 19, "000024fadc052c017cfc24fadc052c017cfc"},
 };
 
 const Control* findControl(char unit, int selector) {
-    const auto found = std::ranges::find_if(
-        kControls, [&](const Control& control) { return control.unit == unit && control.selector == selector; });
+    const auto found = std::ranges::find_if(kControls, [&](const Control& control) {
+        return control.unit == unit && control.selector == selector;
+    });
     return found == std::end(kControls) ? nullptr : found;
 }
 
-int digit(char c) { return c <= '9' ? c - '0' : c - 'a' + 10; }
+int digit(char c) {
+    return c <= '9' ? c - '0' : c - 'a' + 10;
+}
 
 Bytes startValue(const Control& control) {
     Bytes value(control.length);
@@ -52,9 +64,11 @@ std::uint16_t packetChecksum(std::span<const std::uint8_t> bytes, std::uint8_t e
     std::uint16_t crc = 0xFFFF;
     const auto add = [&](std::uint8_t byte) {
         crc ^= byte;
-        for (int bit = 0; bit < 8; ++bit) crc = static_cast<std::uint16_t>(crc & 1 ? (crc >> 1) ^ 0x8408 : crc >> 1);
+        for (int bit = 0; bit < 8; ++bit)
+            crc = static_cast<std::uint16_t>(crc & 1 ? (crc >> 1) ^ 0x8408 : crc >> 1);
     };
-    for (const std::uint8_t byte : bytes) add(byte);
+    for (const std::uint8_t byte : bytes)
+        add(byte);
     add(extra);
     return crc;
 }
@@ -63,7 +77,8 @@ constexpr std::uint8_t kPacketExtra = 0x2F;
 /// "v3.2.3.8_build9" as five numbers.
 std::array<int, 5> versionNumbers(const std::string& text) {
     std::array<int, 5> numbers{};
-    std::sscanf(text.c_str(), "v%d.%d.%d.%d_build%d", &numbers[0], &numbers[1], &numbers[2], &numbers[3], &numbers[4]);
+    std::sscanf(text.c_str(), "v%d.%d.%d.%d_build%d", &numbers[0], &numbers[1], &numbers[2], &numbers[3],
+                &numbers[4]);
     return numbers;
 }
 
@@ -76,12 +91,13 @@ constexpr std::size_t kEventPiece = 200;
 Bytes emptyPreset(int slot) {
     Bytes preset(127);
     preset[0] = static_cast<std::uint8_t>(slot);
-    for (const std::size_t angle : {103u, 107u, 111u}) store<std::int32_t>(preset, angle, -1);
+    for (const std::size_t angle : {103u, 107u, 111u})
+        store<std::int32_t>(preset, angle, -1);
     return preset;
 }
 
 /// Functions in the word of A27, and the bit by which the camera reports that it changed one itself.
-constexpr std::pair<int, int> kFunctionMasks[] = {{0, 13}, {2, 20}, {3, 9},  {4, 15},
+constexpr std::pair<int, int> kFunctionMasks[] = {{0, 13}, {2, 20},  {3, 9},   {4, 15},
                                                   {5, 18}, {11, 24}, {12, 17}, {13, 19}};
 /// The same for whole controls.
 constexpr std::tuple<char, int, int> kControlMasks[] = {
@@ -106,19 +122,24 @@ std::optional<std::size_t> Camera::lengthOf(char unit, int selector) const {
 
 void Camera::resetSettings() {
     values_.clear();
-    for (const Control& control : kControls) kept(control.unit, control.selector) = startValue(control);
+    for (const Control& control : kControls)
+        kept(control.unit, control.selector) = startValue(control);
     storeText(kept('A', 12), 0, 63, serial_);
     curve_.resize(512);
-    for (std::uint16_t i = 0; i < 256; ++i) store(curve_, i * 2u, i);
+    for (std::uint16_t i = 0; i < 256; ++i)
+        store(curve_, i * 2u, i);
     presets_.clear();
-    for (int i = 0; i < kSlots; ++i) presets_.push_back(emptyPreset(i));
+    for (int i = 0; i < kSlots; ++i)
+        presets_.push_back(emptyPreset(i));
     presetRecords_.clear();
     templates_.clear();
     templateNames_.clear();
     wanted_.zoom = 100;
 }
 
-bool Camera::function(int bit) { return load<std::uint16_t>(kept('A', 27), 0) >> bit & 1; }
+bool Camera::function(int bit) {
+    return load<std::uint16_t>(kept('A', 27), 0) >> bit & 1;
+}
 
 void Camera::changedHere(int maskBit) {
     mask_ |= 1u << maskBit;
@@ -169,7 +190,8 @@ Bytes Camera::videoMode() {
     store(value, 54, word);
     store(value, 56, mask_);
     const bool soundReady = (now() - pluggedAt_).count() >= 3;
-    store<std::uint16_t>(value, 60, static_cast<std::uint16_t>((soundReady ? 1 : 0) | (microphones_ > 0 ? 2 : 0)));
+    store<std::uint16_t>(value, 60,
+                         static_cast<std::uint16_t>((soundReady ? 1 : 0) | (microphones_ > 0 ? 2 : 0)));
     privacyReported_ = kept('B', 15)[0] == 1;  // Reported one question late, as the real ones do.
     return value;
 }
@@ -182,7 +204,8 @@ void Camera::setVideoMode(const Bytes& value) {
         modeSince_ = now();
     }
     flags_ = static_cast<std::uint16_t>((flags_ & ~2) | (load<std::uint16_t>(value, 54) & 2));
-    if (mode == 4 && std::any_of(value.begin() + 2, value.begin() + 38, [](std::uint8_t b) { return b != 0; })) {
+    if (mode == 4 &&
+        std::any_of(value.begin() + 2, value.begin() + 38, [](std::uint8_t b) { return b != 0; })) {
         whiteboard_.assign(value.begin() + 2, value.begin() + 46);
     }
     const auto yaw = load<std::int32_t>(value, 38);
@@ -207,17 +230,31 @@ void Camera::setVideoMode(const Bytes& value) {
 Bytes Camera::gimbalAnswer(const Bytes& packet, bool& accepted) {
     const std::size_t size = packet[3];
     accepted = packet[0] == 0xA5 && packet[1] == 0xD0 && size + 6 <= packet.size() &&
-               load<std::uint16_t>(packet, size + 4) == packetChecksum(std::span(packet).first(size + 4), kPacketExtra);
+               load<std::uint16_t>(packet, size + 4) ==
+                   packetChecksum(std::span(packet).first(size + 4), kPacketExtra);
     if (!accepted) return {};
     std::size_t answerSize = 0;
     switch (packet[2]) {
-        case 0x03: answerSize = 33; break;
-        case 0x04: answerSize = 2; break;
-        case 0x30: wanted_.yaw = wanted_.pitch = wanted_.roll = 0; break;
-        case 0x32: break;
-        case 0x40: answerSize = 3; break;
-        case 0x41: answerSize = 1; break;
-        default: accepted = false; return {};
+        case 0x03:
+            answerSize = 33;
+            break;
+        case 0x04:
+            answerSize = 2;
+            break;
+        case 0x30:
+            wanted_.yaw = wanted_.pitch = wanted_.roll = 0;
+            break;
+        case 0x32:
+            break;
+        case 0x40:
+            answerSize = 3;
+            break;
+        case 0x41:
+            answerSize = 1;
+            break;
+        default:
+            accepted = false;
+            return {};
     }
     Bytes answer(262);
     answer[0] = 0xA5;
@@ -232,7 +269,9 @@ Bytes Camera::gimbalAnswer(const Bytes& packet, bool& accepted) {
 
 void Camera::writeCurve(const Bytes& value) {
     const std::size_t first = value[0] * 2u;
-    if (value[1] != 0) std::copy_n(value.begin() + 3, std::min<std::size_t>(252, curve_.size() - first), curve_.begin() + first);
+    if (value[1] != 0)
+        std::copy_n(value.begin() + 3, std::min<std::size_t>(252, curve_.size() - first),
+                    curve_.begin() + first);
 }
 
 Bytes Camera::readCurve() {
@@ -266,7 +305,8 @@ bool Camera::changeTemplate(const Bytes& value) {
 }
 
 Camera::Answer Camera::readEvent(bool onlyLength) {
-    // Each piece is reported with a length of its own, the last is a lone zero; then the control is as long as before.
+    // Each piece is reported with a length of its own, the last is a lone zero; then the control is as long
+    // as before.
     if (!eventBeingRead_) return {.value = Bytes(255), .length = 255};
     std::string& left = *eventBeingRead_;
     const std::string piece = left.substr(0, kEventPiece);
@@ -306,7 +346,9 @@ bool Camera::chooseTarget(const Bytes& value) {
 
 Camera::Answer Camera::readUnit(char unit, int selector, bool onlyLength) {
     Bytes value = kept(unit, selector);
-    const auto is = [&](char wantedUnit, int wantedSelector) { return unit == wantedUnit && selector == wantedSelector; };
+    const auto is = [&](char wantedUnit, int wantedSelector) {
+        return unit == wantedUnit && selector == wantedSelector;
+    };
 
     if (is('A', 2) && !onlyLength) value = videoMode();
     if (is('A', 3)) {
@@ -318,7 +360,8 @@ Camera::Answer Camera::readUnit(char unit, int selector, bool onlyLength) {
     if (is('A', 8)) {
         const auto there = people();
         value[1] = static_cast<std::uint8_t>(std::min<std::size_t>(there.size(), 12));
-        for (std::size_t i = 0; i < value[1]; ++i) store(value, 2 + i * 20, there[i]);
+        for (std::size_t i = 0; i < value[1]; ++i)
+            store(value, 2 + i * 20, there[i]);
     }
     if (is('A', 11)) {
         value[3] = streams_ > 0 || busy_ || scriptedStreaming_;
@@ -328,7 +371,8 @@ Camera::Answer Camera::readUnit(char unit, int selector, bool onlyLength) {
     if (is('A', 20)) {
         const auto there = people();
         value[0] = static_cast<std::uint8_t>(std::min<std::size_t>(there.size(), 10));
-        for (std::size_t i = 0; i < value[0]; ++i) store(value, 1 + i * 16, there[i]);
+        for (std::size_t i = 0; i < value[0]; ++i)
+            store(value, 1 + i * 16, there[i]);
     }
     if (is('A', 26)) {
         store(value, 0, static_cast<std::int32_t>(std::lround(wanted_.yaw * 360)));
@@ -358,8 +402,14 @@ bool Camera::writeUnit(char unit, int selector, const Bytes& value) {
     Bytes& old = kept(unit, selector);
     if (unit == 'A') {
         switch (selector) {
-            case 2: setVideoMode(value); return true;
-            case 3: case 8: case 11: case 20: case 28:
+            case 2:
+                setVideoMode(value);
+                return true;
+            case 3:
+            case 8:
+            case 11:
+            case 20:
+            case 28:
                 if (selector == 8) old[0] = value[0];
                 return selector != 8 || value[0] <= 2;
             case 4: {
@@ -368,20 +418,28 @@ bool Camera::writeUnit(char unit, int selector, const Bytes& value) {
                 if (accepted) old = std::move(answer);
                 return accepted;
             }
-            case 10: old[0] = value[0]; return value[0] == 1 || value[0] == 2;
+            case 10:
+                old[0] = value[0];
+                return value[0] == 1 || value[0] == 2;
             case 14:
                 if (value[0] != 0x81) return false;
                 resetSettings();
                 standard_.clear();
-                for (int bit = 0; bit <= 30; ++bit) changedHere(bit);
+                for (int bit = 0; bit <= 30; ++bit)
+                    changedHere(bit);
                 return true;
-            case 15: old[0] = value[0]; return true;
-            case 16: writeCurve(value); break;
+            case 15:
+                old[0] = value[0];
+                return true;
+            case 16:
+                writeCurve(value);
+                break;
             case 17:
                 if (value[0] != 0 && value[0] != 3 && value[0] != 4) return false;
                 if (value[0] != 0) leaving_ = {now() + Time(0.3), value[0] == 3 ? Bus::Vendor : Bus::Disk};
                 return true;
-            case 21: return chooseTarget(value);
+            case 21:
+                return chooseTarget(value);
             case 22: {
                 const auto speed = [&](std::size_t at) {
                     const double perSecond = value[at + 1] * 60.0;  // Tenths of a degree.
@@ -398,12 +456,16 @@ bool Camera::writeUnit(char unit, int selector, const Bytes& value) {
             case 30:
                 if (value[0] != 1 && value[0] != 2) return false;
                 break;
-            default: break;
+            default:
+                break;
         }
     }
     if (unit == 'B') {
         switch (selector) {
-            case 1: case 24: case 30: return true;
+            case 1:
+            case 24:
+            case 30:
+                return true;
             case 2: {
                 const auto record = load<std::int32_t>(value, 0);
                 if (record < 1 || record > static_cast<std::int32_t>(events_.size())) return false;
@@ -411,7 +473,8 @@ bool Camera::writeUnit(char unit, int selector, const Bytes& value) {
                 events_.erase(events_.begin() + record - 1);
                 return true;
             }
-            case 4: return changeTemplate(value);
+            case 4:
+                return changeTemplate(value);
             case 5:
                 if (value[0] >= 64) return false;
                 if (value[1] == 1) {
@@ -419,7 +482,8 @@ bool Camera::writeUnit(char unit, int selector, const Bytes& value) {
                     break;
                 }
                 old.assign(128, 0);
-                if (const auto name = templateNames_.find(value[0]); name != templateNames_.end()) old = name->second;
+                if (const auto name = templateNames_.find(value[0]); name != templateNames_.end())
+                    old = name->second;
                 old[0] = value[0];
                 old[1] = 1;
                 return true;
@@ -431,10 +495,17 @@ bool Camera::writeUnit(char unit, int selector, const Bytes& value) {
                 hostY_ = load<std::uint16_t>(value, 4);
                 wanted_.zoom = std::clamp<int>(load<std::uint16_t>(value, 0), 100, 400);
                 break;
-            case 20: if (value[0] > 2) return false; break;
-            case 22: if (value[0] > 8) return false; break;
-            case 31: if (value[0] > 3) return false; break;
-            default: break;
+            case 20:
+                if (value[0] > 2) return false;
+                break;
+            case 22:
+                if (value[0] > 8) return false;
+                break;
+            case 31:
+                if (value[0] > 3) return false;
+                break;
+            default:
+                break;
         }
     }
     if (unit == 'C') {

@@ -5,39 +5,46 @@
 #include <cstdint>
 #include <optional>
 
-/// The frame number that a simulated camera writes into the top left corner of its picture, and the flash beside it.
+/// The frame number that a simulated camera writes into the top left corner of its picture, and the flash
+/// beside it.
 ///
 ///     W B n n n n n n n n n n n n n n | F F
 ///     n n n n n n n n n n c c c c B W | F F
 ///
-/// Each cell is a square of 1/72 of the picture's shorter side: W white, B black, n the number's 24 bits from the highest, white for 1,
-/// c a check of four bits. F is the flash: white during the first tenth of each second, when the microphone beeps, else
-/// black. The code survives JPEG, video encoding, limited range and scaling down to a third; a picture that is shown
-/// mirrored has to be mirrored back first.
+/// Each cell is a square of 1/72 of the picture's shorter side: W white, B black, n the number's 24 bits from
+/// the highest, white for 1, c a check of four bits. F is the flash: white during the first tenth of each
+/// second, when the microphone beeps, else black. The code survives JPEG, video encoding, limited range and
+/// scaling down to a third; a picture that is shown mirrored has to be mirrored back first.
 namespace frame_code {
 
 inline constexpr int kColumns = 16;
 inline constexpr int kRows = 2;
 inline constexpr int kFlashColumns = 2;
-inline constexpr std::uint32_t kNumbers = 1 << 24;  ///< After this many frames the number starts at 0 again.
+inline constexpr std::uint32_t kNumbers = 1 << 24;   ///< After this many frames the number starts at 0 again.
 inline constexpr std::int64_t kSecond = 10'000'000;  ///< In 100 ns, like the times of samples.
 inline constexpr std::int64_t kFlash = kSecond / 10;
 
-inline double cellSide(int width, int height) { return std::min(width, height) / 72.0; }
+inline double cellSide(int width, int height) {
+    return std::min(width, height) / 72.0;
+}
 
 /// Whether the flash is on, and the beep sounds, at a sample's time.
-inline bool flashes(std::int64_t time) { return time % kSecond < kFlash; }
+inline bool flashes(std::int64_t time) {
+    return time % kSecond < kFlash;
+}
 
 /// The 32 cells, the first in the highest bit.
 inline std::uint32_t cells(std::uint32_t number) {
     number %= kNumbers;
     std::uint32_t check = 5;
-    for (int shift = 0; shift < 24; shift += 4) check ^= number >> shift & 15;
+    for (int shift = 0; shift < 24; shift += 4)
+        check ^= number >> shift & 15;
     return 2u << 30 | number << 6 | check << 2 | 1u;
 }
 
 /// Writes the code into the luma plane of a full-range picture.
-inline void write(std::uint8_t* luma, std::size_t stride, int width, int height, std::uint32_t number, bool flash) {
+inline void write(std::uint8_t* luma, std::size_t stride, int width, int height, std::uint32_t number,
+                  bool flash) {
     constexpr std::uint8_t kBlack = 16;
     constexpr std::uint8_t kWhite = 240;
     const double side = cellSide(width, height);
@@ -58,8 +65,8 @@ struct Reading {
     bool flash = false;
 };
 
-/// Reads the code from the luma of a picture, or any other channel of it; `step` is the distance of two pixels in bytes.
-/// Nothing when the picture carries no valid code.
+/// Reads the code from the luma of a picture, or any other channel of it; `step` is the distance of two
+/// pixels in bytes. Nothing when the picture carries no valid code.
 inline std::optional<Reading> read(const std::uint8_t* luma, std::size_t stride, int width, int height,
                                    std::size_t step = 1) {
     const double side = cellSide(width, height);
@@ -71,7 +78,8 @@ inline std::optional<Reading> read(const std::uint8_t* luma, std::size_t stride,
         int count = 0;
         for (int dy = -reach; dy <= reach; ++dy) {
             for (int dx = -reach; dx <= reach; ++dx, ++count) {
-                sum += luma[static_cast<std::size_t>(y + dy) * stride + static_cast<std::size_t>(x + dx) * step];
+                sum +=
+                    luma[static_cast<std::size_t>(y + dy) * stride + static_cast<std::size_t>(x + dx) * step];
             }
         }
         return sum / count;

@@ -1,12 +1,11 @@
 #include "camsim/jpeg_rows.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
 #include <jpeglib.h>
-
-#include <algorithm>
 
 namespace {
 
@@ -40,9 +39,11 @@ std::vector<std::uint8_t> encode(const room::Picture& picture, int lines) {
         JSAMPROW red[8];
         const int first = static_cast<int>(encoder.next_scanline);
         const auto line = [&](const std::vector<std::uint8_t>& plane, int width, int y, int height) {
-            return const_cast<JSAMPROW>(plane.data()) + static_cast<std::size_t>(std::min(y, height - 1)) * width;
+            return const_cast<JSAMPROW>(plane.data()) +
+                   static_cast<std::size_t>(std::min(y, height - 1)) * width;
         };
-        for (int i = 0; i < 16; ++i) luma[i] = line(picture.luma, picture.width, first + i, picture.height);
+        for (int i = 0; i < 16; ++i)
+            luma[i] = line(picture.luma, picture.width, first + i, picture.height);
         for (int i = 0; i < 8; ++i) {
             blue[i] = line(picture.blue, picture.width / 2, first / 2 + i, picture.height / 2);
             red[i] = line(picture.red, picture.width / 2, first / 2 + i, picture.height / 2);
@@ -60,7 +61,8 @@ std::vector<std::uint8_t> encode(const room::Picture& picture, int lines) {
 /// Where the compressed rows begin: behind the header of the scan.
 std::size_t scanBegin(const std::vector<std::uint8_t>& file) {
     std::size_t at = 2;
-    while (file[at + 1] != kScan) at += 2u + file[at + 2] * 256u + file[at + 3];
+    while (file[at + 1] != kScan)
+        at += 2u + file[at + 2] * 256u + file[at + 3];
     return at + 2u + file[at + 2] * 256u + file[at + 3];
 }
 
@@ -98,7 +100,8 @@ void JpegRows::encodeTop(const room::Picture& picture, int lines) {
 
 std::size_t JpegRows::write(std::span<std::byte> file) const {
     std::size_t size = header_.size() + 2 * rows_.size();
-    for (const auto& row : rows_) size += row.size();
+    for (const auto& row : rows_)
+        size += row.size();
     if (size > file.size()) return 0;
     auto* to = reinterpret_cast<std::uint8_t*>(file.data());
     to = std::ranges::copy(header_, to).out;

@@ -7,8 +7,8 @@
 
 #include "camsim/room.h"
 
-/// A JPEG picture that is kept in rows of 16 lines, so that a small change costs a small encoding. Restart marks between
-/// the rows make them independent of each other.
+/// A JPEG picture that is kept in rows of 16 lines, so that a small change costs a small encoding. Restart
+/// marks between the rows make them independent of each other.
 class JpegRows {
 public:
     static constexpr int kRowHeight = 16;

@@ -1,5 +1,3 @@
-#include <signal.h>
-
 #include <charconv>
 #include <cstdio>
 #include <cstring>
@@ -8,6 +6,8 @@
 #include <set>
 #include <string>
 #include <vector>
+
+#include <signal.h>
 
 #include "camsim/camera.h"
 #include "camsim/server.h"
@@ -61,7 +61,8 @@ std::optional<Wanted> readCamera(const std::string& text) {
     if (error != std::errc() || end != product.data() + product.size() || !wanted.model) return std::nullopt;
     wanted.firmware = wanted.model->firmware;
     if (serialAt != std::string::npos) {
-        wanted.serial = text.substr(serialAt + 1, firmwareAt == std::string::npos ? firmwareAt : firmwareAt - serialAt - 1);
+        wanted.serial = text.substr(serialAt + 1,
+                                    firmwareAt == std::string::npos ? firmwareAt : firmwareAt - serialAt - 1);
         if (!wanted.serial.empty() && !isSerial(wanted.serial)) return std::nullopt;
     }
     if (firmwareAt != std::string::npos) wanted.firmware = text.substr(firmwareAt + 1);
@@ -99,7 +100,8 @@ int run(const std::vector<std::string>& words) {
             hasVirtual = true;
             continue;
         }
-        const auto camera = words[i] == "--camera" && i + 1 < words.size() ? readCamera(words[++i]) : std::nullopt;
+        const auto camera =
+            words[i] == "--camera" && i + 1 < words.size() ? readCamera(words[++i]) : std::nullopt;
         if (!camera) {
             std::fprintf(stderr, "camsim: can't understand %s\n%s", words[i].c_str(), kUsage);
             return kWrongWords;
@@ -111,19 +113,22 @@ int run(const std::vector<std::string>& words) {
 
     sigset_t ends;
     sigemptyset(&ends);
-    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&ends, signal);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP})
+        sigaddset(&ends, signal);
     pthread_sigmask(SIG_BLOCK, &ends, nullptr);
 
     std::set<int> ports;
-    for (const CameraDescription& camera : describeCameras()) ports.insert(camera.port);
+    for (const CameraDescription& camera : describeCameras())
+        ports.insert(camera.port);
     std::vector<Running> cameras;
     int port = 0;
     for (const Wanted& one : wanted) {
-        while (ports.contains(port)) ++port;
+        while (ports.contains(port))
+            ++port;
         auto running = start(one, port++);
         if (!running) {
-            std::fprintf(stderr, "camsim: a camera %s runs already, or %s can't be written\n", one.serial.c_str(),
-                         camerasFolder().c_str());
+            std::fprintf(stderr, "camsim: a camera %s runs already, or %s can't be written\n",
+                         one.serial.c_str(), camerasFolder().c_str());
             return kFailed;
         }
         std::printf("ready %s\n", running->camera->serial().c_str());
@@ -132,9 +137,11 @@ int run(const std::vector<std::string>& words) {
     }
     constexpr timespec kStep{.tv_sec = 0, .tv_nsec = 5'000'000};
     while (sigtimedwait(&ends, nullptr, &kStep) < 0) {
-        for (const Running& running : cameras) running.camera->advance();
+        for (const Running& running : cameras)
+            running.camera->advance();
     }
-    for (const Running& running : cameras) withdraw(running.camera->serial());
+    for (const Running& running : cameras)
+        withdraw(running.camera->serial());
     return kDone;
 }
 
@@ -145,7 +152,8 @@ int tell(const std::vector<std::string>& words) {
         return kFailed;
     }
     std::string text = words[0];
-    for (std::size_t i = 2; i < words.size(); ++i) text += '\0' + words[i];
+    for (std::size_t i = 2; i < words.size(); ++i)
+        text += '\0' + words[i];
     Head head{.call = Call::Script};
     if (!link.ask(head, std::as_bytes(std::span(text)))) return kFailed;
     std::string output(head.size, '\0');

@@ -10,7 +10,8 @@ namespace room {
 void draw(const View& view, Picture& picture) {
     for (int y = 0; y < picture.height; ++y) {
         for (int x = 0; x < picture.width; ++x) {
-            const int u = static_cast<int>(x + view.yaw * 25) / 64 + static_cast<int>(y - view.pitch * 25) / 64;
+            const int u =
+                static_cast<int>(x + view.yaw * 25) / 64 + static_cast<int>(y - view.pitch * 25) / 64;
             picture.luma[static_cast<std::size_t>(y) * picture.width + x] =
                 view.dark ? 0 : static_cast<std::uint8_t>(90 + u % 2 * 60 + x * 40 / picture.width);
         }
@@ -19,7 +20,9 @@ void draw(const View& view, Picture& picture) {
     std::ranges::fill(picture.red, static_cast<std::uint8_t>(view.dark ? 128 : 118));
 }
 
-std::vector<Person> peopleIn(const View&) { return {}; }
+std::vector<Person> peopleIn(const View&) {
+    return {};
+}
 
 Bytes photo() {
     Picture picture(3840, 2160);

@@ -15,7 +15,11 @@ inline constexpr double kHalfWidth = 0.66566;
 /// A picture in three planes: full-range luma, and chroma of half the size in both directions.
 struct Picture {
     Picture(int width, int height)
-        : width(width), height(height), luma(std::size_t(width) * height), blue(luma.size() / 4), red(luma.size() / 4) {}
+        : width(width),
+          height(height),
+          luma(std::size_t(width) * height),
+          blue(luma.size() / 4),
+          red(luma.size() / 4) {}
     int width;
     int height;
     std::vector<std::uint8_t> luma;

@@ -1,9 +1,9 @@
 #include "camsim/server.h"
 
+#include <algorithm>
+
 #include <poll.h>
 #include <sys/socket.h>
-
-#include <algorithm>
 
 #include "camsim/streams.h"
 
@@ -18,7 +18,8 @@ constexpr std::size_t kLongestBulk = 64 << 20;
 bool readProperty(Link& link, const Head& question, PropertyHead& property, Bytes& value) {
     if (question.size < sizeof property || question.size > sizeof property + kLongestProperty) return false;
     value.resize(question.size - sizeof property);
-    return link.read(std::as_writable_bytes(std::span(&property, 1))) && link.read(std::as_writable_bytes(std::span(value)));
+    return link.read(std::as_writable_bytes(std::span(&property, 1))) &&
+           link.read(std::as_writable_bytes(std::span(value)));
 }
 
 std::vector<std::string> splitWords(const std::string& text) {
@@ -41,8 +42,10 @@ Server::~Server() {
     stopping_ = true;
     ::shutdown(listener_.get(), SHUT_RDWR);
     thread_.join();
-    for (Connection& connection : connections_) connection.link.hangUp();
-    for (Connection& connection : connections_) connection.thread.join();
+    for (Connection& connection : connections_)
+        connection.link.hangUp();
+    for (Connection& connection : connections_)
+        connection.thread.join();
 }
 
 void Server::accept() {
@@ -78,7 +81,9 @@ void Server::serve(Link& link) {
                 data.assign(text.begin(), text.end());
                 break;
             }
-            case Call::Script: answerScript(link, head); continue;
+            case Call::Script:
+                answerScript(link, head);
+                continue;
             case Call::GetProperty:
             case Call::SetProperty: {
                 PropertyHead property;
@@ -93,7 +98,8 @@ void Server::serve(Link& link) {
                 answer.result = got.result;
                 answer.numbers[0] = static_cast<std::int32_t>(got.length);
                 data = std::move(got.value);
-                data.resize(std::min<std::size_t>(data.size(), static_cast<std::size_t>(std::max(head.numbers[0], 0))));
+                data.resize(std::min<std::size_t>(data.size(),
+                                                  static_cast<std::size_t>(std::max(head.numbers[0], 0))));
                 break;
             }
             case Call::GetRange: {
@@ -119,9 +125,15 @@ void Server::serve(Link& link) {
                 data.assign(begin, begin + pins.size() * sizeof(WirePinEntry));
                 break;
             }
-            case Call::Stream: streamPictures(camera_, link, head); return;
-            case Call::Microphone: streamSound(camera_, link, head); return;
-            case Call::Watch: watch(link); return;
+            case Call::Stream:
+                streamPictures(camera_, link, head);
+                return;
+            case Call::Microphone:
+                streamSound(camera_, link, head);
+                return;
+            case Call::Watch:
+                watch(link);
+                return;
             case Call::UsbOpen:
                 answer.result = camera_.usbPresent() ? 0 : -1;
                 answer.plugging = camera_.plugging();
@@ -131,15 +143,22 @@ void Server::serve(Link& link) {
                 data.resize(head.size);
                 if (!link.read(std::as_writable_bytes(std::span(data)))) return;
                 controlName = "usb" + std::to_string(head.numbers[2]);
-                if (head.size == 0) data.resize(static_cast<std::size_t>(std::clamp(head.numbers[4], 0, 4096)));
+                if (head.size == 0)
+                    data.resize(static_cast<std::size_t>(std::clamp(head.numbers[4], 0, 4096)));
                 answer.result = camera_.usbRequest(head.plugging, head.numbers[0], head.numbers[2], data);
                 if (head.size != 0 || answer.result < 0) data.clear();
                 break;
-            case Call::UsbBulk: usbBulk(link, head); continue;
-            case Call::DiskEject: answer.result = camera_.ejectDisk() ? 0 : -1; break;
-            default: return;
+            case Call::UsbBulk:
+                usbBulk(link, head);
+                continue;
+            case Call::DiskEject:
+                answer.result = camera_.ejectDisk() ? 0 : -1;
+                break;
+            default:
+                return;
         }
-        const Camera::Obstacle obstacle = controlName.empty() ? Camera::Obstacle{} : camera_.obstacle(controlName);
+        const Camera::Obstacle obstacle =
+            controlName.empty() ? Camera::Obstacle{} : camera_.obstacle(controlName);
         if (obstacle.delay.count() > 0) std::this_thread::sleep_for(obstacle.delay);
         if (obstacle.silent) continue;
         if (!link.send(answer, std::as_bytes(std::span(data)))) return;
@@ -166,7 +185,9 @@ void Server::answerScript(Link& link, const Head& question) {
     } else if (verb == "set") {
         for (std::size_t i = 1; i < words.size() && answer.result == 0; ++i) {
             const std::size_t equals = words[i].find('=');
-            if (equals != std::string::npos && camera_.set(words[i].substr(0, equals), words[i].substr(equals + 1))) continue;
+            if (equals != std::string::npos &&
+                camera_.set(words[i].substr(0, equals), words[i].substr(equals + 1)))
+                continue;
             output = "camsim: can't set " + words[i] + '\n';
             answer.result = -1;
         }

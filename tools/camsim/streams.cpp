@@ -1,10 +1,10 @@
 #include "camsim/streams.h"
 
-#include <poll.h>
-
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+
+#include <poll.h>
 
 #include "camsim/frame_code.h"
 #include "camsim/jpeg_rows.h"
@@ -58,7 +58,8 @@ private:
     std::int64_t next_;
 };
 
-/// Keeps the encoded picture up to date: as long as nothing moves, only its top with the frame's number is made anew.
+/// Keeps the encoded picture up to date: as long as nothing moves, only its top with the frame's number is
+/// made anew.
 class Lens {
 public:
     Lens(int width, int height) : picture_(width, height) {}
@@ -69,13 +70,17 @@ public:
         view_ = view;
         const int width = picture_.width;
         const int height = picture_.height;
-        frame_code::write(picture_.luma.data(), static_cast<std::size_t>(width), width, height, number, flash);
+        frame_code::write(picture_.luma.data(), static_cast<std::size_t>(width), width, height, number,
+                          flash);
         const double side = frame_code::cellSide(width, height);
         const int lines = static_cast<int>(std::ceil(frame_code::kRows * side));
-        const int columns = static_cast<int>(std::ceil((frame_code::kColumns + frame_code::kFlashColumns) * side));
+        const int columns =
+            static_cast<int>(std::ceil((frame_code::kColumns + frame_code::kFlashColumns) * side));
         for (int y = 0; y < (lines + 1) / 2; ++y) {
-            std::fill_n(picture_.blue.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2, 128);
-            std::fill_n(picture_.red.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2, 128);
+            std::fill_n(picture_.blue.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2,
+                        128);
+            std::fill_n(picture_.red.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2,
+                        128);
         }
         if (moved) {
             rows_.encodeAll(picture_);
@@ -99,7 +104,8 @@ void streamPictures(Camera& camera, Link& link, const Head& question) {
     const int height = question.numbers[1];
     const int interval = question.numbers[2];
     Head answer{.call = Call::Stream, .result = static_cast<int>(VideoStreamStart::Error)};
-    if (width < 320 || height < 320 || width > 3840 || height > 3840 || width % 16 || height % 2 || interval < 100'000) {
+    if (width < 320 || height < 320 || width > 3840 || height > 3840 || width % 16 || height % 2 ||
+        interval < 100'000) {
         link.send(answer);
         return;
     }
@@ -117,11 +123,13 @@ void streamPictures(Camera& camera, Link& link, const Head& question) {
         Pace pace(fps);
         const std::int64_t first = pace.index();
         std::size_t slot = 0;
-        for (; waitUntil(pace.time(pace.index()), link) && camera.isThere(question.plugging); pace.advance(0)) {
+        for (; waitUntil(pace.time(pace.index()), link) && camera.isThere(question.plugging);
+             pace.advance(0)) {
             if (memory->taken(slot)) continue;  // The receiver is slow: this picture is lost.
             const std::int64_t time = pace.time(pace.index());
             const auto number = static_cast<std::uint32_t>(pace.index() - first);
-            const std::size_t size = lens.take(camera.view(), number, frame_code::flashes(time), memory->slot(slot));
+            const std::size_t size =
+                lens.take(camera.view(), number, frame_code::flashes(time), memory->slot(slot));
             if (size == 0) continue;
             memory->taken(slot) = 1;
             const Head frame{.call = Call::Frame,
@@ -149,15 +157,18 @@ void streamSound(Camera& camera, Link& link, const Head& question) {
     std::uint32_t noise = 1;
     Pace pace(kPacketsPerSecond);
     // A packet is sent when its last sample was heard.
-    for (; waitUntil(pace.time(pace.index() + 1), link) && camera.isThere(plugging); pace.advance(kPacketsPerSecond)) {
+    for (; waitUntil(pace.time(pace.index() + 1), link) && camera.isThere(plugging);
+         pace.advance(kPacketsPerSecond)) {
         if (camera.isMuted()) continue;
         const std::int64_t time = pace.time(pace.index());
         for (int i = 0; i < kSamples; ++i) {
             noise = noise * 1664525 + 1013904223;
             double level = static_cast<double>(noise >> 16) / 65536 * 24 - 12;
-            const double phase = 2 * std::numbers::pi * 1000 * i / CameraMicrophone::kRate;  // 10 whole waves a packet
+            const double phase =
+                2 * std::numbers::pi * 1000 * i / CameraMicrophone::kRate;  // 10 whole waves a packet
             if (frame_code::flashes(time)) level += 12000 * std::sin(phase);
-            std::fill_n(samples.begin() + i * channels, channels, static_cast<std::int16_t>(std::lround(level)));
+            std::fill_n(samples.begin() + i * channels, channels,
+                        static_cast<std::int16_t>(std::lround(level)));
         }
         const Head packet{.call = Call::Samples, .times = {time, pace.time(pace.index() + 1)}};
         if (!link.send(packet, std::as_bytes(std::span(samples)))) break;

@@ -1,7 +1,7 @@
 // The vendor's USB mode: files to and from the camera, photos, the speed test.
-#include <openssl/evp.h>
-
 #include <algorithm>
+
+#include <openssl/evp.h>
 
 #include "camsim/camera.h"
 #include "camsim/room.h"
@@ -26,11 +26,16 @@ constexpr std::string_view kPhotoFile = "A:\\PHOTO\\0001.jpg";
 
 std::string_view imageName(std::uint16_t productId) {
     switch (productId) {
-        case 0x4c03: return "a:\\KorvelOSTREL2CFW_HOST.bin";
-        case 0x4c04: return "a:\\KorvelOSTREL2FW_GIMBAL.bin";
-        case 0x4c05: return "a:\\KorvelOSTREL2CPROFW_HOST.bin";
-        case 0x4c06: return "a:\\KorvelOSTREL2PROFW_GIMBAL.bin";
-        default: return "a:\\KorvelWebCamFW.bin";
+        case 0x4c03:
+            return "a:\\KorvelOSTREL2CFW_HOST.bin";
+        case 0x4c04:
+            return "a:\\KorvelOSTREL2FW_GIMBAL.bin";
+        case 0x4c05:
+            return "a:\\KorvelOSTREL2CPROFW_HOST.bin";
+        case 0x4c06:
+            return "a:\\KorvelOSTREL2PROFW_GIMBAL.bin";
+        default:
+            return "a:\\KorvelWebCamFW.bin";
     }
 }
 
@@ -53,9 +58,11 @@ std::optional<Bytes> readFile(const std::string& path, const std::string& firmwa
     if (path == "A:\\PHOTO\\0001.raw") return Bytes(3840 * 2160 * 2, 0x40);
     // Something long, to see how fast files cross: A:\TEST\64.bin has 64 MiB.
     int megabytes = 0;
-    if (std::sscanf(path.c_str(), "A:\\TEST\\%d.bin", &megabytes) == 1 && megabytes > 0 && megabytes <= 1024) {
+    if (std::sscanf(path.c_str(), "A:\\TEST\\%d.bin", &megabytes) == 1 && megabytes > 0 &&
+        megabytes <= 1024) {
         Bytes content(static_cast<std::size_t>(megabytes) << 20);
-        for (std::size_t i = 0; i < content.size(); ++i) content[i] = static_cast<std::uint8_t>(i * 131 >> 7);
+        for (std::size_t i = 0; i < content.size(); ++i)
+            content[i] = static_cast<std::uint8_t>(i * 131 >> 7);
         return content;
     }
     return std::nullopt;
@@ -135,7 +142,8 @@ int Camera::usbRequest(std::uint64_t plugging, int type, int value, Bytes& data)
                 data = photo_;
             }
             return size;
-        default: return kErrorPipe;
+        default:
+            return kErrorPipe;
     }
 }
 
@@ -143,7 +151,8 @@ void Camera::finishUpload() {
     if (upload_.record.size() != kUploadRecord || upload_.record[kStatus] == kDone) return;
     const std::size_t announced = load<std::uint32_t>(upload_.record, 0);
     const bool whole = upload_.data.size() >= announced && upload_.file == imageName(model_.productId);
-    const bool genuine = !strictImages_ || (whole && endsWithItsDigest(std::span(upload_.data).first(announced)));
+    const bool genuine =
+        !strictImages_ || (whole && endsWithItsDigest(std::span(upload_.data).first(announced)));
     if (whole && genuine) {
         upload_.record[kStatus] = kDone;
         newFirmware_ = true;
@@ -185,7 +194,8 @@ int Camera::usbRead(std::uint64_t plugging, std::span<std::byte> data) {
     if (bus_ != Bus::Vendor || plugging != plugging_) return kErrorNoDevice;
     if (speedTest_) return static_cast<int>(data.size());  // What it sends then doesn't matter.
     const std::size_t size = std::min(data.size(), download_.data.size() - download_.done);
-    std::copy_n(reinterpret_cast<const std::byte*>(download_.data.data()) + download_.done, size, data.begin());
+    std::copy_n(reinterpret_cast<const std::byte*>(download_.data.data()) + download_.done, size,
+                data.begin());
     download_.done += size;
     return static_cast<int>(size);
 }

@@ -1,27 +1,28 @@
 #include "platform/simulated/devices/camera_link.h"
 
-#include <fcntl.h>
-#include <sys/socket.h>
-#include <sys/un.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+
+#include <fcntl.h>
 #include <nlohmann/json.hpp>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
 
 #include "platform/system/simulated_pc.h"
 
 namespace platform::simulated {
 namespace {
 
-/// The address of a socket in a folder of any depth: a socket's own path may only have 107 letters, so the folder is
-/// named by its descriptor.
+/// The address of a socket in a folder of any depth: a socket's own path may only have 107 letters, so the
+/// folder is named by its descriptor.
 struct Address {
     explicit Address(const std::filesystem::path& socket)
         : folder(::open(socket.parent_path().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)) {
         name.sun_family = AF_UNIX;
-        const std::string text = "/proc/self/fd/" + std::to_string(folder.get()) + "/" + socket.filename().string();
+        const std::string text =
+            "/proc/self/fd/" + std::to_string(folder.get()) + "/" + socket.filename().string();
         valid = folder && text.size() < sizeof name.sun_path;
         if (valid) std::memcpy(name.sun_path, text.c_str(), text.size() + 1);
     }
@@ -50,7 +51,9 @@ Descriptor::~Descriptor() {
     if (number_ >= 0) ::close(number_);
 }
 
-int Descriptor::release() { return std::exchange(number_, -1); }
+int Descriptor::release() {
+    return std::exchange(number_, -1);
+}
 
 Link Link::connect(const std::filesystem::path& socket, std::chrono::milliseconds patience) {
     const Address address(socket);
@@ -65,7 +68,8 @@ Link Link::connect(const std::filesystem::path& socket, std::chrono::millisecond
 
 bool Link::send(Head head, std::span<const std::byte> data, int attached) {
     head.size = static_cast<std::uint32_t>(data.size());
-    std::array<iovec, 2> parts{iovec{&head, sizeof head}, iovec{const_cast<std::byte*>(data.data()), data.size()}};
+    std::array<iovec, 2> parts{iovec{&head, sizeof head},
+                               iovec{const_cast<std::byte*>(data.data()), data.size()}};
     msghdr message{.msg_iov = parts.data(), .msg_iovlen = data.empty() ? 1u : 2u};
     alignas(cmsghdr) std::array<char, CMSG_SPACE(sizeof(int))> control{};
     if (attached >= 0) {
@@ -119,7 +123,9 @@ std::ptrdiff_t Link::fill(std::span<std::byte> space) {
     return got;
 }
 
-bool Link::receive(Head& head) { return read(std::as_writable_bytes(std::span(&head, 1))); }
+bool Link::receive(Head& head) {
+    return read(std::as_writable_bytes(std::span(&head, 1)));
+}
 
 bool Link::read(std::span<std::byte> data) {
     while (!data.empty()) {
@@ -151,17 +157,27 @@ bool Link::skip(std::size_t size) {
     return true;
 }
 
-void Link::finish() { ::shutdown(socket_.get(), SHUT_WR); }
+void Link::finish() {
+    ::shutdown(socket_.get(), SHUT_WR);
+}
 
-void Link::hangUp() { ::shutdown(socket_.get(), SHUT_RDWR); }
+void Link::hangUp() {
+    ::shutdown(socket_.get(), SHUT_RDWR);
+}
 
-std::filesystem::path camerasFolder() { return simulatedPc() / "cameras"; }
+std::filesystem::path camerasFolder() {
+    return simulatedPc() / "cameras";
+}
 
 std::string toText(const CameraDescription& camera) {
-    return nlohmann::json{{"serial", camera.serial},         {"friendlyName", camera.friendlyName},
-                          {"displayName", camera.displayName}, {"microphone", camera.microphone},
-                          {"plugging", camera.plugging},     {"camera", camera.camera},
-                          {"usb", camera.usb},               {"disk", camera.disk},
+    return nlohmann::json{{"serial", camera.serial},
+                          {"friendlyName", camera.friendlyName},
+                          {"displayName", camera.displayName},
+                          {"microphone", camera.microphone},
+                          {"plugging", camera.plugging},
+                          {"camera", camera.camera},
+                          {"usb", camera.usb},
+                          {"disk", camera.disk},
                           {"port", camera.port}}
         .dump();
 }
@@ -193,9 +209,8 @@ std::vector<CameraDescription> describeCameras() {
         if (!entry.is_socket(error) || entry.path().filename().string().starts_with('.')) continue;
         if (auto camera = describeCamera(entry.path())) cameras.push_back(std::move(*camera));
     }
-    std::ranges::sort(cameras, {}, [](const CameraDescription& camera) {
-        return std::pair(camera.port, camera.serial);
-    });
+    std::ranges::sort(cameras, {},
+                      [](const CameraDescription& camera) { return std::pair(camera.port, camera.serial); });
     return cameras;
 }
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <sys/uio.h>
-
 #include <array>
 #include <chrono>
 #include <cstdint>
@@ -11,12 +9,14 @@
 #include <string>
 #include <vector>
 
+#include <sys/uio.h>
+
 #include "platform/devices/device_result.h"
 #include "platform/devices/video_input.h"
 
-/// How programs and simulated cameras talk. A camera announces itself by a local socket in the folder `cameras` of the
-/// simulated PC, named after its serial number. Each connection carries questions and answers in turn; a stream, the
-/// microphone and the watch go on sending after their first answer.
+/// How programs and simulated cameras talk. A camera announces itself by a local socket in the folder
+/// `cameras` of the simulated PC, named after its serial number. Each connection carries questions and
+/// answers in turn; a stream, the microphone and the watch go on sending after their first answer.
 namespace platform::simulated {
 
 enum class Call : std::uint32_t {
@@ -30,13 +30,13 @@ enum class Call : std::uint32_t {
     Pins,         ///< Answer: WirePinEntry records.
     Stream,       ///< `numbers`: width, height, frame interval; see camera_stream.h.
     Frame,
-    Microphone,   ///< `numbers`: channels; then Samples until the connection ends.
+    Microphone,  ///< `numbers`: channels; then Samples until the connection ends.
     Samples,
-    Watch,        ///< An empty message for each device that comes or goes.
-    UsbOpen,      ///< Answer 0 when the camera is in its vendor USB mode.
-    UsbClaim,     ///< `numbers`: interface, 1 claim or 0 release.
-    UsbControl,   ///< `numbers`: type, request, value, index, length, time in ms; data both ways.
-    UsbBulk,      ///< `numbers`: endpoint, length, time in ms; data both ways.
+    Watch,       ///< An empty message for each device that comes or goes.
+    UsbOpen,     ///< Answer 0 when the camera is in its vendor USB mode.
+    UsbClaim,    ///< `numbers`: interface, 1 claim or 0 release.
+    UsbControl,  ///< `numbers`: type, request, value, index, length, time in ms; data both ways.
+    UsbBulk,     ///< `numbers`: endpoint, length, time in ms; data both ways.
     DiskEject,
 };
 
@@ -48,7 +48,8 @@ struct Head {
     Call call = Call::Describe;
     std::int32_t result = 0;
     std::array<std::int32_t, 7> numbers{};
-    std::uint64_t plugging = 0;  ///< Which plugging-in a request belongs to; a camera refuses those of an earlier one.
+    std::uint64_t plugging =
+        0;  ///< Which plugging-in a request belongs to; a camera refuses those of an earlier one.
     std::array<std::int64_t, 2> times{};
 };
 
@@ -92,7 +93,8 @@ public:
     explicit Link(Descriptor socket) : socket_(std::move(socket)) {}
 
     /// Not connected when no camera listens there. Each later wait ends after `patience`; 0 waits for ever.
-    static Link connect(const std::filesystem::path& socket, std::chrono::milliseconds patience = kAnswerTime);
+    static Link connect(const std::filesystem::path& socket,
+                        std::chrono::milliseconds patience = kAnswerTime);
 
     explicit operator bool() const { return static_cast<bool>(socket_); }
     int descriptor() const { return socket_.get(); }
@@ -131,12 +133,12 @@ struct CameraDescription {
     std::string serial;
     std::string friendlyName;
     std::string displayName;
-    std::string microphone;    ///< Name of its sound endpoint; empty without one.
+    std::string microphone;  ///< Name of its sound endpoint; empty without one.
     std::uint64_t plugging = 0;
-    bool camera = false;       ///< Listed as a video input.
-    bool usb = false;          ///< Listed as the vendor's USB device.
-    std::string disk;          ///< Folder that it shows as a disk; empty without one.
-    int port = 0;              ///< Where it is plugged in, in the system's order.
+    bool camera = false;  ///< Listed as a video input.
+    bool usb = false;     ///< Listed as the vendor's USB device.
+    std::string disk;     ///< Folder that it shows as a disk; empty without one.
+    int port = 0;         ///< Where it is plugged in, in the system's order.
     std::filesystem::path socket;
 };
 std::string toText(const CameraDescription& description);
@@ -146,8 +148,8 @@ std::filesystem::path camerasFolder();
 std::vector<CameraDescription> describeCameras();
 std::optional<CameraDescription> describeCamera(const std::filesystem::path& socket);
 
-/// Makes the socket by which a camera announces itself; replaces one whose process is gone. Nothing when a camera of this
-/// serial number runs already, or the folder can't be written.
+/// Makes the socket by which a camera announces itself; replaces one whose process is gone. Nothing when a
+/// camera of this serial number runs already, or the folder can't be written.
 Descriptor announce(const std::string& serial);
 void withdraw(const std::string& serial);
 

@@ -30,7 +30,8 @@ private:
 std::vector<CameraMicrophoneEntry> listCameraMicrophones() {
     std::vector<CameraMicrophoneEntry> microphones;
     for (const CameraDescription& camera : describeCameras()) {
-        if (!camera.microphone.empty()) microphones.push_back({.name = camera.microphone, .id = camera.serial});
+        if (!camera.microphone.empty())
+            microphones.push_back({.name = camera.microphone, .id = camera.serial});
     }
     return microphones;
 }

@@ -5,7 +5,8 @@
 #include <string>
 #include <vector>
 
-/// The microphones of simulated cameras, which come and go with them. The sound layer lists them beside its own.
+/// The microphones of simulated cameras, which come and go with them. The sound layer lists them beside its
+/// own.
 namespace platform::simulated {
 
 struct CameraMicrophoneEntry {
@@ -14,7 +15,8 @@ struct CameraMicrophoneEntry {
 };
 std::vector<CameraMicrophoneEntry> listCameraMicrophones();
 
-/// A beep of 0.1 s at the beginning of each second, in time with the flash in the camera's picture, over quiet noise.
+/// A beep of 0.1 s at the beginning of each second, in time with the flash in the camera's picture, over
+/// quiet noise.
 class CameraMicrophone {
 public:
     static constexpr int kRate = 48000;
@@ -29,8 +31,8 @@ public:
     static std::unique_ptr<CameraMicrophone> open(const std::string& id, int channels);
     virtual ~CameraMicrophone() = default;
 
-    /// Waits for the next 10 ms of sound: interleaved samples, and when the first was heard, on the clock of the
-    /// pictures' times (100 ns, the machine's steady clock).
+    /// Waits for the next 10 ms of sound: interleaved samples, and when the first was heard, on the clock of
+    /// the pictures' times (100 ns, the machine's steady clock).
     virtual Read read(std::vector<std::int16_t>& samples, std::int64_t& time, int waitMilliseconds) = 0;
 };
 

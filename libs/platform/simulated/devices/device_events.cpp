@@ -1,13 +1,13 @@
 #include "platform/devices/device_events.h"
 
+#include <cstdlib>
+#include <map>
+#include <thread>
+
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/inotify.h>
 #include <unistd.h>
-
-#include <cstdlib>
-#include <map>
-#include <thread>
 
 #include "platform/simulated/devices/camera_link.h"
 
@@ -72,7 +72,8 @@ private:
 
     void run() {
         for (;;) {
-            std::vector<pollfd> sources{{.fd = stop_.get(), .events = POLLIN}, {.fd = folder_.get(), .events = POLLIN}};
+            std::vector<pollfd> sources{{.fd = stop_.get(), .events = POLLIN},
+                                        {.fd = folder_.get(), .events = POLLIN}};
             std::vector<std::string> serials;
             for (const auto& [serial, camera] : cameras_) {
                 sources.push_back({.fd = camera.link.descriptor(), .events = POLLIN});
@@ -90,7 +91,8 @@ private:
                 }
                 changes += findCameras();
             }
-            for (; changes > 0; --changes) onChange_();
+            for (; changes > 0; --changes)
+                onChange_();
         }
     }
 

@@ -1,10 +1,10 @@
 #include "platform/simulated/devices/frame_memory.h"
 
+#include <utility>
+
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
-
-#include <utility>
 
 namespace platform::simulated {
 namespace {

@@ -10,8 +10,9 @@
 
 namespace platform::simulated {
 
-/// Memory that a streaming camera shares with the program that receives its pictures: the camera writes each picture
-/// where the receiver reads it. A slot belongs to the receiver from the message that names it until it sets it free.
+/// Memory that a streaming camera shares with the program that receives its pictures: the camera writes each
+/// picture where the receiver reads it. A slot belongs to the receiver from the message that names it until
+/// it sets it free.
 class FrameMemory {
 public:
     static constexpr std::size_t kSlots = 4;

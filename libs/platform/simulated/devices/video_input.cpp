@@ -11,7 +11,8 @@ namespace {
 
 using namespace simulated;
 
-/// A camera's controls. Each call has a connection to itself while it lasts, so calls don't wait for each other.
+/// A camera's controls. Each call has a connection to itself while it lasts, so calls don't wait for each
+/// other.
 class SimulatedInput final : public VideoInput {
 public:
     SimulatedInput(std::filesystem::path socket, std::uint64_t plugging)

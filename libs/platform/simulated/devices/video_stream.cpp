@@ -25,7 +25,8 @@ std::optional<VideoInputEntry> findInput(const std::string& name, const std::str
     std::vector<VideoInputEntry> inputs;
     listVideoInputs(inputs);
     for (VideoInputEntry& input : inputs) {
-        if (input.friendlyName == name && input.displayName && pathOf(*input.displayName) == path) return input;
+        if (input.friendlyName == name && input.displayName && pathOf(*input.displayName) == path)
+            return input;
     }
     return std::nullopt;
 }
@@ -55,12 +56,14 @@ public:
         const auto input = findInput(config.name, config.path);
         std::shared_ptr<VideoInput> camera;
         std::vector<VideoPin> pins;
-        if (!input || VideoInput::open(*input, camera) != device_result::kOk || camera->pins(pins) < 0) return false;
+        if (!input || VideoInput::open(*input, camera) != device_result::kOk || camera->pins(pins) < 0)
+            return false;
         const auto mode = nearest(pins, config);
         if (!mode) return false;
         config.width = mode->width;
         config.height = mode->height;
-        config.frameInterval = std::clamp(config.frameInterval, mode->minFrameInterval, mode->maxFrameInterval);
+        config.frameInterval =
+            std::clamp(config.frameInterval, mode->minFrameInterval, mode->maxFrameInterval);
         config.format = VideoFormat::MJPEG;
         config_ = config;
         socket_ = input->reference;
@@ -84,7 +87,7 @@ public:
         if (!link_ || !link_.ask(head)) return VideoStreamStart::Error;
         if (head.result != 0) {
             return head.result == static_cast<int>(VideoStreamStart::InUse) ? VideoStreamStart::InUse
-                                                                           : VideoStreamStart::Error;
+                                                                            : VideoStreamStart::Error;
         }
         auto memory = FrameMemory::map(link_.takeAttached());
         if (!memory) return VideoStreamStart::Error;
@@ -145,6 +148,8 @@ std::vector<VideoStreamDevice> listVideoStreamDevices() {
     return devices;
 }
 
-std::unique_ptr<VideoStream> VideoStream::create() { return std::make_unique<SimulatedStream>(); }
+std::unique_ptr<VideoStream> VideoStream::create() {
+    return std::make_unique<SimulatedStream>();
+}
 
 }  // namespace platform

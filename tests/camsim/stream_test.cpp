@@ -1,0 +1,186 @@
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+#include <thread>
+
+#include <gmock/gmock.h>
+#include <turbojpeg.h>
+
+#include "camsim/frame_code.h"
+#include "platform/devices/video_stream.h"
+#include "platform/simulated/devices/camera_microphone.h"
+#include "support/camsim.h"
+#include "support/scratch_pc.h"
+
+using namespace platform;
+using namespace std::chrono_literals;
+
+namespace {
+
+struct Gray {
+    int width = 0;
+    int height = 0;
+    int subsampling = -1;
+    std::vector<std::uint8_t> pixels;
+
+    double mean() const {
+        double sum = 0;
+        for (const std::uint8_t pixel : pixels)
+            sum += pixel;
+        return sum / static_cast<double>(pixels.size());
+    }
+};
+
+Gray decode(std::span<const std::byte> jpeg) {
+    Gray picture;
+    const tjhandle decoder = tjInitDecompress();
+    const auto* data = reinterpret_cast<const unsigned char*>(jpeg.data());
+    int space = 0;
+    tjDecompressHeader3(decoder, data, jpeg.size(), &picture.width, &picture.height, &picture.subsampling,
+                        &space);
+    picture.pixels.resize(static_cast<std::size_t>(picture.width) * picture.height);
+    EXPECT_EQ(tjDecompress2(decoder, data, jpeg.size(), picture.pixels.data(), picture.width, 0,
+                            picture.height, TJPF_GRAY, 0),
+              0)
+        << tjGetErrorStr2(decoder);
+    tjDestroy(decoder);
+    return picture;
+}
+
+/// Streams from the first camera and keeps what comes.
+class Receiver {
+public:
+    explicit Receiver(int width = 1280, int height = 720, std::int64_t interval = 333333) {
+        const auto devices = listVideoStreamDevices();
+        if (devices.empty()) return;
+        config = {.name = devices[0].name,
+                  .path = devices[0].path,
+                  .width = width,
+                  .height = height,
+                  .frameInterval = interval};
+        configured = stream->configure(
+            config,
+            [this](std::span<const std::byte> data, std::int64_t start, std::int64_t) {
+                const std::lock_guard lock(mutex_);
+                jpegs.emplace_back(data.begin(), data.end());
+                times.push_back(start);
+                changed_.notify_all();
+            },
+            [this] {
+                const std::lock_guard lock(mutex_);
+                lost = true;
+                changed_.notify_all();
+            });
+    }
+    bool waitForFrames(std::size_t count) {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, 20s, [&] { return jpegs.size() >= count; });
+    }
+    bool waitForLoss() {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, 5s, [&] { return lost; });
+    }
+
+    VideoStreamConfig config;
+    bool configured = false;
+    std::vector<std::vector<std::byte>> jpegs;
+    std::vector<std::int64_t> times;
+    bool lost = false;
+
+private:
+    std::mutex mutex_;
+    std::condition_variable changed_;
+
+public:
+    std::unique_ptr<VideoStream> stream = VideoStream::create();  ///< Last, so that it ends first.
+};
+
+}  // namespace
+
+TEST(CamsimStream, SendsNumberedPicturesWithAFlashInTimeWithTheBeep) {
+    ScratchPc pc;
+    Camsim camsim;
+    Receiver receiver;
+    ASSERT_TRUE(receiver.configured && receiver.stream->connect());
+    const auto microphones = simulated::listCameraMicrophones();
+    ASSERT_EQ(microphones.size(), 1u);
+    EXPECT_EQ(microphones[0].name, "Microphone (Korvel Ostrel 2 Pro)");
+    auto microphone = simulated::CameraMicrophone::open(microphones[0].id, 2);
+    ASSERT_TRUE(microphone);
+    ASSERT_EQ(receiver.stream->start(), VideoStreamStart::Success);
+    ASSERT_TRUE(receiver.waitForFrames(40));
+    receiver.stream->stop();
+
+    std::optional<std::uint32_t> last;
+    int flashes = 0;
+    for (std::size_t i = 0; i < receiver.jpegs.size(); ++i) {
+        const Gray picture = decode(receiver.jpegs[i]);
+        EXPECT_EQ(std::tuple(picture.width, picture.height, picture.subsampling),
+                  std::tuple(1280, 720, TJSAMP_420));
+        const auto code =
+            frame_code::read(picture.pixels.data(), picture.width, picture.width, picture.height);
+        ASSERT_TRUE(code) << "picture " << i;
+        if (last) {
+            EXPECT_GT(code->number, *last);
+        }
+        last = code->number;
+        EXPECT_EQ(code->flash, frame_code::flashes(receiver.times[i]));
+        flashes += code->flash;
+    }
+    EXPECT_GE(flashes, 1);
+
+    std::vector<std::int16_t> samples;
+    std::int64_t time = 0;
+    for (int packet = 0; packet < 100; ++packet) {
+        ASSERT_EQ(microphone->read(samples, time, 5000), simulated::CameraMicrophone::Read::Samples);
+        ASSERT_EQ(samples.size(), 960u);
+        EXPECT_EQ(std::ranges::max(samples) > 10000, frame_code::flashes(time));
+    }
+}
+
+TEST(CamsimStream, HasOneHolderAndTellsOfItsLoss) {
+    ScratchPc pc;
+    Camsim camsim;
+    Receiver first;
+    Receiver second;
+    ASSERT_TRUE(first.stream->connect() && second.stream->connect());
+    ASSERT_EQ(first.stream->start(), VideoStreamStart::Success);
+    EXPECT_EQ(second.stream->start(), VideoStreamStart::InUse);
+    ASSERT_TRUE(first.waitForFrames(1));
+    first.stream->stop();
+    ASSERT_EQ(second.stream->start(), VideoStreamStart::Success);  // At once: the first one has let go.
+
+    Camsim::tell({"unplug", camsim.serial()});
+    EXPECT_TRUE(second.waitForLoss());
+    second.stream->stop();
+    EXPECT_FALSE(second.stream->connect());
+    Camsim::tell({"plug", camsim.serial()});
+    Camsim::tell({"busy", camsim.serial()});
+    ASSERT_TRUE(second.stream->connect());
+    EXPECT_EQ(second.stream->start(), VideoStreamStart::InUse);
+    Camsim::tell({"free", camsim.serial()});
+    EXPECT_EQ(second.stream->start(), VideoStreamStart::Success);
+}
+
+TEST(CamsimStream, HasAllSizesAndChoosesTheNearest) {
+    ScratchPc pc;
+    Camsim camsim;
+    Camsim::tell({"set", camsim.serial(), "A27=2020"});  // Vertical pictures and low resolution.
+    const std::tuple<int, int, int, int> cases[] = {
+        {3840, 2160, 3840, 2160}, {1920, 1080, 1920, 1080}, {640, 360, 640, 360},  {800, 400, 640, 360},
+        {2176, 3840, 2176, 3840}, {1088, 1920, 1088, 1920}, {736, 1280, 736, 1280}};
+    for (const auto& [width, height, gotWidth, gotHeight] : cases) {
+        SCOPED_TRACE(width);
+        Receiver receiver(width, height);
+        EXPECT_EQ(std::tuple(receiver.config.width, receiver.config.height), std::tuple(gotWidth, gotHeight));
+        ASSERT_TRUE(receiver.stream->connect());
+        ASSERT_EQ(receiver.stream->start(), VideoStreamStart::Success);
+        ASSERT_TRUE(receiver.waitForFrames(2));
+        receiver.stream->stop();
+        const Gray picture = decode(receiver.jpegs[1]);
+        EXPECT_EQ(std::tuple(picture.width, picture.height), std::tuple(gotWidth, gotHeight));
+        EXPECT_TRUE(frame_code::read(picture.pixels.data(), picture.width, picture.width, picture.height));
+    }
+}
