@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-/// Facts of the machine that this program runs on. A simulated PC names them in its facts.json.
+/// Facts of the machine that this program runs on.
 namespace platform::machine {
 
 struct GraphicsAdapter {

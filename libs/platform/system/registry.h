@@ -5,7 +5,7 @@
 #include <variant>
 #include <vector>
 
-/// The system's registry, for reading. Names ignore case; levels of a key are separated by "/".
+/// The system's registry, for reading. Names ignore case; "/" or "\\" separates the levels of a key.
 namespace platform::registry {
 
 enum class Hive { LocalMachine, CurrentUser, ClassesRoot };
@@ -15,10 +15,11 @@ enum class Missing { Key, Value, Room };  ///< Room: the value is longer than th
 template <class T>
 using Read = std::variant<T, Missing>;
 
+/// `maxBytes` counts the zero byte behind the text.
 Read<std::string> readText(Hive hive, const std::string& key, const std::string& value, std::size_t maxBytes);
 Read<std::uint32_t> readU32(Hive hive, const std::string& key, const std::string& value);
 Read<std::int64_t> readI64(Hive hive, const std::string& key, const std::string& value);
-/// Paths of all values below a key, in stored order.
+/// Paths of all values below a key, with "/" between the levels, in stored order.
 Read<std::vector<std::string>> listValuePaths(Hive hive, const std::string& key);
 
 }  // namespace platform::registry

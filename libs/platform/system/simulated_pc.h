@@ -7,6 +7,12 @@ namespace platform {
 /// The folder of the simulated PC: what only another system or real hardware has comes from there, and all named
 /// objects live below it, so that several simulated PCs don't see each other. The environment's SIMULATED_PC names it;
 /// else it is a folder of the user's.
+///
+/// Three files there say what is special about the PC; without them it is an ordinary one. facts.json names facts like
+/// machine.h does ({"batteryFlag": 1, "cudaDevices": []}) and says with "elevated" whether programs run as administrator
+/// and with "refusesElevation" what the user answers. registry.json holds keys in keys, or levels in one name
+/// ({"HKEY_CURRENT_USER": {"SOFTWARE/Microsoft": {"Value": 1}}}); null takes away what an ordinary PC has. firewall.json
+/// is written by the system itself.
 std::filesystem::path simulatedPc();
 
 }  // namespace platform

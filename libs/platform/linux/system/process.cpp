@@ -85,7 +85,8 @@ Ids& ownIds() {
 }  // namespace
 
 struct ChildProcess::Process {
-    explicit Process(pid_t started) : id(started), ended(static_cast<int>(syscall(SYS_pidfd_open, started, 0))) {}
+    explicit Process(pid_t started)
+        : id(started), ended(static_cast<int>(syscall(SYS_pidfd_open, started, 0))) {}
     ~Process() {
         if (!exitCode) forgotten().add(id);
     }
@@ -144,8 +145,12 @@ std::filesystem::path ownProgramFile() {
     return std::filesystem::read_symlink("/proc/self/exe", error);
 }
 
-std::uint32_t ownProcessId() { return static_cast<std::uint32_t>(ownIds().process); }
-std::uint32_t ownThreadId() { return static_cast<std::uint32_t>(ownIds().thread); }
+std::uint32_t ownProcessId() {
+    return static_cast<std::uint32_t>(ownIds().process);
+}
+std::uint32_t ownThreadId() {
+    return static_cast<std::uint32_t>(ownIds().thread);
+}
 
 void endOwnProcess(int exitCode) {
     _exit(exitCode);

@@ -1,19 +1,19 @@
 #include "platform/system/user_secret.h"
 
+#include <array>
+#include <memory>
+#include <vector>
+
 #include <fcntl.h>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <array>
-#include <memory>
-#include <vector>
-
 #include "platform/system/folders.h"
 
-// AES-256-GCM with a key that lies in a file of the user's own. The text is the prefix, then nonce, tag and cipher in
-// hexadecimal digits.
+// AES-256-GCM with a key that lies in a file of the user's own. The text is the prefix, then nonce, tag and
+// cipher in hexadecimal digits.
 namespace platform {
 namespace {
 
@@ -40,7 +40,8 @@ void makeKey(const std::filesystem::path& file) {
     std::string own = file.string() + ".XXXXXX";
     const int descriptor = mkstemp(own.data());  // Mode 0600.
     if (descriptor < 0) return;
-    const bool whole = write(descriptor, key.data(), key.size()) == ssize_t(key.size()) && fsync(descriptor) == 0;
+    const bool whole =
+        write(descriptor, key.data(), key.size()) == ssize_t(key.size()) && fsync(descriptor) == 0;
     close(descriptor);
     if (whole) (void)!link(own.c_str(), file.c_str());
     unlink(own.c_str());
@@ -67,7 +68,8 @@ std::string toHex(const Bytes& bytes) {
 }
 
 std::optional<Bytes> fromHex(const std::string& text) {
-    if (text.size() % 2 != 0 || text.find_first_not_of("0123456789abcdef") != std::string::npos) return std::nullopt;
+    if (text.size() % 2 != 0 || text.find_first_not_of("0123456789abcdef") != std::string::npos)
+        return std::nullopt;
     Bytes bytes;
     for (std::size_t i = 0; i < text.size(); i += 2)
         bytes.push_back(static_cast<unsigned char>(std::stoi(text.substr(i, 2), nullptr, 16)));
@@ -76,7 +78,9 @@ std::optional<Bytes> fromHex(const std::string& text) {
 
 }  // namespace
 
-bool isProtectedSecret(const std::string& text) { return text.starts_with(kPrefix); }
+bool isProtectedSecret(const std::string& text) {
+    return text.starts_with(kPrefix);
+}
 
 std::optional<std::string> protectSecret(const std::string& secret) {
     const std::optional<Key> key = userKey(true);

@@ -1,0 +1,38 @@
+#include <cstdlib>
+
+#include "platform/simulated/system/simulated_file.h"
+#include "platform/system/process.h"
+
+/// Being root says nothing here: tests run as root. facts.json says how this PC's programs run, and a program
+/// that was started as administrator finds it in its environment.
+namespace platform {
+namespace {
+
+constexpr const char* kElevated = "SIMULATED_ELEVATED";
+
+}  // namespace
+
+bool isElevated() {
+    return std::getenv(kElevated) || simulatedFact<bool>("elevated");
+}
+
+ElevatedRun runElevated(const ProgramStart& start, bool /*hidden*/, bool wait, int* exitCode) {
+    std::error_code missing;
+    if (simulatedFact<bool>("refusesElevation") || !std::filesystem::exists(start.program, missing)) {
+        return ElevatedRun::Refused;
+    }
+    ProgramStart elevated{
+        "/usr/bin/env", {std::string(kElevated) + "=1", start.program.string()}, start.workingFolder};
+    elevated.arguments.insert(elevated.arguments.end(), start.arguments.begin(), start.arguments.end());
+    if (!wait) return startDetached(elevated) ? ElevatedRun::Started : ElevatedRun::Refused;
+
+    auto process = ChildProcess::start(elevated);
+    int code = 0;
+    if (!process || process->wait(std::chrono::milliseconds(-1), code) != ProcessWait::Exited) {
+        return ElevatedRun::Refused;
+    }
+    if (exitCode) *exitCode = code;
+    return ElevatedRun::Ended;
+}
+
+}  // namespace platform
