@@ -82,6 +82,9 @@ struct AudioEncoderConfig {
 /// in software. Null when neither does.
 std::unique_ptr<FfEncoder> CreateVideoEncoder(int codecId, const VideoEncoderConfig& config);
 
+/// The same on one HwaccelType only; null when it doesn't open.
+std::unique_ptr<FfEncoder> CreateHardwareEncoder(int codecId, int accel, const VideoEncoderConfig& config);
+
 /// An encoder that isn't opened yet. The sample format and rate are the nearest that it has: read them, and
 /// after Open() the frame size, from its context. Null when there is none.
 std::unique_ptr<FfEncoder> CreateAudioEncoder(int codecId, const AudioEncoderConfig& config);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <memory>
 #include <string>
 #include <vector>
@@ -61,12 +62,12 @@ public:
 private:
     friend class ScalerCache;
     Scaler(const AVFrame& source, const AVFrame& target);
-    bool SetColorAttr(int sourceRange, int colorSpace, int targetRange);
+    void SetColorAttr(bool sourceFull, int colorSpace, bool targetFull);
 
     int width_;
     int height_;
     int format_;
-    SwsContext* context_;
+    SwsContext* context_ = nullptr;
 };
 
 /// Keeps the last few scalers, since making one is expensive. Used by one thread.

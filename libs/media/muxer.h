@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 extern "C" {
 #include <libavutil/rational.h>
@@ -15,6 +14,8 @@ struct AVFormatContext;
 struct AVPacket;
 
 namespace hwcodec {
+
+struct Container;
 
 /// Writes encoded packets into a file: MP4, AVI, Ogg, Opus or MP3. Open, add the streams, write the header,
 /// then packets, then Close. The file exists from the header on. One thread at a time uses it.
@@ -40,12 +41,10 @@ public:
     int Close();
 
 private:
-    int AddStream(int codecId, AVRational timeBase, const AVCodecContext* encoder,
-                  const AVCodecParameters* parameters);
     void Free();
 
     AVFormatContext* context_ = nullptr;
-    int container_ = 0;
+    const Container* container_ = nullptr;
     bool headerWritten_ = false;
 };
 
