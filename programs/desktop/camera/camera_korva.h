@@ -1,0 +1,516 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+#include <memory>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "desktop/camera/camera_device_supporter.h"
+#include "desktop/camera/camera_events.h"
+#include "desktop/camera/camera_link.h"
+#include "desktop/camera/camera_looks.h"
+#include "desktop/camera/camera_monitor.h"
+#include "desktop/camera/camera_picture.h"
+#include "desktop/camera/camera_presets.h"
+#include "desktop/camera/camera_sound.h"
+#include "desktop/camera/camera_switches.h"
+#include "desktop/camera/changed_settings.h"
+#include "desktop/camera/pan_tilt_zoom.h"
+#include "desktop/camera/person_selection.h"
+#include "desktop/camera/video_modes.h"
+
+namespace Webcam {
+
+/// What the camera must know of the live picture. The previewer tells it, for the active camera.
+struct PreviewSituation {
+    bool opened = false;      ///< There is a preview, whatever it shows.
+    bool previewing = false;  ///< It shows this camera's picture.
+    bool vertical = false;
+};
+
+/// One connected camera, as QML and every feature see it. It knows who the camera is; the rest is done by its
+/// parts, one a subject, to which the properties and slots here forward. A part tells what changed with a
+/// signal of this object. Lives on the GUI thread; only Init may run elsewhere, while nobody else knows the
+/// object.
+class CameraKorva : public CameraDeviceSupporter {
+    Q_OBJECT
+    Q_PROPERTY(QString friendlyName READ friendlyName CONSTANT)
+    Q_PROPERTY(QString version READ version CONSTANT)
+    Q_PROPERTY(QString showVersion READ version CONSTANT)
+    Q_PROPERTY(QString displayName READ displayName CONSTANT)
+    Q_PROPERTY(QString ptzVersion READ ptzVersion CONSTANT)
+    Q_PROPERTY(QString serialNum READ serialNum CONSTANT)
+    Q_PROPERTY(QString serialNumSimple READ serialNumSimple CONSTANT)
+    Q_PROPERTY(bool whiteVer READ whiteVer CONSTANT)
+    Q_PROPERTY(bool isVzt3 READ isVzt3 CONSTANT)
+    Q_PROPERTY(bool isVzt2 READ isVzt2 CONSTANT)
+    Q_PROPERTY(bool usePortraitResolutionText READ usePortraitResolutionText CONSTANT)
+    Q_PROPERTY(bool isOstrel READ isOstrel CONSTANT)
+    Q_PROPERTY(bool isHostCamera READ isHostCamera CONSTANT)
+    Q_PROPERTY(bool supportFirmwarePreset READ supportFirmwarePreset CONSTANT)
+    Q_PROPERTY(bool supportMeetingReminder READ supportMeetingReminder CONSTANT)
+
+    Q_PROPERTY(bool enableStartupParams READ enableStartupParams WRITE setStartupParamsEnabled NOTIFY
+                   enableStartupParamsChanged)
+    Q_PROPERTY(bool useGesturePalm READ useGesturePalm WRITE setUseGesturePalm NOTIFY useGesturePalmChanged)
+    Q_PROPERTY(bool useGestureL READ useGestureL WRITE setUseGestureL NOTIFY useGestureLChanged)
+    Q_PROPERTY(bool useGestureV READ useGestureV WRITE setUseGestureV NOTIFY useGestureVChanged)
+    Q_PROPERTY(bool useGestureRock READ useGestureRock WRITE setUseGestureRock NOTIFY useGestureRockChanged)
+    Q_PROPERTY(bool useGestureOK READ useGestureOK WRITE setUseGestureOK NOTIFY useGestureOKChanged)
+    Q_PROPERTY(bool enableAllGestures READ enableAllGestures WRITE setEnableAllGestures NOTIFY
+                   enableAllGesturesChanged)
+    Q_PROPERTY(int trackingSpeed READ trackingSpeed WRITE setTrackingSpeed NOTIFY trackingSpeedChanged)
+    Q_PROPERTY(
+        int compositionType READ compositionType WRITE setCompositionType NOTIFY compositionTypeChanged)
+    Q_PROPERTY(int antiFlash READ antiFlash WRITE setAntiFlash NOTIFY antiFlashChanged)
+    Q_PROPERTY(bool aiZoomChecked READ aiZoomChecked WRITE setAiZoomChecked NOTIFY aiZoomCheckedChanged)
+    Q_PROPERTY(bool enableVerticalMode READ enableVerticalMode WRITE setVerticalModeEnabled NOTIFY
+                   verticalModeChanged)
+    Q_PROPERTY(bool mirrorChecked READ mirrorChecked WRITE setMirrorChecked NOTIFY mirrorCheckedChanged)
+    Q_PROPERTY(bool enableAutoTracking READ enableAutoTracking WRITE setAutoTrackingEnabled NOTIFY
+                   enableAutoTrackingChanged)
+    Q_PROPERTY(bool enableSingleTapTracking READ enableSingleTapTracking WRITE setSingleTapTrackingEnabled
+                   NOTIFY enableSingleTapTrackingChanged)
+    Q_PROPERTY(bool smartAdjustmentChecked READ smartAdjustmentChecked WRITE setSmartAdjustmentChecked NOTIFY
+                   smartAdjustmentCheckStateChanged)
+    Q_PROPERTY(bool horizontalCorrectionChecked READ horizontalCorrectionChecked WRITE
+                   setHorizontalCorrectionChecked NOTIFY horizontalCorrectionCheckStateChanged)
+    Q_PROPERTY(bool forcedVertical READ forcedVertical WRITE setForcedVertical NOTIFY forcedVerticalChanged)
+    Q_PROPERTY(bool verticallyMirrorChecked READ verticallyMirrorChecked WRITE setVerticallyMirrorChecked
+                   NOTIFY verticallyMirrorCheckedChanged)
+    Q_PROPERTY(bool lowResolution READ lowResolution WRITE setLowResolution NOTIFY lowResolutionChanged)
+    Q_PROPERTY(
+        bool privacyModeChecked READ privacyModeChecked WRITE setPrivacyModeChecked NOTIFY privacyModeChanged)
+    Q_PROPERTY(bool ultiPrivacyModeChecked READ ultiPrivacyModeChecked WRITE setUltiPrivacyModeChecked NOTIFY
+                   ultiPrivacyModeChanged)
+
+    Q_PROPERTY(bool audioDenoise READ audioDenoise WRITE setAudioDenoise NOTIFY audioDenoiseChanged)
+    Q_PROPERTY(
+        int audioCaptureMode READ audioCaptureMode WRITE setAudioCaptureMode NOTIFY audioCaptureModeChanged)
+    Q_PROPERTY(int audioDirectionMode READ audioDirectionMode WRITE setAudioDirectionMode NOTIFY
+                   audioDirectionModeChanged)
+
+    Q_PROPERTY(int videoMode READ videoMode NOTIFY videoModeChanged)
+    Q_PROPERTY(bool autoTrackingMode READ autoTrackingMode NOTIFY autoTrackingModeChanged)
+    Q_PROPERTY(bool autoFramingMode READ autoFramingMode NOTIFY autoFramingModeChanged)
+    Q_PROPERTY(bool whiteBoardMode READ whiteBoardMode NOTIFY whiteBoardModeChanged)
+    Q_PROPERTY(bool overheadShotMode READ overheadShotMode NOTIFY overheadShotModeChanged)
+    Q_PROPERTY(bool deskViewMode READ deskViewMode NOTIFY deskViewModeChanged)
+    Q_PROPERTY(bool smartWhiteMode READ smartWhiteMode NOTIFY smartWhiteModeChanged)
+    Q_PROPERTY(bool specSceneMode READ specSceneMode NOTIFY specSceneModeChanged)
+    Q_PROPERTY(
+        int defaultTrackMode READ defaultTrackMode WRITE setDefaultTrackMode NOTIFY defaultTrackModeChanged)
+    Q_PROPERTY(int defaultWhiteBoardMode READ defaultWhiteBoardMode WRITE setDefaultWhiteBoardMode NOTIFY
+                   defaultWhiteBoardModeChanged)
+    Q_PROPERTY(int cameraRotate READ cameraRotate WRITE setCameraRotate NOTIFY cameraRotateChanged)
+    Q_PROPERTY(int cameraClicked READ cameraClicked WRITE setCameraClicked NOTIFY cameraClickedChanged)
+
+    Q_PROPERTY(bool selectingPerson READ selectingPerson NOTIFY selectingPersonChanged)
+    Q_PROPERTY(bool trackNoFaceHint READ trackNoFaceHint NOTIFY trackNoFaceHintChanged)
+    Q_PROPERTY(QList<Webcam::DetectedRect*> rects READ rects NOTIFY rectsChanged)
+    Q_PROPERTY(QList<Webcam::DetectedRect*> drawRects READ drawRects NOTIFY drawRectsChanged)
+
+    // Kept for the views; the camera hears nothing of them.
+    Q_PROPERTY(bool deviceUpgradeshowInfo MEMBER show_upgrade_info_ NOTIFY deviceUpgradeShowInfoChanged)
+    Q_PROPERTY(bool otherChecked MEMBER other_checked_ NOTIFY otherCheckedChanged)
+    Q_PROPERTY(bool compatibilityChecked MEMBER compatibility_checked_ NOTIFY compatibilityCheckedChanged)
+    Q_PROPERTY(bool allowMultiAppAccess MEMBER allow_multi_app_access_ NOTIFY allowMultiAppAccessChanged)
+
+public:
+    /// What a change of mode is put down to. H5 is the remote control.
+    enum TriggerType { Unknow = 0, App = 1, Gesture = 2, Preset = 3, Hotkey = 4, H5 = 5 };
+    Q_ENUM(TriggerType)
+
+    explicit CameraKorva(const uvc::UVCCameraInfo& info, QObject* parent = nullptr);
+    ~CameraKorva() override;
+
+    /// Reads the whole camera and begins to watch it. The second call does nothing.
+    void Init();
+    bool initialized() const { return initialized_; }
+    /// False when the camera refused something that must be known. It works with what it did tell.
+    bool initSucceeded() const { return init_succeeded_; }
+    /// A firmware upgrade is running in the camera.
+    bool IsUpgrading();
+    /// Says again everything that the views show, for a camera that has just become the active one.
+    void RefreshUI();
+    void UpdateVideoDeviceIndex(int number);
+    /// The name that the user gave to this place in the list, or the camera's own.
+    void setDisplayName(int slot);
+    /// Microseconds since 1970.
+    bool SetTimestamp(quint64 microseconds) { return link_.vendor->SetTimestamp(microseconds); }
+    /// Back to the factory's settings, in the camera and for its presets.
+    Q_INVOKABLE
+    void resetCameraSettings();
+    bool resetting() const { return resetting_; }
+
+    // Who the camera is
+    QString friendlyName() const { return QString::fromStdString(link_.record.friendly_name); }
+    QString devicePath() const { return QString::fromStdString(link_.record.display_name); }
+    uvc::UVCCameraInfo deviceRecord() const { return link_.record; }
+    const QString& uuid() const { return link_.uuid; }
+    QString version() const { return link_.version; }
+    QString ptzVersion() const { return ptz_version_; }
+    QString displayName() const { return display_name_; }
+    QString serialNum() const { return link_.serial; }
+    QString serialNumSimple() const { return link_.serial.right(6); }
+    bool whiteVer() const { return IsWhiteCamera(link_.serial); }
+    bool isOstrel() const { return link_.isFirstModel(); }
+    bool isVzt2() const { return link_.isVzt2(); }
+    bool isVzt3() const { return link_.isVzt3(); }
+    bool isHostCamera() const { return link_.isHost(); }
+    /// The model's name for usage events and file names, such as "ostrel2_main".
+    std::string GetDeviceType() const;
+
+    // What its firmware can do
+    bool supportFirmwarePreset() const { return support_firmware_preset_; }
+    bool supportFirmwarePresetCheck() const;
+    bool supportMeetingReminder() const { return support_meeting_reminder_; }
+    bool usePortraitResolutionText() const;
+    bool IsFirmwareAboveBaseline() const;
+    Q_INVOKABLE
+    bool supportForcedVerticalAndRollAdjustment() const { return link_.newerThan("v1.3.1.8_build7"); }
+    Q_INVOKABLE
+    bool supportSetStartupParamsToCamera() const { return link_.newerThan("v1.1.2.0_build0"); }
+    Q_INVOKABLE
+    bool supportAutoTrackingTriggeredByCamera() const {
+        return !isOstrel() || link_.newerThan("v1.1.4.0_build0");
+    }
+
+    // Its parts
+    const CameraLink& link() const { return link_; }
+    std::shared_ptr<uvc::UVCCameraZeruzezera> GetUvcZeruzezera() const { return link_.standard; }
+    std::shared_ptr<uvc::UVCCameraExtendZeruzezera> GetExtendZeruzezera() const { return link_.vendor; }
+    CameraMonitor& monitor() { return monitor_; }
+    CameraEvents& events() { return events_; }
+    CameraSwitches& switches() { return switches_; }
+    const CameraSwitches& switches() const { return switches_; }
+    CameraSound& sound() { return sound_; }
+    CameraPicture& picture() { return picture_; }
+    const CameraPicture& picture() const { return picture_; }
+    CameraLooks& looks() { return looks_; }
+    const CameraLooks& looks() const { return looks_; }
+    VideoModes& modes() { return modes_; }
+    const VideoModes& modes() const { return modes_; }
+    PersonSelection& people() { return people_; }
+    PanTiltZoom& ptz() { return ptz_; }
+    const PanTiltZoom& ptz() const { return ptz_; }
+    CameraPresets& presets() { return presets_; }
+    ChangedSettings& changedSettings() { return changed_settings_; }
+
+    // What it is told by those who know
+    void setMainWindowShown(bool shown) { main_window_shown_ = shown; }
+    bool mainWindowShown() const { return main_window_shown_; }
+    void setPreview(const PreviewSituation& preview) { preview_ = preview; }
+    const PreviewSituation& preview() const { return preview_; }
+    /// The next report of changed settings is the echo of what the user does here.
+    void setSkipNextReport(bool skip) { changed_settings_.skipNext(skip); }
+
+    /// Stores a value that differs, tells it, and returns whether it did. How every part changes what views
+    /// see.
+    template <class T>
+    bool update(T& value, const std::type_identity_t<T>& new_value, void (CameraKorva::*changed)()) {
+        if (value == new_value) return false;
+        value = new_value;
+        emit(this->*changed)();
+        return true;
+    }
+
+    // Switches
+    bool enableStartupParams() const { return switches_.on(uvc::ExtendFunc::StartupParameters); }
+    void setStartupParamsEnabled(bool on) { switches_.set(uvc::ExtendFunc::StartupParameters, on); }
+    bool mirrorChecked() const { return switches_.on(uvc::ExtendFunc::Mirror); }
+    void updateMirrorChecked(bool on) { switches_.mirrorSwitched(on); }
+    bool verticallyMirrorChecked() const { return switches_.on(uvc::ExtendFunc::VerticalMirror); }
+    void setVerticallyMirrorChecked(bool on) { switches_.set(uvc::ExtendFunc::VerticalMirror, on); }
+    bool enableAutoTracking() const { return switches_.on(uvc::ExtendFunc::AutoTracking); }
+    bool enableSingleTapTracking() const { return switches_.on(uvc::ExtendFunc::SingleTapTracking); }
+    bool smartAdjustmentChecked() const { return switches_.on(uvc::ExtendFunc::SmartAdjustment); }
+    bool forcedVertical() const { return switches_.on(uvc::ExtendFunc::ForcedVertical); }
+    bool enableVerticalMode() const { return switches_.on(uvc::ExtendFunc::VerticalMode); }
+    bool lowResolution() const { return switches_.on(uvc::ExtendFunc::LowResolution); }
+    void setLowResolution(bool on) { switches_.setLowResolution(on); }
+    bool ultiPrivacyModeChecked() const { return switches_.on(uvc::ExtendFunc::UltimatePrivacy); }
+    void setUltiPrivacyModeChecked(bool on) { switches_.set(uvc::ExtendFunc::UltimatePrivacy, on); }
+    bool forbiddenAreaEnabled() const { return switches_.on(uvc::ExtendFunc::TrackForbiddenArea); }
+    bool trackAreaInfoEnabled() const { return track_area_enabled_; }
+    bool hdrChecked() const { return switches_.on(uvc::ExtendFunc::Hdr); }
+    bool aiZoomChecked() const { return switches_.on(uvc::ExtendFunc::AiZoom); }
+    int trackingSpeed() const { return switches_.trackingSpeed(); }
+    int compositionType() const { return switches_.compositionType(); }
+    int antiFlash() const { return switches_.antiFlash(); }
+    bool horizontalCorrectionChecked() const { return switches_.horizontalCorrection(); }
+    bool privacyModeChecked() const { return switches_.privacy(); }
+    void setPrivacyModeChecked(bool on) { switches_.setPrivacy(on); }
+    bool enableAllGestures() const { return switches_.on(uvc::ExtendFunc::AllGestures); }
+    bool useGesturePalm() const { return switches_.gesture(HandGesture::Palm); }
+    bool useGestureL() const { return switches_.gesture(HandGesture::L); }
+    bool useGestureV() const { return switches_.gesture(HandGesture::V); }
+    bool useGestureRock() const { return switches_.gesture(HandGesture::Rock); }
+    bool useGestureOK() const { return switches_.gesture(HandGesture::Ok); }
+
+    // Sound
+    bool audioDenoise() const { return sound_.denoise(); }
+    int audioCaptureMode() const { return sound_.captureMode(); }
+    void setAudioCaptureMode(int mode, bool apply_preset = false) {
+        sound_.setCaptureMode(mode, apply_preset);
+    }
+    int audioDirectionMode() const { return sound_.directionMode(); }
+    void setAudioDirectionMode(int mode, bool apply_preset = false) {
+        sound_.setDirectionMode(mode, apply_preset);
+    }
+    bool audioDeviceValid() const { return modes_.audioDeviceValid(); }
+    bool uacStreaming() const { return modes_.uacStreaming(); }
+
+    // Modes
+    int videoMode() const { return static_cast<int>(modes_.mode()); }
+    bool autoTrackingMode() const { return modes_.mode() == VideoMode::AutoTracking; }
+    bool autoFramingMode() const { return modes_.mode() == VideoMode::AutoFraming; }
+    bool whiteBoardMode() const { return modes_.mode() == VideoMode::WhiteBoard; }
+    bool overheadShotMode() const { return modes_.mode() == VideoMode::OverheadShot; }
+    bool deskViewMode() const { return modes_.mode() == VideoMode::DeskView; }
+    bool smartWhiteMode() const;
+    /// A scene is shown, not people.
+    bool specSceneMode() const {
+        return whiteBoardMode() || overheadShotMode() || deskViewMode() || smartWhiteMode();
+    }
+    int defaultTrackMode() const { return modes_.defaultTrackMode(); }
+    void setDefaultTrackMode(int mode) { modes_.setDefaultTrackMode(mode); }
+    int defaultWhiteBoardMode() const { return modes_.defaultWhiteBoardMode(); }
+    void setDefaultWhiteBoardMode(int mode) { modes_.setDefaultWhiteBoardMode(mode); }
+    int cameraRotate() const { return modes_.cameraRotate(); }
+    void setCameraRotate(int rotation) { modes_.setCameraRotate(rotation); }
+    int cameraClicked() const { return modes_.cameraClicked(); }
+
+    // People
+    bool selectingPerson() const { return people_.selecting(); }
+    bool trackNoFaceHint() const { return people_.nobodyInView(); }
+    QList<DetectedRect*> rects() const { return people_.people(); }
+    QList<DetectedRect*> drawRects() const { return people_.drawnBoxes(); }
+    Q_INVOKABLE
+    bool gettingTrackObjs() const { return people_.looking(); }
+    /// The person with this centre; the size doesn't matter to the camera.
+    Q_INVOKABLE
+    void selectRect(int kind, float x, float y, float = 0, float = 0) { people_.select(kind, x, y); }
+    Q_INVOKABLE
+    void exitTrackingMode() { people_.exitTracking(); }
+
+    Q_INVOKABLE
+    void exitAllMode() { modes_.send(VideoMode::Normal); }
+    /// Makes the camera a read-only disk with its log files.
+    Q_INVOKABLE
+    void enterReadOnlyStorageMode();
+    Q_INVOKABLE
+    void reportToolbarAdjustCameraEvent() { events_.toolbarSettingsAdjusted(); }
+    /// -1: no preset is in use any longer.
+    Q_INVOKABLE
+    void setPTZPresetIndex(int index);
+
+public slots:
+    void setUseGesturePalm(bool on) { switches_.setGesture(HandGesture::Palm, on); }
+    void setUseGestureL(bool on) { switches_.setGesture(HandGesture::L, on); }
+    void setUseGestureV(bool on) { switches_.setGesture(HandGesture::V, on); }
+    void setUseGestureRock(bool on) { switches_.setGesture(HandGesture::Rock, on); }
+    void setUseGestureOK(bool on) { switches_.setGesture(HandGesture::Ok, on); }
+    void setEnableAllGestures(bool on) { switches_.set(uvc::ExtendFunc::AllGestures, on); }
+    void setTrackingSpeed(int speed, bool is_h5 = false) { switches_.setTrackingSpeed(speed, is_h5); }
+    void setCompositionType(int type) { switches_.setCompositionType(type, false); }
+    void setAntiFlash(int type) { switches_.setAntiFlash(type); }
+    void setAiZoomChecked(bool on, bool is_h5 = false) { switches_.setAiZoom(on, is_h5, false); }
+    void setHdrChecked(bool on, bool is_h5 = false) { switches_.setHdr(on, is_h5, false); }
+    void setMirrorChecked(bool on) { switches_.set(uvc::ExtendFunc::Mirror, on); }
+    void setAutoTrackingEnabled(bool on) { switches_.set(uvc::ExtendFunc::AutoTracking, on); }
+    void setSingleTapTrackingEnabled(bool on) { switches_.set(uvc::ExtendFunc::SingleTapTracking, on); }
+    void setVerticalModeEnabled(bool on) { switches_.setVerticalMode(on); }
+    void setForcedVertical(bool on) { switches_.setForcedVertical(on); }
+    void setSmartAdjustmentChecked(bool on) { switches_.setSmartAdjustment(on); }
+    void setHorizontalCorrectionChecked(bool on) { switches_.setHorizontalCorrection(on); }
+    void setOpenPrivacyModeWithH5() { switches_.setPrivacy(false); }
+    void setAudioDenoise(bool on) { sound_.setDenoise(on); }
+
+    void setVideoModeToCamera(Webcam::VideoMode mode, const std::vector<uint8_t>& whiteboard = {}) {
+        modes_.send(mode, whiteboard);
+    }
+    void autoTrackClicked(int reason) { modes_.autoTrackClicked(reason); }
+    void autoFramingClicked(int reason) { modes_.autoFramingClicked(reason); }
+    void whiteBoardClicked(int reason) { modes_.whiteBoardClicked(reason); }
+    void overheadShotClicked(int reason) { modes_.overheadShotClicked(reason); }
+    void deskViewClicked(int reason) { modes_.deskViewClicked(reason); }
+    void setCameraClicked(int clicked) { modes_.setCameraClicked(clicked); }
+
+    void setDeviceUpgradeShowInfo(bool show) {
+        update(show_upgrade_info_, show, &CameraKorva::deviceUpgradeShowInfoChanged);
+    }
+
+    void setPitch(double pitch, const std::string& operation = "adjustment") {
+        ptz_.setPitch(pitch, operation);
+    }
+    void setRoll(double degrees) { ptz_.setRoll(degrees); }
+    void setZoom(double factor) { ptz_.setZoom(factor); }
+    void setDefaultZoom(int percent) { ptz_.setSavedZoom(percent); }
+    void resetPTZ(bool is_h5 = false) { ptz_.resetPTZ(is_h5); }
+
+    void resetImageSettings(bool is_h5 = false) { picture_.resetImageSettings(is_h5); }
+    void setAutoFocusChecked(bool on) { picture_.setAutoFocusCheckedImp(on, false); }
+    void setManualFocusValue(int value) { picture_.setManualFocusValueImp(value, false); }
+
+signals:
+    // Pan, tilt and zoom
+    void enablePanTiltChanged();
+    void enableZoomChanged();
+    void zoomChanged();
+    void appZoomChanged(int zoom, Webcam::VideoMode mode, bool ai_zoom);
+    void cameraZoomChanged(int zoom, Webcam::VideoMode mode, bool ai_zoom, bool auto_framing,
+                           const uvc::VideoModeAuxiliaryData& report);
+    void hostPTZXChanged();
+    void hostPTZYChanged();
+    void hostPTZChanged();
+    void useHostPresetChanged();
+    void pitchChanged();
+    void rollChanged();
+
+    // Presets
+    void presetSceneInfosChanged();
+    void presetSceneUseRequested(int index, bool update_ptz);
+    /// The picture no longer is that of the preset in use.
+    void presetSceneCancelSelected();
+    void resumeApplyEffect();
+    void popupPrivacyConfirmation(int index);
+
+    // Picture
+    void autoExposureChanged();
+    void isoChanged();
+    void shutterChanged();
+    void autoWhiteBalanceChanged();
+    void whiteBalanceChanged();
+    void brightnessChanged();
+    void contrastChanged();
+    void saturationChanged();
+    void sharpeningLevelChanged();
+    void compensationChanged();
+    void hdrCheckedStateChanged();
+    void autoFocusCheckStateChanged();
+    void manualFocusValueChanged();
+    void filterModeChanged();
+
+    // Switches and sound
+    void enableStartupParamsChanged();
+    void useGesturePalmChanged();
+    void useGestureLChanged();
+    void useGestureVChanged();
+    void useGestureRockChanged();
+    void useGestureOKChanged();
+    void enableAllGesturesChanged();
+    void trackingSpeedChanged();
+    void compositionTypeChanged();
+    void antiFlashChanged();
+    void aiZoomCheckedChanged();
+    void verticalModeChanged();
+    void mirrorCheckedChanged();
+    void enableAutoTrackingChanged();
+    void enableSingleTapTrackingChanged();
+    void smartAdjustmentCheckStateChanged();
+    void horizontalCorrectionCheckStateChanged();
+    void showHorizontalCorrectionErrorToast();
+    void forcedVerticalChanged();
+    void verticallyMirrorCheckedChanged();
+    void lowResolutionChanged();
+    void privacyModeChanged();
+    void ultiPrivacyModeChanged();
+    void audioDenoiseChanged();
+    void audioCaptureModeChanged();
+    void audioDirectionModeChanged();
+    void audioDeviceValidChanged();
+    void uacStreamingChanged();
+
+    // Modes
+    void videoModeChanged();
+    void autoTrackingModeChanged();
+    void autoFramingModeChanged();
+    void whiteBoardModeChanged();
+    void overheadShotModeChanged();
+    void deskViewModeChanged();
+    void smartWhiteModeChanged();
+    void specSceneModeChanged();
+    void videoAuxdataChanged(Webcam::VideoMode mode, const uvc::VideoModeAuxiliaryData& report);
+    /// 1: the whiteboard, 2: the desk view.
+    void enterVideoModeFailed(int video_mode);
+    void enterWhiteBoardFailedToast();
+    void detectWhiteBoard();
+    void enterWhiteBoardSuccess();
+    void requestSetSmartboard(bool enabled);
+    void ptzCheckResultFailedToast();
+    void trackAreaStatusExceptionChanged();
+    void defaultTrackModeChanged();
+    void defaultWhiteBoardModeChanged();
+    void cameraRotateChanged();
+    void cameraClickedChanged();
+
+    // People
+    void selectingPersonChanged();
+    void trackNoFaceHintChanged();
+    void trackingAreaExceeded();
+    void rectsChanged();
+    void drawRectsChanged();
+
+    // The connection
+    void uvcConnectionFailed(const QString& serial);
+    void rescanDevice();
+
+    // Work for features above: the tone curve must be read again, goes back to a straight line for the views
+    // alone or in the camera too, and the virtual camera's settings for this camera go back to their
+    // defaults.
+    void toneCurveOutdated();
+    void toneCurvePointsReset();
+    void toneCurveResetRequested(const QString& serial);
+    void virtualCameraResetRequested();
+
+    // Sent from outside, to whoever watches the active camera
+    void showToast(const QString& toast);
+    void handleGlobalMouseChanged();
+    void importantUpdateChanged();
+    void updateNotesChanged();
+    void downloadFinished();
+
+    void deviceUpgradeShowInfoChanged();
+    void otherCheckedChanged();
+    void compatibilityCheckedChanged();
+    void allowMultiAppAccessChanged();
+
+private:
+    bool identify();
+    void forgetOpenedDisks();
+    QString defaultDisplayName() const;
+
+    CameraLink link_;
+    QString ptz_version_;
+    QString display_name_;
+    bool support_firmware_preset_ = false;
+    bool support_meeting_reminder_ = false;
+    bool track_area_enabled_ = false;
+    bool initialized_ = false;
+    bool init_succeeded_ = true;
+    bool resetting_ = false;
+
+    PreviewSituation preview_;
+    bool main_window_shown_ = false;
+    bool show_upgrade_info_ = false;
+    bool other_checked_ = false;
+    bool compatibility_checked_ = false;
+    bool allow_multi_app_access_ = false;
+
+    CameraMonitor monitor_{link_};
+    CameraEvents events_{*this};
+    CameraSwitches switches_{*this};
+    CameraSound sound_{*this};
+    CameraPicture picture_{*this};
+    CameraLooks looks_{*this};
+    VideoModes modes_{*this};
+    PersonSelection people_{*this};
+    PanTiltZoom ptz_{*this};
+    CameraPresets presets_{*this};
+    ChangedSettings changed_settings_{*this};
+};
+
+}  // namespace Webcam
