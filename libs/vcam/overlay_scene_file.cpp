@@ -1,0 +1,37 @@
+#include "vcam/overlay_scene_file.h"
+
+#include <fstream>
+
+#include "foundation/files.h"
+#include "foundation/text.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace korva::vcam {
+
+std::string GetOverlayAspectName(int width, int height) {
+    const auto is = [=](int w, int h) { return width == w && height == h; };
+    // The padded portrait sizes count as what they stand for.
+    if (width * 16 == height * 9 || is(1088, 1920) || is(736, 1280) || is(2176, 3840)) return "9_16";
+    if (width * 3 == height * 4) return "4_3";
+    if (width * 4 == height * 3) return "3_4";
+    return "16_9";
+}
+
+std::filesystem::path OverlaySceneFile(const std::string& serial, const std::string& aspect) {
+    if (serial.empty() || serial.find_first_of("/\\") != std::string::npos) return {};
+    const std::string suffix = aspect == "16_9" ? "" : "_" + aspect;
+    return files::appData() / "overlay" / text::pathFromUtf8(serial + "_overlay_scene" + suffix + ".pb");
+}
+
+OverlaySceneRead ReadOverlayScene(const std::filesystem::path& path, OverlayScene& scene) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) return OverlaySceneRead::NoFile;
+    const bool parsed = scene.ParsePartialFromIstream(&file) && scene.IsInitialized();
+    return parsed ? OverlaySceneRead::Ok : OverlaySceneRead::Damaged;
+}
+
+bool WriteOverlayScene(const std::filesystem::path& path, const OverlayScene& scene) {
+    return files::replace(path, scene.SerializePartialAsString());
+}
+
+}  // namespace korva::vcam

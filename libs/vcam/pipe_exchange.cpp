@@ -1,0 +1,67 @@
+#include "vcam/pipe_exchange.h"
+
+#include <array>
+
+#include "platform/system/message_pipe.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace korva::vcam {
+
+namespace {
+
+using namespace std::chrono_literals;
+using End = ExchangeResult::End;
+
+constexpr auto kFreeEndWait = 2000ms;
+/// The slowest answer, to a change of resolution, takes 8 s and may wait for another one like it.
+constexpr auto kReplyWait = 20s;
+
+ExchangeResult openPipe(const char* pipe, std::unique_ptr<platform::PipeClient>& client) {
+    for (;;) {
+        auto opened = platform::PipeClient::open(pipe);
+        if (opened.status == platform::PipeStatus::Ok) {
+            client = std::move(opened.client);
+            return {};
+        }
+        if (opened.status != platform::PipeStatus::Busy) return {End::NoService, opened.error};
+        if (platform::PipeClient::waitFree(pipe, kFreeEndWait) != platform::PipeStatus::Ok) {
+            return {End::Busy, opened.error};
+        }
+    }
+}
+
+}  // namespace
+
+std::string ExchangeResult::text() const {
+    switch (end) {
+        case End::Answered: return {};
+        case End::NoService: return "The service is not running";
+        case End::Busy: return "Could not open pipe: 2 second wait timed out.";
+        case End::NotWritten: return "WriteFile to pipe failed. GLE= " + std::to_string(error);
+        case End::NotRead: return "Read file failed, error: " + std::to_string(error);
+    }
+    return {};
+}
+
+ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, CameraMessageResponse& reply) {
+    std::unique_ptr<platform::PipeClient> client;
+    if (const auto opened = openPipe(pipe, client); !opened) return opened;
+
+    // Some requests lack required fields on purpose.
+    const std::string message = request.SerializePartialAsString();
+    if (const auto written = client->write(std::as_bytes(std::span(message))); !written) {
+        return {End::NotWritten, written.error};
+    }
+    std::array<std::byte, platform::kPipeMessageLimit> buffer;
+    const auto read = client->read(buffer, kReplyWait);
+    if (!read) return {End::NotRead, read.error};
+
+    const bool parsed = reply.ParsePartialFromArray(buffer.data(), static_cast<int>(read.size));
+    if (!parsed || !reply.IsInitialized()) {
+        reply.Clear();
+        reply.set_type(ERROR_REPLY);
+    }
+    return {};
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+class CameraMessageRequest;
+class CameraMessageResponse;
+
+namespace korva::vcam {
+
+inline constexpr const char* kControlPipe = "\\\\.\\pipe\\korva_virtual_cam_named_pipe";
+inline constexpr const char* kStatusPipe = "\\\\.\\pipe\\camerastatuspipe";  ///< Answers QUERY_CAMERA only.
+
+struct ExchangeResult {
+    enum class End {
+        Answered,
+        NoService,  ///< There is no such pipe.
+        Busy,       ///< No end of the pipe became free within two seconds.
+        NotWritten,
+        NotRead,
+    } end = End::Answered;
+    int error = 0;  ///< The system's error number.
+
+    explicit operator bool() const { return end == End::Answered; }
+    /// For the log; empty when the exchange succeeded.
+    std::string text() const;
+};
+
+/// Sends one request to the service over a connection of its own and waits for the reply. A reply that doesn't parse,
+/// such as the empty one to a request that the service doesn't know, becomes one of type ERROR_REPLY.
+ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, CameraMessageResponse& reply);
+
+}  // namespace korva::vcam

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+/// The parameter file: the virtual camera's settings for each camera. The desktop program writes it; the service takes
+/// the camera and its effects from the entry that was used last.
+namespace korva::vcam {
+
+/// One camera's entry, with the values of a new one. The fields have the names that the file uses.
+struct VirtualCamParam {
+    std::string name;  ///< The camera's display name.
+    std::string sn;    ///< Its serial number.
+    bool use_virtual_param = true;  ///< No background effect is chosen.
+    bool use_virtual = false;
+    bool overlay_enabled = false;
+    bool enable_bokeh = false;
+    bool enable_spot = false;
+    std::int32_t blur_radius = 75;      ///< For blur mode 0,
+    std::int32_t blur_radius_pro = 75;  ///< for mode 2,
+    std::int32_t blur_radius_gpu = 50;  ///< for mode 1.
+    bool enable_backgroup_replace = false;
+    bool enable_image_replace = false;
+    std::string image_replace_path;
+    bool enable_video_replace = false;
+    std::string video_replace_path;
+    bool last_used = false;
+    std::int32_t blackground_replace_id = -1;
+    std::string format_id = "1920x1080P30";
+    std::string beaty_name;
+    std::int32_t beaty_strength = 0;
+    std::string beaty_template;
+    std::int32_t beaty_whiten = 0;
+    std::int32_t beaty_smooth = 0;
+    std::int32_t beaty_clear = 0;
+    std::int32_t blur_mode = 0;  ///< A new entry has 1 on machines that can blur.
+    bool previewSwitch = false;
+    std::int32_t similarity = 77;
+    std::int32_t smoothness = 9;
+    std::int32_t spill = 10;
+    std::int32_t edgeEnhancement = 50;
+    bool chromaKeyEnabled = false;
+    std::string keyColor = "#00ff00";
+    std::string backgroundImage;
+    std::int32_t green_similarity = 77;
+    std::int32_t green_smoothness = 9;
+    std::int32_t green_spill = 10;
+    std::int32_t green_edge_enhancement = 50;
+    std::int32_t blue_similarity = 33;
+    std::int32_t blue_smoothness = 8;
+    std::int32_t blue_spill = 10;
+    std::int32_t blue_edge_enhancement = 50;
+
+    bool operator==(const VirtualCamParam&) const = default;
+};
+
+std::filesystem::path VirtualCamParamsFile();
+
+/// All entries in the file's order. A member that is missing or of another type is empty, 0 or false, but for the key
+/// colour and the settings of the chroma key, which have a new entry's values. Nothing when there is no file, or no JSON
+/// in it.
+std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::filesystem::path& file);
+/// Replaces the file whole. False when it can't be written; the old one then stays.
+bool WriteVirtualCamParams(const std::filesystem::path& file, std::span<const VirtualCamParam> params);
+
+/// The part of the last-used entry that says which camera to open and what to do with its picture.
+struct CamDefaultParam {
+    std::string display_name_;
+    std::string sn;
+    bool enable_bokeh = false;
+    bool enable_spot = false;
+    std::int32_t blur_mode = 0;
+    std::int32_t blur_radius = 12;  ///< The one that belongs to the blur mode.
+    bool enable_backgroup_replace = false;
+    bool enable_image_replace = false;
+    std::string image_replace_path;
+    bool enable_video_replace = false;
+    std::string video_replace_path;
+    bool chromaKeyEnabled = false;
+    std::string keyColor;
+    std::int32_t similarity = 77;
+    std::int32_t smoothness = 9;
+    std::int32_t spill = 10;
+    std::int32_t edgeEnhancement = 50;
+    std::string backgroundImage;
+    std::string beaty_name;
+    std::string beaty_template;
+    std::int32_t beaty_strength = 0;
+    std::int32_t beaty_whiten = 0;
+    std::int32_t beaty_smooth = 0;
+    std::int32_t beaty_clear = 0;
+};
+
+/// Reads the entry marked as last used; without one, the last. Without a file, or when it doesn't parse even after
+/// 200 ms (somebody may be writing it), everything has its initial value. Throws std::exception for an entry without one
+/// of the members that are always there, or with one of another type.
+CamDefaultParam ReadLastUsedParam(const std::filesystem::path& file);
+
+}  // namespace korva::vcam

@@ -1,0 +1,111 @@
+#include "vcam/virtual_cam_param.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <nlohmann/json.hpp>
+
+#include "support/scratch_pc.h"
+
+using namespace korva::vcam;
+using nlohmann::json;
+
+namespace {
+
+class VirtualCamParamTest : public testing::Test {
+protected:
+    void store(const json& document) { std::ofstream(file) << document; }
+
+    /// A complete entry with some members changed.
+    json entry(const json& changes = json::object()) const {
+        const VirtualCamParam param;
+        const auto path = pc.home() / "entry.json";
+        EXPECT_TRUE(WriteVirtualCamParams(path, {&param, 1}));
+        json entry = json::parse(std::ifstream(path)).at(0);
+        entry.update(changes);
+        return entry;
+    }
+
+    ScratchPc pc;
+    std::filesystem::path file = pc.folder() / "params.json";
+};
+
+TEST_F(VirtualCamParamTest, SurvivesTheFile) {
+    VirtualCamParam first;
+    first.name = "@device:pnp:\\\\?\\usb#vid_2e1a&pid_4c04#é";
+    first.sn = "SN1";
+    first.blur_radius_gpu = 33;
+    first.last_used = true;
+    VirtualCamParam second;
+    second.sn = "SN2";
+    second.keyColor = "#0000ff";
+    const std::vector params{first, second};
+    ASSERT_TRUE(WriteVirtualCamParams(file, params));
+    EXPECT_EQ(ReadVirtualCamParams(file), params);
+    EXPECT_EQ(json::parse(std::ifstream(file)).at(0).size(), 41u);
+}
+
+TEST_F(VirtualCamParamTest, FillsWhatIsMissingOrOfAnotherType) {
+    store(json::array({{{"sn", "A"}, {"similarity", "much"}, {"enable_bokeh", 1}, {"spill", 2.5}}, 7}));
+    const auto params = ReadVirtualCamParams(file);
+    ASSERT_TRUE(params);
+    ASSERT_EQ(params->size(), 2u);
+    const VirtualCamParam& param = params->front();
+    EXPECT_EQ(param.sn, "A");
+    EXPECT_EQ(param.blur_radius, 0);  // Not a new entry's 75.
+    EXPECT_EQ(param.similarity, 77);
+    EXPECT_EQ(param.spill, 10);
+    EXPECT_FALSE(param.enable_bokeh);
+    EXPECT_EQ(param.keyColor, "#00FF00");
+
+    store(json::object());
+    EXPECT_TRUE(ReadVirtualCamParams(file)->empty());
+    std::ofstream(file) << "[{";
+    EXPECT_FALSE(ReadVirtualCamParams(file));
+    EXPECT_FALSE(ReadVirtualCamParams(pc.folder() / "none"));
+}
+
+TEST_F(VirtualCamParamTest, KeepsTheOldFileWhenItCantBeWritten) {
+    std::filesystem::create_directories(file / "in the way");
+    const VirtualCamParam param;
+    EXPECT_FALSE(WriteVirtualCamParams(file, {&param, 1}));
+    const auto entries = std::distance(std::filesystem::directory_iterator(pc.folder()), {});
+    EXPECT_EQ(entries, 3);  // home, pc and the folder in the way.
+}
+
+TEST_F(VirtualCamParamTest, GivesTheEntryUsedLast) {
+    store({entry({{"name", "one"}, {"sn", "SN1"}, {"blur_radius", 1}}),
+           entry({{"name", "two"}, {"last_used", true}, {"blur_mode", 1}, {"blur_radius_gpu", 2}, {"similarity", 80.9},
+                  {"spill", true}}),
+           entry({{"name", "three"}})});
+    const CamDefaultParam param = ReadLastUsedParam(file);
+    EXPECT_EQ(param.display_name_, "two");
+    EXPECT_EQ(param.blur_radius, 2);
+    EXPECT_EQ(param.similarity, 80);
+    EXPECT_EQ(param.spill, 1);
+
+    store({entry({{"name", "one"}}), entry({{"name", "two"}, {"blur_mode", 7}, {"blur_radius_pro", 3}})});
+    EXPECT_EQ(ReadLastUsedParam(file).display_name_, "two");
+    EXPECT_EQ(ReadLastUsedParam(file).blur_radius, 3);
+}
+
+TEST_F(VirtualCamParamTest, HasInitialValuesWithoutAUsableFile) {
+    for (const char* content : {"", "[{\"last_used\": tr", "[]", "null"}) {
+        std::ofstream(file) << content;
+        const CamDefaultParam param = ReadLastUsedParam(file);
+        EXPECT_EQ(param.display_name_, "") << content;
+        EXPECT_EQ(param.blur_radius, 12) << content;
+    }
+    EXPECT_EQ(ReadLastUsedParam(pc.folder() / "none").similarity, 77);
+}
+
+TEST_F(VirtualCamParamTest, ThrowsForAnIncompleteEntry) {
+    json incomplete = entry();
+    incomplete.erase("keyColor");
+    for (const json& document : {json::array({incomplete}), json::array({entry({{"enable_bokeh", 1}})}), json(5)}) {
+        store(document);
+        EXPECT_THROW(ReadLastUsedParam(file), std::exception) << document;
+    }
+}
+
+}  // namespace
