@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <filesystem>
+#include <fstream>
 
 #include <nlohmann/json.hpp>
 
@@ -142,8 +144,25 @@ Camera::Time Camera::now() const {
     return Time(Clock::now() - started_) * clockSpeed_;
 }
 
+std::filesystem::path Camera::diskFolder() const {
+    return simulatedPc() / "disks" / std::string(1, static_cast<char>(simulated::kFirstDriveLetter + port_));
+}
+
+void Camera::leaveBus() {
+    std::error_code ignored;
+    if (bus_ == Bus::Disk) std::filesystem::remove_all(diskFolder(), ignored);
+    bus_ = Bus::Away;
+    leaving_.reset();
+    arriving_.reset();
+}
+
 void Camera::enterBus(Bus bus) {
     bus_ = bus;
+    if (bus == Bus::Disk) {
+        std::error_code ignored;
+        std::filesystem::create_directories(diskFolder() / "LOG", ignored);
+        std::ofstream(diskFolder() / "LOG" / "COMMON.txt") << "firmware " << firmware_ << "\r\n";
+    }
     plugging_ = static_cast<std::uint64_t>(Clock::now().time_since_epoch().count());
     pluggedAt_ = now();
     leaving_.reset();
@@ -180,7 +199,7 @@ simulated::CameraDescription Camera::description() {
         model_.productId, 0x2b3c4d5e + port_);
     description.displayName = path;
     if (bus_ == Bus::Video) description.microphone = "Microphone (" + description.friendlyName + ")";
-    if (bus_ == Bus::Disk) description.disk = simulatedPc() / "disks" / serial_;
+    if (bus_ == Bus::Disk) description.disk = diskFolder();
     return description;
 }
 
@@ -452,8 +471,7 @@ void Camera::advance() {
 
     if (leaving_ && time >= leaving_->first) {
         const Bus next = leaving_->second;
-        bus_ = Bus::Away;
-        leaving_.reset();
+        leaveBus();
         arriving_ = {time + Time(2.5), next};
     }
     if (arriving_ && time >= arriving_->first) enterBus(arriving_->second);
@@ -476,14 +494,14 @@ void Camera::advance() {
 
 void Camera::unplug() {
     const std::lock_guard lock(mutex_);
-    bus_ = Bus::Away;
-    leaving_.reset();
-    arriving_.reset();
+    leaveBus();
 }
 
 void Camera::plug() {
     const std::lock_guard lock(mutex_);
-    if (bus_ == Bus::Away || bus_ == Bus::Disk) enterBus(Bus::Video);
+    if (bus_ == Bus::Video) return;
+    leaveBus();
+    enterBus(Bus::Video);
 }
 
 void Camera::setBusy(bool busy) {

@@ -84,8 +84,13 @@ public:
     bool usbPresent();
     int usbRequest(std::uint64_t plugging, int type, int value, Bytes& data);
     int usbWrite(std::uint64_t plugging, std::span<const std::byte> data);
-    /// Fills what the camera has to send; 0 when it has nothing.
-    int usbRead(std::uint64_t plugging, std::span<std::byte> data);
+    /// What the camera has to send next: at most `size` bytes, none when it has nothing now.
+    struct Outgoing {
+        int result = 0;
+        std::shared_ptr<const Bytes> owner;
+        std::span<const std::uint8_t> data;
+    };
+    Outgoing usbRead(std::uint64_t plugging, std::size_t size);
     bool ejectDisk();
 
 private:
@@ -113,13 +118,16 @@ private:
     struct Transfer {
         Bytes record;  ///< What the camera answers.
         std::string file;
-        Bytes data;  ///< Announced, received or still to be sent.
+        Bytes received;
+        std::shared_ptr<const Bytes> content;  ///< To be sent.
         std::size_t done = 0;
         int polls = 0;
     };
 
     Time now() const;
     void enterBus(Bus bus);
+    void leaveBus();
+    std::filesystem::path diskFolder() const;
     bool answers(std::uint64_t plugging) const { return bus_ == Bus::Video && plugging == plugging_; }
 
     void resetSettings();

@@ -210,17 +210,22 @@ void Server::watch(Link& link) {
 }
 
 void Server::usbBulk(Link& link, const Head& question) {
-    constexpr int kIn = 0x82;
+    constexpr int kDirectionIn = 0x80;
+    constexpr int kLookAgain = 5;  // Milliseconds.
     const auto length = static_cast<std::size_t>(std::max(question.numbers[1], 0));
-    Head answer{.call = question.call};
-    if (length > kLongestBulk || (question.size != 0 && question.size != length)) return link.hangUp();
-    std::vector<std::byte> data(length);
-    if (question.numbers[0] != kIn) {
-        if (!link.read(data)) return;
-        answer.result = camera_.usbWrite(question.plugging, data);
-        link.send(answer);
+    if (!(question.numbers[0] & kDirectionIn)) {
+        std::vector<std::byte> data(std::min(length, kLongestBulk));
+        if (question.size != data.size() || !link.read(data)) return link.hangUp();
+        link.send({.call = question.call, .result = camera_.usbWrite(question.plugging, data)});
         return;
     }
-    answer.result = camera_.usbRead(question.plugging, data);
-    link.send(answer, std::span(data).first(static_cast<std::size_t>(std::max(answer.result, 0))));
+    // A device with nothing to send lets the other end wait, until that gives up.
+    pollfd end{.fd = link.descriptor(), .events = POLLIN};
+    do {
+        const Camera::Outgoing outgoing = camera_.usbRead(question.plugging, length);
+        if (outgoing.result == 0 && outgoing.data.empty()) continue;
+        const int result = outgoing.result < 0 ? outgoing.result : static_cast<int>(outgoing.data.size());
+        link.send({.call = question.call, .result = result}, std::as_bytes(outgoing.data));
+        return;
+    } while (::poll(&end, 1, kLookAgain) == 0);
 }

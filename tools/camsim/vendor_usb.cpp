@@ -150,9 +150,9 @@ int Camera::usbRequest(std::uint64_t plugging, int type, int value, Bytes& data)
 void Camera::finishUpload() {
     if (upload_.record.size() != kUploadRecord || upload_.record[kStatus] == kDone) return;
     const std::size_t announced = load<std::uint32_t>(upload_.record, 0);
-    const bool whole = upload_.data.size() >= announced && upload_.file == imageName(model_.productId);
+    const bool whole = upload_.received.size() >= announced && upload_.file == imageName(model_.productId);
     const bool genuine =
-        !strictImages_ || (whole && endsWithItsDigest(std::span(upload_.data).first(announced)));
+        !strictImages_ || (whole && endsWithItsDigest(std::span(upload_.received).first(announced)));
     if (whole && genuine) {
         upload_.record[kStatus] = kDone;
         newFirmware_ = true;
@@ -165,7 +165,7 @@ void Camera::beginDownload(const Bytes& record) {
     download_.record = record;
     download_.file = loadText(record, kName, 216);
     if (auto content = readFile(download_.file, firmware_)) {
-        download_.data = std::move(*content);
+        download_.content = std::make_shared<const Bytes>(std::move(*content));
     } else {
         download_.record[kStatus] = kCannotRead;
     }
@@ -176,8 +176,8 @@ Bytes Camera::downloadRecord() {
     record.resize(kDownloadRecord);
     if (record[kStatus] != kIncomplete) return record;
     const bool ready = ++download_.polls > 2;
-    store(record, 0, ready ? static_cast<std::uint32_t>(download_.data.size()) : 0u);
-    if (ready && download_.done == download_.data.size()) record[kStatus] = kDone;
+    store(record, 0, ready ? static_cast<std::uint32_t>(download_.content->size()) : 0u);
+    if (ready && download_.done == download_.content->size()) record[kStatus] = kDone;
     return record;
 }
 
@@ -185,19 +185,22 @@ int Camera::usbWrite(std::uint64_t plugging, std::span<const std::byte> data) {
     const std::lock_guard lock(mutex_);
     if (bus_ != Bus::Vendor || plugging != plugging_) return kErrorNoDevice;
     const auto* begin = reinterpret_cast<const std::uint8_t*>(data.data());
-    upload_.data.insert(upload_.data.end(), begin, begin + data.size());
+    upload_.received.insert(upload_.received.end(), begin, begin + data.size());
     return static_cast<int>(data.size());
 }
 
-int Camera::usbRead(std::uint64_t plugging, std::span<std::byte> data) {
+Camera::Outgoing Camera::usbRead(std::uint64_t plugging, std::size_t size) {
+    static const auto kTestData = std::make_shared<const Bytes>(1 << 20, std::uint8_t{0x5A});
     const std::lock_guard lock(mutex_);
-    if (bus_ != Bus::Vendor || plugging != plugging_) return kErrorNoDevice;
-    if (speedTest_) return static_cast<int>(data.size());  // What it sends then doesn't matter.
-    const std::size_t size = std::min(data.size(), download_.data.size() - download_.done);
-    std::copy_n(reinterpret_cast<const std::byte*>(download_.data.data()) + download_.done, size,
-                data.begin());
-    download_.done += size;
-    return static_cast<int>(size);
+    if (bus_ != Bus::Vendor || plugging != plugging_) return {.result = kErrorNoDevice};
+    if (speedTest_) {
+        return {.owner = kTestData, .data = std::span(*kTestData).first(std::min(size, kTestData->size()))};
+    }
+    if (!download_.content) return {};
+    const auto data = std::span(*download_.content).subspan(download_.done);
+    const std::size_t sent = std::min(size, data.size());
+    download_.done += sent;
+    return {.owner = download_.content, .data = data.first(sent)};
 }
 
 bool Camera::ejectDisk() {

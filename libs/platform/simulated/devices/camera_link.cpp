@@ -33,10 +33,6 @@ struct Address {
     bool valid = false;
 };
 
-timeval asTimeval(std::chrono::milliseconds time) {
-    return {.tv_sec = time.count() / 1000, .tv_usec = time.count() % 1000 * 1000};
-}
-
 }  // namespace
 
 Descriptor& Descriptor::operator=(Descriptor&& other) noexcept {
@@ -59,11 +55,15 @@ Link Link::connect(const std::filesystem::path& socket, std::chrono::millisecond
     const Address address(socket);
     Descriptor end(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
     if (!address.valid || !end) return {};
-    const timeval time = asTimeval(patience);
-    setsockopt(end.get(), SOL_SOCKET, SO_RCVTIMEO, &time, sizeof time);
-    setsockopt(end.get(), SOL_SOCKET, SO_SNDTIMEO, &time, sizeof time);
-    if (::connect(end.get(), address.get(), sizeof address.name) != 0) return {};
-    return Link(std::move(end));
+    Link link(std::move(end));
+    link.setPatience(patience);
+    return ::connect(link.descriptor(), address.get(), sizeof address.name) == 0 ? std::move(link) : Link();
+}
+
+void Link::setPatience(std::chrono::milliseconds patience) {
+    const timeval time{.tv_sec = patience.count() / 1000, .tv_usec = patience.count() % 1000 * 1000};
+    setsockopt(socket_.get(), SOL_SOCKET, SO_RCVTIMEO, &time, sizeof time);
+    setsockopt(socket_.get(), SOL_SOCKET, SO_SNDTIMEO, &time, sizeof time);
 }
 
 bool Link::send(Head head, std::span<const std::byte> data, int attached) {

@@ -97,6 +97,7 @@ public:
                         std::chrono::milliseconds patience = kAnswerTime);
 
     explicit operator bool() const { return static_cast<bool>(socket_); }
+    void setPatience(std::chrono::milliseconds patience);
     int descriptor() const { return socket_.get(); }
 
     /// Sends head and data as one message; `attached` goes along as a descriptor of the receiver's own.
@@ -142,6 +143,9 @@ struct CameraDescription {
     std::filesystem::path socket;
 };
 std::string toText(const CameraDescription& description);
+
+/// The letter of the disk that a camera at the first port shows; the next port has the next one.
+inline constexpr char kFirstDriveLetter = 'E';
 
 std::filesystem::path camerasFolder();
 /// All simulated cameras whose process answers, also unplugged ones, in the order of their ports.
