@@ -1,10 +1,8 @@
 #include "foundation/log.h"
 
 #include <benchmark/benchmark.h>
-#include <fcntl.h>
 #include <spdlog/sinks/basic_file_sink.h>
 #include <spdlog/spdlog.h>
-#include <unistd.h>
 
 #include "support/scratch_pc.h"
 
@@ -28,13 +26,18 @@ void logLine(benchmark::State& state) {
 
 /// The least that a line costs which is to survive a crash.
 void writeCall(benchmark::State& state) {
-    static int file = open((folder() + "/raw.log").c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+    const auto unbuffered = [](const std::string& path) {
+        std::FILE* file = std::fopen(path.c_str(), "a");
+        std::setvbuf(file, nullptr, _IONBF, 0);
+        return file;
+    };
+    static std::FILE* const console = unbuffered("/dev/stdout");
+    static std::FILE* const file = unbuffered(folder() + "/raw.log");
     const std::string line =
         "[12-17 01:07:24.035]  10236 8812 I main.cc:0192:  frame 1 of camera VZ1234567890 took 12.5 ms\n";
     for (auto _ : state) {
-        if (write(STDOUT_FILENO, line.data(), line.size()) < 0 || write(file, line.data(), line.size()) < 0) {
-            state.SkipWithError("can't write");
-        }
+        std::fwrite(line.data(), 1, line.size(), console);
+        std::fwrite(line.data(), 1, line.size(), file);
     }
 }
 

@@ -1,29 +1,67 @@
 #include "foundation/files.h"
 
+#include <atomic>
+#include <cerrno>
 #include <fstream>
+#include <iterator>
 
-#include "platform/system/folders.h"
+#include "foundation/log.h"
+#include "foundation/text.h"
 #include "platform/system/process.h"
-
-namespace files {
 
 namespace fs = std::filesystem;
 
-fs::path appData() { return platform::folders::localAppData() / "Korvel" / "OstrelZeruzezera"; }
+namespace files {
+
+std::optional<std::string> read(const fs::path& file) {
+    std::error_code error;
+    if (fs::is_directory(file, error)) return std::nullopt;
+    std::ifstream stream(file, std::ios::binary);
+    if (!stream) return std::nullopt;
+    std::string content(std::istreambuf_iterator<char>(stream), {});
+    if (stream.bad()) return std::nullopt;
+    return content;
+}
 
 bool replace(const fs::path& file, std::string_view content) {
     std::error_code error;
     fs::create_directories(file.parent_path(), error);
-    // Two programs may write the same file at the same time.
+    static std::atomic<unsigned> count = 0;  // Threads and programs may write the same file at the same time.
     fs::path beside = file;
-    beside += ".new" + std::to_string(platform::ownProcessId());
+    beside += "." + std::to_string(platform::ownProcessId()) + "-" + std::to_string(count++) + ".new";
+
+    errno = 0;
     std::ofstream stream(beside, std::ios::binary | std::ios::trunc);
     stream.write(content.data(), static_cast<std::streamsize>(content.size()));
     stream.close();
-    if (stream) fs::rename(beside, file, error);
-    if (stream && !error) return true;
+    if (stream) {
+        fs::rename(beside, file, error);
+    } else {
+        error.assign(errno ? errno : EIO, std::generic_category());
+    }
+    if (!error) return true;
+    LOG_E() << "can't write " << text::toUtf8(file) << ": " << error.message();
     fs::remove(beside, error);
     return false;
+}
+
+bool clearFolder(const fs::path& folder) {
+    std::error_code error;
+    if (fs::is_symlink(folder, error)) {
+        LOG_W() << "not cleared, it is a link: " << text::toUtf8(folder);
+        return false;
+    }
+    bool cleared = true;
+    fs::directory_iterator entry(folder, error);
+    for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
+        std::error_code failure;
+        fs::remove_all(entry->path(), failure);  // Doesn't follow links.
+        if (!failure) continue;
+        LOG_W() << "can't remove " << text::toUtf8(entry->path()) << ": " << failure.message();
+        cleared = false;
+    }
+    if (error) LOG_W() << "can't read the folder " << text::toUtf8(folder) << ": " << error.message();
+    return cleared && !error;
 }
 
 }  // namespace files

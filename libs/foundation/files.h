@@ -1,16 +1,21 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
+#include <string>
 #include <string_view>
 
-/// Where the programs keep their files, and how they write those that others read.
+/// Files as wholes. What a call can't do it tells in the log.
 namespace files {
 
-/// The user's folder for all programs of this system. Not created.
-std::filesystem::path appData();
+/// Nothing when the file can't be read; that alone isn't logged, since it often just isn't there.
+std::optional<std::string> read(const std::filesystem::path& file);
 
-/// Gives a file new content, and creates its folder if need be. Readers find the old content or the new one, never a
-/// part. False when it can't be written; the old content then stays.
+/// Gives the file new content, and creates its folder if need be. Readers find the old content or the new
+/// one, never a part; when it can't be written, the old one stays.
 bool replace(const std::filesystem::path& file, std::string_view content);
+
+/// Removes all that is in a folder. Links are removed, never followed; also the folder must not be one.
+bool clearFolder(const std::filesystem::path& folder);
 
 }  // namespace files

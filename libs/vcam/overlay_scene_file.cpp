@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "foundation/files.h"
+#include "foundation/paths.h"
 #include "foundation/text.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -20,7 +21,7 @@ std::string GetOverlayAspectName(int width, int height) {
 std::filesystem::path OverlaySceneFile(const std::string& serial, const std::string& aspect) {
     if (serial.empty() || serial.find_first_of("/\\") != std::string::npos) return {};
     const std::string suffix = aspect == "16_9" ? "" : "_" + aspect;
-    return files::appData() / "overlay" / text::pathFromUtf8(serial + "_overlay_scene" + suffix + ".pb");
+    return WinPathUtil::GetAppDataDirectory() / "overlay" / text::pathFromUtf8(serial + "_overlay_scene" + suffix + ".pb");
 }
 
 OverlaySceneRead ReadOverlayScene(const std::filesystem::path& path, OverlayScene& scene) {

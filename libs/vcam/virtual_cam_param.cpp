@@ -5,6 +5,7 @@
 
 #include "foundation/files.h"
 #include "foundation/log.h"
+#include "foundation/paths.h"
 #include "foundation/text.h"
 #include "platform/system/clock.h"
 
@@ -157,7 +158,7 @@ json parsePatiently(const std::filesystem::path& path) {
 
 }  // namespace
 
-std::filesystem::path VirtualCamParamsFile() { return files::appData() / "virtual_camera_params.json"; }
+std::filesystem::path VirtualCamParamsFile() { return WinPathUtil::GetAppDataDirectory() / "virtual_camera_params.json"; }
 
 std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::filesystem::path& path) {
     std::ifstream file(path, std::ios::binary);

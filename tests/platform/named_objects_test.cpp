@@ -1,13 +1,11 @@
-#include <functional>
 #include <thread>
 
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include "platform/system/named_mutex.h"
 #include "platform/system/shared_memory.h"
+#include "support/full_disk.h"
+#include "support/other_process.h"
 #include "support/scratch_pc.h"
 
 using namespace std::chrono_literals;
@@ -16,38 +14,6 @@ using platform::NamedMutex;
 using platform::SharedMemory;
 
 namespace {
-
-/// A second process that does something, tells so, and then holds what it has until it is killed.
-class OtherProcess {
-public:
-    explicit OtherProcess(const std::function<bool()>& work) {
-        int ready[2];
-        if (pipe(ready) != 0) return;
-        process_ = fork();
-        if (process_ == 0) {
-            const char result = work() ? 'y' : 'n';
-            [[maybe_unused]] const auto written = write(ready[1], &result, 1);
-            while (true)
-                pause();
-        }
-        char result = 0;
-        succeeded_ = read(ready[0], &result, 1) == 1 && result == 'y';
-        close(ready[0]);
-        close(ready[1]);
-    }
-    ~OtherProcess() { kill(); }
-    void kill() {
-        if (process_ <= 0) return;
-        ::kill(process_, SIGKILL);
-        waitpid(process_, nullptr, 0);
-        process_ = 0;
-    }
-    bool succeeded() const { return succeeded_; }
-
-private:
-    pid_t process_ = 0;
-    bool succeeded_ = false;
-};
 
 class NamedObjectsTest : public testing::Test {
 protected:
@@ -118,6 +84,15 @@ TEST_F(NamedObjectsTest, MemoryLivesUntilItsLastUserHasGone) {
     reader.kill();
     EXPECT_FALSE(SharedMemory::open("KorvelVCam", kSize));
     EXPECT_EQ(SharedMemory::createOrOpen("KorvelVCam", kSize)->bytes().back(), std::byte{0});
+}
+
+TEST_F(NamedObjectsTest, FullDiskIsToldAndLeavesNothing) {
+    {
+        const FullDisk disk(4096);
+        EXPECT_FALSE(SharedMemory::createOrOpen("KorvelVCam", 0xFF0003));
+    }
+    EXPECT_FALSE(SharedMemory::open("KorvelVCam", 1));
+    EXPECT_TRUE(SharedMemory::createOrOpen("KorvelVCam", 0xFF0003));
 }
 
 }  // namespace

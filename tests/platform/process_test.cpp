@@ -1,11 +1,11 @@
 #include "platform/system/process.h"
 
 #include <csignal>
+#include <cstdio>
 #include <fstream>
 #include <regex>
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include "platform/system/clock.h"
 #include "platform/system/crash_hook.h"
@@ -64,12 +64,13 @@ TEST_F(ProcessTest, TellsWhatWentWrong) {
 }
 
 TEST_F(ProcessTest, WriteToNobodyOnlyFails) {
-    int ends[2];
-    ASSERT_EQ(pipe(ends), 0);
-    close(ends[0]);
-    EXPECT_EQ(write(ends[1], "x", 1), -1);
-    close(ends[1]);
-    EXPECT_EQ(run({"/bin/sh", {"-c", "trap - PIPE; (sleep 0.01; echo x; exit 0) | true; exit 0"}}), 0);
+    std::FILE* nobody = popen("exec true", "w");
+    ASSERT_TRUE(nobody);
+    std::setvbuf(nobody, nullptr, _IONBF, 0);
+    while (std::fputc('x', nobody) != EOF)
+        continue;  // Until the reader has gone.
+    EXPECT_EQ(errno, EPIPE);
+    pclose(nobody);
 }
 
 using ProcessDeathTest = ProcessTest;
