@@ -1,5 +1,6 @@
 #include "foundation/log.h"
 
+#include <atomic>
 #include <chrono>
 #include <cstdarg>
 #include <cstdio>
@@ -25,6 +26,8 @@ public:
         return sink;
     }
 
+    void setLowest(Level level) { lowest_ = level; }
+
     void open(const std::string& path, bool append) {
         const auto wide = text::utf8ToUtf16(path);
         if (!wide || wide->size() > kLongestPath) {
@@ -43,6 +46,7 @@ public:
     }
 
     void write(Level level, std::string_view line) {
+        if (level < lowest_) return;
         const std::lock_guard lock(mutex_);
         if (level >= Level::Warning) {
             std::fwrite(line.data(), 1, line.size(), stderr);
@@ -54,6 +58,7 @@ public:
     }
 
 private:
+    std::atomic<Level> lowest_ = Level::Verbose;
     std::mutex mutex_;
     std::FILE* file_ = nullptr;
 };
@@ -118,6 +123,10 @@ LogMessage& LogMessage::operator<<(std::ostream& (*manipulator)(std::ostream&)) 
     if (!manipulator) return *this << "null";
     stream_ << manipulator;
     return *this;
+}
+
+void SetLowestLevel(Level level) {
+    LogSink::instance().setLowest(level);
 }
 
 void OpenLogFile(const std::string& path, bool append) {

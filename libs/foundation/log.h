@@ -71,6 +71,9 @@ private:
     bool failedCheck_ = false;
 };
 
+/// Drops all lines below this level, for a tool whose standard output is its own.
+void SetLowestLevel(Level level);
+
 /// Opens the log file of this process; lines before it went to the console only. `path` is UTF-8. A failure
 /// is told on standard error, and logging goes on as it was.
 void OpenLogFile(const std::string& path, bool append);

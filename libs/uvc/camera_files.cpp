@@ -100,8 +100,8 @@ std::pair<std::string, std::string> takePhoto(simple_class::Mode& usb, const std
 
 int downloadLogs(simple_class::Mode& usb, const std::string& folder) {
     if (!usb.open(kOpenAttempts, kOpenPause)) return -1;
-    for (const std::string name : {"COMMON.txt", "STAT.txt", "FOCUS.txt"}) {
-        DownloadFileFromCamera(usb.device(), "A:\\AFLOG\\factory\\" + name,
+    for (const char* name : simple_class::kLogFiles) {
+        DownloadFileFromCamera(usb.device(), std::string(simple_class::kLogFolder) + name,
                                text::toUtf8(text::pathFromUtf8(folder) / name));
     }
     return 0;

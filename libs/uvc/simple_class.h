@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstddef>
@@ -26,6 +27,10 @@ inline constexpr std::uint8_t kFromCamera = 0x82;
 enum class Request : std::uint16_t { SpeedTest = 1, Leave = 2, Upload = 4, Download = 5, Photo = 6 };
 
 inline constexpr std::chrono::seconds kRequestTime{10};
+
+/// What a camera notes about itself, below this folder.
+inline constexpr const char* kLogFolder = "A:\\AFLOG\\factory\\";
+inline constexpr std::array kLogFiles = {"COMMON.txt", "STAT.txt", "FOCUS.txt"};
 
 /// Both return libusb's result: bytes, or an error below 0.
 int send(platform::UsbDevice& device, Request request, std::span<std::byte> record);
