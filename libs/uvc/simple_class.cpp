@@ -80,12 +80,19 @@ bool waitForSize(platform::UsbDevice& device, std::uint32_t& size) {
 
 int receiveFile(platform::UsbDevice& device, std::uint32_t size, std::ofstream& file) {
     const auto buffer = std::make_unique_for_overwrite<std::byte[]>(kBulkSize);
+    auto lastData = platform::clock::now();
     for (std::size_t left = size; left > 0;) {
         int transferred = 0;
         const int result =
             device.bulkTransfer(kFromCamera, {buffer.get(), kBulkSize}, transferred, kBulkTime);
         if (result != 0) {
             LOG_E() << "set download status failed, error:" << platform::usbErrorName(result);
+            return -3;
+        }
+        // An empty transfer may only end the one before.
+        if (transferred > 0) lastData = platform::clock::now();
+        if (platform::clock::now() - lastData > kBulkTime) {
+            LOG_E() << "failed to download file, the camera sends nothing";
             return -3;
         }
         const auto wanted = std::min(left, static_cast<std::size_t>(transferred));

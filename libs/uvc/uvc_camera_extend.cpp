@@ -9,6 +9,15 @@ namespace uvc {
 
 using namespace std::chrono_literals;
 
+/// A stream device has the path without the words before it in the display name.
+static std::string streamPath(const UVCCameraInfo& camera) {
+    for (const auto& device : platform::listVideoStreamDevices()) {
+        if (device.name == camera.friendly_name && camera.display_name.ends_with(device.path))
+            return device.path;
+    }
+    return {};
+}
+
 UVCCameraExtendZeruzezera::UVCCameraExtendZeruzezera(const UVCCameraInfo& info)
     : info_(info),
       camera_(std::make_unique<CameraConnection>("WinUVCCameraExtendZeruzezera", info)),
@@ -60,7 +69,7 @@ bool UVCCameraExtendZeruzezera::StopUSBSpeedTest(std::int32_t* speed) {
 bool UVCCameraExtendZeruzezera::StartVideoCapture(OnSample on_sample) {
     StopVideoCapture();
     capture_ = platform::VideoStream::create();
-    platform::VideoStreamConfig config{.name = info_.friendly_name, .path = info_.display_name};
+    platform::VideoStreamConfig config{.name = info_.friendly_name, .path = streamPath(info_)};
     const bool running = capture_->configure(
                              config,
                              [on_sample = std::move(on_sample)](std::span<const std::byte> sample,
