@@ -32,7 +32,8 @@ constexpr auto kPreparationTime = 30s;
 constexpr auto kBulkTime = 10s;
 constexpr std::size_t kBulkSize = 0x400000;
 
-void log(int level, const std::string& message) {
+void log(int level, std::string message) {
+    if (message.ends_with('\n')) message.pop_back();
     switch (level) {
         case 1:
             LOG_E() << message;
