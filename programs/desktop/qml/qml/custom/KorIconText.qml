@@ -1,0 +1,29 @@
+import QtQuick
+import KorUI 1.0
+
+/// One glyph of KorIcon, as large as the item is when it is made.
+Text {
+    property bool hovered: false
+    property bool pressed: false
+    property color colorNormal: KorUI.text01
+    property color colorHover: colorNormal
+    property color colorPress: colorNormal
+    property color colorDisable: KorUI.text04
+    property bool animationEnabled: true
+
+    color: !enabled ? colorDisable : pressed ? colorPress : hovered ? colorHover : colorNormal
+    font.family: KorUI.iconFont
+    horizontalAlignment: Text.AlignHCenter
+    verticalAlignment: Text.AlignVCenter
+
+    Behavior on color {
+        enabled: animationEnabled
+        ColorAnimation { duration: 0 }
+    }
+
+    Component.onCompleted: {
+        const size = Math.min(width, height)
+        if (size > 0)
+            font.pixelSize = size
+    }
+}
