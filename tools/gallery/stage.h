@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QQmlEngine>
+
+#include "desktop/camera/camera_zeruzezera.h"
+#include "desktop/common/app_settings.h"
+#include "desktop/common/kor_translator.h"
+#include "desktop/common/region.h"
+
+/// The program's objects that controls reach by name, without the rest of the program. One at a time.
+class Stage {
+public:
+    Stage() {
+        show("Webcam", "Zeruzezera", cameras);
+        show("Webcam", "Settings", settings);
+        show("Korva.ts", "KorvaTS", translator);
+        file("KorUI", "KorUI", "KorUI.qml");
+        file("KorIcon", "KorIcon", "KorIcon.qml");
+        file("KorTS", "TS", "CustomTranslation.qml");
+    }
+
+    Webcam::AppSettings settings;
+    Webcam::KorTranslator translator;
+    Webcam::CameraZeruzezera cameras;
+
+private:
+    static void show(const char* module, const char* name, QObject& object) {
+        QQmlEngine::setObjectOwnership(&object, QQmlEngine::CppOwnership);
+        qmlRegisterSingletonInstance(module, 1, 0, name, &object);
+    }
+    static void file(const char* module, const char* name, const char* file) {
+        qmlRegisterSingletonType(QUrl(QString("qrc:/qml/qml/custom/") + file), module, 1, 0, name);
+    }
+};
