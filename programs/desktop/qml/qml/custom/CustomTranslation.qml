@@ -1,3 +1,5 @@
+pragma Singleton
+
 import QtQml
 import Korva.ts 1.0
 

@@ -1,3 +1,5 @@
+pragma Singleton
+
 import QtQuick
 
 /// The glyphs of the icon font. assets/icons.txt says what each of them shows.

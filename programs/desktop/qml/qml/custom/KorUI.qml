@@ -1,3 +1,5 @@
+pragma Singleton
+
 import QtQuick
 import Webcam 1.0
 
