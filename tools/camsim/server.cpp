@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include <poll.h>
-#include <sys/socket.h>
 
 #include "camsim/streams.h"
 
@@ -40,7 +39,7 @@ Server::Server(Camera& camera, Descriptor announced) : camera_(camera), listener
 
 Server::~Server() {
     stopping_ = true;
-    ::shutdown(listener_.get(), SHUT_RDWR);
+    hideAnnounced(listener_);
     thread_.join();
     for (Connection& connection : connections_)
         connection.link.hangUp();
@@ -50,7 +49,7 @@ Server::~Server() {
 
 void Server::accept() {
     for (;;) {
-        Descriptor end(::accept4(listener_.get(), nullptr, nullptr, SOCK_CLOEXEC));
+        Descriptor end = nextCaller(listener_);
         if (stopping_) return;
         std::erase_if(connections_, [](Connection& connection) {
             if (connection.ended) connection.thread.join();

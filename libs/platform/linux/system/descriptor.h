@@ -9,23 +9,26 @@ namespace platform {
 /// Owns a file descriptor.
 class Descriptor {
 public:
-    explicit Descriptor(int value = -1) : value_(value) {}
-    Descriptor(Descriptor&& other) noexcept : value_(std::exchange(other.value_, -1)) {}
+    Descriptor() = default;
+    explicit Descriptor(int value) : value_(value) {}
+    Descriptor(Descriptor&& other) noexcept : value_(other.release()) {}
     Descriptor& operator=(Descriptor&& other) noexcept {
-        std::swap(value_, other.value_);
+        const int value = other.release();
+        reset();
+        value_ = value;
         return *this;
     }
     ~Descriptor() { reset(); }
 
     int get() const { return value_; }
     explicit operator bool() const { return value_ >= 0; }
+    int release() { return std::exchange(value_, -1); }
     void reset() {
-        if (value_ >= 0) close(value_);
-        value_ = -1;
+        if (value_ >= 0) close(release());
     }
 
 private:
-    int value_;
+    int value_ = -1;
 };
 
 }  // namespace platform

@@ -35,22 +35,6 @@ struct Address {
 
 }  // namespace
 
-Descriptor& Descriptor::operator=(Descriptor&& other) noexcept {
-    if (this != &other) {
-        if (number_ >= 0) ::close(number_);
-        number_ = other.release();
-    }
-    return *this;
-}
-
-Descriptor::~Descriptor() {
-    if (number_ >= 0) ::close(number_);
-}
-
-int Descriptor::release() {
-    return std::exchange(number_, -1);
-}
-
 Link Link::connect(const std::filesystem::path& socket, std::chrono::milliseconds patience) {
     const Address address(socket);
     Descriptor end(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
@@ -229,6 +213,14 @@ Descriptor announce(const std::string& serial) {
     }
     std::filesystem::rename(unnamed, path, error);
     return error ? Descriptor() : std::move(end);
+}
+
+Descriptor nextCaller(const Descriptor& announced) {
+    return Descriptor(::accept4(announced.get(), nullptr, nullptr, SOCK_CLOEXEC));
+}
+
+void hideAnnounced(const Descriptor& announced) {
+    ::shutdown(announced.get(), SHUT_RDWR);
 }
 
 void withdraw(const std::string& serial) {

@@ -13,6 +13,7 @@
 
 #include "platform/devices/device_result.h"
 #include "platform/devices/video_input.h"
+#include "platform/linux/system/descriptor.h"
 
 /// How programs and simulated cameras talk. A camera announces itself by a local socket in the folder
 /// `cameras` of the simulated PC, named after its serial number. Each connection carries questions and
@@ -70,21 +71,7 @@ struct WirePinEntry {
 /// Longest wait for the answer to a property request.
 inline constexpr std::chrono::milliseconds kAnswerTime{400};
 
-/// A file descriptor with an owner.
-class Descriptor {
-public:
-    Descriptor() = default;
-    explicit Descriptor(int number) : number_(number) {}
-    Descriptor(Descriptor&& other) noexcept : number_(other.release()) {}
-    Descriptor& operator=(Descriptor&& other) noexcept;
-    ~Descriptor();
-    int get() const { return number_; }
-    int release();
-    explicit operator bool() const { return number_ >= 0; }
-
-private:
-    int number_ = -1;
-};
+using platform::Descriptor;
 
 /// One end of a connection. One thread reads, one writes.
 class Link {
@@ -126,7 +113,7 @@ private:
     bool timedOut_ = false;
     std::size_t begin_ = 0;
     std::size_t end_ = 0;
-    std::array<std::byte, 2048> buffer_;
+    std::array<std::byte, 2048> buffer_{};
 };
 
 /// What the system sees of a camera.
@@ -155,6 +142,9 @@ std::optional<CameraDescription> describeCamera(const std::filesystem::path& soc
 /// Makes the socket by which a camera announces itself; replaces one whose process is gone. Nothing when a
 /// camera of this serial number runs already, or the folder can't be written.
 Descriptor announce(const std::string& serial);
+/// Waits for the next program that asks for the camera; none after hideAnnounced().
+Descriptor nextCaller(const Descriptor& announced);
+void hideAnnounced(const Descriptor& announced);
 void withdraw(const std::string& serial);
 
 }  // namespace platform::simulated
