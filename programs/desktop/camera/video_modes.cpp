@@ -183,8 +183,7 @@ void VideoModes::reported(VideoMode mode, const VideoModeAuxiliaryData& report, 
     // A short report carries no position, and then no zoom either.
     if (stale || report.zoom == 0) return;
     camera_.ptz().zoomReported(report.zoom);
-    if (report.host_x != 0 && report.host_y != 0)
-        camera_.ptz().hostPositionReported(report.host_x, report.host_y);
+    if (camera_.isHostCamera()) camera_.ptz().hostPositionReported(report.host_x, report.host_y);
 }
 
 void VideoModes::takeStatus(VideoMode mode, const VideoModeAuxiliaryData& report) {

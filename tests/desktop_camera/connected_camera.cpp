@@ -1,0 +1,51 @@
+#include "connected_camera.h"
+
+#include <QMetaMethod>
+#include <QSettings>
+
+#include "uvc/camera_list.h"
+
+SignalRecorder::SignalRecorder(QObject& sender) {
+    const QMetaMethod note = metaObject()->method(metaObject()->indexOfSlot("note()"));
+    const QMetaObject& type = *sender.metaObject();
+    for (int i = type.methodOffset(); i < type.methodCount(); ++i) {
+        if (type.method(i).methodType() == QMetaMethod::Signal) connect(&sender, type.method(i), this, note);
+    }
+}
+
+void SignalRecorder::note() {
+    names_.append(QString::fromLatin1(sender()->metaObject()->method(senderSignalIndex()).name()));
+}
+
+ConnectedCamera::ConnectedCamera(const std::string& product, const std::vector<std::string>& prepare)
+    : camsim_({"--camera", product}) {
+    settings_.setEnableReportData(true);
+    QSettings(Webcam::AppSettings::GetStartupIniFile(), QSettings::IniFormat)
+        .setValue("develop/camera_status_freq", kPollInterval);
+    QObject::connect(&tracker_, &Webcam::EventTracker::reported, &tracker_,
+                     [this](const QString& event) { events_.append(event); });
+    if (!prepare.empty()) set(prepare);
+
+    std::vector<uvc::UVCCameraInfo> found;
+    bool has_virtual = false;
+    uvc::GetCameraList(found, has_virtual);
+    EXPECT_EQ(found.size(), 1u);
+    camera_ = std::make_unique<Webcam::CameraKorva>(found.at(0));
+    // As in the program: a worker thread initialises, and nobody else knows the camera yet.
+    const std::unique_ptr<QThread> worker(QThread::create([this] { camera_->Init(); }));
+    worker->start();
+    worker->wait();
+    signals_ = std::make_unique<SignalRecorder>(*camera_);
+    commands();
+}
+
+void ConnectedCamera::set(std::vector<std::string> changes) {
+    changes.insert(changes.begin(), {"set", camsim_.serial()});
+    Camsim::tell(changes);
+}
+
+QStringList ConnectedCamera::commands() {
+    const QString all = QString::fromStdString(Camsim::tell({"commands", camsim_.serial()}));
+    const QStringList lines = all.split('\n', Qt::SkipEmptyParts);
+    return lines.mid(std::exchange(seen_commands_, lines.size()));
+}

@@ -1,0 +1,168 @@
+#include "connected_camera.h"
+
+using namespace Webcam;
+
+namespace {
+
+const char kOnePerson[] = "people=0.2,0.1,0.2,0.4";
+const char kThreePeople[] = "people=0.1,0.1,0.1,0.2;0.25,0.25,0.25,0.5;0.7,0.1,0.25,0.5";
+
+/// The modes that were sent, out of the writes of A2.
+QStringList modesIn(const QStringList& commands) {
+    QStringList modes;
+    for (const QString& command : commands) {
+        if (command.startsWith("A2 ")) modes.append(QString::number(command.mid(3, 2).toInt(nullptr, 16)));
+    }
+    return modes;
+}
+
+/// A camera whose stream runs and whose picture is shown, in its first second after connecting.
+void startPreview(ConnectedCamera& camera) {
+    camera.set({"streaming=1"});
+    camera->setPreview({.opened = true, .previewing = true});
+}
+
+}  // namespace
+
+TEST(VideoModes, ButtonsGoThereAndBack) {
+    struct Case {
+        void (CameraKorva::*clicked)(int);
+        VideoMode mode;
+    };
+    ConnectedCamera camera("4c06");
+    for (const Case& button : {Case{&CameraKorva::whiteBoardClicked, VideoMode::WhiteBoard},
+                               Case{&CameraKorva::overheadShotClicked, VideoMode::OverheadShot},
+                               Case{&CameraKorva::autoFramingClicked, VideoMode::AutoFraming}}) {
+        const QString number = QString::number(static_cast<int>(button.mode));
+        ((*camera).*button.clicked)(CameraKorva::App);
+        EXPECT_EQ(camera->modes().mode(), button.mode);
+        EXPECT_TRUE(camera.told().contains("requestSetSmartboard"));
+        EXPECT_TRUE(camera.events().contains("switch_mode"));
+        ((*camera).*button.clicked)(CameraKorva::Hotkey);
+        EXPECT_EQ(camera->modes().mode(), VideoMode::Normal);
+        EXPECT_EQ(modesIn(camera.commands()), QStringList({number, "0"}));
+        EXPECT_FALSE(camera.events().contains("switch_mode")) << "a hotkey reports for itself";
+    }
+    EXPECT_EQ(camera->defaultTrackMode(), 1);
+}
+
+TEST(VideoModes, DeskViewCountsWhenTheCameraIsThere) {
+    ConnectedCamera camera("4c06");
+    camera->deskViewClicked(CameraKorva::App);
+    EXPECT_FALSE(camera->deskViewMode());
+    EXPECT_EQ(camera.events(), QStringList("finish_deskview"));
+    EXPECT_TRUE(comes([&] { return camera->deskViewMode(); }));
+    camera.set({"status=17"});
+    EXPECT_TRUE(comes([&] { return camera.told().contains("enterVideoModeFailed"); }));
+}
+
+TEST(VideoModes, ARefusedModeChangesNothing) {
+    ConnectedCamera camera("4c06", {"fail.A2=1"});
+    camera->whiteBoardClicked(CameraKorva::App);
+    EXPECT_EQ(camera->videoMode(), 0);
+    camera.set({"fail.A2=0", "mode=5"});
+    EXPECT_TRUE(comes([&] { return camera->overheadShotMode(); })) << "the camera is still followed";
+}
+
+TEST(VideoModes, AnOldReportDoesNotTakeAModeBack) {
+    ConnectedCamera camera("4c06");
+    camera->whiteBoardClicked(CameraKorva::App);
+    camera->modes().reported(VideoMode::Normal, {.connect_flag = 1}, true);
+    camera->modes().reported(VideoMode::Normal, {.connect_flag = 1}, true);
+    EXPECT_TRUE(camera->whiteBoardMode());
+    camera->modes().reported(VideoMode::Normal, {.connect_flag = 1}, false);
+    EXPECT_FALSE(camera->whiteBoardMode());
+}
+
+TEST(VideoModes, ReportsCountOnceTheCameraIsConnected) {
+    ConnectedCamera camera("4c06");
+    const auto reported = [&](int connected) {
+        camera->modes().reported(VideoMode::OverheadShot, {.connect_flag = connected}, false);
+        return camera->videoMode();
+    };
+    EXPECT_EQ(reported(0), 0);
+    EXPECT_EQ(reported(1), 0) << "the first one only says so";
+    EXPECT_EQ(camera.events(), QStringList("connect_camera"));
+    EXPECT_EQ(reported(1), 5);
+}
+
+TEST(VideoModes, AShortReportLeavesTheZoomAlone) {
+    ConnectedCamera camera("4c06");
+    camera->modes().reported(VideoMode::Normal, {.zoom = 235}, false);
+    EXPECT_EQ(camera->ptz().zoomPercent(), 240);
+    camera->modes().reported(VideoMode::Normal, {}, false);
+    EXPECT_EQ(camera->ptz().zoomPercent(), 240);
+}
+
+TEST(PersonSelection, FollowsTheOnlyPerson) {
+    ConnectedCamera camera("4c06", {kOnePerson});
+    startPreview(camera);
+    camera->setMainWindowShown(true);
+    camera->autoTrackClicked(CameraKorva::App);
+    EXPECT_TRUE(camera->gettingTrackObjs());
+    EXPECT_TRUE(comes([&] { return camera->autoTrackingMode(); }, 2000));
+    const QStringList commands = camera.commands();
+    // 0.3, 0.3: the person's centre.
+    EXPECT_TRUE(commands.contains("A21 9a99993e9a99993e0000000000000000"))
+        << commands.join('\n').toStdString();
+    EXPECT_EQ(modesIn(commands), QStringList("1"));
+    EXPECT_TRUE(camera.events().contains("track_success"));
+    EXPECT_FALSE(camera->gettingTrackObjs() || camera->selectingPerson());
+
+    camera->autoTrackClicked(CameraKorva::App);
+    EXPECT_EQ(camera->videoMode(), 0);
+}
+
+TEST(PersonSelection, LetsTheUserChooseInTheMainWindow) {
+    ConnectedCamera camera("4c06", {kThreePeople});
+    startPreview(camera);
+    camera->setMainWindowShown(true);
+    camera->autoTrackClicked(CameraKorva::App);
+    ASSERT_TRUE(comes([&] { return camera->selectingPerson(); }));
+    ASSERT_EQ(camera->rects().size(), 3);
+    EXPECT_EQ(camera->rects()[1]->property("kind").toInt(), DetectedRect::Candidate);
+    EXPECT_FLOAT_EQ(camera->rects()[1]->property("x").toFloat(), 0.25F);
+    EXPECT_EQ(camera.commands(), QStringList());
+
+    // Two cameras that start at the same moment would both follow: over all of them one may in 500 ms.
+    EXPECT_TRUE(comes([&] {
+        camera->selectRect(DetectedRect::Candidate, 0.375F, 0.5F, 0.25F, 0.5F);
+        return camera->autoTrackingMode();
+    }));
+    EXPECT_FALSE(camera->selectingPerson());
+}
+
+TEST(PersonSelection, TakesTheLargestInTheToolbar) {
+    ConnectedCamera camera("4c06", {kThreePeople});
+    startPreview(camera);
+    camera->autoTrackClicked(CameraKorva::App);
+    EXPECT_TRUE(comes([&] { return !camera->gettingTrackObjs(); }));
+    // 0.375, 0.5: of two equal ones the first.
+    EXPECT_TRUE(camera.commands().contains("A21 0000c03e0000003f0000000000000000"));
+}
+
+TEST(PersonSelection, WaitsForThePreviewAndForSomebodyToCome) {
+    ConnectedCamera camera("4c06", {"people="});
+    camera->autoTrackClicked(CameraKorva::App);
+    EXPECT_FALSE(camera->gettingTrackObjs());
+    startPreview(camera);
+    EXPECT_TRUE(comes([&] { return camera->trackNoFaceHint(); }));
+    camera->autoTrackClicked(CameraKorva::App);
+    EXPECT_FALSE(camera->trackNoFaceHint() || camera->gettingTrackObjs()) << "a second click gives up";
+}
+
+TEST(PersonSelection, StaysInsideTheTrackingArea) {
+    // Enabled, from -30.0 to 30.0 degrees both ways.
+    ConnectedCamera camera("4c06", {"C31=0100d4fe2c012c01d4fed4fe2c012c01d4fe"});
+    camera->modes().reported(VideoMode::Normal, {.yaw = 0, .pitch = 0, .zoom = 400}, false);
+    EXPECT_TRUE(camera->people().TrackAreaContainSelectedObj({0.5F, 0.5F, 0, 0}, true));
+    camera->modes().reported(VideoMode::Normal, {.yaw = 200, .pitch = 0, .zoom = 400}, false);
+    EXPECT_FALSE(camera->people().TrackAreaContainSelectedObj({0.9F, 0.5F, 0, 0}, true));
+    EXPECT_FALSE(camera->people().TrackAreaContainSelectedObj({0.6F, 0.5F, 0.6F, 0.2F}, false));
+    camera.told();
+    camera->selectRect(DetectedRect::Candidate, 0.9F, 0.5F);
+    EXPECT_TRUE(camera.told().contains("trackingAreaExceeded"));
+    EXPECT_EQ(camera.commands(), QStringList());
+    camera.set({"hang.C31=1"});
+    EXPECT_TRUE(camera->people().TrackAreaContainSelectedObj({0.9F, 0.5F, 0, 0}, true));
+}

@@ -1,0 +1,181 @@
+#include "connected_camera.h"
+
+using namespace Webcam;
+
+namespace {
+
+struct Setter {
+    const char* name;
+    std::function<void(CameraKorva&)> set;
+    const char* command;
+    QStringList signals_sent;
+    QStringList events;
+    QStringList signals_when_unchanged = {};
+};
+
+const QString kAdjusted = QStringLiteral("adjust_camera_settings");
+const QString kCancelled = QStringLiteral("presetSceneCancelSelected");
+
+#define SET(call) #call, [](CameraKorva & camera) { camera.call; }
+
+/// Each changes something on a new 4c04 that went through those before it.
+const Setter kSetters[] = {
+    {SET(setAiZoomChecked(true)),
+     "A27 9100",
+     {"compositionTypeChanged", "aiZoomCheckedChanged", kCancelled},
+     {kAdjusted}},
+    {SET(setAiZoomChecked(false, true)), "A27 9000", {"aiZoomCheckedChanged", kCancelled}, {}},
+    {SET(setHdrChecked(true)), "A27 9400", {"hdrCheckedStateChanged", kCancelled}, {kAdjusted}},
+    {SET(setMirrorChecked(true)), "A27 9c00", {"mirrorCheckedChanged"}, {kAdjusted}},
+    {SET(setEnableAllGestures(false)), "A27 8c00", {"enableAllGesturesChanged"}, {kAdjusted}},
+    {SET(setVerticalModeEnabled(true)),
+     "A27 ac00",
+     {"verticalModeChanged"},
+     {kAdjusted},
+     {"verticalModeChanged"}},
+    {SET(setStartupParamsEnabled(true)), "A27 ec00", {"enableStartupParamsChanged"}, {}},
+    {SET(setSingleTapTrackingEnabled(false)), "A27 6c00", {"enableSingleTapTrackingChanged"}, {kAdjusted}},
+    {SET(setAutoTrackingEnabled(true)), "A27 6c01", {"enableAutoTrackingChanged"}, {kAdjusted}},
+    {SET(setSmartAdjustmentChecked(true)), "A27 6c03", {"smartAdjustmentCheckStateChanged"}, {kAdjusted}},
+    {SET(setForcedVertical(true)),
+     "A27 6c07",
+     {"forcedVerticalChanged"},
+     {kAdjusted},
+     {"forcedVerticalChanged"}},
+    {SET(setUltiPrivacyModeChecked(true)), "A27 6c0f", {"ultiPrivacyModeChanged"}, {kAdjusted}},
+    {SET(setVerticallyMirrorChecked(true)), "A27 6c1f", {"verticallyMirrorCheckedChanged"}, {kAdjusted}},
+    {SET(setLowResolution(true)), "A27 6c3f", {"lowResolutionChanged"}, {kAdjusted}},
+    {SET(setTrackingSpeed(2)), "A18 02", {"trackingSpeedChanged"}, {kAdjusted}},
+    {SET(setTrackingSpeed(0, true)), "A18 00", {"trackingSpeedChanged"}, {}},
+    {SET(setCompositionType(3)), "A19 03", {"compositionTypeChanged", kCancelled}, {kAdjusted}, {kCancelled}},
+    {SET(setAntiFlash(2)), "power_line 2", {"antiFlashChanged"}, {kAdjusted}},
+    {SET(setAntiFlash(0)), "power_line 3", {"antiFlashChanged"}, {kAdjusted}},
+    {SET(setAudioDenoise(false)), "A7 00", {"audioDenoiseChanged"}, {}},
+    {SET(setAudioCaptureMode(2)), "B20 02", {"audioCaptureModeChanged", kCancelled}, {"switch_voice_plus"}},
+    {SET(setAudioCaptureMode(1, true)), "B20 01", {"audioCaptureModeChanged"}, {}},
+    {SET(setAudioDirectionMode(3)),
+     "B31 03",
+     {"audioDirectionModeChanged", kCancelled},
+     {"audio_mode_switch"}},
+    {SET(setDefaultTrackMode(1)), "B26 01", {"defaultTrackModeChanged"}, {}},
+    {SET(setHorizontalCorrectionChecked(true)),
+     "B28 01",
+     {"horizontalCorrectionCheckStateChanged"},
+     {kAdjusted}},
+    {SET(setPrivacyModeChecked(true)), "B15 0100", {"privacyModeChanged"}, {}},
+    {SET(setOpenPrivacyModeWithH5()), "B15 0000", {"privacyModeChanged"}, {}},
+    {SET(setUseGestureOK(false)), "A5 1e", {"useGestureOKChanged"}, {kAdjusted}},
+    {SET(setUseGesturePalm(false)), "A5 1c", {"useGesturePalmChanged"}, {kAdjusted}},
+    {SET(setUseGestureL(false)), "A5 18", {"useGestureLChanged"}, {kAdjusted}},
+    {SET(setUseGestureV(false)), "A5 10", {"useGestureVChanged"}, {kAdjusted}},
+    {SET(setUseGestureRock(false)), "A5 00", {"useGestureRockChanged"}, {kAdjusted}},
+    {SET(setRoll(5)), "roll 50", {"rollChanged"}, {kAdjusted}},
+};
+
+#undef SET
+
+}  // namespace
+
+TEST(CameraSettings, ChangeOnlyWhatTheCameraAccepts) {
+    ConnectedCamera camera("4c04");
+    for (const Setter& setter : kSetters) {
+        SCOPED_TRACE(setter.name);
+        const std::string control(setter.command, std::strchr(setter.command, ' '));
+        camera.set({"fail." + control + "=1"});
+        setter.set(*camera);
+        EXPECT_EQ(camera.told(), QStringList());
+        EXPECT_EQ(camera.events(), QStringList());
+
+        camera.set({"fail." + control + "=0"});
+        camera.commands();
+        setter.set(*camera);
+        EXPECT_EQ(camera.commands(), QStringList(setter.command));
+        EXPECT_EQ(camera.told(), setter.signals_sent);
+        EXPECT_EQ(camera.events(), setter.events);
+
+        setter.set(*camera);
+        EXPECT_EQ(camera.commands(), QStringList());
+        EXPECT_EQ(camera.told(), setter.signals_when_unchanged);
+        camera.events();
+    }
+}
+
+TEST(CameraSettings, StayLocalWhereTheModelHasNone) {
+    ConnectedCamera camera("4c03");
+    camera->setSmartAdjustmentChecked(true);
+    camera->setHorizontalCorrectionChecked(true);
+    EXPECT_TRUE(camera->smartAdjustmentChecked() && camera->horizontalCorrectionChecked());
+    EXPECT_EQ(camera.commands(), QStringList());
+}
+
+TEST(CameraSettings, AiZoomBringsItsOwnComposition) {
+    ConnectedCamera camera("4c05", {"A19=02"});
+    camera->setAiZoomChecked(true);
+    EXPECT_EQ(camera->compositionType(), 1) << "a host camera has no half body";
+    camera->setAiZoomChecked(false);
+    camera->switches().setAiZoom(true, false, true);
+    EXPECT_EQ(camera->compositionType(), 2) << "but a preset may say so";
+    camera->setAiZoomChecked(false);
+    camera.set({"fail.A19=1"});
+    camera->setAiZoomChecked(true);
+    EXPECT_EQ(camera->compositionType(), 1);
+}
+
+TEST(CameraSettings, ALateReportDoesNotBringPrivacyBack) {
+    ConnectedCamera camera("4c06");
+    const auto reported = [&](bool privacy) {
+        uvc::VideoModeAuxiliaryData report;
+        report.privacy = privacy;
+        camera->modes().reported(VideoMode::Normal, report, false);
+        return camera->privacyModeChecked();
+    };
+    EXPECT_TRUE(reported(true));
+    camera->setPrivacyModeChecked(false);
+    EXPECT_FALSE(reported(true));
+    EXPECT_TRUE(comes([&] { return reported(true); }, 5000)) << "after its second the report counts again";
+}
+
+TEST(CameraSettings, FourKPortraitForcesItsAudioMode) {
+    const QString four_k = QStringLiteral("2176x3840P30");
+    {
+        ConnectedCamera camera("4c04");
+        EXPECT_EQ(camera->sound().followFormat(four_k),
+                  "4k30_not_support_far_near_mode, switch_liveborad_mode");
+        EXPECT_EQ(camera->audioCaptureMode(), 2);
+        EXPECT_EQ(camera->sound().followFormat("1920x1080P30"), "res_change_detected, switch_near_mode");
+        EXPECT_EQ(camera->audioCaptureMode(), 0);
+        EXPECT_EQ(camera.commands(), QStringList()) << "the camera does it by itself";
+    }
+    ConnectedCamera camera("4c06", {"B31=03"});
+    EXPECT_EQ(camera->sound().followFormat(four_k), "") << "it is in that mode already";
+    EXPECT_EQ(camera->sound().followFormat("1920x1080P30"), "");
+}
+
+TEST(CameraReset, LeavesItToNewerCameras) {
+    for (const char* product : {"4c05", "4c04"}) {
+        ConnectedCamera camera(product);
+        camera->resetCameraSettings();
+        EXPECT_EQ(camera.commands().join(' ').left(4), "A14 ") << product;
+        EXPECT_TRUE(camera.told().contains("toneCurveResetRequested"));
+        EXPECT_EQ(camera.events(), QStringList());
+    }
+}
+
+TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
+    for (const char* product : {"4c04::v2.5.6.8_build6", "4c01"}) {
+        SCOPED_TRACE(product);
+        ConnectedCamera camera(product, {"A27=2e04", "A5=00", "A7=00", "A18=02", "A19=03", "power_line=2"});
+        EXPECT_TRUE(camera->mirrorChecked() && camera->enableVerticalMode() && !camera->useGestureV());
+        camera->resetCameraSettings();
+        EXPECT_FALSE(camera->mirrorChecked() || camera->enableVerticalMode() || camera->forcedVertical() ||
+                     camera->hdrChecked());
+        EXPECT_TRUE(camera->enableAllGestures() && camera->useGestureOK() && camera->useGestureV());
+        EXPECT_EQ(camera->useGestureRock(), !camera->isOstrel());
+        EXPECT_TRUE(camera->audioDenoise());
+        EXPECT_EQ(camera->trackingSpeed(), 1);
+        EXPECT_EQ(camera->compositionType(), 1);
+        EXPECT_EQ(camera->antiFlash(), 0);
+        EXPECT_EQ(camera.told().count("presetSceneInfosChanged"), 1);
+        EXPECT_FALSE(camera.events().contains(kAdjusted));
+    }
+}

@@ -1,0 +1,140 @@
+#include <QElapsedTimer>
+#include <QRandomGenerator>
+#include <atomic>
+#include <thread>
+
+#include "connected_camera.h"
+
+using namespace Webcam;
+
+namespace {
+
+/// A camera that has told what it was at the start: from now on it is followed.
+void settle(ConnectedCamera& camera) {
+    ASSERT_TRUE(comes([&] { return camera.events().contains("connect_camera"); }));
+    QTest::qWait(3 * kPollInterval);
+    camera.told();
+    camera.commands();
+}
+
+}  // namespace
+
+TEST(ChangedSettings, FollowTheCameraWithoutACommandBack) {
+    struct Case {
+        const char* change;
+        const char* told;
+        std::function<QVariant(const CameraKorva&)> value;
+        QVariant expected;
+    };
+    const Case cases[] = {
+        {"A18=02", "trackingSpeedChanged", [](auto& c) { return c.trackingSpeed(); }, 2},
+        {"A19=03", "compositionTypeChanged", [](auto& c) { return c.compositionType(); }, 3},
+        {"power_line=1", "antiFlashChanged", [](auto& c) { return c.antiFlash(); }, 1},
+        {"power_line=3", "antiFlashChanged", [](auto& c) { return c.antiFlash(); }, 0},
+        {"A27=9800", "mirrorCheckedChanged", [](auto& c) { return c.mirrorChecked(); }, true},
+        {"A27=bc20", "verticalModeChanged",
+         [](auto& c) { return c.enableVerticalMode() && c.lowResolution(); }, true},
+        {"B28=01", "horizontalCorrectionCheckStateChanged",
+         [](auto& c) { return c.horizontalCorrectionChecked(); }, true},
+        {"B31=02", "audioDirectionModeChanged", [](auto& c) { return c.audioDirectionMode(); }, 2},
+        {"C27=03", "presetSceneUseRequested", [](auto&) { return true; }, true},
+    };
+    ConnectedCamera camera("4c06");
+    settle(camera);
+    for (const Case& changed : cases) {
+        SCOPED_TRACE(changed.change);
+        camera.set({changed.change});
+        EXPECT_TRUE(comes([&] { return camera.told().contains(changed.told); }));
+        EXPECT_EQ(changed.value(*camera), changed.expected);
+        EXPECT_EQ(camera.commands(), QStringList());
+    }
+}
+
+TEST(ChangedSettings, GesturesTakeTheirMasterSwitchAlong) {
+    ConnectedCamera camera("4c06");
+    settle(camera);
+    camera.set({"A5=01"});
+    EXPECT_TRUE(comes([&] { return !camera->enableAllGestures(); })) << "only OK is left";
+    camera.set({"A5=09"});
+    EXPECT_TRUE(comes([&] { return camera->enableAllGestures(); }));
+    EXPECT_TRUE(camera->useGestureV() && !camera->useGestureL());
+}
+
+TEST(ChangedSettings, SkipTheReportAfterAMousePress) {
+    ConnectedCamera camera("4c06");
+    ChangedSettings::Flags tracking_speed{};
+    tracking_speed[14] = true;
+    camera.set({"A18=02"});
+    for (const int expected : {1, 2}) {  // The very first report only tells how the camera began.
+        camera->changedSettings().take(tracking_speed);
+        EXPECT_EQ(camera->trackingSpeed(), expected);
+    }
+    camera.set({"A18=00"});
+    camera->setSkipNextReport(true);
+    for (const int expected : {2, 0}) {
+        camera->changedSettings().take(tracking_speed);
+        EXPECT_EQ(camera->trackingSpeed(), expected);
+    }
+}
+
+TEST(CameraMonitor, NoticesACameraThatIsGone) {
+    ConnectedCamera camera("4c06");
+    settle(camera);
+    QElapsedTimer clock;
+    clock.start();
+    Camsim::tell({"unplug", camera.serial()});
+    QStringList told;
+    const auto heard = [&](const char* signal) {
+        return comes([&] { return (told += camera.told()).contains(signal); }, 15000) ? clock.elapsed() : -1;
+    };
+    EXPECT_GE(heard("rescanDevice"), 5000 - 2 * kPollInterval);
+    EXPECT_GE(heard("uvcConnectionFailed"), 10000 - 2 * kPollInterval);
+    EXPECT_TRUE(camera.events().contains("disconnected_camera"));
+}
+
+TEST(CameraMonitor, EndsAtOnceWhenTheCameraDoesNotAnswer) {
+    ConnectedCamera camera("4c06");
+    camera.set({"hang.A2=1", "hang.A22=1", "hang.zoom=1"});
+    for (int i = 0; i < 20; ++i)
+        camera->monitor().MovePanTilt(1, 1);
+    QTest::qWait(2 * kPollInterval);
+    QElapsedTimer clock;
+    clock.start();
+    camera.disconnect();
+    EXPECT_LT(clock.elapsed(), 1000);
+}
+
+/// Plugging, polling and setting at once. CAMERA_LOAD_SECONDS makes it longer, for a build with sanitizers.
+TEST(CameraMonitor, LivesThroughPluggingUnderLoad) {
+    const int seconds = std::max(1, qEnvironmentVariableIntValue("CAMERA_LOAD_SECONDS"));
+    ConnectedCamera camera("4c06", {"people=0.2,0.1,0.2,0.4;0.5,0.1,0.2,0.4"});
+    camera->setPreview({.opened = true, .previewing = true});
+    camera->setMainWindowShown(true);
+    std::atomic<bool> done = false;
+    std::jthread plugging([&] {
+        for (int i = 0; !done; ++i) {
+            Camsim::tell({i % 2 == 0 ? "unplug" : "plug", camera.serial()});
+            std::this_thread::sleep_for(std::chrono::milliseconds(150));
+            Camsim::tell({"set", camera.serial(), i % 4 < 2 ? "A5=01" : "A5=1f", "streaming=1"});
+        }
+        Camsim::tell({"plug", camera.serial()});
+    });
+
+    QElapsedTimer clock;
+    clock.start();
+    for (int i = 0; clock.elapsed() < seconds * 1000; ++i) {
+        camera->setZoom(1 + i % 30 / 10.0);
+        camera->ptz().dragMovePanTilt(i % 9 - 4, i % 7 - 3);
+        if (i % 10 == 0) camera->setMirrorChecked(!camera->mirrorChecked());
+        if (i % 16 == 0) camera->autoTrackClicked(CameraKorva::App);
+        if (i % 50 == 0) camera->whiteBoardClicked(CameraKorva::App);
+        if (i % 300 == 299) camera->resetCameraSettings();
+        QTest::qWait(5);
+    }
+    done = true;
+    plugging.join();
+    EXPECT_TRUE(comes([&] {
+        camera->setAntiFlash(camera->antiFlash() == 1 ? 2 : 1);
+        return camera.told().contains("antiFlashChanged");
+    })) << "it works again as soon as the camera is back";
+}
