@@ -12,4 +12,32 @@ add_custom_command(
     DEPENDS ${assets}/icon_font.py ${assets}/icons.txt ${CMAKE_SOURCE_DIR}/programs/desktop/qml/qml/custom/KorIcon.qml
     COMMENT "Drawing the icon font" VERBATIM)
 
-qt_add_resources(desktop drawn PREFIX "/" BASE ${made} FILES ${made}/qml/qml/custom/iconfont.ttf)
+add_custom_command(
+    OUTPUT ${made}/image/appIcon
+    COMMAND ${CMAKE_COMMAND} -E make_directory ${made}/image
+    COMMAND /usr/bin/python3 ${assets}/app_icon.py ${made}/image/appIcon
+    DEPENDS ${assets}/app_icon.py COMMENT "Drawing the program's icon" VERBATIM)
+
+foreach(weight Regular Bold)
+    set(collection /usr/share/fonts/opentype/noto/NotoSansCJK-${weight}.ttc)
+    set(font ${made}/font/NotoSansCJKsc-${weight}.otf)
+    list(APPEND fonts ${font})
+    add_custom_command(
+        OUTPUT ${font}
+        COMMAND ${CMAKE_COMMAND} -E make_directory ${made}/font
+        COMMAND /usr/bin/python3 ${assets}/cut_font.py ${collection} ${font}
+        DEPENDS ${assets}/cut_font.py ${collection} COMMENT "Cutting out Noto Sans CJK ${weight}" VERBATIM)
+endforeach()
+
+qt_add_resources(desktop drawn PREFIX "/" BASE ${made}
+                 FILES ${made}/qml/qml/custom/iconfont.ttf ${made}/image/appIcon ${fonts})
+
+# What lies beside the program, as in the installed product.
+foreach(folder translations license)
+    file(GLOB files CONFIGURE_DEPENDS ${assets}/${folder}/*)
+    foreach(file IN LISTS files)
+        get_filename_component(name ${file} NAME)
+        configure_file(${file} ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${folder}/${name} COPYONLY)
+    endforeach()
+endforeach()
+configure_file(${assets}/services.ini ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/services.ini COPYONLY)

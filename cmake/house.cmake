@@ -74,7 +74,7 @@ function(house_test name)
     target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/libs ${CMAKE_SOURCE_DIR}/programs
                                                     ${CMAKE_SOURCE_DIR}/tools ${CMAKE_SOURCE_DIR}/tests)
     if(ARG_QT)
-        set_target_properties(test_${name} PROPERTIES AUTOMOC ON)
+        set_target_properties(test_${name} PROPERTIES AUTOMOC ON AUTOGEN_TARGET_DEPENDS "${sources}")
         target_link_libraries(test_${name} PRIVATE test_support_qt ${ARG_USES})
     else()
         target_link_libraries(test_${name} PRIVATE test_support ${ARG_USES})

@@ -1,8 +1,10 @@
-#include <QGuiApplication>
-#include <QQmlApplicationEngine>
+#include <cstring>
+
+#include "desktop/app/start.h"
+#include "media/hwaccel_probe.h"
 
 int main(int argc, char* argv[]) {
-    QGuiApplication application(argc, argv);
-    QQmlApplicationEngine engine(QUrl(QStringLiteral("qrc:/qml/qml/webcam.qml")));
-    return engine.rootObjects().isEmpty() ? 1 : application.exec();
+    if (argc > 1 && std::strcmp(argv[1], hwcodec::kProbeWorkerArgument) == 0)
+        return hwcodec::RunProbeWorkerMain(argc, argv);
+    return Webcam::runDesktopProgram(argc, argv);
 }

@@ -4,8 +4,11 @@
 
 namespace Webcam {
 
-void EventTracker::Report(const QString& event, const QVariantMap& properties) {
-    if (AppSettings::instance()->enableReportData()) emit reported(event, properties);
+void EventTracker::Report(const QString& event, QVariantMap properties, const QStringList& others) {
+    if (!AppSettings::instance()->enableReportData()) return;
+    for (const QString& property : others)
+        if (const auto value = provided_.value(property)) properties.insert(property, value());
+    emit reported(event, properties);
 }
 
 }  // namespace Webcam

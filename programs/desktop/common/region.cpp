@@ -6,24 +6,23 @@
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/path_helper.h"
+#include "platform/system/locale.h"
 
 namespace Webcam::Helper {
 
-bool IsChinaRegion() { return QLocale::system().territory() == QLocale::China; }
+bool IsChinaRegion() { return platform::systemLocale().territory == "CN"; }
 
 QString GetSystemLanguage() {
-    static const QHash<QLocale::Language, QString> languages{
-        {QLocale::French, "fr"}, {QLocale::German, "de"},     {QLocale::Italian, "it"}, {QLocale::Japanese, "ja"},
-        {QLocale::Korean, "ko"}, {QLocale::Portuguese, "pt"}, {QLocale::Russian, "ru"}, {QLocale::Spanish, "es"},
-    };
-    const QLocale system = QLocale::system();
-    if (system.language() == QLocale::Chinese) return IsChinaRegion() ? "Chinese-Simplified" : "Chinese-Traditional";
-    return languages.value(system.language(), "English");
+    static const QStringList codes{"fr", "de", "it", "ja", "ko", "pt", "ru", "es"};
+    const QString language = QString::fromStdString(platform::systemLocale().language);
+    if (language == "zh") return IsChinaRegion() ? "Chinese-Simplified" : "Chinese-Traditional";
+    return codes.contains(language) ? language : "English";
 }
 
 QString GetSystemLanguageName() {
-    const QLocale::Language language = QLocale::system().language();
-    return language == QLocale::C ? "English" : QLocale::languageToString(language);
+    const QLocale::Language language =
+        QLocale::codeToLanguage(QString::fromStdString(platform::systemLocale().language));
+    return QLocale::languageToString(language == QLocale::AnyLanguage ? QLocale::English : language);
 }
 
 QString GetTranslationFilePathIn(const QString& language, const QString& folder) {

@@ -34,8 +34,7 @@ QQuickWindow* UserInterface::mainWindow() const {
 
 void UserInterface::setCurUIMode(UIMode mode) {
     mode_ = mode;
-    constexpr const char* names[] = {"main_window", "toolbar", "system tray"};
-    LOG_I() << "switch to " << names[mode];
+    LOG_I() << "switch to " << (mode == MainWindow ? "main_window" : mode == Toolbar ? "toolbar" : "system tray");
     emit curUIModeChanged();
 }
 

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+/// What a program asks of the user's desktop.
+namespace platform::desktop {
+
+/// Opens an address or a file with the program that the user has chosen for its kind.
+bool open(const std::string& addressOrFile);
+
+bool rebootComputer();
+
+enum class Capture { Allowed, Excluded, Black };
+/// What others see of a window who record or share the screen.
+bool setCapture(std::uintptr_t window, Capture capture);
+
+}  // namespace platform::desktop

@@ -1,0 +1,40 @@
+#include "desktop/app/hwaccel_start.h"
+
+#include <QCoreApplication>
+
+#include "desktop/common/app_settings.h"
+#include "desktop/common/log.h"
+#include "desktop/common/path_helper.h"
+#include "media/hwaccel_probe.h"
+
+namespace Webcam {
+namespace {
+
+void useCachedHint() {
+    const auto hint = hwcodec::ParseHwaccelHint(AppSettings::instance()->getProbeHint().toStdString());
+    if (hint) hwcodec::HwaccelHintStore::Set(*hint);
+    LOG_I() << (hint ? "hwaccel: loaded cached hint from ini" : "hwaccel: no valid cached hint");
+}
+
+void probe(const std::string& folder) {
+    hwcodec::ProbeMaster master(folder);
+    if (master.Run() != 0 || !master.GetResult()) {
+        LOG_W() << "hwaccel: probe failed, keeping cached hint";
+        return;
+    }
+    const QString hint = QString::fromStdString(hwcodec::FormatHwaccelHint(*master.GetResult()));
+    QMetaObject::invokeMethod(
+        qApp, [hint] { AppSettings::instance()->setProbeHint(hint); }, Qt::QueuedConnection);
+    LOG_I() << "hwaccel: probe done, hint cached to ini";
+}
+
+}  // namespace
+
+HwaccelStart::HwaccelStart() {
+    useCachedHint();
+    probe_ = std::thread(probe, PathHelper::GetTempDir().toStdString());
+}
+
+HwaccelStart::~HwaccelStart() { probe_.join(); }
+
+}  // namespace Webcam

@@ -1,0 +1,126 @@
+#include "desktop/app/program.h"
+
+#include <QDir>
+#include <QQmlContext>
+#include <QQuickWindow>
+
+#include "desktop/app/qml_names.h"
+#include "desktop/common/build_info.h"
+#include "desktop/common/files.h"
+#include "desktop/common/log.h"
+#include "desktop/common/path_helper.h"
+#include "desktop/common/region.h"
+#include "desktop/common/report_context.h"
+
+namespace Webcam {
+namespace {
+
+const QUrl kRootView("qrc:/qml/qml/webcam.qml");
+
+}  // namespace
+
+Program::Program(WebcamApplication& application)
+    : helper([] { return RunningWork{}; }), application_(application) {
+    followVersion();
+    loadLanguage();
+    registerQmlNames(*this);
+    connectAll();
+}
+
+/// What was downloaded for another version of the program is of no use.
+void Program::followVersion() {
+    const QString current = QString("%1.%2").arg(build::kProductVersion, build::kBuildNumber);
+    if (settings.getAppVersion() == current) return;
+    LOG_I() << "app version changed from " << settings.getAppVersion() << " to " << current;
+    settings.setAppVersion(current);
+    Helper::RemoveDir(PathHelper::GetTranslationDir());
+    settings.ClearDownloadDir();
+}
+
+void Program::loadLanguage() {
+    const QString language = settings.curLanguage();
+    LOG_I() << "lang: " << language;
+    const QString file = Helper::FindTranslationFile(language);
+    LOG_I() << "language_file: " << file;
+    if (!translator.load(file)) {
+        LOG_E() << "load language failed! " << file;
+        translator.load(Helper::GetBuiltinTranslationFilePath("English"));  // Better than bare keys.
+    }
+    LOG_I() << "install translator ret: " << QCoreApplication::installTranslator(&translator);
+}
+
+void Program::connectAll() {
+    QObject::connect(&application_, &QGuiApplication::applicationStateChanged, &settings,
+                     [this](Qt::ApplicationState state) {
+                         settings.setApplicationActive(state == Qt::ApplicationActive);
+                     });
+    QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings, &AppSettings::checkMediaFolders);
+    QObject::connect(&application_, &WebcamApplication::deviceChanged, &cameras, &CameraZeruzezera::onDeviceChanged);
+    QObject::connect(&helper, &QmlHelper::languageChanged, &translator, &KorTranslator::onChangeLanguage);
+    QObject::connect(&settings, &AppSettings::notificationLogged, &engine, [this] { bringToFront(); });
+    QObject::connect(&engine, &QQmlEngine::warnings, &engine, [](const QList<QQmlError>& warnings) {
+        for (const QQmlError& warning : warnings)
+            LOG_E() << "QML error: " << warning.toString();
+    });
+    QObject::connect(
+        &engine, &QQmlApplicationEngine::objectCreated, &engine,
+        [](const QObject* object, const QUrl& view) {
+            if (object || view != kRootView) return;
+            LOG_E() << "engine load failed";
+            QCoreApplication::exit(-1);
+        },
+        Qt::QueuedConnection);  // The event loop, which it ends, comes after loading.
+}
+
+int Program::run() {
+    loadViews();
+    QVariantMap opened{{"camera_opened", false}, {"status", "main_window"}};
+    QStringList screens;
+    for (const std::string& size : Helper::GetScreenResolutions())
+        screens += QString::fromStdString(size);
+    opened["monitor_resolution"] = screens;
+    for (const auto& [property, value] : Helper::GetSystemContext())
+        opened[QString::fromStdString(property)] = QString::fromStdString(value);
+    opened["kor_app_version"] = settings.getVersion();
+    events.Report("open_app", opened);
+    return QCoreApplication::exec();
+}
+
+void Program::loadViews() {
+    const QString besideProgram = QCoreApplication::applicationDirPath() + "/qml";
+    if (QDir(besideProgram).exists()) {
+        LOG_I() << "qml dir: " << besideProgram;
+        engine.addImportPath(besideProgram);
+    }
+    engine.rootContext()->setContextProperty("appDir", QCoreApplication::applicationDirPath());
+    cameras.setMainWindow(&engine);
+    LOG_I() << "begin load qml";
+    engine.load(kRootView);
+    LOG_I() << "end load qml";
+}
+
+void Program::onOtherStart(const QString& arguments) {
+    settings.AnalyzeParameters(arguments);
+    cameras.ShowMainWindow();
+}
+
+void Program::bringToFront() {
+    QQuickWindow* const window = cameras.mainWindow();
+    if (!window) {
+        LOG_E() << "main_win is Empty";
+        return;
+    }
+    window->show();
+    window->raise();
+    window->requestActivate();
+}
+
+void Program::saveAll() {
+    // Views keep settings of their own in the same file and write them half a second late, or when they are destroyed.
+    for (QObject* root : engine.rootObjects())
+        for (QObject* object : root->findChildren<QObject*>())
+            if (object->inherits("QQmlSettings")) delete object;
+    settings.sync();
+}
+
+}  // namespace Webcam

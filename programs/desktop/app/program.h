@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QQmlApplicationEngine>
+
+#include "desktop/app/hwaccel_start.h"
+#include "desktop/app/webcam_application.h"
+#include "desktop/camera/camera_zeruzezera.h"
+#include "desktop/common/app_settings.h"
+#include "desktop/common/event_tracker.h"
+#include "desktop/common/kor_translator.h"
+#include "desktop/shell/qml_helper.h"
+
+namespace Webcam {
+
+/// Every object that lives as long as the program, lowest first: each may use those above it.
+class Program {
+public:
+    explicit Program(WebcamApplication& application);
+
+    /// Loads the user interface and runs until the user leaves; returns the event loop's code.
+    int run();
+    /// A later start of the program handed over its command line.
+    void onOtherStart(const QString& arguments);
+    /// Writes down what is still in memory: the process ends without destroying anything.
+    void saveAll();
+
+    AppSettings settings;
+    KorTranslator translator;
+    EventTracker events;
+    HwaccelStart hwaccel;
+    CameraZeruzezera cameras;
+    QmlHelper helper;
+    QQmlApplicationEngine engine;
+
+private:
+    void followVersion();
+    void loadLanguage();
+    void connectAll();
+    void loadViews();
+    void bringToFront();
+
+    WebcamApplication& application_;
+};
+
+}  // namespace Webcam

@@ -1,0 +1,33 @@
+#include "desktop/app/qml_names.h"
+
+#include <QQmlEngine>
+
+#include "desktop/app/program.h"
+
+namespace Webcam {
+namespace {
+
+/// An object that is there already, and stays the program's.
+void registerObject(const char* module, const char* name, QObject& object) {
+    QQmlEngine::setObjectOwnership(&object, QQmlEngine::CppOwnership);
+    qmlRegisterSingletonInstance(module, 1, 0, name, &object);
+}
+
+void registerFile(const char* module, const char* name, const char* file) {
+    qmlRegisterSingletonType(QUrl(QString("qrc:/qml/qml/custom/") + file), module, 1, 0, name);
+}
+
+}  // namespace
+
+void registerQmlNames(Program& program) {
+    registerObject("Webcam", "Zeruzezera", program.cameras);
+    registerObject("Webcam", "QmlHelper", program.helper);
+    registerObject("Webcam", "Settings", program.settings);
+    registerObject("Korva.ts", "KorvaTS", program.translator);
+
+    registerFile("KorUI", "KorUI", "KorUI.qml");
+    registerFile("KorIcon", "KorIcon", "KorIcon.qml");
+    registerFile("KorTS", "TS", "CustomTranslation.qml");
+}
+
+}  // namespace Webcam

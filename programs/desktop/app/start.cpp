@@ -1,0 +1,121 @@
+#include "desktop/app/start.h"
+
+#include <QElapsedTimer>
+#include <QImageReader>
+#include <QQuickStyle>
+
+#include "desktop/app/log_file.h"
+#include "desktop/app/program.h"
+#include "desktop/common/build_info.h"
+#include "desktop/common/firewall_rule.h"
+#include "desktop/common/log.h"
+#include "desktop/common/services.h"
+#include "platform/system/process.h"
+#include "platform/system/single_instance.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr char kRestart[] = "Restart";
+
+/// Logs how long each step of the start took.
+class StepTimer {
+public:
+    StepTimer() { timer_.start(); }
+    void log(const char* step) { LOG_I() << step << " cost: " << timer_.restart() << " ms"; }
+
+private:
+    QElapsedTimer timer_;
+};
+
+/// Where settings and data lie follows from the names.
+void setIdentity() {
+    QCoreApplication::setOrganizationDomain(services::common("organisation_domain"));
+    QCoreApplication::setOrganizationName("Korvel");
+    QCoreApplication::setApplicationName(build::kName);
+    QCoreApplication::setApplicationVersion(build::kShortVersion);
+}
+
+void prepareQt() {
+    QImageReader::setAllocationLimit(0);
+    QQuickStyle::setStyle("Basic");
+    QCoreApplication::setAttribute(Qt::AA_DontCreateNativeWidgetSiblings);
+    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
+    for (const char* variable : {"QML_DISABLE_DISK_CACHE", "QSG_INFO", "DISABLE_RTSS_LAYER"})
+        qputenv(variable, "1");
+}
+
+/// A running program gets the command line of this start, unless it is just about to make way for it.
+bool isFirstInstance(platform::SingleInstance& instance, int argc, char* argv[]) {
+    if (instance.isPrimary()) return true;
+    if (argc > 1 && argv[1] == std::string(kRestart)) return instance.takeOver(10s);
+    std::string all;
+    for (int i = 0; i < argc; ++i)
+        all += argv[i];
+    instance.send(all, 100ms);
+    return false;
+}
+
+bool restartsElevated() {
+    AppSettings settings;
+    const bool wanted = settings.getRestartWithAdmin();
+    const bool elevated = platform::isElevated();
+    LOG_I() << "need_use_admin_run : " << wanted << "; is_use_admin_run:" << elevated;
+    if (!wanted || elevated) return false;
+    settings.setRestartWithAdmin(false);
+    LOG_I() << "restart as admin";
+    platform::runElevated({platform::ownProgramFile(), {kRestart}}, false, false);
+    return true;
+}
+
+void openFirewall() {
+    if (!platform::isElevated()) return;
+    LOG_I() << "begin add FirewallRule";
+    AddFirewallRule();
+    LOG_I() << "end add FirewallRule";
+}
+
+void reportClose(Program& program, const char* method) {
+    if (program.cameras.camera())
+        program.events.Report("close_app", {{"close_method", method}}, {"camera_serial_number", "camera_model"});
+}
+
+}  // namespace
+
+int runDesktopProgram(int argc, char* argv[]) {
+    StepTimer timer;
+    platform::SingleInstance instance(build::kName);
+    if (!isFirstInstance(instance, argc, argv)) return 0;
+
+    setIdentity();
+    prepareQt();
+    WebcamApplication application(argc, argv);
+    SetupLogFile();
+    timer.log("WebcamApplication start");
+    if (restartsElevated()) return 0;
+    openFirewall();
+    const auto running = platform::NamedMutex::create("KorvaOstrelAppMutex", true);
+    LOG_I() << "create app mutex, " << (running ? "held" : "null");
+
+    Program program(application);
+    LOG_I() << "app version: " << program.settings.getVersion();
+    timer.log("Init model and engine");
+    instance.receive([&](const std::string& arguments) {
+        QMetaObject::invokeMethod(&application, [&program, text = QString::fromStdString(arguments)] {
+            program.onOtherStart(text);
+        });
+    });
+    const int result = program.run();
+
+    if (result == kRestartExitCode) {
+        LOG_W() << "restarting app....";
+        LOG_I() << "Restart return value: " << platform::startDetached({platform::ownProgramFile(), {kRestart}});
+    }
+    reportClose(program, result == kRestartExitCode ? "others" : "system_tray");
+    program.saveAll();
+    platform::endOwnProcess(0);
+}
+
+}  // namespace Webcam

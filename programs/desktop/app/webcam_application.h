@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QApplication>
+#include <memory>
+
+#include "platform/devices/device_events.h"
+#include "platform/system/power_events.h"
+
+namespace Webcam {
+
+/// The application object, which also brings the system's notices to the GUI thread.
+class WebcamApplication : public QApplication {
+    Q_OBJECT
+
+public:
+    WebcamApplication(int& argc, char** argv);
+
+    /// Sees every event of the GUI thread and swallows none.
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+signals:
+    void deviceChanged();
+    void systemSuspendChanged();
+    /// The user pressed a mouse button or a key anywhere in the program.
+    void appMousePressEvent(QObject* object, QEvent* event);
+
+private:
+    void onPower(platform::PowerEvent event, int kind);
+
+    std::unique_ptr<platform::DeviceWatch> devices_;
+    std::unique_ptr<platform::PowerWatch> power_;
+};
+
+}  // namespace Webcam

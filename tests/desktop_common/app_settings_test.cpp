@@ -1,0 +1,249 @@
+#include "desktop/common/app_settings.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+#include <QSignalSpy>
+#include <QStandardPaths>
+#include <QThread>
+
+#include "desktop/common/kor_translator.h"
+#include "desktop/common/path_helper.h"
+#include "support/scratch_pc.h"
+
+using namespace Webcam;
+
+namespace {
+
+class AppSettingsTest : public testing::Test {
+protected:
+    static QString stored() {
+        QFile file(AppSettings::GetStartupIniFile());
+        return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    }
+    static void storeBefore(const QByteArray& text) {
+        QFile file(AppSettings::GetStartupIniFile());
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+
+    ScratchPc pc;
+    KorTranslator translator;
+};
+
+TEST_F(AppSettingsTest, AnswersDefaultsWithoutStoringThem) {
+    AppSettings settings;
+    EXPECT_EQ(settings.closeWindowType(), 1);
+    EXPECT_EQ(settings.recordFormat(), "mp4");
+    EXPECT_FALSE(settings.enableGlobalHotkey());
+    EXPECT_TRUE(settings.enableWhiteboardGuide());
+    EXPECT_EQ(settings.getCameraStatusFreq(), 1000);
+    EXPECT_EQ(settings.getAiServiceEnvironment(), 2);
+    EXPECT_EQ(settings.getVersion(), "v2.2.5_build14");
+    EXPECT_EQ(settings.aiRecordingPath(), PathHelper::GetAppLocalDataDir() + "/airecordingcache");
+    settings.sync();
+    EXPECT_EQ(stored().trimmed(), "[General]\nenable_develop=false");
+
+    EXPECT_TRUE(settings.hotkeyDotVisible());
+    EXPECT_FALSE(settings.hotkeyDotVisible());
+}
+
+TEST_F(AppSettingsTest, TellsOfChangesAsEachSettingPromises) {
+    AppSettings settings;
+    QSignalSpy guide(&settings, &AppSettings::showFeatureGuideChanged);
+    settings.setShowFeatureGuide(true);  // The default.
+    EXPECT_EQ(guide.count(), 0);
+    settings.setShowFeatureGuide(false);
+    settings.setShowFeatureGuide(false);
+    EXPECT_EQ(guide.count(), 1);
+
+    QSignalSpy format(&settings, &AppSettings::recordFormatChanged);
+    settings.setRecordFormat("mp4");
+    EXPECT_EQ(format.count(), 1) << "told on each call";
+
+    QSignalSpy capture(&settings, &AppSettings::capturePathChanged);
+    settings.setCapturePath(settings.capturePath());
+    EXPECT_EQ(capture.count(), 1) << "compared with what is stored, which is nothing";
+}
+
+TEST_F(AppSettingsTest, FallsBackWhenAMediaFolderGoes) {
+    AppSettings settings;
+    const QString drive = QString::fromStdString((pc.folder() / "drive").string());
+    QDir().mkpath(drive);
+    settings.setCapturePath(drive);
+    settings.setRecordingPath(drive);
+    QSignalSpy capture(&settings, &AppSettings::capturePathChanged);
+    settings.checkMediaFolders();
+    EXPECT_EQ(capture.count(), 0);
+    EXPECT_EQ(settings.capturePath(), drive);
+
+    QDir(drive).removeRecursively();
+    settings.checkMediaFolders();
+    EXPECT_EQ(capture.count(), 1);
+    QDir().mkpath(drive);
+    EXPECT_EQ(settings.capturePath(), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+}
+
+TEST_F(AppSettingsTest, KeepsTokensAsDigestsForADay) {
+    const qint64 now = QDateTime::currentSecsSinceEpoch();
+    {
+        AppSettings settings;
+        settings.SetToken("fresh", now - 86000);
+        settings.SetToken("fresh", now);  // Keeps its first time.
+        settings.SetToken("old", now - 86400);
+        EXPECT_TRUE(settings.IsTokenValid("fresh"));
+        EXPECT_FALSE(settings.IsTokenValid("old"));
+        EXPECT_FALSE(settings.IsTokenValid("unknown"));
+    }
+    EXPECT_FALSE(stored().contains("fresh"));
+    EXPECT_TRUE(stored().contains(QString::number(now - 86000)));
+    EXPECT_TRUE(stored().contains(QString::number(now - 86400)));
+    AppSettings settings;
+    EXPECT_FALSE(stored().contains(QString::number(now - 86400))) << "forgotten at the next start";
+    settings.RemoveToken("fresh");
+    EXPECT_FALSE(settings.IsTokenValid("fresh"));
+}
+
+TEST_F(AppSettingsTest, ReadsPlainTokensAndWrongValuesOfOlderFiles) {
+    storeBefore("[General]\nclose_window_type=many\nenable_data_report=perhaps\n[Token]\nabc=" +
+                QByteArray::number(QDateTime::currentSecsSinceEpoch()) +
+                "\n[airecording]\nai_recording_path=/gone\n");
+    AppSettings settings;
+    EXPECT_TRUE(settings.IsTokenValid("abc"));
+    EXPECT_EQ(settings.closeWindowType(), 0);
+    EXPECT_FALSE(settings.enableReportData());
+    EXPECT_NE(settings.aiRecordingPath(), "/gone");
+}
+
+TEST_F(AppSettingsTest, KeepsADamagedFileAside) {
+    storeBefore("[preference]\nlanguage=de\nthis is no setting\n[record\nformat=avi\n");
+    AppSettings settings;
+    EXPECT_EQ(settings.curLanguage(), "de");
+    settings.setCloseWindowType(0);
+    settings.sync();
+    EXPECT_TRUE(stored().contains("language=de"));
+    QFile kept(AppSettings::GetStartupIniFile() + ".damaged");
+    ASSERT_TRUE(kept.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(kept.readAll().contains("this is no setting"));
+}
+
+TEST_F(AppSettingsTest, HotkeysHaveSlotsAndDevicesNames) {
+    AppSettings settings;
+    const struct {
+        int slot;
+        const char* keys;
+    } defaults[] = {{0, "Control + Alt + 1"}, {15, "Alt + 1"}, {24, "Alt + 0"}, {25, "Alt + M"}, {26, ""}, {-1, ""}};
+    for (const auto& [slot, keys] : defaults)
+        EXPECT_EQ(settings.getHotkey(slot), keys);
+    settings.setHotkey(24, "Ctrl + 0");
+    settings.setHotkey(15, "");
+    settings.setHotkey(26, "Alt + X");
+    EXPECT_TRUE(stored().contains("PresetPosition0=Ctrl + 0"));
+    EXPECT_EQ(settings.getHotkey(15), "") << "a stored empty text is no default";
+    EXPECT_FALSE(stored().contains("Alt + X"));
+
+    EXPECT_FALSE(settings.isHotkeyEnabled(4));
+    settings.setEnableGlobalHotkey(true);
+    settings.setHotkeyEnabled(4, false);
+    EXPECT_FALSE(settings.isHotkeyEnabled(4));
+    EXPECT_TRUE(settings.isHotkeyEnabled(5));
+
+    EXPECT_EQ(settings.shownHotkeyDeviceName(0), "moreset_key_switch 1");
+    settings.setHotkeyDeviceName(0, "Desk");
+    settings.setHotkeyDeviceName(4, "Nowhere");
+    EXPECT_EQ(settings.getHotkeyDeviceName(0), "Desk");
+    EXPECT_EQ(settings.getHotkeyDeviceName(4), "");
+    settings.clearHotkeyDeviceNames();
+    EXPECT_EQ(settings.getHotkeyDeviceName(0), "");
+}
+
+TEST_F(AppSettingsTest, ServesOtherThreadsWhileItIsWritten) {
+    AppSettings settings;
+    std::atomic<bool> done = false;
+    std::atomic<int> wrong = 0;
+    const std::unique_ptr<QThread> reader(QThread::create([&] {
+        while (!done)
+            wrong += settings.getUseAlgoAlign() ? 0 : 1;
+    }));
+    reader->start();
+    for (int i = 0; i < 2000; ++i) {
+        settings.setHotkeyEnabled(i, true);
+        if (i % 100 == 0) QCoreApplication::processEvents();  // Writes the file.
+    }
+    done = true;
+    reader->wait();
+    EXPECT_EQ(wrong, 0);
+}
+
+QString loginAddress(const QByteArray& parameters, bool escaped = false) {
+    QByteArray secret = parameters.toBase64();
+    if (escaped) secret = secret.toPercentEncoding();
+    return "/opt/OstrelZeruzezerakorvel://login?from=web&secret=" + secret;
+}
+
+TEST_F(AppSettingsTest, TakesALoginFromTheWeb) {
+    AppSettings settings;
+    QSignalSpy logged(&settings, &AppSettings::notificationLogged);
+    // The Base64 of the first holds "+" and "/".
+    for (const bool escaped : {false, true}) {
+        settings.ClearUserInfo();
+        settings.AnalyzeParameters(loginAddress("token=t>>>?~~~1&region=eu&endpoint=https%3A%2F%2Fa.example%2F", escaped));
+        EXPECT_EQ(settings.getPcToken(), "t>>>?~~~1");
+        EXPECT_EQ(settings.getRegion(), "eu");
+    }
+    EXPECT_EQ(logged.count(), 2);
+    settings.sync();
+    EXPECT_FALSE(stored().contains("t>>>"));
+    EXPECT_TRUE(stored().contains("endpoint=https://a.example/"));
+
+    for (const QString& refused : {QString("/opt/x"), QString("korvel://login?secret="), QString("korvel://login?secret=%%%"),
+                                   QString("http://[bad?secret=dG9rZW49eA=="), loginAddress("region=us")})
+        settings.AnalyzeParameters(refused);
+    EXPECT_EQ(logged.count(), 2);
+    EXPECT_EQ(settings.getRegion(), "eu");
+
+    settings.ClearUserInfo();
+    EXPECT_EQ(settings.getPcToken(), "");
+}
+
+TEST_F(AppSettingsTest, ReadsAnOlderPlainTokenButNotAnotherUsers) {
+    storeBefore("[userinfo]\npc_token=plain\n");
+    {
+        AppSettings settings;
+        EXPECT_EQ(settings.getPcToken(), "plain");
+        settings.AnalyzeParameters(loginAddress("token=mine"));
+        EXPECT_EQ(settings.getPcToken(), "mine");
+    }
+    const QByteArray file = stored().toUtf8();
+    const ScratchPc otherPc;
+    storeBefore(file);
+    AppSettings settings;
+    EXPECT_EQ(settings.getPcToken(), "");
+}
+
+TEST_F(AppSettingsTest, HoldsOneDownloadedFirmware) {
+    QString version = "untouched";
+    EXPECT_FALSE(AppSettings::FindDownloadedFirmware(version, 0x4C04));
+    ASSERT_TRUE(AppSettings::UpdateDownloadedFirmware("1.2.3.4_build5", "first", 0x4C04));
+    EXPECT_EQ(QDir(AppSettings::GetDownloadDir()).entryList(QDir::Files),
+              QStringList({"1.2.3.4_build5", "19460", "KorvelOSTREL2FW_GIMBAL.bin"}));
+    EXPECT_FALSE(AppSettings::FindDownloadedFirmware(version, 0x4C05));
+    EXPECT_TRUE(AppSettings::FindDownloadedFirmware(version, 0x4C04));
+    EXPECT_EQ(version, "1.2.3.4_build5");
+
+    // Refused before the old one goes.
+    const std::pair<const char*, quint16> refused[] = {
+        {"../../1.2.3.4_build5", 0x4C04}, {"..\\1.2.3.4_build5", 0x4C04}, {"latest", 0x4C04}, {"", 0x4C04},
+        {"1.2.3.4_build6", 0x4C07}};
+    for (const auto& [name, product] : refused)
+        EXPECT_FALSE(AppSettings::UpdateDownloadedFirmware(name, "second", product)) << name;
+    EXPECT_TRUE(AppSettings::FindDownloadedFirmware(version, 0x4C04));
+
+    ASSERT_TRUE(AppSettings::UpdateDownloadedFirmware("v2.0.0.0_build1", "second", 0x4C01));
+    EXPECT_FALSE(AppSettings::FindDownloadedFirmware(version, 0x4C04));
+    AppSettings::ClearDownloadDir();
+    EXPECT_FALSE(AppSettings::FindDownloadedFirmware(version, 0x4C01));
+}
+
+}  // namespace
