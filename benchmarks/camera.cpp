@@ -77,6 +77,7 @@ private:
 void command(benchmark::State& state) {
     uvc::UVCCameraExtendZeruzezera camera(list().front());
     std::int32_t iso = 0;
+    camera.GetIso(iso);  // Finds the camera.
     for (auto _ : state) {
         if (!camera.GetIso(iso)) state.SkipWithError("the camera doesn't answer");
     }
@@ -112,6 +113,8 @@ void download(benchmark::State& state) {
         return;
     }
     const std::string file = pc().folder() / "download";
+    uvc::simple_class::DownloadFileFromCamera(usb.device(), "A:\\TEST\\64.bin",
+                                              file);  // The camera makes the content once.
     for (auto _ : state) {
         if (uvc::simple_class::DownloadFileFromCamera(usb.device(), "A:\\TEST\\64.bin", file) != 0)
             state.SkipWithError("failed");
@@ -163,7 +166,7 @@ void onePass(benchmark::State& state) {
         std::vector<platform::VideoInputEntry> inputs;
         benchmark::DoNotOptimize(platform::listVideoInputs(inputs));
     }
-    state.SetLabel("1.2");
+    state.SetLabel("1.5");
 }
 
 BENCHMARK(command)->Name("camera command: ours")->UseRealTime();

@@ -48,24 +48,38 @@ bool endsWithItsDigest(std::span<const std::uint8_t> image) {
     return size == kDigest && std::equal(digest.begin(), digest.begin() + kDigest, image.end() - kDigest);
 }
 
-/// The content of a file in the camera's own storage.
-std::optional<Bytes> readFile(const std::string& path, const std::string& firmware) {
-    const auto text = [](const std::string& content) { return Bytes(content.begin(), content.end()); };
+using Content = std::shared_ptr<const Bytes>;
+
+/// Something long, made only once, to see how fast files cross.
+Content testFile(std::size_t size) {
+    static std::mutex mutex;
+    static Content last;
+    const std::lock_guard lock(mutex);
+    if (!last || last->size() != size) {
+        Bytes content(size);
+        for (std::size_t i = 0; i < content.size(); ++i)
+            content[i] = static_cast<std::uint8_t>(i * 131 >> 7);
+        last = std::make_shared<const Bytes>(std::move(content));
+    }
+    return last;
+}
+
+/// The content of a file in the camera's own storage. A:\TEST\64.bin has 64 MiB.
+Content readFile(const std::string& path, const std::string& firmware) {
+    const auto text = [](const std::string& content) {
+        return std::make_shared<const Bytes>(content.begin(), content.end());
+    };
     if (path == "A:\\AFLOG\\factory\\COMMON.txt") return text("firmware " + firmware + "\r\nsensor ok\r\n");
     if (path == "A:\\AFLOG\\factory\\STAT.txt") return text("starts 12\r\nhours 340\r\n");
     if (path == "A:\\AFLOG\\factory\\FOCUS.txt") return text("near 112\r\nfar 480\r\n");
-    if (path == kPhotoFile) return room::photo();
-    if (path == "A:\\PHOTO\\0001.raw") return Bytes(3840 * 2160 * 2, 0x40);
-    // Something long, to see how fast files cross: A:\TEST\64.bin has 64 MiB.
+    if (path == kPhotoFile) return std::make_shared<const Bytes>(room::photo());
+    if (path == "A:\\PHOTO\\0001.raw") return std::make_shared<const Bytes>(3840 * 2160 * 2, 0x40);
     int megabytes = 0;
     if (std::sscanf(path.c_str(), "A:\\TEST\\%d.bin", &megabytes) == 1 && megabytes > 0 &&
         megabytes <= 1024) {
-        Bytes content(static_cast<std::size_t>(megabytes) << 20);
-        for (std::size_t i = 0; i < content.size(); ++i)
-            content[i] = static_cast<std::uint8_t>(i * 131 >> 7);
-        return content;
+        return testFile(static_cast<std::size_t>(megabytes) << 20);
     }
-    return std::nullopt;
+    return nullptr;
 }
 
 /// "v3.3.0.0_build1" becomes "v3.3.0.1_build1".
@@ -164,11 +178,8 @@ void Camera::beginDownload(const Bytes& record) {
     if (record[kStatus] == 0) return;
     download_.record = record;
     download_.file = loadText(record, kName, 216);
-    if (auto content = readFile(download_.file, firmware_)) {
-        download_.content = std::make_shared<const Bytes>(std::move(*content));
-    } else {
-        download_.record[kStatus] = kCannotRead;
-    }
+    download_.content = readFile(download_.file, firmware_);
+    if (!download_.content) download_.record[kStatus] = kCannotRead;
 }
 
 Bytes Camera::downloadRecord() {

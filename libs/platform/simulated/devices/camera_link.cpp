@@ -166,10 +166,14 @@ std::string toText(const CameraDescription& camera) {
         .dump();
 }
 
-std::optional<CameraDescription> describeCamera(const std::filesystem::path& socket) {
+static Link askForDescription(const std::filesystem::path& socket) {
     Link link = Link::connect(socket);
-    Head head{.call = Call::Describe};
-    if (!link || !link.ask(head) || head.size > 65536) return std::nullopt;
+    return link && link.send({.call = Call::Describe}) ? std::move(link) : Link();
+}
+
+static std::optional<CameraDescription> readDescription(Link& link, const std::filesystem::path& socket) {
+    Head head;
+    if (!link || !link.receive(head) || head.size > 65536) return std::nullopt;
     std::string text(head.size, '\0');
     if (!link.read(std::as_writable_bytes(std::span(text)))) return std::nullopt;
     const auto json = nlohmann::json::parse(text, nullptr, false);
@@ -186,12 +190,22 @@ std::optional<CameraDescription> describeCamera(const std::filesystem::path& soc
                              .socket = socket};
 }
 
+std::optional<CameraDescription> describeCamera(const std::filesystem::path& socket) {
+    Link link = askForDescription(socket);
+    return readDescription(link, socket);
+}
+
 std::vector<CameraDescription> describeCameras() {
-    std::vector<CameraDescription> cameras;
+    std::vector<std::pair<Link, std::filesystem::path>>
+        asked;  // All at once, so that they answer side by side.
     std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator(camerasFolder(), error)) {
         if (!entry.is_socket(error) || entry.path().filename().string().starts_with('.')) continue;
-        if (auto camera = describeCamera(entry.path())) cameras.push_back(std::move(*camera));
+        asked.emplace_back(askForDescription(entry.path()), entry.path());
+    }
+    std::vector<CameraDescription> cameras;
+    for (auto& [link, socket] : asked) {
+        if (auto camera = readDescription(link, socket)) cameras.push_back(std::move(*camera));
     }
     std::ranges::sort(cameras, {},
                       [](const CameraDescription& camera) { return std::pair(camera.port, camera.serial); });
