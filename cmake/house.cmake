@@ -22,7 +22,8 @@ if(WARNINGS_AS_ERRORS)
     add_compile_options(-Werror)
 endif()
 if(SANITIZE)
-    add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
+    add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all
+                        -Wno-maybe-uninitialized)  # With sanitizers it warns of the standard library.
     add_link_options(-fsanitize=${SANITIZE})
 endif()
 add_link_options(-fuse-ld=lld)

@@ -1,12 +1,18 @@
 #include "platform/system/named_mutex.h"
 
+#include <atomic>
 #include <cerrno>
 #include <ctime>
 #include <new>
 
 #include <pthread.h>
 
+#ifdef __SANITIZE_THREAD__
+#include <sanitizer/tsan_interface.h>
+#endif
+
 #include "platform/linux/system/named_file.h"
+#include "platform/system/process.h"
 
 namespace platform {
 namespace {
@@ -35,11 +41,14 @@ timespec monotonicTimeIn(std::chrono::milliseconds time) {
 struct NamedMutex::State {
     explicit State(NamedFile opened) : file(std::move(opened)) {}
     /// Memory that holds a locked mutex must not vanish: the system still looks at it when the owner ends.
-    ~State() { pthread_mutex_unlock(mutex()); }
+    ~State() {
+        if (owner == ownThreadId()) pthread_mutex_unlock(mutex());
+    }
 
     pthread_mutex_t* mutex() const { return reinterpret_cast<pthread_mutex_t*>(file.bytes().data()); }
 
     NamedFile file;
+    std::atomic<std::uint32_t> owner = 0;  ///< The thread that locked it through this object.
 };
 
 std::optional<NamedMutex> NamedMutex::create(const std::string& name, bool ownedAtStart,
@@ -49,7 +58,9 @@ std::optional<NamedMutex> NamedMutex::create(const std::string& name, bool owned
         if (ownedAtStart) pthread_mutex_lock(reinterpret_cast<pthread_mutex_t*>(created.bytes().data()));
     });
     if (!file) return std::nullopt;
-    return NamedMutex(std::make_unique<State>(std::move(*file)));
+    NamedMutex result(std::make_unique<State>(std::move(*file)));
+    if (ownedAtStart && !result.existedAlready()) result.state_->owner = ownThreadId();
+    return result;
 }
 
 std::optional<NamedMutex> NamedMutex::open(const std::string& name) {
@@ -74,22 +85,24 @@ MutexLock NamedMutex::lock(std::chrono::milliseconds time) {
     } else {
         const timespec end = monotonicTimeIn(time);
         error = pthread_mutex_clocklock(state_->mutex(), CLOCK_MONOTONIC, &end);
+#ifdef __SANITIZE_THREAD__  // It doesn't see this call by itself.
+        if (error == 0) {
+            __tsan_mutex_pre_lock(state_->mutex(), __tsan_mutex_try_lock);
+            __tsan_mutex_post_lock(state_->mutex(), __tsan_mutex_try_lock, 0);
+        }
+#endif
     }
-    switch (error) {
-        case 0:
-            return MutexLock::Acquired;
-        case EOWNERDEAD:
-            pthread_mutex_consistent(state_->mutex());
-            return MutexLock::AcquiredAbandoned;
-        case ETIMEDOUT:
-            return MutexLock::TimedOut;
-        default:
-            errno = error;
-            return MutexLock::Failed;
+    if (error == EOWNERDEAD) pthread_mutex_consistent(state_->mutex());
+    if (error == 0 || error == EOWNERDEAD) {
+        state_->owner = ownThreadId();
+        return error == 0 ? MutexLock::Acquired : MutexLock::AcquiredAbandoned;
     }
+    errno = error;
+    return error == ETIMEDOUT ? MutexLock::TimedOut : MutexLock::Failed;
 }
 
 void NamedMutex::unlock() {
+    state_->owner = 0;
     pthread_mutex_unlock(state_->mutex());
 }
 
