@@ -49,6 +49,7 @@ TEST(VideoModes, ButtonsGoThereAndBack) {
 TEST(VideoModes, DeskViewCountsWhenTheCameraIsThere) {
     ConnectedCamera camera("4c06");
     camera->deskViewClicked(CameraKorva::App);
+    EXPECT_EQ(camera.commands().value(0).mid(3 + 2 * 52, 4), "3efe") << "looks down by 45 degrees";
     EXPECT_FALSE(camera->deskViewMode());
     EXPECT_EQ(camera.events(), QStringList("finish_deskview"));
     EXPECT_TRUE(comes([&] { return camera->deskViewMode(); }));

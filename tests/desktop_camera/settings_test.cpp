@@ -139,16 +139,16 @@ TEST(CameraSettings, FourKPortraitForcesItsAudioMode) {
     const QString four_k = QStringLiteral("2176x3840P30");
     {
         ConnectedCamera camera("4c04");
-        EXPECT_EQ(camera->sound().followFormat(four_k),
+        EXPECT_EQ(camera->sound().GetResolutionText(four_k),
                   "4k30_not_support_far_near_mode, switch_liveborad_mode");
         EXPECT_EQ(camera->audioCaptureMode(), 2);
-        EXPECT_EQ(camera->sound().followFormat("1920x1080P30"), "res_change_detected, switch_near_mode");
+        EXPECT_EQ(camera->sound().GetResolutionText("1920x1080P30"), "res_change_detected, switch_near_mode");
         EXPECT_EQ(camera->audioCaptureMode(), 0);
         EXPECT_EQ(camera.commands(), QStringList()) << "the camera does it by itself";
     }
     ConnectedCamera camera("4c06", {"B31=03"});
-    EXPECT_EQ(camera->sound().followFormat(four_k), "") << "it is in that mode already";
-    EXPECT_EQ(camera->sound().followFormat("1920x1080P30"), "");
+    EXPECT_EQ(camera->sound().GetResolutionText(four_k), "") << "it is in that mode already";
+    EXPECT_EQ(camera->sound().GetResolutionText("1920x1080P30"), "");
 }
 
 TEST(CameraReset, LeavesItToNewerCameras) {

@@ -98,12 +98,12 @@ void CameraKorva::Init() {
     presets_.ReloadProjectFile(true);
     init_succeeded_ = complete;
 
-    monitor_.start();
     initialized_ = true;
     switches_.switchOffOrphanedGestures();
     const auto used = std::chrono::steady_clock::now() - start;
     LOG_I() << "Init camera used time " << std::chrono::duration_cast<std::chrono::milliseconds>(used).count()
             << " ms";
+    monitor_.start();  // From here on the GUI thread hears of the camera.
 }
 
 bool CameraKorva::identify() {

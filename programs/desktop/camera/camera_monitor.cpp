@@ -98,13 +98,13 @@ void CameraMonitor::SetPanTilt(int pan, int tilt) {
 }
 
 void CameraMonitor::SetZoom(int percent) {
-    stateWasChanged();
+    ++changes_;
     post([=, this] { sendZoom(percent); });
 }
 
 void CameraMonitor::sendZoom(int percent) {
     send("zoom", [&] { return link_.standard->SetZoom((percent + 5) / 10 * 10); });
-    stateWasChanged();
+    ++changes_;
 }
 
 void CameraMonitor::SetRoll(double roll) {
@@ -130,7 +130,7 @@ void CameraMonitor::applyPreset() {
             LOG_E() << "failed to set video mode: " << static_cast<int>(preset_mode_);
             return;
         }
-        stateWasChanged();
+        ++changes_;
     }
     const bool keeps_zoom = uvc::CompareFirmwareVersion(link_.version.toStdString());
     if (!keeps_zoom && preset_.zoom > 0) {
@@ -154,8 +154,12 @@ void CameraMonitor::SetCheckDrawRects(bool check) {
     post([=, this] { check ? boxes_timer_.start() : boxes_timer_.stop(); });
 }
 
-void CameraMonitor::SetCheckVideoMode(bool check) {
-    post([=, this] { check ? mode_timer_.start() : mode_timer_.stop(); });
+void CameraMonitor::modeWasChanged() {
+    ++changes_;
+    post([this] {
+        ++changes_;
+        mode_timer_.start();
+    });
 }
 
 void CameraMonitor::pollPeople() {

@@ -43,15 +43,15 @@ public:
     /// change.
     void SetPresetPositionParams(VideoMode mode, const uvc::VideoModeAuxiliaryData& preset);
 
-    // What is asked for regularly: the people in view, the boxes that the camera draws, its mode and state.
+    /// Asks for the people in view, or for the boxes that the camera draws, five times a second.
     void SetCheckTrack(bool check);
     void SetCheckDrawRects(bool check);
-    void SetCheckVideoMode(bool check);
     /// Fetches the usage events that the camera wrote.
     void FetchCameraEvents();
 
-    /// The camera's mode or zoom was changed: a state that was asked for earlier is stale.
-    void stateWasChanged() { ++changes_; }
+    /// A state that was read before is stale now, and the camera is left alone for a whole interval to get
+    /// there.
+    void modeWasChanged();
     bool isStale(unsigned stamp) const { return stamp != changes_; }
 
 signals:

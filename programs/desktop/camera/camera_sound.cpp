@@ -37,7 +37,7 @@ void CameraSound::Init() {
     camera.GetAudioDenoise(denoise_);
     if (camera_.supportAudioCaptureMode()) capture_mode_ = camera.GetAudioCaptureMode();
     if (camera_.supportSoundWall()) direction_mode_ = camera.GetAudioDirectionMode();
-    updateVolumePermission();
+    UpdateAudioVolumeSetting();
 }
 
 void CameraSound::setDenoise(bool on) {
@@ -81,19 +81,19 @@ void CameraSound::setDirectionMode(int mode, bool apply_preset) {
     camera_.events().audioDirectionSwitched(mode);
 }
 
-void CameraSound::rereadDirectionMode() {
+void CameraSound::UpdateAudioDirectionMode() {
     camera_.update(direction_mode_, camera_.link().vendor->GetAudioDirectionMode(),
                    &CameraKorva::audioDirectionModeChanged);
 }
 
-void CameraSound::updateVolumePermission() {
+void CameraSound::UpdateAudioVolumeSetting() {
     const bool allowed = AppSettings::instance()->enableHostAdjustMicrophoneVolume();
     if (!camera_.link().vendor->SetExtendFuncStatus(uvc::ExtendFunc::HostVolume, allowed)) {
         LOG_E() << "failed to set audio system volume: " << allowed;
     }
 }
 
-QString CameraSound::followFormat(const QString& format) {
+QString CameraSound::GetResolutionText(const QString& format) {
     const bool vzt3 = camera_.isVzt3();
     int& mode = vzt3 ? direction_mode_ : capture_mode_;
     const auto changed =
@@ -107,7 +107,7 @@ QString CameraSound::followFormat(const QString& format) {
         return tip(true, vzt3, before);
     }
 
-    vzt3 ? rereadDirectionMode() : rereadCaptureMode();
+    vzt3 ? UpdateAudioDirectionMode() : rereadCaptureMode();
     if (!std::exchange(forced_by_4k_portrait_, false)) return {};
     emit camera_.presetSceneCancelSelected();
     return tip(false, vzt3, mode);

@@ -24,15 +24,15 @@ public:
     /// 0 standard, 1 wide, 2 focus, 3 music.
     int directionMode() const { return direction_mode_; }
     void setDirectionMode(int mode, bool apply_preset);
-    void rereadDirectionMode();
+    void UpdateAudioDirectionMode();
 
     /// Tells the camera whether the PC may set the microphone's volume, as the user's settings say.
-    void updateVolumePermission();
+    void UpdateAudioVolumeSetting();
 
     /// In 4K portrait at 30 frames a second the camera knows only one audio mode. Follows a change of the
     /// stream's format and returns the translation keys of a tip for the user, empty when there is nothing to
     /// tell.
-    QString followFormat(const QString& format);
+    QString GetResolutionText(const QString& format);
 
 private:
     CameraKorva& camera_;

@@ -128,7 +128,7 @@ bool ChangedSettings::reread(int group, const Flags& changed, const std::map<int
             if (camera_.supportAudioCaptureMode()) camera_.sound().rereadCaptureMode();
             return true;
         case kAudioDirectionMode:
-            if (camera_.supportSoundWall()) camera_.sound().rereadDirectionMode();
+            if (camera_.supportSoundWall()) camera_.sound().UpdateAudioDirectionMode();
             return true;
         case kPresetList:
             return reloadPresets(since_preset_list_) && markCurrentPreset();

@@ -77,6 +77,7 @@ PanTiltZoom::PanTiltZoom(CameraKorva& camera)
 
 bool PanTiltZoom::Init() {
     const CameraLink& link = camera_.link();
+    host_pitch_ = camera_.modes().report().hostpitch;
     bool complete = true;
     uvc::UVCControlRange range;
     if (link.standard->GetZoomRange(range)) {

@@ -83,7 +83,7 @@ void PersonSelection::exitTracking() {
 void PersonSelection::found(const std::vector<UVCRect>& people) {
     people_.clear();
     const VideoMode mode = camera_.modes().mode();
-    const bool starts_tracking = mode == VideoMode::Normal && camera_.modes().trackStartPending();
+    const bool starts_tracking = mode == VideoMode::Normal && camera_.modes().modeChangePending();
     if (mode != VideoMode::AutoTracking) {
         if (AppSettings::instance()->getPrintParams()) LOG_I() << "get head Rects size: " << people.size();
         setNobodyInView(looking_ && starts_tracking && people.empty());
@@ -149,7 +149,7 @@ void PersonSelection::follow(float x, float y) {
         return;
     }
     if (camera_.preview().previewing) stopLooking();
-    if (modes.trackStartPending() && mayStartTracking()) modes.send(VideoMode::AutoTracking);
+    if (modes.modeChangePending() && mayStartTracking()) modes.send(VideoMode::AutoTracking);
 }
 
 void PersonSelection::stoppedByMonitor() {

@@ -54,18 +54,13 @@ void VideoModes::send(VideoMode mode, const std::vector<std::uint8_t>& whiteboar
         LOG_I() << "Set DeskView mode with hostpitch: " << data.hostpitch;
     }
 
-    camera_.monitor().SetCheckVideoMode(false);
-    if (camera_.link().vendor->SetVideoMode(number(mode), data)) {
-        camera_.monitor().stateWasChanged();
-        LOG_V() << "set video mode: " << number(mode);
-        accepted(mode, data);
-    } else {
+    if (!camera_.link().vendor->SetVideoMode(number(mode), data)) {
         LOG_E() << "failed to set video mode: " << number(mode);
+        return;
     }
-    camera_.monitor().SetCheckVideoMode(true);
-}
+    LOG_V() << "set video mode: " << number(mode);
+    camera_.monitor().modeWasChanged();
 
-void VideoModes::accepted(VideoMode mode, const VideoModeAuxiliaryData& data) {
     if (mode == VideoMode::AutoTracking || mode == VideoMode::AutoFraming) {
         camera_.people().reportTracking(mode == VideoMode::AutoTracking ? "single" : "multiple");
     }
@@ -79,12 +74,13 @@ void VideoModes::accepted(VideoMode mode, const VideoModeAuxiliaryData& data) {
     takeMode(mode, trigger_ != CameraKorva::Hotkey);
 }
 
-void VideoModes::readNow() {
+void VideoModes::updateVideoMode() {
     if (camera_.isOstrel()) return;
-    if (std::exchange(mode_, static_cast<VideoMode>(readFromCamera())) != mode_) emitModeSignals();
+    const auto mode = static_cast<VideoMode>(GetCameraVideoMode());
+    if (std::exchange(mode_, mode) != mode) emitModeSignals();
 }
 
-int VideoModes::readFromCamera() const {
+int VideoModes::GetCameraVideoMode() const {
     std::int32_t mode = 0;
     VideoModeAuxiliaryData data;
     if (!camera_.link().vendor->GetVideoMode(mode, data)) LOG_E() << "failed to get view mode";

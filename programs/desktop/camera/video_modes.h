@@ -22,7 +22,7 @@ public:
 
     VideoMode mode() const { return mode_; }
     /// The mode when a mode button was last pressed.
-    VideoMode previousMode() const { return previous_mode_; }
+    VideoMode previousVideoMode() const { return previous_mode_; }
     /// The last report of the camera.
     const uvc::VideoModeAuxiliaryData& report() const { return report_; }
     /// Of the whiteboard that the camera shows; empty when it has left it.
@@ -33,8 +33,8 @@ public:
     /// A preset changed the mode past this object: it counts as this one until the camera reports.
     void assume(VideoMode mode);
     /// Asks the camera instead of waiting for its next report.
-    void readNow();
-    int readFromCamera() const;
+    void updateVideoMode();
+    int GetCameraVideoMode() const;
     /// What the next change of mode is put down to, a CameraKorva::TriggerType.
     void setTrigger(int reason) { trigger_ = reason; }
 
@@ -45,7 +45,7 @@ public:
     void deskViewClicked(int reason);
 
     /// Tracking was asked for, and nobody is followed yet.
-    bool trackStartPending() const { return track_start_pending_; }
+    bool modeChangePending() const { return track_start_pending_; }
     void cancelTrackStart() { track_start_pending_ = false; }
 
     /// A report that reached the GUI thread. A stale one was asked for before the last change.
@@ -70,7 +70,6 @@ public:
     bool uacStreaming() const { return uac_streaming_; }
 
 private:
-    void accepted(VideoMode mode, const uvc::VideoModeAuxiliaryData& data);
     void modeButton(VideoMode button, int reason, bool leave_tracking);
     void retryTrackStart();
     void startOrLeaveTracking();
