@@ -15,10 +15,13 @@ INSIDE_PLATFORM = re.compile(r"platform/(linux|simulated|windows)/")
 MAY_LOOK_INSIDE = ("libs/platform/", "tools/camsim/", "tests/")
 
 SYSTEM_HEADER = re.compile(r"unistd\.h|windows\.h|sys/.*", re.IGNORECASE)
-MAY_CALL_THE_SYSTEM = ("libs/platform/", "tests/support/")
+MAY_CALL_THE_SYSTEM = ("libs/platform/", "tests/support/", "benchmarks/")
+
+# The gallery shows the desktop program's controls.
+SHOWS = {"gallery": "desktop"}
 
 QT_HEADER = re.compile(r"Q[A-Z]\w*(/.*)?|Qt\w+/.*")
-MAY_KNOW_QT = ("programs/desktop/", "tests/", "benchmarks/")
+MAY_KNOW_QT = ("programs/desktop/", "tools/gallery/", "tests/", "benchmarks/")
 
 
 def features(house):
@@ -38,7 +41,7 @@ def fault(house, order, file, header):
 
     place, owner = file.split("/")[:2]
     known = header.split("/")[0]
-    if place in ("libs", "programs", "tools") and known != owner:
+    if place in ("libs", "programs", "tools") and known not in (owner, SHOWS.get(owner)):
         if (house / "programs" / known).is_dir() or (house / "tools" / known).is_dir():
             return "nobody knows a program"
         allowed = {"platform"} if owner == "foundation" else {"platform", "foundation"} | NEIGHBOURS.get(owner, set())
@@ -73,7 +76,7 @@ def faults(house):
 class IncludesTest(unittest.TestCase):
     def test_house_keeps_its_arrows(self):
         self.assertGreater(len(features(HOUSE)), 10, "the list of features in docs/house.md")
-        self.assertEqual(faults(HOUSE), [])
+        self.assertFalse(faults(HOUSE), "\n" + "\n".join(faults(HOUSE)))
 
     def test_finds_each_kind_of_fault(self):
         bad = {
