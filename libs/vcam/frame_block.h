@@ -14,14 +14,14 @@ namespace korva::vcam {
 /// Exists exactly as long as the service runs; others only test for it.
 inline constexpr const char* kServiceMutex = "Global\\KorvelVirtualCamService";
 
-/// The picture that the service shares with the video applications: one YUY2 frame, rows packed back to back, with a
-/// trailer of three bytes. A smaller frame leaves the bytes behind it as they were.
+/// The picture that the service shares with the video applications: one YUY2 frame, rows packed back to back,
+/// with a trailer of three bytes. A smaller frame leaves the bytes behind it as they were.
 namespace frame_block {
 inline constexpr const char* kName = "KorvelVCam";
 inline constexpr const char* kMutex = "Global\\virtual_camera_mutex";  ///< Held while reading or writing.
 inline constexpr std::size_t kFrameArea = 0xFF0000;                    ///< The largest mode's frame.
-inline constexpr std::size_t kMarkerAt = 0xFF0000;                     ///< kLiveMarker after every live frame.
-inline constexpr std::size_t kModeAt = 0xFF0002;                       ///< The frame's index in the mode table.
+inline constexpr std::size_t kMarkerAt = 0xFF0000;  ///< kLiveMarker after every live frame.
+inline constexpr std::size_t kModeAt = 0xFF0002;    ///< The frame's index in the mode table.
 inline constexpr std::size_t kSize = 0xFF0003;
 inline constexpr std::byte kLiveMarker{2};
 }  // namespace frame_block
@@ -32,8 +32,10 @@ public:
     /// Nothing while no service has created the block.
     static std::optional<FrameBlockReader> open();
 
-    /// Hands out the whole block, which stays unchanged during the call. False when the lock can't be had in this time.
-    bool read(std::chrono::milliseconds time, const std::function<void(std::span<const std::byte> block)>& use);
+    /// Hands out the whole block, which stays unchanged during the call. False when the lock can't be had in
+    /// this time.
+    bool read(std::chrono::milliseconds time,
+              const std::function<void(std::span<const std::byte> block)>& use);
 
 private:
     FrameBlockReader(platform::SharedMemory memory, platform::NamedMutex mutex);

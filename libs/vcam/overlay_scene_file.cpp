@@ -21,7 +21,8 @@ std::string GetOverlayAspectName(int width, int height) {
 std::filesystem::path OverlaySceneFile(const std::string& serial, const std::string& aspect) {
     if (serial.empty() || serial.find_first_of("/\\") != std::string::npos) return {};
     const std::string suffix = aspect == "16_9" ? "" : "_" + aspect;
-    return WinPathUtil::GetAppDataDirectory() / "overlay" / text::pathFromUtf8(serial + "_overlay_scene" + suffix + ".pb");
+    return WinPathUtil::GetAppDataDirectory() / "overlay" /
+           text::pathFromUtf8(serial + "_overlay_scene" + suffix + ".pb");
 }
 
 OverlaySceneRead ReadOverlayScene(const std::filesystem::path& path, OverlayScene& scene) {

@@ -34,11 +34,16 @@ ExchangeResult openPipe(const char* pipe, std::unique_ptr<platform::PipeClient>&
 
 std::string ExchangeResult::text() const {
     switch (end) {
-        case End::Answered: return {};
-        case End::NoService: return "The service is not running";
-        case End::Busy: return "Could not open pipe: 2 second wait timed out.";
-        case End::NotWritten: return "WriteFile to pipe failed. GLE= " + std::to_string(error);
-        case End::NotRead: return "Read file failed, error: " + std::to_string(error);
+        case End::Answered:
+            return {};
+        case End::NoService:
+            return "The service is not running";
+        case End::Busy:
+            return "Could not open pipe: 2 second wait timed out.";
+        case End::NotWritten:
+            return "WriteFile to pipe failed. GLE= " + std::to_string(error);
+        case End::NotRead:
+            return "Read file failed, error: " + std::to_string(error);
     }
     return {};
 }

@@ -25,8 +25,9 @@ struct ExchangeResult {
     std::string text() const;
 };
 
-/// Sends one request to the service over a connection of its own and waits for the reply. A reply that doesn't parse,
-/// such as the empty one to a request that the service doesn't know, becomes one of type ERROR_REPLY.
+/// Sends one request to the service over a connection of its own and waits for the reply. A reply that
+/// doesn't parse, such as the empty one to a request that the service doesn't know, becomes one of type
+/// ERROR_REPLY.
 ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, CameraMessageResponse& reply);
 
 }  // namespace korva::vcam

@@ -1,6 +1,7 @@
 #include "vcam/virtual_cam_param.h"
 
 #include <fstream>
+
 #include <nlohmann/json.hpp>
 
 #include "foundation/files.h"
@@ -75,26 +76,32 @@ const Member<std::string> kTexts[] = {
     {"backgroundImage", &P::backgroundImage},
 };
 
-bool fits(const json& value, bool) { return value.is_boolean(); }
+bool fits(const json& value, bool) {
+    return value.is_boolean();
+}
 bool fits(const json& value, std::int32_t) {
     // A number with a fraction, or beyond 32 bits, is no integer of ours.
     if (!value.is_number()) return false;
     const double number = value.get<double>();
     return number >= INT32_MIN && number <= INT32_MAX && number == static_cast<std::int32_t>(number);
 }
-bool fits(const json& value, const std::string&) { return value.is_string(); }
+bool fits(const json& value, const std::string&) {
+    return value.is_string();
+}
 
 template <class T, std::size_t N>
 void read(const json& entry, const Member<T> (&members)[N], VirtualCamParam& param) {
     for (const auto& member : members) {
         const auto found = entry.is_object() ? entry.find(member.name) : entry.end();
-        param.*member.field = found != entry.end() && fits(*found, member.absent) ? found->template get<T>() : member.absent;
+        param.*member.field =
+            found != entry.end() && fits(*found, member.absent) ? found->template get<T>() : member.absent;
     }
 }
 
 template <class T, std::size_t N>
 void write(const VirtualCamParam& param, const Member<T> (&members)[N], json& entry) {
-    for (const auto& member : members) entry[member.name] = param.*member.field;
+    for (const auto& member : members)
+        entry[member.name] = param.*member.field;
 }
 
 template <class T>
@@ -158,7 +165,9 @@ json parsePatiently(const std::filesystem::path& path) {
 
 }  // namespace
 
-std::filesystem::path VirtualCamParamsFile() { return WinPathUtil::GetAppDataDirectory() / "virtual_camera_params.json"; }
+std::filesystem::path VirtualCamParamsFile() {
+    return WinPathUtil::GetAppDataDirectory() / "virtual_camera_params.json";
+}
 
 std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::filesystem::path& path) {
     std::ifstream file(path, std::ios::binary);

@@ -7,14 +7,14 @@
 #include <string>
 #include <vector>
 
-/// The parameter file: the virtual camera's settings for each camera. The desktop program writes it; the service takes
-/// the camera and its effects from the entry that was used last.
+/// The parameter file: the virtual camera's settings for each camera. The desktop program writes it; the
+/// service takes the camera and its effects from the entry that was used last.
 namespace korva::vcam {
 
 /// One camera's entry, with the values of a new one. The fields have the names that the file uses.
 struct VirtualCamParam {
-    std::string name;  ///< The camera's display name.
-    std::string sn;    ///< Its serial number.
+    std::string name;               ///< The camera's display name.
+    std::string sn;                 ///< Its serial number.
     bool use_virtual_param = true;  ///< No background effect is chosen.
     bool use_virtual = false;
     bool overlay_enabled = false;
@@ -60,9 +60,9 @@ struct VirtualCamParam {
 
 std::filesystem::path VirtualCamParamsFile();
 
-/// All entries in the file's order. A member that is missing or of another type is empty, 0 or false, but for the key
-/// colour and the settings of the chroma key, which have a new entry's values. Nothing when there is no file, or no JSON
-/// in it.
+/// All entries in the file's order. A member that is missing or of another type is empty, 0 or false, but for
+/// the key colour and the settings of the chroma key, which have a new entry's values. Nothing when there is
+/// no file, or no JSON in it.
 std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::filesystem::path& file);
 /// Replaces the file whole. False when it can't be written; the old one then stays.
 bool WriteVirtualCamParams(const std::filesystem::path& file, std::span<const VirtualCamParam> params);
@@ -95,9 +95,9 @@ struct CamDefaultParam {
     std::int32_t beaty_clear = 0;
 };
 
-/// Reads the entry marked as last used; without one, the last. Without a file, or when it doesn't parse even after
-/// 200 ms (somebody may be writing it), everything has its initial value. Throws std::exception for an entry without one
-/// of the members that are always there, or with one of another type.
+/// Reads the entry marked as last used; without one, the last. Without a file, or when it doesn't parse even
+/// after 200 ms (somebody may be writing it), everything has its initial value. Throws std::exception for an
+/// entry without one of the members that are always there, or with one of another type.
 CamDefaultParam ReadLastUsedParam(const std::filesystem::path& file);
 
 }  // namespace korva::vcam

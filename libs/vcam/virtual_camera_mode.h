@@ -7,7 +7,8 @@ namespace korva::vcam {
 
 inline constexpr std::uint32_t kFourccYuy2 = 'Y' | 'U' << 8 | 'Y' << 16 | '2' << 24;
 
-/// A picture that the virtual camera offers. The programs name a mode to each other by its place in the table.
+/// A picture that the virtual camera offers. The programs name a mode to each other by its place in the
+/// table.
 struct VirtualCameraMode {
     std::int32_t width = 0;
     std::int32_t height = 0;

@@ -1,8 +1,8 @@
 #include "vcam/overlay_scene_file.h"
 
-#include <gtest/gtest.h>
-
 #include <fstream>
+
+#include <gtest/gtest.h>
 
 #include "support/scratch_pc.h"
 #include "vcam/virtual_camera_message.pb.h"
@@ -15,7 +15,8 @@ TEST(OverlaySceneFile, HasAFileForEachShapeOfThePicture) {
         const char* aspect;
     } cases[] = {{1920, 1080, "16_9"}, {2560, 1080, "16_9"}, {1080, 1920, "9_16"}, {1088, 1920, "9_16"},
                  {736, 1280, "9_16"},  {2176, 3840, "9_16"}, {1920, 1440, "4_3"},  {480, 640, "3_4"}};
-    for (const auto& one : cases) EXPECT_EQ(GetOverlayAspectName(one.width, one.height), one.aspect) << one.width;
+    for (const auto& one : cases)
+        EXPECT_EQ(GetOverlayAspectName(one.width, one.height), one.aspect) << one.width;
 
     EXPECT_EQ(OverlaySceneFile("ABC123", "16_9").filename(), "ABC123_overlay_scene.pb");
     EXPECT_EQ(OverlaySceneFile("ABC123", "9_16").filename(), "ABC123_overlay_scene_9_16.pb");

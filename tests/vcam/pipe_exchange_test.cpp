@@ -1,8 +1,8 @@
 #include "vcam/pipe_exchange.h"
 
-#include <gtest/gtest.h>
-
 #include <thread>
+
+#include <gtest/gtest.h>
 
 #include "platform/system/message_pipe.h"
 #include "support/scratch_pc.h"
@@ -52,7 +52,8 @@ TEST(PipeExchange, MarksAReplyThatCantBeRead) {
     CameraMessageResponse incomplete;
     incomplete.set_type(QUERY_REPLY);
     incomplete.mutable_status()->set_opened(true);
-    for (const std::string& answer : {std::string(), std::string("\xff\xff"), incomplete.SerializePartialAsString()}) {
+    for (const std::string& answer :
+         {std::string(), std::string("\xff\xff"), incomplete.SerializePartialAsString()}) {
         const auto server = answerOnce(answer);
         CameraMessageResponse reply;
         EXPECT_TRUE(Exchange(kStatusPipe, query(), reply));

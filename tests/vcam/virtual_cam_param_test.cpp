@@ -1,8 +1,8 @@
 #include "vcam/virtual_cam_param.h"
 
-#include <gtest/gtest.h>
-
 #include <fstream>
+
+#include <gtest/gtest.h>
 #include <nlohmann/json.hpp>
 
 #include "support/scratch_pc.h"
@@ -75,7 +75,11 @@ TEST_F(VirtualCamParamTest, KeepsTheOldFileWhenItCantBeWritten) {
 
 TEST_F(VirtualCamParamTest, GivesTheEntryUsedLast) {
     store({entry({{"name", "one"}, {"sn", "SN1"}, {"blur_radius", 1}}),
-           entry({{"name", "two"}, {"last_used", true}, {"blur_mode", 1}, {"blur_radius_gpu", 2}, {"similarity", 80.9},
+           entry({{"name", "two"},
+                  {"last_used", true},
+                  {"blur_mode", 1},
+                  {"blur_radius_gpu", 2},
+                  {"similarity", 80.9},
                   {"spill", true}}),
            entry({{"name", "three"}})});
     const CamDefaultParam param = ReadLastUsedParam(file);
@@ -102,7 +106,8 @@ TEST_F(VirtualCamParamTest, HasInitialValuesWithoutAUsableFile) {
 TEST_F(VirtualCamParamTest, ThrowsForAnIncompleteEntry) {
     json incomplete = entry();
     incomplete.erase("keyColor");
-    for (const json& document : {json::array({incomplete}), json::array({entry({{"enable_bokeh", 1}})}), json(5)}) {
+    for (const json& document :
+         {json::array({incomplete}), json::array({entry({{"enable_bokeh", 1}})}), json(5)}) {
         store(document);
         EXPECT_THROW(ReadLastUsedParam(file), std::exception) << document;
     }

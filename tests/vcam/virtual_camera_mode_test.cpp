@@ -1,8 +1,8 @@
 #include "vcam/virtual_camera_mode.h"
 
-#include <gtest/gtest.h>
-
 #include <cmath>
+
+#include <gtest/gtest.h>
 
 using namespace korva::vcam;
 
@@ -12,7 +12,8 @@ TEST(VirtualCameraMode, IsFoundBySizeAndNearestRate) {
         float rate;
         int index;
     } cases[] = {
-        {3840, 2160, 30, 0},      {1920, 1080, 30, 3},     {1920, 1080, 24, 4},  // 25 is near enough and comes first.
+        {3840, 2160, 30, 0},      {1920, 1080, 30, 3},     {1920, 1080, 24, 4},  // 25 is near enough and
+                                                                                 // comes first.
         {1920, 1080, 23.976f, 5}, {1920, 1080, 22.9f, -1}, {1920, 1080, 29.97f, 3}, {640, 480, 24, 31},
         {640, 480, 23, -1},       {1080, 1920, 30, 21},    {1088, 1920, 30, 18},    {1920, 1088, 30, -1},
         {360, 640, 23.5f, 43},    {1280, 720, NAN, -1},    {0, 0, 0, -1},

@@ -1,0 +1,189 @@
+#include "service/control/pipe_server.h"
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <exception>
+
+#include "foundation/log.h"
+#include "platform/system/clock.h"
+#include "service/control/resolve_change_request.h"
+#include "service/control/serialize_reply.h"
+#include "service/session/camera_session.h"
+#include "vcam/pipe_exchange.h"
+#include "vcam/virtual_camera_message.pb.h"
+#include "vcam/virtual_camera_mode.h"
+
+namespace korva::vcam {
+
+namespace {
+
+using namespace std::chrono_literals;
+using platform::PipeStatus;
+
+constexpr unsigned kMostWorkers = 10;
+
+}  // namespace
+
+PipeServer::PipeServer(CameraSession& session)
+    : session_(session),
+      watchDog_([&session] { session.Exit(); }, [&session] { return session.SyncExitService(); }) {
+    const unsigned workers = std::clamp(std::thread::hardware_concurrency(), 1u, kMostWorkers);
+    for (unsigned i = 0; i < workers; ++i)
+        threads_.emplace_back([this] { WorkerLoop(); });
+    threads_.emplace_back([this] { EnterMainLoop(); });
+    watchDog_.EnsureRunning();
+}
+
+PipeServer::~PipeServer() {
+    stop_.request_stop();
+    {
+        std::lock_guard lock(lock_);
+        for (const auto& one : ends_) {
+            if (const End end = one.lock()) end->cancel();
+        }
+    }
+    threads_.clear();
+    LOG_I() << "PipeServer stoped";
+}
+
+void PipeServer::EnterMainLoop() {
+    LOG_I() << "Pipe server was start!";
+    while (!stop_.stop_requested()) {
+        const End end = CreateEnd();
+        if (!end || !end->accept()) {
+            platform::clock::sleep(100ms, stop_.get_token());
+            continue;
+        }
+        std::lock_guard lock(lock_);
+        waiting_.push_back(end);
+        connected_.notify_one();
+    }
+    LOG_I() << "Pipe exit.";
+}
+
+PipeServer::End PipeServer::CreateEnd() {
+    const End end = platform::PipeServerEnd::create(kControlPipe, {.everyLocalUser = true});
+    if (!end) {
+        LOG_E() << "CreateNamedPipe failed";
+        return nullptr;
+    }
+    std::lock_guard lock(lock_);
+    if (stop_.stop_requested()) return nullptr;
+    std::erase_if(ends_, [](const auto& one) { return one.expired(); });
+    ends_.push_back(end);
+    return end;
+}
+
+void PipeServer::WorkerLoop() {
+    const std::stop_token stop = stop_.get_token();
+    while (true) {
+        End end;
+        {
+            std::unique_lock lock(lock_);
+            connected_.wait(lock, stop, [this] { return !waiting_.empty(); });
+            if (stop.stop_requested()) return;
+            end = std::move(waiting_.front());
+            waiting_.pop_front();
+        }
+        try {
+            Serve(*end);
+        } catch (const std::exception& error) {
+            LOG_E() << "Control pipe: " << error.what();
+        }
+    }
+}
+
+void PipeServer::Serve(platform::PipeServerEnd& end) {
+    std::array<std::byte, platform::kPipeMessageLimit> buffer;
+    while (true) {
+        const auto read = end.read(buffer);
+        if (!read && read.status != PipeStatus::Closed && read.status != PipeStatus::Cancelled) {
+            LOG_E() << "InstanceThread ReadFile failed, GLE=" << read.error;
+        }
+        if (!read || read.size == 0) break;
+        if (const auto written = end.write(GetAnswerToRequest(std::span(buffer).first(read.size)));
+            !written) {
+            LOG_E() << "InstanceThread WriteFile failed, GLE=" << written.error;
+            break;
+        }
+    }
+    end.flush();
+}
+
+std::vector<std::byte> PipeServer::GetAnswerToRequest(std::span<const std::byte> message) {
+    CameraMessageRequest request;
+    // A request counts as far as it can be read: the video applications leave required fields out.
+    request.ParsePartialFromArray(message.data(), static_cast<int>(message.size()));
+    CameraMessageResponse response;
+    if (!ProcessMessage(request, response)) {
+        LOG_E() << "Process message returned null";
+        return {};
+    }
+    return SerializeReply(response);
+}
+
+bool PipeServer::ProcessMessage(const CameraMessageRequest& request, CameraMessageResponse& response) {
+    switch (request.type()) {
+        case HEART_BEAT:
+            watchDog_.RecordHeartbeat(request.pid());
+            response.set_type(HEART_BEAT);
+            return true;
+        case CONTROL:
+            response.set_type(CONTROL_REPLY);
+            if (request.has_control_type() && request.control_type().type() == SHUTDOWN_SERVICE) {
+                watchDog_.ClientClosed(request.pid());
+            } else {
+                response.set_error_code(ProcessControl(request) ? CODE_SUCCESS : CODE_ERROR);
+            }
+            return true;
+        case QUERY_CAMERA:
+            FillStatus(response);
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool PipeServer::ProcessControl(const CameraMessageRequest& request) {
+    if (!request.has_control_type()) return false;
+    const ChangeRequest change = ResolveChangeRequest(request.control_type(), session_.GetConfig());
+    const auto start = std::chrono::steady_clock::now();
+    bool done = true;
+    if (change.resolution) {
+        const auto& [width, height, fps] = *change.resolution;
+        if (FindVirtualCameraModeIndex(width, height, fps) < 0) {
+            LOG_E() << "Invalid resolution requested: " << change.resolution->ToString();
+            return false;
+        }
+        LOG_V() << "Before exec SyncResetCamParam, res: " << change.resolution->ToString();
+        done = session_.SyncResetCamParam(change);
+        LOG_V() << "After exec SyncResetCamParam";
+    } else {
+        session_.ResetCamParam(change);
+    }
+    const auto took = std::chrono::steady_clock::now() - start;
+    LOG_I() << "Function took " << std::chrono::duration_cast<std::chrono::microseconds>(took).count()
+            << " microseconds.";
+    return done;
+}
+
+void PipeServer::FillStatus(CameraMessageResponse& response) const {
+    const CameraSessionStatus session = session_.GetCameraStatus();
+    const CameraConfig config = session_.GetConfig();
+    response.set_type(QUERY_REPLY);
+    CameraStatus& status = *response.mutable_status();
+    status.set_device_name(session.deviceDisplayName);
+    status.set_opened(session.opened);
+    status.set_type(static_cast<ControlType>(config.type));
+    status.set_blur_radius(config.blurRadius);
+    status.set_blur_mode(config.blurMode);
+    status.set_enable_spot(config.enableSpot);
+    status.set_path(config.path);
+    // No resolution, here: clients ask the status pipe for it.
+    status.set_error_code(0);
+    status.set_device_occupied(session.occupied);
+    status.set_alg_fps(session.algFps);
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,67 @@
+#include "service/control/status_pipe_server.h"
+
+#include "foundation/log.h"
+#include "service/control/serialize_reply.h"
+#include "service/session/camera_session.h"
+#include "vcam/pipe_exchange.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace korva::vcam {
+
+namespace {
+
+constexpr int kEnds = 10;
+
+void fill(CameraStatus& status, const CameraSession& session) {
+    const CameraSessionStatus state = session.GetCameraStatus();
+    const CameraConfig config = session.GetConfig();
+    status.set_device_name(state.deviceDisplayName);
+    status.set_opened(state.opened);
+    status.set_type(static_cast<ControlType>(session.activeEffectType()));
+    status.set_blur_radius(config.blurRadius);
+    status.set_blur_mode(config.blurMode);
+    status.set_enable_spot(config.enableSpot);
+    status.set_path(config.path);
+    status.set_resolution(session.modeIndex());
+    status.set_error_code(0);
+    status.set_device_occupied(state.occupied);
+    status.set_alg_fps(state.algFps);
+    for (const auto& [id, finished] : session.GetOverlayStatus()) {
+        OverlayItemStatus& overlay = *status.add_overlay_status();
+        overlay.set_id(id);
+        overlay.set_finished(finished);
+    }
+}
+
+}  // namespace
+
+StatusPipeServer::StatusPipeServer(const CameraSession& session)
+    : session_(session), pipe_(platform::PipeAnswerer::create(kStatusPipe, kEnds, {.everyLocalUser = true})) {
+    if (!pipe_) {
+        LOG_E() << "CreateNamedPipe failed";
+        return;
+    }
+    thread_ = std::jthread([this] { pipe_->run([this](auto message) { return Answer(message); }); });
+    LOG_I() << "Server was start, enter main loop!";
+}
+
+StatusPipeServer::~StatusPipeServer() {
+    if (pipe_) pipe_->stop();
+    thread_ = {};
+    LOG_I() << "Server is closed";
+}
+
+std::vector<std::byte> StatusPipeServer::Answer(std::span<const std::byte> message) const {
+    CameraMessageRequest request;
+    request.ParsePartialFromArray(message.data(), static_cast<int>(message.size()));
+    if (request.type() != QUERY_CAMERA) {
+        LOG_I() << "no data";
+        return {};
+    }
+    CameraMessageResponse response;
+    response.set_type(QUERY_REPLY);
+    fill(*response.mutable_status(), session_);
+    return SerializeReply(response);
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,17 @@
+#include "foundation/log.h"
+#include "foundation/text.h"
+#include "platform/system/crash_hook.h"
+#include "platform/system/named_mutex.h"
+#include "service/service.h"
+#include "service/service_files.h"
+#include "vcam/frame_block.h"
+
+/// Started by a video application that opens the virtual camera; lives as long as such applications do.
+int main(int count, char** arguments) {
+    using namespace korva::vcam;
+    const auto guard = platform::NamedMutex::create(kServiceMutex, true, {.everyLocalUser = true});
+    if (guard && guard->existedAlready()) return 0;
+    platform::writeDumpOnCrash(PrepareCrashFolder(), "service");
+    qelog::OpenLogFile(text::toUtf8(PrepareLogFile()), true);
+    return RunService(count, arguments, {});
+}

@@ -1,0 +1,407 @@
+#include "service/session/camera_session.h"
+
+#include <algorithm>
+
+#include "foundation/log.h"
+#include "platform/system/clock.h"
+#include "service/session/default_parameters.h"
+#include "service/session/device_enumerator.h"
+#include "vcam/overlay_scene_file.h"
+#include "vcam/virtual_camera_message.pb.h"
+#include "vcam/virtual_camera_mode.h"
+
+namespace korva::vcam {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int kWhiteboardModeOfCamera = 8;
+
+int findMode(const VideoResolution& resolution) {
+    return FindVirtualCameraModeIndex(resolution.width, resolution.height, resolution.fps);
+}
+
+bool isOff(const std::map<int, bool>& functions, uvc::ExtendFunc function) {
+    const auto found = functions.find(static_cast<int>(function));
+    return found != functions.end() && !found->second;
+}
+
+/// An unknown number has no name.
+std::string typeName(int type) {
+    return ControlType_IsValid(type) ? ControlType_Name(static_cast<ControlType>(type)) : std::string();
+}
+
+bool isBackgroundEffect(int type) {
+    switch (type) {
+        case USE_BACKGROUND_BLUR:
+        case USE_BACKGROUND_REPLACE_IMAGE:
+        case USE_BACKGROUND_REPLACE_VIDEO:
+        case USE_SMART_WHITEBOARD:
+        case USE_CHROMA_KEY:
+            return true;
+        default:
+            return false;
+    }
+}
+
+void logRequest(const ChangeRequest& request) {
+    LOG_I() << "Reset camera parameter";
+    if (request.resolution) LOG_I() << "resolution: " << request.resolution->ToString();
+    if (request.type) LOG_I() << "display_mode: " << typeName(*request.type);
+    if (request.path) LOG_I() << "background_path: " << *request.path;
+}
+
+void logConfig(const CameraConfig& config) {
+    LOG_V() << "#################Config parameter#################";
+    LOG_V() << "resolution: " << config.res.ToString();
+    LOG_V() << "display_mode: " << typeName(config.type);
+    LOG_V() << "background_path: " << config.path;
+    LOG_V() << "##################################################";
+}
+
+}  // namespace
+
+VideoResolution AdjustResolution(VideoResolution resolution, bool lowResolution) {
+    const auto [width, height, fps] = resolution;
+    if (width / 4 == height / 3 && width < 1280) return {1280, 960, fps};
+    if (width / 16 == height / 9 && width < 1280) {
+        return lowResolution && width == 640 && height == 360 ? resolution : VideoResolution{1280, 720, fps};
+    }
+    if (width / 9 == height / 16 && width < 1080) return {1080, 1920, fps};
+    return resolution;
+}
+
+CameraSession::CameraSession(const VideoResolution& resolution, PipelineEffects effects)
+    : pipeline_(
+          std::move(effects),
+          [this](const AVFrame& picture, int modeIndex) { return sink_.Write(picture, modeIndex); },
+          algFps_) {
+    config_.res = resolution;
+    LOG_V() << "in CameraSession, resolution: " << resolution.ToString();
+}
+
+CameraSession::~CameraSession() {
+    source_.Close();
+    pipeline_.StopPipeline();
+}
+
+bool CameraSession::InitSharedMemory() {
+    const VideoResolution resolution = GetConfig().res;
+    modeIndex_ = findMode(resolution);
+    if (modeIndex_ < 0) {
+        LOG_E() << "Invalid resolution: " << resolution.ToString();
+        return false;
+    }
+    return sink_.Init(resolution);
+}
+
+// Running and ending
+
+void CameraSession::AllowRun() {
+    std::lock_guard lock(runLock_);
+    exit_ = false;
+}
+
+void CameraSession::OpenVideoStream() {
+    const auto setRunning = [this](bool running) {
+        std::lock_guard lock(runLock_);
+        running_ = running;
+        runChanged_.notify_all();
+    };
+    setRunning(true);
+    // Also when an error in the parameter file ends the run.
+    const std::shared_ptr<void> atEnd(nullptr, [&](void*) { setRunning(false); });
+
+    pipeline_.StartPipeline();
+    while (const auto iteration = BeginIteration()) {
+        LOG_V() << "while loop looped once. config.res: " << GetConfig().res.ToString();
+        const std::stop_token stop = iteration->stop.get_token();
+        if (!StartCameraImp(*iteration) && !stop.stop_requested()) {
+            ReportOpening(iteration->number, false);
+            platform::clock::sleep(200ms, stop);
+        }
+        opened_ = false;
+        LOG_I() << "Camera session iteration ended.";
+    }
+    pipeline_.StopPipeline();
+    LOG_I() << "program exited!";
+}
+
+std::optional<CameraSession::Iteration> CameraSession::BeginIteration() {
+    std::lock_guard lock(runLock_);
+    if (exit_) return std::nullopt;
+    iteration_ = {iteration_.number + 1, std::stop_source()};
+    return iteration_;
+}
+
+int CameraSession::StopThread() {
+    Iteration current;
+    {
+        std::lock_guard lock(runLock_);
+        current = iteration_;
+    }
+    current.stop.request_stop();
+    LOG_I() << "StopThread was called";
+    return current.number;
+}
+
+void CameraSession::Exit() {
+    LOG_I() << "Close Service";
+    {
+        std::lock_guard lock(runLock_);
+        exit_ = true;
+        runChanged_.notify_all();
+    }
+    StopThread();
+}
+
+bool CameraSession::SyncExitService() {
+    LOG_V() << "Enter SyncExit";
+    Exit();
+    std::unique_lock lock(runLock_);
+    const bool ended = platform::clock::waitFor(runChanged_, lock, 3s, [this] { return !running_; });
+    LOG_V() << "SyncExit return";
+    return ended;
+}
+
+// One iteration
+
+bool CameraSession::StartCameraImp(const Iteration& iteration) {
+    const std::stop_token stop = iteration.stop.get_token();
+    const auto cameras = WaitForCameras(stop);
+    if (stop.stop_requested() || cameras.empty()) return true;
+
+    const CamDefaultParam defaults = ReadLastUsedParam(VirtualCamParamsFile());
+    LOG_I() << "detect camera device : " << cameras.size();
+    const std::string previousCamera = camera_.display_name;
+    ChooseCamera(cameras, defaults);
+    std::map<int, bool> functions;
+    zeruzezera_->GetExtendFuncStatus(functions);
+
+    const VideoResolution wanted = PrepareConfig(defaults, functions);
+    modeIndex_ = findMode(wanted);
+    if (modeIndex_ < 0) {
+        LOG_E() << "Invalid resolution: " << wanted.ToString();
+        return false;
+    }
+    pipeline_.PrepareStream(wanted.width, wanted.height, previousCamera != camera_.display_name,
+                            [this, number = iteration.number] { ReportOpening(number, true); });
+    pipeline_.SetResolutionIndex(modeIndex_);
+    if (wanted.width < wanted.height && isOff(functions, uvc::ExtendFunc::VerticalMode)) {
+        sink_.Clear(wanted);
+        return false;
+    }
+    if (GetConfig().type == USE_SMART_WHITEBOARD)
+        zeruzezera_->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
+
+    VideoResolution opened = wanted;
+    const auto onFrame = [this, stop](std::shared_ptr<AVFrame> frame) {
+        opened_ = true;
+        if (!stop.stop_requested()) OnFrame(std::move(frame));
+    };
+    const auto onLost = [source = iteration.stop]() mutable { source.request_stop(); };
+    if (!source_.Open(camera_, opened, onFrame, onLost)) {
+        LOG_E() << "FrameSource::Open failed";
+        HandleFailedOpen(wanted);
+        return false;
+    }
+    TakeOpenedResolution(wanted, opened, defaults.sn);
+    occupied_ = false;
+    ProcessFrame(stop);
+    source_.Close();
+    LOG_I() << "----return StartCamera";
+    return true;
+}
+
+void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
+                                 const CamDefaultParam& defaults) {
+    if (const auto found = FindCamera(cameras, defaults.sn, defaults.display_name_)) {
+        camera_ = *found;
+    } else {
+        camera_ = cameras.front();
+        LOG_I() << "Device match fell back to first available: " << camera_.display_name;
+    }
+    zeruzezera_ = std::make_shared<uvc::UVCCameraExtendZeruzezera>(camera_);
+    LOG_V() << "video device friendly_name: " << camera_.friendly_name
+            << "video device display_name: " << camera_.display_name
+            << " video_device_index: " << camera_.video_device_number;
+
+    std::lock_guard lock(configLock_);
+    status_.deviceDisplayName = camera_.display_name;
+    status_.deviceFriendlyName = camera_.friendly_name;
+    chosenBy_ = defaults;
+}
+
+VideoResolution CameraSession::PrepareConfig(const CamDefaultParam& defaults,
+                                             const std::map<int, bool>& functions) {
+    std::lock_guard lock(configLock_);
+    ApplyTo(defaults, config_);
+    const auto lowResolution = functions.find(static_cast<int>(uvc::ExtendFunc::LowResolution));
+    if (lowResolution != functions.end()) status_.lowResolution = lowResolution->second;
+    config_.res = AdjustResolution(config_.res, status_.lowResolution);
+    logConfig(config_);
+    return config_.res;
+}
+
+void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
+                                         const std::string& serial) {
+    auto overlays = LoadOverlaySceneFromDisk(serial, GetOverlayAspectName(opened.width, opened.height));
+    lastGoodRes_ = opened;
+    modeIndex_ = findMode(opened);
+    pipeline_.SetResolutionIndex(modeIndex_);
+
+    std::lock_guard lock(configLock_);
+    status_.res = opened;
+    // Somebody may have asked for another resolution while the camera opened: that one comes next.
+    if (config_.res == wanted) config_.res = opened;
+    if (overlays) {
+        config_.overlayEnabled = overlays->enabled;
+        config_.overlayLayers = std::move(overlays->items);
+    }
+}
+
+void CameraSession::HandleFailedOpen(const VideoResolution& wanted) {
+    VideoResolution next = wanted;
+    uvc::UVCDeviceStatus device;
+    if (zeruzezera_->GetDeviceStatus(device) && device.streaming) {
+        occupied_ = true;
+    } else if (lastGoodRes_) {
+        next = *lastGoodRes_;
+        LOG_W() << "Fall back resolution " << wanted.ToString() << " -> " << next.ToString();
+        std::lock_guard lock(configLock_);
+        if (config_.res == wanted) config_.res = next;
+    }
+    sink_.Clear(next);
+}
+
+void CameraSession::ProcessFrame(std::stop_token stop) {
+    LOG_I() << "ProcessFrame: WIDTH: " << lastGoodRes_->width << ", HEIGHT: " << lastGoodRes_->height;
+    const PrivacyMonitor monitor(zeruzezera_, [this](const auto& state) { OnPrivacyState(state); });
+    std::mutex never;
+    std::unique_lock lock(never);
+    std::condition_variable_any().wait(lock, stop, [] { return false; });
+    LOG_I() << "stream_thread exited";
+}
+
+void CameraSession::OnFrame(std::shared_ptr<AVFrame> frame) {
+    auto record = std::make_shared<PipelineFrame>();
+    record->frame = std::move(frame);
+    record->privacyOn = privacyOn_;
+    record->pauseBlurReplace = pauseBlurReplace_;
+    record->pauseEffects = pauseEffects_;
+    {
+        std::lock_guard lock(configLock_);
+        record->config = config_;
+    }
+    pipeline_.SubmitFrame(std::move(record));
+}
+
+void CameraSession::OnPrivacyState(const PrivacyMonitor::State& state) {
+    constexpr int kCloseEffects = 2;
+    {
+        std::lock_guard lock(configLock_);
+        if (state.privacyOn && config_.type == USE_SMART_WHITEBOARD) config_.type = USE_NORMAL;
+        if (state.state == kCloseEffects) {
+            LOG_I() << "close Service Fun ";
+            config_.type = USE_NORMAL;
+        }
+    }
+    privacyOn_ = state.privacyOn;
+    const bool ownPicture = state.videoMode == 4 || state.videoMode == 6 || state.videoMode == 10;
+    pauseBlurReplace_ = ownPicture || state.privacyOn;
+}
+
+// Changes from outside
+
+void CameraSession::ResetCamParam(const ChangeRequest& request) {
+    logRequest(request);
+    const bool cameraChanged = FileNamesOtherCamera();
+    if (request.resolution || cameraChanged) {
+        Reopen(request, cameraChanged);
+        return;
+    }
+    std::lock_guard lock(configLock_);
+    ApplyTo(request, config_);
+    if (isBackgroundEffect(config_.type)) {
+        pauseEffects_ = false;
+        return;
+    }
+    if (config_.type == PAUSE_APPLY_EFFECT) pauseEffects_ = true;
+    LOG_I() << "receive camera parameter, resolution: " << config_.res.ToString();
+}
+
+bool CameraSession::SyncResetCamParam(const ChangeRequest& request) {
+    std::lock_guard oneAtATime(syncResetLock_);
+    if (request.resolution && request.resolution->ToString() == GetConfig().res.ToString()) {
+        LOG_I() << "Resolution not change";
+        return true;
+    }
+    logRequest(request);
+    const int ended = Reopen(request, FileNamesOtherCamera());
+
+    std::unique_lock lock(runLock_);
+    platform::clock::waitFor(runChanged_, lock, 8s, [&] { return reportedIteration_ > ended || exit_; });
+    const bool delivered = reportedIteration_ > ended && delivered_;
+    LOG_V() << "In SyncResetCamParam, param_reseted: " << delivered << ", exit: " << exit_;
+    return delivered;
+}
+
+int CameraSession::Reopen(const ChangeRequest& request, bool cameraChanged) {
+    VideoResolution resolution;
+    {
+        std::lock_guard lock(configLock_);
+        if (request.resolution) config_.res = *request.resolution;
+        if (request.type) config_.type = *request.type;
+        resolution = config_.res;
+    }
+    const int ended = StopThread();
+    if (cameraChanged) sink_.Clear(resolution);
+    return ended;
+}
+
+void CameraSession::ReportOpening(int iteration, bool delivered) {
+    std::lock_guard lock(runLock_);
+    reportedIteration_ = iteration;
+    delivered_ = delivered;
+    runChanged_.notify_all();
+}
+
+bool CameraSession::FileNamesOtherCamera() const {
+    CamDefaultParam file;
+    try {
+        file = ReadLastUsedParam(VirtualCamParamsFile());
+    } catch (const std::exception& error) {
+        LOG_E() << "Parameter file: " << error.what();
+        return false;
+    }
+    {
+        std::lock_guard lock(configLock_);
+        LOG_V() << "config_camera.display_name_: " << file.display_name_;
+        LOG_V() << "cur_camera_info_.display_name: " << status_.deviceDisplayName;
+        if (file.display_name_.empty() || file.display_name_ == status_.deviceDisplayName) return false;
+        if (file.display_name_ != chosenBy_.display_name_ || file.sn != chosenBy_.sn) return true;
+    }
+    // The camera in use was chosen by this very entry, as the named one wasn't there. Opening it again with
+    // each control would leave no picture; only the named camera's return is a change.
+    const auto cameras = ListCameras();
+    return std::ranges::find(cameras, file.display_name_, &uvc::UVCCameraInfo::display_name) != cameras.end();
+}
+
+// State
+
+CameraSessionStatus CameraSession::GetCameraStatus() const {
+    std::lock_guard lock(configLock_);
+    CameraSessionStatus status = status_;
+    status.opened = opened_;
+    status.occupied = occupied_;
+    status.algFps = algFps_;
+    return status;
+}
+
+CameraConfig CameraSession::GetConfig() const {
+    std::lock_guard lock(configLock_);
+    return config_;
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,42 @@
+#include "service/session/device_enumerator.h"
+
+#include <algorithm>
+
+#include "platform/system/clock.h"
+#include "uvc/camera_list.h"
+#include "uvc/uvc_camera_extend.h"
+
+namespace korva::vcam {
+
+using namespace std::chrono_literals;
+
+std::vector<uvc::UVCCameraInfo> ListCameras() {
+    std::vector<uvc::UVCCameraInfo> cameras;
+    bool hasVirtualCamera = false;
+    uvc::GetCameraList(cameras, hasVirtualCamera);
+    std::erase_if(cameras, [](const auto& camera) { return camera.pid == uvc::product::kFirstModel; });
+    return cameras;
+}
+
+std::vector<uvc::UVCCameraInfo> WaitForCameras(std::stop_token stop) {
+    auto cameras = ListCameras();
+    while (cameras.empty() && platform::clock::sleep(1s, stop))
+        cameras = ListCameras();
+    return cameras;
+}
+
+std::optional<uvc::UVCCameraInfo> FindCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
+                                             const std::string& serial, const std::string& displayName) {
+    const auto hasSerial = [&](const uvc::UVCCameraInfo& camera) {
+        std::string own;
+        return !serial.empty() && uvc::UVCCameraExtendZeruzezera(camera).GetSerialNumber(own) &&
+               own == serial;
+    };
+    const auto found = std::ranges::find_if(cameras, [&](const uvc::UVCCameraInfo& camera) {
+        return (!displayName.empty() && camera.display_name == displayName) || hasSerial(camera);
+    });
+    if (found == cameras.end()) return std::nullopt;
+    return *found;
+}
+
+}  // namespace korva::vcam

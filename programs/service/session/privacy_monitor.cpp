@@ -1,0 +1,23 @@
+#include "service/session/privacy_monitor.h"
+
+#include "foundation/log.h"
+#include "platform/system/clock.h"
+
+namespace korva::vcam {
+
+using namespace std::chrono_literals;
+
+PrivacyMonitor::PrivacyMonitor(std::shared_ptr<uvc::UVCCameraExtendZeruzezera> camera,
+                               std::function<void(const State&)> onState)
+    : thread_([camera = std::move(camera), onState = std::move(onState)](std::stop_token stop) {
+          int videoMode = 0;
+          uvc::VideoModeAuxiliaryData data;
+          do {
+              camera->GetVideoMode(videoMode, data);
+              if (stop.stop_requested()) break;
+              if (data.connect_flag != 0) onState({data.camera_clicked, data.privacy, videoMode});
+          } while (platform::clock::sleep(1s, stop));
+          LOG_I() << "PrivacyMonitor thread exited";
+      }) {}
+
+}  // namespace korva::vcam

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <thread>
+
+#include "uvc/uvc_camera_extend.h"
+
+namespace korva::vcam {
+
+/// Asks a camera once a second, while it lives, what it does.
+class PrivacyMonitor {
+public:
+    struct State {
+        int state = 0;  ///< What the user's click on the camera asks for.
+        bool privacyOn = false;
+        int videoMode = 0;
+    };
+    /// `onState` is called on the monitor's thread, once a second also without a change, when the camera has
+    /// something to report. While the camera doesn't answer, the last values are reported again.
+    PrivacyMonitor(std::shared_ptr<uvc::UVCCameraExtendZeruzezera> camera,
+                   std::function<void(const State&)> onState);
+
+private:
+    std::jthread thread_;
+};
+
+}  // namespace korva::vcam

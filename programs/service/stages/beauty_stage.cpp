@@ -1,0 +1,14 @@
+#include "service/stages/beauty_stage.h"
+
+namespace korva::vcam {
+
+BeautyStage::BeautyStage(IPipelineStage* next, SharedFxContext& context,
+                         std::unique_ptr<IBeautyEffect> beauty)
+    : IPipelineStage("T2-Beauty", OnError::PassOn, next), context_(context), beauty_(std::move(beauty)) {}
+
+void BeautyStage::ProcessOne(PipelineFramePtr& frame) {
+    if (beauty_ && frame->frame && !frame->privacyOn && !frame->pauseEffects)
+        beauty_->Apply(context_, *frame);
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <memory>
+
+#include "service/stages/effects.h"
+#include "service/stages/pipeline_stage.h"
+
+namespace korva::vcam {
+
+class BeautyStage final : public IPipelineStage {
+public:
+    BeautyStage(IPipelineStage* next, SharedFxContext& context, std::unique_ptr<IBeautyEffect> beauty);
+
+private:
+    void ProcessOne(PipelineFramePtr& frame) override;
+
+    SharedFxContext& context_;
+    std::unique_ptr<IBeautyEffect> beauty_;
+};
+
+}  // namespace korva::vcam

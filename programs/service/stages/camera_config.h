@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "service/stages/overlay_settings.h"
+
+namespace korva::vcam {
+
+struct VideoResolution {
+    int width = 1920;
+    int height = 1080;
+    float fps = 30.0f;
+
+    /// "1920X1080f30.000000". Two resolutions with the same text are the same.
+    std::string ToString() const;
+    bool operator==(const VideoResolution&) const = default;
+};
+
+struct ChromaKeyConfig {
+    std::string keyColor = "#00FF00";
+    int similarity = 77;
+    int smoothness = 9;
+    int spill = 10;
+    int edgeEnhancement = 50;
+};
+
+struct BeautyConfig {
+    std::string beautyName;
+    std::string beautyTemplate;
+    int beautyStrength = 0;
+    int beautyWhiten = 0;
+    int beautySmooth = 0;
+    int beautyClear = 0;
+};
+
+/// What the session does with the picture. Each frame takes a copy along.
+struct CameraConfig {
+    int type = 2;  ///< The effect, as ControlType; 2 is USE_NORMAL.
+    VideoResolution res;
+    int blurRadius = 12;
+    int blurMode = 0;
+    bool enableSpot = false;
+    std::string path;  ///< The background's picture or video, or the whiteboard's corners.
+    ChromaKeyConfig chromaKey;
+    BeautyConfig beauty;
+    bool overlayEnabled = false;
+    std::vector<OverlayLayerSettings> overlayLayers;
+};
+
+}  // namespace korva::vcam

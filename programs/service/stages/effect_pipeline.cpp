@@ -1,0 +1,55 @@
+#include "service/stages/effect_pipeline.h"
+
+#include <chrono>
+
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace korva::vcam {
+
+EffectPipeline::EffectPipeline(PipelineEffects effects, OutputStage::Write write, std::atomic<int>& algFps)
+    : activeEffectType_(USE_NORMAL),
+      output_(std::move(write), algFps),
+      overlay_(&output_, std::move(effects.overlays)),
+      beauty_(&overlay_, context_, std::move(effects.beauty)),
+      effect_(&beauty_, context_, activeEffectType_, std::move(effects.background)) {}
+
+void EffectPipeline::StartPipeline() {
+    if (started_) return;
+    // The last stage first, so that each finds its successor at work.
+    output_.Restart();
+    overlay_.Restart();
+    beauty_.Restart();
+    effect_.Restart();
+    started_ = true;
+}
+
+void EffectPipeline::StopPipeline() {
+    started_ = false;
+    effect_.StopWorker();
+    beauty_.StopWorker();
+    overlay_.StopWorker();
+    output_.StopWorker();
+}
+
+void EffectPipeline::PrepareStream(int width, int height, bool cameraChanged,
+                                   std::function<void()> onFirstFrame) {
+    effect_.ClearPending();
+    beauty_.ClearPending();
+    overlay_.ClearPending();
+    if (cameraChanged) overlay_.ResetCompositor();
+    output_.ClearPending();
+    output_.BeginStream(nextSequence_, std::move(onFirstFrame));
+    context_.TrimFramePool(width, height);
+}
+
+bool EffectPipeline::SubmitFrame(PipelineFramePtr frame) {
+    if (!started_ || !frame->frame) return false;
+    frame->captureTime = std::chrono::duration_cast<std::chrono::microseconds>(
+                             std::chrono::system_clock::now().time_since_epoch())
+                             .count();
+    frame->sequence = nextSequence_++;
+    effect_.Post(std::move(frame));
+    return true;
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <utility>
+#include <vector>
+
+#include "service/stages/beauty_stage.h"
+#include "service/stages/effect_stage.h"
+#include "service/stages/output_stage.h"
+#include "service/stages/overlay_stage.h"
+#include "service/stages/shared_fx_context.h"
+
+namespace korva::vcam {
+
+/// The four stages of a picture: background effect, beauty, overlays, output. One thread starts, prepares and
+/// stops; any thread may submit and ask.
+class EffectPipeline {
+public:
+    EffectPipeline(PipelineEffects effects, OutputStage::Write write, std::atomic<int>& algFps);
+    ~EffectPipeline() { StopPipeline(); }
+
+    /// The stages keep what they have loaded from one run to the next.
+    void StartPipeline();
+    void StopPipeline();
+
+    /// A new camera stream of this size begins. `onFirstFrame` is called when its first picture was written.
+    void PrepareStream(int width, int height, bool cameraChanged, std::function<void()> onFirstFrame);
+    void SetResolutionIndex(int modeIndex) { output_.SetResolutionIndex(modeIndex); }
+
+    /// Takes a picture in, with its capture time and number. False, without using a number, when the pipeline
+    /// doesn't run or there is no picture.
+    bool SubmitFrame(PipelineFramePtr frame);
+
+    /// ControlType of the background effect that was applied last; USE_NORMAL before the first.
+    int activeEffectType() const { return activeEffectType_; }
+    /// Each layer's id and whether its video has ended.
+    std::vector<std::pair<int, bool>> GetOverlayStatus() const { return overlay_.LayerStatus(); }
+
+private:
+    SharedFxContext context_;
+    std::atomic<int> activeEffectType_;
+    std::atomic<std::int64_t> nextSequence_{0};
+    std::atomic<bool> started_{false};
+
+    OutputStage output_;
+    OverlayStage overlay_;
+    BeautyStage beauty_;
+    EffectStage effect_;
+};
+
+}  // namespace korva::vcam

@@ -1,0 +1,43 @@
+#include "service/stages/effect_stage.h"
+
+#include <algorithm>
+
+#include "service/stages/shared_fx_context.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace korva::vcam {
+
+EffectStage::EffectStage(IPipelineStage* next, SharedFxContext& context, std::atomic<int>& activeType,
+                         std::vector<std::unique_ptr<IEffect>> effects)
+    : IPipelineStage("T1-Effect", OnError::Drop, next),
+      context_(context),
+      activeType_(activeType),
+      effects_(std::move(effects)),
+      currentType_(USE_NORMAL) {}
+
+void EffectStage::ProcessOne(PipelineFramePtr& frame) {
+    if (!frame->frame || !context_.capability_done) return;
+    if (frame->privacyOn || frame->pauseBlurReplace || frame->pauseEffects) return;
+    if (frame->config.type != currentType_) Select(frame->config.type);
+    if (!current_) return;
+    if (current_->Apply(context_, *frame) == IEffect::Result::Drop) {
+        frame.reset();
+    } else {
+        activeType_ = current_->GetControlType();
+    }
+}
+
+void EffectStage::Select(int type) {
+    if (current_) current_->ReleaseResources(context_);
+    const auto effect =
+        std::ranges::find(effects_, type, [](const auto& one) { return one->GetControlType(); });
+    current_ = effect == effects_.end() ? nullptr : effect->get();
+    if (!current_) context_.ReleaseIdleFrames();
+    currentType_ = type;
+}
+
+void EffectStage::OnWorkerExit() {
+    Select(USE_NORMAL);
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,52 @@
+#include "service/stages/output_stage.h"
+
+#include "foundation/log.h"
+
+namespace korva::vcam {
+
+using namespace std::chrono_literals;
+
+OutputStage::OutputStage(Write write, std::atomic<int>& algFps)
+    : IPipelineStage("T4-Output", OnError::Drop, nullptr), write_(std::move(write)), algFps_(algFps) {}
+
+void OutputStage::BeginStream(std::int64_t firstSequence, std::function<void()> onFirstFrame) {
+    std::lock_guard lock(state_);
+    firstSequence_ = firstSequence;
+    onFirstFrame_ = std::move(onFirstFrame);
+    windowStart_ = Clock::now();
+    framesInWindow_ = 0;
+}
+
+void OutputStage::SetResolutionIndex(int modeIndex) {
+    std::lock_guard lock(state_);
+    modeIndex_ = modeIndex;
+}
+
+void OutputStage::ProcessOne(PipelineFramePtr& frame) {
+    int modeIndex = 0;
+    {
+        std::lock_guard lock(state_);
+        if (!frame->frame || frame->sequence < firstSequence_) return;
+        modeIndex = modeIndex_;
+    }
+    if (!write_(*frame->frame, modeIndex)) return;
+
+    std::function<void()> onFirstFrame;
+    {
+        std::lock_guard lock(state_);
+        if (frame->sequence < firstSequence_) return;  // A new stream began meanwhile.
+        ++framesInWindow_;
+        if (const auto now = Clock::now(); now - windowStart_ >= 1s) {
+            algFps_ = framesInWindow_;
+            framesInWindow_ = 0;
+            windowStart_ = now;
+        }
+        onFirstFrame.swap(onFirstFrame_);
+    }
+    if (onFirstFrame) {
+        LOG_I() << "First frame output via pipeline";
+        onFirstFrame();
+    }
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+extern "C" {
+#include <libavutil/frame.h>
+}
+
+#include "service/stages/camera_config.h"
+
+namespace korva::vcam {
+
+/// One picture of the camera on its way through the stages, which hand it on and never share it.
+struct PipelineFrame {
+    std::shared_ptr<AVFrame> frame;  ///< Missing in a frame that only wakes a stage.
+    CameraConfig config;             ///< As it was when the picture came.
+    std::int64_t captureTime = 0;    ///< Microseconds since 1970.
+    std::int64_t sequence = 0;       ///< Counts the pictures of a pipeline.
+    AVRational timeBase{1, 1000};    ///< Of the picture's pts.
+
+    bool privacyOn = false;         ///< The camera looks away: no stage touches the picture.
+    bool pauseBlurReplace = false;  ///< No background effects.
+    bool pauseEffects = false;      ///< A client wants the picture as it is.
+
+    std::array<double, 4> stageTimes{};  ///< Smoothed microseconds of the stages that it has passed.
+    int stageCount = 0;
+};
+
+using PipelineFramePtr = std::shared_ptr<PipelineFrame>;
+
+}  // namespace korva::vcam

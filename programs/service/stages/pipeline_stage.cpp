@@ -1,0 +1,110 @@
+#include "service/stages/pipeline_stage.h"
+
+#include <algorithm>
+#include <exception>
+
+#include "foundation/log.h"
+
+namespace korva::vcam {
+
+using namespace std::chrono_literals;
+
+IPipelineStage::IPipelineStage(const char* name, OnError onError, IPipelineStage* next)
+    : name_(name), onError_(onError), next_(next) {}
+
+void IPipelineStage::Post(PipelineFramePtr frame) {
+    {
+        std::lock_guard lock(mailbox_);
+        if (pending_) ++replaced_;
+        pending_.swap(frame);
+    }
+    mailboxChanged_.notify_one();
+    // The replaced picture is released here, outside the lock.
+}
+
+void IPipelineStage::ClearPending() {
+    std::lock_guard lock(mailbox_);
+    pending_.reset();
+}
+
+std::uint64_t IPipelineStage::ReplacedCount() const {
+    std::lock_guard lock(mailbox_);
+    return replaced_;
+}
+
+void IPipelineStage::Restart() {
+    StopWorker();
+    {
+        std::lock_guard lock(mailbox_);
+        pending_.reset();
+        stop_ = false;
+    }
+    worker_ = std::thread([this] { WorkerLoop(); });
+}
+
+void IPipelineStage::StopWorker() {
+    {
+        std::lock_guard lock(mailbox_);
+        stop_ = true;
+    }
+    mailboxChanged_.notify_all();
+    if (worker_.joinable()) worker_.join();
+}
+
+void IPipelineStage::WorkerLoop() {
+    PipelineFramePtr frame;
+    while (TakePending(frame)) {
+        const auto begin = Clock::now();
+        ProcessSafely(frame);
+        const auto end = Clock::now();
+        const double time = std::chrono::duration<double, std::micro>(end - begin).count();
+        averageTime_ = averageTime_ > 0 ? 0.1 * time + 0.9 * averageTime_ : time;
+        if (!frame) continue;
+        RecordTime(*frame);
+        if (next_) {
+            next_->Post(std::move(frame));
+        } else {
+            MaybeLogPipelineCapacity(*frame, end);
+        }
+        frame.reset();
+    }
+    OnWorkerExit();
+}
+
+bool IPipelineStage::TakePending(PipelineFramePtr& frame) {
+    std::unique_lock lock(mailbox_);
+    mailboxChanged_.wait(lock, [this] { return pending_ || stop_; });
+    frame = std::move(pending_);
+    return frame != nullptr;
+}
+
+void IPipelineStage::ProcessSafely(PipelineFramePtr& frame) {
+    const PipelineFramePtr original = frame;
+    try {
+        ProcessOne(frame);
+        return;
+    } catch (const std::exception& error) {
+        LOG_E() << name_ << ": " << error.what();
+    } catch (...) {
+        LOG_E() << name_ << ": unknown exception";
+    }
+    frame = onError_ == OnError::PassOn ? original : nullptr;
+}
+
+void IPipelineStage::RecordTime(PipelineFrame& frame) const {
+    if (frame.stageCount < static_cast<int>(frame.stageTimes.size())) {
+        frame.stageTimes[frame.stageCount++] = averageTime_;
+    }
+}
+
+void IPipelineStage::MaybeLogPipelineCapacity(const PipelineFrame& frame, Clock::time_point now) {
+    if (now < nextCapacityCheck_) return;
+    nextCapacityCheck_ = now + 10s;
+    const auto end = frame.stageTimes.begin() + frame.stageCount;
+    const auto slowest = std::max_element(frame.stageTimes.begin(), end);
+    if (slowest == end || *slowest <= 0) return;
+    LOG_I() << "Pipeline capacity: est_max_fps=" << 1'000'000 / *slowest << " bottleneck=t"
+            << slowest - frame.stageTimes.begin() + 1 << " avg=" << *slowest / 1000 << "ms";
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
+#include <mutex>
+#include <thread>
+
+#include "service/stages/pipeline_frame.h"
+
+namespace korva::vcam {
+
+/// One step on a picture's way, on a thread of its own. At most one picture waits at its entrance; a newer
+/// one takes its place. So a slow stage loses pictures but never delays them.
+class IPipelineStage {
+public:
+    /// What becomes of a picture whose processing failed.
+    enum class OnError { Drop, PassOn };
+
+    /// `next` gets the processed pictures; the last stage has none.
+    IPipelineStage(const char* name, OnError onError, IPipelineStage* next);
+    /// The worker must have been stopped.
+    virtual ~IPipelineStage() = default;
+    IPipelineStage(const IPipelineStage&) = delete;
+    IPipelineStage& operator=(const IPipelineStage&) = delete;
+
+    /// Any thread.
+    void Post(PipelineFramePtr frame);
+    void ClearPending();
+    /// How many pictures a newer one replaced.
+    std::uint64_t ReplacedCount() const;
+
+    /// Begins with an empty entrance. A worker that runs is stopped first.
+    void Restart();
+    /// Returns when the worker has ended; it still processes a picture that waits.
+    void StopWorker();
+
+protected:
+    /// Works on the picture in place. An emptied pointer goes no further.
+    virtual void ProcessOne(PipelineFramePtr& frame) = 0;
+    /// The last call on the worker's thread.
+    virtual void OnWorkerExit() {}
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    void WorkerLoop();
+    bool TakePending(PipelineFramePtr& frame);
+    void ProcessSafely(PipelineFramePtr& frame);
+    void RecordTime(PipelineFrame& frame) const;
+    void MaybeLogPipelineCapacity(const PipelineFrame& frame, Clock::time_point now);
+
+    const char* name_;
+    OnError onError_;
+    IPipelineStage* next_;
+
+    mutable std::mutex mailbox_;  ///< Guards the next four.
+    std::condition_variable mailboxChanged_;
+    PipelineFramePtr pending_;
+    std::uint64_t replaced_ = 0;
+    bool stop_ = false;
+
+    std::thread worker_;
+    double averageTime_ = 0;  ///< Microseconds.
+    Clock::time_point nextCapacityCheck_{};
+};
+
+}  // namespace korva::vcam

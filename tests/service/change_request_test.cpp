@@ -1,0 +1,158 @@
+#include "service/session/change_request.h"
+
+#include <gtest/gtest.h>
+
+#include "service/control/resolve_change_request.h"
+#include "service/session/camera_session.h"
+#include "service/session/default_parameters.h"
+#include "support/scratch_pc.h"
+#include "vcam/overlay_scene_file.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+using namespace korva::vcam;
+
+namespace {
+
+CameraControl control(ControlType type, ControlParamType paramType = None,
+                      std::optional<std::string> param = {}, const std::string& reserved = {}) {
+    CameraControl control;
+    control.set_type(type);
+    control.set_param_type(paramType);
+    if (param) control.set_param(*param);
+    control.set_reserved(reserved);
+    return control;
+}
+
+/// The configuration after a control.
+CameraConfig after(const CameraControl& control, CameraConfig config = {}) {
+    ApplyTo(ResolveChangeRequest(control, config), config);
+    return config;
+}
+
+OverlayItem item(int id, bool visible = true) {
+    OverlayItem item;
+    item.set_id(id);
+    item.set_type(OTHER);
+    item.set_visible(visible);
+    return item;
+}
+
+TEST(ChangeRequest, ChangesWhatAControlSays) {
+    const auto blur = [](ControlParamType type, const char* param, const char* reserved = "") {
+        return after(control(USE_BACKGROUND_BLUR, type, param, reserved));
+    };
+    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "25").blurRadius, 25);
+    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "12px").blurRadius, 12);
+    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "abc").blurRadius, 0);
+    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "99999999999999999999").blurRadius, INT32_MAX);
+    EXPECT_EQ(blur(CHANGE_BOKEH_MODE, "1", "40").blurMode, 1);
+    EXPECT_EQ(blur(CHANGE_BOKEH_MODE, "1", "40").blurRadius, 40);
+    EXPECT_EQ(blur(None, "").type, USE_BACKGROUND_BLUR);
+    EXPECT_FALSE(blur(ENABLE_SPOT, "0").enableSpot);
+    for (const char* on : {"1", "00", "false", ""})
+        EXPECT_TRUE(blur(ENABLE_SPOT, on).enableSpot) << on;
+
+    CameraConfig old;
+    old.path = "old";
+    EXPECT_EQ(after(control(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, "new"), old).path, "new");
+    EXPECT_EQ(after(control(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH), old).path, "old");
+    EXPECT_EQ(after(control(USE_SMART_WHITEBOARD, IMAGE_VIDEO_PATH, "new"), old).path, "old");
+    EXPECT_EQ(after(control(USE_CHROMA_KEY, CHROMA_KEY_BACKGROUD_IMAGE, "new"), old).path, "new");
+}
+
+TEST(ChangeRequest, KeepsTheRestOfAGroup) {
+    CameraConfig config;
+    config.chromaKey.keyColor = "#0000ff";
+    config.beauty = {"film", "soft", 1, 2, 3, 4};
+    const CameraConfig keyed = after(control(USE_CHROMA_KEY, CHROMA_KEY_SPILL, "20"), config);
+    EXPECT_EQ(keyed.chromaKey.spill, 20);
+    EXPECT_EQ(keyed.chromaKey.keyColor, "#0000ff");
+    const CameraConfig clear = after(control(USE_BYTEDANCE_TEMEPLATE, BEAUTY_CLEAR, "sharp", "9"), config);
+    EXPECT_EQ(clear.beauty.beautyTemplate, "sharp");
+    EXPECT_EQ(clear.beauty.beautyClear, 9);
+    EXPECT_EQ(clear.beauty.beautyWhiten, 2);
+    EXPECT_EQ(clear.type, USE_NORMAL);
+    EXPECT_EQ(after(control(USE_BYTEDANCE_EFFECT, None, "noir", "50"), config).beauty.beautyStrength, 50);
+}
+
+TEST(ChangeRequest, AddsReplacesAndRemovesOverlays) {
+    CameraControl one = control(USE_OVERLAY, OVERLAY_POSITION);
+    *one.mutable_overlay_item() = item(1);
+    EXPECT_TRUE(after(one).overlayLayers.empty());  // Overlays are off.
+    one.set_open_vb(true);
+    CameraConfig config = after(one);
+    EXPECT_TRUE(config.overlayEnabled);
+    ASSERT_EQ(config.overlayLayers.size(), 1u);
+    EXPECT_EQ(config.overlayLayers[0].type, IMAGE);
+    EXPECT_EQ(config.overlayLayers[0].anchor_x, 0.5f);
+
+    one.mutable_overlay_item()->set_anchor_x(0);
+    config = after(one, config);
+    ASSERT_EQ(config.overlayLayers.size(), 1u);
+    EXPECT_EQ(config.overlayLayers[0].anchor_x, 0);
+
+    one.set_param_type(OVERLAY_VISIBLE);
+    EXPECT_EQ(after(one, config).overlayLayers.size(), 1u);
+    one.mutable_overlay_item()->set_visible(false);
+    EXPECT_TRUE(after(one, config).overlayLayers.empty());
+}
+
+TEST(DefaultParameters, ChooseTheEffect) {
+    const ScratchPc pc;
+    CamDefaultParam file;
+    const auto result = [&] {
+        CameraConfig config;
+        config.type = USE_SMART_WHITEBOARD;
+        ApplyTo(file, config);
+        return config;
+    };
+    EXPECT_EQ(result().type, USE_SMART_WHITEBOARD);  // Nothing in the file: it stays.
+    file.enable_bokeh = true;
+    file.blur_radius = 30;
+    EXPECT_EQ(result().type, USE_BACKGROUND_BLUR);
+    file.enable_video_replace = true;
+    file.video_replace_path = "video";
+    file.enable_image_replace = true;
+    file.image_replace_path = "image";
+    file.chromaKeyEnabled = true;
+    EXPECT_EQ(result().type, USE_BACKGROUND_BLUR);  // Replacement is off.
+    file.enable_backgroup_replace = true;
+    EXPECT_EQ(result().type, USE_CHROMA_KEY);
+    EXPECT_EQ(result().path, "video");
+    EXPECT_EQ(result().blurRadius, 30);
+    file.chromaKeyEnabled = false;
+    EXPECT_EQ(result().type, USE_BACKGROUND_REPLACE_IMAGE);
+    EXPECT_EQ(result().path, "image");
+
+    OverlayScene scene;
+    *scene.add_items() = item(7);
+    file.sn = "SN1";
+    WriteOverlayScene(OverlaySceneFile("SN1", "16_9"), scene);
+    EXPECT_TRUE(result().overlayLayers.empty());  // Most required fields are missing: damaged.
+    OverlayItem& whole = *scene.mutable_items(0);
+    whole.set_x(0), whole.set_y(0), whole.set_width(1), whole.set_height(1), whole.set_z_index(0);
+    whole.set_rotation(0), whole.set_scale(1), whole.set_opacity(1), whole.set_locked(false),
+        whole.set_content("");
+    WriteOverlayScene(OverlaySceneFile("SN1", "16_9"), scene);
+    EXPECT_TRUE(result().overlayEnabled);
+    EXPECT_EQ(result().overlayLayers.at(0).id, 7);
+}
+
+TEST(CameraSession, AsksTheCameraForLargerPictures) {
+    const struct {
+        int width, height;
+        bool lowResolution;
+        int askedWidth, askedHeight;
+    } cases[] = {{640, 480, false, 1280, 960},    {960, 540, false, 1280, 720},
+                 {640, 360, false, 1280, 720},    {640, 360, true, 640, 360},
+                 {720, 1280, false, 1080, 1920},  {736, 1280, false, 736, 1280},
+                 {1080, 1920, false, 1080, 1920}, {1920, 1080, true, 1920, 1080}};
+    for (const auto& one : cases) {
+        const VideoResolution expected{one.askedWidth, one.askedHeight, 25};
+        EXPECT_EQ(AdjustResolution({one.width, one.height, 25}, one.lowResolution), expected)
+            << one.width << "x" << one.height;
+    }
+    EXPECT_EQ((VideoResolution{1280, 720, 29.97f}.ToString()), "1280X720f29.969999");
+}
+
+}  // namespace

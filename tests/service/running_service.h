@@ -1,0 +1,110 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <optional>
+#include <string>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+#include "platform/system/folders.h"
+#include "platform/system/process.h"
+#include "vcam/pipe_exchange.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+/// Waits until something holds; false when it doesn't within this generous time.
+inline bool eventually(const std::function<bool()>& holds,
+                       std::chrono::seconds time = std::chrono::seconds(20)) {
+    const auto end = std::chrono::steady_clock::now() + time;
+    while (!holds()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return true;
+}
+
+/// The real VcamService on the PC of the test's ScratchPc, with one client that keeps it alive.
+class RunningService {
+public:
+    explicit RunningService(std::vector<std::string> arguments = {"1920", "1080", "30.000000"})
+        : process_(*platform::ChildProcess::start(
+              {platform::folders::program() / "VcamService", std::move(arguments), {}, false})) {}
+    ~RunningService() {
+        stopBeating();
+        process_.kill();
+        int exitCode = 0;
+        process_.wait(std::chrono::seconds(20), exitCode);
+    }
+
+    /// Returns when the service has answered the first heartbeat.
+    void beat() {
+        ASSERT_TRUE(eventually([this] { return sendBeat(); }));
+        beats_ = std::jthread([this](std::stop_token stop) {
+            for (int i = 0; !stop.stop_requested(); ++i) {
+                if (i % 50 == 0) sendBeat();
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            }
+        });
+    }
+    void stopBeating() { beats_ = {}; }
+    void kill() { process_.kill(); }
+    std::uint32_t processId() const { return process_.id(); }
+
+    /// Nothing when it still runs after this time.
+    std::optional<int> exitCode(std::chrono::seconds time = std::chrono::seconds(20)) {
+        int code = 0;
+        if (process_.wait(time, code) != platform::ProcessWait::Exited) return std::nullopt;
+        return code;
+    }
+
+    static CameraMessageRequest request(MessageType type) {
+        CameraMessageRequest request;
+        request.set_type(type);
+        request.set_pid("test");
+        return request;
+    }
+
+    static CameraStatus status() {
+        CameraMessageResponse reply;
+        korva::vcam::Exchange(korva::vcam::kStatusPipe, request(QUERY_CAMERA), reply);
+        return reply.status();
+    }
+
+    /// Returns the reply's error code.
+    static MessageErrorCode control(ControlType type, ControlParamType paramType = None,
+                                    const std::string& param = {}) {
+        CameraMessageRequest message = request(CONTROL);
+        message.mutable_control_type()->set_type(type);
+        message.mutable_control_type()->set_param_type(paramType);
+        message.mutable_control_type()->set_param(param);
+        return send(message);
+    }
+
+    static MessageErrorCode changeResolution(int width, int height, float rate) {
+        CameraMessageRequest message = request(CONTROL);
+        message.mutable_control_type()->set_type(CHANGE_RESOLUTION);
+        message.mutable_control_type()->set_res_width(width);
+        message.mutable_control_type()->set_res_height(height);
+        message.mutable_control_type()->set_frame_rate(rate);
+        return send(message);
+    }
+
+private:
+    static MessageErrorCode send(const CameraMessageRequest& message) {
+        CameraMessageResponse reply;
+        const auto result = korva::vcam::Exchange(korva::vcam::kControlPipe, message, reply);
+        EXPECT_TRUE(result) << result.text();
+        EXPECT_EQ(reply.type(), CONTROL_REPLY);
+        return reply.error_code();
+    }
+
+    static bool sendBeat() {
+        CameraMessageResponse reply;
+        return static_cast<bool>(
+            korva::vcam::Exchange(korva::vcam::kControlPipe, request(HEART_BEAT), reply));
+    }
+
+    platform::ChildProcess process_;
+    std::jthread beats_;
+};

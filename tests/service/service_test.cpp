@@ -1,0 +1,277 @@
+#include <fstream>
+#include <random>
+
+#include "platform/system/message_pipe.h"
+#include "platform/system/named_mutex.h"
+#include "service/running_service.h"
+#include "support/camsim.h"
+#include "support/scratch_pc.h"
+#include "uvc/camera_list.h"
+#include "vcam/frame_block.h"
+#include "vcam/virtual_cam_param.h"
+
+using namespace korva::vcam;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// What the shared block holds: its mode, whether a live picture was ever written, and a fingerprint of the
+/// picture.
+struct Shown {
+    int mode = -1;
+    bool live = false;
+    std::size_t picture = 0;
+};
+
+Shown shown() {
+    Shown result;
+    auto reader = FrameBlockReader::open();
+    if (!reader) return result;
+    reader->read(5s, [&](std::span<const std::byte> block) {
+        const auto* bytes = reinterpret_cast<const char*>(block.data());
+        result = {std::to_integer<int>(block[frame_block::kModeAt]),
+                  block[frame_block::kMarkerAt] == frame_block::kLiveMarker,
+                  std::hash<std::string_view>()({bytes, 1280 * 720 * 2})};
+    });
+    return result;
+}
+
+bool pictureMoves() {
+    const std::size_t before = shown().picture;
+    return eventually([&] { return shown().picture != before; });
+}
+
+std::string displayName(const std::string& vendorAndProduct) {
+    std::vector<uvc::UVCCameraInfo> cameras;
+    bool ignored = false;
+    uvc::GetCameraList(cameras, ignored);
+    for (const auto& camera : cameras) {
+        if (camera.display_name.find(vendorAndProduct) != std::string::npos) return camera.display_name;
+    }
+    return {};
+}
+
+/// Makes the second camera the one used last, or the first.
+void useCamera(const std::string& name, const std::string& otherName) {
+    VirtualCamParam used;
+    used.name = name;
+    used.last_used = true;
+    VirtualCamParam other;
+    other.name = otherName;
+    const std::array params{other, used};
+    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), params));
+}
+
+bool streams() {
+    return eventually([] { return RunningService::status().opened() && shown().live; });
+}
+
+TEST(Service, StreamsFromTheCameraUsedLast) {
+    const ScratchPc pc;
+    const Camsim cameras({"--camera", "4c06:SN1", "--camera", "4c04:SN2"});
+    const std::string first = displayName("pid_4c06");
+    const std::string second = displayName("pid_4c04");
+    ASSERT_NE(first, second);
+    useCamera(second, first);
+    RunningService service;
+    service.beat();
+    ASSERT_TRUE(streams());
+    EXPECT_EQ(shown().mode, 3);
+    EXPECT_TRUE(pictureMoves());
+    for (int i = 0; i < 100; ++i) {
+        const CameraStatus status = RunningService::status();
+        ASSERT_TRUE(status.IsInitialized()) << i;
+        ASSERT_EQ(status.device_name(), second);
+        ASSERT_EQ(status.resolution(), 3);
+    }
+
+    // The desktop program switches cameras by the file and tells with its next control.
+    useCamera(first, second);
+    EXPECT_EQ(RunningService::control(USE_NORMAL), CODE_SUCCESS);
+    EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == first; }));
+    EXPECT_TRUE(streams());
+    EXPECT_TRUE(pictureMoves());
+}
+
+TEST(Service, ChangesTheResolution) {
+    const ScratchPc pc;
+    const Camsim camera;
+    RunningService service;
+    service.beat();
+    ASSERT_TRUE(streams());
+    EXPECT_EQ(RunningService::changeResolution(1280, 720, 30), CODE_SUCCESS);
+    EXPECT_EQ(shown().mode, 9);  // The answer came with the first new picture.
+    EXPECT_EQ(RunningService::changeResolution(1281, 720, 30), CODE_ERROR);
+    EXPECT_TRUE(RunningService::status().opened());
+    EXPECT_EQ(RunningService::status().resolution(), 9);
+    EXPECT_TRUE(pictureMoves());
+    EXPECT_EQ(RunningService::changeResolution(1920, 1080, 25), CODE_SUCCESS);
+    EXPECT_EQ(shown().mode, 4);
+    // Small pictures are made from larger ones.
+    EXPECT_EQ(RunningService::changeResolution(960, 540, 30), CODE_SUCCESS);
+    EXPECT_EQ(shown().mode, 9);
+}
+
+TEST(Service, ComesBackWithTheCamera) {
+    const ScratchPc pc;
+    const Camsim camera;
+    RunningService service;
+    service.beat();
+    ASSERT_TRUE(streams());
+    Camsim::tell({"unplug", camera.serial()});
+    ASSERT_TRUE(eventually([] { return !RunningService::status().opened(); }));
+    const std::size_t last = shown().picture;
+    std::this_thread::sleep_for(300ms);
+    EXPECT_EQ(shown().picture, last);
+    EXPECT_FALSE(RunningService::status().device_occupied());
+    Camsim::tell({"plug", camera.serial()});
+    EXPECT_TRUE(streams());
+    EXPECT_NE(shown().picture, last);
+
+    // Another program takes it at the moment when the size changes.
+    Camsim::tell({"busy", camera.serial()});
+    EXPECT_EQ(RunningService::changeResolution(1280, 720, 30), CODE_ERROR);
+    EXPECT_TRUE(eventually([] { return RunningService::status().device_occupied(); }));
+    const std::size_t placeholder = shown().picture;
+    EXPECT_EQ(shown().mode, 9);
+    std::this_thread::sleep_for(300ms);
+    EXPECT_EQ(shown().picture, placeholder);
+    Camsim::tell({"free", camera.serial()});
+    EXPECT_TRUE(eventually([] { return !RunningService::status().device_occupied(); }));
+    EXPECT_TRUE(streams());
+    EXPECT_NE(shown().picture, placeholder);
+}
+
+TEST(Service, LivesAsLongAsItsClients) {
+    const ScratchPc pc;
+    const Camsim camera;
+    {
+        RunningService service;
+        service.beat();
+        ASSERT_TRUE(streams());
+        RunningService second;
+        EXPECT_EQ(second.exitCode(), 0);
+        service.stopBeating();
+        EXPECT_EQ(service.exitCode(), 0);
+        EXPECT_FALSE(platform::NamedMutex::open(kServiceMutex));
+        EXPECT_FALSE(platform::NamedMutex::open(frame_block::kMutex));
+        EXPECT_FALSE(FrameBlockReader::open());
+        EXPECT_EQ(platform::PipeClient::open(kControlPipe).status, platform::PipeStatus::NotFound);
+        EXPECT_EQ(platform::PipeClient::open(kStatusPipe).status, platform::PipeStatus::NotFound);
+    }
+    {
+        RunningService killed;
+        killed.beat();
+        ASSERT_TRUE(streams());
+        killed.kill();
+        ASSERT_TRUE(killed.exitCode());
+    }
+    RunningService service;
+    service.beat();
+    ASSERT_TRUE(streams());
+    service.stopBeating();
+    RunningService::control(SHUTDOWN_SERVICE);  // The camera is closed when the answer comes.
+    EXPECT_FALSE(RunningService::status().opened());
+    EXPECT_EQ(service.exitCode(), 0);
+}
+
+TEST(Service, TellsByItsExitCodeWhyItDidntStart) {
+    const ScratchPc pc;
+    const struct {
+        std::vector<std::string> arguments;
+        int code;
+    } cases[] = {{{"1920", "1080"}, -1},
+                 {{"VcamService", "1920", "1080", "30"}, -1},
+                 {{"99999999999", "1080", "30"}, -1},
+                 {{"1921", "1080", "30"}, -3}};
+    for (const auto& one : cases) {
+        const auto code = RunningService(one.arguments).exitCode();
+        ASSERT_TRUE(code);
+        EXPECT_EQ(*code & 0xFF, one.code & 0xFF) << one.arguments[0];
+    }
+}
+
+TEST(Service, EndsWithAnIncompleteParameterFile) {
+    const ScratchPc pc;
+    const Camsim camera;
+    std::filesystem::create_directories(VirtualCamParamsFile().parent_path());
+    std::ofstream(VirtualCamParamsFile()) << R"([{"last_used": true, "name": "x"}])";
+    RunningService service;
+    EXPECT_EQ(service.exitCode(), 0);
+}
+
+TEST(Service, WritesADumpWhenItCrashes) {
+    const ScratchPc pc;
+    RunningService service;
+    service.beat();
+    ::kill(static_cast<pid_t>(service.processId()), SIGSEGV);
+    EXPECT_NE(service.exitCode(), 0);
+    const auto folder = VirtualCamParamsFile().parent_path() / "service_crashes";
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+}
+
+std::size_t residentPages(std::uint32_t process) {
+    std::size_t size = 0;
+    std::size_t resident = 0;
+    std::ifstream("/proc/" + std::to_string(process) + "/statm") >> size >> resident;
+    return resident;
+}
+
+/// A message of random length, now and then a real request whose tail is noise.
+std::string noise(std::mt19937& random) {
+    CameraMessageRequest request = RunningService::request(static_cast<MessageType>(random() % 6 + 1));
+    std::string message = random() % 2 ? request.SerializeAsString() : std::string();
+    // A change of resolution may take its time; that is another test.
+    while (random() % 40)
+        message += static_cast<char>(random() % 7 == 0 ? 0x12 : random());
+    return message;
+}
+
+TEST(Service, BearsBadClients) {
+    const ScratchPc pc;
+    const Camsim camera;
+    RunningService service;
+    service.beat();
+    ASSERT_TRUE(streams());
+
+    // One says nothing, one never reads its replies.
+    const auto silent = platform::PipeClient::open(kControlPipe);
+    auto deaf = platform::PipeClient::open(kControlPipe);
+    ASSERT_TRUE(
+        eventually([&] { return (deaf = platform::PipeClient::open(kControlPipe)).client != nullptr; }));
+    const std::string query = RunningService::request(QUERY_CAMERA).SerializeAsString();
+    deaf.client->write(std::as_bytes(std::span(query)));
+
+    std::mt19937 random(7);
+    std::size_t early = 0;
+    for (int i = 0; i < 1000; ++i) {
+        for (const char* pipe : {kControlPipe, kStatusPipe}) {
+            platform::PipeClient::waitFree(pipe, 5s);
+            const auto opened = platform::PipeClient::open(pipe);
+            if (!opened.client) continue;
+            const std::string message = noise(random);
+            opened.client->write(std::as_bytes(std::span(message)));
+            std::array<std::byte, platform::kPipeMessageLimit> reply;
+            if (i % 3) opened.client->read(reply, 100ms);
+        }
+        if (i == 100) early = residentPages(service.processId());
+    }
+    EXPECT_LT(residentPages(service.processId()), early + (10 << 20) / 4096);
+
+    {
+        // A reader that keeps the picture locked.
+        auto mutex = platform::NamedMutex::open(frame_block::kMutex);
+        ASSERT_TRUE(mutex);
+        ASSERT_EQ(mutex->lock(5s), platform::MutexLock::Acquired);
+        std::this_thread::sleep_for(3s);
+        EXPECT_TRUE(RunningService::status().IsInitialized());
+        mutex->unlock();
+    }
+    EXPECT_TRUE(pictureMoves());
+
+    // Neither keeps the service from ending.
+    service.stopBeating();
+    EXPECT_EQ(service.exitCode(), 0);
+}
+
+}  // namespace
