@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "camera_test.h"
+#include "platform/devices/removable_disk.h"
 #include "platform/system/clock.h"
 
 namespace {
@@ -59,14 +60,21 @@ TEST_F(UsbMode, FirmwareArrivesWhole) {
 
 TEST_F(UsbMode, NothingIsSentWithoutAWholeFile) {
     const std::string missing = file("missing.bin");
-    for (const auto& [path, last] : {std::pair{missing, Status::CannotOpenFile},
-                                     std::pair{pc_.folder().string(), Status::CannotOpenFile}}) {
+    // The system says that this file has 4096 bytes; it holds fewer.
+    const std::string tooShort = "/sys/kernel/mm/transparent_hugepage/enabled";
+    ASSERT_TRUE(std::filesystem::exists(tooShort));
+    for (const auto& [path, last] :
+         {std::pair{missing, Status::CannotOpenFile},
+          std::pair{pc_.folder().string(), Status::CannotOpenFile}, std::pair{tooShort, Status::Failed}}) {
         Status status{};
         EXPECT_FALSE(uvc::UVCCameraExtendZeruzezera::FirmwareUpgrade(
             info_, path, [&](std::int32_t, Status reported) { status = reported; }));
         EXPECT_EQ(status, last) << path;
     }
     EXPECT_FALSE(uvc::UVCCameraExtendZeruzezera::FirmwareUpgrade(info_, missing, nullptr));
+    tell("set", {"fail.A3=1"});
+    EXPECT_FALSE(upgrade(100));
+    EXPECT_THAT(reports_, ElementsAre("0:0", "0:-1"));
     EXPECT_THAT(tell("commands"), IsEmpty());
 }
 
@@ -82,6 +90,20 @@ TEST_F(UsbMode, FailedUpgradesSaySo) {
     tell("set", {"strict=1"});
     EXPECT_FALSE(upgrade(100));
     EXPECT_THAT(reports_, ElementsAre("0:0", "0:1", "100:1", "100:-1"));
+}
+
+TEST_F(UsbMode, OldFirmwareAfterTheUpgradeIsAFailure) {
+    uvc::UVCDeviceInfo before;
+    ASSERT_TRUE(extend_.GetDeviceInfo(before));
+    bool isBack = false;
+    EXPECT_FALSE(upgrade(100, [&](Status status) {
+        if (status != Status::WaitingForCamera || isBack) return;
+        isBack = true;
+        tell("set", {"firmware=" + before.firmware_version});
+    }));
+    EXPECT_EQ(std::ranges::count(reports_, "100:3"), 61);
+    EXPECT_EQ(reports_.back(), "100:-1");
+    EXPECT_TRUE(extend_.GetDeviceInfo(before));
 }
 
 TEST_F(UsbMode, UpgradeAsksForTheDriverOnce) {
@@ -114,6 +136,20 @@ TEST_F(UsbMode, PhotoAndLogs) {
     extend_.SwitchUsbClass(false);
     tell("unplug");
     EXPECT_EQ(extend_.DownLoadLogFile(pc_.folder()), -1);
+}
+
+TEST_F(UsbMode, DiskCanBeEjected) {
+    const auto waitUntil = [](const auto& condition) {
+        for (int i = 0; i < 1000 && !condition(); ++i)
+            platform::clock::sleep(1s);
+        return condition();
+    };
+    EXPECT_FALSE(extend_.EjectUsbDisk("E"));
+    EXPECT_TRUE(extend_.SwitchToReadOnlyStorageMode());
+    ASSERT_TRUE(waitUntil([] { return platform::disks::diskNumber('E').has_value(); }));
+    EXPECT_FALSE(extend_.EjectUsbDisk("E:"));
+    EXPECT_TRUE(extend_.EjectUsbDisk("E"));
+    EXPECT_TRUE(waitUntil([] { return !list().empty(); }));
 }
 
 TEST_F(UsbMode, SpeedTestRunsAlone) {
