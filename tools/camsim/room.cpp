@@ -1,27 +1,264 @@
 #include "camsim/room.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdio>
+#include <numbers>
+#include <thread>
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include "camsim/jpeg_rows.h"
+#include "camsim/panorama.h"
+#include "camsim/people.h"
+#include "platform/system/folders.h"
 
 namespace room {
+namespace {
 
-void draw(const View& view, Picture& picture) {
-    for (int y = 0; y < picture.height; ++y) {
-        for (int x = 0; x < picture.width; ++x) {
-            const int u =
-                static_cast<int>(x + view.yaw * 25) / 64 + static_cast<int>(y - view.pitch * 25) / 64;
-            picture.luma[static_cast<std::size_t>(y) * picture.width + x] =
-                view.dark ? 0 : static_cast<std::uint8_t>(90 + u % 2 * 60 + x * 40 / picture.width);
+constexpr double kRadians = std::numbers::pi / 180;
+constexpr int kShift =
+    16;  // Places in the panorama are whole numbers with this many binary digits behind the point.
+
+struct Direction {
+    double x, y, z;
+};
+
+/// Turns what the lens sees into the room, and back.
+class Pose {
+public:
+    explicit Pose(const View& view)
+        : cy_(std::cos(view.yaw * kRadians)),
+          sy_(std::sin(view.yaw * kRadians)),
+          cp_(std::cos(view.pitch * kRadians)),
+          sp_(std::sin(view.pitch * kRadians)),
+          cr_(std::cos(view.roll * kRadians)),
+          sr_(std::sin(view.roll * kRadians)) {}
+
+    /// From the lens: x to the right, y up, 1 ahead.
+    Direction intoRoom(double x, double y) const {
+        const double rx = x * cr_ + y * sr_;
+        const double ry = y * cr_ - x * sr_;
+        const double py = ry * cp_ + sp_;
+        const double pz = cp_ - ry * sp_;
+        return {rx * cy_ + pz * sy_, py, pz * cy_ - rx * sy_};
+    }
+    Direction intoLens(Direction d) const {
+        const double x = d.x * cy_ - d.z * sy_;
+        const double z = d.z * cy_ + d.x * sy_;
+        const double y = d.y * cp_ - z * sp_;
+        return {x * cr_ - y * sr_, y * cr_ + x * sr_, z * cp_ + d.y * sp_};
+    }
+
+private:
+    double cy_, sy_, cp_, sp_, cr_, sr_;
+};
+
+/// The painted panorama, shared by all cameras of the machine through the system's file cache.
+class Panorama {
+public:
+    static const Panorama& get() {
+        static const Panorama panorama;
+        return panorama;
+    }
+
+    const std::uint8_t* luma() const { return planes_; }
+    const std::uint8_t* blue() const { return planes_ + kPixels; }
+    const std::uint8_t* red() const { return planes_ + kPixels + kPixels / 4; }
+
+private:
+    static constexpr std::size_t kPixels = std::size_t{panorama::kWidth} * panorama::kHeight;
+    static constexpr std::size_t kBytes = kPixels * 3 / 2;
+
+    Panorama() {
+        const auto path = platform::folders::program() / "camsim_room.yuv";
+        const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+        const bool whole = file >= 0 && ::lseek(file, 0, SEEK_END) == static_cast<off_t>(kBytes);
+        void* planes = whole ? ::mmap(nullptr, kBytes, PROT_READ, MAP_SHARED, file, 0) : MAP_FAILED;
+        if (file >= 0) ::close(file);
+        if (planes != MAP_FAILED) {
+            planes_ = static_cast<const std::uint8_t*>(planes);
+            return;
+        }
+        std::fprintf(stderr, "camsim: %s is missing: the room is grey\n", path.c_str());
+        grey_.assign(kBytes, 128);
+        planes_ = grey_.data();
+    }
+
+    const std::uint8_t* planes_ = nullptr;
+    std::vector<std::uint8_t> grey_;
+};
+
+/// Where the corners of small squares of the picture lie in the panorama; between them it is nearly even.
+class Grid {
+public:
+    static constexpr int kSquare = 16;
+
+    Grid(const View& view, int width, int height)
+        : columns_((width + kSquare - 1) / kSquare + 1),
+          places_(static_cast<std::size_t>(columns_) * ((height + kSquare - 1) / kSquare + 1)) {
+        const Pose pose(view);
+        const double scale = 2 * kHalfWidth / std::max(width, height) / view.zoom;
+        for (std::size_t i = 0; i < places_.size(); ++i) {
+            double x = (static_cast<int>(i) % columns_ * kSquare + 0.5 - width / 2.0) * scale;
+            double y = (height / 2.0 - static_cast<int>(i) / columns_ * kSquare - 0.5) * scale;
+            if (view.mirrored) x = -x;
+            if (view.upsideDown) y = -y;
+            const Direction d = pose.intoRoom(x, y);
+            const double u = std::atan2(d.x, d.z) / (2 * std::numbers::pi) + 0.5;
+            const double v = 0.5 - std::atan2(d.y, std::hypot(d.x, d.z)) / std::numbers::pi;
+            places_[i] = {u * panorama::kWidth - 0.5, v * panorama::kHeight - 0.5};
         }
     }
-    std::ranges::fill(picture.blue, static_cast<std::uint8_t>(view.dark ? 128 : 140));
-    std::ranges::fill(picture.red, static_cast<std::uint8_t>(view.dark ? 128 : 118));
+
+    struct Place {
+        double u, v;
+    };
+    const Place& corner(int column, int row) const {
+        return places_[static_cast<std::size_t>(row) * columns_ + column];
+    }
+
+private:
+    int columns_;
+    std::vector<Place> places_;
+};
+
+using Table = std::array<std::uint8_t, 256>;
+
+/// One plane of the panorama, between its pixels. `half` is 1 for chroma.
+void warp(const std::uint8_t* from, int half, const Grid& grid, const Table& table, std::uint8_t* to,
+          int width, int firstLine, int lastLine) {
+    constexpr std::uint32_t kFullWidth = panorama::kWidth;
+    static_assert((kFullWidth & (kFullWidth - 1)) == 0, "places run over its ends by their lower bits");
+    const std::uint32_t wide = kFullWidth >> half;
+    const std::uint32_t high = wide / 2;
+    const int square = Grid::kSquare >> half;
+    const double unit = (1 << kShift) / (half ? 2.0 : 1.0);
+    for (int y = firstLine; y < lastLine; ++y) {
+        const int row = y / square;
+        const double down = static_cast<double>(y % square) / square;
+        std::uint8_t* line = to + static_cast<std::size_t>(y) * width;
+        for (int column = 0; column * square < width; ++column) {
+            const auto between = [&](int at) {
+                const Grid::Place& a = grid.corner(at, row);
+                Grid::Place b = grid.corner(at, row + 1);
+                // The panorama's left and right ends are the same place.
+                b.u += panorama::kWidth * std::round((a.u - b.u) / panorama::kWidth);
+                return Grid::Place{a.u + (b.u - a.u) * down, a.v + (b.v - a.v) * down};
+            };
+            const Grid::Place left = between(column);
+            Grid::Place right = between(column + 1);
+            right.u += panorama::kWidth * std::round((left.u - right.u) / panorama::kWidth);
+            auto u = static_cast<std::uint32_t>((left.u + panorama::kWidth) * unit);
+            auto v = static_cast<std::uint32_t>(std::max(left.v, 0.0) * unit);
+            const auto stepU =
+                static_cast<std::uint32_t>(static_cast<int>((right.u - left.u) * unit / square));
+            const auto stepV =
+                static_cast<std::uint32_t>(static_cast<int>((right.v - left.v) * unit / square));
+            const int end = std::min(width, (column + 1) * square);
+            for (int x = column * square; x < end; ++x, u += stepU, v += stepV) {
+                const std::uint32_t iu = u >> kShift & (wide - 1);
+                const std::uint32_t next = (iu + 1) & (wide - 1);
+                const std::uint32_t fu = u >> (kShift - 8) & 255;
+                const std::uint32_t fv = v >> (kShift - 8) & 255;
+                const std::uint8_t* above = from + std::size_t{std::min(v >> kShift, high - 2)} * wide;
+                const std::uint8_t* below = above + wide;
+                const std::uint32_t top = (above[iu] << 8) + (above[next] - above[iu]) * fu;
+                const std::uint32_t low = (below[iu] << 8) + (below[next] - below[iu]) * fu;
+                line[x] = table[((top << 8) + (low - top) * fv + 32768) >> 16];
+            }
+        }
+    }
 }
 
-std::vector<Person> peopleIn(const View&) {
-    return {};
+std::uint8_t toByte(double value) {
+    return static_cast<std::uint8_t>(std::clamp(value, 0.0, 255.0) + 0.5);
+}
+
+Table lumaTable(const View& view) {
+    Table table;
+    const double steep = view.contrast < 50 ? 0.5 + view.contrast / 100.0 : view.contrast / 50.0;
+    for (int i = 0; i < 256; ++i) {
+        table[static_cast<std::size_t>(i)] = toByte((i - 128) * steep + 128 + (view.brightness - 50) * 1.6);
+    }
+    return table;
+}
+
+Table chromaTable(const View& view, double warmth) {
+    Table table;
+    for (int i = 0; i < 256; ++i) {
+        table[static_cast<std::size_t>(i)] =
+            toByte((i - 128) * view.saturation / 50.0 + 128 + warmth * view.warmth);
+    }
+    return table;
+}
+
+}  // namespace
+
+void draw(const View& view, Picture& picture) {
+    if (view.dark) {
+        std::ranges::fill(picture.luma, std::uint8_t{0});
+        std::ranges::fill(picture.blue, std::uint8_t{128});
+        std::ranges::fill(picture.red, std::uint8_t{128});
+        return;
+    }
+    const Panorama& panorama = Panorama::get();
+    const Grid grid(view, picture.width, picture.height);
+    const Table luma = lumaTable(view);
+    const Table blue = chromaTable(view, -0.15);
+    const Table red = chromaTable(view, 0.15);
+
+    // Large pictures move as smoothly as small ones.
+    constexpr int kPixelsForOne = 1'000'000;
+    const int workers = std::clamp(picture.width * picture.height / kPixelsForOne, 1, 4);
+    const auto drawPart = [&](int part) {
+        const int first = picture.height / 2 * part / workers;
+        const int last = picture.height / 2 * (part + 1) / workers;
+        warp(panorama.luma(), 0, grid, luma, picture.luma.data(), picture.width, first * 2, last * 2);
+        warp(panorama.blue(), 1, grid, blue, picture.blue.data(), picture.width / 2, first, last);
+        warp(panorama.red(), 1, grid, red, picture.red.data(), picture.width / 2, first, last);
+    };
+    std::vector<std::jthread> others;
+    for (int part = 1; part < workers; ++part)
+        others.emplace_back(drawPart, part);
+    drawPart(0);
+}
+
+std::vector<Person> peopleIn(const View& view) {
+    const Pose pose(view);
+    const double scale = view.zoom / (2 * kHalfWidth);
+    std::vector<Person> people;
+    for (const Figure& figure : kPeople) {
+        double left = 1, top = 1, right = 0, bottom = 0;
+        bool ahead = true;
+        // To the side of the person as the lens sees it.
+        const double far = std::hypot(figure.x, figure.z);
+        for (const double side : {-figure.halfWidth, figure.halfWidth}) {
+            for (const double y : {figure.low, figure.high}) {
+                const Direction d =
+                    pose.intoLens({figure.x + side * figure.z / far, y, figure.z - side * figure.x / far});
+                ahead = ahead && d.z > 0.1;
+                const double x = 0.5 + d.x / d.z * scale;
+                const double down = 0.5 - d.y / d.z * scale * 16 / 9;
+                left = std::min(left, x);
+                right = std::max(right, x);
+                top = std::min(top, down);
+                bottom = std::max(bottom, down);
+            }
+        }
+        left = std::max(left, 0.0);
+        top = std::max(top, 0.0);
+        right = std::min(right, 1.0);
+        bottom = std::min(bottom, 1.0);
+        constexpr double kLeast = 0.03;  // Less of a person isn't recognised.
+        if (!ahead || right - left < kLeast || bottom - top < kLeast) continue;
+        people.push_back({static_cast<float>(left), static_cast<float>(top), static_cast<float>(right - left),
+                          static_cast<float>(bottom - top)});
+    }
+    return people;
 }
 
 Bytes photo() {
