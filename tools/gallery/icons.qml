@@ -15,7 +15,13 @@ Rectangle {
         columns: 15
 
         Repeater {
-            model: Object.keys(KorIcon).filter(name => name.startsWith("icon"))
+            model: {
+                const names = []
+                for (const name in KorIcon)
+                    if (name.startsWith("icon"))
+                        names.push(name)
+                return names
+            }
 
             Item {
                 width: 100

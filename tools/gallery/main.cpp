@@ -25,6 +25,6 @@ int main(int argc, char* argv[]) {
     view.show();
     const QString picture = arguments.value(4);
     if (!picture.isEmpty())
-        QTimer::singleShot(1500, &view, [&] { QCoreApplication::exit(view.grabWindow().save(picture) ? 0 : 1); });
+        QTimer::singleShot(3000, &view, [&] { QCoreApplication::exit(view.grabWindow().save(picture) ? 0 : 1); });
     return application.exec();
 }

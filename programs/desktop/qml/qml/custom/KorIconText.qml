@@ -3,6 +3,8 @@ import KorUI 1.0
 
 /// One glyph of KorIcon, as large as the item is when it is made.
 Text {
+    id: glyph
+
     property bool hovered: false
     property bool pressed: false
     property color colorNormal: KorUI.text01
@@ -11,7 +13,7 @@ Text {
     property color colorDisable: KorUI.text04
     property bool animationEnabled: true
 
-    color: !enabled ? colorDisable : pressed ? colorPress : hovered ? colorHover : colorNormal
+    color: KorUI.stateColor(glyph, colorNormal, colorHover, colorPress, colorDisable)
     font.family: KorUI.iconFont
     horizontalAlignment: Text.AlignHCenter
     verticalAlignment: Text.AlignVCenter

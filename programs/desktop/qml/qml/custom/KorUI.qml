@@ -109,6 +109,11 @@ Item {
         }
     }
 
+    /// The colour of a control in the state that counts most.
+    function stateColor(control, normal, hover, press, disable) {
+        return !control.enabled ? disable : control.pressed ? press : control.hovered ? hover : normal
+    }
+
     /// The Qt weight of a CSS weight from 100 to 900; anything else comes back as it is.
     function getFontWeight(weight) {
         const weights = [Font.Thin, Font.ExtraLight, Font.Light, Font.Normal, Font.Medium, Font.DemiBold, Font.Bold,

@@ -1,0 +1,22 @@
+import QtQuick
+import KorUI 1.0
+
+/// The value beside the slider of a parameter.
+ValueField {
+    id: box
+
+    property real rightExtraMargin: 0
+    property color defaultColor: "transparent"
+    readonly property bool framed: hover || rightExtraMargin > 0
+
+    implicitWidth: input.width + (unit === "" ? 8 : unitItem.width + 8) + rightExtraMargin
+    implicitHeight: 26
+    radius: 6
+    color: framed ? KorUI.overlay01 : defaultColor
+    border { width: framed ? 1 : 0; color: KorUI.border02 }
+
+    unitItem.x: width - unitItem.width - 4 - rightExtraMargin
+    input.horizontalAlignment: Text.AlignRight
+    input.width: Math.max(42, Math.ceil(input.contentWidth) + 2)
+    input.x: width - input.width - rightExtraMargin - 4 - (unit === "" ? 0 : unitItem.width)
+}

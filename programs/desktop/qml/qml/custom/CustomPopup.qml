@@ -1,0 +1,40 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Templates as T
+import KorUI 1.0
+
+/// A rounded sheet that floats over the window.
+Popup {
+    id: popup
+
+    property color backgroundColor: KorUI.bg03
+    property color borderColor: KorUI.border01
+    property int borderWidth: 1
+    property real cusRadius: 12
+    property bool shadowEnabled: true
+    property real shadowHorizontalOffset: 0
+    property real shadowVerticalOffset: 4
+    property real shadowRadius: 16
+    property int shadowSamples: 33
+    property color shadowColor: Qt.alpha("black", 0.16)
+
+    padding: 0
+
+    background: Rectangle {
+        color: popup.backgroundColor
+        radius: popup.cusRadius
+        border { width: popup.borderWidth; color: popup.borderColor }
+        layer.enabled: popup.shadowEnabled
+        layer.effect: PopupShadow {
+            horizontalOffset: popup.shadowHorizontalOffset
+            verticalOffset: popup.shadowVerticalOffset
+            radius: popup.shadowRadius
+            samples: popup.shadowSamples
+            color: popup.shadowColor
+        }
+    }
+    T.Overlay.modal: Rectangle {
+        color: KorUI.mask02
+        radius: KorUI.radiusStandard
+    }
+}

@@ -1,0 +1,131 @@
+import QtQuick
+import KorUI 1.0
+import "../def"
+
+/// A round mode button of the bottom bar. The modes with a pop-up get it from the bar that shows the button.
+Rectangle {
+    id: button
+
+    enum Type { NONE, AITRACK, WHITEBOARD, DESKVIEW }
+
+    property int type: CustomPreviewButton.Type.NONE
+    property string txt
+    property bool showPic: true
+    property string normalPic
+    property url imageSource
+    property real imageW: 24
+    property real imageH: 24
+    property bool isWorking: false
+    property bool isPreview: false
+    property int maxWidth: 160
+    property int minWidth: 90
+    property color disableColor: KorUI.overlay01
+    property color enableNormalColor: KorUI.overlay01
+    property color hoverColor: KorUI.overlayHover
+    property color workingColor: KorUI.overlay03
+    property color colorRect: !enabled ? disableColor
+                              : pointer.containsMouse ? hoverColor : isWorking ? workingColor : enableNormalColor
+    readonly property bool isShowToolTip: type === CustomPreviewButton.Type.NONE ? label.truncated : host.textTruncate
+    property Component modePopup: null
+
+    readonly property bool hosts: type === CustomPreviewButton.Type.AITRACK
+                                  || type === CustomPreviewButton.Type.WHITEBOARD
+                                  || (type === CustomPreviewButton.Type.DESKVIEW && isWorking)
+
+    signal clicked()
+    signal entered()
+    signal exited()
+    signal openVideoSettings()
+
+    width: Math.min(Math.max(Math.ceil(words.advanceWidth) + (type === CustomPreviewButton.Type.NONE ? 16 : 31),
+                             minWidth), maxWidth)
+    height: 85
+    color: "transparent"
+
+    onIsWorkingChanged: {
+        click.source = isWorking ? "qrc:/image/images/more/mode/bottom_click_button.webp" : ""
+    }
+
+    TextMetrics {
+        id: words
+        font { family: KorUI.fontFamily; pixelSize: 12 }
+        text: button.txt
+    }
+    Rectangle {
+        id: circle
+        anchors.horizontalCenter: parent.horizontalCenter
+        width: 58
+        height: 58
+        radius: 29
+        color: button.colorRect
+        border { width: button.isWorking ? 1 : 0; color: KorUI.brandGreen }
+
+        KorIconText {
+            anchors.centerIn: parent
+            width: 24
+            height: 24
+            visible: button.showPic
+            text: button.normalPic
+            colorNormal: button.isWorking ? KorUI.text01 : KorUI.text02
+        }
+        Image {
+            anchors.centerIn: parent
+            width: button.imageW
+            height: button.imageH
+            visible: !button.showPic
+            source: button.showPic ? "" : button.imageSource
+            asynchronous: true
+            cache: false
+        }
+        // Plays once and stays on its last frame. Without a source, idle buttons decode nothing.
+        AnimatedImage {
+            id: click
+            anchors.centerIn: parent
+            width: 64
+            height: 64
+            visible: source.toString() !== ""
+            cache: false
+            onCurrentFrameChanged: if (currentFrame === frameCount - 1) playing = false
+            onSourceChanged: playing = true
+        }
+        MouseArea {
+            id: pointer
+            anchors.fill: parent
+            hoverEnabled: true
+            onClicked: button.clicked()
+            onEntered: button.entered()
+            onExited: button.exited()
+        }
+    }
+    CustomText {
+        id: label
+        y: 62
+        width: parent.width
+        height: 23
+        leftPadding: 8
+        rightPadding: 8
+        visible: !button.hosts
+        text: button.txt
+        colorNormal: button.isWorking || pointer.containsMouse ? KorUI.text03 : KorUI.text05
+        colorDisable: KorUI.text05
+
+        MouseArea {
+            anchors.fill: parent
+            onClicked: button.clicked()
+        }
+    }
+    DefSlideUpPopup {
+        id: host
+        y: 62
+        width: parent.width
+        height: 23
+        visible: button.hosts
+        working: button.isWorking
+        displayText: button.txt
+        popupContent: button.modePopup
+        onVisibleChanged: {
+            if (button.type === CustomPreviewButton.Type.DESKVIEW)
+                visible ? popup.open() : popup.close()
+        }
+    }
+}

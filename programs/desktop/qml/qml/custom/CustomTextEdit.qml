@@ -1,0 +1,73 @@
+import QtQuick
+import KorIcon 1.0
+import KorUI 1.0
+
+/// A text that a pencil beside it makes editable.
+Item {
+    id: edit
+
+    property alias readOnly: field.readOnly
+    property string text: ""
+    property string fakeText: text
+    property real diplayWidth: width - (readOnly ? 0 : pencil.width)
+
+    signal editingFinished(string editText)
+
+    implicitWidth: 200
+    implicitHeight: 30
+
+    TextMetrics {
+        id: whole
+        font: field.font
+        text: edit.fakeText
+        elide: Text.ElideMiddle
+        elideWidth: edit.diplayWidth - 20
+    }
+    CustomTextFiled {
+        id: field
+        readonly property bool cut: whole.elidedText !== edit.fakeText
+        // What is shown while nobody types.
+        readonly property string resting: whole.elidedText
+
+        width: Math.min(contentWidth + 20, edit.diplayWidth)
+        height: 30
+        onRestingChanged: if (!editing) text = resting
+        onEditingChanged: text = editing ? edit.text : resting
+        onEditingFinished: {
+            const entered = text
+            focus = false
+            edit.editingFinished(entered)
+        }
+        Component.onCompleted: text = resting
+
+        HoverHandler { id: pointer }
+        CustomToolTip {
+            visible: pointer.hovered && field.cut && !field.editing
+            delay: KorUI.durationToolTipDelay
+            text: edit.fakeText
+        }
+    }
+    CustomButton {
+        id: pencil
+        x: field.width
+        anchors.verticalCenter: field.verticalCenter
+        width: 28
+        height: 28
+        visible: !edit.readOnly
+        focusPolicy: Qt.NoFocus
+        showInco: true
+        pictext: KorIcon.iconEdit
+        picW: 16
+        picH: 16
+        iconColor: KorUI.text03
+        bgColorHover: KorUI.block02
+        onClicked: {
+            if (field.editing) {
+                field.editingFinished()
+            } else {
+                field.forceActiveFocus()
+                field.selectAll()
+            }
+        }
+    }
+}

@@ -1,0 +1,64 @@
+import QtQuick
+import KorUI 1.0
+
+/// A short notice that goes away by itself.
+Rectangle {
+    id: toast
+
+    property int timeoutMs: 5000
+    property string pic
+    property string text
+    property bool showIcon: true
+    property color bgColor: KorUI.bgExclusion
+    property color textColor: KorUI.textExclusion
+    property color colorIcon: "#FF9F0A"
+    property real picW: 20
+    property real picH: 20
+    property bool show: false
+    property bool lasting: false
+    property int maxTextWidth: 600
+
+    width: body.width + 10
+    height: body.height + 10
+    visible: show
+    color: "transparent"
+
+    Timer {
+        interval: toast.timeoutMs
+        running: toast.show && !toast.lasting
+        onTriggered: toast.show = false
+    }
+    Rectangle {
+        id: body
+        anchors.centerIn: parent
+        width: Math.min(words.x + Math.ceil(words.implicitWidth) + 12, toast.maxTextWidth)
+        height: Math.max(42, words.height + 12)
+        radius: 8
+        color: toast.bgColor
+        layer.enabled: true
+        layer.effect: PopupShadow {}
+    }
+    Item {
+        anchors.fill: body
+
+        KorIconText {
+            x: 12
+            anchors.verticalCenter: parent.verticalCenter
+            width: toast.picW
+            height: toast.picH
+            visible: toast.showIcon
+            text: toast.pic
+            colorNormal: toast.colorIcon
+        }
+        Text {
+            id: words
+            x: toast.showIcon ? 12 + toast.picW + 8 : 12
+            anchors.verticalCenter: parent.verticalCenter
+            width: parent.width - x - 12
+            text: toast.text
+            color: toast.textColor
+            font { family: KorUI.fontFamily; pixelSize: 14; bold: true }
+            wrapMode: Text.Wrap
+        }
+    }
+}

@@ -1,0 +1,64 @@
+import QtQuick
+import KorUI 1.0
+
+/// A short notice with something to do about it.
+Rectangle {
+    id: toast
+
+    property bool show: false
+    property int timeoutMs: 5000
+    property string text
+    property string popText
+    property int textSize: 14
+    property int txtFontWeight: Font.Bold
+    property int popTxtFontWeight: Font.Bold
+    property color txtColor: KorUI.textExclusion
+    property color popTxtColor: KorUI.brandText
+    property real textLeftMargin: 12
+    property real textRightMargin: 12
+    property real textTopMargin: 6
+    property real textBottomMargin: 6
+    property real textSpacing: 24
+
+    signal clicked()
+
+    width: textLeftMargin + row.width + textRightMargin
+    height: textTopMargin + row.height + textBottomMargin
+    visible: show
+    radius: 6
+    color: KorUI.bgExclusion
+
+    Timer {
+        interval: toast.timeoutMs
+        running: toast.show
+        onTriggered: toast.show = false
+    }
+    Row {
+        id: row
+        x: toast.textLeftMargin
+        y: toast.textTopMargin
+        spacing: toast.textSpacing
+
+        Text {
+            width: Math.min(Math.ceil(implicitWidth), 752 - (action.visible ? action.width : 0))
+            text: toast.text
+            color: toast.txtColor
+            font { family: KorUI.fontFamily; pixelSize: toast.textSize; weight: toast.txtFontWeight }
+            wrapMode: Text.WordWrap
+        }
+        Text {
+            id: action
+            anchors.verticalCenter: parent.verticalCenter
+            visible: toast.popText !== ""
+            text: toast.popText
+            color: toast.popTxtColor
+            font { family: KorUI.fontFamily; pixelSize: toast.textSize; weight: toast.popTxtFontWeight }
+
+            MouseArea {
+                anchors.fill: parent
+                cursorShape: Qt.PointingHandCursor
+                onClicked: toast.clicked()
+            }
+        }
+    }
+}

@@ -1,0 +1,97 @@
+import QtQuick
+import KorUI 1.0
+import Webcam 1.0
+
+/// A number with its unit that can be typed over. It shows txt until the user enters something, reports that, and goes
+/// on showing it until txt changes or refresh() is called.
+Rectangle {
+    id: box
+
+    property string txt
+    /// What was shown before the edit.
+    property string tempName
+    property bool isShutter: false
+    property string unit: ""
+    property alias validator: input.validator
+    property alias hover: pointer.hovered
+    /// An emptied field confirms the value of before; otherwise it only shows it again.
+    property bool confirmsEmpty: false
+    property alias input: input
+    property alias unitItem: unitText
+    property color textColor: KorUI.text04
+    property color textColorDisable: KorUI.text05
+
+    signal confirm(string value)
+
+    function refresh() {
+        input.text = isShutter && txt !== "" && !txt.startsWith("1/") ? "1/" + txt : txt
+    }
+    function finish() {
+        if (!input.editing)
+            return
+        input.editing = false
+        const emptied = input.text === ""
+        if (emptied)
+            input.text = tempName
+        if (input.text === "-0.0" || input.text === "-0")
+            input.text = "0.0"
+        input.focus = false
+        if (!emptied || confirmsEmpty)
+            confirm(input.text)
+    }
+
+    onTxtChanged: if (!input.editing) refresh()
+    onIsShutterChanged: refresh()
+
+    TextInput {
+        id: input
+        property bool editing: false
+
+        height: parent.height
+        verticalAlignment: Text.AlignVCenter
+        color: enabled ? box.textColor : box.textColorDisable
+        selectionColor: KorUI.brandTransparent
+        selectedTextColor: color
+        font { family: KorUI.fontFamily; pixelSize: 12 }
+        selectByMouse: true
+        clip: true
+        validator: RegularExpressionValidator { regularExpression: /0|[1-9][0-9]?|100/ }
+
+        onActiveFocusChanged: {
+            if (activeFocus) {
+                box.tempName = text
+                editing = true
+            } else {
+                box.finish()
+            }
+        }
+        onEditingFinished: box.finish()
+        Keys.onReturnPressed: box.finish()
+        Keys.onEnterPressed: box.finish()
+    }
+    Text {
+        id: unitText
+        height: parent.height
+        verticalAlignment: Text.AlignVCenter
+        visible: box.unit !== ""
+        text: box.unit
+        color: input.color
+        font: input.font
+    }
+    HoverHandler {
+        id: pointer
+        cursorShape: Qt.IBeamCursor
+    }
+    TapHandler {
+        onTapped: input.forceActiveFocus()
+        onDoubleTapped: input.selectAll()
+    }
+    Connections {
+        target: input.editing ? Zeruzezera.camera : null
+        ignoreUnknownSignals: true
+        function onHandleGlobalMouseChanged() {
+            if (!pointer.hovered)
+                box.finish()
+        }
+    }
+}

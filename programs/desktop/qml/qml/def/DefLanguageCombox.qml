@@ -1,0 +1,101 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import KorIcon 1.0
+import KorUI 1.0
+import "../custom"
+
+/// A drop-down list for many entries. It reports what the user wants; its owner sets currentIndex.
+ComboBox {
+    id: box
+
+    signal selectIndex(int index)
+    signal popupOpened()
+
+    function choose(index) {
+        selectIndex(index)
+        popup.close()
+    }
+
+    implicitWidth: 200
+    implicitHeight: 32
+    padding: 0
+    font { family: KorUI.fontFamily; pixelSize: 13 }
+
+    // The box would take over the highlighted entry by itself.
+    Keys.onReleased: event => {
+        const chooses = event.key === Qt.Key_Space || event.key === Qt.Key_Return || event.key === Qt.Key_Enter
+        event.accepted = chooses && popup.visible && highlightedIndex >= 0
+        if (event.accepted)
+            choose(highlightedIndex)
+    }
+    Keys.onPressed: event => {
+        event.accepted = !popup.visible && (event.key === Qt.Key_Up || event.key === Qt.Key_Down)
+        if (event.accepted)
+            popup.open()
+    }
+
+    indicator: KorIconText {
+        x: box.width - width - 8
+        y: (box.height - height) / 2
+        width: 10
+        height: 10
+        text: KorIcon.iconArrowLine2
+        rotation: box.popup.visible ? 180 : 0
+        colorNormal: KorUI.text03
+    }
+    contentItem: CustomText {
+        leftPadding: 8
+        rightPadding: 26
+        text: box.displayText
+        font: box.font
+        horizontalAlignment: Text.AlignLeft
+        colorDisable: KorUI.text04
+        truncatedToolTipEnabled: true
+    }
+    background: Rectangle {
+        radius: KorUI.radiusStandard
+        color: box.hovered ? KorUI.block02 : KorUI.block01
+        border { width: box.visualFocus ? 1 : 0; color: KorUI.brandGreen }
+    }
+    popup: CustomPopup {
+        y: box.height + 4
+        width: box.width
+        height: Math.min(contentItem.implicitHeight + 16, 256)
+        padding: 8
+        closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
+        onOpened: box.popupOpened()
+
+        contentItem: ListView {
+            implicitHeight: contentHeight
+            clip: true
+            boundsBehavior: Flickable.StopAtBounds
+            model: box.delegateModel
+            currentIndex: box.highlightedIndex
+
+            ScrollBar.vertical: ScrollBar {
+                id: bar
+                policy: size < 1 ? ScrollBar.AlwaysOn : ScrollBar.AlwaysOff
+                padding: 0
+                contentItem: Rectangle {
+                    implicitWidth: 6
+                    radius: 3
+                    color: KorUI.border03
+                }
+            }
+        }
+    }
+    // In an item of its own, the entry stays unknown to the box, which would select it by itself.
+    delegate: Item {
+        width: ListView.view?.width ?? 0
+        height: 40
+
+        DropDownEntry {
+            width: parent.width
+            text: box.textRole === "" ? modelData : model[box.textRole]
+            current: index === box.currentIndex
+            highlighted: index === box.highlightedIndex
+            focusPolicy: Qt.NoFocus
+            onClicked: box.choose(index)
+        }
+    }
+}

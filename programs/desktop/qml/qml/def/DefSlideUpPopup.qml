@@ -1,0 +1,74 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import KorIcon 1.0
+import KorUI 1.0
+import "../custom"
+
+/// A text button that opens a list under itself, or the pop-up that it is given.
+ComboBox {
+    id: box
+
+    property bool working: false
+    readonly property bool textTruncate: label.truncated
+    property Component popupContent: null
+
+    padding: 0
+    indicator: null
+    font { family: KorUI.fontFamily; pixelSize: 12 }
+
+    contentItem: Item {
+        implicitWidth: label.implicitWidth + 23
+        implicitHeight: 20
+
+        CustomText {
+            id: label
+            x: (parent.width - width - arrow.width - 3) / 2
+            width: Math.min(Math.ceil(implicitWidth), parent.width - 23)
+            height: parent.height
+            text: box.displayText
+            font: box.font
+            colorNormal: box.working || box.hovered ? KorUI.text03 : KorUI.text05
+            colorHover: colorNormal
+            colorDisable: KorUI.text05
+            truncatedToolTipEnabled: true
+        }
+        KorIconText {
+            id: arrow
+            x: label.x + label.width + 3
+            anchors.verticalCenter: parent.verticalCenter
+            width: 10
+            height: 10
+            text: KorIcon.iconAArrowUpLine15
+            colorNormal: label.colorNormal
+        }
+    }
+    background: Rectangle {
+        radius: 6
+        color: box.hovered || box.visualFocus ? KorUI.overlay02 : "transparent"
+    }
+    popup: CustomPopup {
+        width: 160
+        height: Math.min(contentItem.implicitHeight + 16, 256)
+        padding: 8
+        closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
+
+        contentItem: ListView {
+            implicitHeight: contentHeight
+            clip: true
+            boundsBehavior: Flickable.StopAtBounds
+            model: box.delegateModel
+            currentIndex: box.highlightedIndex
+        }
+    }
+    delegate: DropDownEntry {
+        width: ListView.view?.width ?? 0
+        text: modelData
+        current: index === box.currentIndex
+        highlighted: index === box.highlightedIndex
+    }
+
+    Component.onCompleted: if (popupContent) popup = popupContent.createObject(box)
+
+    Binding { target: box.popup; property: "x"; value: (box.width - box.popup.width) / 2 }
+    Binding { target: box.popup; property: "y"; value: box.height + 4 }
+}

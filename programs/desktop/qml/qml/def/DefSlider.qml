@@ -1,0 +1,247 @@
+import QtQuick
+import KorIcon 1.0
+import KorUI 1.0
+import "../custom"
+
+/// A parameter: its label, its value to type over or to step, and a slider.
+Item {
+    id: control
+
+    property string labelText
+    property alias labelFont: label.font
+    property bool labelVisible: true
+    property color labelColor: enabled ? KorUI.text01 : KorUI.text04
+    property alias value: slider.value
+    property alias from: slider.from
+    property alias to: slider.to
+    property alias stepSize: slider.stepSize
+    property var valueText: ""
+    /// What the user asks for, in the handlers of confirm and moveList.
+    property string outValue: ""
+    property bool isActive: true
+    property alias isShutter: field.isShutter
+    property alias inputUnit: field.unit
+    property alias validator: field.validator
+    property bool widthSetRec: false
+    property alias isTemperature: slider.isTemperature
+    property alias statelider: slider.stateslider
+    property bool isMoveList: false
+    property int sliderWidth: width
+    property color sliderBgColor: KorUI.select
+    property bool sliderRecVis: true
+    property real sliderRecSpacing: 8
+    property bool setRecVisible: true
+    property real setRecHeight: 44
+    property string helpText: ""
+    property bool helpVisible: false
+    property string imageText: KorIcon.iconZhongzhi1
+    property bool imageVisible: false
+    property color imageColor: KorUI.text03
+    property color imageHoverColor: KorUI.text01
+    property real defaultValue: -1
+    property bool showDefaultMarker: false
+    property bool showAdjustButtons: false
+
+    readonly property bool near: field.hover || slider.hovered || arrows.hovered
+
+    signal moved()
+    signal confirm()
+    signal moveList()
+    signal addPressAndHold()
+    signal reducePressAndHold()
+    signal clickedResetImage()
+
+    function updateInputText() {
+        field.refresh()
+    }
+    function step(direction) {
+        const next = Math.max(from, Math.min(value + direction * stepSize, to))
+        // Without the dust that sums of fractions leave behind.
+        outValue = Number((stepSize === 0.01 ? next * 100 : next).toFixed(6))
+        isMoveList ? moveList() : confirm()
+    }
+
+    implicitWidth: 264
+    implicitHeight: 64
+
+    Keys.onUpPressed: event => showAdjustButtons ? step(1) : event.accepted = false
+    Keys.onDownPressed: event => showAdjustButtons ? step(-1) : event.accepted = false
+
+    onNearChanged: {
+        if (!near) {
+            leave.start()
+            return
+        }
+        leave.stop()
+        if (showAdjustButtons || !isActive)
+            return
+        showAdjustButtons = true
+        if (!field.input.activeFocus)
+            forceActiveFocus()
+    }
+    Timer {
+        id: leave
+        interval: 150
+        onTriggered: control.showAdjustButtons = false
+    }
+
+    Item {
+        id: head
+        width: parent.width
+        height: control.sliderRecVis ? control.setRecHeight : 0
+        visible: control.sliderRecVis
+
+        CustomText {
+            id: label
+            width: Math.min(Math.ceil(implicitWidth), tail.x - control.sliderRecSpacing - (control.helpVisible ? 18 : 0))
+            height: parent.height
+            visible: control.labelVisible
+            text: control.labelText
+            font.pixelSize: 13
+            horizontalAlignment: Text.AlignLeft
+            colorNormal: control.labelColor
+            colorDisable: control.labelColor
+            truncatedToolTipEnabled: true
+        }
+        KorIconText {
+            x: label.width + 4
+            anchors.verticalCenter: parent.verticalCenter
+            width: 14
+            height: 14
+            visible: control.helpVisible
+            text: KorIcon.iconBangzhu1
+            colorNormal: KorUI.text03
+
+            HoverHandler { id: help }
+            CustomToolTip {
+                visible: help.hovered && text !== ""
+                text: control.helpText
+            }
+        }
+        Row {
+            id: tail
+            anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+            spacing: control.sliderRecSpacing
+
+            CustomContextButton {
+                id: field
+                width: control.widthSetRec || control.isTemperature || control.isMoveList ? 64 : 52
+                height: 26
+                anchors.verticalCenter: parent.verticalCenter
+                visible: control.setRecVisible
+                enabled: control.isActive
+                txt: control.valueText
+                rightExtraMargin: control.showAdjustButtons ? 12 : 0
+                onConfirm: value => {
+                    control.outValue = value
+                    control.confirm()
+                }
+
+                component Arrow: CustomButton {
+                    id: arrow
+                    signal held()
+
+                    width: 12
+                    height: 10
+                    focusPolicy: Qt.NoFocus
+                    showInco: true
+                    picW: 10
+                    picH: 10
+                    iconColor: KorUI.text03
+                    iconColorHover: KorUI.text01
+                    onPressAndHold: repeat.start()
+                    onPressedChanged: if (!pressed) repeat.stop()
+
+                    Timer {
+                        id: repeat
+                        interval: 100
+                        repeat: true
+                        onTriggered: arrow.held()
+                    }
+                }
+
+                Column {
+                    id: arrows
+                    readonly property bool hovered: up.hovered || down.hovered
+
+                    anchors { right: parent.right; rightMargin: 2; verticalCenter: parent.verticalCenter }
+                    visible: opacity > 0
+                    opacity: control.showAdjustButtons ? 1 : 0
+
+                    Behavior on opacity {
+                        NumberAnimation { duration: 150 }
+                    }
+
+                    Arrow {
+                        id: up
+                        pictext: KorIcon.iconShouqi
+                        onClicked: control.step(1)
+                        onHeld: control.addPressAndHold()
+                    }
+                    Arrow {
+                        id: down
+                        pictext: KorIcon.iconXiala
+                        onClicked: control.step(-1)
+                        onHeld: control.reducePressAndHold()
+                    }
+                }
+            }
+            Rectangle {
+                anchors.verticalCenter: parent.verticalCenter
+                width: 1
+                height: 8
+                visible: control.imageVisible
+                color: KorUI.border02
+            }
+            CustomButton {
+                anchors.verticalCenter: parent.verticalCenter
+                width: 28
+                height: 28
+                visible: control.imageVisible
+                showInco: true
+                picW: 16
+                picH: 16
+                pictext: control.imageText
+                iconColor: control.imageColor
+                iconColorHover: control.imageHoverColor
+                onClicked: control.clickedResetImage()
+            }
+        }
+    }
+    CustomSlider {
+        id: slider
+        y: head.height + 2
+        width: control.sliderWidth
+        height: 16
+        enabled: control.isActive
+        stepSize: 0.1
+        barColor: KorUI.block02
+        barEnableColor: control.sliderBgColor
+        onMoved: {
+            const point = pointer.point
+            if (pointer.active && point.position !== point.pressPosition)
+                control.moved()
+            else if (!pause.running)
+                pause.start()
+        }
+
+        PointHandler { id: pointer }
+        Timer {
+            id: pause
+            interval: 250
+            onTriggered: control.moved()
+        }
+        Rectangle {
+            readonly property real share: (control.defaultValue - control.from) / (control.to - control.from)
+
+            x: share * (slider.width - slider.handle.width) + slider.handle.width / 2 - width / 2
+            y: (slider.height - height) / 2
+            z: -1
+            width: slider.hovered || slider.pressed ? 10 : 6
+            height: width
+            radius: width / 2
+            visible: control.showDefaultMarker
+            color: KorUI.select
+        }
+    }
+}

@@ -1,0 +1,70 @@
+import QtQuick
+import Qt.labs.platform
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import "../custom"
+
+/// The path of a folder; a click lets the user choose another.
+Item {
+    id: selector
+
+    property string txt
+    /// The folder that was chosen last.
+    property string customText
+
+    signal selectFodderStr(string folderSource)
+
+    function pathOf(address) {
+        const text = decodeURIComponent(address.toString())
+        if (/^file:\/\/\/[A-Za-z]:/.test(text)) // a drive
+            return text.slice(8)
+        return text.startsWith("file:///") ? text.slice(7) : text.replace(/^file:/, "")
+    }
+    function choose(address) {
+        customText = pathOf(address)
+        selectFodderStr(customText)
+    }
+
+    implicitWidth: Math.min(Math.ceil(path.implicitWidth) + 20, 200) + 24
+    implicitHeight: 28
+    activeFocusOnTab: true
+    Keys.onSpacePressed: chooser.open()
+    Keys.onReturnPressed: chooser.open()
+
+    Rectangle {
+        anchors.fill: parent
+        radius: 6
+        color: pointer.hovered ? KorUI.block01 : "transparent"
+        border { width: selector.activeFocus ? 1 : 0; color: KorUI.brandGreen }
+    }
+    CustomText {
+        id: path
+        width: parent.width - 24
+        height: parent.height
+        leftPadding: 6
+        text: selector.txt
+        horizontalAlignment: Text.AlignLeft
+        colorNormal: KorUI.text02
+        colorDisable: KorUI.text04
+        truncatedToolTipEnabled: true
+    }
+    KorIconText {
+        anchors { right: parent.right; rightMargin: 2; verticalCenter: parent.verticalCenter }
+        width: 20
+        height: 20
+        text: KorIcon.iconFolder
+        colorNormal: KorUI.text02
+    }
+    HoverHandler {
+        id: pointer
+        cursorShape: Qt.PointingHandCursor
+    }
+    TapHandler { onTapped: chooser.open() }
+    FolderDialog {
+        id: chooser
+        title: TS.korTr("Select Save Destination")
+        folder: (selector.txt.startsWith("/") ? "file://" : "file:///") + selector.txt
+        onAccepted: selector.choose(folder)
+    }
+}

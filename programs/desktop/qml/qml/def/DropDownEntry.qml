@@ -1,0 +1,39 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import KorIcon 1.0
+import KorUI 1.0
+import "../custom"
+
+/// A line of a drop-down list.
+ItemDelegate {
+    id: entry
+
+    property bool current: false
+
+    height: 40
+    contentItem: null
+    background: Rectangle {
+        radius: 8
+        color: entry.hovered || entry.pressed || entry.highlighted ? KorUI.block01 : "transparent"
+
+        CustomText {
+            anchors.fill: parent
+            leftPadding: 8
+            rightPadding: 32
+            text: entry.text
+            font.pixelSize: 13
+            horizontalAlignment: Text.AlignLeft
+            colorNormal: entry.current || entry.hovered || entry.pressed || entry.highlighted ? KorUI.text01
+                                                                                              : KorUI.text02
+            colorDisable: KorUI.text04
+            truncatedToolTipEnabled: true
+        }
+        KorIconText {
+            anchors { right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter }
+            width: 16
+            height: 16
+            visible: entry.current
+            text: KorIcon.iconDuigou
+        }
+    }
+}
