@@ -7,13 +7,10 @@
 #include <numbers>
 #include <thread>
 
-#include <fcntl.h>
-#include <sys/mman.h>
-#include <unistd.h>
-
 #include "camsim/jpeg_rows.h"
 #include "camsim/panorama.h"
 #include "camsim/people.h"
+#include "platform/linux/system/mapped_file.h"
 #include "platform/system/folders.h"
 
 namespace room {
@@ -73,23 +70,19 @@ private:
     static constexpr std::size_t kPixels = std::size_t{panorama::kWidth} * panorama::kHeight;
     static constexpr std::size_t kBytes = kPixels * 3 / 2;
 
-    Panorama() {
-        const auto path = platform::folders::program() / "camsim_room.yuv";
-        const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-        const bool whole = file >= 0 && ::lseek(file, 0, SEEK_END) == static_cast<off_t>(kBytes);
-        void* planes = whole ? ::mmap(nullptr, kBytes, PROT_READ, MAP_SHARED, file, 0) : MAP_FAILED;
-        if (file >= 0) ::close(file);
-        if (planes != MAP_FAILED) {
-            planes_ = static_cast<const std::uint8_t*>(planes);
+    Panorama() : file_(platform::folders::program() / "camsim_room.yuv") {
+        if (file_.content().size() == kBytes) {
+            planes_ = reinterpret_cast<const std::uint8_t*>(file_.content().data());
             return;
         }
-        std::fprintf(stderr, "camsim: %s is missing: the room is grey\n", path.c_str());
+        std::fputs("camsim: camsim_room.yuv isn't beside the program: the room is grey\n", stderr);
         grey_.assign(kBytes, 128);
         planes_ = grey_.data();
     }
 
-    const std::uint8_t* planes_ = nullptr;
+    platform::MappedFile file_;
     std::vector<std::uint8_t> grey_;
+    const std::uint8_t* planes_ = nullptr;
 };
 
 /// Where the corners of small squares of the picture lie in the panorama; between them it is nearly even.
