@@ -36,11 +36,11 @@ def rows(program):
         side, *variants = side.split("/")
         path = ", ".join([path, *(v.replace(":", " ") for v in variants if v != "real_time")])
         sides.setdefault(path, {})[side] = (time, label)
-    for path, times in sides.items():
+    for path, times in sorted(sides.items()):
         if "ours" not in times or len(times) < 2:
             sys.exit(f'bench: "{path}" needs a benchmark named "ours" and one of a peer')
         ours, _ = times.pop("ours")
-        for peer, (time, goal) in times.items():
+        for peer, (time, goal) in sorted(times.items()):
             yield path, ours, peer, time, goal
 
 

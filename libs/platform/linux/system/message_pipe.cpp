@@ -10,7 +10,6 @@
 
 #include <fcntl.h>
 #include <linux/sockios.h>
-#include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
@@ -19,14 +18,13 @@
 
 #include "platform/linux/system/descriptor.h"
 #include "platform/linux/system/named_file.h"
+#include "platform/linux/system/poll_for.h"
 
 /// Each end that a client can take is a socket file in the pipe's folder. It has room for one client, who
 /// takes the file away; so the files there are the free ends. The pipe itself exists as long as a server
 /// holds its named file.
 namespace platform {
 namespace {
-
-using Clock = std::chrono::steady_clock;
 
 /// Ends the waits of other threads, from now on.
 class Cancellation {
@@ -45,17 +43,12 @@ PipeResult failure(PipeStatus status, int error) {
 /// Waits until the socket is ready for the events.
 PipeResult waitFor(int socket, short events, const Cancellation& cancellation,
                    std::chrono::milliseconds time) {
-    const auto end = Clock::now() + time;
     std::array<pollfd, 2> both{{{cancellation.descriptor(), POLLIN, 0}, {socket, events, 0}}};
-    while (true) {
-        const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
-        const int ready = poll(both.data(), both.size(),
-                               time < time.zero() ? -1 : std::max<int>(0, static_cast<int>(left)));
-        if (ready < 0 && errno != EINTR) return failure(PipeStatus::Failed, errno);
-        if (ready == 0) return failure(PipeStatus::TimedOut, ETIMEDOUT);
-        if (ready > 0)
-            return both[0].revents ? failure(PipeStatus::Cancelled, ECANCELED) : PipeResult{PipeStatus::Ok};
-    }
+    const int ready = pollFor(both, time);
+    if (ready < 0) return failure(PipeStatus::Failed, errno);
+    if (ready == 0) return failure(PipeStatus::TimedOut, ETIMEDOUT);
+    if (both[0].revents) return failure(PipeStatus::Cancelled, ECANCELED);
+    return {PipeStatus::Ok};
 }
 
 /// One side of a connection. Each packet begins with a byte of its own, which tells an empty message from the
@@ -224,8 +217,11 @@ public:
         if (!free_) return failure(PipeStatus::Failed, errno);
         if (const PipeResult ready = waitFor(free_->socket(), POLLIN, cancellation_, kForEver); !ready)
             return ready;
-        connection_.emplace(free_->accept());
+        Descriptor client = free_->accept();
+        const int error = errno;
         free_.reset();
+        if (!client) return failure(PipeStatus::Failed, error);
+        connection_.emplace(std::move(client));
         return {PipeStatus::Ok};
     }
 
@@ -264,7 +260,7 @@ public:
             waits.assign(1, {stop_.descriptor(), POLLIN, 0});
             for (const End& end : ends_)
                 waits.push_back({end.socket(), POLLIN, 0});
-            if (poll(waits.data(), waits.size(), -1) < 0 && errno != EINTR) return;
+            if (pollFor(waits, kForEver) < 0) return;
             if (waits[0].revents) return;
             for (std::size_t i = 0; i < ends_.size(); ++i) {
                 if (waits[i + 1].revents) ends_[i].goOn(answer, stop_);
@@ -283,8 +279,9 @@ private:
 
         void goOn(const Answer& answer, const Cancellation& stop) {
             if (free) {
-                connection.emplace(free->accept());
+                Descriptor client = free->accept();
                 free.reset();
+                if (client) connection.emplace(std::move(client));
                 return;
             }
             std::array<std::byte, kPipeMessageLimit> message;
@@ -371,11 +368,11 @@ PipeClient::Opened PipeClient::open(const std::string& name) {
 }
 
 PipeStatus PipeClient::waitFree(const std::string& name, std::chrono::milliseconds time) {
-    const auto end = Clock::now() + time;
+    const auto end = std::chrono::steady_clock::now() + time;
     while (true) {
         if (!pipeExists(name)) return PipeStatus::NotFound;
         if (!freeEnds(name).empty()) return PipeStatus::Ok;
-        if (Clock::now() >= end) return PipeStatus::TimedOut;
+        if (std::chrono::steady_clock::now() >= end) return PipeStatus::TimedOut;
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
 }

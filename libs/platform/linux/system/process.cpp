@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <mutex>
 
-#include <poll.h>
 #include <pthread.h>
 #include <signal.h>
 #include <spawn.h>
@@ -12,6 +11,7 @@
 #include <unistd.h>
 
 #include "platform/linux/system/descriptor.h"
+#include "platform/linux/system/poll_for.h"
 
 namespace platform {
 namespace {
@@ -113,14 +113,8 @@ std::uint32_t ChildProcess::id() const {
 
 ProcessWait ChildProcess::wait(std::chrono::milliseconds time, int& exitCode) {
     if (!process_->exitCode) {
-        const auto end = std::chrono::steady_clock::now() + time;
         pollfd ended{process_->ended.get(), POLLIN, 0};
-        int ready = 0;
-        do {
-            const auto left =
-                std::chrono::ceil<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
-            ready = poll(&ended, 1, time.count() < 0 ? -1 : std::max(0, static_cast<int>(left.count())));
-        } while (ready < 0 && errno == EINTR);
+        const int ready = pollFor({&ended, 1}, time);
         if (ready == 0) return ProcessWait::TimedOut;
         int status = 0;
         if (ready < 0 || waitpid(process_->id, &status, 0) < 0) return ProcessWait::Failed;
