@@ -136,6 +136,48 @@ TEST_F(MessagePipeTest, EleventhClientOfTenEndsIsToldBusy) {
     server->stop();
 }
 
+TEST_F(MessagePipeTest, CrowdOfClientsIsServedInTurn) {
+    constexpr int kClients = 8;
+    constexpr int kExchanges = 50;
+    const auto held = PipeServerEnd::create(name_);  // So that the pipe exists all the time.
+    const auto taken = PipeClient::open(name_).client;
+    ASSERT_TRUE(taken);
+    const std::jthread server([&] {
+        std::vector<std::jthread> connections;
+        for (int i = 0; i < kClients * kExchanges; ++i) {
+            std::shared_ptr<PipeServerEnd> end = PipeServerEnd::create(name_);
+            ASSERT_TRUE(end && end->accept());
+            connections.emplace_back([end] {
+                Bytes message(kPipeMessageLimit);
+                const auto read = end->read(message);
+                EXPECT_TRUE(read);
+                EXPECT_TRUE(end->write(std::span(message).first(read.size)));
+                end->flush();
+            });
+        }
+    });
+    std::vector<std::jthread> clients;
+    for (int i = 0; i < kClients; ++i) {
+        clients.emplace_back([&, i] {
+            for (int k = 0; k < kExchanges; ++k) {
+                auto opened = PipeClient::open(name_);
+                while (opened.status == PipeStatus::Busy) {
+                    ASSERT_EQ(PipeClient::waitFree(name_, 60s), PipeStatus::Ok);
+                    opened = PipeClient::open(name_);
+                }
+                ASSERT_TRUE(opened.client);
+                const Bytes message(static_cast<std::size_t>(i * 100 + k), std::byte(i));
+                Bytes answer(kPipeMessageLimit);
+                ASSERT_TRUE(opened.client->write(message));
+                const auto read = opened.client->read(answer, 60s);
+                ASSERT_TRUE(read);
+                answer.resize(read.size);
+                ASSERT_EQ(answer, message);
+            }
+        });
+    }
+}
+
 TEST_F(MessagePipeTest, WorksBelowAVeryLongFolder) {
     const auto longFolder = pc_.pc() / std::string(120, 'f') / std::string(120, 'g');
     std::filesystem::create_directories(longFolder);
