@@ -222,9 +222,13 @@ std::string Camera::nameOf(int set, int control) {
 
 Camera::Obstacle Camera::obstacle(const std::string& control) {
     const std::lock_guard lock(mutex_);
-    const auto fault = faults_.find(control);
-    if (fault == faults_.end()) return {};
-    return {.delay = std::chrono::milliseconds(fault->second.delay), .silent = fault->second.hang};
+    const Fault fault = faultOf(control);
+    return {.delay = std::chrono::milliseconds(fault.delay), .silent = fault.hang};
+}
+
+Camera::Fault Camera::faultOf(const std::string& control) const {
+    const auto found = faults_.find(control);
+    return found == faults_.end() ? Fault{} : found->second;
 }
 
 Camera::Answer Camera::getProperty(std::uint64_t plugging, const PropertyHead& property, bool onlyLength) {
@@ -233,7 +237,7 @@ Camera::Answer Camera::getProperty(std::uint64_t plugging, const PropertyHead& p
     const char unit = unitOf(property);
     Answer answer;
     if (unit) {
-        if (faults_[std::string(1, unit)].refuse) return {.result = device_result::kUnknownUnit};
+        if (faultOf(std::string(1, unit)).refuse) return {.result = device_result::kUnknownUnit};
         const auto selector = static_cast<int>(property.id);
         if (!lengthOf(unit, selector)) return {.result = device_result::kUnknownSelector};
         answer = readUnit(unit, selector, onlyLength);
@@ -241,7 +245,7 @@ Camera::Answer Camera::getProperty(std::uint64_t plugging, const PropertyHead& p
         answer = readStandardProperty(property, onlyLength);
         if (answer.result < 0) return answer;
     }
-    const Fault& fault = faults_[nameOf(property)];
+    const Fault fault = faultOf(nameOf(property));
     if (fault.length) {
         answer.length = *fault.length;
         answer.value.resize(*fault.length);
@@ -257,13 +261,13 @@ DeviceResult Camera::setProperty(std::uint64_t plugging, const PropertyHead& pro
     const char unit = unitOf(property);
     const auto selector = static_cast<int>(property.id);
     if (unit) {
-        if (faults_[std::string(1, unit)].refuse) return device_result::kUnknownUnit;
+        if (faultOf(std::string(1, unit)).refuse) return device_result::kUnknownUnit;
         const auto length = lengthOf(unit, selector);
         if (!length) return device_result::kUnknownSelector;
         value.resize(*length);
         log(nameOf(property) + " " + toHex(value));
     }
-    if (faults_[nameOf(property)].refuse) return device_result::kFailed;
+    if (faultOf(nameOf(property)).refuse) return device_result::kFailed;
     const bool accepted = unit ? writeUnit(unit, selector, value) : writeStandardProperty(property, value);
     return accepted ? device_result::kOk : device_result::kFailed;
 }
@@ -305,7 +309,7 @@ DeviceResult Camera::controlRange(std::uint64_t plugging, int set, int control, 
     const std::lock_guard lock(mutex_);
     if (!answers(plugging)) return device_result::kNotWorking;
     const StandardControl* found = findStandard(set, control);
-    if (!found || control == kPowerLine || faults_[std::string(found->name)].refuse) {
+    if (!found || control == kPowerLine || faultOf(std::string(found->name)).refuse) {
         return device_result::kUnknownSelector;
     }
     range = found->range;
@@ -394,7 +398,7 @@ DeviceResult Camera::pins(std::uint64_t plugging, std::vector<simulated::WirePin
 
 Camera::StreamStart Camera::beginStream(std::uint64_t plugging, int width, int height, int fps) {
     const std::lock_guard lock(mutex_);
-    if (!answers(plugging) || faults_["stream"].refuse) return StreamStart::Refused;
+    if (!answers(plugging) || faultOf("stream").refuse) return StreamStart::Refused;
     if (busy_ || (streams_ > 0 && !oneFormat_)) return StreamStart::InUse;
     ++streams_;
     streamFormat_ = {width, height, fps};
@@ -408,7 +412,7 @@ void Camera::endStream() {
 
 bool Camera::openMicrophone() {
     const std::lock_guard lock(mutex_);
-    if (bus_ != Bus::Video || model_.productId == 0 || faults_["microphone"].refuse) return false;
+    if (bus_ != Bus::Video || model_.productId == 0 || faultOf("microphone").refuse) return false;
     ++microphones_;
     return true;
 }
@@ -420,7 +424,7 @@ void Camera::closeMicrophone() {
 
 bool Camera::isMuted() {
     const std::lock_guard lock(mutex_);
-    return faults_["microphone"].hang;
+    return faultOf("microphone").hang;
 }
 
 bool Camera::isThere(std::uint64_t plugging) {

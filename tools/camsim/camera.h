@@ -124,6 +124,7 @@ private:
         int polls = 0;
     };
 
+    Fault faultOf(const std::string& control) const;
     Time now() const;
     void enterBus(Bus bus);
     void leaveBus();

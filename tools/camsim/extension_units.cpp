@@ -168,7 +168,7 @@ Bytes Camera::videoMode() {
     Bytes value(62);
     value[0] = static_cast<std::uint8_t>(mode);
     value[1] = static_cast<std::uint8_t>(status);
-    const auto length = faults_["A2"].length;
+    const auto length = faultOf("A2").length;
     if (whiteboard && status == 2) {
         std::copy_n(whiteboard_.begin(), length == 46 ? 44 : 36, value.begin() + 2);
         if (length == 46) return value;

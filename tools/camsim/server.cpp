@@ -48,125 +48,144 @@ Server::~Server() {
 }
 
 void Server::accept() {
-    for (;;) {
-        Descriptor end = nextCaller(listener_);
-        if (stopping_) return;
-        std::erase_if(connections_, [](Connection& connection) {
-            if (connection.ended) connection.thread.join();
-            return connection.ended.load();
-        });
-        if (!end) continue;
-        Connection& connection = connections_.emplace_back();
-        connection.link = Link(std::move(end));
-        connection.thread = std::thread([this, &connection] {
-            serve(connection.link);
-            connection.link.hangUp();
-            connection.ended = true;
-        });
-    }
-}
-
-void Server::serve(Link& link) {
-    Head head;
-    while (link.receive(head)) {
-        const auto [set, control, value, flags] =
-            std::array{head.numbers[0], head.numbers[1], head.numbers[2], head.numbers[3]};
-        Head answer{.call = head.call};
-        Bytes data;
-        std::string controlName;
-        switch (head.call) {
-            case Call::Describe: {
-                const std::string text = toText(camera_.description());
-                data.assign(text.begin(), text.end());
-                break;
-            }
-            case Call::Script:
-                answerScript(link, head);
-                continue;
-            case Call::GetProperty:
-            case Call::SetProperty: {
-                PropertyHead property;
-                if (!readProperty(link, head, property, data)) return;
-                controlName = Camera::nameOf(property);
-                if (head.call == Call::SetProperty) {
-                    answer.result = camera_.setProperty(head.plugging, property, std::move(data));
-                    data.clear();
-                    break;
-                }
-                Camera::Answer got = camera_.getProperty(head.plugging, property, head.numbers[0] == 0);
-                answer.result = got.result;
-                answer.numbers[0] = static_cast<std::int32_t>(got.length);
-                data = std::move(got.value);
-                data.resize(std::min<std::size_t>(data.size(),
-                                                  static_cast<std::size_t>(std::max(head.numbers[0], 0))));
-                break;
-            }
-            case Call::GetRange: {
-                controlName = Camera::nameOf(set, control);
-                platform::ControlRange range;
-                answer.result = camera_.controlRange(head.plugging, set, control, range);
-                answer.numbers = {range.min, range.max, range.step, range.defaultValue, range.capabilities};
-                break;
-            }
-            case Call::GetControl:
-                controlName = Camera::nameOf(set, control);
-                answer.result =
-                    camera_.getControl(head.plugging, set, control, answer.numbers[0], answer.numbers[1]);
-                break;
-            case Call::SetControl:
-                controlName = Camera::nameOf(set, control);
-                answer.result = camera_.setControl(head.plugging, set, control, value, flags);
-                break;
-            case Call::Pins: {
-                std::vector<WirePinEntry> pins;
-                answer.result = camera_.pins(head.plugging, pins);
-                const auto* begin = reinterpret_cast<const std::uint8_t*>(pins.data());
-                data.assign(begin, begin + pins.size() * sizeof(WirePinEntry));
-                break;
-            }
-            case Call::Stream:
-                streamPictures(camera_, link, head);
-                return;
-            case Call::Microphone:
-                streamSound(camera_, link, head);
-                return;
-            case Call::Watch:
-                watch(link);
-                return;
-            case Call::UsbOpen:
-                answer.result = camera_.usbPresent() ? 0 : -1;
-                answer.plugging = camera_.plugging();
-                break;
-            case Call::UsbControl:
-                if (head.size > kLongestProperty) return;
-                data.resize(head.size);
-                if (!link.read(std::as_writable_bytes(std::span(data)))) return;
-                controlName = "usb" + std::to_string(head.numbers[2]);
-                if (head.size == 0)
-                    data.resize(static_cast<std::size_t>(std::clamp(head.numbers[4], 0, 4096)));
-                answer.result = camera_.usbRequest(head.plugging, head.numbers[0], head.numbers[2], data);
-                if (head.size != 0 || answer.result < 0) data.clear();
-                break;
-            case Call::UsbBulk:
-                usbBulk(link, head);
-                continue;
-            case Call::DiskEject:
-                answer.result = camera_.ejectDisk() ? 0 : -1;
-                break;
-            default:
-                return;
+    // Most callers only ask what there is. They are answered here; whoever wants more gets a thread.
+    std::list<Link> callers;
+    while (!stopping_) {
+        std::vector<pollfd> sources{{.fd = listener_.get(), .events = POLLIN}};
+        for (const Link& caller : callers)
+            sources.push_back({.fd = caller.descriptor(), .events = POLLIN});
+        if (::poll(sources.data(), sources.size(), -1) <= 0) continue;
+        auto caller = callers.begin();
+        for (std::size_t i = 1; i < sources.size(); ++i) {
+            const auto current = caller++;
+            if (sources[i].revents && !answerCaller(*current)) callers.erase(current);
         }
-        const Camera::Obstacle obstacle =
-            controlName.empty() ? Camera::Obstacle{} : camera_.obstacle(controlName);
-        if (obstacle.delay.count() > 0) std::this_thread::sleep_for(obstacle.delay);
-        if (obstacle.silent) continue;
-        if (!link.send(answer, std::as_bytes(std::span(data)))) return;
+        if (!sources[0].revents) continue;
+        if (Descriptor end = nextCaller(listener_)) callers.emplace_back(std::move(end));
     }
 }
 
-void Server::answerScript(Link& link, const Head& question) {
+bool Server::answerCaller(Link& caller) {
+    Head question;
+    if (!caller.receive(question)) return false;
+    if (question.call == Call::Describe) {
+        const std::string text = toText(camera_.description());
+        return caller.send({.call = question.call}, std::as_bytes(std::span(text)));
+    }
+    std::erase_if(connections_, [](Connection& connection) {
+        if (connection.ended) connection.thread.join();
+        return connection.ended.load();
+    });
+    Connection& connection = connections_.emplace_back();
+    connection.link = std::move(caller);
+    connection.thread = std::thread([this, &connection, question] {
+        Head head = question;
+        while (answer(connection.link, head) && connection.link.receive(head)) {
+        }
+        connection.link.hangUp();
+        connection.ended = true;
+    });
+    return false;
+}
+
+bool Server::answer(Link& link, const Head& question) {
+    Head answer{.call = question.call};
+    switch (question.call) {
+        case Call::GetProperty:
+        case Call::SetProperty:
+            return answerProperty(link, question);
+        case Call::GetRange:
+        case Call::GetControl:
+        case Call::SetControl:
+            return answerControl(link, question);
+        case Call::Pins: {
+            std::vector<WirePinEntry> pins;
+            answer.result = camera_.pins(question.plugging, pins);
+            return link.send(answer, std::as_bytes(std::span(pins)));
+        }
+        case Call::Script:
+            return answerScript(link, question);
+        case Call::UsbControl:
+            return answerUsbRequest(link, question);
+        case Call::UsbBulk:
+            return answerUsbBulk(link, question);
+        case Call::DiskEject:
+            answer.result = camera_.ejectDisk() ? 0 : -1;
+            return link.send(answer);
+        case Call::Stream:
+            streamPictures(camera_, link, question);
+            return false;
+        case Call::Microphone:
+            streamSound(camera_, link, question);
+            return false;
+        case Call::Watch:
+            watch(link);
+            return false;
+        default:
+            return false;
+    }
+}
+
+/// Sends an answer, unless a script has put something between the camera and the program.
+bool Server::reply(Link& link, const std::string& control, const Head& answer,
+                   std::span<const std::uint8_t> data) {
+    const Camera::Obstacle obstacle = camera_.obstacle(control);
+    if (obstacle.delay.count() > 0) std::this_thread::sleep_for(obstacle.delay);
+    return obstacle.silent || link.send(answer, std::as_bytes(data));
+}
+
+bool Server::answerProperty(Link& link, const Head& question) {
+    PropertyHead property;
+    Bytes value;
+    if (!readProperty(link, question, property, value)) return false;
+    Head answer{.call = question.call};
+    if (question.call == Call::SetProperty) {
+        answer.result = camera_.setProperty(question.plugging, property, std::move(value));
+        return reply(link, Camera::nameOf(property), answer);
+    }
+    const auto room = static_cast<std::size_t>(std::max(question.numbers[0], 0));
+    const Camera::Answer got = camera_.getProperty(question.plugging, property, room == 0);
+    answer.result = got.result;
+    answer.numbers[0] = static_cast<std::int32_t>(got.length);
+    return reply(link, Camera::nameOf(property), answer,
+                 std::span(got.value).first(std::min(got.value.size(), room)));
+}
+
+bool Server::answerControl(Link& link, const Head& question) {
+    const auto [set, control, value, flags] =
+        std::array{question.numbers[0], question.numbers[1], question.numbers[2], question.numbers[3]};
+    Head answer{.call = question.call};
+    if (question.call == Call::SetControl) {
+        answer.result = camera_.setControl(question.plugging, set, control, value, flags);
+    } else if (question.call == Call::GetControl) {
+        answer.result =
+            camera_.getControl(question.plugging, set, control, answer.numbers[0], answer.numbers[1]);
+    } else {
+        platform::ControlRange range;
+        answer.result = camera_.controlRange(question.plugging, set, control, range);
+        answer.numbers = {range.min, range.max, range.step, range.defaultValue, range.capabilities};
+    }
+    return reply(link, Camera::nameOf(set, control), answer);
+}
+
+bool Server::answerUsbRequest(Link& link, const Head& question) {
+    constexpr int kDirectionIn = 0x80;
+    const auto [type, request, value, index, length] =
+        std::array{question.numbers[0], question.numbers[1], question.numbers[2], question.numbers[3],
+                   question.numbers[4]};
+    if (length < 0 || static_cast<std::size_t>(length) > kLongestProperty) return false;
+    Bytes data(static_cast<std::size_t>(length));
+    const bool in = type & kDirectionIn;
+    if (question.size != (in ? 0 : data.size())) return false;
+    if (!in && !link.read(std::as_writable_bytes(std::span(data)))) return false;
+    const int result = camera_.usbRequest(question.plugging, type, value, data);
+    if (!in || result < 0) data.clear();  // Only what was asked for goes back.
+    return reply(link, "usb" + std::to_string(value), {.call = question.call, .result = result}, data);
+}
+
+bool Server::answerScript(Link& link, const Head& question) {
     std::string text(std::min<std::size_t>(question.size, kLongestScript), '\0');
-    if (text.size() != question.size || !link.read(std::as_writable_bytes(std::span(text)))) return;
+    if (text.size() != question.size || !link.read(std::as_writable_bytes(std::span(text)))) return false;
     const std::vector<std::string> words = splitWords(text);
     const std::string verb = words.empty() ? "" : words[0];
     std::string output;
@@ -193,7 +212,7 @@ void Server::answerScript(Link& link, const Head& question) {
     } else {
         answer.result = -1;
     }
-    link.send(answer, std::as_bytes(std::span(output)));
+    return link.send(answer, std::as_bytes(std::span(output)));
 }
 
 void Server::watch(Link& link) {
@@ -208,15 +227,15 @@ void Server::watch(Link& link) {
     }
 }
 
-void Server::usbBulk(Link& link, const Head& question) {
+bool Server::answerUsbBulk(Link& link, const Head& question) {
     constexpr int kDirectionIn = 0x80;
     constexpr int kLookAgain = 5;  // Milliseconds.
     const auto length = static_cast<std::size_t>(std::max(question.numbers[1], 0));
     if (!(question.numbers[0] & kDirectionIn)) {
         std::vector<std::byte> data(std::min(length, kLongestBulk));
-        if (question.size != data.size() || !link.read(data)) return link.hangUp();
-        link.send({.call = question.call, .result = camera_.usbWrite(question.plugging, data)});
-        return;
+        if (question.size != data.size() || !link.read(data)) return false;
+        const int result = camera_.usbWrite(question.plugging, data);
+        return reply(link, "usb_out", {.call = question.call, .result = result});
     }
     // A device with nothing to send lets the other end wait, until that gives up.
     pollfd end{.fd = link.descriptor(), .events = POLLIN};
@@ -224,7 +243,7 @@ void Server::usbBulk(Link& link, const Head& question) {
         const Camera::Outgoing outgoing = camera_.usbRead(question.plugging, length);
         if (outgoing.result == 0 && outgoing.data.empty()) continue;
         const int result = outgoing.result < 0 ? outgoing.result : static_cast<int>(outgoing.data.size());
-        link.send({.call = question.call, .result = result}, std::as_bytes(outgoing.data));
-        return;
+        return reply(link, "usb_in", {.call = question.call, .result = result}, outgoing.data);
     } while (::poll(&end, 1, kLookAgain) == 0);
+    return false;
 }

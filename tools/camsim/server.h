@@ -24,10 +24,19 @@ private:
     };
 
     void accept();
-    void serve(platform::simulated::Link& link);
-    void answerScript(platform::simulated::Link& link, const platform::simulated::Head& question);
+    /// False when the caller has hung up or got a connection of its own.
+    bool answerCaller(platform::simulated::Link& caller);
+
+    // Each returns whether the connection goes on.
+    bool answer(platform::simulated::Link& link, const platform::simulated::Head& question);
+    bool answerProperty(platform::simulated::Link& link, const platform::simulated::Head& question);
+    bool answerControl(platform::simulated::Link& link, const platform::simulated::Head& question);
+    bool answerScript(platform::simulated::Link& link, const platform::simulated::Head& question);
+    bool answerUsbRequest(platform::simulated::Link& link, const platform::simulated::Head& question);
+    bool answerUsbBulk(platform::simulated::Link& link, const platform::simulated::Head& question);
+    bool reply(platform::simulated::Link& link, const std::string& control,
+               const platform::simulated::Head& answer, std::span<const std::uint8_t> data = {});
     void watch(platform::simulated::Link& link);
-    void usbBulk(platform::simulated::Link& link, const platform::simulated::Head& question);
 
     Camera& camera_;
     platform::simulated::Descriptor listener_;

@@ -104,7 +104,7 @@ int Camera::usbRequest(std::uint64_t plugging, int type, int value, Bytes& data)
     const bool out = type == kOut;
     if (!out && type != kIn) return kErrorPipe;
     if (out) log("usb" + std::to_string(value) + " " + toHex(data));
-    if (faults_["usb" + std::to_string(value)].refuse) return kErrorPipe;
+    if (faultOf("usb" + std::to_string(value)).refuse) return kErrorPipe;
     const auto size = static_cast<int>(data.size());
 
     switch (value) {

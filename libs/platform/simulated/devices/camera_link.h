@@ -34,7 +34,6 @@ enum class Call : std::uint32_t {
     Microphone,  ///< `numbers`: channels; then Samples until the connection ends.
     Samples,
     Watch,       ///< An empty message for each device that comes or goes.
-    UsbOpen,     ///< Answer 0 when the camera is in its vendor USB mode.
     UsbClaim,    ///< `numbers`: interface, 1 claim or 0 release.
     UsbControl,  ///< `numbers`: type, request, value, index, length, time in ms; data both ways.
     UsbBulk,     ///< `numbers`: endpoint, length, time in ms; data both ways.
