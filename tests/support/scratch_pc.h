@@ -18,6 +18,7 @@ public:
         set("XDG_DATA_HOME", home() / ".local/share");
         set("XDG_CONFIG_HOME", home() / ".config");
         set("XDG_CACHE_HOME", home() / ".cache");
+        set("PULSE_SERVER", folder_ / "no-sound-server");
         std::filesystem::create_directories(folder_ / "pc");
     }
     ~ScratchPc() {

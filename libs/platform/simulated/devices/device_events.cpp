@@ -1,4 +1,4 @@
-#include "platform/devices/device_events.h"
+#include "platform/simulated/devices/device_events.h"
 
 #include <cstdlib>
 #include <map>
@@ -105,7 +105,7 @@ private:
 
 }  // namespace
 
-std::unique_ptr<DeviceWatch> DeviceWatch::create(std::function<void()> onChange) {
+std::unique_ptr<DeviceWatch> simulated::watchDevices(std::function<void()> onChange) {
     return std::make_unique<SimulatedWatch>(std::move(onChange));
 }
 

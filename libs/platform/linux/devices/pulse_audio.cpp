@@ -1,0 +1,364 @@
+#include "platform/linux/devices/pulse_audio.h"
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <thread>
+#include <utility>
+
+#include <pulse/pulseaudio.h>
+
+#include "platform/system/process.h"
+
+namespace platform::pulse {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+constexpr auto kAnswerTime = 2s;
+
+/// A connection to the sound server. One thread at a time uses it; answers arrive only while it waits.
+class Server {
+public:
+    /// Null without a server.
+    static std::unique_ptr<Server> connect() {
+        std::unique_ptr<Server> server(new Server);
+        const int answer = pa_context_connect(server->context_, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
+        const auto state = [&] { return pa_context_get_state(server->context_); };
+        if (answer < 0 || !server->wait(kAnswerTime, [&] {
+                return state() == PA_CONTEXT_READY || !PA_CONTEXT_IS_GOOD(state());
+            })) {
+            return nullptr;
+        }
+        return state() == PA_CONTEXT_READY ? std::move(server) : nullptr;
+    }
+    ~Server() {
+        pa_context_disconnect(context_);
+        pa_context_unref(context_);
+        pa_mainloop_free(loop_);
+    }
+
+    pa_context* context() const { return context_; }
+
+    /// Waits until the condition holds; false when it doesn't in time.
+    template <class Condition>
+    bool wait(Clock::duration time, Condition condition) {
+        const auto end = Clock::now() + time;
+        while (!condition()) {
+            const auto left = std::chrono::duration_cast<std::chrono::microseconds>(end - Clock::now());
+            if (left <= 0us || !turn(left)) return condition();
+        }
+        return true;
+    }
+
+    /// Waits for one event at most; false when the connection can't go on.
+    bool turn(std::chrono::microseconds time) {
+        return pa_mainloop_prepare(loop_, static_cast<int>(time.count())) >= 0 &&
+               pa_mainloop_poll(loop_) >= 0 && pa_mainloop_dispatch(loop_) >= 0 &&
+               PA_CONTEXT_IS_GOOD(pa_context_get_state(context_));
+    }
+
+    /// Waits for a request to be answered in full.
+    bool finish(pa_operation* operation) {
+        if (!operation) return false;
+        const bool done =
+            wait(kAnswerTime, [&] { return pa_operation_get_state(operation) != PA_OPERATION_RUNNING; }) &&
+            pa_operation_get_state(operation) == PA_OPERATION_DONE;
+        if (!done) pa_operation_cancel(operation);
+        pa_operation_unref(operation);
+        return done;
+    }
+
+    /// Ends another thread's waiting.
+    void wakeUp() { pa_mainloop_wakeup(loop_); }
+
+private:
+    Server() : context_(pa_context_new(pa_mainloop_get_api(loop_), ownProgramFile().filename().c_str())) {}
+
+    pa_mainloop* const loop_ = pa_mainloop_new();
+    pa_context* const context_;
+};
+
+struct Source {
+    std::string name;
+    std::string description;
+    std::uint32_t index = 0;
+    bool isLoudspeaker = false;
+    bool pluggedIn = true;
+    pa_sample_spec samples{};
+    pa_channel_map channels{};
+    pa_cvolume volume{};
+};
+
+void appendSource(pa_context*, const pa_source_info* info, int, void* list) {
+    if (!info) return;
+    static_cast<std::vector<Source>*>(list)->push_back(
+        {.name = info->name,
+         .description = info->description ? info->description : "",
+         .index = info->index,
+         .isLoudspeaker = info->monitor_of_sink != PA_INVALID_INDEX,
+         .pluggedIn = !info->active_port || info->active_port->available != PA_PORT_AVAILABLE_NO,
+         .samples = info->sample_spec,
+         .channels = info->channel_map,
+         .volume = info->volume});
+}
+
+std::optional<Source> findSource(Server& server, const std::string& name) {
+    std::vector<Source> found;
+    server.finish(pa_context_get_source_info_by_name(server.context(), name.c_str(), appendSource, &found));
+    return found.empty() ? std::nullopt : std::optional(found.front());
+}
+
+std::string defaultSource(Server& server, AudioSource source) {
+    std::pair<AudioSource, std::string> answer{source, ""};
+    const auto receive = [](pa_context*, const pa_server_info* info, void* data) {
+        auto& [kind, name] = *static_cast<std::pair<AudioSource, std::string>*>(data);
+        const char* chosen =
+            kind == AudioSource::Microphone ? info->default_source_name : info->default_sink_name;
+        if (chosen) name = chosen;
+    };
+    server.finish(pa_context_get_server_info(server.context(), receive, &answer));
+    const bool monitor = source == AudioSource::Loudspeaker && !answer.second.empty();
+    return monitor ? answer.second + ".monitor" : answer.second;
+}
+
+/// The source's own samples; kinds that only PulseAudio knows are converted by it.
+pa_sample_spec offeredSamples(const Source& source) {
+    pa_sample_spec samples = source.samples;
+    if (samples.format != PA_SAMPLE_S16NE && samples.format != PA_SAMPLE_S32NE)
+        samples.format = PA_SAMPLE_FLOAT32NE;
+    return samples;
+}
+
+AudioFormat formatOf(const pa_sample_spec& samples) {
+    return {.samples = samples.format == PA_SAMPLE_FLOAT32NE ? AudioFormat::Samples::Float
+                                                             : AudioFormat::Samples::Integer,
+            .bits = static_cast<int>(pa_sample_size(&samples)) * 8,
+            .channels = samples.channels,
+            .rate = static_cast<int>(samples.rate)};
+}
+
+class Capture final : public AudioCapture {
+public:
+    static std::unique_ptr<Capture> open(std::unique_ptr<Server> server, const Source& source,
+                                         AudioFailure& failure) {
+        const pa_sample_spec samples = offeredSamples(source);
+        pa_stream* stream = pa_stream_new(server->context(), "microphone", &samples, &source.channels);
+        if (!stream) {
+            failure = {.step = "Activate IAudioClient", .result = -pa_context_errno(server->context())};
+            return nullptr;
+        }
+        std::unique_ptr<Capture> capture(new Capture(std::move(server), stream, formatOf(samples)));
+        pa_buffer_attr buffer;
+        buffer.maxlength = static_cast<std::uint32_t>(pa_usec_to_bytes(PA_USEC_PER_SEC, &samples));
+        buffer.fragsize = static_cast<std::uint32_t>(pa_usec_to_bytes(10 * PA_USEC_PER_MSEC, &samples));
+        buffer.tlength = buffer.prebuf = buffer.minreq = static_cast<std::uint32_t>(-1);
+        // Without DONT_MOVE an unplugged microphone would quietly turn into another one.
+        const auto flags = static_cast<pa_stream_flags_t>(PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE);
+        const auto state = [&] { return pa_stream_get_state(stream); };
+        if (pa_stream_connect_record(stream, source.name.c_str(), &buffer, flags) < 0 ||
+            !capture->server_->wait(
+                kAnswerTime, [&] { return state() == PA_STREAM_READY || !PA_STREAM_IS_GOOD(state()); }) ||
+            state() != PA_STREAM_READY) {
+            failure = {.step = "Start", .result = -pa_context_errno(capture->server_->context())};
+            return nullptr;
+        }
+        return capture;
+    }
+    ~Capture() override {
+        pa_stream_disconnect(stream_);
+        pa_stream_unref(stream_);
+    }
+
+    const AudioFormat& format() const override { return format_; }
+
+    Read read(AudioPacket& packet, std::chrono::milliseconds wait) override {
+        if (holdsData_) pa_stream_drop(stream_);
+        holdsData_ = false;
+        const auto gone = [this] { return !PA_STREAM_IS_GOOD(pa_stream_get_state(stream_)); };
+        server_->wait(wait, [&] { return gone() || pa_stream_readable_size(stream_) > 0; });
+        if (gone()) return Read::Failed;
+        const void* data = nullptr;
+        std::size_t size = 0;
+        if (pa_stream_peek(stream_, &data, &size) < 0) return Read::Failed;
+        if (size == 0) return Read::Nothing;
+        holdsData_ = true;
+        // Without data it is a hole in the sound.
+        packet = {.data = {static_cast<const std::byte*>(data), data ? size : 0},
+                  .frames = static_cast<int>(size) / format_.frameBytes(),
+                  .silent = !data};
+        return Read::Samples;
+    }
+
+private:
+    Capture(std::unique_ptr<Server> server, pa_stream* stream, const AudioFormat& format)
+        : server_(std::move(server)), stream_(stream), format_(format) {}
+
+    const std::unique_ptr<Server> server_;
+    pa_stream* const stream_;
+    const AudioFormat format_;
+    bool holdsData_ = false;
+};
+
+/// Hears of the server's events on a thread of its own.
+class Subscription {
+public:
+    using OnEvent =
+        std::function<void(Server& server, pa_subscription_event_type_t event, std::uint32_t index)>;
+
+    Subscription(std::unique_ptr<Server> server, pa_subscription_mask_t events, OnEvent onEvent)
+        : server_(std::move(server)), onEvent_(std::move(onEvent)) {
+        pa_context_set_subscribe_callback(server_->context(), receive, this);
+        server_->finish(pa_context_subscribe(server_->context(), events, nullptr, nullptr));
+        thread_ = std::thread([this] { run(); });
+    }
+    ~Subscription() {
+        stop_ = true;
+        server_->wakeUp();
+        thread_.join();
+    }
+
+private:
+    static void receive(pa_context*, pa_subscription_event_type_t event, std::uint32_t index, void* self) {
+        static_cast<Subscription*>(self)->events_.emplace_back(event, index);
+    }
+    void run() {
+        while (!stop_ && server_->turn(1s)) {
+            // The receiver may ask the server, which brings further events.
+            for (const auto& [event, index] : std::exchange(events_, {}))
+                onEvent_(*server_, event, index);
+        }
+    }
+
+    const std::unique_ptr<Server> server_;
+    const OnEvent onEvent_;
+    std::vector<std::pair<pa_subscription_event_type_t, std::uint32_t>> events_;
+    std::atomic<bool> stop_ = false;
+    std::thread thread_;
+};
+
+class Volume final : public AudioVolume {
+public:
+    Volume(std::unique_ptr<Server> server, const Source& source, std::unique_ptr<Server> events,
+           std::function<void()> onChange)
+        : server_(std::move(server)),
+          name_(source.name),
+          subscription_(
+              std::move(events), PA_SUBSCRIPTION_MASK_SOURCE,
+              [own = source.index, onChange = std::move(onChange)](Server&, auto event, std::uint32_t index) {
+                  const bool changed =
+                      (event & PA_SUBSCRIPTION_EVENT_TYPE_MASK) == PA_SUBSCRIPTION_EVENT_CHANGE;
+                  if (changed && index == own) onChange();
+              }) {}
+
+    std::optional<float> get() override {
+        std::lock_guard lock(mutex_);
+        const auto source = findSource(*server_, name_);
+        if (!source) return std::nullopt;
+        return std::min(1.0f, static_cast<float>(pa_cvolume_avg(&source->volume)) / PA_VOLUME_NORM);
+    }
+    bool set(float volume) override {
+        std::lock_guard lock(mutex_);
+        const auto source = findSource(*server_, name_);
+        if (!source) return false;
+        pa_cvolume volumes;
+        pa_cvolume_set(&volumes, source->volume.channels,
+                       static_cast<pa_volume_t>(std::clamp(volume, 0.0f, 1.0f) * PA_VOLUME_NORM));
+        return server_->finish(pa_context_set_source_volume_by_name(server_->context(), name_.c_str(),
+                                                                    &volumes, nullptr, nullptr));
+    }
+
+private:
+    std::mutex mutex_;
+    const std::unique_ptr<Server> server_;
+    const std::string name_;
+    Subscription subscription_;
+};
+
+class PluggingWatch final : public DeviceWatch {
+public:
+    // Each loudspeaker is a source too, so this hears of every device once.
+    PluggingWatch(std::unique_ptr<Server> server, std::function<void()> onChange)
+        : subscription_(std::move(server), PA_SUBSCRIPTION_MASK_SOURCE,
+                        [onChange = std::move(onChange)](Server&, auto event, std::uint32_t) {
+                            if ((event & PA_SUBSCRIPTION_EVENT_TYPE_MASK) != PA_SUBSCRIPTION_EVENT_CHANGE)
+                                onChange();
+                        }) {}
+
+private:
+    Subscription subscription_;
+};
+
+class DefaultWatch final : public DefaultAudioWatch {
+public:
+    DefaultWatch(std::unique_ptr<Server> server, AudioSource source, std::function<void()> onChange)
+        : known_(defaultSource(*server, source)),
+          subscription_(std::move(server), PA_SUBSCRIPTION_MASK_SERVER,
+                        [this, source, onChange = std::move(onChange)](Server& events, auto, std::uint32_t) {
+                            const std::string now = defaultSource(events, source);
+                            if (std::exchange(known_, now) != now) onChange();
+                        }) {}
+
+private:
+    std::string known_;
+    Subscription subscription_;
+};
+
+}  // namespace
+
+std::vector<AudioEndpoint> listEndpoints(AudioSource source) {
+    std::vector<AudioEndpoint> endpoints;
+    const auto server = Server::connect();
+    if (!server) return endpoints;
+    std::vector<Source> sources;
+    server->finish(pa_context_get_source_info_list(server->context(), appendSource, &sources));
+    for (const Source& each : sources) {
+        if (!each.pluggedIn || each.isLoudspeaker != (source == AudioSource::Loudspeaker)) continue;
+        endpoints.push_back(
+            {.id = each.name, .friendlyName = each.description, .format = formatOf(offeredSamples(each))});
+    }
+    return endpoints;
+}
+
+std::unique_ptr<AudioCapture> openCapture(AudioSource source, const std::string& id, AudioFailure& failure) {
+    auto server = Server::connect();
+    if (!server) {
+        failure = {.step = "Create enumerator", .result = -PA_ERR_CONNECTIONREFUSED};
+        return nullptr;
+    }
+    const auto found = findSource(*server, id.empty() ? defaultSource(*server, source) : id);
+    if (!found) {
+        failure = {.step = "Get device", .result = -PA_ERR_NOENTITY};
+        return nullptr;
+    }
+    return Capture::open(std::move(server), *found, failure);
+}
+
+std::unique_ptr<AudioVolume> openVolume(const std::string& id, std::function<void()> onChange,
+                                        AudioFailure& failure) {
+    auto server = Server::connect();
+    auto events = Server::connect();
+    if (!server || !events) {
+        failure = {.step = "create MMDeviceEnumerator", .result = -PA_ERR_CONNECTIONREFUSED};
+        return nullptr;
+    }
+    const auto source = findSource(*server, id);
+    if (!source) {
+        failure = {.step = "GetDevice", .result = -PA_ERR_NOENTITY};
+        return nullptr;
+    }
+    return std::make_unique<Volume>(std::move(server), *source, std::move(events), std::move(onChange));
+}
+
+std::unique_ptr<DeviceWatch> watchDevices(std::function<void()> onChange) {
+    auto server = Server::connect();
+    return server ? std::make_unique<PluggingWatch>(std::move(server), std::move(onChange)) : nullptr;
+}
+
+std::unique_ptr<DefaultAudioWatch> watchDefault(AudioSource source, std::function<void()> onChange) {
+    auto server = Server::connect();
+    return server ? std::make_unique<DefaultWatch>(std::move(server), source, std::move(onChange)) : nullptr;
+}
+
+}  // namespace platform::pulse
