@@ -43,6 +43,19 @@ TEST(VideoInput, ReadsWhatFitsAndTellsTheWholeLength) {
     EXPECT_EQ(std::to_integer<char>(room[33 + 8]), '-');  // The identity's first hyphen.
 }
 
+TEST(VideoInput, ListsARegisteredVirtualCamera) {
+    ScratchPc pc;
+    pc.write("pc/registry.json", R"({"HKEY_CLASSES_ROOT": {
+        "CLSID/{860BB310-5D01-11D0-BD3B-00A0C911CE86}/Instance/{B6FB98A8-05A4-49DC-99E4-11905FD7E26F}":
+            {"CLSID": "{B6FB98A8-05A4-49DC-99E4-11905FD7E26F}", "FriendlyName": "Korvel Virtual Camera"}}})");
+    std::vector<VideoInputEntry> inputs;
+    EXPECT_EQ(listVideoInputs(inputs), device_result::kOk);
+    ASSERT_EQ(inputs.size(), 1u);
+    EXPECT_EQ(inputs[0].friendlyName, "Korvel Virtual Camera");
+    std::shared_ptr<VideoInput> input;
+    EXPECT_LT(VideoInput::open(inputs[0], input), 0);
+}
+
 TEST(VideoInput, SilentCameraIsAFailureInTime) {
     ScratchPc pc;
     Camsim camsim;

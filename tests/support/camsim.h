@@ -7,7 +7,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
-#include <spawn.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -87,12 +87,13 @@ private:
         arguments.push_back(nullptr);
         int ends[2];
         if (::pipe2(ends, O_CLOEXEC) != 0) return 0;
-        posix_spawn_file_actions_t actions;
-        posix_spawn_file_actions_init(&actions);
-        posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
-        pid_t process = 0;
-        posix_spawn(&process, program.c_str(), &actions, nullptr, arguments.data(), environ);
-        posix_spawn_file_actions_destroy(&actions);
+        const pid_t process = ::fork();
+        if (process == 0) {
+            ::prctl(PR_SET_PDEATHSIG, SIGTERM);  // A test that crashes leaves no cameras behind.
+            ::dup2(ends[1], STDOUT_FILENO);
+            ::execv(program.c_str(), arguments.data());
+            ::_exit(127);
+        }
         ::close(ends[1]);
         output = ::fdopen(ends[0], "r");
         return process;

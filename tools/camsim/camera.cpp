@@ -467,6 +467,16 @@ std::vector<Person> Camera::people() {
     return room::peopleIn(view);
 }
 
+Camera::Position Camera::goalOfMode() {
+    enum Mode { Whiteboard = 4, Overhead = 5, DeskView = 6 };
+    Position goal = wanted_;
+    if (mode_ == Whiteboard) goal = {.yaw = -196, .pitch = 42, .zoom = 260};  // Where it hangs in the room.
+    if (mode_ == Overhead) goal.pitch = -700;
+    if (mode_ == DeskView) goal.pitch = hostPitch_;
+    if (kept('B', 15)[0] == 1) goal.pitch = -900;  // Privacy
+    return goal;
+}
+
 void Camera::advance() {
     const std::lock_guard lock(mutex_);
     const Time time = now();
@@ -482,11 +492,11 @@ void Camera::advance() {
 
     wanted_.yaw = std::clamp(wanted_.yaw + panSpeed_ * passed, -1800.0, 1800.0);
     wanted_.pitch = std::clamp(wanted_.pitch + tiltSpeed_ * passed, -900.0, 900.0);
-    const bool lowered = kept('B', 15)[0] == 1;
-    approach(shown_.yaw, wanted_.yaw, kTurnPerSecond * passed);
-    approach(shown_.pitch, lowered ? -900 : wanted_.pitch, kTurnPerSecond * passed);
-    approach(shown_.roll, wanted_.roll, kTurnPerSecond * passed);
-    approach(shown_.zoom, wanted_.zoom, kZoomPerSecond * passed);
+    const Position goal = goalOfMode();
+    approach(shown_.yaw, goal.yaw, kTurnPerSecond * passed);
+    approach(shown_.pitch, goal.pitch, kTurnPerSecond * passed);
+    approach(shown_.roll, goal.roll, kTurnPerSecond * passed);
+    approach(shown_.zoom, goal.zoom, kZoomPerSecond * passed);
 
     if (mask_ && time >= maskUntil_) mask_ = 0;
     if (templateToApply_ && time >= templateToApply_->first) {

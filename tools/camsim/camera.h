@@ -126,6 +126,8 @@ private:
 
     Fault faultOf(const std::string& control) const;
     Time now() const;
+    /// Where the lens turns: where it was told to, or what its mode is for.
+    Position goalOfMode();
     void enterBus(Bus bus);
     void leaveBus();
     std::filesystem::path diskFolder() const;
@@ -151,6 +153,7 @@ private:
     Answer readEvent(bool onlyLength);
     bool writePreset(const Bytes& value);
     bool chooseTarget(const Bytes& value);
+    void followTarget();
     std::vector<Person> people();
 
     void finishUpload();
@@ -210,6 +213,7 @@ private:
 
     std::optional<std::vector<Person>> scriptedPeople_;
     std::optional<std::size_t> target_;
+    std::optional<double> targetYaw_;
     std::vector<std::string> events_;
     std::optional<std::string> eventBeingRead_;  ///< What is left of it.
     std::map<int, std::map<std::pair<int, int>, Standard>> templates_;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "camsim/camera.h"
+#include "camsim/room.h"
 
 using namespace platform;
 
@@ -202,6 +203,7 @@ void Camera::setVideoMode(const Bytes& value) {
         modeBefore_ = mode_;
         mode_ = mode;
         modeSince_ = now();
+        followTarget();
     }
     flags_ = static_cast<std::uint16_t>((flags_ & ~2) | (load<std::uint16_t>(value, 54) & 2));
     if (mode == 4 &&
@@ -331,6 +333,11 @@ bool Camera::writePreset(const Bytes& value) {
     return true;
 }
 
+void Camera::followTarget() {
+    constexpr int kAutoTracking = 1;
+    if (mode_ == kAutoTracking && target_ && targetYaw_ && !model_.host) wanted_.yaw = *targetYaw_;
+}
+
 bool Camera::chooseTarget(const Bytes& value) {
     const std::vector<Person> there = people();
     const float x = load<float>(value, 0);
@@ -341,6 +348,12 @@ bool Camera::chooseTarget(const Bytes& value) {
     const auto nearest = std::ranges::min_element(there, {}, distance);
     if (nearest == there.end()) return false;
     target_ = static_cast<std::size_t>(nearest - there.begin());
+    if (!scriptedPeople_) {
+        const double scale = 2 * room::kHalfWidth / (shown_.zoom / 100);
+        constexpr double kTenths = 572.9577951308232;
+        targetYaw_ = shown_.yaw + std::atan((nearest->x + nearest->width / 2 - 0.5) * scale) * kTenths;
+        followTarget();
+    }
     return true;
 }
 
