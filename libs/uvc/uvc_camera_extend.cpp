@@ -1,6 +1,7 @@
 #include "uvc/uvc_camera_extend.h"
 
 #include "foundation/log.h"
+#include "uvc/audio_recorder.h"
 #include "uvc/camera_connection.h"
 #include "uvc/simple_class.h"
 #include "uvc/speed_test.h"
@@ -64,7 +65,7 @@ bool UVCCameraExtendZeruzezera::StopUSBSpeedTest(std::int32_t* speed) {
     return true;
 }
 
-// Samples without the program's own previewer
+// Picture and sound without the program's own previewer
 
 bool UVCCameraExtendZeruzezera::StartVideoCapture(OnSample on_sample) {
     StopVideoCapture();
@@ -86,6 +87,17 @@ bool UVCCameraExtendZeruzezera::StopVideoCapture() {
     if (!capture_) return false;
     capture_->stop();
     capture_.reset();
+    return true;
+}
+
+bool UVCCameraExtendZeruzezera::StartAudioRecord(const std::string& file) {
+    StopAudioRecord();
+    recorder_ = AudioRecorder::start(file);
+    return recorder_ != nullptr;
+}
+
+bool UVCCameraExtendZeruzezera::StopAudioRecord() {
+    recorder_.reset();
     return true;
 }
 

@@ -18,6 +18,7 @@
 
 namespace uvc {
 
+class AudioRecorder;
 class CameraConnection;
 class SpeedTest;
 namespace simple_class {
@@ -219,6 +220,9 @@ public:
     using OnSample = std::function<void(std::span<const std::byte> sample)>;
     bool StartVideoCapture(OnSample on_sample);
     bool StopVideoCapture();
+    /// Records the camera's microphone: 48 kHz, mono, 16 bits, without a header, in whole seconds.
+    bool StartAudioRecord(const std::string& file);
+    bool StopAudioRecord();
 
 private:
     bool SwitchUsbMode(std::uint8_t mode);
@@ -235,6 +239,7 @@ private:
     std::unique_ptr<simple_class::Mode> usb_;
     std::unique_ptr<SpeedTest> speed_test_;
     std::unique_ptr<platform::VideoStream> capture_;
+    std::unique_ptr<AudioRecorder> recorder_;
 };
 
 }  // namespace uvc

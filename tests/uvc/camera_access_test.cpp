@@ -1,3 +1,6 @@
+#include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <sstream>
 #include <thread>
 
@@ -150,6 +153,32 @@ TEST_F(CameraAccess, SamplesWithoutThePreviewer) {
     EXPECT_TRUE(extend_.StopVideoCapture());
     EXPECT_TRUE(isJpeg);
     EXPECT_FALSE(extend_.StopVideoCapture());
+}
+
+TEST_F(CameraAccess, RecordsWholeSecondsOfItsMicrophone) {
+    const std::string file = pc_.folder() / "sound";
+    EXPECT_FALSE(extend_.StartAudioRecord(pc_.folder() / "none/sound"));
+    ASSERT_TRUE(extend_.StartAudioRecord(file));
+    std::error_code error;
+    for (int i = 0; i < 600 && std::filesystem::file_size(file, error) == 0; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    EXPECT_TRUE(extend_.StopAudioRecord());
+
+    std::ifstream stream(file, std::ios::binary);
+    const std::string sound{std::istreambuf_iterator<char>(stream), {}};
+    ASSERT_GT(sound.size(), 0);
+    EXPECT_EQ(sound.size() % 96000, 0);
+    int loudest = 0;  // There is a beep each second.
+    for (std::size_t i = 0; i < sound.size(); i += 2) {
+        std::int16_t sample = 0;
+        std::memcpy(&sample, &sound[i], sizeof sample);
+        loudest = std::max<int>(loudest, sample);
+    }
+    EXPECT_GT(loudest, 3000);
+
+    tell("unplug");
+    EXPECT_FALSE(extend_.StartAudioRecord(file));
 }
 
 }  // namespace
