@@ -11,6 +11,8 @@ for row in range(0xA1, 0xF8):
     for cell in range(0xA1, 0xFF):
         wanted.update(map(ord, bytes((row, cell)).decode("gb2312", "ignore")))
 
+wanted.remove(0x2026)  # Its dots hang at half height; without it, Qt ends a shortened text with three full stops.
+
 options = subset.Options(layout_features=["kern", "liga"], hinting=False, name_IDs=["*"], notdef_outline=True)
 cutter = subset.Subsetter(options)
 cutter.populate(unicodes=wanted)

@@ -49,7 +49,7 @@ Rectangle {
 
             DefSlider {
                 width: parent.width
-                labelText: TS.korTr("right_image_brightness")
+                labelText: TS.korTr("right_img_color_brightness")
                 from: 0
                 to: 100
                 stepSize: 1
@@ -62,7 +62,7 @@ Rectangle {
             }
             DefSlider {
                 width: parent.width
-                labelText: TS.korTr("right_image_temperature")
+                labelText: TS.korTr("right_img_whitebal_temperature")
                 from: 2000
                 to: 10000
                 value: 5300
@@ -70,11 +70,11 @@ Rectangle {
                 inputUnit: "K"
                 isTemperature: true
                 helpVisible: true
-                helpText: TS.korTr("right_image_temperature")
+                helpText: TS.korTr("right_img_whitebal_temperature")
             }
             DefSlider {
                 width: parent.width
-                labelText: TS.korTr("right_image_shutter")
+                labelText: TS.korTr("right_img_exposure_shutter")
                 isActive: false
                 enabled: false
                 to: 10
@@ -110,14 +110,14 @@ Rectangle {
                     minValue: 1
                 }
                 CustomPreviewButton {
-                    txt: TS.korTr("bottom_deskview")
+                    txt: TS.korTr("bottom_smartfupai")
                     normalPic: KorIcon.iconFupai
                 }
             }
             Row {
                 CustomPreviewButton {
                     type: CustomPreviewButton.Type.AITRACK
-                    txt: TS.korTr("bottom_ai_track")
+                    txt: TS.korTr("bottom_singletrack")
                     normalPic: KorIcon.iconASingletracking
                     isWorking: true
                 }
@@ -146,8 +146,8 @@ Rectangle {
             DefGestureControl {
                 width: parent.width
                 labelPicVisible: true
-                label1Name: TS.korTr("gesture_zoom")
-                label2Name: TS.korTr("gesture_zoom_tip")
+                label1Name: TS.korTr("right_gesture_enlarge")
+                label2Name: TS.korTr("right_gesture_enlarge_tip")
                 desWidth: 184
                 labelPic: KorIcon.iconGestureL
             }
@@ -160,19 +160,19 @@ Rectangle {
             }
             DefSwitch {
                 width: parent.width
-                labelName: TS.korTr("right_image_hdr")
+                labelName: TS.korTr("right_img_hdr")
                 checked: true
             }
             DefSwitch {
                 width: parent.width
-                labelName: TS.korTr("right_image_white_balance")
+                labelName: TS.korTr("right_img_whitebal_auto")
                 showBtn: false
                 showManuBtn: true
             }
             DefSwitch {
                 width: parent.width
                 enabled: false
-                labelName: TS.korTr("right_image_focus")
+                labelName: TS.korTr("right_img_focusing_auto")
                 showBtn: false
                 showManuBtn: true
                 checkSwitchButton: false
@@ -183,14 +183,14 @@ Rectangle {
 
             DefCombox {
                 width: parent.width
-                labelName: TS.korTr("right_image_anti_flicker")
+                labelName: TS.korTr("record_format")
                 label2PicVisible: true
-                combo.model: [TS.korTr("anti_flicker_auto"), "50 Hz", "60 Hz"]
+                combo.model: [TS.korTr("set_theme_auto"), "50 Hz", "60 Hz"]
             }
             DefCombox {
                 width: parent.width
-                labelName: TS.korTr("set_general_close_window") + " " + TS.korTr("set_general_close_window")
-                combo.model: [TS.korTr("close_window_quit"), "50 Hz", "60 Hz"]
+                labelName: TS.korTr("close_window_type") + ", " + TS.korTr("set_interface_theme")
+                combo.model: [TS.korTr("quit_app"), "50 Hz", "60 Hz"]
             }
             DefLanguageCombox {
                 id: languages
@@ -272,23 +272,23 @@ Rectangle {
                 bgColor: KorUI.block01
             }
             KorMultiCheckBox {
-                text: TS.korTr("pop_no_more")
+                text: TS.korTr("pop_no_remain")
                 txtVisble: true
                 checked: true
             }
             KorMultiCheckBox {
-                text: TS.korTr("pop_no_more")
+                text: TS.korTr("pop_no_remain")
                 txtVisble: true
             }
             CustomRadioButton {
-                text: TS.korTr("close_window_tray")
+                text: TS.korTr("minimize")
                 checked: true
                 imageText: KorIcon.iconBangzhu1
             }
-            CustomRadioButton { text: TS.korTr("close_window_quit") }
+            CustomRadioButton { text: TS.korTr("quit_app") }
             CustomRadioButton {
                 enabled: false
-                text: TS.korTr("close_window_quit")
+                text: TS.korTr("quit_app")
             }
             Row {
                 spacing: 12
@@ -326,8 +326,8 @@ Rectangle {
         CustomToastEnter {
             show: true
             timeoutMs: 60000
-            text: TS.korTr("toast_saved")
-            popText: TS.korTr("toast_open_folder")
+            text: TS.korTr("toast_boardsuccess")
+            popText: TS.korTr("video_audio_open")
         }
     }
     Item {
@@ -338,7 +338,7 @@ Rectangle {
 
         Rectangle {
             id: anchor
-            x: 120
+            x: 0
             y: 60
             width: 120
             height: 28
@@ -353,7 +353,7 @@ Rectangle {
         }
         Rectangle {
             id: anchor2
-            x: 340
+            x: 290
             y: 60
             width: 120
             height: 28
@@ -370,7 +370,7 @@ Rectangle {
         Rectangle {
             id: anchor3
             x: 100
-            y: 120
+            y: 112
             width: 320
             height: 28
             radius: 8
@@ -398,13 +398,13 @@ Rectangle {
                 anchors.centerIn: boxes
                 modal: false
                 titleVisible: true
-                titleStr: TS.korTr("pop_exit_title")
+                titleStr: TS.korTr("pop_reset_factory")
                 desciVisible: true
                 textRich: true
                 des1: TS.korTr("right_compatibility_Lock_tip") + " "
                 helpLink: "https://example.org"
                 checkboxVisible: true
-                checkboxStr: TS.korTr("pop_no_more")
+                checkboxStr: TS.korTr("pop_no_remain")
             }
         }
         Item {

@@ -4,6 +4,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
+#include "desktop/shell/fonts.h"
 #include "gallery/stage.h"
 
 /// gallery SHEET.QML [light|dark] [LANGUAGE] [PICTURE.PNG]: shows a sheet of controls, or writes it into a picture.
@@ -15,6 +16,7 @@ int main(int argc, char* argv[]) {
     const QStringList arguments = application.arguments();
     if (arguments.size() < 2) qFatal("usage: gallery SHEET.QML [light|dark] [LANGUAGE] [PICTURE.PNG]");
 
+    Webcam::loadFonts();
     Stage stage;
     using Interface = Webcam::UserInterface;
     stage.cameras.setUiColorMode(arguments.value(2) == "dark" ? Interface::DeepColor : Interface::LightColor);

@@ -1,22 +1,12 @@
 #include "desktop/app/webcam_application.h"
 
 #include <QEvent>
-#include <QFontDatabase>
 #include <QIcon>
 
 #include "desktop/common/log.h"
+#include "desktop/shell/fonts.h"
 
 namespace Webcam {
-namespace {
-
-void loadFonts() {
-    for (const char* weight : {"Regular", "Bold"})
-        if (QFontDatabase::addApplicationFont(QString(":/font/NotoSansCJKsc-%1.otf").arg(weight)) < 0)
-            LOG_E() << "load font NotoSansCJKsc-" << weight << " failed!";
-    QGuiApplication::setFont(QFont("Gilroy"));  // Where it isn't installed, Qt chooses one.
-}
-
-}  // namespace
 
 WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc, argv) {
     setWindowIcon(QIcon(":/image/appIcon"));

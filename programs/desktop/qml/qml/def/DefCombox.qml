@@ -64,7 +64,8 @@ Item {
         y: row.isTextWrap ? label.height + 2 : 0
         width: Math.min(Math.max(60, Math.ceil(shown.implicitWidth)), row.width)
         height: 32
-        padding: 0
+        leftPadding: 0
+        rightPadding: 0
         font { family: KorUI.fontFamily; pixelSize: 13 }
         onCurrentIndexChanged: row.currentIndexChanged()
 

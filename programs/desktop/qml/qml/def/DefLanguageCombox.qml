@@ -18,7 +18,8 @@ ComboBox {
 
     implicitWidth: 200
     implicitHeight: 32
-    padding: 0
+    leftPadding: 0
+    rightPadding: 0
     font { family: KorUI.fontFamily; pixelSize: 13 }
 
     // The box would take over the highlighted entry by itself.
