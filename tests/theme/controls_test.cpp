@@ -30,6 +30,7 @@ protected:
         return QQmlExpression(qmlContext(root_), root_, expression).evaluate();
     }
     void click(QPoint at, Qt::MouseButton button = Qt::LeftButton) {
+        scene.view().grabWindow();  // Everything is laid out by then.
         QTest::mouseMove(&scene.view(), at);
         QTest::mouseClick(&scene.view(), button, {}, at);
     }
@@ -159,7 +160,7 @@ TEST_F(ControlsTest, ListsReportTheChoiceOfMouseAndKeys) {
     ASSERT_TRUE(show("Def.DefLanguageCombox { id: it; x: 100; y: 100; model: ['one', 'two', 'three']; "
                      "onSelectIndex: index => root.say(index); onPopupOpened: root.say('opened') }"));
     click({150, 115});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return evaluate("it.popup.opened && it.popup.contentItem.itemAtIndex(2)?.y === 80").toBool(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return evaluate("it.popup.opened").toBool(); }));
     click({150, 136 + 8 + 2 * 40 + 20});
     EXPECT_THAT(said(), ElementsAre("opened", "2"));
     EXPECT_EQ(evaluate("it.currentIndex"), 0);

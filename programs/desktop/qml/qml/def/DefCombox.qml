@@ -118,6 +118,7 @@ Item {
                 boundsBehavior: Flickable.StopAtBounds
                 model: box.delegateModel
                 currentIndex: box.highlightedIndex
+                highlightMoveDuration: 0
                 ScrollIndicator.vertical: ScrollIndicator {}
             }
         }

@@ -72,6 +72,7 @@ ComboBox {
             boundsBehavior: Flickable.StopAtBounds
             model: box.delegateModel
             currentIndex: box.highlightedIndex
+            highlightMoveDuration: 0
 
             ScrollBar.vertical: ScrollBar {
                 id: bar

@@ -58,6 +58,7 @@ ComboBox {
             boundsBehavior: Flickable.StopAtBounds
             model: box.delegateModel
             currentIndex: box.highlightedIndex
+            highlightMoveDuration: 0
         }
     }
     delegate: DropDownEntry {
