@@ -14,6 +14,7 @@
 extern "C" {
 #include <libavcodec/packet.h>
 #include <libavutil/frame.h>
+#include <libavutil/opt.h>
 #include <libswscale/swscale.h>
 }
 
@@ -56,6 +57,36 @@ const libyuv::YuvConstants* coefficients(const AVFrame& frame) {
         return full ? &libyuv::kYuvF709Constants : &libyuv::kYuvH709Constants;
     const bool named = frame.colorspace == AVCOL_SPC_SMPTE170M || frame.format == AV_PIX_FMT_YUVJ420P;
     return full && named ? &libyuv::kYuvJPEGConstants : &libyuv::kYuvI601Constants;
+}
+
+/// Squeezes the samples of a YUV420P picture into the limited range.
+void limitRange(const AVFrame& source, const AVFrame& target) {
+    for (int plane = 0; plane < 3; ++plane) {
+        const int width = plane == 0 ? target.width : (target.width + 1) / 2;
+        const int height = plane == 0 ? target.height : (target.height + 1) / 2;
+        const auto samples = [&](const AVFrame& frame) {
+            return cv::Mat(height, width, CV_8U, frame.data[plane],
+                           static_cast<std::size_t>(frame.linesize[plane]));
+        };
+        cv::Mat limited = samples(target);
+        if (plane == 0) {
+            samples(source).convertTo(limited, CV_8U, 219.0 / 255, 16);
+        } else {
+            samples(source).convertTo(limited, CV_8U, 224.0 / 255, 128 - 128 * 224.0 / 255);
+        }
+    }
+}
+
+int scalePlanar(const AVFrame& source, const AVFrame& target, bool toLimited) {
+    const bool sameSize = source.width == target.width && source.height == target.height;
+    if (!sameSize || !toLimited) {
+        libyuv::I420Scale(source.data[0], source.linesize[0], source.data[1], source.linesize[1],
+                          source.data[2], source.linesize[2], source.width, source.height, target.data[0],
+                          target.linesize[0], target.data[1], target.linesize[1], target.data[2],
+                          target.linesize[2], target.width, target.height, libyuv::kFilterBox);
+    }
+    if (toLimited) limitRange(sameSize ? source : target, target);
+    return target.height;
 }
 
 void convertI420(const AVFrame& frame, cv::Mat& image) {
@@ -205,8 +236,29 @@ Scaler::Scaler(const AVFrame& source, const AVFrame& target)
     const AVPixelFormat to = withoutRange(target.format);
     // FFmpeg ends the process over a format that it doesn't know.
     if (!sws_isSupportedInput(from) || !sws_isSupportedOutput(to)) return;
-    context_ = sws_getContext(source.width, source.height, from, target.width, target.height, to,
-                              SWS_BILINEAR, nullptr, nullptr, nullptr);
+    const bool sourceFull = isFullRange(source.format, source.color_range);
+    const bool keepsRange = target.color_range == AVCOL_RANGE_UNSPECIFIED;
+    const bool targetFull =
+        isFullRange(target.format, keepsRange && sourceFull ? AVCOL_RANGE_JPEG : target.color_range);
+
+    // Cameras send it and encoders want it: worth a way of its own, many times as fast as FFmpeg's.
+    planar_ = from == AV_PIX_FMT_YUV420P && to == AV_PIX_FMT_YUV420P && (sourceFull || !targetFull);
+    toLimited_ = sourceFull && !targetFull;
+    if (planar_) return;
+
+    context_ = sws_alloc_context();
+    const std::pair<const char*, int> options[] = {
+        {"srcw", source.width},    {"srch", source.height},   {"src_format", from},
+        {"src_range", sourceFull}, {"dstw", target.width},    {"dsth", target.height},
+        {"dst_format", to},        {"dst_range", targetFull}, {"sws_flags", SWS_BILINEAR}};
+    for (const auto& [name, value] : options)
+        av_opt_set_int(context_, name, value, 0);
+    if (sws_init_context(context_, nullptr, nullptr) < 0) {
+        sws_freeContext(context_);
+        context_ = nullptr;
+        return;
+    }
+    SetColorAttr(sourceFull, source.colorspace, targetFull);
 }
 
 Scaler::~Scaler() {
@@ -226,6 +278,7 @@ int Scaler::ScaleFrame(const std::shared_ptr<AVFrame>& source, std::shared_ptr<A
 
 int Scaler::ScaleFrameInto(const std::shared_ptr<AVFrame>& source, const std::shared_ptr<AVFrame>& target) {
     if (!source || !target) return -1;
+    if (planar_) return scalePlanar(*source, *target, toLimited_);
     const int result = sws_scale(context_, source->data, source->linesize, 0, source->height, target->data,
                                  target->linesize);
     if (result < 0) LOG_E() << "scale err:" << result;
@@ -261,15 +314,10 @@ std::shared_ptr<Scaler> ScalerCache::GetScaler(const std::shared_ptr<AVFrame>& s
     if (known != entries_.end()) return known->scaler;
 
     std::shared_ptr<Scaler> scaler(new Scaler(*source, *target));
-    if (!scaler->context_) {
+    if (!scaler->works()) {
         LOG_E() << "no scaler from pixel format " << source->format << " to " << target->format;
         return nullptr;
     }
-    const bool sourceFull = isFullRange(source->format, source->color_range);
-    const bool keepsRange = target->color_range == AVCOL_RANGE_UNSPECIFIED;
-    scaler->SetColorAttr(
-        sourceFull, source->colorspace,
-        isFullRange(target->format, keepsRange && sourceFull ? AVCOL_RANGE_JPEG : target->color_range));
     if (entries_.size() >= capacity_ && !entries_.empty()) entries_.erase(entries_.begin());
     entries_.push_back({scaler, source->format, source->width, source->height});
     return scaler;

@@ -63,10 +63,13 @@ private:
     friend class ScalerCache;
     Scaler(const AVFrame& source, const AVFrame& target);
     void SetColorAttr(bool sourceFull, int colorSpace, bool targetFull);
+    bool works() const { return planar_ || context_; }
 
     int width_;
     int height_;
     int format_;
+    bool planar_ = false;     ///< From YUV420P to YUV420P; needs no context.
+    bool toLimited_ = false;  ///< And from full to limited range.
     SwsContext* context_ = nullptr;
 };
 

@@ -167,27 +167,44 @@ TEST(ScalerCache, KeepsTheNewestFive) {
 }
 
 TEST(ScalerCache, ConvertsTheColourRangeOnlyWhenTheTargetNamesOne) {
-    const auto source =
-        solid(64, 64, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, AVCOL_SPC_SMPTE170M, 255, 128, 128);
-    source->pts = 77;
     const struct {
+        AVPixelFormat from, to;
         AVColorRange range;
-        int white;
-    } cases[] = {{AVCOL_RANGE_UNSPECIFIED, 255}, {AVCOL_RANGE_JPEG, 255}, {AVCOL_RANGE_MPEG, 235}};
+        int gray, red;  // What 200 and 250 become.
+    } cases[] = {
+        {AV_PIX_FMT_YUVJ420P, AV_PIX_FMT_YUV420P, AVCOL_RANGE_UNSPECIFIED, 200, 250},
+        {AV_PIX_FMT_YUVJ420P, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_UNSPECIFIED, 200, 250},
+        {AV_PIX_FMT_YUVJ420P, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, 188, 235},
+        {AV_PIX_FMT_YUVJ422P, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, 188, 235},
+        {AV_PIX_FMT_YUVJ422P, AV_PIX_FMT_YUV420P, AVCOL_RANGE_JPEG, 200, 250},
+        {AV_PIX_FMT_NV12, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_UNSPECIFIED, 214, 255},
+        {AV_PIX_FMT_YUV420P, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_UNSPECIFIED, 214, 255},
+    };
     for (const auto& c : cases) {
-        FrameUtil::ScalerCache cache(5);
-        const auto target =
-            FrameUtil::NewVideoFrame(32, 32, AV_PIX_FMT_YUV420P, c.range, AVCOL_SPC_SMPTE170M);
-        const auto scaler = cache.GetScaler(source, target);
-        ASSERT_TRUE(scaler);
-        EXPECT_EQ(scaler->ScaleFrameInto(source, target), 32);
-        EXPECT_NEAR(target->data[0][100], c.white, 1);
-
-        FramePtr scaled;
-        EXPECT_EQ(scaler->ScaleFrame(source, scaled), 32);
-        EXPECT_NEAR(scaled->data[0][100], c.white, 1);
-        EXPECT_EQ(scaled->pts, 77);
-        EXPECT_EQ(scaler->ScaleFrameInto(nullptr, target), -1);
+        auto source = FrameUtil::NewVideoFrame(64, 64, c.from, AVCOL_RANGE_MPEG, AVCOL_SPC_SMPTE170M);
+        for (int plane = 0; source->data[plane]; ++plane) {
+            const int rows = plane == 0 || c.from == AV_PIX_FMT_YUVJ422P ? 64 : 32;
+            std::memset(source->data[plane], plane == 0 ? 200 : 250,
+                        static_cast<std::size_t>(source->linesize[plane] * rows));
+        }
+        source->pts = 77;
+        for (const int size : {64, 32, 90}) {  // An equal size takes other ways through the scaler.
+            SCOPED_TRACE(testing::Message()
+                         << c.from << " to " << c.to << ", range " << c.range << ", size " << size);
+            FrameUtil::ScalerCache cache(5);
+            const auto target = FrameUtil::NewVideoFrame(size, size, c.to, c.range, AVCOL_SPC_SMPTE170M);
+            const auto scaler = cache.GetScaler(source, target);
+            ASSERT_TRUE(scaler);
+            FramePtr scaled;
+            EXPECT_EQ(scaler->ScaleFrame(source, scaled), size);
+            EXPECT_EQ(scaler->ScaleFrameInto(source, target), size);
+            for (const FramePtr& frame : {scaled, target}) {
+                EXPECT_NEAR(frame->data[0][frame->linesize[0] * (size - 1) + size - 1], c.gray, 1);
+                EXPECT_NEAR(frame->data[2][frame->linesize[2] * (size / 2 - 1) + size / 2 - 1], c.red, 1);
+            }
+            EXPECT_EQ(scaled->pts, 77);
+            EXPECT_EQ(scaler->ScaleFrameInto(nullptr, target), -1);
+        }
     }
 }
 

@@ -1,0 +1,195 @@
+#include <atomic>
+#include <cstring>
+
+#include <benchmark/benchmark.h>
+#include <libyuv.h>
+#include <opencv2/core.hpp>
+#include <opencv2/imgcodecs.hpp>
+#include <opencv2/imgproc.hpp>
+#include <turbojpeg.h>
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavutil/opt.h>
+#include <libswscale/swscale.h>
+}
+
+#include "media/frame_util.h"
+#include "media/mjpeg_decoder.h"
+
+/// What every picture of a camera goes through.
+namespace {
+
+using FramePtr = std::shared_ptr<AVFrame>;
+
+FramePtr newFrame(int width, int height, AVPixelFormat format, AVColorRange range) {
+    return FrameUtil::NewVideoFrame(width, height, format, range, AVCOL_SPC_SMPTE170M);
+}
+
+/// A picture with as much detail as a room, in the range that cameras send.
+FramePtr room(int width, int height) {
+    auto frame = newFrame(width, height, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG);
+    for (int plane = 0; plane < 3; ++plane) {
+        cv::Mat noise(plane ? height / 16 : height / 8, plane ? width / 16 : width / 8, CV_8U);
+        cv::Mat pixels(plane ? height / 2 : height, plane ? width / 2 : width, CV_8U, frame->data[plane],
+                       static_cast<std::size_t>(frame->linesize[plane]));
+        cv::theRNG().state = 1;
+        cv::randu(noise, 20, 230);
+        cv::resize(noise, pixels, pixels.size(), 0, 0, cv::INTER_CUBIC);
+    }
+    return frame;
+}
+
+void toImage(benchmark::State& state) {
+    const auto frame = room(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)));
+    for (auto _ : state)
+        benchmark::DoNotOptimize(FrameUtil::AVFrameToMat(frame).data);
+}
+
+void toImageByLibyuv(benchmark::State& state) {
+    const auto frame = room(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)));
+    cv::Mat image(frame->height, frame->width, CV_8UC3);
+    state.SetLabel("1.1");
+    for (auto _ : state) {
+        libyuv::I420ToRGB24Matrix(frame->data[0], frame->linesize[0], frame->data[1], frame->linesize[1],
+                                  frame->data[2], frame->linesize[2], image.data,
+                                  static_cast<int>(image.step), &libyuv::kYuvJPEGConstants, frame->width,
+                                  frame->height);
+    }
+}
+
+void sizes(benchmark::internal::Benchmark* conversion) {
+    conversion->Args({1920, 1080})->Args({3840, 2160})->ArgNames({"", ""});
+}
+BENCHMARK(toImage)->Name("frame to image: ours")->Apply(sizes);
+BENCHMARK(toImageByLibyuv)->Name("frame to image: libyuv, one buffer")->Apply(sizes);
+
+void scale(benchmark::State& state) {
+    const auto source = room(3840, 2160);
+    const auto target = newFrame(1920, 1080, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG);
+    FrameUtil::ScalerCache cache(5);
+    for (auto _ : state)
+        cache.GetScaler(source, target)->ScaleFrameInto(source, target);
+}
+
+void scaleByLibyuv(benchmark::State& state) {
+    const auto source = room(3840, 2160);
+    const auto target = newFrame(1920, 1080, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG);
+    state.SetLabel("1.1");
+    for (auto _ : state) {
+        libyuv::I420Scale(source->data[0], source->linesize[0], source->data[1], source->linesize[1],
+                          source->data[2], source->linesize[2], source->width, source->height,
+                          target->data[0], target->linesize[0], target->data[1], target->linesize[1],
+                          target->data[2], target->linesize[2], target->width, target->height,
+                          libyuv::kFilterBilinear);
+    }
+}
+
+void scaleWithThreads(benchmark::State& state) {
+    const auto source = room(3840, 2160);
+    const auto target = newFrame(1920, 1080, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG);
+    SwsContext* context = sws_alloc_context();
+    av_opt_set_int(context, "srcw", source->width, 0);
+    av_opt_set_int(context, "srch", source->height, 0);
+    av_opt_set_int(context, "src_format", AV_PIX_FMT_YUV420P, 0);
+    av_opt_set_int(context, "dstw", target->width, 0);
+    av_opt_set_int(context, "dsth", target->height, 0);
+    av_opt_set_int(context, "dst_format", AV_PIX_FMT_YUV420P, 0);
+    av_opt_set_int(context, "sws_flags", SWS_BILINEAR, 0);
+    av_opt_set_int(context, "threads", 4, 0);
+    if (sws_init_context(context, nullptr, nullptr) < 0) state.SkipWithError("no scaler");
+    state.SetLabel("1");
+    for (auto _ : state)
+        sws_scale_frame(context, target.get(), source.get());
+    sws_freeContext(context);
+}
+
+BENCHMARK(scale)->Name("4K to 1080p: ours")->UseRealTime();
+BENCHMARK(scaleByLibyuv)->Name("4K to 1080p: libyuv")->UseRealTime();
+BENCHMARK(scaleWithThreads)->Name("4K to 1080p: swscale, 4 threads")->UseRealTime();
+
+/// What a recording does with each picture of a camera before it encodes it.
+void limitRange(benchmark::State& state) {
+    const auto source = room(1920, 1080);
+    const auto target = newFrame(1920, 1080, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG);
+    FrameUtil::ScalerCache cache(5);
+    for (auto _ : state)
+        cache.GetScaler(source, target)->ScaleFrameInto(source, target);
+}
+
+void copyFrame(benchmark::State& state) {
+    const auto source = room(1920, 1080);
+    const auto target = newFrame(1920, 1080, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG);
+    for (auto _ : state) {
+        for (int plane = 0; plane < 3; ++plane) {
+            std::memcpy(target->data[plane], source->data[plane],
+                        static_cast<std::size_t>(source->linesize[plane]) * (plane ? 540 : 1080));
+        }
+        benchmark::ClobberMemory();
+    }
+}
+
+BENCHMARK(limitRange)->Name("full to limited range: ours");
+BENCHMARK(copyFrame)->Name("full to limited range: memcpy");
+
+const std::vector<std::uint8_t>& picture() {
+    static const std::vector<std::uint8_t> file = [] {
+        std::vector<std::uint8_t> encoded;
+        cv::imencode(".jpg", FrameUtil::AVFrameToMat(room(1920, 1080)), encoded,
+                     {cv::IMWRITE_JPEG_QUALITY, 90});
+        return encoded;
+    }();
+    return file;
+}
+
+/// From the camera's sample to the frame, copies and the change of threads included. As with a fast camera,
+/// the next sample is there before the decoder is done.
+void decode(benchmark::State& state) {
+    static std::atomic<int> begun = 0;
+    static media::MjpegDecoder decoder({}, {.onFrame = [](const FramePtr&) {},
+                                            .onSample =
+                                                [&](const auto&) {
+                                                    ++begun;
+                                                    begun.notify_one();
+                                                    return true;
+                                                }});
+    const auto sample = std::as_bytes(std::span(picture()));
+    for (auto _ : state) {
+        const int before = begun;
+        decoder.post(sample, 0, 0);
+        begun.wait(before);
+    }
+}
+
+void decodeByTurbojpeg(benchmark::State& state) {
+    const auto frame = newFrame(1920, 1080, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG);
+    const tjhandle jpeg = tjInitDecompress();
+    state.SetLabel("1.1");
+    for (auto _ : state) {
+        tjDecompressToYUVPlanes(jpeg, picture().data(), picture().size(), frame->data, 1920, frame->linesize,
+                                1080, 0);
+    }
+    tjDestroy(jpeg);
+}
+
+void decodeByFfmpeg(benchmark::State& state) {
+    AVCodecContext* decoder = avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_MJPEG));
+    decoder->thread_count = 1;
+    avcodec_open2(decoder, nullptr, nullptr);
+    const auto packet = FrameUtil::NewAVPacket();
+    av_new_packet(packet.get(), static_cast<int>(picture().size()));
+    std::memcpy(packet->data, picture().data(), picture().size());
+    const auto frame = FrameUtil::NewAVFrame();
+    state.SetLabel("1");
+    for (auto _ : state) {
+        avcodec_send_packet(decoder, packet.get());
+        if (avcodec_receive_frame(decoder, frame.get()) != 0) state.SkipWithError("no picture");
+    }
+    avcodec_free_context(&decoder);
+}
+
+BENCHMARK(decode)->Name("MJPEG to frame 1080p: ours")->UseRealTime();
+BENCHMARK(decodeByTurbojpeg)->Name("MJPEG to frame 1080p: libjpeg-turbo")->UseRealTime();
+BENCHMARK(decodeByFfmpeg)->Name("MJPEG to frame 1080p: FFmpeg")->UseRealTime();
+
+}  // namespace
