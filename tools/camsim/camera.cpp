@@ -1,14 +1,12 @@
 #include "camsim/camera.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
 
-#include <nlohmann/json.hpp>
-
 #include "camsim/room.h"
+#include "camsim/standard_controls.h"
 #include "platform/system/simulated_pc.h"
 
 using namespace platform;
@@ -24,43 +22,7 @@ constexpr Guid kPictureSet = guid("{C6E13360-30AC-11D0-A18C-00A0C9118956}");
 constexpr std::size_t kStandardLength = 40;
 constexpr std::size_t kStandardValue = 24;
 
-constexpr int kCamera = simulated::kCameraControls;
-constexpr int kPicture = simulated::kVideoProcessing;
-constexpr std::int32_t kBoth = kControlAutomatic | kControlManual;
-
-/// The system's own controls, with the bit by which the camera reports that it changed one itself.
-struct StandardControl {
-    std::string_view name;
-    int set;
-    int number;
-    ControlRange range;
-    int maskBit;
-};
-constexpr StandardControl kStandard[] = {
-    {"pan", kCamera, 0, {-180, 180, 1, 0, kControlManual}, -1},
-    {"tilt", kCamera, 1, {-90, 90, 1, 0, kControlManual}, -1},
-    {"roll", kCamera, 2, {-100, 100, 1, 0, kControlManual}, -1},
-    {"zoom", kCamera, 3, {100, 400, 1, 100, kControlManual}, -1},
-    {"exposure", kCamera, 4, {-13, 0, 1, -6, kBoth}, 7},
-    {"iris", kCamera, 5, {0, 100, 1, 50, kBoth}, -1},
-    {"focus", kCamera, 6, {0, 100, 1, 50, kBoth}, 10},
-    {"brightness", kPicture, 0, {0, 100, 1, 50, kControlManual}, 1},
-    {"contrast", kPicture, 1, {0, 100, 1, 50, kControlManual}, 2},
-    {"saturation", kPicture, 3, {0, 100, 1, 50, kControlManual}, 3},
-    {"sharpness", kPicture, 4, {0, 100, 1, 50, kControlManual}, 4},
-    {"white_balance", kPicture, 7, {2000, 10000, 50, 5000, kBoth}, 0},
-    {"power_line", kPicture, 13, {0, 3, 1, 3, kControlManual}, 8},
-};
-constexpr int kPowerLine = 13;
-
-const StandardControl* findStandard(int set, int number) {
-    const auto found = std::ranges::find_if(kStandard, [&](const StandardControl& control) {
-        return control.set == set && control.number == number;
-    });
-    return found == std::end(kStandard) ? nullptr : found;
-}
-
-/// The unit's letter and 0, or 0 for another set.
+/// The unit's letter, or 0 for another set.
 char unitOf(const PropertyHead& property) {
     for (std::uint32_t i = 0; i < 3; ++i) {
         if (property.set == kUnits[i] && property.node == i + 1) return static_cast<char>('A' + i);
@@ -80,46 +42,8 @@ std::string makeUuid(const std::string& serial) {
     return text;
 }
 
-/// The whole text as a number.
-template <class T = int>
-std::optional<T> number(std::string_view text) {
-    T value{};
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size() || text.empty()) return std::nullopt;
-    return value;
-}
-
-std::optional<Bytes> fromHex(std::string_view text) {
-    if (text.size() % 2 != 0) return std::nullopt;
-    Bytes bytes;
-    for (std::size_t i = 0; i < text.size(); i += 2) {
-        unsigned byte = 0;
-        const auto [end, error] = std::from_chars(text.data() + i, text.data() + i + 2, byte, 16);
-        if (error != std::errc() || end != text.data() + i + 2) return std::nullopt;
-        bytes.push_back(static_cast<std::uint8_t>(byte));
-    }
-    return bytes;
-}
-
-std::optional<std::vector<Person>> readPeople(const std::string& text) {
-    std::vector<Person> people;
-    for (std::size_t at = 0; at < text.size();) {
-        const std::size_t end = std::min(text.find(';', at), text.size());
-        Person p;
-        int used = 0;
-        const std::string part = text.substr(at, end - at);
-        if (std::sscanf(part.c_str(), "%f,%f,%f,%f%n", &p.x, &p.y, &p.width, &p.height, &used) != 4 ||
-            static_cast<std::size_t>(used) != part.size()) {
-            return std::nullopt;
-        }
-        people.push_back(p);
-        at = end + 1;
-    }
-    return people;
-}
-
-constexpr double kTurnPerSecond =
-    2400;  // Tenths of a degree: the gimbal arrives long before a program looks again.
+// Tenths of a degree: the gimbal arrives long before a program looks again.
+constexpr double kTurnPerSecond = 2400;
 constexpr double kZoomPerSecond = 600;
 
 /// One step towards a place.
@@ -527,143 +451,4 @@ void Camera::log(std::string command) {
     constexpr std::size_t kMost = 1'000'000;
     if (commands_.size() == kMost) commands_.pop_front();
     commands_.push_back(std::move(command));
-}
-
-std::string Camera::commands() {
-    const std::lock_guard lock(mutex_);
-    std::string text;
-    for (const std::string& command : commands_)
-        text += command + '\n';
-    return text;
-}
-
-std::string Camera::state() {
-    const std::lock_guard lock(mutex_);
-    constexpr const char* kBusNames[] = {"unplugged", "camera", "vendor", "disk"};
-    nlohmann::ordered_json state{{"serial", serial_},
-                                 {"model", model_.friendlyName},
-                                 {"product", model_.productId},
-                                 {"firmware", firmware_},
-                                 {"uuid", uuid_},
-                                 {"bus", kBusNames[static_cast<int>(bus_)]},
-                                 {"busy", busy_},
-                                 {"streaming", streams_ > 0},
-                                 {"format", streamFormat_},
-                                 {"microphone", microphones_ > 0},
-                                 {"mode", mode_},
-                                 {"yaw", std::lround(wanted_.yaw)},
-                                 {"pitch", std::lround(wanted_.pitch)},
-                                 {"roll", std::lround(wanted_.roll)},
-                                 {"zoom", std::lround(wanted_.zoom)},
-                                 {"host_x", hostX_},
-                                 {"host_y", hostY_},
-                                 {"privacy", kept('B', 15)[0] == 1}};
-    if (target_) state["target"] = *target_;
-    for (const StandardControl& control : kStandard) {
-        if (control.set == kCamera && control.number <= 3) continue;
-        const Standard& current = standard(control.set, control.number);
-        state["controls"][std::string(control.name)] = {{"value", current.value},
-                                                        {"auto", current.flags == kControlAutomatic}};
-    }
-    for (const auto& [key, value] : values_)
-        state["units"][key.first + std::to_string(key.second)] = toHex(value);
-    return state.dump(2) + '\n';
-}
-
-bool Camera::set(const std::string& key, const std::string& value) {
-    const std::lock_guard lock(mutex_);
-    const auto numeric = number(value);
-    const auto flag = numeric && (*numeric == 0 || *numeric == 1);
-
-    if (const std::size_t dot = key.find('.'); dot != std::string::npos) {
-        Fault& fault = faults_[key.substr(dot + 1)];
-        const std::string kind = key.substr(0, dot);
-        if (!numeric || *numeric < 0) return false;
-        if (kind == "length") fault.length = static_cast<std::size_t>(*numeric);
-        if (kind == "delay") fault.delay = *numeric;
-        if (kind == "fail") fault.refuse = *numeric != 0;
-        if (kind == "hang") fault.hang = *numeric != 0;
-        return kind == "length" || kind == "delay" || kind == "fail" || kind == "hang";
-    }
-    if (key == "people") {
-        auto people = readPeople(value);
-        if (!people) return false;
-        scriptedPeople_ = std::move(people);
-        target_.reset();
-        return true;
-    }
-    if (key == "event") {
-        events_.push_back(value);
-        return true;
-    }
-    if (key == "firmware") {
-        firmware_ = value;
-        return !value.empty();
-    }
-
-    const std::map<std::string, bool*> switches{
-        {"streaming", &scriptedStreaming_}, {"upgrading", &upgrading_},
-        {"one_format", &oneFormat_},        {"driver", &driver_},
-        {"strict", &strictImages_},         {"stale_mode", &staleMode_}};
-    if (const auto found = switches.find(key); found != switches.end()) {
-        if (flag) *found->second = *numeric == 1;
-        return flag;
-    }
-    if (key == "privacy") {
-        if (flag) kept('B', 15)[0] = kept('B', 15)[1] = static_cast<std::uint8_t>(*numeric);
-        return flag;
-    }
-    /// Places in the status word of A2: first bit and highest value.
-    const std::map<std::string, std::pair<int, int>> places{
-        {"click", {2, 7}},   {"correction_exceeded", {6, 1}}, {"rotation", {7, 3}}, {"gimbal", {9, 3}},
-        {"flag13", {13, 1}}, {"area_exception", {14, 1}},     {"flag15", {15, 1}}};
-    if (const auto found = places.find(key); found != places.end()) {
-        const auto [bit, most] = found->second;
-        if (!numeric || *numeric < 0 || *numeric > most) return false;
-        flags_ = static_cast<std::uint16_t>((flags_ & ~(most << bit)) | *numeric << bit);
-        return true;
-    }
-    if (key == "mode" || key == "status") {
-        if (!numeric || *numeric < 0 || *numeric > 255) return false;
-        if (key == "status") {
-            scriptedStatus_ = *numeric;
-        } else {
-            modeBefore_ = std::exchange(mode_, *numeric);
-            modeSince_ = now();
-        }
-        return true;
-    }
-    if (key == "clock") {
-        const auto speed = number<double>(value);
-        if (!speed || *speed <= 0) return false;
-        const Time before = now();
-        clockSpeed_ = *speed;
-        const Time jump = now() - before;  // Everything that waits keeps the time that it had left.
-        for (Time* time : {&pluggedAt_, &modeSince_, &movedAt_, &maskUntil_})
-            *time += jump;
-        if (leaving_) leaving_->first += jump;
-        if (arriving_) arriving_->first += jump;
-        if (templateToApply_) templateToApply_->first += jump;
-        return true;
-    }
-    for (const StandardControl& control : kStandard) {
-        if (control.name != key) continue;
-        if (!numeric || *numeric < control.range.min || *numeric > control.range.max) return false;
-        storeStandard(control.set, control.number, *numeric, kControlManual);
-        if (control.maskBit >= 0) changedHere(control.maskBit);
-        return true;
-    }
-    return changeUnitHere(key, value);
-}
-
-bool Camera::changeUnitHere(const std::string& key, const std::string& value) {
-    const auto selector = number(std::string_view(key).substr(std::min<std::size_t>(1, key.size())));
-    const auto bytes = fromHex(value);
-    if (!selector || !bytes || !lengthOf(key[0], *selector)) return false;
-    Bytes& current = kept(key[0], *selector);
-    if (bytes->size() > current.size()) return false;
-    const Bytes before = current;
-    std::copy(bytes->begin(), bytes->end(), current.begin());
-    reportChange(key[0], *selector, before);
-    return true;
 }

@@ -139,7 +139,15 @@ private:
     bool hasNewPresetSelectors() const;
     bool function(int bit);
     void changedHere(int maskBit);
-    bool changeUnitHere(const std::string& key, const std::string& value);
+    void changeMode(int mode);
+
+    // By the command line, as if on the camera itself. Each tells whether there is such a thing and value.
+    bool setFault(const std::string& kind, const std::string& control, const std::string& value);
+    bool setSwitch(const std::string& key, int value);
+    bool setState(const std::string& key, int value);
+    void setClock(double speed);
+    bool setStandardHere(const std::string& key, const std::string& value);
+    bool setUnitHere(const std::string& key, const std::string& value);
     void reportChange(char unit, int selector, const Bytes& before);
 
     Answer readUnit(char unit, int selector, bool onlyLength);

@@ -197,14 +197,16 @@ Bytes Camera::videoMode() {
     return value;
 }
 
+void Camera::changeMode(int mode) {
+    if (mode == mode_) return;
+    modeBefore_ = std::exchange(mode_, mode);
+    modeSince_ = now();
+    followTarget();
+}
+
 void Camera::setVideoMode(const Bytes& value) {
     const int mode = value[0];
-    if (mode != mode_) {
-        modeBefore_ = mode_;
-        mode_ = mode;
-        modeSince_ = now();
-        followTarget();
-    }
+    changeMode(mode);
     flags_ = static_cast<std::uint16_t>((flags_ & ~2) | (load<std::uint16_t>(value, 54) & 2));
     if (mode == 4 &&
         std::any_of(value.begin() + 2, value.begin() + 38, [](std::uint8_t b) { return b != 0; })) {

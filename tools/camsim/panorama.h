@@ -10,6 +10,17 @@ namespace panorama {
 inline constexpr int kWidth = 8192;
 inline constexpr int kHeight = kWidth / 2;
 
+/// Around the eyes of the person in front. Below the panorama the picture shows the same place with closed
+/// eyes, from the left end on.
+struct Patch {
+    int x;
+    int y;
+    int width;
+    int height;
+};
+inline constexpr Patch kEyes{3782, 1907, 256, 128};
+inline constexpr int kFileHeight = kHeight + kEyes.height;
+
 /// Where a place in the panorama lies.
 template <class Vec>
 Vec direction(float x, float y) {

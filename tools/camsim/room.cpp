@@ -54,6 +54,12 @@ private:
     double cy_, sy_, cp_, sp_, cr_, sr_;
 };
 
+/// A plane of the panorama file, full or half size.
+struct Plane {
+    const std::uint8_t* pixels;
+    int half;  ///< 1 for chroma.
+};
+
 /// The painted panorama, shared by all cameras of the machine through the system's file cache.
 class Panorama {
 public:
@@ -62,12 +68,12 @@ public:
         return panorama;
     }
 
-    const std::uint8_t* luma() const { return planes_; }
-    const std::uint8_t* blue() const { return planes_ + kPixels; }
-    const std::uint8_t* red() const { return planes_ + kPixels + kPixels / 4; }
+    Plane luma() const { return {planes_, 0}; }
+    Plane blue() const { return {planes_ + kPixels, 1}; }
+    Plane red() const { return {planes_ + kPixels + kPixels / 4, 1}; }
 
 private:
-    static constexpr std::size_t kPixels = std::size_t{panorama::kWidth} * panorama::kHeight;
+    static constexpr std::size_t kPixels = std::size_t{panorama::kWidth} * panorama::kFileHeight;
     static constexpr std::size_t kBytes = kPixels * 3 / 2;
 
     Panorama() : file_(platform::folders::program() / "camsim_room.yuv") {
@@ -119,50 +125,84 @@ private:
     std::vector<Place> places_;
 };
 
+/// A line through the panorama from one place to the next, as long as a square of the grid is wide.
+struct Run {
+    Grid::Place from;
+    Grid::Place to;
+    int lines = panorama::kHeight;  ///< Lines of the file from which it may read.
+};
+
+constexpr panorama::Patch kEyes = panorama::kEyes;
+
+bool isEyes(const Grid::Place& place) {
+    return place.u >= kEyes.x && place.u < kEyes.x + kEyes.width - 1 && place.v >= kEyes.y &&
+           place.v < kEyes.y + kEyes.height - 1;
+}
+
+/// Where a square of the grid crosses a line of the picture; `down` is how far below its upper side, 0 to 1.
+Run runAt(const Grid& grid, int column, int row, double down, bool eyesClosed) {
+    // The panorama's left and right ends are the same place.
+    const auto near = [](Grid::Place place, const Grid::Place& other) {
+        place.u += panorama::kWidth * std::round((other.u - place.u) / panorama::kWidth);
+        return place;
+    };
+    const Grid::Place corner = grid.corner(column, row);
+    const Grid::Place right = near(grid.corner(column + 1, row), corner);
+    const Grid::Place below = near(grid.corner(column, row + 1), corner);
+    const Grid::Place across = near(grid.corner(column + 1, row + 1), corner);
+    const auto between = [&](const Grid::Place& a, const Grid::Place& b) {
+        return Grid::Place{a.u + (b.u - a.u) * down, a.v + (b.v - a.v) * down};
+    };
+    Run run{.from = between(corner, below), .to = between(right, across)};
+    if (eyesClosed && isEyes(corner) && isEyes(right) && isEyes(below) && isEyes(across)) {
+        run.lines = panorama::kFileHeight;
+        for (Grid::Place* place : {&run.from, &run.to}) {
+            place->u -= kEyes.x;
+            place->v += panorama::kHeight - kEyes.y;
+        }
+    }
+    return run;
+}
+
 using Table = std::array<std::uint8_t, 256>;
 
-/// One plane of the panorama, between its pixels. `half` is 1 for chroma.
-void warp(const std::uint8_t* from, int half, const Grid& grid, const Table& table, std::uint8_t* to,
-          int width, int firstLine, int lastLine) {
+void copyRun(const Plane& plane, const Run& run, const Table& table, std::uint8_t* to, int length,
+             int square) {
     constexpr std::uint32_t kFullWidth = panorama::kWidth;
     static_assert((kFullWidth & (kFullWidth - 1)) == 0, "places run over its ends by their lower bits");
-    const std::uint32_t wide = kFullWidth >> half;
-    const std::uint32_t high = wide / 2;
-    const int square = Grid::kSquare >> half;
-    const double unit = (1 << kShift) / (half ? 2.0 : 1.0);
+    const std::uint32_t wide = kFullWidth >> plane.half;
+    const std::uint32_t lastLine = static_cast<std::uint32_t>(run.lines >> plane.half) - 2;
+    const double unit = (1 << kShift) / (plane.half ? 2.0 : 1.0);
+    auto u = static_cast<std::uint32_t>((run.from.u + panorama::kWidth) * unit);
+    auto v = static_cast<std::uint32_t>(std::max(run.from.v, 0.0) * unit);
+    const auto step = [&](double from, double to) {
+        return static_cast<std::uint32_t>(static_cast<int>((to - from) * unit / square));
+    };
+    const std::uint32_t stepU = step(run.from.u, run.to.u);
+    const std::uint32_t stepV = step(run.from.v, run.to.v);
+    for (int x = 0; x < length; ++x, u += stepU, v += stepV) {
+        const std::uint32_t left = u >> kShift & (wide - 1);
+        const std::uint32_t right = (left + 1) & (wide - 1);
+        const std::uint32_t partU = u >> (kShift - 8) & 255;
+        const std::uint32_t partV = v >> (kShift - 8) & 255;
+        const std::uint8_t* above = plane.pixels + std::size_t{std::min(v >> kShift, lastLine)} * wide;
+        const std::uint8_t* below = above + wide;
+        const std::uint32_t high = (above[left] << 8) + (above[right] - above[left]) * partU;
+        const std::uint32_t low = (below[left] << 8) + (below[right] - below[left]) * partU;
+        to[x] = table[((high << 8) + (low - high) * partV + 32768) >> 16];
+    }
+}
+
+/// Lines of one plane of the picture.
+void warp(const Plane& plane, const Grid& grid, const View& view, const Table& table, std::uint8_t* to,
+          int width, int firstLine, int lastLine) {
+    const int square = Grid::kSquare >> plane.half;
     for (int y = firstLine; y < lastLine; ++y) {
-        const int row = y / square;
         const double down = static_cast<double>(y % square) / square;
         std::uint8_t* line = to + static_cast<std::size_t>(y) * width;
-        for (int column = 0; column * square < width; ++column) {
-            const auto between = [&](int at) {
-                const Grid::Place& a = grid.corner(at, row);
-                Grid::Place b = grid.corner(at, row + 1);
-                // The panorama's left and right ends are the same place.
-                b.u += panorama::kWidth * std::round((a.u - b.u) / panorama::kWidth);
-                return Grid::Place{a.u + (b.u - a.u) * down, a.v + (b.v - a.v) * down};
-            };
-            const Grid::Place left = between(column);
-            Grid::Place right = between(column + 1);
-            right.u += panorama::kWidth * std::round((left.u - right.u) / panorama::kWidth);
-            auto u = static_cast<std::uint32_t>((left.u + panorama::kWidth) * unit);
-            auto v = static_cast<std::uint32_t>(std::max(left.v, 0.0) * unit);
-            const auto stepU =
-                static_cast<std::uint32_t>(static_cast<int>((right.u - left.u) * unit / square));
-            const auto stepV =
-                static_cast<std::uint32_t>(static_cast<int>((right.v - left.v) * unit / square));
-            const int end = std::min(width, (column + 1) * square);
-            for (int x = column * square; x < end; ++x, u += stepU, v += stepV) {
-                const std::uint32_t iu = u >> kShift & (wide - 1);
-                const std::uint32_t next = (iu + 1) & (wide - 1);
-                const std::uint32_t fu = u >> (kShift - 8) & 255;
-                const std::uint32_t fv = v >> (kShift - 8) & 255;
-                const std::uint8_t* above = from + std::size_t{std::min(v >> kShift, high - 2)} * wide;
-                const std::uint8_t* below = above + wide;
-                const std::uint32_t top = (above[iu] << 8) + (above[next] - above[iu]) * fu;
-                const std::uint32_t low = (below[iu] << 8) + (below[next] - below[iu]) * fu;
-                line[x] = table[((top << 8) + (low - top) * fv + 32768) >> 16];
-            }
+        for (int x = 0; x < width; x += square) {
+            const Run run = runAt(grid, x / square, y / square, down, view.eyesClosed);
+            copyRun(plane, run, table, line + x, std::min(square, width - x), square);
         }
     }
 }
@@ -210,9 +250,9 @@ void draw(const View& view, Picture& picture) {
     const auto drawPart = [&](int part) {
         const int first = picture.height / 2 * part / workers;
         const int last = picture.height / 2 * (part + 1) / workers;
-        warp(panorama.luma(), 0, grid, luma, picture.luma.data(), picture.width, first * 2, last * 2);
-        warp(panorama.blue(), 1, grid, blue, picture.blue.data(), picture.width / 2, first, last);
-        warp(panorama.red(), 1, grid, red, picture.red.data(), picture.width / 2, first, last);
+        warp(panorama.luma(), grid, view, luma, picture.luma.data(), picture.width, first * 2, last * 2);
+        warp(panorama.blue(), grid, view, blue, picture.blue.data(), picture.width / 2, first, last);
+        warp(panorama.red(), grid, view, red, picture.red.data(), picture.width / 2, first, last);
     };
     std::vector<std::jthread> others;
     for (int part = 1; part < workers; ++part)

@@ -62,39 +62,53 @@ private:
 /// made anew.
 class Lens {
 public:
-    Lens(int width, int height) : picture_(width, height) {}
+    Lens(int width, int height) : shots_{Shot{{width, height}}, Shot{{width, height}}} {}
 
     std::size_t take(const View& view, std::uint32_t number, bool flash, std::span<std::byte> file) {
-        const bool moved = view_ != view;
-        if (moved) room::draw(view, picture_);
-        view_ = view;
-        const int width = picture_.width;
-        const int height = picture_.height;
-        frame_code::write(picture_.luma.data(), static_cast<std::size_t>(width), width, height, number,
+        Shot& shot = shots_[view.eyesClosed];
+        const bool moved = shot.view != view;
+        if (moved) room::draw(view, shot.picture);
+        shot.view = view;
+        const int lines = writeCode(shot.picture, number, flash);
+        if (moved) {
+            shot.rows.encodeAll(shot.picture);
+        } else {
+            shot.rows.encodeTop(shot.picture, lines);
+        }
+        return shot.rows.write(file);
+    }
+
+private:
+    struct Shot {
+        room::Picture picture;
+        JpegRows rows;
+        std::optional<View> view;
+    };
+
+    /// Returns how many lines it takes.
+    static int writeCode(room::Picture& picture, std::uint32_t number, bool flash) {
+        const int width = picture.width;
+        frame_code::write(picture.luma.data(), static_cast<std::size_t>(width), width, picture.height, number,
                           flash);
-        const double side = frame_code::cellSide(width, height);
+        const double side = frame_code::cellSide(width, picture.height);
         const int lines = static_cast<int>(std::ceil(frame_code::kRows * side));
         const int columns =
             static_cast<int>(std::ceil((frame_code::kColumns + frame_code::kFlashColumns) * side));
         for (int y = 0; y < (lines + 1) / 2; ++y) {
-            std::fill_n(picture_.blue.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2,
+            std::fill_n(picture.blue.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2,
                         128);
-            std::fill_n(picture_.red.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2,
+            std::fill_n(picture.red.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2,
                         128);
         }
-        if (moved) {
-            rows_.encodeAll(picture_);
-        } else {
-            rows_.encodeTop(picture_, lines);
-        }
-        return rows_.write(file);
+        return lines;
     }
 
-private:
-    room::Picture picture_;
-    JpegRows rows_;
-    std::optional<View> view_;
+    std::array<Shot, 2> shots_;  ///< With open and with closed eyes.
 };
+
+bool blinks(std::int64_t time) {
+    return time % (kSecond * 41 / 10) < kSecond * 13 / 100;
+}
 
 }  // namespace
 
@@ -128,8 +142,9 @@ void streamPictures(Camera& camera, Link& link, const Head& question) {
             if (memory->taken(slot)) continue;  // The receiver is slow: this picture is lost.
             const std::int64_t time = pace.time(pace.index());
             const auto number = static_cast<std::uint32_t>(pace.index() - first);
-            const std::size_t size =
-                lens.take(camera.view(), number, frame_code::flashes(time), memory->slot(slot));
+            View view = camera.view();
+            view.eyesClosed = blinks(time) && !view.dark;
+            const std::size_t size = lens.take(view, number, frame_code::flashes(time), memory->slot(slot));
             if (size == 0) continue;
             memory->taken(slot) = 1;
             const Head frame{.call = Call::Frame,

@@ -8,7 +8,8 @@ struct View {
     double zoom = 1;
     bool mirrored = false;
     bool upsideDown = false;
-    bool dark = false;  ///< Privacy: no picture at all.
+    bool dark = false;        ///< Privacy: no picture at all.
+    bool eyesClosed = false;  ///< The person in front blinks now and then.
     int brightness = 50;
     int contrast = 50;
     int saturation = 50;

@@ -75,7 +75,7 @@ std::uint8_t byte(float value) {
 
 void writePanorama(const Image& image, std::ofstream& file) {
     constexpr int w = panorama::kWidth;
-    constexpr int h = panorama::kHeight;
+    constexpr int h = panorama::kFileHeight;
     const auto plane = [&](int step, Vec weights, float offset) {
         std::vector<std::uint8_t> bytes;
         bytes.reserve(static_cast<std::size_t>(w / step) * (h / step));
@@ -96,23 +96,36 @@ void writePanorama(const Image& image, std::ofstream& file) {
     plane(2, {0.5f, -0.418688f, -0.081312f}, 128.0f / 255);
 }
 
+Image paintPanorama() {
+    Image image = paint(Eye(furnish()), panorama::kWidth, panorama::kHeight, panorama::direction<Vec>);
+    static constexpr panorama::Patch kEyes = panorama::kEyes;
+    const Image closed = paint(Eye(furnish(true)), kEyes.width, kEyes.height, [](float x, float y) {
+        return panorama::direction<Vec>(x + kEyes.x, y + kEyes.y);
+    });
+    image.resize(static_cast<std::size_t>(panorama::kWidth) * panorama::kFileHeight);
+    for (int y = 0; y < kEyes.height; ++y) {
+        std::copy_n(closed.begin() + y * kEyes.width, kEyes.width,
+                    image.begin() + std::ptrdiff_t{panorama::kWidth} * (panorama::kHeight + y));
+    }
+    return image;
+}
+
 }  // namespace
 
 /// painter FILE               the panorama
 /// painter FILE YAW PITCH     a look in one direction, as a PPM picture, to judge the room by
 int main(int count, char* arguments[]) {
     if (count != 2 && count != 4) return 2;
-    const Eye eye(furnish());
     std::ofstream file(arguments[1], std::ios::binary);
     if (count == 2) {
-        writePanorama(paint(eye, panorama::kWidth, panorama::kHeight, panorama::direction<Vec>), file);
+        writePanorama(paintPanorama(), file);
         return file.flush() ? 0 : 1;
     }
     constexpr int kWidth = 1280;
     constexpr int kHeight = 720;
     const float yaw = std::strtof(arguments[2], nullptr) * 0.0174533f;
     const float pitch = std::strtof(arguments[3], nullptr) * 0.0174533f;
-    const Image image = paint(eye, kWidth, kHeight, [&](float x, float y) {
+    const Image image = paint(Eye(furnish()), kWidth, kHeight, [&](float x, float y) {
         const Vec flat =
             normalize({(x / kWidth - 0.5f) * 1.33132f, (kHeight / 2 - y) / kWidth * 1.33132f, 1});
         const Vec tilted{flat.x, flat.y * std::cos(pitch) + flat.z * std::sin(pitch),

@@ -9,7 +9,8 @@ inline constexpr Vec kLow{-2.6f, -1.25f, -2.2f};
 inline constexpr Vec kHigh{2.6f, 1.40f, 4.1f};
 
 /// Everything in the room that isn't painted on its walls.
-std::vector<Thing> furnish();
+/// The person in front may have closed eyes.
+std::vector<Thing> furnish(bool eyesClosed = false);
 
 struct Surface {
     Vec colour;

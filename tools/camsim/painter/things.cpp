@@ -49,7 +49,7 @@ public:
 
     Vec at(float x, float y, float z) const { return base_ + turn({x, y, z}, facing_); }
 
-    void head(float tilt) const {
+    void head(float tilt, bool eyesClosed = false) const {
         const auto on = [&](float x, float y, float z) { return at(x + tilt * (y - 0.1f), y, z); };
         const Vec middle = on(0, 0.235f, -0.015f);
         Thing skin{.softness = 0.025f, .shine = 0.12f};
@@ -64,14 +64,22 @@ public:
         Thing face{.shine = 0.5f};
         const Vec brow = mix(hair_, skin_, 0.15f);
         for (const float side : {-1.0f, 1.0f}) {
+            face.parts.push_back(rod(on(0.019f * side, 0.2725f, -0.1040f),
+                                     on(0.049f * side, 0.269f, -0.0935f), 0.0046f, brow));
+            if (eyesClosed) {
+                const Vec lashes = on(0.034f * side, 0.236f, -0.1055f);
+                face.parts.push_back(
+                    rod(on(0.021f * side, 0.240f, -0.1045f), lashes, 0.0026f, colour(0x3A2318)));
+                face.parts.push_back(
+                    rod(lashes, on(0.047f * side, 0.240f, -0.1000f), 0.0026f, colour(0x3A2318)));
+                continue;
+            }
             face.parts.push_back(turned(
                 ball(on(0.034f * side, 0.242f, -0.1005f), {0.0135f, 0.0125f, 0.007f}, colour(0xFAF7F2))));
             face.parts.push_back(turned(
                 ball(on(0.033f * side, 0.241f, -0.1045f), {0.0085f, 0.0095f, 0.006f}, colour(0x2B1D16))));
             face.parts.push_back(
                 ball(on(0.030f * side, 0.245f, -0.1100f), {0.0025f, 0.0025f, 0.002f}, colour(0xFFFFFF)));
-            face.parts.push_back(
-                rod(on(0.019f * side, 0.266f, -0.101f), on(0.049f * side, 0.267f, -0.090f), 0.0046f, brow));
         }
         // A smile
         const Vec lips = mix(skin_, colour(0xB23A3A), 0.6f);
@@ -89,12 +97,12 @@ public:
             const Vec frame = colour(0x2A2A30);
             for (const float side : {-1.0f, 1.0f}) {
                 glasses.parts.push_back(
-                    ring(on(0.036f * side, 0.24f, -0.116f), 0.026f, 0.0032f, frame, facing_));
+                    ring(on(0.036f * side, 0.24f, -0.123f), 0.026f, 0.0032f, frame, facing_));
                 glasses.parts.push_back(
-                    rod(on(0.062f * side, 0.243f, -0.113f), on(0.09f * side, 0.24f, -0.01f), 0.003f, frame));
+                    rod(on(0.062f * side, 0.243f, -0.120f), on(0.09f * side, 0.24f, -0.01f), 0.003f, frame));
             }
             glasses.parts.push_back(
-                rod(on(-0.011f, 0.244f, -0.117f), on(0.011f, 0.244f, -0.117f), 0.003f, frame));
+                rod(on(-0.011f, 0.244f, -0.124f), on(0.011f, 0.244f, -0.124f), 0.003f, frame));
             add(std::move(glasses));
         }
     }
@@ -219,12 +227,12 @@ private:
     Vec hair_;
 };
 
-void people(std::vector<Thing>& things) {
+void people(std::vector<Thing>& things, bool eyesClosed) {
     {  // In front of the camera, waving
         const Figure& f = kPeople[0];
         const Looks looks{0xE8A27C, 0x4A2C1D, 0xE07A4F, 0x2F3E55, Hair::Long, true};
-        const Body body(things, {f.x, f.high - 0.37f, f.z}, 0.12f, looks);
-        body.head(0.10f);
+        const Body body(things, {f.x, f.high - 0.37f, f.z}, -0.13f, looks);
+        body.head(0.10f, eyesClosed);
         body.trunk(-0.45f);
         body.arm(-1, {-0.27f, -0.28f, -0.05f}, {-0.12f, -0.40f, -0.24f});
         body.arm(1, {0.30f, -0.20f, -0.06f}, {0.335f, 0.07f, -0.14f}, 0.014f);
@@ -233,7 +241,7 @@ void people(std::vector<Thing>& things) {
     {  // On the sofa with a mug
         const Figure& f = kPeople[1];
         const Looks looks{0x8A5234, 0x1E1512, 0xF0C65A, 0x45566E, Hair::Curly, false, true};
-        const Body body(things, {f.x, f.high - 0.38f, f.z}, -0.30f, looks);
+        const Body body(things, {f.x, f.high - 0.38f, f.z}, 0.22f, looks);
         body.head(-0.06f);
         body.trunk(-0.46f);
         body.arm(-1, {-0.27f, -0.27f, -0.04f}, {-0.09f, -0.24f, -0.25f});
@@ -364,9 +372,9 @@ void desk(std::vector<Thing>& things) {
 
 }  // namespace
 
-std::vector<Thing> furnish() {
+std::vector<Thing> furnish(bool eyesClosed) {
     std::vector<Thing> things;
-    people(things);
+    people(things, eyesClosed);
     const float floor = kLow.y;
     // The chair of the person in front
     things.push_back(
