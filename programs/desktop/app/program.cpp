@@ -117,9 +117,11 @@ void Program::bringToFront() {
 
 void Program::saveAll() {
     // Views keep settings of their own in the same file and write them half a second late, or when they are destroyed.
-    for (QObject* root : engine.rootObjects())
-        for (QObject* object : root->findChildren<QObject*>())
-            if (object->inherits("QQmlSettings")) delete object;
+    QObjectList ofViews;
+    for (const QObject* root : engine.rootObjects())
+        std::ranges::copy_if(root->findChildren<QObject*>(), std::back_inserter(ofViews),
+                             [](const QObject* object) { return object->inherits("QQmlSettings"); });
+    qDeleteAll(ofViews);
     settings.sync();
 }
 

@@ -10,6 +10,7 @@
 #include "desktop/common/firewall_rule.h"
 #include "desktop/common/log.h"
 #include "desktop/common/services.h"
+#include "media/hwaccel_probe.h"
 #include "platform/system/process.h"
 #include "platform/system/single_instance.h"
 
@@ -85,6 +86,9 @@ void reportClose(Program& program, const char* method) {
 }  // namespace
 
 int runDesktopProgram(int argc, char* argv[]) {
+    if (argc > 1 && argv[1] == std::string(hwcodec::kProbeWorkerArgument))
+        return hwcodec::RunProbeWorkerMain(argc, argv);
+
     StepTimer timer;
     platform::SingleInstance instance(build::kName);
     if (!isFirstInstance(instance, argc, argv)) return 0;

@@ -57,8 +57,8 @@ Item {
         onWidthChanged: rememberSize()
         onHeightChanged: rememberSize()
         onVisibilityChanged: {
-            const large = visibility === Window.Maximized || visibility === Window.FullScreen
-            if (!windowRestored || !large && visibility !== Window.Windowed)
+            const large = mainWin.visibility === Window.Maximized || mainWin.visibility === Window.FullScreen
+            if (!windowRestored || !large && mainWin.visibility !== Window.Windowed)
                 return
             wasMaximized = large
             wasFullScreen = false

@@ -1,0 +1,104 @@
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QDirIterator>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QThread>
+
+#include <csignal>
+
+#include "support/scratch_pc.h"
+
+namespace {
+
+constexpr int kPatience = 60000;
+
+class StartTest : public testing::Test {
+protected:
+    StartTest() {
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+        qputenv("QT_QUICK_BACKEND", "software");
+    }
+
+    static std::unique_ptr<QProcess> start(const QString& program, const QStringList& arguments = {}) {
+        auto process = std::make_unique<QProcess>();
+        process->setProcessChannelMode(QProcess::MergedChannels);
+        process->setStandardOutputFile(QProcess::nullDevice());
+        process->start(QCoreApplication::applicationDirPath() + "/" + program, arguments);
+        return process;
+    }
+    /// Runs to its end; returns the exit code.
+    static int run(const QString& program, const QStringList& arguments) {
+        const auto process = start(program, arguments);
+        return process->waitForFinished(kPatience) && process->exitStatus() == QProcess::NormalExit
+                   ? process->exitCode()
+                   : -1;
+    }
+
+    QStringList files(const QString& pattern) const {
+        QStringList found;
+        QDirIterator all(data_, {pattern}, QDir::Files, QDirIterator::Subdirectories);
+        while (all.hasNext())
+            found += all.next();
+        return found;
+    }
+    QString content(const QString& pattern) const {
+        QString text;
+        for (const QString& path : files(pattern)) {
+            QFile file(path);
+            if (file.open(QIODevice::ReadOnly)) text += QString::fromUtf8(file.readAll());
+        }
+        return text;
+    }
+    bool waitForLog(const QString& text, int times = 1) const {
+        QElapsedTimer waited;
+        for (waited.start(); waited.elapsed() < kPatience; QThread::msleep(50))
+            if (content("*.log").count(text) >= times) return true;
+        return false;
+    }
+
+    ScratchPc pc_;
+    const QString data_ = QString::fromStdString((pc_.home() / ".local/share/Korvel/OstrelZeruzezera").string());
+};
+
+TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {
+    const auto first = start("OstrelZeruzezera");
+    ASSERT_TRUE(waitForLog("end load qml"));
+    const QString log = content("*.log");
+    EXPECT_LT(log.indexOf("app version: v2.2.5_build14"), log.indexOf("begin load qml"));
+    EXPECT_LT(log.indexOf("begin load qml"), log.indexOf("UI load OK"));
+    EXPECT_FALSE(log.contains("QML error")) << log.toStdString();
+    EXPECT_EQ(files("startup.ini"), QStringList(data_ + "/startup.ini"));
+
+    const QString secret = QByteArray("token=letmein&region=eu").toBase64();
+    EXPECT_EQ(run("OstrelZeruzezera", {"korvel://login?secret=" + secret}), 0);
+    EXPECT_TRUE(waitForLog("Successfully parsed login parameters"));
+    EXPECT_TRUE(waitForLog("Visibility type: ")) << "shows its window";
+    EXPECT_EQ(files("*.log").size(), 1);
+    EXPECT_FALSE((content("*.log") + content("*.ini")).contains(QRegularExpression("letmein|" + secret)));
+
+    first->terminate();
+    first->waitForFinished(kPatience);
+    EXPECT_EQ(run("OstrelZeruzezera", {"--hwcodec-probe"}), 2) << "a worker without its task";
+    EXPECT_EQ(files("*.log").size(), 1);
+}
+
+TEST_F(StartTest, RestartsAfterTheOldProcessAndLosesNoSetting) {
+    const auto old = start("restarting_desktop");
+    ASSERT_TRUE(old->waitForFinished(kPatience));
+    EXPECT_EQ(old->exitCode(), 0);
+    ASSERT_TRUE(waitForLog("end load qml", 2)) << content("*.log").toStdString();
+
+    const QString settings = content("startup.ini");
+    EXPECT_TRUE(settings.contains("close_window_type=0"));
+    EXPECT_TRUE(settings.contains("normalWidth=1333"));
+
+    // "[time]  process thread ..."
+    const QString lastLine = content("*.log").trimmed().section('\n', -1);
+    kill(lastLine.section(' ', 3, 3).toInt(), SIGTERM);
+}
+
+}  // namespace
