@@ -4,8 +4,11 @@
 #include <memory>
 #include <vector>
 
-#include "platform/devices/video_input.h"
 #include "uvc/camera_records.h"
+
+namespace platform {
+enum class CameraControl : std::int32_t;
+}
 
 namespace uvc {
 

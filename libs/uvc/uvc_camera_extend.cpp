@@ -1,6 +1,7 @@
 #include "uvc/uvc_camera_extend.h"
 
 #include "foundation/log.h"
+#include "platform/devices/video_stream.h"
 #include "uvc/audio_recorder.h"
 #include "uvc/camera_connection.h"
 #include "uvc/simple_class.h"

@@ -13,8 +13,11 @@
 #include <utility>
 #include <vector>
 
-#include "platform/devices/video_stream.h"
 #include "uvc/camera_records.h"
+
+namespace platform {
+class VideoStream;
+}
 
 namespace uvc {
 

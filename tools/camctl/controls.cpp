@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "camctl/commands.h"
+#include "platform/devices/video_input.h"
 
 namespace camctl {
 namespace {

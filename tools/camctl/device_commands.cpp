@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <charconv>
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
@@ -17,11 +18,11 @@ using namespace std::chrono_literals;
 std::optional<uvc::Payload> parseHex(const std::string& text) {
     uvc::Payload payload;
     if (text.size() % 2 != 0 || text.size() / 2 > uvc::Payload::kSize) return std::nullopt;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const auto digit =
-            std::string_view("0123456789abcdef").find(static_cast<char>(std::tolower(text[i])));
-        if (digit == std::string_view::npos) return std::nullopt;
-        payload.putByte(i / 2, payload.byte(i / 2) * 16 + static_cast<std::int32_t>(digit));
+    for (std::size_t i = 0; i < text.size(); i += 2) {
+        std::uint8_t byte = 0;
+        const char* digits = text.data() + i;
+        if (std::from_chars(digits, digits + 2, byte, 16).ptr != digits + 2) return std::nullopt;
+        payload.put(i / 2, byte);
     }
     return payload;
 }
