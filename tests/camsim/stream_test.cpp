@@ -1,5 +1,6 @@
 #include <atomic>
 #include <chrono>
+#include <cmath>
 #include <condition_variable>
 #include <mutex>
 #include <optional>
@@ -183,4 +184,49 @@ TEST(CamsimStream, HasAllSizesAndChoosesTheNearest) {
         EXPECT_EQ(std::tuple(picture.width, picture.height), std::tuple(gotWidth, gotHeight));
         EXPECT_TRUE(frame_code::read(picture.pixels.data(), picture.width, picture.width, picture.height));
     }
+}
+
+TEST(CamsimStream, ShowsAWindowOnTheRoomThatFollowsTheLens) {
+    ScratchPc pc;
+    Camsim camsim;
+    const auto look = [&](const std::vector<std::string>& changes) {
+        std::vector<std::string> words{"set", camsim.serial()};
+        words.insert(words.end(), changes.begin(), changes.end());
+        Camsim::tell(words);
+        while (Camsim::tell({"state", camsim.serial()}).find("\"moving\": true") != std::string::npos) {
+        }
+        Receiver receiver;
+        EXPECT_TRUE(receiver.stream->connect());
+        EXPECT_EQ(receiver.stream->start(), VideoStreamStart::Success);
+        EXPECT_TRUE(receiver.waitForFrames(3));
+        receiver.stream->stop();
+        return decode(receiver.jpegs.back());
+    };
+    // Along the middle line, a place seen at an angle is seen 10 degrees further left after a turn to the
+    // right.
+    constexpr double kHalfWidth = 0.66566;  // Tangent of half of 67.3 degrees
+    const auto difference = [&](const Gray& a, const Gray& b, auto columnInB) {
+        double sum = 0;
+        int count = 0;
+        for (int x = 0; x < a.width; ++x) {
+            const int other = static_cast<int>(columnInB(x));
+            if (other < 0 || other >= b.width) continue;
+            const std::size_t line = static_cast<std::size_t>(a.height) / 2 * a.width;
+            sum += std::abs(a.pixels[line + x] - b.pixels[line + other]);
+            ++count;
+        }
+        EXPECT_GT(count, a.width / 2);
+        return sum / count;
+    };
+    const Gray ahead = look({"pan=0"});
+    const Gray turned = look({"pan=10"});
+    const auto afterTurn = [&](int x) {
+        const double angle = std::atan((x + 0.5 - ahead.width / 2.0) / (ahead.width / 2.0) * kHalfWidth);
+        return (std::tan(angle - 10 * 3.14159265 / 180) / kHalfWidth + 1) * ahead.width / 2;
+    };
+    EXPECT_LT(difference(ahead, turned, afterTurn), 5);
+    EXPECT_GT(difference(ahead, turned, [](int x) { return x; }), 15);
+    const Gray mirrored = look({"pan=0", "A27=0800"});
+    EXPECT_LT(difference(ahead, mirrored, [&](int x) { return ahead.width - 1 - x; }), 5);
+    EXPECT_LT(look({"privacy=1"}).mean(), 5);
 }

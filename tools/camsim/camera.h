@@ -114,6 +114,7 @@ private:
         double pitch = 0;
         double roll = 0;
         double zoom = 100;
+        bool operator==(const Position&) const = default;
     };
     struct Transfer {
         Bytes record;  ///< What the camera answers.

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 #include <numbers>
+#include <span>
 #include <thread>
 
 #include "camsim/jpeg_rows.h"
@@ -125,62 +126,54 @@ private:
     std::vector<Place> places_;
 };
 
-/// A line through the panorama from one place to the next, as long as a square of the grid is wide.
-struct Run {
-    Grid::Place from;
-    Grid::Place to;
-    int lines = panorama::kHeight;  ///< Lines of the file from which it may read.
-};
-
 constexpr panorama::Patch kEyes = panorama::kEyes;
 
-bool isEyes(const Grid::Place& place) {
-    return place.u >= kEyes.x && place.u < kEyes.x + kEyes.width - 1 && place.v >= kEyes.y &&
-           place.v < kEyes.y + kEyes.height - 1;
-}
+/// A square of the grid: its corners' places, and how many lines of the panorama file it may read.
+struct Square {
+    Grid::Place topLeft, topRight, lowLeft, lowRight;
+    int lines = panorama::kHeight;
 
-/// Where a square of the grid crosses a line of the picture; `down` is how far below its upper side, 0 to 1.
-Run runAt(const Grid& grid, int column, int row, double down, bool eyesClosed) {
-    // The panorama's left and right ends are the same place.
-    const auto near = [](Grid::Place place, const Grid::Place& other) {
-        place.u += panorama::kWidth * std::round((other.u - place.u) / panorama::kWidth);
-        return place;
-    };
-    const Grid::Place corner = grid.corner(column, row);
-    const Grid::Place right = near(grid.corner(column + 1, row), corner);
-    const Grid::Place below = near(grid.corner(column, row + 1), corner);
-    const Grid::Place across = near(grid.corner(column + 1, row + 1), corner);
-    const auto between = [&](const Grid::Place& a, const Grid::Place& b) {
-        return Grid::Place{a.u + (b.u - a.u) * down, a.v + (b.v - a.v) * down};
-    };
-    Run run{.from = between(corner, below), .to = between(right, across)};
-    if (eyesClosed && isEyes(corner) && isEyes(right) && isEyes(below) && isEyes(across)) {
-        run.lines = panorama::kFileHeight;
-        for (Grid::Place* place : {&run.from, &run.to}) {
+    Square(const Grid& grid, int column, int row, bool eyesClosed)
+        : topLeft(grid.corner(column, row)),
+          topRight(near(grid.corner(column + 1, row))),
+          lowLeft(near(grid.corner(column, row + 1))),
+          lowRight(near(grid.corner(column + 1, row + 1))) {
+        const std::array corners{&topLeft, &topRight, &lowLeft, &lowRight};
+        const auto isEyes = [](const Grid::Place* place) {
+            return place->u >= kEyes.x && place->u < kEyes.x + kEyes.width - 1 && place->v >= kEyes.y &&
+                   place->v < kEyes.y + kEyes.height - 1;
+        };
+        if (!eyesClosed || !std::ranges::all_of(corners, isEyes)) return;
+        lines = panorama::kFileHeight;
+        for (Grid::Place* place : corners) {
             place->u -= kEyes.x;
             place->v += panorama::kHeight - kEyes.y;
         }
     }
-    return run;
-}
+
+private:
+    /// The panorama's left and right ends are the same place.
+    Grid::Place near(Grid::Place place) const {
+        place.u += panorama::kWidth * std::round((topLeft.u - place.u) / panorama::kWidth);
+        return place;
+    }
+};
 
 using Table = std::array<std::uint8_t, 256>;
 
-void copyRun(const Plane& plane, const Run& run, const Table& table, std::uint8_t* to, int length,
-             int square) {
+/// Copies what lies between two places into a line of the picture.
+void copyLine(const Plane& plane, int lines, Grid::Place from, Grid::Place to, int square, const Table& table,
+              std::span<std::uint8_t> line) {
     constexpr std::uint32_t kFullWidth = panorama::kWidth;
     static_assert((kFullWidth & (kFullWidth - 1)) == 0, "places run over its ends by their lower bits");
     const std::uint32_t wide = kFullWidth >> plane.half;
-    const std::uint32_t lastLine = static_cast<std::uint32_t>(run.lines >> plane.half) - 2;
+    const std::uint32_t lastLine = static_cast<std::uint32_t>(lines >> plane.half) - 2;
     const double unit = (1 << kShift) / (plane.half ? 2.0 : 1.0);
-    auto u = static_cast<std::uint32_t>((run.from.u + panorama::kWidth) * unit);
-    auto v = static_cast<std::uint32_t>(std::max(run.from.v, 0.0) * unit);
-    const auto step = [&](double from, double to) {
-        return static_cast<std::uint32_t>(static_cast<int>((to - from) * unit / square));
-    };
-    const std::uint32_t stepU = step(run.from.u, run.to.u);
-    const std::uint32_t stepV = step(run.from.v, run.to.v);
-    for (int x = 0; x < length; ++x, u += stepU, v += stepV) {
+    auto u = static_cast<std::uint32_t>((from.u + panorama::kWidth) * unit);
+    auto v = static_cast<std::uint32_t>(std::max(from.v, 0.0) * unit);
+    const auto stepU = static_cast<std::uint32_t>(static_cast<int>((to.u - from.u) * unit / square));
+    const auto stepV = static_cast<std::uint32_t>(static_cast<int>((to.v - from.v) * unit / square));
+    for (std::uint8_t& pixel : line) {
         const std::uint32_t left = u >> kShift & (wide - 1);
         const std::uint32_t right = (left + 1) & (wide - 1);
         const std::uint32_t partU = u >> (kShift - 8) & 255;
@@ -189,20 +182,29 @@ void copyRun(const Plane& plane, const Run& run, const Table& table, std::uint8_
         const std::uint8_t* below = above + wide;
         const std::uint32_t high = (above[left] << 8) + (above[right] - above[left]) * partU;
         const std::uint32_t low = (below[left] << 8) + (below[right] - below[left]) * partU;
-        to[x] = table[((high << 8) + (low - high) * partV + 32768) >> 16];
+        pixel = table[((high << 8) + (low - high) * partV + 32768) >> 16];
+        u += stepU;
+        v += stepV;
     }
 }
 
-/// Lines of one plane of the picture.
+/// Draws some rows of squares into one plane of the picture.
 void warp(const Plane& plane, const Grid& grid, const View& view, const Table& table, std::uint8_t* to,
-          int width, int firstLine, int lastLine) {
-    const int square = Grid::kSquare >> plane.half;
-    for (int y = firstLine; y < lastLine; ++y) {
-        const double down = static_cast<double>(y % square) / square;
-        std::uint8_t* line = to + static_cast<std::size_t>(y) * width;
-        for (int x = 0; x < width; x += square) {
-            const Run run = runAt(grid, x / square, y / square, down, view.eyesClosed);
-            copyRun(plane, run, table, line + x, std::min(square, width - x), square);
+          int width, int height, int firstRow, int lastRow) {
+    const int side = Grid::kSquare >> plane.half;
+    for (int row = firstRow; row < lastRow; ++row) {
+        for (int x = 0; x < width; x += side) {
+            const Square square(grid, x / side, row, view.eyesClosed);
+            const auto length = static_cast<std::size_t>(std::min(side, width - x));
+            for (int y = 0; y < side && row * side + y < height; ++y) {
+                const double down = static_cast<double>(y) / side;
+                const auto between = [&](const Grid::Place& a, const Grid::Place& b) {
+                    return Grid::Place{a.u + (b.u - a.u) * down, a.v + (b.v - a.v) * down};
+                };
+                copyLine(plane, square.lines, between(square.topLeft, square.lowLeft),
+                         between(square.topRight, square.lowRight), side, table,
+                         {to + static_cast<std::size_t>(row * side + y) * width + x, length});
+            }
         }
     }
 }
@@ -247,12 +249,15 @@ void draw(const View& view, Picture& picture) {
     // Large pictures move as smoothly as small ones.
     constexpr int kPixelsForOne = 1'000'000;
     const int workers = std::clamp(picture.width * picture.height / kPixelsForOne, 1, 4);
+    const int rows = (picture.height + Grid::kSquare - 1) / Grid::kSquare;
     const auto drawPart = [&](int part) {
-        const int first = picture.height / 2 * part / workers;
-        const int last = picture.height / 2 * (part + 1) / workers;
-        warp(panorama.luma(), grid, view, luma, picture.luma.data(), picture.width, first * 2, last * 2);
-        warp(panorama.blue(), grid, view, blue, picture.blue.data(), picture.width / 2, first, last);
-        warp(panorama.red(), grid, view, red, picture.red.data(), picture.width / 2, first, last);
+        const int first = rows * part / workers;
+        const int last = rows * (part + 1) / workers;
+        const int w = picture.width;
+        const int h = picture.height;
+        warp(panorama.luma(), grid, view, luma, picture.luma.data(), w, h, first, last);
+        warp(panorama.blue(), grid, view, blue, picture.blue.data(), w / 2, h / 2, first, last);
+        warp(panorama.red(), grid, view, red, picture.red.data(), w / 2, h / 2, first, last);
     };
     std::vector<std::jthread> others;
     for (int part = 1; part < workers; ++part)

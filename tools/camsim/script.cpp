@@ -87,6 +87,7 @@ std::string Camera::state() {
                                  {"pitch", std::lround(wanted_.pitch)},
                                  {"roll", std::lround(wanted_.roll)},
                                  {"zoom", std::lround(wanted_.zoom)},
+                                 {"moving", shown_ != goalOfMode()},
                                  {"host_x", hostX_},
                                  {"host_y", hostY_},
                                  {"privacy", kept('B', 15)[0] == 1}};
