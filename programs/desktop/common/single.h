@@ -11,16 +11,16 @@ class Single {
 public:
     static T* instance() {
         Q_ASSERT_X(instance_, "Single", "asked for before it was made");
-        return instance_;
+        return static_cast<T*>(instance_);
     }
 
 protected:
-    Single() { instance_ = static_cast<T*>(this); }
+    Single() { instance_ = this; }  // No T yet: its construction goes on.
     ~Single() { instance_ = nullptr; }
     Q_DISABLE_COPY_MOVE(Single)
 
 private:
-    inline static T* instance_ = nullptr;
+    inline static Single* instance_ = nullptr;
 };
 
 }  // namespace Webcam
