@@ -187,6 +187,7 @@ int RunProbeWorkerMain(int count, char** arguments) {
         LOG_E() << "probe worker: missing session dir";
         return 2;
     }
+    platform::lowerOwnPriority();  // It runs while the program starts.
     return runTasks(arguments[2]);
 }
 

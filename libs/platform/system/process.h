@@ -49,6 +49,9 @@ std::filesystem::path ownProgramFile();
 std::uint32_t ownProcessId();
 std::uint32_t ownThreadId();
 
+/// Lets the work of all other programs go before this one's, for good.
+void lowerOwnPriority();
+
 /// Ends this process at once: nothing is flushed, no destructor runs.
 [[noreturn]] void endOwnProcess(int exitCode);
 

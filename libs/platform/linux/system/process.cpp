@@ -6,6 +6,7 @@
 #include <pthread.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -144,6 +145,11 @@ std::uint32_t ownProcessId() {
 }
 std::uint32_t ownThreadId() {
     return static_cast<std::uint32_t>(ownIds().thread);
+}
+
+void lowerOwnPriority() {
+    constexpr int kBelowNormal = 10;
+    setpriority(PRIO_PROCESS, 0, kBelowNormal);
 }
 
 void endOwnProcess(int exitCode) {
