@@ -17,6 +17,8 @@
 ///     ScratchPc pc;
 ///     Camsim cameras({"--camera", "4c05", "--camera", "4c02"});
 ///     cameras.tell({"unplug", cameras.serial()});
+///
+/// The cameras end with the thread that made them, so that a test that crashes leaves none behind.
 class Camsim {
 public:
     /// Returns when every camera answers. The words are those of `camsim run`; without any it is one 4c06.
@@ -60,8 +62,10 @@ public:
     void end(int signal) {
         if (process_ <= 0) return;
         ::kill(process_, signal);
-        waitpid(process_, nullptr, 0);
+        int status = 0;
+        waitpid(process_, &status, 0);
         process_ = 0;
+        EXPECT_TRUE(status == 0 || signal == SIGKILL) << "camsim didn't end well";
     }
 
 private:
