@@ -1,6 +1,7 @@
 #include <array>
 #include <fstream>
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include <benchmark/benchmark.h>
@@ -103,7 +104,7 @@ void twoRoundTrips(benchmark::State& state) {
 }
 
 void download(benchmark::State& state) {
-    const platform::clock::Faster polls(100);  // The fixed pauses are not what is measured.
+    std::optional<platform::clock::Faster> time(100);
     const auto camera = list().front();
     Camsim::tell({"set", cameras().serial(), "clock=100"});
     uvc::UVCCameraExtendZeruzezera(camera).SwitchUsbClass(true);
@@ -112,6 +113,7 @@ void download(benchmark::State& state) {
         state.SkipWithError("the camera didn't come up in its other mode");
         return;
     }
+    time.emplace(1000);  // The fixed pauses are not what is measured.
     const std::string file = pc().folder() / "download";
     uvc::simple_class::DownloadFileFromCamera(usb.device(), "A:\\TEST\\64.bin",
                                               file);  // The camera makes the content once.
@@ -121,6 +123,7 @@ void download(benchmark::State& state) {
     }
     state.SetBytesProcessed(state.iterations() * kFileSize);
     usb.leave();
+    time.emplace(100);
     while (list().size() < kCameras)
         platform::clock::sleep(std::chrono::seconds(1));
 }
