@@ -79,6 +79,10 @@ public:
         std::unique_lock lock(mutex_);
         return changed_.wait_for(lock, 20s, [&] { return jpegs.size() >= count; });
     }
+    std::size_t count() {
+        const std::lock_guard lock(mutex_);
+        return jpegs.size();
+    }
     bool waitForLoss() {
         std::unique_lock lock(mutex_);
         return changed_.wait_for(lock, 5s, [&] { return lost; });
@@ -184,6 +188,20 @@ TEST(CamsimStream, HasAllSizesAndChoosesTheNearest) {
         EXPECT_EQ(std::tuple(picture.width, picture.height), std::tuple(gotWidth, gotHeight));
         EXPECT_TRUE(frame_code::read(picture.pixels.data(), picture.width, picture.width, picture.height));
     }
+}
+
+TEST(CamsimStream, ChangesItsSizeInMidStream) {
+    ScratchPc pc;
+    Camsim camsim;
+    Receiver receiver(1920, 1080);
+    ASSERT_TRUE(receiver.stream->connect());
+    ASSERT_EQ(receiver.stream->start(), VideoStreamStart::Success);
+    ASSERT_TRUE(receiver.waitForFrames(2));
+    Camsim::tell({"set", camsim.serial(), "size=1088x1920"});
+    ASSERT_TRUE(receiver.waitForFrames(receiver.count() + 3));
+    receiver.stream->stop();
+    EXPECT_EQ(decode(receiver.jpegs.front()).width, 1920);
+    EXPECT_EQ(decode(receiver.jpegs.back()).width, 1088);
 }
 
 TEST(CamsimStream, ShowsAWindowOnTheRoomThatFollowsTheLens) {

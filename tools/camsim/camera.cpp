@@ -320,18 +320,26 @@ DeviceResult Camera::pins(std::uint64_t plugging, std::vector<simulated::WirePin
     return device_result::kOk;
 }
 
-Camera::StreamStart Camera::beginStream(std::uint64_t plugging, int width, int height, int fps) {
+VideoStreamStart Camera::beginStream(std::uint64_t plugging, PictureSize size, int fps) {
     const std::lock_guard lock(mutex_);
-    if (!answers(plugging) || faultOf("stream").refuse) return StreamStart::Refused;
-    if (busy_ || (streams_ > 0 && !oneFormat_)) return StreamStart::InUse;
+    if (!answers(plugging) || faultOf("stream").refuse) return VideoStreamStart::Error;
+    if (busy_ || (streams_ > 0 && !oneFormat_)) return VideoStreamStart::InUse;
     ++streams_;
-    streamFormat_ = {width, height, fps};
-    return StreamStart::Ok;
+    pictureSize_ = size;
+    fps_ = fps;
+    return VideoStreamStart::Success;
 }
 
 void Camera::endStream() {
     const std::lock_guard lock(mutex_);
-    if (--streams_ == 0) streamFormat_ = {};
+    if (--streams_ > 0) return;
+    pictureSize_ = {};
+    fps_ = 0;
+}
+
+PictureSize Camera::pictureSize() {
+    const std::lock_guard lock(mutex_);
+    return pictureSize_;
 }
 
 bool Camera::openMicrophone() {
@@ -344,11 +352,6 @@ bool Camera::openMicrophone() {
 void Camera::closeMicrophone() {
     const std::lock_guard lock(mutex_);
     --microphones_;
-}
-
-bool Camera::isMuted() {
-    const std::lock_guard lock(mutex_);
-    return faultOf("microphone").hang;
 }
 
 bool Camera::isThere(std::uint64_t plugging) {

@@ -16,6 +16,7 @@
 #include "camsim/view.h"
 #include "platform/devices/device_result.h"
 #include "platform/devices/video_input.h"
+#include "platform/devices/video_stream.h"
 #include "platform/simulated/devices/camera_link.h"
 
 /// One simulated camera: what it keeps, and how it answers. Any thread may call.
@@ -58,15 +59,14 @@ public:
                                       std::int32_t flags);
     platform::DeviceResult pins(std::uint64_t plugging, std::vector<platform::simulated::WirePinEntry>& pins);
 
-    enum class StreamStart { Ok, InUse, Refused };
-    StreamStart beginStream(std::uint64_t plugging, int width, int height, int fps);
+    platform::VideoStreamStart beginStream(std::uint64_t plugging, PictureSize size, int fps);
     void endStream();
     bool openMicrophone();
     void closeMicrophone();
     bool isThere(std::uint64_t plugging);
-    bool isMuted();
     std::uint64_t plugging();
     View view();
+    PictureSize pictureSize();
 
     /// Lets time go on: modes settle, the gimbal moves, the camera comes back in another USB mode. Called
     /// often.
@@ -235,7 +235,8 @@ private:
     bool oneFormat_ = false;
     bool scriptedStreaming_ = false;
     bool upgrading_ = false;
-    std::array<int, 3> streamFormat_{};
+    PictureSize pictureSize_;  ///< 0 without a stream.
+    int fps_ = 0;
 
     // Vendor USB mode
     bool driver_ = true;
@@ -245,5 +246,8 @@ private:
     Bytes photo_;
     int photoPolls_ = 0;
     bool speedTest_ = false;
+    Clock::time_point speedTestBegin_;
+    double speedTestSent_ = 0;
+    double usbRate_ = 400;  ///< Megabytes a second, as USB 3 has them.
     bool newFirmware_ = false;
 };

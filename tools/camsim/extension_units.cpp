@@ -394,9 +394,8 @@ Camera::Answer Camera::readUnit(char unit, int selector, bool onlyLength) {
         store(value, 4, static_cast<std::int32_t>(std::lround(wanted_.pitch * 360)));
     }
     if (is('A', 28)) {
-        store<std::int32_t>(value, 0, streamFormat_[0]);
-        store<std::int32_t>(value, 4, streamFormat_[1]);
-        store<std::uint16_t>(value, 8, static_cast<std::uint16_t>(streamFormat_[2]));
+        store(value, 0, pictureSize_);
+        store(value, 8, static_cast<std::uint16_t>(fps_));
     }
     if (is('B', 1)) store(value, 4, static_cast<std::int32_t>(events_.size()));
     if (is('B', 2)) return readEvent(onlyLength);

@@ -1,4 +1,5 @@
 // What the command line asks of a camera, and changes on it.
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -59,6 +60,9 @@ constexpr StatusValue kStatusValues[] = {
     {"click", 2, 7},   {"correction_exceeded", 6, 1}, {"rotation", 7, 3}, {"gimbal", 9, 3},
     {"flag13", 13, 1}, {"area_exception", 14, 1},     {"flag15", 15, 1}};
 
+constexpr PictureSize kPictureSizes[] = {{3840, 2160}, {1920, 1080}, {1280, 720}, {640, 360},
+                                         {2176, 3840}, {1088, 1920}, {736, 1280}};
+
 }  // namespace
 
 std::string Camera::commands() {
@@ -80,7 +84,7 @@ std::string Camera::state() {
                                  {"bus", kBusNames[static_cast<int>(bus_)]},
                                  {"busy", busy_},
                                  {"streaming", streams_ > 0},
-                                 {"format", streamFormat_},
+                                 {"format", {pictureSize_.width, pictureSize_.height, fps_}},
                                  {"microphone", microphones_ > 0},
                                  {"mode", mode_},
                                  {"yaw", std::lround(wanted_.yaw)},
@@ -122,6 +126,19 @@ bool Camera::set(const std::string& key, const std::string& value) {
         scriptedPeople_ = std::move(people);
         target_.reset();
         return true;
+    }
+    if (key == "size") {
+        PictureSize size;
+        char more = 0;
+        const bool valid = std::sscanf(value.c_str(), "%dx%d%c", &size.width, &size.height, &more) == 2 &&
+                           std::ranges::find(kPictureSizes, size) != std::end(kPictureSizes);
+        if (valid && streams_ > 0) pictureSize_ = size;
+        return valid;
+    }
+    if (key == "usb_rate") {
+        const auto rate = number<double>(value);
+        if (rate && *rate > 0) usbRate_ = *rate;
+        return rate && *rate > 0;
     }
     if (key == "clock") {
         const auto speed = number<double>(value);

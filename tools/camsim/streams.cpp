@@ -62,7 +62,8 @@ private:
 /// made anew.
 class Lens {
 public:
-    Lens(int width, int height) : shots_{Shot{{width, height}}, Shot{{width, height}}} {}
+    explicit Lens(PictureSize size)
+        : shots_{Shot{{size.width, size.height}}, Shot{{size.width, size.height}}} {}
 
     std::size_t take(const View& view, std::uint32_t number, bool flash, std::span<std::byte> file) {
         Shot& shot = shots_[view.eyesClosed];
@@ -110,49 +111,62 @@ bool blinks(std::int64_t time) {
     return time % (kSecond * 41 / 10) < kSecond * 13 / 100;
 }
 
+constexpr PictureSize kLargest{2176, 3840};
+
+bool canSend(PictureSize size, int interval) {
+    constexpr int kFastest = 100'000;  // 100 pictures a second
+    return size.width >= 320 && size.height >= 320 && size.width % 16 == 0 && size.height % 2 == 0 &&
+           size.width * size.height <= kLargest.width * kLargest.height && interval >= kFastest;
+}
+
+/// Until the other end hangs up, or the camera is pulled out.
+void sendPictures(Camera& camera, Link& link, std::uint64_t plugging, int fps, const FrameMemory& memory) {
+    std::optional<Lens> lens;
+    PictureSize size;
+    Pace pace(fps);
+    const std::int64_t first = pace.index();
+    std::size_t slot = 0;
+    for (; waitUntil(pace.time(pace.index()), link) && camera.isThere(plugging); pace.advance(0)) {
+        if (memory.taken(slot)) continue;  // The receiver is slow: this picture is lost.
+        if (camera.obstacle("stream").silent) continue;
+        if (!lens || size != camera.pictureSize()) {
+            size = camera.pictureSize();
+            lens.emplace(size);
+        }
+        const std::int64_t time = pace.time(pace.index());
+        const auto number = static_cast<std::uint32_t>(pace.index() - first);
+        View view = camera.view();
+        view.eyesClosed = blinks(time) && !view.dark;
+        const std::size_t bytes = lens->take(view, number, frame_code::flashes(time), memory.slot(slot));
+        if (bytes == 0) continue;
+        memory.taken(slot) = 1;
+        const Head frame{.call = Call::Frame,
+                         .numbers = {static_cast<std::int32_t>(slot), static_cast<std::int32_t>(bytes)},
+                         .times = {time, pace.time(pace.index() + 1)}};
+        if (!link.send(frame)) return;
+        slot = (slot + 1) % FrameMemory::kSlots;
+    }
+}
+
 }  // namespace
 
 void streamPictures(Camera& camera, Link& link, const Head& question) {
     using platform::VideoStreamStart;
-    const int width = question.numbers[0];
-    const int height = question.numbers[1];
+    const PictureSize size{question.numbers[0], question.numbers[1]};
     const int interval = question.numbers[2];
-    Head answer{.call = Call::Stream, .result = static_cast<int>(VideoStreamStart::Error)};
-    if (width < 320 || height < 320 || width > 3840 || height > 3840 || width % 16 || height % 2 ||
-        interval < 100'000) {
+    const int fps = interval > 0 ? static_cast<int>(std::lround(1e7 / interval)) : 0;
+    const VideoStreamStart start =
+        canSend(size, interval) ? camera.beginStream(question.plugging, size, fps) : VideoStreamStart::Error;
+    Head answer{.call = Call::Stream, .result = static_cast<int>(start)};
+    if (start != VideoStreamStart::Success) {
         link.send(answer);
         return;
     }
-    const int fps = static_cast<int>(std::lround(1e7 / interval));
-    const auto start = camera.beginStream(question.plugging, width, height, fps);
-    if (start != Camera::StreamStart::Ok) {
-        if (start == Camera::StreamStart::InUse) answer.result = static_cast<int>(VideoStreamStart::InUse);
-        link.send(answer);
-        return;
-    }
-    const auto memory = FrameMemory::create(static_cast<std::size_t>(width) * height);
-    answer.result = static_cast<int>(memory ? VideoStreamStart::Success : VideoStreamStart::Error);
+    // Room for the largest picture, since the size may change; what isn't used takes no memory.
+    const auto memory = FrameMemory::create(static_cast<std::size_t>(kLargest.width) * kLargest.height);
+    if (!memory) answer.result = static_cast<int>(VideoStreamStart::Error);
     if (link.send(answer, {}, memory ? memory->descriptor() : -1) && memory) {
-        Lens lens(width, height);
-        Pace pace(fps);
-        const std::int64_t first = pace.index();
-        std::size_t slot = 0;
-        for (; waitUntil(pace.time(pace.index()), link) && camera.isThere(question.plugging);
-             pace.advance(0)) {
-            if (memory->taken(slot)) continue;  // The receiver is slow: this picture is lost.
-            const std::int64_t time = pace.time(pace.index());
-            const auto number = static_cast<std::uint32_t>(pace.index() - first);
-            View view = camera.view();
-            view.eyesClosed = blinks(time) && !view.dark;
-            const std::size_t size = lens.take(view, number, frame_code::flashes(time), memory->slot(slot));
-            if (size == 0) continue;
-            memory->taken(slot) = 1;
-            const Head frame{.call = Call::Frame,
-                             .numbers = {static_cast<std::int32_t>(slot), static_cast<std::int32_t>(size)},
-                             .times = {time, pace.time(pace.index() + 1)}};
-            if (!link.send(frame)) break;
-            slot = (slot + 1) % FrameMemory::kSlots;
-        }
+        sendPictures(camera, link, question.plugging, fps, *memory);
     }
     camera.endStream();
     link.hangUp();  // Tells the receiver that the next program can stream, or that the camera is gone.
@@ -174,7 +188,7 @@ void streamSound(Camera& camera, Link& link, const Head& question) {
     // A packet is sent when its last sample was heard.
     for (; waitUntil(pace.time(pace.index() + 1), link) && camera.isThere(plugging);
          pace.advance(kPacketsPerSecond)) {
-        if (camera.isMuted()) continue;
+        if (camera.obstacle("microphone").silent) continue;
         const std::int64_t time = pace.time(pace.index());
         for (int i = 0; i < kSamples; ++i) {
             noise = noise * 1664525 + 1013904223;

@@ -111,6 +111,8 @@ int Camera::usbRequest(std::uint64_t plugging, int type, int value, Bytes& data)
         case kSpeedTest:
             if (!out || data.size() != 1) return kErrorPipe;
             speedTest_ = data[0] == 1;
+            speedTestBegin_ = Clock::now();
+            speedTestSent_ = 0;
             return size;
         case kLeave:
             if (!out) return kErrorPipe;
@@ -205,7 +207,11 @@ Camera::Outgoing Camera::usbRead(std::uint64_t plugging, std::size_t size) {
     const std::lock_guard lock(mutex_);
     if (bus_ != Bus::Vendor || plugging != plugging_) return {.result = kErrorNoDevice};
     if (speedTest_) {
-        return {.owner = kTestData, .data = std::span(*kTestData).first(std::min(size, kTestData->size()))};
+        const double seconds = Time(Clock::now() - speedTestBegin_).count();
+        if (speedTestSent_ > usbRate_ * 1e6 * seconds) return {};
+        const auto data = std::span(*kTestData).first(std::min(size, kTestData->size()));
+        speedTestSent_ += static_cast<double>(data.size());
+        return {.owner = kTestData, .data = data};
     }
     if (!download_.content) return {};
     const auto data = std::span(*download_.content).subspan(download_.done);

@@ -18,6 +18,13 @@ struct View {
     bool operator==(const View&) const = default;
 };
 
+struct PictureSize {
+    int width = 0;
+    int height = 0;
+
+    bool operator==(const PictureSize&) const = default;
+};
+
 /// A person in fractions of the picture, origin top left.
 struct Person {
     float x = 0;
