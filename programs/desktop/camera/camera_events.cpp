@@ -15,7 +15,7 @@ namespace {
 template <std::size_t N>
 QString nameOf(int number, const char* const (&names)[N]) {
     const bool named = number >= 0 && number < static_cast<int>(N);
-    return QString::fromLatin1(names[named ? number : N - 1]);
+    return QString::fromUtf8(names[named ? number : N - 1]);
 }
 
 QString modeName(int mode) {
@@ -25,6 +25,10 @@ QString modeName(int mode) {
 
 QString triggerName(int trigger) {
     return nameOf(trigger, {"gesture", "app", "gesture", "preset", "gesture", "h5", "gesture"});
+}
+
+QString filterName(int filter) {
+    return nameOf(filter, {"不使用", "预留1", "预留2", "人像", "质感", "复古1", "复古2", "氛围", "清澈", "不使用"});
 }
 
 QString asText(const QVariantMap& properties) {
@@ -76,6 +80,7 @@ void CameraEvents::settingsAdjusted(bool reset) {
     if (camera_.resetting()) return;
     QVariantMap values = settings();
     values["af"] = camera_.picture().autoFocusChecked();
+    if (!camera_.picture().autoFocusChecked()) values["mf"] = camera_.picture().manualFocusValue();
     values["vertical_mode"] = !camera_.enableVerticalMode() ? ""
                               : camera_.forcedVertical()    ? "true"
                                                             : "false";
@@ -90,6 +95,36 @@ void CameraEvents::toolbarSettingsAdjusted() {
     const QVariantMap quick{
         {"ai_zoom", all["ai_zoom"]}, {"hdr", all["hdr"]}, {"tracking_speed", all["tracking_speed"]}};
     report("toolbar_adjust_camera_settings", {{"toolbar_camera_settings", asText(quick)}});
+}
+
+void CameraEvents::imageSettingsAdjusted(bool reset) {
+    const CameraPicture& picture = camera_.picture();
+    const auto percent = [](double level) { return static_cast<int>(level * 100); };
+    QVariantMap values{{"exposure_option", picture.autoExposure() ? "auto" : "manual"},
+                       {"wb_mode", picture.autoWhiteBalance()},
+                       {"brightness", percent(picture.brightness())},
+                       {"saturation", percent(picture.saturation())},
+                       {"contrast", percent(picture.contrast())},
+                       {"sharpness", percent(picture.sharpeningLevel())}};
+    if (picture.autoExposure()) {
+        values["ev"] = picture.compensation();
+    } else {
+        values["iso"] = picture.iso();
+        values["shutter"] = picture.shutter();
+    }
+    if (!picture.autoWhiteBalance()) values["wb"] = picture.whiteBalance();
+    report("adjust_image_settings", {{"image_settings", asText(values)}, {"reset", reset}});
+}
+
+void CameraEvents::filterSwitched(int filter) {
+    report("switch_filter", {{"filter_number", 6},
+                             {"filter_type", filterName(filter)},
+                             {"switch", filter != 0 ? "on" : "off"}});
+}
+
+void CameraEvents::filterFinished(int filter, bool manual) {
+    report("finish_filter",
+           {{"filter_type", filterName(filter)}, {"create_method", manual ? "manual" : "apply"}});
 }
 
 void CameraEvents::audioDirectionSwitched(int mode) {

@@ -17,6 +17,10 @@ public:
     /// Silent while a reset changes one setting after the other.
     void settingsAdjusted(bool reset);
     void toolbarSettingsAdjusted();
+    void imageSettingsAdjusted(bool reset);
+    void filterSwitched(int filter);
+    /// By the user's own hand, or because it was in use when the camera came.
+    void filterFinished(int filter, bool manual);
     void audioDirectionSwitched(int mode);
     void audioCaptureSwitched(int mode);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QList>
+#include <QScopedValueRollback>
 #include <QString>
 #include <memory>
 #include <string>
@@ -143,7 +144,13 @@ public:
     /// Back to the factory's settings, in the camera and for its presets.
     Q_INVOKABLE
     void resetCameraSettings();
+    /// Settings change one after the other, and none of that is news for the usage statistics.
     bool resetting() const { return resetting_; }
+    /// Lasts as long as what it returns.
+    [[nodiscard]]
+    QScopedValueRollback<bool> beginReset() {
+        return QScopedValueRollback<bool>(resetting_, true);
+    }
 
     // Who the camera is
     QString friendlyName() const { return QString::fromStdString(link_.record.friendly_name); }
@@ -197,6 +204,7 @@ public:
     PanTiltZoom& ptz() { return ptz_; }
     const PanTiltZoom& ptz() const { return ptz_; }
     CameraPresets& presets() { return presets_; }
+    const CameraPresets& presets() const { return presets_; }
     ChangedSettings& changedSettings() { return changed_settings_; }
 
     // What it is told by those who know

@@ -76,7 +76,7 @@ void resetOlderVzt2(CameraKorva& camera) {
 
 void CameraKorva::resetCameraSettings() {
     LOG_V() << "RESET CameraSettings";
-    resetting_ = true;
+    const auto resetting = beginReset();
     if (isOstrel()) {
         resetFirstModel(*this);
     } else {
@@ -89,7 +89,6 @@ void CameraKorva::resetCameraSettings() {
         }
     }
     presets_.clear();
-    resetting_ = false;
 }
 
 }  // namespace Webcam

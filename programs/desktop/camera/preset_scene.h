@@ -1,0 +1,95 @@
+#pragma once
+
+#include <QList>
+#include <QPointF>
+#include <QString>
+#include <array>
+#include <cstdint>
+
+namespace Webcam {
+
+/// Where a camera looked, and in which mode. A new one stands for nowhere in particular.
+struct PTZInfo {
+    int video_mode = 0;
+    /// In tenths of a degree; from a first model with old firmware in its own unit.
+    int yaw = 1;
+    int pitch = 1;
+    int roll = 0;
+    double host_pitch = -450;
+    /// In units of 1/65535. Files also have them as negative numbers, 65536 less.
+    double host_ptzx = 0;
+    double host_ptzy = 0;
+    int zoom = 100;  ///< In per cent; 0 leaves it as it is.
+    std::array<std::uint8_t, 36> whiteboard_extend{};
+    int firmware_preset_id = -1;  ///< The slot in the camera; -1 when it isn't stored there.
+
+    bool operator==(const PTZInfo&) const = default;
+};
+
+struct ImageInfo {
+    int image_template_id = -1;
+    bool enable_hdr = false;
+    bool enable_auto_focus = true;
+    int manual_focus_value = 0;
+    QList<QPointF> exposure_curve;
+
+    bool operator==(const ImageInfo&) const = default;
+};
+
+/// The virtual camera's settings for one camera.
+struct VirtualCameraInfo {
+    bool virtual_camera_opened = false;
+    bool enable_blur = false;
+    int blur_mode = 0;
+    int blur_radius = 0;
+    bool enable_background_replace = false;
+    bool enable_image_replace = false;
+    bool enable_video_replace = false;
+    bool enable_chroma_key = false;
+    int background_id = 0;
+    QString image_replace_path;
+    QString video_replace_path;
+    QString chroma_key_path;
+    QString chroma_key_color;
+    int similarity = 50;
+    int smoothness = 50;
+    int spill = 50;
+    int edge_enhancement = 50;
+    bool enable_smart_whiteboard = false;
+    QList<QPointF> points;  ///< Of the smart whiteboard.
+    QString beauty_name;
+    int beauty_intensity = 0;
+    QString beauty_template_name;
+    int whiten = 0;
+    int smooth = 0;
+    int clear = 0;
+
+    bool operator==(const VirtualCameraInfo&) const = default;
+};
+
+/// One preset: all that the user had set up when it was made.
+struct PresetSceneInfo {
+    int id = -1;
+    std::int64_t create_time = -1;  ///< Milliseconds since 1970.
+    QString name;
+    QString thumbnail;
+    QString thumbnail_id;
+    bool selected = false;
+    bool renamed = false;
+    bool visible = false;
+    bool valid = false;  ///< Others aren't saved.
+    bool is_default = false;
+    PTZInfo ptz_info;
+    ImageInfo image_info;
+    VirtualCameraInfo virtual_camera_info;
+    int image_filter_mode = 0;
+    int audio_direction_mode = -1;
+    int audio_capture_mode = -1;
+    bool enable_ai_zoom = false;
+    int composition_style = 0;
+    QString overlay_aspect_key;
+
+    bool operator==(const PresetSceneInfo&) const = default;
+};
+
+}  // namespace Webcam
