@@ -11,6 +11,7 @@ struct Setter {
     QStringList signals_sent;
     QStringList events;
     QStringList signals_when_unchanged = {};
+    bool sent_when_unchanged = false;
 };
 
 const QString kAdjusted = QStringLiteral("adjust_camera_settings");
@@ -25,7 +26,10 @@ const Setter kSetters[] = {
      {"compositionTypeChanged", "aiZoomCheckedChanged", kCancelled},
      {kAdjusted}},
     {SET(setAiZoomChecked(false, true)), "A27 9000", {"aiZoomCheckedChanged", kCancelled}, {}},
-    {SET(setHdrChecked(true)), "A27 9400", {"hdrCheckedStateChanged", kCancelled}, {kAdjusted}},
+    {SET(setHdrChecked(true)),
+     "A27 9400",
+     {"hdrCheckedStateChanged", kCancelled, "compensationChanged"},
+     {kAdjusted}},
     {SET(setMirrorChecked(true)), "A27 9c00", {"mirrorCheckedChanged"}, {kAdjusted}},
     {SET(setEnableAllGestures(false)), "A27 8c00", {"enableAllGesturesChanged"}, {kAdjusted}},
     {SET(setVerticalModeEnabled(true)),
@@ -70,6 +74,52 @@ const Setter kSetters[] = {
     {SET(setUseGestureV(false)), "A5 10", {"useGestureVChanged"}, {kAdjusted}},
     {SET(setUseGestureRock(false)), "A5 00", {"useGestureRockChanged"}, {kAdjusted}},
     {SET(setRoll(5)), "roll 50", {"rollChanged"}, {kAdjusted}},
+    {SET(picture().setBrightness(0.7, false, false)),
+     "brightness 70",
+     {"brightnessChanged", kCancelled},
+     {},
+     {kCancelled}},
+    {SET(picture().setContrast(0.1, true, false)),
+     "contrast 10",
+     {"contrastChanged", kCancelled},
+     {},
+     {kCancelled}},
+    {SET(picture().setSaturation(1, false, true)), "saturation 100", {"saturationChanged"}, {}},
+    {SET(picture().setSharpeningLevel(0.255, false, true)), "sharpness 25", {"sharpeningLevelChanged"}, {}},
+    {SET(picture().setCompensation(0.5F, false, false)),
+     "A9 3200",
+     {"compensationChanged", kCancelled},
+     {},
+     {kCancelled}},
+    {SET(picture().setIso(9, false, false)),
+     "A25 2003",
+     {"isoChanged", kCancelled},
+     {},
+     {"isoChanged", kCancelled},
+     true},
+    {SET(picture().setShutter(24, false, true)),
+     "A29 1e00",
+     {"shutterChanged"},
+     {},
+     {"shutterChanged"},
+     true},
+    {SET(picture().setAutoWhiteBalance(false, false, false)),
+     "white_balance 5000",
+     {"whiteBalanceChanged", "autoWhiteBalanceChanged", kCancelled},
+     {},
+     {"whiteBalanceChanged", "autoWhiteBalanceChanged", kCancelled},
+     true},
+    {SET(picture().setWhiteBalance(6000, false, false)),
+     "white_balance 6000",
+     {"whiteBalanceChanged", kCancelled},
+     {},
+     {"whiteBalanceChanged", kCancelled},
+     true},
+    {SET(setAutoFocusChecked(false)),
+     "focus 50",
+     {"autoFocusCheckStateChanged", "manualFocusValueChanged", kCancelled},
+     {kAdjusted}},
+    {SET(setManualFocusValue(70)), "focus 70", {"manualFocusValueChanged", kCancelled}, {kAdjusted}},
 };
 
 #undef SET
@@ -94,7 +144,8 @@ TEST(CameraSettings, ChangeOnlyWhatTheCameraAccepts) {
         EXPECT_EQ(camera.events(), setter.events);
 
         setter.set(*camera);
-        EXPECT_EQ(camera.commands(), QStringList());
+        EXPECT_EQ(camera.commands(),
+                  setter.sent_when_unchanged ? QStringList(setter.command) : QStringList());
         EXPECT_EQ(camera.told(), setter.signals_when_unchanged);
         camera.events();
     }

@@ -37,6 +37,15 @@ TEST(ChangedSettings, FollowTheCameraWithoutACommandBack) {
         {"B28=01", "horizontalCorrectionCheckStateChanged",
          [](auto& c) { return c.horizontalCorrectionChecked(); }, true},
         {"B31=02", "audioDirectionModeChanged", [](auto& c) { return c.audioDirectionMode(); }, 2},
+        {"brightness=30", "brightnessChanged", [](auto& c) { return c.picture().brightness(); }, 0.3},
+        {"sharpness=100", "sharpeningLevelChanged", [](auto& c) { return c.picture().sharpeningLevel(); },
+         1.0},
+        {"white_balance=5349", "whiteBalanceChanged", [](auto& c) { return c.picture().whiteBalance(); },
+         5300},
+        {"A9=3200", "compensationChanged", [](auto& c) { return c.picture().compensation(); }, 0.5F},
+        {"A30=01", "isoChanged", [](auto& c) { return c.picture().autoExposure(); }, false},
+        {"A25=2003", "isoChanged", [](auto& c) { return c.picture().iso(); }, 800},
+        {"focus=20", "manualFocusValueChanged", [](auto& c) { return c.picture().manualFocusValue(); }, 20.0},
         {"C27=03", "presetSceneUseRequested", [](auto&) { return true; }, true},
     };
     ConnectedCamera camera("4c06");

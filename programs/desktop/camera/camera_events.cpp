@@ -28,7 +28,8 @@ QString triggerName(int trigger) {
 }
 
 QString filterName(int filter) {
-    return nameOf(filter, {"不使用", "预留1", "预留2", "人像", "质感", "复古1", "复古2", "氛围", "清澈", "不使用"});
+    return nameOf(filter,
+                  {"不使用", "预留1", "预留2", "人像", "质感", "复古1", "复古2", "氛围", "清澈", "不使用"});
 }
 
 QString asText(const QVariantMap& properties) {
@@ -117,9 +118,9 @@ void CameraEvents::imageSettingsAdjusted(bool reset) {
 }
 
 void CameraEvents::filterSwitched(int filter) {
-    report("switch_filter", {{"filter_number", 6},
-                             {"filter_type", filterName(filter)},
-                             {"switch", filter != 0 ? "on" : "off"}});
+    report(
+        "switch_filter",
+        {{"filter_number", 6}, {"filter_type", filterName(filter)}, {"switch", filter != 0 ? "on" : "off"}});
 }
 
 void CameraEvents::filterFinished(int filter, bool manual) {

@@ -10,8 +10,8 @@ namespace Webcam {
 
 class CameraKorva;
 
-/// Ready-made looks that the camera computes itself: its colour filters, and the templates stored in it, which
-/// are whole sets of picture settings under an id and a name.
+/// Ready-made looks that the camera computes itself: its colour filters, and the templates stored in it,
+/// which are whole sets of picture settings under an id and a name.
 class CameraLooks {
 public:
     explicit CameraLooks(CameraKorva& camera) : camera_(camera) {}

@@ -12,7 +12,7 @@ namespace {
 
 using Standard = uvc::UVCCameraZeruzezera;
 
-const QList<int> kIsoList{100, 125, 160, 200,  250,  320,  400,  500,
+const QList<int> kIsoList{100, 125, 160,  200,  250,  320,  400,  500,
                           640, 800, 1000, 1250, 1600, 2000, 2500, 3200};
 
 template <auto set>

@@ -94,9 +94,10 @@ void CameraPresets::clear() {
 void CameraPresets::ReloadProjectFile(bool keep_thumbnails) {
     bool old_version = false;
     std::vector<PresetSceneInfo> scenes = readFile(old_version);
-    std::int32_t slots = 0;
-    if (camera_.supportFirmwarePreset() && camera_.link().vendor->GetPresetSlotCount(slots) && slots > 0) {
-        Stored stored = readCamera(slots);
+    std::int32_t slot_count = 0;
+    if (camera_.supportFirmwarePreset() && camera_.link().vendor->GetPresetSlotCount(slot_count) &&
+        slot_count > 0) {
+        Stored stored = readCamera(slot_count);
         LOG_I() << "firmware save preset info count: " << stored.presets.size()
                 << " local save preset info count: " << scenes.size();
         if (old_version && stored.presets.empty()) {
@@ -130,14 +131,14 @@ std::vector<PresetSceneInfo> CameraPresets::readFile(bool& old_version) const {
     return *std::move(scenes);
 }
 
-CameraPresets::Stored CameraPresets::readCamera(int slots) const {
+CameraPresets::Stored CameraPresets::readCamera(int slot_count) const {
     uvc::UVCCameraExtendZeruzezera& camera = *camera_.link().vendor;
     std::int32_t current = -1;
     camera.GetCurrentPresetId(current);
     LOG_I() << "get current preset id :" << current;
 
     Stored stored;
-    for (int slot = 0; slot < slots; ++slot) {
+    for (int slot = 0; slot < slot_count; ++slot) {
         uvc::UVCPresetInfo info;
         info.index = static_cast<std::uint8_t>(slot);
         if (!camera.GetPresetInfo(info)) continue;

@@ -67,7 +67,7 @@ private:
     };
 
     std::vector<PresetSceneInfo> readFile(bool& old_version) const;
-    Stored readCamera(int slots) const;
+    Stored readCamera(int slot_count) const;
     void sendToCamera(std::vector<PresetSceneInfo>& scenes, const Stored& stored);
     std::vector<PresetSceneInfo> merged(std::vector<PresetSceneInfo> scenes, Stored stored,
                                         bool keep_thumbnails) const;

@@ -30,7 +30,8 @@ public:
     void operator()(const QString& key, QString& value) { value = object_[key].toString(); }
     void operator()(const QString& key, QList<QPointF>& points) {
         for (const QJsonValue point : object_[key].toArray()) {
-            points.append({static_cast<float>(point["x"].toDouble()), static_cast<float>(point["y"].toDouble())});
+            points.append(
+                {static_cast<float>(point["x"].toDouble()), static_cast<float>(point["y"].toDouble())});
         }
     }
     void optional(const QString& key, int& value) { value = object_[key].toInt(value); }

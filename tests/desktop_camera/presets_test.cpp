@@ -1,0 +1,304 @@
+#include <QDir>
+#include <QFile>
+
+#include <gmock/gmock.h>
+
+#include "connected_camera.h"
+#include "desktop/camera/project_file.h"
+#include "desktop/common/path_helper.h"
+
+using namespace Webcam;
+
+namespace {
+
+/// What the features above would know, in values that a test recognises.
+class Surroundings : public PresetSurroundings {
+public:
+    void complete(const CameraKorva&, PresetSceneInfo& scene) override {
+        scene.image_info.exposure_curve = {{0, 1}, {1, 0}};
+        scene.virtual_camera_info.beauty_name = "now";
+    }
+    QString GenerateThumbnails(const QString& path) override {
+        pictures.append(path);
+        return path;
+    }
+    QStringList pictures;
+};
+
+QByteArray readAll(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+void write(const QString& path, const QByteArray& content) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(content);
+}
+
+QString projectFile(ConnectedCamera& camera) {
+    return PathHelper::GetPresetScenseConfigFile(camera->serialNum());
+}
+
+std::vector<PresetSceneInfo> savedPresets(ConnectedCamera& camera) {
+    return project_file::read(readAll(projectFile(camera))).value_or(std::vector<PresetSceneInfo>());
+}
+
+PresetSceneInfo preset(int id, const QString& name, PTZInfo position = {}) {
+    PresetSceneInfo scene;
+    scene.id = id;
+    scene.name = name;
+    scene.valid = true;
+    scene.ptz_info = position;
+    scene.virtual_camera_info.beauty_name = "then";
+    return scene;
+}
+
+std::vector<std::string> names(const std::vector<PresetSceneInfo>& scenes) {
+    std::vector<std::string> names;
+    for (const PresetSceneInfo& scene : scenes)
+        names.push_back(scene.name.toStdString());
+    return names;
+}
+
+using testing::ElementsAre;
+
+}  // namespace
+
+TEST(CameraPresets, BringBackPositionZoomModeAndAiZoom) {
+    for (const char* product : {"4c06", "4c05"}) {
+        SCOPED_TRACE(product);
+        ConnectedCamera camera(product);
+        const auto look = [&](int yaw, std::uint16_t x, std::int16_t zoom, VideoMode mode) {
+            uvc::VideoModeAuxiliaryData data;
+            if (camera->isHostCamera()) {
+                data.host_x = data.host_y = x;
+            } else {
+                data.yaw = yaw;
+                data.pitch = -yaw / 2;
+            }
+            data.zoom = zoom;
+            ASSERT_TRUE(camera->link().vendor->SetVideoMode(static_cast<int>(mode), data));
+            ASSERT_TRUE(comes(
+                [&] { return camera->modes().mode() == mode && camera->modes().report().zoom == zoom; }));
+        };
+        look(300, 50000, 200, VideoMode::AutoFraming);
+        camera->setAiZoomChecked(true);
+        const CameraPresets::ZoomState zoom = camera->presets().GetZoomState();
+        const std::optional<PTZInfo> stored = camera->presets().AddCurrentPTZInfo(3, "Desk");
+        ASSERT_TRUE(stored);
+        EXPECT_EQ(stored->firmware_preset_id, 3);
+
+        look(-200, 1000, 150, VideoMode::Normal);
+        camera->setAiZoomChecked(false);
+        camera.events();
+        camera->presets().UsePTZInfo(*stored);
+        camera->presets().ApplyZoomState(zoom);
+        EXPECT_EQ(camera->ptz().zoom(), 2);
+        EXPECT_EQ(camera.events().count("zoom"), 1);
+        EXPECT_EQ(camera->defaultTrackMode(), 1);
+        EXPECT_TRUE(comes([&] { return camera->autoFramingMode(); }));
+        EXPECT_TRUE(camera->aiZoomChecked());
+        const uvc::VideoModeAuxiliaryData& now = camera->modes().report();
+        EXPECT_EQ(now.zoom, 200);
+        if (camera->isHostCamera()) {
+            EXPECT_EQ(now.host_x, 50000);
+        } else {
+            EXPECT_EQ(now.yaw, 300);
+            EXPECT_EQ(now.pitch, -150);
+        }
+        std::int32_t current = -1;
+        EXPECT_TRUE(camera->link().vendor->GetCurrentPresetId(current));
+        EXPECT_EQ(current, 3);
+    }
+}
+
+TEST(CameraPresets, AFailedReadOverwritesNothing) {
+    ConnectedCamera camera("4c06");
+    const std::optional<PTZInfo> position = camera->presets().AddCurrentPTZInfo(0, "Door");
+    ASSERT_TRUE(position);
+    camera->presets().SetPresetInfos({preset(0, "Door", *position)});
+
+    camera.set({"fail.A2=1"});
+    camera.commands();
+    EXPECT_FALSE(camera->presets().AddCurrentPTZInfo(0, "Door"));
+    EXPECT_EQ(camera.commands(), QStringList());
+
+    camera.set({"fail.C28=1"});
+    camera->presets().ReloadProjectFile(true);
+    EXPECT_THAT(names(savedPresets(camera)), ElementsAre("Door"))
+        << "no answer doesn't mean that there is none";
+    camera.set({"fail.C28=0"});
+    camera->presets().ReloadProjectFile(true);
+    ASSERT_THAT(names(savedPresets(camera)), ElementsAre("Door"));
+    EXPECT_EQ(savedPresets(camera)[0].virtual_camera_info.beauty_name, "then");
+}
+
+TEST(CameraPresets, RefusedPositionsChangeNothing) {
+    ConnectedCamera camera("4c06");
+    camera.set({"fail.C28=1"});
+    const std::optional<PTZInfo> position = camera->presets().AddCurrentPTZInfo(0, "Door");
+    ASSERT_TRUE(position);
+    EXPECT_EQ(position->firmware_preset_id, -1);
+    EXPECT_FALSE(camera->presets().DeletePTZInfo(0));
+    camera.set({"fail.C28=0"});
+    EXPECT_TRUE(camera->presets().DeletePTZInfo(0));
+
+    camera.told();
+    camera.set({"fail.A2=1"});
+    camera->presets().UsePTZInfo({.video_mode = 7, .zoom = 300});
+    EXPECT_EQ(camera->ptz().zoom(), 1);
+    EXPECT_EQ(camera.told(), QStringList());
+
+    camera.set({"fail.A2=0"});
+    camera->setPreview({.opened = true, .previewing = true, .vertical = true});
+    camera.commands();
+    camera->presets().UsePTZInfo({.video_mode = 6});
+    camera->setPrivacyModeChecked(true);
+    camera.commands();
+    camera->presets().UsePTZInfo({});
+    EXPECT_EQ(camera.commands(), QStringList());
+    EXPECT_TRUE(camera.told().contains("popupPrivacyConfirmation"));
+}
+
+TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
+    ConnectedCamera camera("4c06");
+    Surroundings surroundings;
+    CameraPresets& presets = camera->presets();
+    presets.setSurroundings(&surroundings);
+    EXPECT_TRUE(presets.storeInCamera(4, "Camera's own", {.yaw = 10}));
+    EXPECT_TRUE(presets.storeInCamera(1, "Renamed", {.yaw = 20, .zoom = 300}));
+    EXPECT_TRUE(camera->link().vendor->SetCurrentPresetId(1));
+    presets.SetPresetInfos({preset(0, "Deleted in the camera", {.firmware_preset_id = 0}),
+                            preset(1, "Before", {.firmware_preset_id = 1}),
+                            preset(2, "Never in the camera")});
+
+    presets.ReloadProjectFile(true);
+    const std::vector<PresetSceneInfo> scenes = presets.presetInfos();
+    ASSERT_THAT(names(scenes), ElementsAre("Renamed", "Camera's own", "Never in the camera"));
+    EXPECT_EQ(scenes[0].ptz_info.yaw, 20);
+    EXPECT_EQ(scenes[0].ptz_info.zoom, 300);
+    EXPECT_TRUE(scenes[0].selected);
+    EXPECT_EQ(scenes[0].virtual_camera_info.beauty_name, "then");
+    EXPECT_EQ(scenes[1].virtual_camera_info.beauty_name, "now");
+    EXPECT_EQ(scenes[1].thumbnail, "qrc:/image/images/default_thumbnail.png");
+    EXPECT_EQ(names(savedPresets(camera)), names(scenes));
+    EXPECT_TRUE(surroundings.pictures.isEmpty());
+
+    presets.ReloadProjectFile(false);  // The camera changed the preset in use.
+    EXPECT_EQ(surroundings.pictures, QStringList(presets.ThumbnailPath("1")));
+    EXPECT_EQ(presets.presetInfos()[0].virtual_camera_info.beauty_name, "now");
+}
+
+TEST(CameraPresets, MoveFromAnOldFileIntoTheCamera) {
+    ConnectedCamera camera("4c06");
+    const QString old = PathHelper::GetPTZConfigFile(camera->serialNum());
+    const QByteArray content = R"({"ptz_info": [
+        {"id ": 0, "name ": "First", "pan ": 7200, "tilt ": -500, "zoom ": 150, "is_white_board: ": true},
+        {"id ": 1, "name ": "Second", "yaw ": 30, "pitch ": -40, "hostptzx ": 5, "video_mode ": 4,
+         "whiteboard_extend35: ": 7}]})";
+    write(old, content);
+    QFile::remove(projectFile(camera));
+    camera.commands();
+    camera->presets().ReloadProjectFile(true);
+
+    const std::vector<PresetSceneInfo> scenes = savedPresets(camera);
+    ASSERT_THAT(names(scenes), ElementsAre("First", "Second"));
+    EXPECT_EQ(scenes[0].ptz_info.yaw, 20);
+    EXPECT_EQ(scenes[0].ptz_info.pitch, -1);
+    EXPECT_EQ(scenes[0].ptz_info.video_mode, 1);
+    EXPECT_EQ(scenes[1].ptz_info.whiteboard_extend[35], 7);
+    uvc::UVCPresetInfo stored{.index = 1};
+    ASSERT_TRUE(camera->link().vendor->GetPresetInfo(stored));
+    EXPECT_TRUE(stored.operation);
+    EXPECT_EQ(stored.name, "Second");
+    EXPECT_EQ(stored.pitch, -40);
+    EXPECT_EQ(readAll(old), content);
+}
+
+TEST(CameraPresets, KeepADamagedFile) {
+    ConnectedCamera camera("4c04::v3.2.6.8_build0");
+    ASSERT_FALSE(camera->supportFirmwarePreset());
+    for (const QByteArray damaged : {"{\"id\": \"KV", "[]", ""}) {
+        write(projectFile(camera), damaged);
+        camera->presets().ReloadProjectFile(true);
+        EXPECT_TRUE(camera->presets().presetInfos().empty());
+        EXPECT_EQ(readAll(projectFile(camera) + ".damaged"), damaged);
+        EXPECT_TRUE(project_file::read(readAll(projectFile(camera)))) << "a new one takes its place";
+    }
+}
+
+TEST(CameraPresets, HostPositionsSurviveTheCamera) {
+    ConnectedCamera camera("4c05");
+    CameraPresets& presets = camera->presets();
+    EXPECT_TRUE(presets.storeInCamera(0, "Right", {.host_ptzx = 49151, .host_ptzy = 100}));
+    presets.ReloadProjectFile(true);
+    const PTZInfo position = presets.presetInfos().at(0).ptz_info;
+    EXPECT_EQ(position.host_ptzx, -16385) << "as files have always had it";
+
+    EXPECT_TRUE(presets.storeInCamera(0, "New name", position));
+    uvc::UVCPresetInfo stored;
+    ASSERT_TRUE(camera->link().vendor->GetPresetInfo(stored));
+    EXPECT_NEAR(stored.host_x, 0.75, 0.0001);
+    presets.UsePTZInfo(position);
+    EXPECT_TRUE(comes([&] { return camera->modes().report().host_x == 49151; }));
+}
+
+TEST(CameraPresets, AnOldFirstModelMovesStepByStep) {
+    ConnectedCamera camera("4c01::v0.2.19.4_build1");
+    ASSERT_TRUE(camera->link().vendor->SetPanTiltAbsolute(7200, 3600));
+    const std::optional<PTZInfo> stored = camera->presets().AddCurrentPTZInfo(0, "Desk");
+    ASSERT_TRUE(stored);
+    EXPECT_EQ(stored->pitch, 20);
+    EXPECT_EQ(stored->yaw, 10);
+
+    camera->overheadShotClicked(CameraKorva::App);
+    ASSERT_TRUE(camera->overheadShotMode());
+    camera.commands();
+    camera->presets().UsePTZInfo(*stored);
+    EXPECT_FALSE(camera->overheadShotMode()) << "it leaves this mode first";
+    QStringList commands;
+    EXPECT_TRUE(comes([&] { return (commands += camera.commands()).contains("A26 201c0000100e0000"); }));
+
+    camera.set({"fail.A26=1"});
+    EXPECT_FALSE(camera->presets().AddCurrentPTZInfo(0, "Desk"));
+}
+
+TEST(ProjectFile, ReadsWhatItWrites) {
+    PresetSceneInfo scene =
+        preset(2, QString::fromUtf8("Tür"), {.video_mode = 4, .yaw = -3, .host_ptzx = 0.5});
+    scene.visible = true;
+    scene.create_time = 1766743200123;
+    scene.ptz_info.whiteboard_extend[7] = 200;
+    scene.image_info = {2, true, false, 33, {{0, 1}, {0.25, 0.5}, {1, 0}}};
+    scene.virtual_camera_info = {.enable_blur = true,
+                                 .blur_radius = 40,
+                                 .background_id = 6,
+                                 .chroma_key_color = "#00ff00",
+                                 .enable_smart_whiteboard = true,
+                                 .points = {{0.5, 0.25}},
+                                 .beauty_intensity = 9};
+    scene.audio_capture_mode = 2;
+    PresetSceneInfo unused = scene;
+    unused.valid = false;
+    const QByteArray text = project_file::write("KV1", {scene, unused});
+    EXPECT_EQ(project_file::read(text), std::vector{scene});
+    EXPECT_EQ(text.count("whiteboard_extend"), 36);
+    for (const char* part : {"\n    \"id\": \"KV1\"", "\"preset_scence_info\"", "\"backgroud_id\": 6",
+                             "\"insensity\": 9", "\"whiteboard_extend7: \": 200"}) {
+        EXPECT_TRUE(text.contains(part)) << part;
+    }
+}
+
+TEST(ProjectFile, MissingMembersAreEmpty) {
+    const auto scenes = project_file::read(R"({"preset_scence_info": [3, {"id": 5, "virtual_camera_info":
+        {"smart_whiteboard_info": {"enable_smart_whiteboard": false, "points": [{"x": 1, "y": 1}]}}}]})");
+    ASSERT_TRUE(scenes && scenes->size() == 1);
+    const PresetSceneInfo& scene = scenes->front();
+    EXPECT_EQ(scene.ptz_info.zoom, 0);
+    EXPECT_FALSE(scene.image_info.enable_auto_focus);
+    EXPECT_EQ(scene.image_info.image_template_id, 5);
+    EXPECT_EQ(scene.audio_direction_mode, -1);
+    EXPECT_TRUE(scene.virtual_camera_info.points.isEmpty());
+    EXPECT_TRUE(scene.valid && scene.visible);
+}
