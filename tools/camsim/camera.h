@@ -155,12 +155,20 @@ private:
     bool writeUnit(char unit, int selector, const Bytes& value);
     Bytes videoMode();
     void setVideoMode(const Bytes& value);
-    Bytes gimbalAnswer(const Bytes& packet, bool& accepted);
+    Bytes deviceInfo() const;
+    template <class Put>
+    void storePeople(Bytes& value, std::size_t countAt, std::size_t stride, Put put);
+    bool switchUsbMode(int mode);
+    bool exchangeGimbalPacket(const Bytes& packet);
     void writeCurve(const Bytes& value);
     Bytes readCurve();
     bool changeTemplate(const Bytes& value);
+    bool nameTemplate(const Bytes& value);
+    bool chooseEvent(int record);
     Answer readEvent(bool onlyLength);
+    void clearPresets();
     bool writePreset(const Bytes& value);
+    bool writePresetRecord(int selector, const Bytes& value);
     bool chooseTarget(const Bytes& value);
     void followTarget();
     std::vector<Person> people();
