@@ -1,0 +1,63 @@
+#include "desktop/virtual_camera/virtual_camera_info.h"
+
+#include <QColor>
+
+namespace Webcam {
+
+using korva::vcam::VirtualCamParam;
+
+VirtualCameraInfo GetCurrentVirtualCameraInfo(const VirtualCamParam& param, bool opened) {
+    VirtualCameraInfo info;
+    info.virtual_camera_opened = opened;
+    info.enable_blur = param.enable_bokeh;
+    info.blur_mode = param.blur_mode;
+    if (param.blur_mode == 0) info.blur_radius = param.blur_radius;
+    if (param.blur_mode == 2) info.blur_radius = param.blur_radius_pro;
+
+    info.enable_background_replace = param.enable_backgroup_replace;
+    info.enable_image_replace = param.enable_image_replace;
+    info.enable_video_replace = param.enable_video_replace;
+    info.background_id = param.blackground_replace_id;
+    info.image_replace_path = QString::fromStdString(param.image_replace_path);
+    info.video_replace_path = QString::fromStdString(param.video_replace_path);
+
+    info.enable_chroma_key = param.chromaKeyEnabled;
+    info.chroma_key_path = QString::fromStdString(param.backgroundImage);
+    info.chroma_key_color = QColor(QString::fromStdString(param.keyColor)).name();
+    info.similarity = param.similarity;
+    info.smoothness = param.smoothness;
+    info.spill = param.spill;
+    info.edge_enhancement = param.edgeEnhancement;
+
+    info.beauty_name = QString::fromStdString(param.beaty_name);
+    info.beauty_intensity = param.beaty_strength;
+    info.beauty_template_name = QString::fromStdString(param.beaty_template);
+    info.whiten = param.beaty_whiten;
+    info.smooth = param.beaty_smooth;
+    info.clear = param.beaty_clear;
+    return info;
+}
+
+void ResetVirtualCameraParams(VirtualCamParam& param) {
+    const VirtualCamParam fresh;
+    param.use_virtual_param = false;
+    param.use_virtual = false;
+    param.enable_bokeh = false;
+    param.enable_backgroup_replace = false;
+    param.chromaKeyEnabled = false;
+    param.blackground_replace_id = fresh.blackground_replace_id;
+    param.blur_radius = fresh.blur_radius;
+    param.blur_radius_pro = fresh.blur_radius_pro;
+    param.blur_radius_gpu = fresh.blur_radius_gpu;
+    param.green_similarity = fresh.green_similarity;
+    param.green_smoothness = fresh.green_smoothness;
+    param.green_spill = fresh.green_spill;
+    param.green_edge_enhancement = fresh.green_edge_enhancement;
+    param.blue_similarity = fresh.blue_similarity;
+    param.blue_smoothness = fresh.blue_smoothness;
+    param.blue_spill = fresh.blue_spill;
+    param.blue_edge_enhancement = fresh.blue_edge_enhancement;
+    param.keyColor = fresh.keyColor;
+}
+
+}  // namespace Webcam
