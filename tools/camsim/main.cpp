@@ -118,6 +118,7 @@ int run(const std::vector<std::string>& words) {
         sigaddset(&ends, signal);
     pthread_sigmask(SIG_BLOCK, &ends, nullptr);
 
+    Descriptor portsLock = lockPorts();
     std::set<int> ports;
     for (const CameraDescription& camera : describeCameras())
         ports.insert(camera.port);
@@ -136,6 +137,7 @@ int run(const std::vector<std::string>& words) {
         std::fflush(stdout);
         cameras.push_back(std::move(*running));
     }
+    portsLock.reset();
     constexpr timespec kStep{.tv_sec = 0, .tv_nsec = 5'000'000};
     while (sigtimedwait(&ends, nullptr, &kStep) < 0) {
         for (const Running& running : cameras)

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
 
 #include <fcntl.h>
 #include <nlohmann/json.hpp>
+#include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -212,11 +214,18 @@ std::vector<CameraDescription> describeCameras() {
     return cameras;
 }
 
+Descriptor lockPorts() {
+    std::error_code ignored;
+    std::filesystem::create_directories(camerasFolder(), ignored);
+    Descriptor folder(::open(camerasFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder) ::flock(folder.get(), LOCK_EX);
+    return folder;
+}
+
 Descriptor announce(const std::string& serial) {
     std::error_code error;
     std::filesystem::create_directories(camerasFolder(), error);
     const std::filesystem::path path = camerasFolder() / serial;
-    if (Link::connect(path)) return {};
     // It gets its name when it can be asked, so that whoever watches the folder finds a camera that answers.
     const std::filesystem::path unnamed = camerasFolder() / ("." + serial + "." + std::to_string(::getpid()));
     const Address address(unnamed);
@@ -225,8 +234,15 @@ Descriptor announce(const std::string& serial) {
         ::listen(end.get(), 64) != 0) {
         return {};
     }
-    std::filesystem::rename(unnamed, path, error);
-    return error ? Descriptor() : std::move(end);
+    while (::renameat2(AT_FDCWD, unnamed.c_str(), AT_FDCWD, path.c_str(), RENAME_NOREPLACE) != 0) {
+        const bool isTaken = errno != EEXIST || Link::connect(path);
+        // What a process left that ended without a word is in nobody's way.
+        if (isTaken || !std::filesystem::remove(path, error)) {
+            std::filesystem::remove(unnamed, error);
+            return {};
+        }
+    }
+    return end;
 }
 
 Descriptor nextCaller(const Descriptor& announced) {

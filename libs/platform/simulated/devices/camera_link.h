@@ -138,6 +138,9 @@ std::filesystem::path camerasFolder();
 std::vector<CameraDescription> describeCameras();
 std::optional<CameraDescription> describeCamera(const std::filesystem::path& socket);
 
+/// While this lives, no other process finds a port for its cameras.
+Descriptor lockPorts();
+
 /// Makes the socket by which a camera announces itself; replaces one whose process is gone. Nothing when a
 /// camera of this serial number runs already, or the folder can't be written.
 Descriptor announce(const std::string& serial);
