@@ -8,7 +8,7 @@ from pathlib import Path
 from PIL import Image, ImageDraw, ImageFont
 
 FONTS = "/usr/share/fonts/truetype/roboto/unhinted/RobotoTTF/Roboto-{}.ttf"
-TOP, BOTTOM = (38, 42, 51), (22, 24, 30)
+TOP, BOTTOM = (40, 44, 53), (20, 24, 33)  # Of one tint, else the coarse colours of video show stripes.
 INK, QUIET, ACCENT = (244, 246, 250), (166, 174, 189), (255, 107, 94)
 
 PICTURES = {
@@ -62,4 +62,6 @@ if __name__ == "__main__":
     folder = Path(sys.argv[1])
     folder.mkdir(parents=True, exist_ok=True)
     for name, description in PICTURES.items():
-        draw_picture(*description).save(folder / name, optimize=True)
+        # With a palette the service reads it twice as fast.
+        picture = draw_picture(*description).quantize(256, dither=Image.Dither.NONE)
+        picture.save(folder / name, optimize=True)

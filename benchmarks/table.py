@@ -34,7 +34,7 @@ def rows(program):
     for name, label, time in medians(program):
         path, _, side = name.partition(": ")
         side, *variants = side.split("/")
-        path = ", ".join([path, *(v.replace(":", " ") for v in variants if v != "real_time")])
+        path = ", ".join([path, *(v.replace(":", " ") for v in variants if v not in ("real_time", "manual_time"))])
         sides.setdefault(path, {})[side] = (time, label)
     for path, times in sorted(sides.items()):
         if "ours" not in times or len(times) < 2:

@@ -210,6 +210,13 @@ TEST(Service, WritesADumpWhenItCrashes) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
 }
 
+/// Sanitizers keep freed memory for a while.
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+constexpr bool kMemoryTells = false;
+#else
+constexpr bool kMemoryTells = true;
+#endif
+
 std::size_t residentPages(std::uint32_t process) {
     std::size_t size = 0;
     std::size_t resident = 0;
@@ -256,7 +263,9 @@ TEST(Service, BearsBadClients) {
         }
         if (i == 100) early = residentPages(service.processId());
     }
-    EXPECT_LT(residentPages(service.processId()), early + (10 << 20) / 4096);
+    if (kMemoryTells) {
+        EXPECT_LT(residentPages(service.processId()), early + (10 << 20) / 4096);
+    }
 
     {
         // A reader that keeps the picture locked.

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include <google/protobuf/util/json_util.h>
-#include <opencv2/imgcodecs.hpp>
-#include <opencv2/imgproc.hpp>
+#include <libyuv/convert_argb.h>
+#include <libyuv/convert_from_argb.h>
 
 #include "foundation/files.h"
 #include "foundation/text.h"
@@ -18,6 +18,7 @@
 #include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
 #include "vcam/virtual_camera_mode.h"
+#include "vcamctl/png.h"
 
 using namespace korva::vcam;
 using namespace std::chrono_literals;
@@ -136,22 +137,24 @@ int resolution(const Words& words) {
 int frame(const std::string& path) {
     auto reader = FrameBlockReader::open();
     if (!reader) return fail("The service is not running");
-    cv::Mat picture;
+    int width = 0;
+    int height = 0;
+    std::vector<std::uint8_t> pixels;
     const bool read = reader->read(2000ms, [&](std::span<const std::byte> block) {
-        int width = 0;
-        int height = 0;
         float rate = 0;
         const int mode = std::to_integer<int>(block[frame_block::kModeAt]);
         if (!GetVirtualCameraModeByIndex(mode, width, height, rate)) return;
-        const cv::Mat shared(height, width, CV_8UC2, const_cast<std::byte*>(block.data()));
-        cv::cvtColor(shared, picture, cv::COLOR_YUV2BGR_YUY2);
+        std::vector<std::uint8_t> argb(static_cast<std::size_t>(width) * height * 4);
+        pixels.resize(static_cast<std::size_t>(width) * height * 3);
+        libyuv::YUY2ToARGB(reinterpret_cast<const std::uint8_t*>(block.data()), width * 2, argb.data(),
+                           width * 4, width, height);
+        libyuv::ARGBToRAW(argb.data(), width * 4, pixels.data(), width * 3, width, height);
     });
     if (!read) return fail("Somebody else keeps the picture locked");
-    if (picture.empty()) return fail("There is no picture");
-    std::vector<unsigned char> png;
-    cv::imencode(".png", picture, png);
-    const std::string_view content(reinterpret_cast<const char*>(png.data()), png.size());
-    return files::replace(text::pathFromUtf8(path), content) ? kDone : fail("Can't write " + path);
+    if (pixels.empty()) return fail("There is no picture");
+    const std::string png =
+        encodePng(pixels, static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height));
+    return files::replace(text::pathFromUtf8(path), png) ? kDone : fail("Can't write " + path);
 }
 
 int run(const std::string& command, const Words& words) {

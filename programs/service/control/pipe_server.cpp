@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <chrono>
 #include <exception>
 
@@ -29,72 +30,41 @@ PipeServer::PipeServer(CameraSession& session)
     : session_(session),
       watchDog_([&session] { session.Exit(); }, [&session] { return session.SyncExitService(); }) {
     const unsigned workers = std::clamp(std::thread::hardware_concurrency(), 1u, kMostWorkers);
-    for (unsigned i = 0; i < workers; ++i)
-        threads_.emplace_back([this] { WorkerLoop(); });
-    threads_.emplace_back([this] { EnterMainLoop(); });
+    for (unsigned i = 0; i < workers; ++i) {
+        auto end = platform::PipeServerEnd::create(kControlPipe, {.everyLocalUser = true});
+        if (!end) {
+            LOG_E() << "CreateNamedPipe failed, GLE=" << errno;
+            break;
+        }
+        workers_.emplace_back([this, &served = *end] { WorkerLoop(served); });
+        ends_.push_back(std::move(end));
+    }
+    LOG_I() << "Pipe server was start!";
     watchDog_.EnsureRunning();
 }
 
 PipeServer::~PipeServer() {
-    stop_.request_stop();
-    {
-        std::lock_guard lock(lock_);
-        for (const auto& one : ends_) {
-            if (const End end = one.lock()) end->cancel();
-        }
-    }
-    threads_.clear();
+    for (const auto& end : ends_)
+        end->cancel();
+    workers_.clear();
     LOG_I() << "PipeServer stoped";
 }
 
-void PipeServer::EnterMainLoop() {
-    LOG_I() << "Pipe server was start!";
-    while (!stop_.stop_requested()) {
-        const End end = CreateEnd();
-        if (!end || !end->accept()) {
-            platform::clock::sleep(100ms, stop_.get_token());
-            continue;
-        }
-        std::lock_guard lock(lock_);
-        waiting_.push_back(end);
-        connected_.notify_one();
-    }
-    LOG_I() << "Pipe exit.";
-}
-
-PipeServer::End PipeServer::CreateEnd() {
-    const End end = platform::PipeServerEnd::create(kControlPipe, {.everyLocalUser = true});
-    if (!end) {
-        LOG_E() << "CreateNamedPipe failed";
-        return nullptr;
-    }
-    std::lock_guard lock(lock_);
-    if (stop_.stop_requested()) return nullptr;
-    std::erase_if(ends_, [](const auto& one) { return one.expired(); });
-    ends_.push_back(end);
-    return end;
-}
-
-void PipeServer::WorkerLoop() {
-    const std::stop_token stop = stop_.get_token();
+void PipeServer::WorkerLoop(platform::PipeServerEnd& end) {
     while (true) {
-        End end;
-        {
-            std::unique_lock lock(lock_);
-            connected_.wait(lock, stop, [this] { return !waiting_.empty(); });
-            if (stop.stop_requested()) return;
-            end = std::move(waiting_.front());
-            waiting_.pop_front();
+        const auto accepted = end.accept();
+        if (accepted.status == PipeStatus::Cancelled) return;
+        if (accepted) {
+            Serve(end);
+        } else {
+            LOG_E() << "ConnectNamedPipe failed, GLE=" << accepted.error;
+            platform::clock::sleep(100ms);
         }
-        try {
-            Serve(*end);
-        } catch (const std::exception& error) {
-            LOG_E() << "Control pipe: " << error.what();
-        }
+        end.disconnect();
     }
 }
 
-void PipeServer::Serve(platform::PipeServerEnd& end) {
+void PipeServer::Serve(platform::PipeServerEnd& end) try {
     std::array<std::byte, platform::kPipeMessageLimit> buffer;
     while (true) {
         const auto read = end.read(buffer);
@@ -102,13 +72,15 @@ void PipeServer::Serve(platform::PipeServerEnd& end) {
             LOG_E() << "InstanceThread ReadFile failed, GLE=" << read.error;
         }
         if (!read || read.size == 0) break;
-        if (const auto written = end.write(GetAnswerToRequest(std::span(buffer).first(read.size)));
-            !written) {
+        const auto written = end.write(GetAnswerToRequest(std::span(buffer).first(read.size)));
+        if (!written) {
             LOG_E() << "InstanceThread WriteFile failed, GLE=" << written.error;
             break;
         }
     }
     end.flush();
+} catch (const std::exception& error) {
+    LOG_E() << "Control pipe: " << error.what();
 }
 
 std::vector<std::byte> PipeServer::GetAnswerToRequest(std::span<const std::byte> message) {

@@ -1,12 +1,8 @@
 #pragma once
 
-#include <condition_variable>
 #include <cstddef>
-#include <deque>
 #include <memory>
-#include <mutex>
 #include <span>
-#include <stop_token>
 #include <thread>
 #include <vector>
 
@@ -21,7 +17,7 @@ namespace korva::vcam {
 class CameraSession;
 
 /// The control pipe: commands of the desktop program, heartbeats and resolutions of the video applications. A
-/// few connections are served at a time, each for as long as its client likes; more have to wait.
+/// few connections are served at a time, each for as long as its client likes; others find the pipe busy.
 class PipeServer {
 public:
     explicit PipeServer(CameraSession& session);
@@ -32,12 +28,7 @@ public:
     bool HasLiveClients() { return watchDog_.HasClients(); }
 
 private:
-    using End = std::shared_ptr<platform::PipeServerEnd>;
-
-    void EnterMainLoop();
-    /// An end that the destructor cancels; null when there is none to be had, or it is too late for one.
-    End CreateEnd();
-    void WorkerLoop();
+    void WorkerLoop(platform::PipeServerEnd& end);
     void Serve(platform::PipeServerEnd& end);
 
     std::vector<std::byte> GetAnswerToRequest(std::span<const std::byte> message);
@@ -50,13 +41,8 @@ private:
     CameraSession& session_;
     WatchDog watchDog_;
 
-    std::stop_source stop_;
-    std::mutex lock_;  ///< Guards the next group.
-    std::condition_variable_any connected_;
-    std::deque<End> waiting_;                                   ///< Clients that no worker serves yet.
-    std::vector<std::weak_ptr<platform::PipeServerEnd>> ends_;  ///< All that may block a thread.
-
-    std::vector<std::jthread> threads_;
+    std::vector<std::unique_ptr<platform::PipeServerEnd>> ends_;  ///< One a worker.
+    std::vector<std::jthread> workers_;
 };
 
 }  // namespace korva::vcam
