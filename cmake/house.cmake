@@ -26,7 +26,7 @@ if(SANITIZE)
                         -Wno-maybe-uninitialized)  # With sanitizers it warns of the standard library.
     add_link_options(-fsanitize=${SANITIZE})
 endif()
-add_link_options(-fuse-ld=lld)
+add_link_options(-fuse-ld=lld -Wl,--as-needed)  # Each library that isn't loaded makes the start faster.
 
 # Sources of the current folder and those below it, but for folders that hold a target of their own.
 function(house_sources result)

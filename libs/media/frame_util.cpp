@@ -2,13 +2,10 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <filesystem>
-#include <fstream>
 #include <iterator>
 #include <utility>
 
 #include <libyuv.h>
-#include <opencv2/imgcodecs.hpp>
 #include <opencv2/imgproc.hpp>
 
 extern "C" {
@@ -185,12 +182,6 @@ std::shared_ptr<AVFrame> MatToAVFrame(const cv::Mat& image, int pixelFormat, int
                        planar->data[2], planar->linesize[2], frame->data[0], frame->linesize[0], image.cols,
                        image.rows);
     return frame;
-}
-
-cv::Mat ReadImageFile(const std::string& path) {
-    std::ifstream file(std::filesystem::path(std::u8string(path.begin(), path.end())), std::ios::binary);
-    const std::vector<char> content{std::istreambuf_iterator<char>(file), {}};
-    return content.empty() ? cv::Mat() : cv::imdecode(content, cv::IMREAD_COLOR);
 }
 
 bool IsSameAspectRatio(int width1, int height1, int width2, int height2) {

@@ -97,6 +97,10 @@ void Program::loadViews() {
     LOG_I() << "begin load qml";
     engine.load(kRootView);
     LOG_I() << "end load qml";
+    if (QQuickWindow* const window = cameras.mainWindow())
+        QObject::connect(
+            window, &QQuickWindow::frameSwapped, window, [] { LOG_I() << "first frame shown"; },
+            Qt::SingleShotConnection);
 }
 
 void Program::onOtherStart(const QString& arguments) {
