@@ -12,11 +12,13 @@ add_custom_command(
     DEPENDS ${assets}/icon_font.py ${assets}/icons.txt ${CMAKE_SOURCE_DIR}/programs/desktop/qml/qml/custom/KorIcon.qml
     COMMENT "Drawing the icon font" VERBATIM)
 
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${assets}/pictures.py)
+execute_process(COMMAND /usr/bin/python3 ${assets}/pictures.py --list OUTPUT_VARIABLE pictures COMMAND_ERROR_IS_FATAL ANY)
+list(TRANSFORM pictures PREPEND ${made}/image/)
 add_custom_command(
-    OUTPUT ${made}/image/appIcon
-    COMMAND ${CMAKE_COMMAND} -E make_directory ${made}/image
-    COMMAND /usr/bin/python3 ${assets}/app_icon.py ${made}/image/appIcon
-    DEPENDS ${assets}/app_icon.py COMMENT "Drawing the program's icon" VERBATIM)
+    OUTPUT ${pictures}
+    COMMAND /usr/bin/python3 ${assets}/pictures.py ${made}/image
+    DEPENDS ${assets}/pictures.py COMMENT "Drawing the pictures" VERBATIM)
 
 foreach(weight Regular Bold)
     set(collection /usr/share/fonts/opentype/noto/NotoSansCJK-${weight}.ttc)
@@ -30,7 +32,7 @@ foreach(weight Regular Bold)
 endforeach()
 
 qt_add_resources(desktop drawn PREFIX "/" BASE ${made}
-                 FILES ${made}/qml/qml/custom/iconfont.ttf ${made}/image/appIcon ${fonts})
+                 FILES ${made}/qml/qml/custom/iconfont.ttf ${pictures} ${fonts})
 
 # What lies beside the program, as in the installed product.
 foreach(folder translations license)

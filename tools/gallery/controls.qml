@@ -380,6 +380,7 @@ Rectangle {
                 id: pictured
                 modal: false
                 closePolicy: CustomImageToolTips.NoAutoClose
+                imageSource: "qrc:/image/images/privacymode/privacy_ptz3_close.webp"
                 titleText: TS.korTr("right_more_compose")
                 descriptionText: TS.korTr("right_compatibility_Lock_tip")
                 titleTwoText: TS.korTr("right_more_compose")
@@ -417,7 +418,7 @@ Rectangle {
                 modal: false
                 x: 0
                 y: 0
-                imageSourceHeight: 100
+                imageSource: "qrc:/image/images/popup/login/login_guide.png"
                 title: TS.korTr("bottom_whiteboard")
                 description: TS.korTr("right_compatibility_Lock_tip")
                 closePolicy: CustomTipCards.NoAutoClose
@@ -425,7 +426,7 @@ Rectangle {
             DefSoftwareSettingList {
                 id: menu
                 x: 340
-                y: 180
+                y: 200
                 closePolicy: DefSoftwareSettingList.NoAutoClose
             }
         }
