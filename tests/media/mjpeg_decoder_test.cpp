@@ -175,7 +175,7 @@ TEST(MjpegDecoder, MayBeDestroyedFromItsOwnCallback) {
     std::unique_lock lock(made);
     decoder = std::make_unique<media::MjpegDecoder>(platform::VideoStreamConfig{},
                                                     media::MjpegDecoder::Callbacks{.onFrame = [&](FramePtr) {
-                                                        std::lock_guard wait(made);
+                                                        { std::lock_guard wait(made); }
                                                         decoder.reset();
                                                         destroyed.set_value();
                                                     }});
