@@ -238,6 +238,8 @@ private:
     std::thread thread_;
 };
 
+/// The microphone's own volume, which all programs share: one for each program exists only while that
+/// records.
 class Volume final : public AudioVolume {
 public:
     Volume(std::unique_ptr<Server> server, const Source& source, std::unique_ptr<Server> events,
@@ -328,7 +330,8 @@ std::unique_ptr<AudioCapture> openCapture(AudioSource source, const std::string&
         return nullptr;
     }
     const auto found = findSource(*server, id.empty() ? defaultSource(*server, source) : id);
-    if (!found) {
+    // On a PC without a microphone the default source is what the loudspeaker plays.
+    if (!found || found->isLoudspeaker != (source == AudioSource::Loudspeaker)) {
         failure = {.step = "Get device", .result = -PA_ERR_NOENTITY};
         return nullptr;
     }
