@@ -66,6 +66,15 @@ function(house_program name)
     target_link_libraries(${name} PRIVATE ${ARG_USES})
 endfunction()
 
+# Lets moc read the target's sources. It doesn't notice a new file by itself.
+function(house_moc target sources)
+    set_target_properties(${target} PROPERTIES AUTOMOC ON)
+    if(NOT "${sources}" STREQUAL "${${target}_moc_sources}")
+        file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${target}_autogen/timestamp)
+        set(${target}_moc_sources "${sources}" CACHE INTERNAL "")
+    endif()
+endfunction()
+
 # house_test(NAME [QT] USES libraries [NEEDS programs that it starts]): the test program of tests/NAME. With QT its tests
 # run with an application object.
 function(house_test name)
@@ -75,7 +84,7 @@ function(house_test name)
     target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/libs ${CMAKE_SOURCE_DIR}/programs
                                                     ${CMAKE_SOURCE_DIR}/tools ${CMAKE_SOURCE_DIR}/tests)
     if(ARG_QT)
-        set_target_properties(test_${name} PROPERTIES AUTOMOC ON AUTOGEN_TARGET_DEPENDS "${sources}")
+        house_moc(test_${name} "${sources}")
         target_link_libraries(test_${name} PRIVATE test_support_qt ${ARG_USES})
     else()
         target_link_libraries(test_${name} PRIVATE test_support ${ARG_USES})

@@ -1,0 +1,108 @@
+#pragma once
+
+#include <QObject>
+#include <QVideoFrame>
+#include <atomic>
+#include <condition_variable>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+
+#include "desktop/preview/preview_record_enums.h"
+
+struct AVFrame;
+struct AVPacket;
+
+namespace Webcam {
+
+/// The stream that is wanted.
+struct CaptureParams {
+    std::string deviceName;
+    std::string devicePath;
+    int width = 1920;
+    int height = 1080;
+    int fps = 30;
+    bool isVirtual = false;  ///< The virtual camera, which is known by its name; others are by their path.
+};
+
+/// What the stream really is. Comes with each frame and sample for the recorder.
+struct VideoSourceInfo {
+    int width = 0;
+    int height = 0;
+    int fps = 0;
+    bool is_mjpeg = false;
+};
+
+/// The picture of one camera at a time. Opening, closing and decoding run on threads of its own, so that its
+/// operations return at once; what came of them is told by signals.
+///
+/// A camera that another program holds is asked for again each second. A camera that can't be opened for
+/// another reason isn't, and nothing is told: whoever asked has to set a limit.
+class Previewer : public QObject {
+    Q_OBJECT
+
+public:
+    /// What the recorder answers. Asked on the decoder's thread.
+    struct RecorderChecks {
+        std::function<bool()> active;      ///< Wants frames and samples.
+        std::function<bool()> backlogged;  ///< Can't keep up: samples are dropped before they are decoded.
+    };
+
+    explicit Previewer(RecorderChecks recorder = {}, QObject* parent = nullptr);
+    ~Previewer() override;
+
+    /// The newest request counts; those that it overtakes are not carried out.
+    void startCapture(const CaptureParams& wanted);
+    void stopCapture();
+
+    PreviewState state() const { return state_; }
+    /// The frame told last; invalid from the next request on. Any thread.
+    QVideoFrame latestFrame() const;
+
+signals:
+    // On this object's thread. Frames that come faster than it takes them are left out.
+    void updateVideoFrame(const QVideoFrame& frame);
+    void previewerStateChanged(Webcam::PreviewState state);
+
+    // For the recorder, to be connected directly. Both carry the camera's own times, moved to milliseconds
+    // since 1970 once for each stream (pts). They are shared: not to be written to.
+    /// On the decoder's thread.
+    void videoFrameProduced(const std::shared_ptr<AVFrame>& frame, const Webcam::VideoSourceInfo& info);
+    /// On the decoder's thread, before the frame that it holds. Only of MJPEG.
+    void videoPacketProduced(const std::shared_ptr<AVPacket>& packet, const Webcam::VideoSourceInfo& info);
+    /// On a third thread, while the decoder still runs. The stream ends when all receivers have returned.
+    void captureWillStop();
+
+private:
+    class Stream;
+    struct Request {
+        std::optional<CaptureParams> wanted;  ///< Nothing: to be closed.
+    };
+
+    void post(std::optional<CaptureParams> wanted);
+    void onLost();
+    void work();
+    void stream(const CaptureParams& wanted);
+    /// Streams until something else is wanted or the camera is gone; false when it can't be opened.
+    bool attempt(const CaptureParams& wanted);
+    void setState(PreviewState state);
+    void show(const QVideoFrame& picture);
+    void tellFrame();
+
+    const RecorderChecks recorder_;
+    std::atomic<PreviewState> state_ = PreviewState::PreviewNull;
+
+    mutable std::mutex mutex_;
+    std::condition_variable changed_;
+    std::optional<Request> request_;  ///< Waits for the worker.
+    bool lost_ = false;
+    bool quit_ = false;
+    QVideoFrame latestFrame_;
+    bool announced_ = false;  ///< The latest frame is on its way to this object's thread.
+    std::thread worker_;
+};
+
+}  // namespace Webcam

@@ -1,0 +1,141 @@
+#include "desktop/preview/video_frames.h"
+
+#include <QFile>
+#include <QImage>
+#include <array>
+
+#include <opencv2/core.hpp>
+
+extern "C" {
+#include <libavutil/buffer.h>
+#include <libavutil/frame.h>
+}
+
+#include "desktop/common/log.h"
+#include "media/frame_util.h"
+
+namespace Webcam {
+namespace {
+
+struct Format {
+    AVPixelFormat pixels;
+    AVColorRange range;
+    QVideoFrameFormat::PixelFormat shown;
+    QVideoFrameFormat::ColorRange shownRange;
+};
+
+/// What cameras send: MJPEG in full range, all else in limited range.
+constexpr std::array kFormats{
+    Format{AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_YUV420P,
+           QVideoFrameFormat::ColorRange_Full},
+    Format{AV_PIX_FMT_YUVJ422P, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_YUV422P,
+           QVideoFrameFormat::ColorRange_Full},
+    Format{AV_PIX_FMT_GRAY8, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_Y8,
+           QVideoFrameFormat::ColorRange_Full},
+    Format{AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, QVideoFrameFormat::Format_YUV420P,
+           QVideoFrameFormat::ColorRange_Video},
+    Format{AV_PIX_FMT_YUYV422, AVCOL_RANGE_MPEG, QVideoFrameFormat::Format_YUYV,
+           QVideoFrameFormat::ColorRange_Video},
+};
+
+void setPlanes(AVFrame& frame, const QVideoFrame& mapped) {
+    for (int plane = 0; plane < mapped.planeCount(); ++plane) {
+        frame.data[plane] = const_cast<uchar*>(mapped.bits(plane));
+        frame.linesize[plane] = mapped.bytesPerLine(plane);
+    }
+}
+
+void release(void* held, uint8_t*) {
+    const std::unique_ptr<QVideoFrame> video(static_cast<QVideoFrame*>(held));
+    video->unmap();
+}
+
+/// A mapped frame as FFmpeg sees it; valid while it stays mapped. Null for formats that no camera sends.
+std::shared_ptr<AVFrame> viewOf(const QVideoFrame& mapped) {
+    const QVideoFrameFormat shown = mapped.surfaceFormat();
+    const auto format = std::ranges::find_if(kFormats, [&](const Format& one) {
+        return one.shown == shown.pixelFormat() && one.shownRange == shown.colorRange();
+    });
+    if (format == kFormats.end()) {
+        LOG_V() << "Unsupported pixel format:" << shown.pixelFormat();
+        return nullptr;
+    }
+    auto frame = FrameUtil::NewAVFrame();
+    frame->width = mapped.width();
+    frame->height = mapped.height();
+    frame->format = format->pixels;
+    frame->color_range = format->range;
+    frame->colorspace = AVCOL_SPC_BT470BG;
+    setPlanes(*frame, mapped);
+    return frame;
+}
+
+}  // namespace
+
+std::shared_ptr<AVFrame> newShowableFrame(int width, int height, int pixelFormat) {
+    const auto format = std::ranges::find(kFormats, pixelFormat, &Format::pixels);
+    // Into odd pictures the decoder writes one row and column more than Qt has room for.
+    if (format == kFormats.end() || width % 2 || height % 2) {
+        LOG_V() << "can't show pictures of " << width << "x" << height << ", pixel format " << pixelFormat;
+        return nullptr;
+    }
+    QVideoFrameFormat shown({width, height}, format->shown);
+    shown.setColorRange(format->shownRange);
+    shown.setColorSpace(QVideoFrameFormat::ColorSpace_BT601);
+    auto video = std::make_unique<QVideoFrame>(shown);
+    if (!video->map(QVideoFrame::WriteOnly)) return nullptr;
+
+    auto frame = FrameUtil::NewAVFrame();
+    frame->width = width;
+    frame->height = height;
+    frame->format = pixelFormat;
+    setPlanes(*frame, *video);
+    frame->buf[0] =
+        av_buffer_create(video->bits(0), static_cast<size_t>(video->mappedBytes(0)), release, video.get(), 0);
+    if (!frame->buf[0]) return nullptr;
+    video.release();
+    return frame;
+}
+
+QVideoFrame showableFrame(const AVFrame& decoded) {
+    auto& video = *static_cast<QVideoFrame*>(av_buffer_get_opaque(decoded.buf[0]));
+    // Qt lets others read a frame that is mapped for reading, but not one that is mapped for writing.
+    video.unmap();
+    video.map(QVideoFrame::ReadOnly);
+    return video;
+}
+
+cv::Mat convertQVideoFrameToMat(QVideoFrame frame, QSize size) {
+    if (!frame.map(QVideoFrame::ReadOnly)) {
+        LOG_V() << "Failed to map video frame";
+        return {};
+    }
+    if (size.isEmpty()) size = frame.size();
+    cv::Mat image;
+    if (const auto source = viewOf(frame)) {
+        image.create(size.height(), size.width(), CV_8UC3);
+        const auto target = FrameUtil::NewAVFrame();
+        target->width = image.cols;
+        target->height = image.rows;
+        target->format = AV_PIX_FMT_BGR24;
+        target->data[0] = image.data;
+        target->linesize[0] = static_cast<int>(image.step);
+        const auto scaler = FrameUtil::ScalerCache(1).GetScaler(source, target);
+        if (!scaler || scaler->ScaleFrameInto(source, target) < 0) image.release();
+    }
+    frame.unmap();
+    return image;
+}
+
+bool saveVideoFrame(const QVideoFrame& frame, const QString& path, QSize size) {
+    constexpr int kBestQuality = 100;
+    const cv::Mat pixels = convertQVideoFrameToMat(frame, size);
+    const QImage image(pixels.data, pixels.cols, pixels.rows, static_cast<qsizetype>(pixels.step),
+                       QImage::Format_BGR888);
+    if (!pixels.empty() && image.save(path, "JPG", kBestQuality)) return true;
+    LOG_E() << "failed to save JPG: " << path;
+    QFile::remove(path);
+    return false;
+}
+
+}  // namespace Webcam
