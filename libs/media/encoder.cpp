@@ -93,6 +93,11 @@ void applyConfig(AVCodecContext& context, const VideoEncoderConfig& config) {
     } else if (context.codec->pix_fmts) {
         context.pix_fmt = context.codec->pix_fmts[0];
     }
+    if (context.codec_id != AV_CODEC_ID_MJPEG) {
+        // Unless the file says so, players take large pictures for BT.709 and show wrong colours.
+        context.colorspace = AVCOL_SPC_SMPTE170M;
+        context.color_range = AVCOL_RANGE_MPEG;
+    }
     context.time_base = config.time_base;
     context.framerate = config.framerate;
     if (config.profile != FF_PROFILE_UNKNOWN) context.profile = config.profile;

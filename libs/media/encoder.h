@@ -43,7 +43,8 @@ private:
     bool opened_ = false;
 };
 
-/// Values below 0 and empty texts keep the encoder's own, unless said otherwise.
+/// Values below 0 and empty texts keep the encoder's own, unless said otherwise. Pictures come in the colours
+/// of cameras, BT.601; for H.264 and HEVC in limited range.
 struct VideoEncoderConfig {
     int width = 0;
     int height = 0;

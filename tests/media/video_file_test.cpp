@@ -59,6 +59,7 @@ void writePackets(FfEncoder& encoder, Muxer& muxer, int stream) {
 
 struct Track {
     int codec = 0;
+    int colors = 0;
     int packets = 0;
     int frames = 0;
     std::int64_t first = -1;  ///< In milliseconds.
@@ -78,6 +79,7 @@ std::map<AVMediaType, Track> readFile(const std::filesystem::path& path) {
         avcodec_parameters_to_context(decoders[i], parameters);
         EXPECT_EQ(avcodec_open2(decoders[i], nullptr, nullptr), 0);
         tracks[parameters->codec_type].codec = parameters->codec_id;
+        tracks[parameters->codec_type].colors = parameters->color_space;
     }
     const auto decode = [&](AVCodecContext* decoder, const AVPacket* packet) {
         EXPECT_EQ(avcodec_send_packet(decoder, packet), 0);
@@ -185,6 +187,8 @@ TEST(VideoFile, HoldsPictureAndSoundOfTheSameLength) {
         EXPECT_EQ(shown.codec, c.videoCodec);
         EXPECT_EQ(heard.codec, c.audioCodec);
         EXPECT_EQ(shown.frames, 60);
+        const bool jpeg = c.videoCodec == AV_CODEC_ID_MJPEG;
+        EXPECT_EQ(shown.colors, jpeg ? AVCOL_SPC_BT470BG : AVCOL_SPC_SMPTE170M) << "both are BT.601";
         EXPECT_EQ(shown.first, 0);
         EXPECT_NEAR(static_cast<double>(shown.end), 2000, 2);
         EXPECT_NEAR(static_cast<double>(heard.end), 2000, 50);
