@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "connected_camera.h"
-#include "desktop/camera/gimbal_angle.h"
 
 using namespace Webcam;
 
@@ -112,17 +111,4 @@ TEST(CameraModels, UserNamesReplaceTheirOwn) {
     EXPECT_EQ(camera->displayName(), "Desk");
     camera->setDisplayName(0);
     EXPECT_EQ(camera->displayName(), "Ostrel 2 Pro-GB0001");
-}
-
-TEST(GimbalAngle, LeadsAPointToTheMiddle) {
-    const auto angle = [](GimbalAngle now, float x, float y, int rotation) {
-        const auto target = ImagePointToGimbalAngle(now, x, y, rotation);
-        return target ? std::pair<int, int>(target->yaw, target->pitch) : std::pair(9999, 9999);
-    };
-    EXPECT_EQ(angle({0, 0}, 1.0F, 0.5F, 0), std::pair(337, 0));
-    EXPECT_EQ(angle({0, 0}, 0.2F, 0.5F, 0), std::pair(-217, 0));
-    EXPECT_EQ(angle({100, 50}, 0.5F, 0.6F, 0), std::pair(100, 10));
-    EXPECT_EQ(angle({0, 0}, 0.5F, 1.0F, 1), std::pair(337, 0));
-    EXPECT_EQ(angle({1801, 0}, 0.5F, 0.5F, 0).first, 9999);
-    EXPECT_EQ(angle({0, 0}, -0.01F, 0.5F, 0).first, 9999);
 }

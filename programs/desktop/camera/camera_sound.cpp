@@ -2,6 +2,7 @@
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/app_settings.h"
+#include "desktop/common/computations.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
@@ -10,25 +11,6 @@ namespace {
 
 constexpr int kLiveBroadcast = 2;
 constexpr int kMusic = 3;
-
-/// Two translation keys: why the mode changed, and to what. Empty for a mode that needs no word.
-QString tip(bool entering, bool vzt3, int mode) {
-    static const QString kEnteringVzt3[] = {
-        QStringLiteral("4k30_not_support_far_standard_mode, switch_music_mode"),
-        QStringLiteral("4k30_not_support_audio_wide_mode, switch_music_mode"),
-        QStringLiteral("4k30_not_support_audio_focus_mode, switch_music_mode")};
-    static const QString kEntering[] = {
-        QStringLiteral("4k30_not_support_far_near_mode, switch_liveborad_mode"),
-        QStringLiteral("4k30_not_support_audio_near_mode, switch_liveborad_mode")};
-    static const QString kLeavingVzt3[] = {QStringLiteral("res_change_detected, switch_standard_mode"),
-                                           QStringLiteral("res_change_detected, switch_wide_mode"),
-                                           QStringLiteral("res_change_detected, switch_focus_mode")};
-    static const QString kLeaving[] = {QStringLiteral("res_change_detected, switch_near_mode"),
-                                       QStringLiteral("res_change_detected, switch_far_mode")};
-    if (mode < 0 || mode >= (vzt3 ? 3 : 2)) return {};
-    if (entering) return vzt3 ? kEnteringVzt3[mode] : kEntering[mode];
-    return vzt3 ? kLeavingVzt3[mode] : kLeaving[mode];
-}
 
 }  // namespace
 
@@ -104,13 +86,13 @@ QString CameraSound::GetResolutionText(const QString& format) {
         if (!camera_.update(mode, vzt3 ? kMusic : kLiveBroadcast, changed)) return {};
         forced_by_4k_portrait_ = true;
         emit camera_.presetSceneCancelSelected();
-        return tip(true, vzt3, before);
+        return Helper::Get4K30AudioModeTip(true, vzt3, before);
     }
 
     vzt3 ? UpdateAudioDirectionMode() : rereadCaptureMode();
     if (!std::exchange(forced_by_4k_portrait_, false)) return {};
     emit camera_.presetSceneCancelSelected();
-    return tip(false, vzt3, mode);
+    return Helper::Get4K30AudioModeTip(false, vzt3, mode);
 }
 
 }  // namespace Webcam

@@ -5,8 +5,8 @@
 #include <chrono>
 
 #include "desktop/camera/camera_korva.h"
-#include "desktop/camera/gimbal_angle.h"
 #include "desktop/common/app_settings.h"
+#include "desktop/common/computations.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
@@ -15,11 +15,15 @@ using uvc::UVCRect;
 
 namespace {
 
-std::unique_ptr<DetectedRect> shownRect(float x, float y, float width, float height,
-                                        DetectedRect::Kind kind) {
-    auto rect = std::make_unique<DetectedRect>(x, y, width, height, kind);
-    QQmlEngine::setObjectOwnership(rect.get(), QQmlEngine::CppOwnership);
-    return rect;
+/// Rectangles for QML, which must not delete them.
+template <class Box>
+std::vector<std::unique_ptr<DetectedRect>> rectsOf(const std::vector<Box>& boxes, DetectedRect::Kind kind) {
+    std::vector<std::unique_ptr<DetectedRect>> rects;
+    for (const Box& box : boxes) {
+        rects.push_back(std::make_unique<DetectedRect>(box.x, box.y, box.width, box.height, kind));
+        QQmlEngine::setObjectOwnership(rects.back().get(), QQmlEngine::CppOwnership);
+    }
+    return rects;
 }
 
 QList<DetectedRect*> pointers(const std::vector<std::unique_ptr<DetectedRect>>& rects) {
@@ -82,40 +86,31 @@ void PersonSelection::exitTracking() {
 
 void PersonSelection::found(const std::vector<UVCRect>& people) {
     people_.clear();
+    // Nobody is shown while the camera follows one of them.
+    if (camera_.modes().mode() != VideoMode::AutoTracking) take(people);
+    emit camera_.rectsChanged();
+}
+
+void PersonSelection::take(const std::vector<UVCRect>& people) {
     const VideoMode mode = camera_.modes().mode();
     const bool starts_tracking = mode == VideoMode::Normal && camera_.modes().modeChangePending();
-    if (mode != VideoMode::AutoTracking) {
-        if (AppSettings::instance()->getPrintParams()) LOG_I() << "get head Rects size: " << people.size();
-        setNobodyInView(looking_ && starts_tracking && people.empty());
-        if (!people.empty() && std::exchange(reported_count_, people.size()) != people.size()) {
-            camera_.events().trackingStarted(reported_kind_, static_cast<int>(people.size()));
-        }
-    }
+    if (AppSettings::instance()->getPrintParams()) LOG_I() << "get head Rects size: " << people.size();
+    setNobodyInView(looking_ && starts_tracking && people.empty());
+    if (people.empty()) return;
 
-    if (people.empty() || mode == VideoMode::AutoTracking) {
-        // Nobody to show, or none needed.
-    } else if (starts_tracking) {
-        choose(people);
-    } else {
-        setSelecting(false);
-        if (mode == VideoMode::AutoFraming) {
-            for (const UVCRect& person : people) {
-                people_.push_back(
-                    shownRect(person.x, person.y, person.width, person.height, DetectedRect::Shown));
-            }
-        }
+    if (std::exchange(reported_count_, people.size()) != people.size()) {
+        camera_.events().trackingStarted(reported_kind_, static_cast<int>(people.size()));
     }
-    emit camera_.rectsChanged();
+    if (starts_tracking) return choose(people);
+    setSelecting(false);
+    if (mode == VideoMode::AutoFraming) people_ = rectsOf(people, DetectedRect::Shown);
 }
 
 /// One person is followed at once. Of several the user chooses in the main window, and elsewhere the largest
 /// is taken.
 void PersonSelection::choose(const std::vector<UVCRect>& people) {
     if (people.size() > 1 && camera_.mainWindowShown()) {
-        for (const UVCRect& person : people) {
-            people_.push_back(
-                shownRect(person.x, person.y, person.width, person.height, DetectedRect::Candidate));
-        }
+        people_ = rectsOf(people, DetectedRect::Candidate);
         return setSelecting(true);
     }
     const UVCRect& person = *std::ranges::max_element(
@@ -192,7 +187,8 @@ bool PersonSelection::TrackAreaContainSelectedObj(const UVCRect& rect, bool cent
     const double bottom = (on_its_side ? area.bottom1 : area.bottom0) - half_height;
 
     const uvc::VideoModeAuxiliaryData& report = camera_.modes().report();
-    const GimbalAngle now{static_cast<std::int16_t>(report.yaw), static_cast<std::int16_t>(report.pitch)};
+    const auto yaw = static_cast<qint16>(report.yaw);
+    const auto pitch = static_cast<qint16>(report.pitch);
     std::vector<std::pair<float, float>> points{{rect.x, rect.y}};
     if (!centre_only) {
         const float w = rect.width / 2;
@@ -203,10 +199,11 @@ bool PersonSelection::TrackAreaContainSelectedObj(const UVCRect& rect, bool cent
                   {rect.x + w, rect.y + h}};
     }
     for (const auto& [x, y] : points) {
-        const std::optional<GimbalAngle> target = ImagePointToGimbalAngle(now, x, y, rotation);
-        if (!target) return true;
-        if (target->yaw <= left || target->yaw >= right || target->pitch <= bottom || target->pitch >= top) {
-            LOG_W() << "target out of range: target_x=" << target->yaw << " target_y=" << target->pitch;
+        qint16 target_x = 0;
+        qint16 target_y = 0;
+        if (Helper::ImagePointToGimbalAngle(yaw, pitch, x, y, rotation, target_x, target_y) != 0) return true;
+        if (target_x <= left || target_x >= right || target_y <= bottom || target_y >= top) {
+            LOG_W() << "target out of range: target_x=" << target_x << " target_y=" << target_y;
             return false;
         }
     }
@@ -221,10 +218,7 @@ void PersonSelection::SetShowDrawRects(bool show) {
 }
 
 void PersonSelection::drawn(const std::vector<uvc::DrawBoxInfo>& boxes) {
-    drawn_.clear();
-    for (const uvc::DrawBoxInfo& box : boxes) {
-        drawn_.push_back(shownRect(box.x, box.y, box.width, box.height, DetectedRect::Shown));
-    }
+    drawn_ = rectsOf(boxes, DetectedRect::Shown);
     emit camera_.drawRectsChanged();
 }
 

@@ -52,6 +52,7 @@ private:
     using Rects = std::vector<std::unique_ptr<DetectedRect>>;
 
     bool readPeople(std::vector<uvc::UVCRect>& people) const;
+    void take(const std::vector<uvc::UVCRect>& people);
     void choose(const std::vector<uvc::UVCRect>& people);
     void follow(float x, float y);
     void setSelecting(bool selecting);
