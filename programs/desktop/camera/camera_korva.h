@@ -33,8 +33,7 @@ struct PreviewSituation {
 
 /// One connected camera, as QML and every feature see it. It knows who the camera is; the rest is done by its
 /// parts, one a subject, to which the properties and slots here forward. A part tells what changed with a
-/// signal of this object. Lives on the GUI thread; only Init may run elsewhere, while nobody else knows the
-/// object.
+/// signal of this object. Lives on the GUI thread; only Init may run elsewhere, before anybody else has it.
 class CameraKorva : public CameraDeviceSupporter {
     Q_OBJECT
     Q_PROPERTY(QString friendlyName READ friendlyName CONSTANT)
@@ -141,9 +140,6 @@ public:
     void setDisplayName(int slot);
     /// Microseconds since 1970.
     bool SetTimestamp(quint64 microseconds) { return link_.vendor->SetTimestamp(microseconds); }
-    /// Back to the factory's settings, in the camera and for its presets.
-    Q_INVOKABLE
-    void resetCameraSettings();
     /// Settings change one after the other, and none of that is news for the usage statistics.
     bool resetting() const { return resetting_; }
     /// Lasts as long as what it returns.
@@ -176,14 +172,6 @@ public:
     bool supportMeetingReminder() const { return support_meeting_reminder_; }
     bool usePortraitResolutionText() const;
     bool IsFirmwareAboveBaseline() const;
-    Q_INVOKABLE
-    bool supportForcedVerticalAndRollAdjustment() const { return link_.newerThan("v1.3.1.8_build7"); }
-    Q_INVOKABLE
-    bool supportSetStartupParamsToCamera() const { return link_.newerThan("v1.1.2.0_build0"); }
-    Q_INVOKABLE
-    bool supportAutoTrackingTriggeredByCamera() const {
-        return !isOstrel() || link_.newerThan("v1.1.4.0_build0");
-    }
 
     // Its parts
     const CameraLink& link() const { return link_; }
@@ -215,8 +203,7 @@ public:
     /// The next report of changed settings is the echo of what the user does here.
     void setSkipNextReport(bool skip) { changed_settings_.skipNext(skip); }
 
-    /// Stores a value that differs, tells it, and returns whether it did. How every part changes what views
-    /// see.
+    /// Stores a value that differs, tells it, and returns whether it did: how the parts change what is shown.
     template <class T>
     bool update(T& value, const std::type_identity_t<T>& new_value, void (CameraKorva::*changed)()) {
         if (value == new_value) return false;
@@ -296,26 +283,16 @@ public:
     bool trackNoFaceHint() const { return people_.nobodyInView(); }
     QList<DetectedRect*> rects() const { return people_.people(); }
     QList<DetectedRect*> drawRects() const { return people_.drawnBoxes(); }
-    Q_INVOKABLE
-    bool gettingTrackObjs() const { return people_.looking(); }
-    /// The person with this centre; the size doesn't matter to the camera.
-    Q_INVOKABLE
-    void selectRect(int kind, float x, float y, float = 0, float = 0) { people_.select(kind, x, y); }
-    Q_INVOKABLE
-    void exitTrackingMode() { people_.exitTracking(); }
-
-    Q_INVOKABLE
-    void exitAllMode() { modes_.send(VideoMode::Normal); }
-    /// Makes the camera a read-only disk with its log files.
-    Q_INVOKABLE
-    void enterReadOnlyStorageMode();
-    Q_INVOKABLE
-    void reportToolbarAdjustCameraEvent() { events_.toolbarSettingsAdjusted(); }
-    /// -1: no preset is in use any longer.
-    Q_INVOKABLE
-    void setPTZPresetIndex(int index);
 
 public slots:
+    bool supportForcedVerticalAndRollAdjustment() const { return link_.newerThan("v1.3.1.8_build7"); }
+    bool supportSetStartupParamsToCamera() const { return link_.newerThan("v1.1.2.0_build0"); }
+    bool supportAutoTrackingTriggeredByCamera() const {
+        return !isOstrel() || link_.newerThan("v1.1.4.0_build0");
+    }
+
+    /// Back to the factory's settings, in the camera and for its presets.
+    void resetCameraSettings();
     void setUseGesturePalm(bool on) { switches_.setGesture(HandGesture::Palm, on); }
     void setUseGestureL(bool on) { switches_.setGesture(HandGesture::L, on); }
     void setUseGestureV(bool on) { switches_.setGesture(HandGesture::V, on); }
@@ -345,8 +322,19 @@ public slots:
     void whiteBoardClicked(int reason) { modes_.whiteBoardClicked(reason); }
     void overheadShotClicked(int reason) { modes_.overheadShotClicked(reason); }
     void deskViewClicked(int reason) { modes_.deskViewClicked(reason); }
+    void exitAllMode() { modes_.send(VideoMode::Normal); }
     void setCameraClicked(int clicked) { modes_.setCameraClicked(clicked); }
 
+    bool gettingTrackObjs() const { return people_.looking(); }
+    /// The person with this centre; the size doesn't matter to the camera.
+    void selectRect(int kind, float x, float y, float = 0, float = 0) { people_.select(kind, x, y); }
+    void exitTrackingMode() { people_.exitTracking(); }
+
+    /// Makes the camera a read-only disk with its log files.
+    void enterReadOnlyStorageMode();
+    void reportToolbarAdjustCameraEvent() { events_.toolbarSettingsAdjusted(); }
+    /// -1: no preset is in use any longer.
+    void setPTZPresetIndex(int index);
     void setDeviceUpgradeShowInfo(bool show) {
         update(show_upgrade_info_, show, &CameraKorva::deviceUpgradeShowInfoChanged);
     }
@@ -466,9 +454,8 @@ signals:
     void uvcConnectionFailed(const QString& serial);
     void rescanDevice();
 
-    // Work for features above: the tone curve must be read again, goes back to a straight line for the views
-    // alone or in the camera too, and the virtual camera's settings for this camera go back to their
-    // defaults.
+    // Work for features above: the tone curve must be read again, becomes a straight line in the views or in
+    // the camera too, and the virtual camera forgets its settings for this camera.
     void toneCurveOutdated();
     void toneCurvePointsReset();
     void toneCurveResetRequested(const QString& serial);

@@ -9,8 +9,7 @@
 
 namespace Webcam {
 
-/// The line to one camera and who is at its other end. Everything that a camera object is made of talks
-/// through it.
+/// The line to one camera, and who is at its other end. All parts of a camera object talk through it.
 struct CameraLink {
     explicit CameraLink(const uvc::UVCCameraInfo& info);
 

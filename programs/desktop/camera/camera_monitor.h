@@ -18,8 +18,7 @@ namespace Webcam {
 uvc::UVCPanTiltSpeed panTiltSpeed(double speed);
 
 /// Talks to one camera in a thread of its own: asks for its state every second, and sends what comes fast
-/// while the user drags a control. Its operations return at once; before start() and after stop() they do
-/// nothing.
+/// while the user drags a control. Its operations return at once, and do nothing unless it runs.
 class CameraMonitor : public QObject {
     Q_OBJECT
 
@@ -39,8 +38,7 @@ public:
     void SetZoom(int percent);
     void SetRoll(double roll);
     void ResetPanTiltZoom(int min_zoom);
-    /// Sends the mode until the camera shows it, and then the zoom, which older firmware loses with the
-    /// change.
+    /// Sends the mode until the camera shows it, then the zoom, which older firmware loses with the change.
     void SetPresetPositionParams(VideoMode mode, const uvc::VideoModeAuxiliaryData& preset);
 
     /// Asks for the people in view, or for the boxes that the camera draws, five times a second.
@@ -49,8 +47,7 @@ public:
     /// Fetches the usage events that the camera wrote.
     void FetchCameraEvents();
 
-    /// A state that was read before is stale now, and the camera is left alone for a whole interval to get
-    /// there.
+    /// What was read before is stale now; the camera gets a whole interval before it is asked again.
     void modeWasChanged();
     bool isStale(unsigned stamp) const { return stamp != changes_; }
 

@@ -30,8 +30,7 @@ public:
     void UpdateAudioVolumeSetting();
 
     /// In 4K portrait at 30 frames a second the camera knows only one audio mode. Follows a change of the
-    /// stream's format and returns the translation keys of a tip for the user, empty when there is nothing to
-    /// tell.
+    /// stream's format, as "2176x3840P30", and returns the translation keys of a tip, or nothing.
     QString GetResolutionText(const QString& format);
 
 private:

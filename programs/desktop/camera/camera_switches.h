@@ -56,8 +56,7 @@ public:
 
     bool privacy() const { return privacy_; }
     void setPrivacy(bool on);
-    /// From the camera's regular report. Ignored for a second after the user left privacy mode: it may be
-    /// older.
+    /// From the camera's regular report, which may be older than the user's leaving of privacy mode.
     void privacyReported(bool on);
 
     // Changed in the camera by somebody else. False when the camera didn't answer.

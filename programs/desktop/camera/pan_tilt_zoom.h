@@ -8,9 +8,8 @@ namespace Webcam {
 
 class CameraKorva;
 
-/// Moves the picture: by a gimbal on most models, by a window in the sensor's image on host cameras, and by
-/// zoom on all. Zoom is a factor in the user interface and per cent inside; angles come in the camera's
-/// tenths of a degree.
+/// Moves the picture: by a gimbal or, on host cameras, by a window in the sensor's image, and by zoom.
+/// Zoom is a factor in the user interface and per cent inside; the camera's angles are tenths of a degree.
 class PanTiltZoom {
 public:
     explicit PanTiltZoom(CameraKorva& camera);
