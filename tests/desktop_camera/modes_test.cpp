@@ -53,8 +53,23 @@ TEST(VideoModes, DeskViewCountsWhenTheCameraIsThere) {
     EXPECT_FALSE(camera->deskViewMode());
     EXPECT_EQ(camera.events(), QStringList("finish_deskview"));
     EXPECT_TRUE(comes([&] { return camera->deskViewMode(); }));
-    camera.set({"status=17"});
-    EXPECT_TRUE(comes([&] { return camera.told().contains("enterVideoModeFailed"); }));
+}
+
+TEST(VideoModes, AFailedEntryIsToldOnce) {
+    struct Case {
+        void (CameraKorva::*clicked)(int);
+        const char* status;
+    };
+    for (const Case& entry : {Case{&CameraKorva::whiteBoardClicked, "status=3"},
+                              Case{&CameraKorva::deskViewClicked, "status=17"}}) {
+        SCOPED_TRACE(entry.status);
+        ConnectedCamera camera("4c06", {entry.status, "clock=20"});
+        ((*camera).*entry.clicked)(CameraKorva::App);
+        QStringList told;
+        EXPECT_TRUE(comes([&] { return (told += camera.told()).contains("enterVideoModeFailed"); }));
+        QTest::qWait(3 * kPollInterval);
+        EXPECT_EQ((told + camera.told()).count("enterVideoModeFailed"), 1);
+    }
 }
 
 TEST(VideoModes, ARefusedModeChangesNothing) {

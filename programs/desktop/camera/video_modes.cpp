@@ -172,8 +172,9 @@ void VideoModes::startOrLeaveTracking() {
 
 void VideoModes::reported(VideoMode mode, const VideoModeAuxiliaryData& report, bool stale) {
     report_ = report;
-    takeStatus(mode, report);
+    takeWhiteBoardStatus(report);
     takeReport(stale ? mode_ : mode, report);
+    if (report.status == kDeskViewFailed && mode_ == VideoMode::DeskView) enteringDeskViewFailed();
 
     if (report.flag_bit6) camera_.switches().horizontalCorrectionExceeded();
     // A short report carries no position, and then no zoom either.
@@ -182,7 +183,7 @@ void VideoModes::reported(VideoMode mode, const VideoModeAuxiliaryData& report, 
     if (camera_.isHostCamera()) camera_.ptz().hostPositionReported(report.host_x, report.host_y);
 }
 
-void VideoModes::takeStatus(VideoMode mode, const VideoModeAuxiliaryData& report) {
+void VideoModes::takeWhiteBoardStatus(const VideoModeAuxiliaryData& report) {
     const bool repeated = std::exchange(status_, report.status) == report.status;
     switch (report.status) {
         case kDetectingWhiteBoard:
@@ -194,9 +195,6 @@ void VideoModes::takeStatus(VideoMode mode, const VideoModeAuxiliaryData& report
             break;
         case kWhiteBoardFailed:
             if (!repeated) enteringWhiteBoardFailed();
-            break;
-        case kDeskViewFailed:
-            if (!repeated && mode == VideoMode::DeskView) enteringDeskViewFailed();
             break;
     }
 }

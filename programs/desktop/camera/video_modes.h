@@ -74,7 +74,7 @@ private:
     void retryTrackStart();
     void startOrLeaveTracking();
 
-    void takeStatus(VideoMode mode, const uvc::VideoModeAuxiliaryData& report);
+    void takeWhiteBoardStatus(const uvc::VideoModeAuxiliaryData& report);
     void enteringWhiteBoardFailed();
     void enteringDeskViewFailed();
     void takeReport(VideoMode mode, const uvc::VideoModeAuxiliaryData& report);
