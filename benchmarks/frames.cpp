@@ -14,6 +14,7 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
+#include "media/encoder.h"
 #include "media/frame_util.h"
 #include "media/mjpeg_decoder.h"
 
@@ -131,6 +132,76 @@ void copyFrame(benchmark::State& state) {
 
 BENCHMARK(limitRange)->Name("full to limited range: ours");
 BENCHMARK(copyFrame)->Name("full to limited range: memcpy");
+
+/// Frames with a camera's noise, moving sideways.
+std::vector<FramePtr> movingRoom(int width, int height) {
+    const auto still = room(width + 64, height);
+    std::vector<FramePtr> frames;
+    for (int number = 0; number < 8; ++number) {
+        auto frame = newFrame(width, height, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG);
+        for (int plane = 0; plane < 3; ++plane) {
+            const int half = plane ? 2 : 1;
+            const auto pixels = [&](const AVFrame& of, int left) {
+                return cv::Mat(height / half, width / half, CV_8U, of.data[plane] + left / half,
+                               static_cast<std::size_t>(of.linesize[plane]));
+            };
+            cv::Mat noise(height / half, width / half, CV_8U);
+            cv::randu(noise, 0, 4);
+            cv::add(pixels(*still, number * 8), noise, pixels(*frame, 0));
+        }
+        frames.push_back(std::move(frame));
+    }
+    return frames;
+}
+
+/// One picture of a recording in software, with the settings of the recorder.
+void encode(benchmark::State& state) {
+    const auto width = static_cast<int>(state.range(0)), height = static_cast<int>(state.range(1));
+    const auto rate = static_cast<int>(state.range(2));
+    const std::int64_t bits = std::int64_t{width} * height * rate / 7;
+    const auto encoder = hwcodec::CreateVideoEncoder(AV_CODEC_ID_H264, {.width = width,
+                                                                        .height = height,
+                                                                        .time_base = {1, rate},
+                                                                        .framerate = {rate, 1},
+                                                                        .bit_rate = bits,
+                                                                        .rc_max_rate = bits * 3 / 2,
+                                                                        .rc_buffer_size = bits * 9 / 2,
+                                                                        .quality = 28,
+                                                                        .gop_size = 2 * rate,
+                                                                        .max_b_frames = 0,
+                                                                        .profile = FF_PROFILE_H264_HIGH,
+                                                                        .global_header = true});
+    const auto frames = movingRoom(width, height);
+    const auto target = newFrame(width, height, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG);
+    const auto packet = FrameUtil::NewAVPacket();
+    FrameUtil::ScalerCache cache(5);
+    target->pts = 0;
+    for (auto _ : state) {
+        av_frame_make_writable(target.get());
+        const auto& frame = frames[static_cast<std::size_t>(target->pts) % frames.size()];
+        cache.GetScaler(frame, target)->ScaleFrameInto(frame, target);
+        encoder->SendFrame(target.get());
+        while (encoder->ReceivePacket(packet.get()) == hwcodec::result::kOk)
+            av_packet_unref(packet.get());
+        ++target->pts;
+    }
+}
+
+/// The time until the camera's next picture.
+void nextPicture(benchmark::State& state) {
+    state.SetLabel("1");
+    for (auto _ : state)
+        state.SetIterationTime(1.0 / static_cast<double>(state.range(2)));
+}
+
+void recordings(benchmark::internal::Benchmark* recording) {
+    recording->Args({1920, 1080, 60})
+        ->Args({3840, 2160, 30})
+        ->ArgNames({"", "", ""})
+        ->Unit(benchmark::kMillisecond);
+}
+BENCHMARK(encode)->Name("H.264 in software: ours")->Apply(recordings)->UseRealTime();
+BENCHMARK(nextPicture)->Name("H.264 in software: the camera")->Apply(recordings)->UseManualTime();
 
 const std::vector<std::uint8_t>& picture() {
     static const std::vector<std::uint8_t> file = [] {
