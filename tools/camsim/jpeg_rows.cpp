@@ -7,6 +7,8 @@
 
 #include <jpeglib.h>
 
+#include "camsim/in_parts.h"
+
 namespace {
 
 constexpr int kQuality = 82;
@@ -15,8 +17,8 @@ constexpr std::uint8_t kRestart = 0xD0;  // To 0xD7, in turn.
 constexpr std::uint8_t kScan = 0xDA;
 constexpr std::uint8_t kEnd = 0xD9;
 
-/// Lines [0, lines) of the picture as a JPEG file of its own, with a restart mark behind each row.
-std::vector<std::uint8_t> encode(const room::Picture& picture, int lines) {
+/// Some rows of the picture as a JPEG file of their own, with a restart mark behind each.
+std::vector<std::uint8_t> encodeAlone(const room::Picture& picture, room::Rows rows) {
     jpeg_compress_struct encoder{};
     jpeg_error_mgr errors{};
     encoder.err = jpeg_std_error(&errors);
@@ -25,7 +27,7 @@ std::vector<std::uint8_t> encode(const room::Picture& picture, int lines) {
     unsigned long size = 0;
     jpeg_mem_dest(&encoder, &file, &size);
     encoder.image_width = static_cast<JDIMENSION>(picture.width);
-    encoder.image_height = static_cast<JDIMENSION>(lines);
+    encoder.image_height = static_cast<JDIMENSION>((rows.last - rows.first) * room::Rows::kHeight);
     encoder.input_components = 3;
     encoder.in_color_space = JCS_YCbCr;
     jpeg_set_defaults(&encoder);  // 4:2:0
@@ -37,7 +39,7 @@ std::vector<std::uint8_t> encode(const room::Picture& picture, int lines) {
         JSAMPROW luma[16];
         JSAMPROW blue[8];
         JSAMPROW red[8];
-        const int first = static_cast<int>(encoder.next_scanline);
+        const int first = rows.first * room::Rows::kHeight + static_cast<int>(encoder.next_scanline);
         const auto line = [&](const std::vector<std::uint8_t>& plane, int width, int y, int height) {
             return const_cast<JSAMPROW>(plane.data()) +
                    static_cast<std::size_t>(std::min(y, height - 1)) * width;
@@ -66,7 +68,7 @@ std::size_t scanBegin(const std::vector<std::uint8_t>& file) {
     return at + 2u + file[at + 2] * 256u + file[at + 3];
 }
 
-void splitRows(const std::vector<std::uint8_t>& file, std::vector<std::vector<std::uint8_t>>& rows) {
+void splitRows(const std::vector<std::uint8_t>& file, std::span<std::vector<std::uint8_t>> rows) {
     const std::uint8_t* begin = file.data() + scanBegin(file);
     const std::uint8_t* const end = file.data() + file.size();
     const std::uint8_t* at = begin;
@@ -82,20 +84,30 @@ void splitRows(const std::vector<std::uint8_t>& file, std::vector<std::vector<st
     }
 }
 
-}  // namespace
-
-void JpegRows::encodeAll(const room::Picture& picture) {
-    const std::vector<std::uint8_t> file = encode(picture, picture.height);
-    header_.assign(file.begin(), file.begin() + static_cast<std::ptrdiff_t>(scanBegin(file)));
-    rows_.resize(static_cast<std::size_t>((picture.height + kRowHeight - 1) / kRowHeight));
-    splitRows(file, rows_);
+/// The file's header, for a picture of another height.
+std::vector<std::uint8_t> headerFor(const std::vector<std::uint8_t>& file, int height) {
+    constexpr std::uint8_t kFrame = 0xC0;
+    std::vector<std::uint8_t> header(file.begin(),
+                                     file.begin() + static_cast<std::ptrdiff_t>(scanBegin(file)));
+    std::size_t at = 2;
+    while (header[at + 1] != kFrame)
+        at += 2u + header[at + 2] * 256u + header[at + 3];
+    header[at + 5] = static_cast<std::uint8_t>(height >> 8);
+    header[at + 6] = static_cast<std::uint8_t>(height);
+    return header;
 }
 
-void JpegRows::encodeTop(const room::Picture& picture, int lines) {
-    const int rows = (lines + kRowHeight - 1) / kRowHeight;
-    std::vector<std::vector<std::uint8_t>> top(static_cast<std::size_t>(rows));
-    splitRows(encode(picture, rows * kRowHeight), top);
-    std::ranges::move(top, rows_.begin());
+}  // namespace
+
+void JpegRows::encode(const room::Picture& picture, room::Rows rows) {
+    rows_.resize(static_cast<std::size_t>(room::Rows::all(picture).last));
+    if (rows.first == rows.last) return;
+    inParts(picture.width, rows, [&](room::Rows part) {
+        const std::vector<std::uint8_t> file = encodeAlone(picture, part);
+        if (part.first == 0) header_ = headerFor(file, picture.height);
+        const auto count = static_cast<std::size_t>(part.last - part.first);
+        splitRows(file, std::span(rows_).subspan(static_cast<std::size_t>(part.first), count));
+    });
 }
 
 std::size_t JpegRows::write(std::span<std::byte> file) const {

@@ -7,15 +7,12 @@
 
 #include "camsim/room.h"
 
-/// A JPEG picture that is kept in rows of 16 lines, so that a small change costs a small encoding. Restart
-/// marks between the rows make them independent of each other.
+/// A JPEG picture that is kept by rows, so that a small change costs a small encoding. Restart marks between
+/// the rows make them independent of each other.
 class JpegRows {
 public:
-    static constexpr int kRowHeight = 16;
-
-    void encodeAll(const room::Picture& picture);
-    /// Encodes the first rows anew; the rest stays as it was.
-    void encodeTop(const room::Picture& picture, int lines);
+    /// Brings some rows up to date; at first it must be all of them.
+    void encode(const room::Picture& picture, room::Rows rows);
     /// Returns the size, or 0 when the file doesn't fit.
     std::size_t write(std::span<std::byte> file) const;
 

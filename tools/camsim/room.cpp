@@ -6,8 +6,8 @@
 #include <cstdio>
 #include <numbers>
 #include <span>
-#include <thread>
 
+#include "camsim/in_parts.h"
 #include "camsim/jpeg_rows.h"
 #include "camsim/panorama.h"
 #include "camsim/people.h"
@@ -95,7 +95,7 @@ private:
 /// Where the corners of small squares of the picture lie in the panorama; between them it is nearly even.
 class Grid {
 public:
-    static constexpr int kSquare = 16;
+    static constexpr int kSquare = Rows::kHeight;
 
     Grid(const View& view, int width, int height)
         : columns_((width + kSquare - 1) / kSquare + 1),
@@ -190,9 +190,9 @@ void copyLine(const Plane& plane, int lines, Grid::Place from, Grid::Place to, i
 
 /// Draws some rows of squares into one plane of the picture.
 void warp(const Plane& plane, const Grid& grid, const View& view, const Table& table, std::uint8_t* to,
-          int width, int height, int firstRow, int lastRow) {
+          int width, int height, Rows rows) {
     const int side = Grid::kSquare >> plane.half;
-    for (int row = firstRow; row < lastRow; ++row) {
+    for (int row = rows.first; row < rows.last; ++row) {
         for (int x = 0; x < width; x += side) {
             const Square square(grid, x / side, row, view.eyesClosed);
             const auto length = static_cast<std::size_t>(std::min(side, width - x));
@@ -233,7 +233,7 @@ Table chromaTable(const View& view, double warmth) {
 
 }  // namespace
 
-void draw(const View& view, Picture& picture) {
+void draw(const View& view, Picture& picture, Rows rows) {
     if (view.dark) {
         std::ranges::fill(picture.luma, std::uint8_t{0});
         std::ranges::fill(picture.blue, std::uint8_t{128});
@@ -245,24 +245,34 @@ void draw(const View& view, Picture& picture) {
     const Table luma = lumaTable(view);
     const Table blue = chromaTable(view, -0.15);
     const Table red = chromaTable(view, 0.15);
-
-    // Large pictures move as smoothly as small ones.
-    constexpr int kPixelsForOne = 1'000'000;
-    const int workers = std::clamp(picture.width * picture.height / kPixelsForOne, 1, 4);
-    const int rows = (picture.height + Grid::kSquare - 1) / Grid::kSquare;
-    const auto drawPart = [&](int part) {
-        const int first = rows * part / workers;
-        const int last = rows * (part + 1) / workers;
+    inParts(picture.width, rows, [&](Rows part) {
         const int w = picture.width;
         const int h = picture.height;
-        warp(panorama.luma(), grid, view, luma, picture.luma.data(), w, h, first, last);
-        warp(panorama.blue(), grid, view, blue, picture.blue.data(), w / 2, h / 2, first, last);
-        warp(panorama.red(), grid, view, red, picture.red.data(), w / 2, h / 2, first, last);
-    };
-    std::vector<std::jthread> others;
-    for (int part = 1; part < workers; ++part)
-        others.emplace_back(drawPart, part);
-    drawPart(0);
+        warp(panorama.luma(), grid, view, luma, picture.luma.data(), w, h, part);
+        warp(panorama.blue(), grid, view, blue, picture.blue.data(), w / 2, h / 2, part);
+        warp(panorama.red(), grid, view, red, picture.red.data(), w / 2, h / 2, part);
+    });
+}
+
+Rows rowsOfEyes(const View& view, const Picture& picture) {
+    const Pose pose(view);
+    const double scale = std::max(picture.width, picture.height) * view.zoom / (2 * kHalfWidth);
+    double top = picture.height;
+    double low = 0;
+    for (const int x : {kEyes.x, kEyes.x + kEyes.width}) {
+        for (const int y : {kEyes.y, kEyes.y + kEyes.height}) {
+            const Direction d =
+                pose.intoLens(panorama::direction<Direction>(static_cast<float>(x), static_cast<float>(y)));
+            if (d.z < 0.1) return {};
+            const double up = d.y / d.z * scale;
+            const double line = picture.height / 2.0 + (view.upsideDown ? up : -up);
+            top = std::min(top, line);
+            low = std::max(low, line);
+        }
+    }
+    const Rows all = Rows::all(picture);
+    const int first = std::max(static_cast<int>(top) / Rows::kHeight, 0);
+    return {first, std::clamp(static_cast<int>(low) / Rows::kHeight + 1, first, std::max(first, all.last))};
 }
 
 std::vector<Person> peopleIn(const View& view) {
@@ -301,9 +311,9 @@ std::vector<Person> peopleIn(const View& view) {
 
 Bytes photo() {
     Picture picture(3840, 2160);
-    draw({}, picture);
+    draw({}, picture, Rows::all(picture));
     JpegRows rows;
-    rows.encodeAll(picture);
+    rows.encode(picture, Rows::all(picture));
     Bytes file(picture.luma.size());
     file.resize(rows.write(std::as_writable_bytes(std::span(file))));
     return file;

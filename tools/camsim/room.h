@@ -27,7 +27,20 @@ struct Picture {
     std::vector<std::uint8_t> red;
 };
 
-void draw(const View& view, Picture& picture);
+/// Pictures are drawn and encoded by rows of 16 lines; `last` is the one behind the last.
+struct Rows {
+    static constexpr int kHeight = 16;
+
+    int first = 0;
+    int last = 0;
+
+    static Rows all(const Picture& picture) { return {0, (picture.height + kHeight - 1) / kHeight}; }
+};
+
+void draw(const View& view, Picture& picture, Rows rows);
+
+/// Where a blink changes the picture; none when the person isn't in sight.
+Rows rowsOfEyes(const View& view, const Picture& picture);
 
 /// The people in the room that a landscape picture shows.
 std::vector<Person> peopleIn(const View& view);

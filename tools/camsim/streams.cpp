@@ -58,33 +58,30 @@ private:
     std::int64_t next_;
 };
 
-/// Keeps the encoded picture up to date: as long as nothing moves, only its top with the frame's number is
-/// made anew.
+/// Keeps the encoded picture up to date: what didn't change isn't drawn and encoded again.
 class Lens {
 public:
-    explicit Lens(PictureSize size)
-        : shots_{Shot{{size.width, size.height}}, Shot{{size.width, size.height}}} {}
+    explicit Lens(PictureSize size) : picture_(size.width, size.height) {}
 
     std::size_t take(const View& view, std::uint32_t number, bool flash, std::span<std::byte> file) {
-        Shot& shot = shots_[view.eyesClosed];
-        const bool moved = shot.view != view;
-        if (moved) room::draw(view, shot.picture);
-        shot.view = view;
-        const int lines = writeCode(shot.picture, number, flash);
-        if (moved) {
-            shot.rows.encodeAll(shot.picture);
-        } else {
-            shot.rows.encodeTop(shot.picture, lines);
+        const room::Rows changed = changedRows(view);
+        if (changed.first < changed.last) room::draw(view, picture_, changed);
+        view_ = view;
+        const int lines = writeCode(picture_, number, flash);
+        encoded_.encode(picture_, changed);
+        if (changed.first > 0 || changed.last * room::Rows::kHeight < lines) {
+            encoded_.encode(picture_, {0, (lines + room::Rows::kHeight - 1) / room::Rows::kHeight});
         }
-        return shot.rows.write(file);
+        return encoded_.write(file);
     }
 
 private:
-    struct Shot {
-        room::Picture picture;
-        JpegRows rows;
-        std::optional<View> view;
-    };
+    room::Rows changedRows(const View& view) const {
+        View before = view_.value_or(View{});
+        if (view_ == view) return {};
+        before.eyesClosed = view.eyesClosed;
+        return view_ && before == view ? room::rowsOfEyes(view, picture_) : room::Rows::all(picture_);
+    }
 
     /// Returns how many lines it takes.
     static int writeCode(room::Picture& picture, std::uint32_t number, bool flash) {
@@ -104,7 +101,9 @@ private:
         return lines;
     }
 
-    std::array<Shot, 2> shots_;  ///< With open and with closed eyes.
+    room::Picture picture_;
+    JpegRows encoded_;
+    std::optional<View> view_;
 };
 
 bool blinks(std::int64_t time) {
