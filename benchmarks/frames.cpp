@@ -176,7 +176,7 @@ void encode(benchmark::State& state) {
     const auto packet = FrameUtil::NewAVPacket();
     FrameUtil::ScalerCache cache(5);
     target->pts = 0;
-    for (auto _ : state) {
+    const auto encodeNext = [&] {
         av_frame_make_writable(target.get());
         const auto& frame = frames[static_cast<std::size_t>(target->pts) % frames.size()];
         cache.GetScaler(frame, target)->ScaleFrameInto(frame, target);
@@ -184,7 +184,11 @@ void encode(benchmark::State& state) {
         while (encoder->ReceivePacket(packet.get()) == hwcodec::result::kOk)
             av_packet_unref(packet.get());
         ++target->pts;
-    }
+    };
+    for (int i = 0; i < 5; ++i)
+        encodeNext();  // The first picture is the dearest.
+    for (auto _ : state)
+        encodeNext();
 }
 
 /// The time until the camera's next picture.
@@ -198,7 +202,8 @@ void recordings(benchmark::internal::Benchmark* recording) {
     recording->Args({1920, 1080, 60})
         ->Args({3840, 2160, 30})
         ->ArgNames({"", "", ""})
-        ->Unit(benchmark::kMillisecond);
+        ->Unit(benchmark::kMillisecond)
+        ->Iterations(20);
 }
 BENCHMARK(encode)->Name("H.264 in software: ours")->Apply(recordings)->UseRealTime();
 BENCHMARK(nextPicture)->Name("H.264 in software: the camera")->Apply(recordings)->UseManualTime();

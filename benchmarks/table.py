@@ -34,7 +34,8 @@ def rows(program):
     for name, label, time in medians(program):
         path, _, side = name.partition(": ")
         side, *variants = side.split("/")
-        path = ", ".join([path, *(v.replace(":", " ") for v in variants if v not in ("real_time", "manual_time"))])
+        shown_variants = (v for v in variants if not v.startswith(("real_time", "manual_time", "iterations:")))
+        path = ", ".join([path, *(v.replace(":", " ") for v in shown_variants)])
         sides.setdefault(path, {})[side] = (time, label)
     for path, times in sorted(sides.items()):
         if "ours" not in times or len(times) < 2:
