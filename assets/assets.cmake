@@ -27,12 +27,26 @@ foreach(weight Regular Bold)
     add_custom_command(
         OUTPUT ${font}
         COMMAND ${CMAKE_COMMAND} -E make_directory ${made}/font
-        COMMAND /usr/bin/python3 ${assets}/cut_font.py ${collection} ${font}
+        COMMAND /usr/bin/python3 ${assets}/cut_font.py ${collection} "Noto Sans CJK SC" chinese ${font}
         DEPENDS ${assets}/cut_font.py ${collection} COMMENT "Cutting out Noto Sans CJK ${weight}" VERBATIM)
 endforeach()
 
 qt_add_resources(desktop drawn PREFIX "/" BASE ${made}
                  FILES ${made}/qml/qml/custom/iconfont.ttf ${pictures} ${fonts})
+
+# Fonts for texts over the picture. They are big: only the program itself takes them in.
+set(list ${assets}/overlay_fonts.txt)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${list})
+execute_process(COMMAND /usr/bin/python3 ${assets}/overlay_fonts.py ${list} --resources
+                OUTPUT_VARIABLE resources COMMAND_ERROR_IS_FATAL ANY)
+file(CONFIGURE OUTPUT ${made}/overlay/overlay_fonts.qrc CONTENT "${resources}" @ONLY)
+string(REGEX MATCHALL "[0-9]+\\.font" overlay_fonts "${resources}")
+list(TRANSFORM overlay_fonts PREPEND ${made}/overlay/)
+add_custom_command(
+    OUTPUT ${overlay_fonts}
+    COMMAND /usr/bin/python3 ${assets}/overlay_fonts.py ${list} ${made}/overlay
+    DEPENDS ${assets}/overlay_fonts.py ${assets}/cut_font.py ${list} COMMENT "Making the overlay fonts" VERBATIM)
+qt_add_big_resources(overlay_font_object ${made}/overlay/overlay_fonts.qrc)
 
 # What lies beside the program, as in the installed product.
 foreach(folder translations license)
