@@ -11,10 +11,10 @@ FONTS = "/usr/share/fonts/truetype/roboto/unhinted/RobotoTTF/Roboto-{}.ttf"
 TOP, BOTTOM = (40, 44, 53), (20, 24, 33)  # Of one tint, else the coarse colours of video show stripes.
 INK, QUIET, ACCENT = (244, 246, 250), (166, 174, 189), (255, 107, 94)
 
+ADVICE = ["Check that it is plugged in", "and not used by another program."]
 PICTURES = {
-    "placeholder.png": (3840, 2160, ["Camera not available"], ["It is unplugged or in use by another program."]),
-    "v_placeholder.png": (
-        2176, 3840, ["Camera", "not available"], ["It is unplugged or in use", "by another program."]),
+    "placeholder.png": (3840, 2160, ["Camera not available"], ADVICE),
+    "v_placeholder.png": (2176, 3840, ["Camera", "not available"], ADVICE),
 }
 
 

@@ -199,7 +199,8 @@ TEST_F(Stages, TakeFramesOnlyWhileTheyRun) {
     EXPECT_EQ(frame->sequence, 0);
     EXPECT_TRUE(wrote({7}));
     EXPECT_EQ(pipeline.GetOverlayStatus(), (std::vector<std::pair<int, bool>>{{5, true}}));
-    EXPECT_TRUE(eventually([&] { return frame->stageCount == 4; }));
+    pipeline.StopPipeline();
+    EXPECT_EQ(frame->stageCount, 4);
 }
 
 TEST(SharedFxContext, UsesPicturesAgain) {
