@@ -1,0 +1,314 @@
+#include "desktop/preview/camera_previewer.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QMetaEnum>
+#include <chrono>
+
+#include "desktop/common/app_settings.h"
+#include "desktop/common/consent.h"
+#include "desktop/common/event_tracker.h"
+#include "desktop/common/kor_translator.h"
+#include "desktop/common/log.h"
+#include "desktop/preview/video_frames.h"
+#include "platform/system/clock.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kOpeningLimit = 10s;
+constexpr auto kStreamCheckInterval = 2s;
+constexpr auto kAccessCheckInterval = 1s;
+constexpr auto kLastingPicture = 2s;  // Shorter ones don't count for the usage statistics.
+
+/// Programs other than this system's own.
+QStringList otherProgramsUsingCamera() {
+    QStringList names = Helper::GetAppNameUsingCamera();
+    names.removeIf([](const QString& name) {
+        return name.isEmpty() || name.contains("OstrelZeruzezera.exe") || name.contains("VcamService.exe");
+    });
+    return names;
+}
+
+}  // namespace
+
+CameraPreviewer::CameraPreviewer(PreviewMemory& memory, QObject* parent) : QObject(parent), memory_(memory) {
+    connect(&session_.previewer(), &Previewer::previewerStateChanged, this, &CameraPreviewer::setState);
+    connect(&session_.previewer(), &Previewer::updateVideoFrame, this, &CameraPreviewer::showFrame);
+    const auto limit = [](QTimer& timer, std::chrono::microseconds time) {
+        timer.setInterval(
+            std::chrono::duration_cast<std::chrono::milliseconds>(platform::clock::onMachine(time)));
+    };
+    limit(opening_, kOpeningLimit);
+    limit(streamCheck_, kStreamCheckInterval);
+    limit(accessCheck_, kAccessCheckInterval);
+    opening_.setSingleShot(true);
+    connect(&opening_, &QTimer::timeout, this, [this] {
+        LOG_W() << "no picture came, closing the preview";
+        closePreview();
+    });
+    connect(&streamCheck_, &QTimer::timeout, this, &CameraPreviewer::checkStreamFormat);
+    connect(&accessCheck_, &QTimer::timeout, this, &CameraPreviewer::checkMultipleAccess);
+    accessCheck_.start();
+}
+
+CameraPreviewer::~CameraPreviewer() = default;
+
+void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
+    if (camera_) {
+        camera_->disconnect(this);
+        camera_->setPreview({});
+    }
+    camera_ = camera;
+    resetting_ = false;
+    checkingStream_ = false;
+    streamCheck_.stop();
+    if (camera_) {
+        closedByUser_ = memory_.previewSwitch();
+        isVirtual_ = memory_.useVirtual() && memory_.hasVirtualCamera() && !camera_->isOstrel();
+        emit isVirtualChanged();
+        update(enableHDR_, !camera_->isOstrel(), &CameraPreviewer::enableHDRChanged);
+        followCamera();
+        offerFormats(formatByName(memory_.currentFormatName()), false);
+    }
+    streamed_ = currentViewData();
+    noteOrientation(camera_ ? streamed_ : ViewData());
+    if (is4kVertical_) followAudioMode(streamed_);
+    if (closedByUser_) setState(PreviewState::PreviewClosed);
+    if (camera_) {
+        startPreview();
+    } else {
+        closePreview();
+    }
+    emit cameraChanged();
+}
+
+void CameraPreviewer::setVideoSurface(QVideoSink* surface) {
+    if (surface == surface_) return;
+    if (surface_) {
+        surface_->setVideoFrame({});
+        if (state_ != PreviewState::PreviewOccupied) closePreview();
+    }
+    surface_ = surface;
+    emit videoSurfaceChanged();
+    if (camera_ && surface_ && !resolutionSwitching_ && state_ != PreviewState::Previewing) startPreview();
+}
+
+void CameraPreviewer::setMainWindowShown(bool shown) {
+    if (std::exchange(mainWindowShown_, shown) == shown) return;
+    if (!shown) {
+        closePreview();
+    } else if (camera_ && surface_) {
+        startPreview();
+    }
+}
+
+void CameraPreviewer::startPreview() {
+    if (!camera_) {
+        LOG_I() << "current camera is nullptr";
+        return;
+    }
+    if (closedByUser_) {
+        LOG_W() << "previewer is closed by user, shouldn`t open preview!";
+        return;
+    }
+    if (!mainWindowShown_) {
+        LOG_W() << "previewer is not in main window mode, shouldn`t open preview!";
+        return;
+    }
+    update(resolutionSwitching_, true, &CameraPreviewer::resolutionSwitchingChanged);
+    opening_.start();
+    if (!memory_.hasVirtualCamera()) update(isVirtual_, false, &CameraPreviewer::isVirtualChanged);
+    const ViewData format = currentViewData();
+    update(isVerticalResolution_, !format.type, &CameraPreviewer::isVerticalResolutionChanged);
+    session_.previewer().startCapture(
+        {.deviceName = isVirtual_ ? "Korvel Virtual Camera" : camera_->deviceRecord().friendly_name,
+         .devicePath = camera_->deviceRecord().display_name,
+         .width = format.width,
+         .height = format.height,
+         .fps = isVirtual_ ? std::min(format.frameRate, kVirtualRate) : format.frameRate,
+         .isVirtual = isVirtual_});
+}
+
+void CameraPreviewer::closePreview() {
+    LOG_I() << "close Preview";
+    setState(PreviewState::PreviewClosing);
+    if (surface_) surface_->setVideoFrame({});
+    emit updateVideoFrame({});
+    session_.previewer().stopCapture();
+    setState(PreviewState::PreviewClosed);
+}
+
+void CameraPreviewer::openPreviewByUser() {
+    LOG_I() << "open preview by user";
+    closedByUser_ = false;
+    memory_.setPreviewSwitch(false);
+    startPreview();
+}
+
+void CameraPreviewer::closePreviewByUser() {
+    LOG_I() << "close preview by user";
+    closedByUser_ = true;
+    memory_.setPreviewSwitch(true);
+    closePreview();
+}
+
+void CameraPreviewer::ResetPreviewerSettings() {
+    if (!camera_) return;
+    resetting_ = true;
+    memory_.setUseVirtual(false);
+    update(isVirtual_, false, &CameraPreviewer::isVirtualChanged);
+    setCurFormat(kDefaultFormat);
+    AppSettings::instance()->setRecordFormat("mp4");
+}
+
+void CameraPreviewer::resetPreviewer() {
+    resetting_ = false;
+    startPreview();
+}
+
+void CameraPreviewer::setState(PreviewState state) {
+    if (state_ == state) return;
+    if (state != PreviewState::PreviewNull) {
+        opening_.stop();
+        update(resolutionSwitching_, false, &CameraPreviewer::resolutionSwitchingChanged);
+    }
+    state_ = state;
+    describe({});
+    tellCamera();
+    if (state == PreviewState::Previewing) {
+        pictureShown_ = true;
+        checkStreamFormat();
+        QTimer::singleShot(kLastingPicture, this, [this] {
+            if (state_ == PreviewState::Previewing) report("preview_on", {});
+        });
+    } else if (state == PreviewState::PreviewClosed && std::exchange(pictureShown_, false)) {
+        reportEnd();
+    } else if (state == PreviewState::PreviewOccupied ||
+               state == PreviewState::PreviewVirtualStreamOccupied) {
+        findOtherPrograms();
+    }
+    LOG_I() << "preview state changed to : "
+            << QMetaEnum::fromType<PreviewState>().valueToKey(static_cast<int>(state));
+    emit stateChanged();
+    emit curFormatChanged();
+}
+
+/// Why there is no picture, as translation keys.
+void CameraPreviewer::describe(const QStringList& otherPrograms) {
+    const bool vzt3 = camera_ && camera_->isVzt3();
+    QString main, use, argument;
+    switch (state_) {
+        case PreviewState::PreviewClosed:
+            main = "camera_colose_preview";
+            if (camera_) {
+                use = camera_->isOstrel() ? "ostrel1_select_third_app_stream_video"
+                                          : "select_third_app_stream_video";
+            }
+            break;
+        case PreviewState::PreviewOccupied:
+        case PreviewState::PreviewVirtualStreamOccupied:
+            if (camera_) main = "video_screen_occupy";
+            if (!otherPrograms.isEmpty()) use = "stream is ouccpied by %1";
+            argument = otherPrograms.join(",");
+            break;
+        case PreviewState::PreviewVirtualStreamNotSupport:
+            main = "camera_not_open_vectical_setting";
+            use = vzt3 ? "open_vectical_setting_guidelines_1" : "open_vectical_setting_guidelines";
+            break;
+        default:
+            break;
+    }
+    update(useDesc_, use, &CameraPreviewer::previewStreamUseDescChanged);
+    update(useDescArg_, argument, &CameraPreviewer::previewStreamUseDescArgChanged);
+    update(mainDesc_, main, &CameraPreviewer::previewStreamMainDescChanged);
+}
+
+void CameraPreviewer::findOtherPrograms() {
+    if (!camera_) return;
+    ask(
+        [](const CameraLink& link) {
+            uvc::UVCDeviceStatus status;
+            return link.vendor->GetDeviceStatus(status) && status.streaming ? otherProgramsUsingCamera()
+                                                                            : QStringList();
+        },
+        [this](const QStringList& programs) { describe(programs); });
+}
+
+void CameraPreviewer::tellCamera() {
+    if (!camera_) return;
+    const bool closed = state_ == PreviewState::PreviewClosed || state_ == PreviewState::PreviewClosing;
+    camera_->setPreview({.opened = !closed,
+                         .previewing = state_ == PreviewState::Previewing,
+                         .vertical = isVerticalResolution_});
+}
+
+void CameraPreviewer::report(const char* event, QVariantMap properties) {
+    if (camera_) {
+        camera_->events().report(event, std::move(properties));
+    } else {
+        EventTracker::instance()->Report(event, properties, {"camera_serial_number", "camera_model"});
+    }
+}
+
+void CameraPreviewer::reportEnd() {
+    const auto end = [this](const char* reason) { report("preview_off", {{"reason", reason}}); };
+    if (closedByUser_) return end("main_window_clicked");
+    if (!camera_) return end("camera_disconnected");
+    ask(
+        [](const CameraLink& link) {
+            uvc::UVCDeviceStatus status;
+            return link.vendor->GetDeviceStatus(status);
+        },
+        [end](bool answers) { end(answers ? "others" : "camera_disconnected"); });
+}
+
+void CameraPreviewer::showFrame(const QVideoFrame& frame) {
+    if (state_ != PreviewState::Previewing) return;
+    if (surface_) surface_->setVideoFrame(frame);
+    emit updateVideoFrame(frame);
+    if (camera_ && camera_->isOstrel()) followHdr();
+}
+
+/// The first model has no HDR in 4K and at 60 frames a second.
+void CameraPreviewer::followHdr() {
+    constexpr qint64 kSecond = 1000;
+    constexpr int kFast = 55;
+    ++frames_;
+    if (!counted_.isValid()) counted_.start();
+    if (counted_.elapsed() <= kSecond) return;
+    counted_.restart();
+    const bool fast = std::exchange(frames_, 0) >= kFast;
+    update(enableHDR_, !fast && !is4k(), &CameraPreviewer::enableHDRChanged);
+}
+
+void CameraPreviewer::capturePic() {
+    const QVideoFrame frame = session_.previewer().latestFrame();
+    if (state_ != PreviewState::Previewing || !frame.isValid()) {
+        LOG_E() << "camera is not previewing now, cannot capture";
+        return;
+    }
+    const QString folder = AppSettings::instance()->capturePath();
+    const QString path = folder + "/" + QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss") + ".JPG";
+    questions_.start([this, frame, folder, path] {
+        QDir().mkpath(folder);
+        const bool saved = saveVideoFrame(frame, path);
+        QMetaObject::invokeMethod(
+            this,
+            [this, folder, path, saved] {
+                update(toastDesc_,
+                       saved ? folder : KorTranslator::instance()->translateText("video_screen_error"),
+                       &CameraPreviewer::toastDescChanged);
+                emit captureFinished(saved);
+                report("click_screenshot",
+                       {{"file_size", QFileInfo(path).size() / 1000}, {"success", saved}});
+            },
+            Qt::QueuedConnection);
+    });
+}
+
+}  // namespace Webcam
+
+#include "moc_camera_previewer.cpp"

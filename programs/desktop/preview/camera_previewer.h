@@ -1,0 +1,193 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QPointer>
+#include <QThreadPool>
+#include <QVideoSink>
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/preview/preview_formats.h"
+#include "desktop/preview/preview_memory.h"
+#include "desktop/preview/preview_record_session.h"
+
+namespace Webcam {
+
+/// Shows the active camera's picture in the main window, or says why there is none. It decides when the
+/// camera's stream is open and in which format, and follows a camera that other programs set up differently.
+/// QML knows it as "Previewer".
+class CameraPreviewer : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(Webcam::PreviewState state READ state NOTIFY stateChanged)
+    Q_PROPERTY(QVideoSink* videoSurface READ videoSurface WRITE setVideoSurface NOTIFY videoSurfaceChanged)
+    Q_PROPERTY(bool resolutionSwitching READ resolutionSwitching NOTIFY resolutionSwitchingChanged)
+    // Translation keys.
+    Q_PROPERTY(QString previewStreamMainDesc READ previewStreamMainDesc NOTIFY previewStreamMainDescChanged)
+    Q_PROPERTY(QString previewStreamUseDesc READ previewStreamUseDesc NOTIFY previewStreamUseDescChanged)
+    Q_PROPERTY(
+        QString previewStreamUseDescArg READ previewStreamUseDescArg NOTIFY previewStreamUseDescArgChanged)
+    Q_PROPERTY(QString toastDesc READ toastDesc NOTIFY toastDescChanged)
+
+    Q_PROPERTY(QString curFormat READ curFormat WRITE setCurFormat NOTIFY curFormatChanged)
+    Q_PROPERTY(QString selectShowName READ selectShowName NOTIFY selectShowNameChanged)
+    Q_PROPERTY(bool is4k READ is4k NOTIFY is4kChanged)
+    Q_PROPERTY(bool is4kVertical READ is4kVertical NOTIFY is4kVerticalChanged)
+    Q_PROPERTY(bool isVerticalResolution READ isVerticalResolution NOTIFY isVerticalResolutionChanged)
+    Q_PROPERTY(bool enableHDR READ enableHDR NOTIFY enableHDRChanged)
+    Q_PROPERTY(bool isVirtual READ isVirtual NOTIFY isVirtualChanged)
+
+public:
+    explicit CameraPreviewer(PreviewMemory& memory, QObject* parent = nullptr);
+    ~CameraPreviewer() override;
+
+    PreviewState state() const { return state_; }
+    QVideoSink* videoSurface() const { return surface_; }
+    /// Without a sink there is no preview; the first one opens it.
+    void setVideoSurface(QVideoSink* surface);
+    /// From the wish for a stream until its picture, or the reason for none.
+    bool resolutionSwitching() const { return resolutionSwitching_; }
+    const QString& previewStreamMainDesc() const { return mainDesc_; }
+    const QString& previewStreamUseDesc() const { return useDesc_; }
+    const QString& previewStreamUseDescArg() const { return useDescArg_; }
+    const QString& toastDesc() const { return toastDesc_; }
+
+    const QString& curFormat() const { return formats_.selectedFormat(); }
+    void setCurFormat(const QString& name);
+    QString selectShowName() const { return formats_.selectedShowName(); }
+    bool is4k() const { return currentViewData().is4K(); }
+    bool is4kVertical() const { return is4kVertical_; }
+    bool isVerticalResolution() const { return isVerticalResolution_; }
+    bool enableHDR() const { return enableHDR_; }
+    bool isVirtual() const { return isVirtual_; }
+
+    /// The format that the preview opens.
+    ViewData currentViewData() const { return formats_.selectedData(); }
+    PreviewFormat& formats() { return formats_; }
+    PreviewRecordSession& session() { return session_; }
+
+    /// Before a reset of the camera's settings: from here to resetPreviewer() the picture stays as it is.
+    void ResetPreviewerSettings();
+
+    Q_INVOKABLE
+    void resetPreviewer();
+    Q_INVOKABLE
+    void startPreview();
+    Q_INVOKABLE
+    void closePreview();
+    /// The user's own choice is remembered for the camera.
+    Q_INVOKABLE
+    void openPreviewByUser();
+    Q_INVOKABLE
+    void closePreviewByUser();
+    Q_INVOKABLE
+    void switchHorizontalVertical();
+    /// Saves the picture as a photo.
+    Q_INVOKABLE
+    void capturePic();
+
+public slots:
+    /// The active camera is another one, or gone.
+    void setCamera(const std::shared_ptr<Webcam::CameraKorva>& camera);
+    /// Without its main window the program leaves the camera to others.
+    void setMainWindowShown(bool shown);
+
+signals:
+    /// Each frame that is shown; an invalid one when the picture ends.
+    void updateVideoFrame(const QVideoFrame& frame);
+    void cameraChanged();
+    void stateChanged();
+    void videoSurfaceChanged();
+    void resolutionSwitchingChanged();
+    void previewStreamUseDescChanged();
+    void previewStreamUseDescArgChanged();
+    void previewStreamMainDescChanged();
+    void toastDescChanged();
+    void curFormatChanged();
+    void selectShowNameChanged();
+    void resolutionChanged(bool is_4k);
+    void isVerticalResolutionChanged();
+    void is4kChanged();
+    void is4kVerticalChanged();
+    void horizontalCorrectionCloseToast();
+    void vertical4k30SupportAudioMode(const QString& str);
+    void captureFinished(bool success);
+    void isVirtualChanged();
+    void enableHDRChanged();
+
+private:
+    static constexpr int kVirtualRate = 30;  ///< The virtual camera's highest.
+
+    /// Stores a value that differs, and tells it.
+    template <class T>
+    void update(T& value, const std::type_identity_t<T>& newValue, void (CameraPreviewer::*changed)()) {
+        if (value == newValue) return;
+        value = newValue;
+        emit(this->*changed)();
+    }
+    /// Asks the active camera without waiting for it. The answer is dropped if another camera is active by
+    /// then.
+    template <class Question, class Then>
+    void ask(Question question, Then then) {
+        // Not the camera's object itself: that must end on this thread.
+        questions_.start([this, question, then, link = camera_->link()] {
+            auto answer = question(link);
+            QMetaObject::invokeMethod(
+                this,
+                [this, then, answer, vendor = link.vendor] {
+                    if (camera_ && camera_->GetExtendZeruzezera() == vendor) then(answer);
+                },
+                Qt::QueuedConnection);
+        });
+    }
+
+    void followCamera();
+    void tellCamera();
+    void setState(PreviewState state);
+    void describe(const QStringList& otherPrograms);
+    void findOtherPrograms();
+    void report(const char* event, QVariantMap properties);
+    void reportEnd();
+    void showFrame(const QVideoFrame& frame);
+
+    void followHdr();
+
+    FormatCaps formatCaps(const ViewData& wanted) const;
+    void offerFormats(const ViewData& wanted, bool streams);
+    void tellFormat();
+    void noteOrientation(const ViewData& format);
+    void followAudioMode(const ViewData& format);
+    void checkStreamFormat();
+    void followStream(ViewData format);
+    void checkMultipleAccess();
+
+    PreviewMemory& memory_;
+    std::shared_ptr<CameraKorva> camera_;
+    PreviewState state_ = PreviewState::PreviewNull;
+    QPointer<QVideoSink> surface_;
+    QString mainDesc_;
+    QString useDesc_;
+    QString useDescArg_;
+    QString toastDesc_;
+    bool mainWindowShown_ = true;
+    bool closedByUser_ = false;
+    bool resetting_ = false;
+    bool resolutionSwitching_ = false;
+    bool pictureShown_ = false;  ///< Since the preview was closed last.
+
+    PreviewFormat formats_;
+    ViewData streamed_;  ///< The camera's format, as far as the user knows.
+    bool checkingStream_ = false;
+    bool isVirtual_ = false;
+    bool is4kVertical_ = false;
+    bool isVerticalResolution_ = false;
+    bool enableHDR_ = false;
+    QElapsedTimer counted_;
+    int frames_ = 0;
+
+    QTimer opening_;      ///< Limits the wait for the first frame.
+    QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.
+    QTimer accessCheck_;
+    PreviewRecordSession session_;
+    QThreadPool questions_;  ///< A camera may take long to answer.
+};
+
+}  // namespace Webcam

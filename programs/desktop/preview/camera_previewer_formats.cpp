@@ -1,0 +1,140 @@
+#include "desktop/common/kor_translator.h"
+#include "desktop/common/log.h"
+#include "desktop/preview/camera_previewer.h"
+
+namespace Webcam {
+
+void CameraPreviewer::setCurFormat(const QString& name) {
+    if (resolutionSwitching_ || !camera_) return;
+    LOG_I() << "old format name:" << curFormat() << " ->new format name: " << name;
+    const bool changed = formats_.select(name, formatCaps(currentViewData()));
+    const ViewData format = currentViewData();
+    if (changed) {
+        if (format.is4K() && camera_->horizontalCorrectionChecked()) emit horizontalCorrectionCloseToast();
+        emit resolutionChanged(format.is4K());
+        memory_.setCurrentFormatName(format.name);
+        if (!resetting_) startPreview();
+    }
+    if (format.name == "1920x1080P60") {
+        update(toastDesc_, "1080P 60F " + KorTranslator::instance()->translateText("doesn`t support HDR"),
+               &CameraPreviewer::toastDescChanged);
+    }
+    tellFormat();
+}
+
+void CameraPreviewer::switchHorizontalVertical() {
+    setCurFormat(formats_.turnedFormat());
+}
+
+FormatCaps CameraPreviewer::formatCaps(const ViewData& wanted) const {
+    constexpr auto kFirstWithHighRates = "V3.2.7.8_build1";
+    const CameraLink& link = camera_->link();
+    const bool upright = camera_->enableVerticalMode();
+    FormatCaps caps{.isOstrel = camera_->isOstrel(),
+                    .highFrameRates = upright,
+                    .enableVerticalMode = upright,
+                    .supports4K30 = camera_->IsFirmwareAboveBaseline(),
+                    .lowResolution = camera_->lowResolution()};
+    if (caps.isOstrel) {
+        caps.upright1080 = camera_->supportSmartAdjustment();
+    } else {
+        caps.upright1080 = wanted.width == 1080;
+        caps.highFrameRates |=
+            camera_->isVzt3() || link.newerThan(kFirstWithHighRates) ||
+            link.version.compare(QLatin1String(kFirstWithHighRates), Qt::CaseInsensitive) == 0;
+    }
+    return caps;
+}
+
+/// Offers what the camera can do, and selects the wanted format. `streams`: the camera has it already.
+void CameraPreviewer::offerFormats(const ViewData& wanted, bool streams) {
+    const FormatCaps caps = formatCaps(wanted);
+    formats_.build(caps, streams ? std::optional(wanted) : std::nullopt);
+    QString name = wanted.name;
+    if (isVirtual_ && wanted.frameRate > kVirtualRate) {
+        const ViewData slower = makeViewData(wanted.width, wanted.height, kVirtualRate);
+        if (formats_.lookup(slower.name)) name = slower.name;
+    }
+    formats_.select(name, caps);
+    tellFormat();
+}
+
+void CameraPreviewer::tellFormat() {
+    emit curFormatChanged();
+    emit selectShowNameChanged();
+    emit is4kChanged();
+}
+
+void CameraPreviewer::noteOrientation(const ViewData& format) {
+    update(isVerticalResolution_, !format.type, &CameraPreviewer::isVerticalResolutionChanged);
+    update(is4kVertical_, format.name == "2176x3840P30", &CameraPreviewer::is4kVerticalChanged);
+    tellCamera();
+}
+
+void CameraPreviewer::followAudioMode(const ViewData& format) {
+    if (camera_->isOstrel()) return;
+    const QString tip = camera_->sound().GetResolutionText(format.name);
+    if (!tip.isEmpty()) emit vertical4k30SupportAudioMode(tip);
+}
+
+void CameraPreviewer::followCamera() {
+    connect(camera_.get(), &CameraKorva::videoAuxdataChanged, this,
+            [this](VideoMode, const uvc::VideoModeAuxiliaryData& report) {
+                if (report.flag_bit13) checkStreamFormat();
+            });
+    connect(camera_.get(), &CameraKorva::forcedVerticalChanged, this, [this] {
+        update(isVerticalResolution_, camera_->forcedVertical(),
+               &CameraPreviewer::isVerticalResolutionChanged);
+    });
+    // Others tell with their reports when another program changes their format.
+    if (!camera_->supportFirmwarePresetCheck()) streamCheck_.start();
+}
+
+void CameraPreviewer::checkStreamFormat() {
+    if (!camera_ || resolutionSwitching_ || checkingStream_ || state_ == PreviewState::PreviewNull) return;
+    checkingStream_ = true;
+    ask(
+        [](const CameraLink& link) {
+            qint32 width = 0, height = 0, rate = 0;
+            const bool known =
+                link.vendor->GetStreamFormat(width, height, rate) && width > 0 && height > 0 && rate > 0;
+            return known ? std::optional(makeViewData(width, height, rate)) : std::nullopt;
+        },
+        [this](const std::optional<ViewData>& format) {
+            checkingStream_ = false;
+            if (format) followStream(*format);
+        });
+}
+
+/// The camera streams in another format than the user knows of, because another program set it up so.
+void CameraPreviewer::followStream(ViewData format) {
+    if (resolutionSwitching_) return;
+    if (isVirtual_)
+        format = makeViewData(format.width, format.height, std::min(format.frameRate, kVirtualRate));
+    if (format.sameMode(streamed_)) return;
+    LOG_I() << "the camera streams " << format.name;
+    streamed_ = format;
+    noteOrientation(format);
+    followAudioMode(format);
+    if (!format.type && !camera_->enableVerticalMode()) {
+        setState(PreviewState::PreviewVirtualStreamNotSupport);
+        return;
+    }
+    const bool reopen =
+        state_ == PreviewState::PreviewVirtualStreamNotSupport || !format.sameMode(currentViewData());
+    offerFormats(format, true);
+    if (reopen && !resetting_) startPreview();
+}
+
+/// A camera with a single format lets several programs have its picture.
+void CameraPreviewer::checkMultipleAccess() {
+    if (!camera_ || !closedByUser_) return;
+    ask(
+        [](const CameraLink& link) {
+            std::vector<uvc::UVCMediaFormat> formats;
+            return link.standard->GetMediaFormatList(formats) && formats.size() == 1;
+        },
+        [this](bool single) { camera_->setProperty("allowMultiAppAccess", single); });
+}
+
+}  // namespace Webcam
