@@ -1,78 +1,174 @@
-#include <QElapsedTimer>
-#include <QSignalSpy>
-#include <QTest>
+#include "desktop/preview/previewer.h"
+
+#include <QRandomGenerator>
 #include <atomic>
 
-#include <gtest/gtest.h>
 #include <opencv2/core.hpp>
+#include <opencv2/imgcodecs.hpp>
 
 extern "C" {
 #include <libavcodec/packet.h>
 #include <libavutil/frame.h>
 }
 
-#include "camsim/frame_code.h"
-#include "desktop/preview/preview_record_session.h"
 #include "desktop/preview/video_frames.h"
 #include "platform/devices/video_stream.h"
-#include "support/camsim.h"
-#include "support/scratch_pc.h"
+#include "preview_fixture.h"
 
 using namespace Webcam;
 
 namespace {
 
-std::optional<std::uint32_t> numberOf(QVideoFrame frame) {
-    if (!frame.map(QVideoFrame::ReadOnly)) return std::nullopt;
-    const auto code = frame_code::read(frame.bits(0), static_cast<std::size_t>(frame.bytesPerLine(0)), frame.width(),
-                                       frame.height());
-    frame.unmap();
-    return code ? std::optional(code->number) : std::nullopt;
-}
-
-CaptureParams cameraNamed(const std::string& serial, int width = 1920, int height = 1080) {
-    for (const auto& device : platform::listVideoStreamDevices()) {
-        if (device.path.find(serial) != std::string::npos || serial.empty() || true) {
-            return {.deviceName = device.name, .devicePath = device.path, .width = width, .height = height};
-        }
-    }
-    return {};
-}
-
-struct Fixture {
+/// A simulated camera, and everything that its previewer tells.
+struct PreviewerTest : testing::Test {
     ScratchPc pc;
     Camsim camsim;
-    Previewer previewer;
+    std::atomic<bool> recording = false;
+    Previewer previewer{{.active = [this] { return recording.load(); }, .backlogged = {}}};
     QList<PreviewState> states;
-    std::vector<std::uint32_t> numbers;
+    QList<QVideoFrame> frames;
 
-    Fixture() {
+    PreviewerTest() {
         QObject::connect(&previewer, &Previewer::previewerStateChanged, &previewer,
                          [this](PreviewState state) { states += state; });
-        QObject::connect(&previewer, &Previewer::updateVideoFrame, &previewer, [this](const QVideoFrame& frame) {
-            if (const auto number = numberOf(frame)) numbers.push_back(*number);
-        });
+        QObject::connect(&previewer, &Previewer::updateVideoFrame, &previewer,
+                         [this](const QVideoFrame& frame) { frames += frame; });
     }
-    bool becomes(PreviewState state) {
-        return QTest::qWaitFor([&] { return previewer.state() == state && !states.empty() && states.back() == state; }, 10000);
+
+    static CaptureParams camera(int width = 1280, int height = 720) {
+        const auto device = platform::listVideoStreamDevices().at(0);
+        // Longer than the device's own path, as programs pass it on.
+        return {
+            .deviceName = device.name, .devicePath = "path:" + device.path, .width = width, .height = height};
+    }
+    bool reaches(PreviewState state) {
+        return comes([&] { return !states.isEmpty() && states.last() == state; });
     }
 };
 
 }  // namespace
 
-TEST(Tmp, TenSeconds) {
-    Fixture test;
-    QElapsedTimer clock;
-    clock.start();
-    test.previewer.startCapture(cameraNamed(test.camsim.serial()));
-    ASSERT_TRUE(test.becomes(PreviewState::Previewing));
-    printf("first frame %lld ms\n", (long long)clock.elapsed());
-    test.numbers.clear();
-    QTest::qWait(10000);
-    bool rising = std::is_sorted(test.numbers.begin(), test.numbers.end(), std::less_equal<>());
-    printf("frames %zu of %u rising %d\n", test.numbers.size(), test.numbers.back() - test.numbers.front() + 1, rising);
-    clock.restart();
-    Camsim::tell({"unplug", test.camsim.serial()});
-    EXPECT_TRUE(test.becomes(PreviewState::PreviewClosed));
-    printf("unplug %lld ms\n", (long long)clock.elapsed());
+TEST_F(PreviewerTest, ShowsNewFramesUntilItIsClosed) {
+    previewer.startCapture(camera());
+    ASSERT_TRUE(comes([&] { return frames.size() >= 20; }));
+    EXPECT_EQ(states, QList{PreviewState::Previewing});
+    std::int64_t last = -1;
+    for (const QVideoFrame& frame : frames) {
+        const auto number = numberOf(frame);
+        ASSERT_TRUE(number);
+        EXPECT_GT(*number, last);
+        last = *number;
+    }
+
+    previewer.stopCapture();
+    EXPECT_FALSE(previewer.latestFrame().isValid());
+    frames.clear();
+    EXPECT_TRUE(reaches(PreviewState::PreviewClosed));
+    EXPECT_TRUE(frames.isEmpty());
+}
+
+TEST_F(PreviewerTest, WaitsForABusyCameraAndNoticesALostOne) {
+    Camsim::tell({"busy", camsim.serial()});
+    previewer.startCapture(camera());
+    ASSERT_TRUE(reaches(PreviewState::PreviewOccupied));
+    Camsim::tell({"free", camsim.serial()});
+    ASSERT_TRUE(reaches(PreviewState::Previewing));
+    Camsim::tell({"unplug", camsim.serial()});
+    ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
+    Camsim::tell({"plug", camsim.serial()});
+    ASSERT_TRUE(comes([] { return !platform::listVideoStreamDevices().empty(); }));
+    previewer.startCapture(camera());
+    EXPECT_TRUE(reaches(PreviewState::Previewing));
+}
+
+TEST_F(PreviewerTest, OpensNothingWithoutANameOrPath) {
+    CaptureParams nobody = camera();
+    nobody.devicePath.clear();
+    previewer.startCapture(nobody);
+    nobody = {.deviceName = "", .devicePath = camera().devicePath, .isVirtual = true};
+    previewer.startCapture(nobody);
+    QTest::qWait(300);
+    EXPECT_TRUE(states.isEmpty());
+    EXPECT_TRUE(frames.isEmpty());
+}
+
+TEST_F(PreviewerTest, FollowsAStreamThatChangesItsSize) {
+    previewer.startCapture(camera());
+    ASSERT_TRUE(reaches(PreviewState::Previewing));
+    Camsim::tell({"set", camsim.serial(), "size=1920x1080"});
+    EXPECT_TRUE(comes([&] { return frames.last().size() == QSize(1920, 1080); }));
+}
+
+/// The recorder gets the camera's samples untouched and their frames, both with the time at which the camera
+/// took them.
+TEST_F(PreviewerTest, FeedsTheRecorder) {
+    std::vector<std::shared_ptr<AVPacket>> samples;
+    std::vector<std::shared_ptr<AVFrame>> decoded;
+    std::atomic<bool> full = false;
+    std::atomic<bool> ended = false;
+    const auto record = [&](auto& list, const auto& item, const VideoSourceInfo& info) {
+        if (full) return;
+        EXPECT_TRUE(info.is_mjpeg && info.width == 1280 && info.height == 720 && info.fps == 30);
+        list.push_back(item);
+        full = samples.size() == 30 && decoded.size() == 30;
+    };
+    QObject::connect(
+        &previewer, &Previewer::videoPacketProduced, &previewer,
+        [&](const auto& sample, const auto& info) { record(samples, sample, info); }, Qt::DirectConnection);
+    QObject::connect(
+        &previewer, &Previewer::videoFrameProduced, &previewer,
+        [&](const auto& frame, const auto& info) { record(decoded, frame, info); }, Qt::DirectConnection);
+    QObject::connect(
+        &previewer, &Previewer::captureWillStop, &previewer, [&] { ended = true; }, Qt::DirectConnection);
+
+    const qint64 begun = QDateTime::currentMSecsSinceEpoch();
+    recording = true;
+    previewer.startCapture(camera());
+    ASSERT_TRUE(comes([&] { return full.load(); }));
+    EXPECT_FALSE(ended);
+    previewer.stopCapture();
+    ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
+    EXPECT_TRUE(ended);
+
+    EXPECT_GE(samples.front()->pts, begun);
+    EXPECT_LE(samples.back()->pts, QDateTime::currentMSecsSinceEpoch());
+    for (std::size_t i = 0; i < samples.size(); ++i) {
+        EXPECT_EQ(samples[i]->pts, decoded[i]->pts);
+        // However late a sample came, its time is that of the camera: whole intervals after the first.
+        const double intervals = static_cast<double>(samples[i]->pts - samples[0]->pts) * 30 / 1000;
+        EXPECT_NEAR(intervals, std::round(intervals), 0.1);
+    }
+}
+
+TEST_F(PreviewerTest, ShowsTheCamerasColours) {
+    std::shared_ptr<AVPacket> sample;
+    QObject::connect(
+        &previewer, &Previewer::videoPacketProduced, &previewer,
+        [&](const auto& first, const auto&) {
+            recording = false;
+            sample = first;
+        },
+        Qt::DirectConnection);
+    recording = true;
+    previewer.startCapture(camera());
+    ASSERT_TRUE(comes([&] { return !frames.isEmpty(); }));
+
+    const cv::Mat file(1, sample->size, CV_8U, sample->data);
+    const cv::Mat sent = cv::imdecode(file, cv::IMREAD_COLOR);
+    const cv::Mat picture = convertQVideoFrameToMat(frames.first());
+    ASSERT_EQ(picture.size(), sent.size());
+    cv::Mat difference;
+    cv::absdiff(picture, sent, difference);
+    const cv::Scalar mean = cv::mean(difference);
+    EXPECT_LT(std::max({mean[0], mean[1], mean[2]}), 2);
+}
+
+TEST_F(PreviewerTest, EndsWellHoweverFastItIsOpenedAndClosed) {
+    const CaptureParams wanted = camera();
+    for (int i = 0; i < 60; ++i) {
+        i % 2 ? previewer.stopCapture() : previewer.startCapture(wanted);
+        QTest::qWait(QRandomGenerator::global()->bounded(i % 3 ? 5 : 60));
+    }
+    previewer.startCapture(wanted);
+    EXPECT_TRUE(reaches(PreviewState::Previewing));
 }

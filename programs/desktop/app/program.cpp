@@ -20,7 +20,8 @@ const QUrl kRootView("qrc:/qml/qml/webcam.qml");
 }  // namespace
 
 Program::Program(WebcamApplication& application)
-    : helper([] { return RunningWork{}; }), application_(application) {
+    : helper([this] { return RunningWork{.preview = previewer.state() == PreviewState::Previewing}; }),
+      application_(application) {
     followVersion();
     loadLanguage();
     registerQmlNames(*this);
@@ -56,6 +57,10 @@ void Program::connectAll() {
                      });
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings, &AppSettings::checkMediaFolders);
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &cameras, &CameraZeruzezera::onDeviceChanged);
+    QObject::connect(&cameras, &CameraZeruzezera::curUIModeChanged, &previewer,
+                     [this] { previewer.setMainWindowShown(cameras.curUIMode() == UserInterface::MainWindow); });
+    QObject::connect(&previewer, &CameraPreviewer::updateVideoFrame, &meetingPicture,
+                     &AiRecordSurface::onProcessVideoFrame);
     QObject::connect(&helper, &QmlHelper::languageChanged, &translator, &KorTranslator::onChangeLanguage);
     QObject::connect(&settings, &AppSettings::notificationLogged, &engine, [this] { bringToFront(); });
     QObject::connect(&engine, &QQmlEngine::warnings, &engine, [](const QList<QQmlError>& warnings) {

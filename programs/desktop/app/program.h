@@ -8,7 +8,10 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
+#include "desktop/preview/ai_record_surface.h"
+#include "desktop/preview/camera_previewer.h"
 #include "desktop/shell/qml_helper.h"
+#include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
 namespace Webcam {
 
@@ -29,6 +32,9 @@ public:
     EventTracker events;
     HwaccelStart hwaccel;
     CameraZeruzezera cameras;
+    VirtualCameraZeruzezera virtualCamera;
+    CameraPreviewer previewer{virtualCamera};
+    AiRecordSurface meetingPicture;
     QmlHelper helper;
     QQmlApplicationEngine engine;
 

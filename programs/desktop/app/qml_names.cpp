@@ -21,9 +21,16 @@ void registerFile(const char* module, const char* name, const char* file) {
 
 void registerQmlNames(Program& program) {
     registerObject("Webcam", "Zeruzezera", program.cameras);
+    registerObject("Webcam", "Previewer", program.previewer);
+    registerObject("Webcam", "PreviewFormat", program.previewer.formats());
+    registerObject("Webcam", "LandscapeScreenProxyModel", program.previewer.landscapeFormats());
+    registerObject("Webcam", "VerticalScreenProxyModel", program.previewer.uprightFormats());
+    registerObject("Webcam", "AiRecordSurface", program.meetingPicture);
     registerObject("Webcam", "QmlHelper", program.helper);
     registerObject("Webcam", "Settings", program.settings);
     registerObject("Korva.ts", "KorvaTS", program.translator);
+
+    qmlRegisterUncreatableMetaObject(PreviewRecordEnums::staticMetaObject, "Webcam", 1, 0, "PreviewRecordEnums", {});
 
     registerFile("KorUI", "KorUI", "KorUI.qml");
     registerFile("KorIcon", "KorIcon", "KorIcon.qml");

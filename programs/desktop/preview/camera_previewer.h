@@ -62,6 +62,8 @@ public:
     /// The format that the preview opens.
     ViewData currentViewData() const { return formats_.selectedData(); }
     PreviewFormat& formats() { return formats_; }
+    ScreenProxyModel& landscapeFormats() { return landscapeFormats_; }
+    ScreenProxyModel& uprightFormats() { return uprightFormats_; }
     PreviewRecordSession& session() { return session_; }
 
     /// Before a reset of the camera's settings: from here to resetPreviewer() the picture stays as it is.
@@ -174,6 +176,8 @@ private:
     bool pictureShown_ = false;  ///< Since the preview was closed last.
 
     PreviewFormat formats_;
+    ScreenProxyModel landscapeFormats_{formats_, true};
+    ScreenProxyModel uprightFormats_{formats_, false};
     ViewData streamed_;  ///< The camera's format, as far as the user knows.
     bool checkingStream_ = false;
     bool isVirtual_ = false;

@@ -85,6 +85,9 @@ Item {
             id: preview
             anchors.fill: parent
 
+            DefCamera {
+                anchors.fill: parent
+            }
             NoCamera {
                 visible: !Zeruzezera.camera
                 anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: 120 }
