@@ -1,10 +1,9 @@
 import QtQuick
 import KorUI 1.0
-import KorIcon 1.0
 
-/// Every icon with its name.
+/// Every icon with its character; KorIcon.qml has the names.
 Rectangle {
-    width: 1520
+    width: 1270
     height: grid.implicitHeight + 20
     color: KorUI.bg01
 
@@ -12,33 +11,26 @@ Rectangle {
         id: grid
         x: 10
         y: 10
-        columns: 15
+        columns: 16
+        rowSpacing: 12
 
         Repeater {
-            model: {
-                const names = []
-                for (const name in KorIcon)
-                    if (name.startsWith("icon"))
-                        names.push(name)
-                return names
-            }
+            model: 0xE6C0 - 0xE600
 
-            Item {
-                width: 100
-                height: 60
+            Column {
+                readonly property int code: 0xE601 + index
+                width: 78
+                spacing: 4
 
                 Text {
                     anchors.horizontalCenter: parent.horizontalCenter
-                    text: KorIcon[modelData]
+                    text: String.fromCharCode(parent.code)
                     font { family: KorUI.iconFont; pixelSize: 28 }
                     color: KorUI.text01
                 }
                 Text {
-                    y: 34
-                    width: parent.width
-                    horizontalAlignment: Text.AlignHCenter
-                    elide: Text.ElideRight
-                    text: modelData.slice(4)
+                    anchors.horizontalCenter: parent.horizontalCenter
+                    text: parent.code.toString(16).toUpperCase()
                     font.pixelSize: 10
                     color: KorUI.text03
                 }

@@ -5,7 +5,7 @@
 #include "desktop/camera/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/kor_translator.h"
-#include "desktop/common/region.h"
+#include "desktop/shell/qml_helper.h"
 
 /// The program's objects that controls reach by name, without the rest of the program. One at a time.
 class Stage {
@@ -13,6 +13,7 @@ public:
     Stage() {
         show("Webcam", "Zeruzezera", cameras);
         show("Webcam", "Settings", settings);
+        show("Webcam", "QmlHelper", helper);
         show("Korva.ts", "KorvaTS", translator);
         file("KorUI", "KorUI", "KorUI.qml");
         file("KorIcon", "KorIcon", "KorIcon.qml");
@@ -22,6 +23,7 @@ public:
     Webcam::AppSettings settings;
     Webcam::KorTranslator translator;
     Webcam::CameraZeruzezera cameras;
+    Webcam::QmlHelper helper{[] { return Webcam::RunningWork(); }};
 
 private:
     static void show(const char* module, const char* name, QObject& object) {

@@ -70,6 +70,8 @@ void QmlHelper::languageChangedApp() { emit languageChanged(AppSettings::instanc
 
 QString QmlHelper::getUrlBySystemRegion() const { return Helper::GetUrlBySystemRegion(); }
 
+QString QmlHelper::getCustomerServiceUrl() const { return services::common("customer_service"); }
+
 QStringList QmlHelper::getLogDateDirectories(int maxCount) const { return Helper::GetLogDateDirectories(maxCount); }
 
 void QmlHelper::copyToClipboard(const QString& text) const { QGuiApplication::clipboard()->setText(text); }

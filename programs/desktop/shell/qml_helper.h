@@ -45,6 +45,7 @@ public:
     /// To be called after the language setting has changed.
     Q_INVOKABLE void languageChangedApp();
     Q_INVOKABLE QString getUrlBySystemRegion() const;
+    Q_INVOKABLE QString getCustomerServiceUrl() const;
     Q_INVOKABLE QStringList getLogDateDirectories(int maxCount = 30) const;
     Q_INVOKABLE void copyToClipboard(const QString& text) const;
     Q_INVOKABLE void openLegalNotice() const;

@@ -5,6 +5,7 @@ import QtQuick.Templates as T
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import Webcam 1.0
 import "../custom"
 
 /// A question or a notice. It stays open until its user closes it, in the handlers of its two buttons.
@@ -20,7 +21,7 @@ CustomPopup {
     property string des2: ""
     property string lightText: TS.korTr("customer_service_web")
     property string lightTextColor: KorUI.isLightMode ? "#00B26B" : "#0FB874"
-    property string helpLink: ""
+    property string helpLink: QmlHelper.getCustomerServiceUrl()
     property var okText: TS.korTr("pop_confirm")
     property var cancelText: TS.korTr("pop_cancel")
     property bool okVisible: true
