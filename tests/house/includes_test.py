@@ -15,7 +15,7 @@ INSIDE_PLATFORM = re.compile(r"platform/(linux|simulated|windows)/")
 MAY_LOOK_INSIDE = ("libs/platform/", "tools/camsim/", "tests/")
 
 SYSTEM_HEADER = re.compile(r"unistd\.h|windows\.h|sys/.*", re.IGNORECASE)
-MAY_CALL_THE_SYSTEM = ("libs/platform/", "tests/support/", "benchmarks/")
+MAY_CALL_THE_SYSTEM = ("libs/platform/", "tests/platform/", "tests/support/", "benchmarks/")
 
 # The gallery shows the desktop program's controls.
 SHOWS = {"gallery": "desktop"}
