@@ -121,16 +121,18 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
     QObject::connect(
         &previewer, &Previewer::captureWillStop, &previewer, [&] { ended = true; }, Qt::DirectConnection);
 
+    previewer.startCapture(camera());
+    ASSERT_TRUE(comes([&] { return frames.size() >= 10; }));
     const qint64 begun = QDateTime::currentMSecsSinceEpoch();
     recording = true;
-    previewer.startCapture(camera());
     ASSERT_TRUE(comes([&] { return full.load(); }));
     EXPECT_FALSE(ended);
     previewer.stopCapture();
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
     EXPECT_TRUE(ended);
 
-    EXPECT_GE(samples.front()->pts, begun);
+    constexpr int kInterval = 34;
+    EXPECT_GE(samples.front()->pts, begun - kInterval);
     EXPECT_LE(samples.back()->pts, QDateTime::currentMSecsSinceEpoch());
     for (std::size_t i = 0; i < samples.size(); ++i) {
         EXPECT_EQ(samples[i]->pts, decoded[i]->pts);

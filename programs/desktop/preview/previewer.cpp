@@ -113,9 +113,15 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample) {
         if (dropped_++ % kRare == 0) LOG_W() << "encoder cannot keep up, dropped samples: " << dropped_;
         return false;
     }
-    if (!clock_) clock_ = now() - sample->pts;
+    const bool recording = recorder.active && recorder.active();
+    if (!recording || !clock_) {
+        // Samples come late by chance, never early: the quickest of the last ones tells best how the clocks
+        // stand.
+        const qint64 difference = now() - sample->pts;
+        clock_ = std::min(difference, clock_.value_or(difference) + 1);
+    }
     sample->pts = sample->dts = sample->pts + *clock_;
-    if (info_.is_mjpeg && recorder.active && recorder.active()) {
+    if (info_.is_mjpeg && recording) {
         emit previewer_.videoPacketProduced(sample, info_);
     }
     return true;

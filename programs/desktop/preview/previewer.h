@@ -67,8 +67,8 @@ signals:
     void updateVideoFrame(const QVideoFrame& frame);
     void previewerStateChanged(Webcam::PreviewState state);
 
-    // For the recorder, to be connected directly. Both carry the camera's own times, moved to milliseconds
-    // since 1970 once for each stream (pts). They are shared: not to be written to.
+    // For the recorder, to be connected directly. Both carry the times at which the camera took them, in
+    // milliseconds since 1970 (pts), evenly however late they come. They are shared: not to be written to.
     /// On the decoder's thread.
     void videoFrameProduced(const std::shared_ptr<AVFrame>& frame, const Webcam::VideoSourceInfo& info);
     /// On the decoder's thread, before the frame that it holds. Only of MJPEG.
