@@ -57,21 +57,15 @@ std::optional<VideoResolution> processParameter(int count, char** arguments) {
     return std::nullopt;
 }
 
-/// Serves as long as there are clients.
-void serve(CameraSession& session) try {
-    PipeServer control(session);
-    const StatusPipeServer status(session);
+/// Runs the session as long as there are clients.
+void serveClients(CameraSession& session, PipeServer& control) {
     do {
         control.CheckWatchDog();
         session.OpenVideoStream();
         platform::clock::sleep(200ms);
-        // From here on an exit is meant for the next run. A client that closes before this is missing below.
+        // From here on an exit is meant for the next run. A client that closed before is missing below.
         session.AllowRun();
     } while (control.HasLiveClients());
-} catch (const std::exception& error) {
-    LOG_E() << "Standard exception: " << error.what();
-} catch (...) {
-    LOG_E() << "Unknown exception caught";
 }
 
 }  // namespace
@@ -95,9 +89,20 @@ int RunService(int count, char** arguments, PipelineEffects effects) {
         session.ReleaseSharedMemoryMutex();
         return exit_code::kFrameBlock;
     }
-    serve(session);
+    std::optional<PipeServer> control;
+    std::optional<StatusPipeServer> status;
+    try {
+        control.emplace(session);
+        status.emplace(session);
+        serveClients(session, *control);
+    } catch (const std::exception& error) {
+        LOG_E() << "Standard exception: " << error.what();
+    } catch (...) {
+        LOG_E() << "Unknown exception caught";
+    }
     session.ReleaseSharedMemory();
     session.ReleaseSharedMemoryMutex();
+    control.reset();
     LOG_I() << "Service process exit.";
     return exit_code::kNormal;
 }

@@ -93,6 +93,23 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
     EXPECT_TRUE(pictureMoves());
 }
 
+TEST(Service, AnswersWhateverTheParametersHold) {
+    const ScratchPc pc;
+    const Camsim camera;
+    RunningService service;
+    service.beat();
+    ASSERT_TRUE(streams());
+    std::filesystem::create_directories(VirtualCamParamsFile().parent_path());
+    std::ofstream(VirtualCamParamsFile()) << R"([{"last_used": true, "name": "x"}])";
+    EXPECT_EQ(RunningService::control(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, "short"), CODE_SUCCESS);
+    EXPECT_EQ(RunningService::status().path(), "short");
+    // The request still fits into a message, the status with it doesn't.
+    const std::string longest(8150, 'x');
+    EXPECT_EQ(RunningService::control(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, longest), CODE_SUCCESS);
+    EXPECT_TRUE(RunningService::status().opened());
+    EXPECT_EQ(RunningService::status().path(), "");
+}
+
 TEST(Service, ChangesTheResolution) {
     const ScratchPc pc;
     const Camsim camera;

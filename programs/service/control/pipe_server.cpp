@@ -47,6 +47,8 @@ PipeServer::~PipeServer() {
     for (const auto& end : ends_)
         end->cancel();
     workers_.clear();
+    LOG_I() << "Thread pool stopped!";
+    watchDog_.Close();
     LOG_I() << "PipeServer stoped";
 }
 

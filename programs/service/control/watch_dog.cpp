@@ -16,7 +16,7 @@ constexpr auto kClientStaleAfter = 2501ms;
 WatchDog::WatchDog(std::function<void()> exit, std::function<bool()> syncExit)
     : exit_(std::move(exit)), syncExit_(std::move(syncExit)), thread_([this](auto stop) { Run(stop); }) {}
 
-WatchDog::~WatchDog() {
+void WatchDog::Close() {
     thread_ = {};
     LOG_I() << "Watch dog exited";
 }

@@ -17,7 +17,9 @@ class WatchDog {
 public:
     /// `exit` ends the session; `syncExit` also waits for its end and tells whether it came in time.
     WatchDog(std::function<void()> exit, std::function<bool()> syncExit);
-    ~WatchDog();
+
+    /// Ends the watch for good.
+    void Close();
 
     /// Starts watching: from now on a heartbeat is due. Does nothing while it watches.
     void EnsureRunning();

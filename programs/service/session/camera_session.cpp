@@ -176,6 +176,8 @@ bool CameraSession::StartCameraImp(const Iteration& iteration) {
     LOG_I() << "detect camera device : " << cameras.size();
     const std::string previousCamera = camera_.display_name;
     ChooseCamera(cameras, defaults);
+    const bool cameraChanged = previousCamera != camera_.display_name;
+    if (cameraChanged) privacyOn_ = pauseBlurReplace_ = false;  // What the other one had reported.
     std::map<int, bool> functions;
     zeruzezera_->GetExtendFuncStatus(functions);
 
@@ -185,7 +187,7 @@ bool CameraSession::StartCameraImp(const Iteration& iteration) {
         LOG_E() << "Invalid resolution: " << wanted.ToString();
         return false;
     }
-    pipeline_.PrepareStream(wanted.width, wanted.height, previousCamera != camera_.display_name,
+    pipeline_.PrepareStream(wanted.width, wanted.height, cameraChanged,
                             [this, number = iteration.number] { ReportOpening(number, true); });
     pipeline_.SetResolutionIndex(modeIndex_);
     if (wanted.width < wanted.height && isOff(functions, uvc::ExtendFunc::VerticalMode)) {
