@@ -1,5 +1,6 @@
 #include "desktop/camera/camera_korva.h"
 
+#include <algorithm>
 #include <chrono>
 
 #include "desktop/common/app_settings.h"

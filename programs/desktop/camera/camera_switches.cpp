@@ -1,6 +1,6 @@
 #include "desktop/camera/camera_switches.h"
 
-#include <span>
+#include <algorithm>
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/log.h"

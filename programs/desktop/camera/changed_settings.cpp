@@ -10,8 +10,7 @@ using uvc::ExtendFunc;
 
 namespace {
 
-/// Groups of settings, by their flag in the camera's report. Those of the picture stand in
-/// CameraPicture::Group.
+/// Groups of settings, by their flag in the camera's report. CameraPicture::Group has those of the picture.
 enum Group {
     kAntiFlash = 8,
     kMirror = 9,
@@ -34,36 +33,34 @@ enum Group {
 };
 
 /// The order in which they are read. Groups that aren't here mean nothing to the program.
-constexpr int kOrder[] = {
-    CameraPicture::WhiteBalance,
-    CameraPicture::Exposure,
-    CameraPicture::Compensation,
-    CameraPicture::Brightness,
-    CameraPicture::Contrast,
-    CameraPicture::Saturation,
-    CameraPicture::Sharpness,
-    CameraPicture::Iso,  //
-    kAntiFlash,
-    CameraPicture::Focus,
-    CameraPicture::ManualFocus,  //
-    kAiZoom,
-    kTrackingSpeed,
-    kAllGestures,
-    kAudioCaptureMode,
-    kMirror,
-    kVerticalMirror,
-    kVerticalMode,  //
-    kLowResolution,
-    kHdr,
-    kHorizontalCorrection,
-    kUltimatePrivacy,  //
-    kPresetList,
-    kCurrentPreset,
-    kProjectFile,
-    kGestures,
-    kNewAudioCaptureMode,
-    kAudioDirectionMode,
-};
+constexpr int kOrder[] = {CameraPicture::WhiteBalance,
+                          CameraPicture::Exposure,
+                          CameraPicture::Compensation,
+                          CameraPicture::Brightness,
+                          CameraPicture::Contrast,
+                          CameraPicture::Saturation,
+                          CameraPicture::Sharpness,
+                          CameraPicture::Iso,
+                          kAntiFlash,
+                          CameraPicture::Focus,
+                          CameraPicture::ManualFocus,
+                          kAiZoom,
+                          kTrackingSpeed,
+                          kAllGestures,
+                          kAudioCaptureMode,
+                          kMirror,
+                          kVerticalMirror,
+                          kVerticalMode,
+                          kLowResolution,
+                          kHdr,
+                          kHorizontalCorrection,
+                          kUltimatePrivacy,
+                          kPresetList,
+                          kCurrentPreset,
+                          kProjectFile,
+                          kGestures,
+                          kNewAudioCaptureMode,
+                          kAudioDirectionMode};
 
 /// Switches that share one word in the camera.
 constexpr int kFunctions[] = {kMirror,       kAiZoom,        kAllGestures, kVerticalMirror,
