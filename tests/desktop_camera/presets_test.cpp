@@ -113,6 +113,34 @@ TEST(CameraPresets, BringBackPositionZoomModeAndAiZoom) {
     }
 }
 
+TEST(CameraPresets, BringBackWhiteboardAndDeskView) {
+    ConnectedCamera camera("4c06");
+    camera.set({"clock=20"});  // It takes its time to find a whiteboard.
+    const std::vector<std::uint8_t> corners(36, 7);
+    QStringList told;
+    camera->setVideoModeToCamera(VideoMode::WhiteBoard, corners);
+    ASSERT_TRUE(comes([&] { return (told += camera.told()).contains("enterWhiteBoardSuccess"); }));
+    const std::optional<PTZInfo> whiteboard = camera->presets().AddCurrentPTZInfo(0, "Board");
+    ASSERT_TRUE(whiteboard);
+    EXPECT_EQ(whiteboard->zoom, 0);
+
+    camera->setVideoModeToCamera(VideoMode::DeskView);
+    ASSERT_TRUE(comes([&] { return camera->deskViewMode(); }));
+    camera->setPitch(60);
+    const std::optional<PTZInfo> desk = camera->presets().AddCurrentPTZInfo(1, "Desk");
+    ASSERT_TRUE(desk);
+    EXPECT_EQ(desk->host_pitch, -300);
+    camera->setPitch(20);
+
+    camera.commands();
+    camera->presets().UsePTZInfo(*whiteboard);
+    EXPECT_TRUE(camera.commands().first().startsWith("A2 0400" + QString("07").repeated(36)));
+    EXPECT_TRUE(comes([&] { return camera->whiteBoardMode(); }));
+    camera->presets().UsePTZInfo(*desk);
+    EXPECT_EQ(camera->ptz().pitch(), 60);
+    EXPECT_TRUE(comes([&] { return camera->deskViewMode() && camera->modes().report().hostpitch == -300; }));
+}
+
 TEST(CameraPresets, AFailedReadOverwritesNothing) {
     ConnectedCamera camera("4c06");
     const std::optional<PTZInfo> position = camera->presets().AddCurrentPTZInfo(0, "Door");
@@ -291,13 +319,15 @@ TEST(ProjectFile, ReadsWhatItWrites) {
 }
 
 TEST(ProjectFile, MissingMembersAreEmpty) {
-    const auto scenes = project_file::read(R"({"preset_scence_info": [3, {"id": 5, "virtual_camera_info":
+    const auto scenes = project_file::read(R"({"preset_scence_info": [3, {"id": 5,
+        "image_info": {"exposure_curve": [{"x": 0.1}]}, "virtual_camera_info":
         {"smart_whiteboard_info": {"enable_smart_whiteboard": false, "points": [{"x": 1, "y": 1}]}}}]})");
     ASSERT_TRUE(scenes && scenes->size() == 1);
     const PresetSceneInfo& scene = scenes->front();
     EXPECT_EQ(scene.ptz_info.zoom, 0);
     EXPECT_FALSE(scene.image_info.enable_auto_focus);
     EXPECT_EQ(scene.image_info.image_template_id, 5);
+    EXPECT_EQ(scene.image_info.exposure_curve, QList<QPointF>({{0.1F, 0}})) << "points are that exact";
     EXPECT_EQ(scene.audio_direction_mode, -1);
     EXPECT_TRUE(scene.virtual_camera_info.points.isEmpty());
     EXPECT_TRUE(scene.valid && scene.visible);
