@@ -70,6 +70,25 @@ TEST_F(ControlsTest, SliderStepsWithinItsLimitsByKeysAndArrows) {
     }
 }
 
+TEST_F(ControlsTest, SliderShowsWhatItsArrowsChanged) {
+    ASSERT_TRUE(show("Def.DefSlider { id: it; x: 100; y: 100; width: 264; to: 100; stepSize: 1; value: 50; "
+                     "valueText: value; onConfirm: { root.say(outValue); value = outValue }\n"
+                     "onAddPressAndHold: root.say('held') }"));
+    const QPoint up(356, 117);
+    QTest::mouseMove(&scene.view(), up);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return evaluate("it.showAdjustButtons").toBool(); }));
+    click(up);
+    click(up + QPoint(0, 10));
+    click(up + QPoint(0, 10));
+    EXPECT_THAT(said(), ElementsAre("51", "50", "49"));
+    EXPECT_TRUE(evaluate("it.activeFocus").toBool()) << "the arrows keep the keys";
+
+    QTest::mousePress(&scene.view(), Qt::LeftButton, {}, up);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return root_->property("log").toList().size() >= 2; }));
+    QTest::mouseRelease(&scene.view(), Qt::LeftButton, {}, up);
+    EXPECT_THAT(said(), testing::Each("held"));
+}
+
 TEST_F(ControlsTest, SliderReportsEachStepOfADragButGathersKeys) {
     ASSERT_TRUE(show("Def.DefSlider { id: it; x: 100; y: 100; width: 264; to: 100; stepSize: 1; value: 50; "
                      "onMoved: root.say('moved') }"));

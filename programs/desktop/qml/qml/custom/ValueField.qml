@@ -68,6 +68,8 @@ Rectangle {
         onEditingFinished: box.finish()
         Keys.onReturnPressed: box.finish()
         Keys.onEnterPressed: box.finish()
+
+        TapHandler { onDoubleTapped: input.selectAll() }
     }
     Text {
         id: unitText
@@ -82,9 +84,12 @@ Rectangle {
         id: pointer
         cursorShape: Qt.IBeamCursor
     }
-    TapHandler {
-        onTapped: input.forceActiveFocus()
-        onDoubleTapped: input.selectAll()
+    // The frame round the text; below whatever else its user puts into it.
+    MouseArea {
+        anchors.fill: parent
+        z: -1
+        onPressed: input.forceActiveFocus()
+        onDoubleClicked: input.selectAll()
     }
     Connections {
         target: input.editing ? Zeruzezera.camera : null

@@ -152,6 +152,7 @@ Item {
                     onPressAndHold: repeat.start()
                     onPressedChanged: if (!pressed) repeat.stop()
 
+                    HoverHandler { cursorShape: Qt.ArrowCursor }
                     Timer {
                         id: repeat
                         interval: 100
@@ -165,7 +166,7 @@ Item {
                     readonly property bool hovered: up.hovered || down.hovered
 
                     anchors { right: parent.right; rightMargin: 2; verticalCenter: parent.verticalCenter }
-                    visible: opacity > 0
+                    visible: control.showAdjustButtons || opacity > 0
                     opacity: control.showAdjustButtons ? 1 : 0
 
                     Behavior on opacity {
