@@ -353,6 +353,11 @@ def background(look, white, newer):
     return scene((1320, 724), look, camera_at=(camera(True, white, newer), (660, 480), 360), light=1)
 
 
+def missing(look):
+    """The place where a camera will be."""
+    return scene((1320, 724), look, camera_at=(faded(camera(True, look is LIGHT, True), 0.35), (660, 480), 360))
+
+
 def guide(white, newer):
     return scene((704, 320), DARK if not white else LIGHT, camera_at=(camera(True, white, newer), (352, 166), 280), light=1)
 
@@ -382,8 +387,8 @@ def catalogue():
         "images/style/light_color.png": lambda: theme_tile(LIGHT),
         "images/style/auto_color.png": both_themes,
         "images/device/Ostrel1.png": lambda: camera(True, edge=240),
-        "images/background/background_no_connect.png": lambda: scene((1320, 724), DARK),
-        "images/background/background_no_connect_light.png": lambda: scene((1320, 724), LIGHT),
+        "images/background/background_no_connect.png": lambda: missing(DARK),
+        "images/background/background_no_connect_light.png": lambda: missing(LIGHT),
         "images/background/start_background_black.webp": lambda: start(DARK),
         "images/background/start_background_light.webp": lambda: start(LIGHT),
     }

@@ -88,6 +88,13 @@ Item {
             DefCamera {
                 anchors.fill: parent
             }
+            Image {
+                anchors.fill: parent
+                visible: !Zeruzezera.camera
+                source: `qrc:/image/images/background/background_no_connect${KorUI.isLightMode ? "_light" : ""}.png`
+                fillMode: Image.PreserveAspectCrop
+                asynchronous: true
+            }
             NoCamera {
                 visible: !Zeruzezera.camera
                 anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: 120 }
