@@ -1,12 +1,12 @@
-#include <benchmark/benchmark.h>
-
 #include <QApplication>
 #include <QQuickView>
 #include <QTemporaryFile>
 #include <thread>
 
-#include "support/scratch_pc.h"
+#include <benchmark/benchmark.h>
+
 #include "gallery/stage.h"
+#include "support/scratch_pc.h"
 
 namespace {
 
@@ -20,7 +20,8 @@ Grid {
     Repeater { model: 1000; Text { text: TS.korTr("pop_cancel") } }
 })";
 
-/// A page with as many texts as all preferences have, from the user's choice to the picture of the next frame.
+/// A page with as many texts as all preferences have, from the user's choice to the picture of the next
+/// frame.
 void changeLanguage(benchmark::State& state) {
     const ScratchPc pc;
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
@@ -31,7 +32,8 @@ void changeLanguage(benchmark::State& state) {
     const QApplication application(count, arguments);
     Stage stage;
     QTemporaryFile page;
-    if (!page.open() || page.write(kPage) < 0 || !page.flush()) return state.SkipWithError("no room for the page");
+    if (!page.open() || page.write(kPage) < 0 || !page.flush())
+        return state.SkipWithError("no room for the page");
     QQuickView view(QUrl::fromLocalFile(page.fileName()));
     view.show();
     view.grabWindow();

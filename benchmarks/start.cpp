@@ -1,6 +1,6 @@
-#include <benchmark/benchmark.h>
-
 #include <QProcess>
+
+#include <benchmark/benchmark.h>
 
 #include "platform/system/folders.h"
 #include "support/scratch_pc.h"
@@ -15,7 +15,8 @@ void untilFirstFrame(benchmark::State& state, const char* program) {
     for (auto _ : state) {
         QProcess process;
         process.setProcessChannelMode(QProcess::MergedChannels);
-        process.start(QString::fromStdString((platform::folders::program() / program).string()), QStringList());
+        process.start(QString::fromStdString((platform::folders::program() / program).string()),
+                      QStringList());
         QByteArray output;
         while (!output.contains("first frame shown") && process.waitForReadyRead(30000))
             output += process.readAll();
@@ -27,8 +28,11 @@ void untilFirstFrame(benchmark::State& state, const char* program) {
     }
 }
 
-BENCHMARK_CAPTURE(untilFirstFrame, ours, "OstrelZeruzezera")->Name("start to first frame: ours")->UseRealTime();
-BENCHMARK_CAPTURE(untilFirstFrame, peer, "empty_window")->Name("start to first frame: an empty Quick window")
+BENCHMARK_CAPTURE(untilFirstFrame, ours, "OstrelZeruzezera")
+    ->Name("start to first frame: ours")
+    ->UseRealTime();
+BENCHMARK_CAPTURE(untilFirstFrame, peer, "empty_window")
+    ->Name("start to first frame: an empty Quick window")
     ->UseRealTime();
 
 }  // namespace

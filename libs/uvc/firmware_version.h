@@ -3,8 +3,8 @@
 #include <optional>
 #include <string>
 
-/// Rules for firmware versions such as "v1.3.1.8_build7" or, from the factory, "1.3.1.8_fac_build7". They differ on
-/// purpose: the thresholds of their callers are set for exactly these rules.
+/// Rules for firmware versions such as "v1.3.1.8_build7" or, from the factory, "1.3.1.8_fac_build7". They
+/// differ on purpose: the thresholds of their callers are set for exactly these rules.
 namespace uvc {
 
 /// Whether the version is at least 0.2.20.5. An empty text is.

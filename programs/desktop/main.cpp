@@ -1,3 +1,5 @@
 #include "desktop/app/start.h"
 
-int main(int argc, char* argv[]) { return Webcam::runDesktopProgram(argc, argv); }
+int main(int argc, char* argv[]) {
+    return Webcam::runDesktopProgram(argc, argv);
+}

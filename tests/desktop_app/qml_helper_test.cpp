@@ -1,12 +1,12 @@
 #include "desktop/shell/qml_helper.h"
 
-#include <gtest/gtest.h>
-
-#include <QJSEngine>
 #include <QFile>
+#include <QJSEngine>
 #include <QQuickItem>
 #include <QQuickWindow>
 #include <QSignalSpy>
+
+#include <gtest/gtest.h>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
@@ -106,7 +106,7 @@ TEST(HelperScript, NamesKeysOfHotkeys) {
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     QJSEngine engine;
     QJSValue qt = engine.newObject();
-    const std::pair<const char*, int> keys[] = {{"Key_Left", Qt::Key_Left}, {"Key_Up", Qt::Key_Up},
+    const std::pair<const char*, int> keys[] = {{"Key_Left", Qt::Key_Left},   {"Key_Up", Qt::Key_Up},
                                                 {"Key_Right", Qt::Key_Right}, {"Key_Down", Qt::Key_Down},
                                                 {"Key_Minus", Qt::Key_Minus}, {"Key_Equal", Qt::Key_Equal},
                                                 {"Key_Plus", Qt::Key_Plus}};
@@ -116,14 +116,18 @@ TEST(HelperScript, NamesKeysOfHotkeys) {
     const QString script = QString::fromUtf8(file.readAll()).remove(".pragma library");
     ASSERT_FALSE(engine.evaluate(script).isError());
 
-    const std::pair<int, const char*> names[] = {{Qt::Key_ParenLeft, "9"}, {Qt::Key_Plus, "+"}, {Qt::Key_7, "7"},
-                                                 {Qt::Key_K, "K"},         {Qt::Key_Up, "Up"},  {0x207F, "N"},
-                                                 {0x2211, "W"},            {Qt::Key_F1, "undefined"},
-                                                 {Qt::Key_Space, "undefined"}};
+    const std::pair<int, const char*> names[] = {
+        {Qt::Key_ParenLeft, "9"},    {Qt::Key_Plus, "+"}, {Qt::Key_7, "7"}, {Qt::Key_K, "K"},
+        {Qt::Key_Up, "Up"},          {0x207F, "N"},       {0x2211, "W"},    {Qt::Key_F1, "undefined"},
+        {Qt::Key_Space, "undefined"}};
     for (const auto& [code, name] : names)
-        EXPECT_EQ(engine.evaluate(QString("keyCode2String(%1)").arg(code)).toString().toStdString(), name) << code;
-    EXPECT_EQ(engine.evaluate("optionCharToKey('\u00AA') + optionCharToKey('\u207F') + optionCharToKey('\u00E5')")
-                  .toString().toStdString(), "NA");
+        EXPECT_EQ(engine.evaluate(QString("keyCode2String(%1)").arg(code)).toString().toStdString(), name)
+            << code;
+    EXPECT_EQ(
+        engine.evaluate("optionCharToKey('\u00AA') + optionCharToKey('\u207F') + optionCharToKey('\u00E5')")
+            .toString()
+            .toStdString(),
+        "NA");
 }
 
 }  // namespace

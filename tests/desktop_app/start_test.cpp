@@ -1,5 +1,3 @@
-#include <gtest/gtest.h>
-
 #include <QCoreApplication>
 #include <QDirIterator>
 #include <QElapsedTimer>
@@ -7,8 +5,9 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QThread>
-
 #include <csignal>
+
+#include <gtest/gtest.h>
 
 #include "support/scratch_pc.h"
 
@@ -61,7 +60,8 @@ protected:
     }
 
     ScratchPc pc_;
-    const QString data_ = QString::fromStdString((pc_.home() / ".local/share/Korvel/OstrelZeruzezera").string());
+    const QString data_ =
+        QString::fromStdString((pc_.home() / ".local/share/Korvel/OstrelZeruzezera").string());
 };
 
 TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {

@@ -1,12 +1,12 @@
 #include "desktop/common/app_settings.h"
 
-#include <gtest/gtest.h>
-
 #include <QDir>
 #include <QFile>
 #include <QSignalSpy>
 #include <QStandardPaths>
 #include <QThread>
+
+#include <gtest/gtest.h>
 
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/path_helper.h"
@@ -133,7 +133,8 @@ TEST_F(AppSettingsTest, HotkeysHaveSlotsAndDevicesNames) {
     const struct {
         int slot;
         const char* keys;
-    } defaults[] = {{0, "Control + Alt + 1"}, {15, "Alt + 1"}, {24, "Alt + 0"}, {25, "Alt + M"}, {26, ""}, {-1, ""}};
+    } defaults[] = {{0, "Control + Alt + 1"}, {15, "Alt + 1"}, {24, "Alt + 0"},
+                    {25, "Alt + M"},          {26, ""},        {-1, ""}};
     for (const auto& [slot, keys] : defaults)
         EXPECT_EQ(settings.getHotkey(slot), keys);
     settings.setHotkey(24, "Ctrl + 0");
@@ -188,7 +189,8 @@ TEST_F(AppSettingsTest, TakesALoginFromTheWeb) {
     // The Base64 of the first holds "+" and "/".
     for (const bool escaped : {false, true}) {
         settings.ClearUserInfo();
-        settings.AnalyzeParameters(loginAddress("token=t>>>?~~~1&region=eu&endpoint=https%3A%2F%2Fa.example%2F", escaped));
+        settings.AnalyzeParameters(
+            loginAddress("token=t>>>?~~~1&region=eu&endpoint=https%3A%2F%2Fa.example%2F", escaped));
         EXPECT_EQ(settings.getPcToken(), "t>>>?~~~1");
         EXPECT_EQ(settings.getRegion(), "eu");
     }
@@ -197,8 +199,9 @@ TEST_F(AppSettingsTest, TakesALoginFromTheWeb) {
     EXPECT_FALSE(stored().contains("t>>>"));
     EXPECT_TRUE(stored().contains("endpoint=https://a.example/"));
 
-    for (const QString& refused : {QString("/opt/x"), QString("korvel://login?secret="), QString("korvel://login?secret=%%%"),
-                                   QString("http://[bad?secret=dG9rZW49eA=="), loginAddress("region=us")})
+    for (const QString& refused :
+         {QString("/opt/x"), QString("korvel://login?secret="), QString("korvel://login?secret=%%%"),
+          QString("http://[bad?secret=dG9rZW49eA=="), loginAddress("region=us")})
         settings.AnalyzeParameters(refused);
     EXPECT_EQ(logged.count(), 2);
     EXPECT_EQ(settings.getRegion(), "eu");
@@ -233,9 +236,11 @@ TEST_F(AppSettingsTest, HoldsOneDownloadedFirmware) {
     EXPECT_EQ(version, "1.2.3.4_build5");
 
     // Refused before the old one goes.
-    const std::pair<const char*, quint16> refused[] = {
-        {"../../1.2.3.4_build5", 0x4C04}, {"..\\1.2.3.4_build5", 0x4C04}, {"latest", 0x4C04}, {"", 0x4C04},
-        {"1.2.3.4_build6", 0x4C07}};
+    const std::pair<const char*, quint16> refused[] = {{"../../1.2.3.4_build5", 0x4C04},
+                                                       {"..\\1.2.3.4_build5", 0x4C04},
+                                                       {"latest", 0x4C04},
+                                                       {"", 0x4C04},
+                                                       {"1.2.3.4_build6", 0x4C07}};
     for (const auto& [name, product] : refused)
         EXPECT_FALSE(AppSettings::UpdateDownloadedFirmware(name, "second", product)) << name;
     EXPECT_TRUE(AppSettings::FindDownloadedFirmware(version, 0x4C04));

@@ -1,9 +1,9 @@
-#include <gtest/gtest.h>
-
 #include <QCryptographicHash>
 #include <QDate>
 #include <QDir>
 #include <QFile>
+
+#include <gtest/gtest.h>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/base64.h"
@@ -29,14 +29,16 @@ TEST(Files, ForgetsLogsOfThirtyDays) {
     const ScratchPc pc;
     const QString logs = Helper::GetLogDir();
     const auto day = [](int ago) { return QDate::currentDate().addDays(-ago).toString("yyyy_MM_dd"); };
-    for (const QString& folder : {day(30), day(29), QString("logs_old"), QString("virtual_camera"), QString("2026_02_30")})
+    for (const QString& folder :
+         {day(30), day(29), QString("logs_old"), QString("virtual_camera"), QString("2026_02_30")})
         write(logs + "/" + folder + "/a.log");
     for (const qint64 hours : {30 * 24, 30 * 24 - 1}) {
         const QString path = logs + QString("/%1.log").arg(hours);
         write(path);
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-        file.setFileTime(QDateTime::currentDateTime().addSecs(-hours * 3600), QFileDevice::FileModificationTime);
+        file.setFileTime(QDateTime::currentDateTime().addSecs(-hours * 3600),
+                         QFileDevice::FileModificationTime);
     }
     Helper::RemoveExpiredLogs();
     EXPECT_EQ(QDir(logs).entryList(QDir::Files), QStringList("719.log"));
@@ -97,8 +99,9 @@ TEST(Paths, AreComposedAsOtherProgramsExpect) {
 
 TEST(Region, AndServicesFollowTheSystemsLocale) {
     const ScratchPc pc;
-    pc.write("pc/services.ini", "[china]\nopen_api=https://cn\n[other]\nopen_api=https://o\nopen_api_test=https://t\n"
-                                "crash_report=https://c\ncrash_report_path=/p\ncrash_report_key=k\ncommunity=https://x\n");
+    pc.write("pc/services.ini",
+             "[china]\nopen_api=https://cn\n[other]\nopen_api=https://o\nopen_api_test=https://t\n"
+             "crash_report=https://c\ncrash_report_path=/p\ncrash_report_key=k\ncommunity=https://x\n");
     AppSettings settings;
     const struct {
         const char* locale;
@@ -115,7 +118,8 @@ TEST(Region, AndServicesFollowTheSystemsLocale) {
         setenv("LC_ALL", locale, 1);
         EXPECT_EQ(settings.curLanguage(), language);
         EXPECT_EQ(Helper::GetSystemLanguageName(), languageName);
-        EXPECT_EQ(Helper::GetOpenApiInfoUrl(), std::string(china ? "https://cn" : "https://o") + "/app/service/common/info");
+        EXPECT_EQ(Helper::GetOpenApiInfoUrl(),
+                  std::string(china ? "https://cn" : "https://o") + "/app/service/common/info");
         EXPECT_EQ(Helper::GetUrlBySystemRegion(), china ? "" : "https://x");
     }
     unsetenv("LC_ALL");

@@ -1,7 +1,7 @@
-#include <gtest/gtest.h>
-
 #include <QFile>
 #include <QRegularExpression>
+
+#include <gtest/gtest.h>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/consent.h"
@@ -32,8 +32,9 @@ TEST_F(ThisPcTest, IsDescribedInReports) {
     pc.write("pc/registry.json", R"({"HKEY_LOCAL_MACHINE": {
         "HARDWARE/DESCRIPTION/System/CentralProcessor/0": {"ProcessorNameString": "Quick CPU"},
         "SOFTWARE/Microsoft/Windows NT/CurrentVersion": {"UBR": 3803}}})");
-    pc.write("pc/services.ini", "[other]\nanalytics=https://a\nanalytics_app_id=10000029\n"
-                                "analytics_app_id_develop=10000030\nopen_api=https://o\n");
+    pc.write("pc/services.ini",
+             "[other]\nanalytics=https://a\nanalytics_app_id=10000029\n"
+             "analytics_app_id_develop=10000030\nopen_api=https://o\n");
 
     auto annotations = Helper::GetAnnotations();
     EXPECT_EQ(annotations["kor_gpu"], "Card A, Card B, ");
@@ -69,7 +70,8 @@ TEST_F(ThisPcTest, TellsWhoMayUseCameraAndMicrophone) {
                 "NonPackaged/C:#idle.exe": {"LastUsedTimeStop": 133000000000000000},
                 "Family.Camera_8wekyb3d8bbwe": {"LastUsedTimeStop": 0, "Value": "Allow"}},
             "SOFTWARE/Microsoft/Windows/CurrentVersion/CapabilityAccessManager/ConsentStore/microphone": {
-                "Value": "Allow", "NonPackaged": {"Value": ")") + desktopPrograms + R"("}}}})");
+                "Value": "Allow", "NonPackaged": {"Value": ")") +
+                                         desktopPrograms + R"("}}}})");
     };
     pc.write("pc/facts.json", R"({"osVersion": {"major": 10, "minor": 0, "build": 17763}})");
     consent("Allow");
@@ -86,8 +88,9 @@ TEST_F(ThisPcTest, TellsWhoMayUseCameraAndMicrophone) {
 }
 
 TEST_F(ThisPcTest, HasOneRightFirewallRule) {
-    pc.write("pc/firewall.json",
-             R"([{"name": "OstrelZeruzezera", "program": "/old/OstrelZeruzezera", "enabled": true, "allow": true}])");
+    pc.write(
+        "pc/firewall.json",
+        R"([{"name": "OstrelZeruzezera", "program": "/old/OstrelZeruzezera", "enabled": true, "allow": true}])");
     EXPECT_FALSE(HasFirewallRule());
     EXPECT_FALSE(AddFirewallRule()) << "needs an administrator";
     pc.write("pc/facts.json", R"({"elevated": true})");

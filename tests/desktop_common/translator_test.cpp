@@ -1,8 +1,8 @@
-#include <gtest/gtest.h>
-
 #include <QDir>
 #include <QFile>
 #include <QSignalSpy>
+
+#include <gtest/gtest.h>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/kor_translator.h"

@@ -1,17 +1,14 @@
-#include <gtest/gtest.h>
-
 #include <condition_variable>
 #include <mutex>
 
-#include <sys/stat.h>
-#include <sys/wait.h>
-#include <unistd.h>
+#include <gtest/gtest.h>
 
 #include "platform/system/folders.h"
 #include "platform/system/locale.h"
 #include "platform/system/power_events.h"
 #include "platform/system/single_instance.h"
 #include "platform/system/user_secret.h"
+#include "support/other_process.h"
 #include "support/scratch_pc.h"
 
 using namespace platform;
@@ -39,39 +36,28 @@ private:
     std::vector<std::string> texts_;
 };
 
-/// In a process of its own, which ends without a goodbye.
-template <class Work>
-int inChild(Work work) {
-    const pid_t child = fork();
-    if (child == 0) _exit(work());
-    int status = 0;
-    waitpid(child, &status, 0);
-    return WEXITSTATUS(status);
-}
-
 TEST(SingleInstance, HandsOverAndMakesWay) {
     const ScratchPc pc;
     Heard heard;
-    EXPECT_EQ(inChild([] {
-                  static SingleInstance crashing("Program");
-                  return crashing.isPrimary();
-              }),
-              1);
+    EXPECT_TRUE(OtherProcess([] {
+                    static SingleInstance crashing("Program");
+                    return crashing.isPrimary();
+                }).succeeded());
     {
         SingleInstance primary("Program");
         ASSERT_TRUE(primary.isPrimary());
         ASSERT_TRUE(primary.receive([&](std::string message) { heard.add(std::move(message)); }));
-        EXPECT_EQ(inChild([] {
-                      SingleInstance later("Program");
-                      return later.isPrimary() || later.takeOver(10ms) || !later.send("hello", 1s) ? 1 : 0;
-                  }),
-                  0);
+        EXPECT_TRUE(OtherProcess([] {
+                        SingleInstance later("Program");
+                        return !later.isPrimary() && !later.takeOver(10ms) && later.send("hello", 1s);
+                    }).succeeded());
         EXPECT_EQ(heard.wait(1), std::vector<std::string>{"hello"});
-        EXPECT_EQ(inChild([] { return SingleInstance("Program").send(std::string(9000, 'x'), 1s); }), 0);
-        EXPECT_EQ(inChild([] { return SingleInstance("Other").isPrimary(); }), 1);
+        EXPECT_TRUE(OtherProcess([] {
+                        return !SingleInstance("Program").send(std::string(9000, 'x'), 1s) &&
+                               SingleInstance("Other").isPrimary();
+                    }).succeeded());
     }
-    SingleInstance next("Program");
-    EXPECT_TRUE(next.isPrimary());
+    EXPECT_TRUE(SingleInstance("Program").isPrimary());
 }
 
 TEST(UserSecret, IsReadableByItsUserOnly) {
@@ -85,13 +71,14 @@ TEST(UserSecret, IsReadableByItsUserOnly) {
         EXPECT_NE(text, protectSecret(secret)) << "nobody sees that two secrets are the same";
         EXPECT_EQ(unprotectSecret(text), secret);
         EXPECT_EQ(unprotectSecret(*protectSecret("")), "");
-        struct stat key {};
-        ASSERT_EQ(stat((folders::localAppData() / "user_secret.key").c_str(), &key), 0);
-        EXPECT_EQ(key.st_mode & 0777, 0600u);
+        using std::filesystem::perms;
+        EXPECT_EQ(std::filesystem::status(folders::localAppData() / "user_secret.key").permissions(),
+                  perms::owner_read | perms::owner_write);
 
         std::string changed = text;
         changed.back() = changed.back() == '0' ? '1' : '0';
-        for (const std::string& damaged : {changed, text.substr(0, 20), text + "0", text + "x", std::string("plain")})
+        for (const std::string& damaged :
+             {changed, text.substr(0, 20), text + "0", text + "x", std::string("plain")})
             EXPECT_EQ(unprotectSecret(damaged), std::nullopt) << damaged;
     }
     const ScratchPc other;
@@ -106,7 +93,8 @@ TEST(PowerWatch, TellsOfSleepAndWaking) {
     const auto watch = PowerWatch::create([&](PowerEvent event, int kind) {
         heard.add(std::to_string(int(event)) + " " + std::to_string(kind));
     });
-    const std::pair<const char*, const char*> events[] = {{"4\n", "0 4"}, {"18\n", "1 18"}, {"7\n", "2 7"}, {"9\n", "3 9"}};
+    const std::pair<const char*, const char*> events[] = {
+        {"4\n", "0 4"}, {"18\n", "1 18"}, {"7\n", "2 7"}, {"9\n", "3 9"}};
     std::vector<std::string> expected;
     for (const auto& [written, told] : events) {
         pc.write("pc/other", "4\n");
@@ -117,8 +105,8 @@ TEST(PowerWatch, TellsOfSleepAndWaking) {
 }
 
 TEST(Locale, ComesFromTheEnvironment) {
-    const std::pair<const char*, const char*> cases[] = {{"zh_CN.UTF-8", "zh CN"}, {"de_AT@euro", "de AT"}, {"eo", "eo "},
-                                                         {"C.UTF-8", " "},         {"POSIX", " "}};
+    const std::pair<const char*, const char*> cases[] = {
+        {"zh_CN.UTF-8", "zh CN"}, {"de_AT@euro", "de AT"}, {"eo", "eo "}, {"C.UTF-8", " "}, {"POSIX", " "}};
     for (const auto& [name, expected] : cases) {
         setenv("LC_ALL", name, 1);
         EXPECT_EQ(systemLocale().language + " " + systemLocale().territory, expected);

@@ -18,4 +18,6 @@ static void changeAndRestart() {
 }
 Q_COREAPP_STARTUP_FUNCTION(changeAndRestart)
 
-int main(int argc, char* argv[]) { return Webcam::runDesktopProgram(argc, argv); }
+int main(int argc, char* argv[]) {
+    return Webcam::runDesktopProgram(argc, argv);
+}

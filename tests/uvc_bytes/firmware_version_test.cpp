@@ -5,9 +5,12 @@
 namespace {
 
 TEST(FirmwareVersion, ReachesTheFixedVersion) {
-    const std::pair<const char*, bool> cases[] = {{"v0.2.20.5_build3", true}, {"0.2.20.4_build9", false},
-                                                  {"0.3", true},              {"0.2", true},
-                                                  {"1.0.0.0", true},          {"", true}};
+    const std::pair<const char*, bool> cases[] = {{"v0.2.20.5_build3", true},
+                                                  {"0.2.20.4_build9", false},
+                                                  {"0.3", true},
+                                                  {"0.2", true},
+                                                  {"1.0.0.0", true},
+                                                  {"", true}};
     for (const auto& [version, reached] : cases)
         EXPECT_EQ(uvc::CompareFirmwareVersion(version), reached) << version;
 }
@@ -17,10 +20,14 @@ TEST(FirmwareVersion, ComparesOfferedVersionsByNumber) {
         const char *offered, *current;
         std::optional<bool> newer;
     } cases[] = {
-        {"1.2.3.4_build10", "1.2.3.4_build9", true},   {"1.2.3.4_build9", "1.2.3.4_build9", false},
-        {"anything", "1.2.3.4", true},                 {"1.2.3.4_fac_build5", "1.2.3.4_build5", std::nullopt},
-        {"", "1.2.3.4_build5", std::nullopt},          {"V1.2.3.4_build5", "0.2.3.4_build5", false},
-        {"1.2.3.4_build5", "build", true},             {"0.0.0.0_build0", "build", false},
+        {"1.2.3.4_build10", "1.2.3.4_build9", true},
+        {"1.2.3.4_build9", "1.2.3.4_build9", false},
+        {"anything", "1.2.3.4", true},
+        {"1.2.3.4_fac_build5", "1.2.3.4_build5", std::nullopt},
+        {"", "1.2.3.4_build5", std::nullopt},
+        {"V1.2.3.4_build5", "0.2.3.4_build5", false},
+        {"1.2.3.4_build5", "build", true},
+        {"0.0.0.0_build0", "build", false},
         {"1.2.3.4_build5", "1.2.3.4_fac_build6", false},
     };
     for (const auto& [offered, current, newer] : cases)

@@ -47,9 +47,8 @@ bool SingleInstance::send(const std::string& message, std::chrono::milliseconds 
 bool SingleInstance::receive(std::function<void(std::string)> onMessage) {
     pipe_ = PipeServerEnd::create(name_);
     if (!pipe_) return false;
-    receiver_ = std::thread([pipe = pipe_.get(), onMessage = std::move(onMessage)] {
-        receiveMessages(*pipe, onMessage);
-    });
+    receiver_ = std::thread(
+        [pipe = pipe_.get(), onMessage = std::move(onMessage)] { receiveMessages(*pipe, onMessage); });
     return true;
 }
 

@@ -11,8 +11,8 @@
 
 namespace platform {
 
-/// Of all processes that hold one of a name, the first is the primary; the others can send it messages. A primary that
-/// crashed is in nobody's way. To be made and destroyed in one thread.
+/// Of all processes that hold one of a name, the first is the primary; the others can send it messages. A
+/// primary that crashed is in nobody's way. To be made and destroyed in one thread.
 class SingleInstance {
 public:
     explicit SingleInstance(const std::string& name);
@@ -22,7 +22,8 @@ public:
     /// Waits until the primary has ended and takes its place; returns isPrimary().
     bool takeOver(std::chrono::milliseconds time);
 
-    /// Hands a message of up to kPipeMessageLimit bytes to the primary. It arrives also when this process ends at once.
+    /// Hands a message of up to kPipeMessageLimit bytes to the primary. It arrives also when this process
+    /// ends at once.
     bool send(const std::string& message, std::chrono::milliseconds time);
     /// Primary only: calls with each message, in a thread of this object, from now on.
     bool receive(std::function<void(std::string)> onMessage);

@@ -35,6 +35,8 @@ HwaccelStart::HwaccelStart() {
     probe_ = std::thread(probe, PathHelper::GetTempDir().toStdString());
 }
 
-HwaccelStart::~HwaccelStart() { probe_.join(); }
+HwaccelStart::~HwaccelStart() {
+    probe_.join();
+}
 
 }  // namespace Webcam

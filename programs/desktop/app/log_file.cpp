@@ -10,8 +10,10 @@ namespace Webcam {
 namespace {
 
 void logQtMessage(QtMsgType, const QMessageLogContext& context, const QString& message) {
-    if (message.contains("animation driver switched") || message.contains("Using sg animation driver")) return;
-    LOG_I() << "framework message:  " << message.trimmed() << ", source file: " << (context.file ? context.file : "")
+    if (message.contains("animation driver switched") || message.contains("Using sg animation driver"))
+        return;
+    LOG_I() << "framework message:  " << message.trimmed()
+            << ", source file: " << (context.file ? context.file : "")
             << ", source function: " << (context.function ? context.function : "");
 }
 

@@ -55,10 +55,13 @@ void Program::connectAll() {
                      [this](Qt::ApplicationState state) {
                          settings.setApplicationActive(state == Qt::ApplicationActive);
                      });
-    QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings, &AppSettings::checkMediaFolders);
-    QObject::connect(&application_, &WebcamApplication::deviceChanged, &cameras, &CameraZeruzezera::onDeviceChanged);
-    QObject::connect(&cameras, &CameraZeruzezera::curUIModeChanged, &previewer,
-                     [this] { previewer.setMainWindowShown(cameras.curUIMode() == UserInterface::MainWindow); });
+    QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings,
+                     &AppSettings::checkMediaFolders);
+    QObject::connect(&application_, &WebcamApplication::deviceChanged, &cameras,
+                     &CameraZeruzezera::onDeviceChanged);
+    QObject::connect(&cameras, &CameraZeruzezera::curUIModeChanged, &previewer, [this] {
+        previewer.setMainWindowShown(cameras.curUIMode() == UserInterface::MainWindow);
+    });
     QObject::connect(&previewer, &CameraPreviewer::updateVideoFrame, &meetingPicture,
                      &AiRecordSurface::onProcessVideoFrame);
     QObject::connect(&helper, &QmlHelper::languageChanged, &translator, &KorTranslator::onChangeLanguage);
@@ -125,7 +128,8 @@ void Program::bringToFront() {
 }
 
 void Program::saveAll() {
-    // Views keep settings of their own in the same file and write them half a second late, or when they are destroyed.
+    // Views keep settings of their own in the same file and write them half a second late, or when they are
+    // destroyed.
     QObjectList ofViews;
     for (const QObject* root : engine.rootObjects())
         std::ranges::copy_if(root->findChildren<QObject*>(), std::back_inserter(ofViews),

@@ -80,7 +80,8 @@ void openFirewall() {
 
 void reportClose(Program& program, const char* method) {
     if (program.cameras.camera())
-        program.events.Report("close_app", {{"close_method", method}}, {"camera_serial_number", "camera_model"});
+        program.events.Report("close_app", {{"close_method", method}},
+                              {"camera_serial_number", "camera_model"});
 }
 
 }  // namespace
@@ -115,7 +116,8 @@ int runDesktopProgram(int argc, char* argv[]) {
 
     if (result == kRestartExitCode) {
         LOG_W() << "restarting app....";
-        LOG_I() << "Restart return value: " << platform::startDetached({platform::ownProgramFile(), {kRestart}});
+        LOG_I() << "Restart return value: "
+                << platform::startDetached({platform::ownProgramFile(), {kRestart}});
     }
     reportClose(program, result == kRestartExitCode ? "others" : "system_tray");
     program.saveAll();

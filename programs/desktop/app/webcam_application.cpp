@@ -12,11 +12,11 @@ WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc
     setWindowIcon(QIcon(":/image/appIcon"));
     loadFonts();
     installEventFilter(this);
-    devices_ = platform::DeviceWatch::create([this] {
-        QMetaObject::invokeMethod(this, &WebcamApplication::deviceChanged, Qt::QueuedConnection);
-    });
+    devices_ = platform::DeviceWatch::create(
+        [this] { QMetaObject::invokeMethod(this, &WebcamApplication::deviceChanged, Qt::QueuedConnection); });
     power_ = platform::PowerWatch::create([this](platform::PowerEvent event, int kind) {
-        QMetaObject::invokeMethod(this, [=, this] { onPower(event, kind); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [=, this] { onPower(event, kind); }, Qt::QueuedConnection);
     });
 }
 
@@ -32,9 +32,15 @@ void WebcamApplication::onPower(platform::PowerEvent event, int kind) {
             LOG_I() << "System is going to suspend";
             emit systemSuspendChanged();
             break;
-        case platform::PowerEvent::ResumedAutomatically: LOG_I() << "System resumed automatically"; break;
-        case platform::PowerEvent::ResumedByUser: LOG_I() << "System resumed from suspend"; break;
-        case platform::PowerEvent::ResumedOther: LOG_I() << "System resumed from other: " << kind; break;
+        case platform::PowerEvent::ResumedAutomatically:
+            LOG_I() << "System resumed automatically";
+            break;
+        case platform::PowerEvent::ResumedByUser:
+            LOG_I() << "System resumed from suspend";
+            break;
+        case platform::PowerEvent::ResumedOther:
+            LOG_I() << "System resumed from other: " << kind;
+            break;
     }
 }
 

@@ -12,8 +12,9 @@ class QUrlQuery;
 
 namespace Webcam {
 
-/// Every setting of the user and of the program, in "startup.ini" among the program's data. Each getter answers its
-/// default while nothing is stored, and (but for hotkeyDotVisible) stores nothing. Any thread may call the getters.
+/// Every setting of the user and of the program, in "startup.ini" among the program's data. Each getter
+/// answers its default while nothing is stored, and (but for hotkeyDotVisible) stores nothing. Any thread may
+/// call the getters.
 class AppSettings : public QObject, public Single<AppSettings> {
     Q_OBJECT
     Q_PROPERTY(QString capturePath READ capturePath WRITE setCapturePath NOTIFY capturePathChanged)
@@ -24,7 +25,8 @@ class AppSettings : public QObject, public Single<AppSettings> {
     Q_PROPERTY(bool enableGlobalHotkey READ enableGlobalHotkey WRITE setEnableGlobalHotkey NOTIFY
                    enableGlobalHotkeyChanged)
     Q_PROPERTY(bool hotkeyDotVisible READ hotkeyDotVisible)
-    Q_PROPERTY(bool enableReportData READ enableReportData WRITE setEnableReportData NOTIFY enableReportDataChanged)
+    Q_PROPERTY(
+        bool enableReportData READ enableReportData WRITE setEnableReportData NOTIFY enableReportDataChanged)
     Q_PROPERTY(bool enableReportSettings READ enableReportSettings WRITE setEnableReportSettings NOTIFY
                    enableReportSettingsChanged)
     Q_PROPERTY(bool userUnInstallVcam READ userUnInstallVcam WRITE setUserUnInstallVcam NOTIFY
@@ -35,26 +37,30 @@ class AppSettings : public QObject, public Single<AppSettings> {
                    enableTrackRegionGuideChanged)
     Q_PROPERTY(bool isFirstTimeChromaKey READ isFirstTimeChromaKey WRITE setIsFirstTimeChromaKey NOTIFY
                    firstTimeChromaKeyChanged)
-    Q_PROPERTY(QString aiRecordingPath READ aiRecordingPath WRITE setAiRecordingPath NOTIFY aiRecordingPathChanged)
+    Q_PROPERTY(
+        QString aiRecordingPath READ aiRecordingPath WRITE setAiRecordingPath NOTIFY aiRecordingPathChanged)
     Q_PROPERTY(bool enableMeetingReminder READ enableMeetingReminder WRITE setEnableMeetingReminder NOTIFY
                    enableMeetingReminderChanged)
     Q_PROPERTY(bool enableAutoSummary READ enableAutoSummary WRITE setEnableAutoSummary NOTIFY
                    enableAutoSummaryChanged)
     Q_PROPERTY(QString transcriptionLanguage READ transcriptionLanguage WRITE setTranscriptionLanguage NOTIFY
                    transcriptionLanguageChanged)
-    Q_PROPERTY(bool isFirstTimeLogin READ isFirstTimeLogin WRITE setIsFirstTimeLogin NOTIFY firstTimeLoginChanged)
-    Q_PROPERTY(bool showFeatureGuide READ showFeatureGuide WRITE setShowFeatureGuide NOTIFY showFeatureGuideChanged)
-    Q_PROPERTY(bool showAutoSummaryReminder READ showAutoSummaryReminder WRITE setShowAutoSummaryReminder NOTIFY
-                   showAutoSummaryReminderChanged)
-    Q_PROPERTY(bool showPrivacyAgreementPrompt READ showPrivacyAgreementPrompt WRITE setShowPrivacyAgreementPrompt
-                   NOTIFY showPrivacyAgreementPromptChanged)
-    Q_PROPERTY(bool showViewRecordingWebsite READ showViewRecordingWebsite WRITE setShowViewRecordingWebsite NOTIFY
-                   showViewRecordingWebsiteChanged)
+    Q_PROPERTY(
+        bool isFirstTimeLogin READ isFirstTimeLogin WRITE setIsFirstTimeLogin NOTIFY firstTimeLoginChanged)
+    Q_PROPERTY(
+        bool showFeatureGuide READ showFeatureGuide WRITE setShowFeatureGuide NOTIFY showFeatureGuideChanged)
+    Q_PROPERTY(bool showAutoSummaryReminder READ showAutoSummaryReminder WRITE setShowAutoSummaryReminder
+                   NOTIFY showAutoSummaryReminderChanged)
+    Q_PROPERTY(bool showPrivacyAgreementPrompt READ showPrivacyAgreementPrompt WRITE
+                   setShowPrivacyAgreementPrompt NOTIFY showPrivacyAgreementPromptChanged)
+    Q_PROPERTY(bool showViewRecordingWebsite READ showViewRecordingWebsite WRITE setShowViewRecordingWebsite
+                   NOTIFY showViewRecordingWebsiteChanged)
     Q_PROPERTY(bool showClickViewRecording READ showClickViewRecording WRITE setShowClickViewRecording NOTIFY
                    showClickViewRecordingChanged)
-    Q_PROPERTY(bool showStopRecordingNoNetwork READ showStopRecordingNoNetwork WRITE setShowStopRecordingNoNetwork
-                   NOTIFY showStopRecordingNoNetworkChanged)
-    Q_PROPERTY(int closeWindowType READ closeWindowType WRITE setCloseWindowType NOTIFY closeWindowTypeChanged)
+    Q_PROPERTY(bool showStopRecordingNoNetwork READ showStopRecordingNoNetwork WRITE
+                   setShowStopRecordingNoNetwork NOTIFY showStopRecordingNoNetworkChanged)
+    Q_PROPERTY(
+        int closeWindowType READ closeWindowType WRITE setCloseWindowType NOTIFY closeWindowTypeChanged)
     Q_PROPERTY(QString startupIniPath READ GetStartupIniFile CONSTANT)
 
 public:
@@ -201,7 +207,8 @@ public:
     bool ignoreFpsTooLowTip() const { return ignoreFpsTooLowTip_; }
     Q_INVOKABLE void setIgnoreFPSToLowTip() { ignoreFpsTooLowTip_ = true; }
 
-    // Access tokens of the remote control, valid for 24 hours after their first use here. The file holds digests.
+    // Access tokens of the remote control, valid for 24 hours after their first use here. The file holds
+    // digests.
     void SetToken(const QString& token, qint64 createdSeconds);
     bool IsTokenValid(const QString& token) const;
     void RemoveToken(const QString& token);
@@ -228,7 +235,8 @@ public:
     // The one downloaded firmware that waits to be installed.
     static QString GetDownloadDir();
     static QString GetFirmwareFilePath(quint16 productId);  ///< Empty for a product without one.
-    static bool UpdateDownloadedFirmware(const QString& version, const QByteArray& firmware, quint16 productId);
+    static bool UpdateDownloadedFirmware(const QString& version, const QByteArray& firmware,
+                                         quint16 productId);
     static bool FindDownloadedFirmware(QString& version, quint16 productId);
     static void ClearDownloadDir();
 

@@ -31,8 +31,8 @@ QString programOf(const QString& valuePath) {
 bool holdsCamera(const std::string& webcam, const std::string& valuePath) {
     const std::size_t name = valuePath.rfind('/') + 1;
     if (!QString::fromStdString(valuePath).contains("LastUsedTimeStop", Qt::CaseInsensitive)) return false;
-    const auto stopped =
-        registry::readI64(Hive::CurrentUser, webcam + "/" + valuePath.substr(0, name - 1), valuePath.substr(name));
+    const auto stopped = registry::readI64(Hive::CurrentUser, webcam + "/" + valuePath.substr(0, name - 1),
+                                           valuePath.substr(name));
     const std::int64_t* const time = std::get_if<std::int64_t>(&stopped);
     return time && *time == 0;
 }

@@ -8,15 +8,17 @@
 
 namespace Webcam {
 
-/// Usage events. Each feature composes its own; here they are stopped unless the user lets the program send them. Any
-/// thread may report.
+/// Usage events. Each feature composes its own; here they are stopped unless the user lets the program send
+/// them. Any thread may report.
 class EventTracker : public QObject, public Single<EventTracker> {
     Q_OBJECT
 
 public:
-    /// A property that events of other features carry too, such as the active camera's model. To be called at start;
-    /// the function is called in the thread that reports.
-    void Provide(const QString& property, std::function<QVariant()> value) { provided_.insert(property, value); }
+    /// A property that events of other features carry too, such as the active camera's model. To be called at
+    /// start; the function is called in the thread that reports.
+    void Provide(const QString& property, std::function<QVariant()> value) {
+        provided_.insert(property, value);
+    }
 
     /// `others` names provided properties; those that nobody provides are left out.
     void Report(const QString& event, QVariantMap properties = {}, const QStringList& others = {});

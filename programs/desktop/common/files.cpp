@@ -23,7 +23,9 @@ QString created(const QString& folder) {
 }
 
 /// The date that a log folder's name gives; invalid for other names.
-QDate logDate(const QString& name) { return QDate::fromString(name, "yyyy_MM_dd"); }
+QDate logDate(const QString& name) {
+    return QDate::fromString(name, "yyyy_MM_dd");
+}
 
 QString hex(const QByteArray& bytes) {
     QString text;
@@ -38,8 +40,12 @@ bool hasSuffix(const QString& file, const QStringList& suffixes) {
 
 }  // namespace
 
-QString GetLogDir() { return created(PathHelper::GetAppLocalDataDir() + "/log"); }
-QString GetVirtualCameraLogDir() { return created(PathHelper::GetAppLocalDataDir() + "/log/virtual_camera"); }
+QString GetLogDir() {
+    return created(PathHelper::GetAppLocalDataDir() + "/log");
+}
+QString GetVirtualCameraLogDir() {
+    return created(PathHelper::GetAppLocalDataDir() + "/log/virtual_camera");
+}
 
 void RemoveExpiredLogs() {
     const QDateTime now = QDateTime::currentDateTime();
@@ -134,7 +140,9 @@ int GetMediaType(const QString& file, quint8& type) {
     return 0;
 }
 
-QString GetLegalNoticeFile() { return QCoreApplication::applicationDirPath() + "/license/LegalNotice.txt"; }
+QString GetLegalNoticeFile() {
+    return QCoreApplication::applicationDirPath() + "/license/LegalNotice.txt";
+}
 QString GetOpenSourceNoticeFile() {
     return QCoreApplication::applicationDirPath() + "/license/open_source_notice.txt";
 }

@@ -10,7 +10,8 @@ namespace firewall = platform::firewall;
 
 bool HasFirewallRule() {
     const std::optional<firewall::Rule> rule = firewall::find(build::kName);
-    return rule && rule->enabled && rule->allow && firewall::samePath(rule->program, platform::ownProgramFile());
+    return rule && rule->enabled && rule->allow &&
+           firewall::samePath(rule->program, platform::ownProgramFile());
 }
 
 bool AddFirewallRule() {

@@ -4,7 +4,8 @@
 namespace Webcam {
 
 bool HasFirewallRule();
-/// Makes the rule unless it is right already; one that leads elsewhere is replaced. Needs an administrator's rights.
+/// Makes the rule unless it is right already; one that leads elsewhere is replaced. Needs an administrator's
+/// rights.
 bool AddFirewallRule();
 
 }  // namespace Webcam

@@ -6,7 +6,8 @@
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 
-// One folder with three files: the firmware, and two empty ones named by its version and by the product it is for.
+// One folder with three files: the firmware, and two empty ones named by its version and by the product it is
+// for.
 namespace Webcam {
 namespace {
 
@@ -32,19 +33,22 @@ bool writeNew(const QString& path, const QByteArray& content) {
 
 }  // namespace
 
-QString AppSettings::GetDownloadDir() { return PathHelper::GetAppLocalDataDir() + "/download"; }
+QString AppSettings::GetDownloadDir() {
+    return PathHelper::GetAppLocalDataDir() + "/download";
+}
 
 QString AppSettings::GetFirmwareFilePath(quint16 productId) {
     static const QHash<quint16, QString> names{
-        {0x4C01, "/KorvelWebCamFW.bin"},        {0x4C02, "/KorvelVZT3FW_GIMBAL.bin"},
-        {0x4C03, "/KorvelOSTREL2CFW_HOST.bin"}, {0x4C04, "/KorvelOSTREL2FW_GIMBAL.bin"},
+        {0x4C01, "/KorvelWebCamFW.bin"},          {0x4C02, "/KorvelVZT3FW_GIMBAL.bin"},
+        {0x4C03, "/KorvelOSTREL2CFW_HOST.bin"},   {0x4C04, "/KorvelOSTREL2FW_GIMBAL.bin"},
         {0x4C05, "/KorvelOSTREL2PROFW_HOST.bin"}, {0x4C06, "/KorvelOSTREL2RROFW_GIMBAL.bin"},
     };
     const QString name = names.value(productId);
     return name.isEmpty() ? QString() : GetDownloadDir() + name;
 }
 
-bool AppSettings::UpdateDownloadedFirmware(const QString& version, const QByteArray& firmware, quint16 productId) {
+bool AppSettings::UpdateDownloadedFirmware(const QString& version, const QByteArray& firmware,
+                                           quint16 productId) {
     const QString path = GetFirmwareFilePath(productId);
     if (!isFileName(version) || path.isEmpty()) {
         LOG_E() << "refused firmware " << version << " for product " << productId;
@@ -71,6 +75,8 @@ bool AppSettings::FindDownloadedFirmware(QString& version, quint16 productId) {
     return true;
 }
 
-void AppSettings::ClearDownloadDir() { QDir(GetDownloadDir()).removeRecursively(); }
+void AppSettings::ClearDownloadDir() {
+    QDir(GetDownloadDir()).removeRecursively();
+}
 
 }  // namespace Webcam

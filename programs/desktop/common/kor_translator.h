@@ -8,8 +8,8 @@
 
 namespace Webcam {
 
-/// Turns the keys that stand for every shown text into the text of the current language. Installed into the application,
-/// it also serves tr() and qsTr(). GUI thread only.
+/// Turns the keys that stand for every shown text into the text of the current language. Installed into the
+/// application, it also serves tr() and qsTr(). GUI thread only.
 class KorTranslator : public QTranslator, public Single<KorTranslator> {
     Q_OBJECT
     Q_PROPERTY(QString emptyStr READ emptyStr NOTIFY languageChanged)
@@ -25,7 +25,9 @@ public:
     QString emptyStr() const { return {}; }
 
     /// The object is called after every change of language, for as long as the program runs.
-    void RegisterDynamicUpdate(const QString& name, IDynamicUpdate* object) { registry_.insert(name, object); }
+    void RegisterDynamicUpdate(const QString& name, IDynamicUpdate* object) {
+        registry_.insert(name, object);
+    }
 
     QString translate(const char* context, const char* sourceText, const char* disambiguation = nullptr,
                       int n = -1) const override;

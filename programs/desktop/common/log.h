@@ -5,4 +5,6 @@
 #include "foundation/log.h"
 
 /// Qt's texts in log lines.
-inline std::ostream& operator<<(std::ostream& stream, const QString& text) { return stream << text.toStdString(); }
+inline std::ostream& operator<<(std::ostream& stream, const QString& text) {
+    return stream << text.toStdString();
+}

@@ -14,7 +14,9 @@ constexpr char kRegion[] = "userinfo/region";
 constexpr char kEndpoint[] = "userinfo/endpoint";
 
 /// An item of an address, with every escape resolved: Base64 often arrives with %2B and %2F.
-QString item(const QUrlQuery& query, const char* name) { return query.queryItemValue(name, QUrl::FullyDecoded); }
+QString item(const QUrlQuery& query, const char* name) {
+    return query.queryItemValue(name, QUrl::FullyDecoded);
+}
 
 }  // namespace
 
@@ -31,7 +33,8 @@ void AppSettings::AnalyzeParameters(const QString& text) {
         return;
     }
     const std::vector<std::uint8_t> decoded = Base64Decode(secret.toStdString());
-    const QUrlQuery login(QString::fromUtf8(reinterpret_cast<const char*>(decoded.data()), qsizetype(decoded.size())));
+    const QUrlQuery login(
+        QString::fromUtf8(reinterpret_cast<const char*>(decoded.data()), qsizetype(decoded.size())));
     if (item(login, "token").isEmpty()) {
         LOG_E() << "No token found in decoded parameters from URL: " << shown;
         return;
@@ -54,13 +57,16 @@ void AppSettings::storeLogin(const QUrlQuery& login) {
 
 QString AppSettings::getPcToken() const {
     const std::string stored = file_.text(kToken).toStdString();
-    if (!platform::isProtectedSecret(stored)) return QString::fromStdString(stored);  // By an earlier version.
+    if (!platform::isProtectedSecret(stored))
+        return QString::fromStdString(stored);  // By an earlier version.
     const std::optional<std::string> token = platform::unprotectSecret(stored);
     if (!token) LOG_W() << "The stored login token isn't this user's";
     return QString::fromStdString(token.value_or(""));
 }
 
-QString AppSettings::getRegion() const { return file_.text(kRegion); }
+QString AppSettings::getRegion() const {
+    return file_.text(kRegion);
+}
 
 void AppSettings::ClearUserInfo() {
     for (const char* key : {kToken, kEndpoint, kRegion})

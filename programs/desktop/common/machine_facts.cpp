@@ -43,12 +43,15 @@ std::string GetOSVersionShort() {
 }
 
 std::string GetMachineGuid() {
-    const auto guid = registry::readText(Hive::LocalMachine, "SOFTWARE/Microsoft/Cryptography", "MachineGuid", 512);
+    const auto guid =
+        registry::readText(Hive::LocalMachine, "SOFTWARE/Microsoft/Cryptography", "MachineGuid", 512);
     const auto* const text = std::get_if<std::string>(&guid);
     return text ? *text : std::string();
 }
 
-float GetTotalMemoryMB() { return float(machine::memoryBytes() >> 20); }
+float GetTotalMemoryMB() {
+    return float(machine::memoryBytes() >> 20);
+}
 
 std::vector<std::string> GetGraphicsCards() {
     constexpr std::uint32_t microsoft = 0x1414, basicRenderer = 0x8C;
@@ -59,7 +62,8 @@ std::vector<std::string> GetGraphicsCards() {
     }
     std::vector<std::string> names;
     for (const machine::GraphicsAdapter& adapter : *adapters)
-        if (!adapter.description.empty() && !(adapter.vendorId == microsoft && adapter.deviceId == basicRenderer))
+        if (!adapter.description.empty() &&
+            !(adapter.vendorId == microsoft && adapter.deviceId == basicRenderer))
             names.push_back(adapter.description);
     return names;
 }

@@ -30,9 +30,15 @@ void logWhenReadOnly(const QString& folder) {
 
 }  // namespace
 
-QString GetAppLocalDataDir() { return standardDir(QStandardPaths::AppLocalDataLocation); }
-QString GetDocumentsDir() { return standardDir(QStandardPaths::DocumentsLocation); }
-QString GetTempDir() { return standardDir(QStandardPaths::TempLocation); }
+QString GetAppLocalDataDir() {
+    return standardDir(QStandardPaths::AppLocalDataLocation);
+}
+QString GetDocumentsDir() {
+    return standardDir(QStandardPaths::DocumentsLocation);
+}
+QString GetTempDir() {
+    return standardDir(QStandardPaths::TempLocation);
+}
 
 QString GetUserDataDir(const QString& name) {
     return GetDocumentsDir() + "/Korvel/Zevudo-verezod" + QDir::separator() + name;
@@ -48,7 +54,9 @@ QString GetPresetScenseConfigFile(const QString& serial) {
     return cameraFile(serial, "_preset_scene.json");
 }
 
-QString GetCurveFile(const QString& camera) { return cameraFile(camera, "_curve.json"); }
+QString GetCurveFile(const QString& camera) {
+    return cameraFile(camera, "_curve.json");
+}
 
 QString GetOverlayFile(const QString& serial, int presetSlot) {
     return cameraFile(serial, QString("_preset_%1_overlay.pb").arg(presetSlot));
@@ -60,10 +68,18 @@ QString GetTrackingDataCacheDir() {
     return folder;
 }
 
-QString GetTranslationDir() { return GetAppLocalDataDir() + "/translations/"; }
-QString GetAppTranslationDir() { return QCoreApplication::applicationDirPath() + "/translations"; }
-QString GetFontDir() { return QCoreApplication::applicationDirPath() + "/Resources/font"; }
-QString GetBokehTestResultFile() { return GetAppLocalDataDir() + "/test/bokeh_test.json"; }
+QString GetTranslationDir() {
+    return GetAppLocalDataDir() + "/translations/";
+}
+QString GetAppTranslationDir() {
+    return QCoreApplication::applicationDirPath() + "/translations";
+}
+QString GetFontDir() {
+    return QCoreApplication::applicationDirPath() + "/Resources/font";
+}
+QString GetBokehTestResultFile() {
+    return GetAppLocalDataDir() + "/test/bokeh_test.json";
+}
 
 std::string GetVirtualCameraParamsFile() {
     return (GetAppLocalDataDir() + QDir::separator() + "virtual_camera_params.json").toStdString();

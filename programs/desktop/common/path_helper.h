@@ -3,8 +3,8 @@
 #include <QString>
 #include <string>
 
-/// Where the program keeps its files. Folders named "...Dir" by a standard place, and the folder of each camera, are
-/// created when they are missing; a failure shows when the caller opens a file there.
+/// Where the program keeps its files. Folders named "...Dir" by a standard place, and the folder of each
+/// camera, are created when they are missing; a failure shows when the caller opens a file there.
 namespace Webcam::PathHelper {
 
 QString GetAppLocalDataDir();

@@ -10,7 +10,9 @@
 
 namespace Webcam::Helper {
 
-bool IsChinaRegion() { return platform::systemLocale().territory == "CN"; }
+bool IsChinaRegion() {
+    return platform::systemLocale().territory == "CN";
+}
 
 QString GetSystemLanguage() {
     static const QStringList codes{"fr", "de", "it", "ja", "ko", "pt", "ru", "es"};
@@ -27,10 +29,25 @@ QString GetSystemLanguageName() {
 
 QString GetTranslationFilePathIn(const QString& language, const QString& folder) {
     static const QHash<QString, QString> names{
-        {"Chinese-Simplified", "zh-CN"}, {"Chinese-Traditional", "zh-TW"}, {"de", "de-DE"}, {"es", "es-ES"},
-        {"fr", "fr-FR"}, {"id", "id-ID"}, {"it", "it-IT"}, {"ja", "ja-JP"}, {"ko", "ko-KR"}, {"pt", "pt-PT"},
-        {"ru", "ru-RU"}, {"th", "th-TH"}, {"tr", "tr-TR"}, {"ms", "ms-MS"}, {"hi", "hi-IN"}, {"nl", "nl-NL"},
-        {"vi", "vi-VI"}, {"pl", "pl-PL"}, {"ar", "ar-AR"},
+        {"Chinese-Simplified", "zh-CN"},
+        {"Chinese-Traditional", "zh-TW"},
+        {"de", "de-DE"},
+        {"es", "es-ES"},
+        {"fr", "fr-FR"},
+        {"id", "id-ID"},
+        {"it", "it-IT"},
+        {"ja", "ja-JP"},
+        {"ko", "ko-KR"},
+        {"pt", "pt-PT"},
+        {"ru", "ru-RU"},
+        {"th", "th-TH"},
+        {"tr", "tr-TR"},
+        {"ms", "ms-MS"},
+        {"hi", "hi-IN"},
+        {"nl", "nl-NL"},
+        {"vi", "vi-VI"},
+        {"pl", "pl-PL"},
+        {"ar", "ar-AR"},
     };
     return folder + names.value(language, "en-US") + ".json";
 }

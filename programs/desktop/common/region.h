@@ -17,7 +17,8 @@ QString GetSystemLanguageName();
 QString GetTranslationFilePathIn(const QString& language, const QString& folder);
 QString GetTranslationFilePath(const QString& language);         ///< Downloaded.
 QString GetBuiltinTranslationFilePath(const QString& language);  ///< Came with the program.
-/// The downloaded table or else the program's own. In the second case the next check for newer ones downloads again.
+/// The downloaded table or else the program's own. In the second case the next check for newer ones downloads
+/// again.
 QString FindTranslationFile(const QString& language);
 
 }  // namespace Webcam::Helper

@@ -17,7 +17,9 @@
 namespace Webcam::Helper {
 namespace {
 
-std::string language() { return AppSettings::instance()->curLanguage().toStdString(); }
+std::string language() {
+    return AppSettings::instance()->curLanguage().toStdString();
+}
 
 std::string analyticsAppId() {
     const bool develop = AppSettings::instance()->enableDevelop();
@@ -42,7 +44,8 @@ QString GetHostUUID() {
         file.close();
     }
     const QString identity = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    if (!file.open(QIODevice::WriteOnly) || file.write(identity.toLocal8Bit()) < 0) LOG_V() << "Write uuid failed.";
+    if (!file.open(QIODevice::WriteOnly) || file.write(identity.toLocal8Bit()) < 0)
+        LOG_V() << "Write uuid failed.";
     return identity;
 }
 

@@ -14,13 +14,19 @@ namespace {
 QString entry(const QString& group, const QString& name) {
     std::filesystem::path file = platform::simulatedPc() / "services.ini";
     if (!std::filesystem::exists(file)) file = platform::folders::program() / "services.ini";
-    return QSettings(QString::fromStdString(file.string()), QSettings::IniFormat).value(group + "/" + name).toString();
+    return QSettings(QString::fromStdString(file.string()), QSettings::IniFormat)
+        .value(group + "/" + name)
+        .toString();
 }
 
 }  // namespace
 
-QString regional(const QString& name) { return entry(Helper::IsChinaRegion() ? "china" : "other", name); }
-QString common(const QString& name) { return entry("all", name); }
+QString regional(const QString& name) {
+    return entry(Helper::IsChinaRegion() ? "china" : "other", name);
+}
+QString common(const QString& name) {
+    return entry("all", name);
+}
 
 }  // namespace services
 
@@ -34,8 +40,12 @@ std::string openApi(const char* path) {
 
 }  // namespace
 
-std::string GetOpenApiInfoUrl() { return openApi("/app/service/common/info"); }
-std::string GetOpenApiCallbackUrl() { return openApi("/app/service/common/callback"); }
+std::string GetOpenApiInfoUrl() {
+    return openApi("/app/service/common/info");
+}
+std::string GetOpenApiCallbackUrl() {
+    return openApi("/app/service/common/callback");
+}
 
 std::string GetCrashReportUrl() {
     return (services::regional("crash_report") + services::regional("crash_report_path") +
@@ -43,7 +53,9 @@ std::string GetCrashReportUrl() {
         .toStdString();
 }
 
-QString GetUrlBySystemRegion() { return services::regional("community"); }
+QString GetUrlBySystemRegion() {
+    return services::regional("community");
+}
 
 }  // namespace Helper
 }  // namespace Webcam

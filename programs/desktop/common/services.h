@@ -3,8 +3,9 @@
 #include <QString>
 #include <string>
 
-/// Addresses, keys and ids of outside services, from "services.ini" beside the program. Each call reads anew, so that a
-/// change of the region or of the developer's settings holds at once. Never log what these functions answer.
+/// Addresses, keys and ids of outside services, from "services.ini" beside the program. Each call reads anew,
+/// so that a change of the region or of the developer's settings holds at once. Never log what these
+/// functions answer.
 namespace Webcam::services {
 
 /// An entry of the region that the user's system is in; empty when there is none.

@@ -38,7 +38,9 @@ int SettingsFile::number(const QString& key, int fallback) const {
     return stored.isValid() ? stored.toInt() : fallback;
 }
 
-qint64 SettingsFile::seconds(const QString& key) const { return read(key).toLongLong(); }
+qint64 SettingsFile::seconds(const QString& key) const {
+    return read(key).toLongLong();
+}
 
 QString SettingsFile::text(const QString& key, const QString& fallback) const {
     const QVariant stored = read(key);

@@ -5,11 +5,12 @@
 
 namespace Webcam {
 
-/// The program's settings on disk. Any thread may read and write them. What is written reaches the disk with the next
-/// turn of the event loop, or at once with sync().
+/// The program's settings on disk. Any thread may read and write them. What is written reaches the disk with
+/// the next turn of the event loop, or at once with sync().
 class SettingsFile : private QSettings {
 public:
-    /// A damaged file is kept beside the new one, under its name and ".damaged"; what can be read of it still holds.
+    /// A damaged file is kept beside the new one, under its name and ".damaged"; what can be read of it still
+    /// holds.
     explicit SettingsFile(const QString& path);
 
     bool contains(const QString& key) const;

@@ -4,8 +4,8 @@
 
 namespace Webcam {
 
-/// The one living object of a class, for classes that everywhere may ask for. Whoever owns the object makes it (the
-/// program its one, a test one of its own); asking makes nothing.
+/// The one living object of a class, for classes that everywhere may ask for. Whoever owns the object makes
+/// it (the program its one, a test one of its own); asking makes nothing.
 template <class T>
 class Single {
 public:

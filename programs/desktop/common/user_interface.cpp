@@ -12,21 +12,26 @@ namespace {
 
 bool systemUsesLightColors() {
     using namespace platform::registry;
-    const auto light = readU32(Hive::CurrentUser, "Software/Microsoft/Windows/CurrentVersion/Themes/Personalize",
-                               "AppsUseLightTheme");
+    const auto light =
+        readU32(Hive::CurrentUser, "Software/Microsoft/Windows/CurrentVersion/Themes/Personalize",
+                "AppsUseLightTheme");
     const std::uint32_t* const value = std::get_if<std::uint32_t>(&light);
     return !value || *value != 0;
 }
 
 }  // namespace
 
-UserInterface::UserInterface() { setUiColorMode(UIColorMode(AppSettings::instance()->getUiColorMode())); }
+UserInterface::UserInterface() {
+    setUiColorMode(UIColorMode(AppSettings::instance()->getUiColorMode()));
+}
 
 void UserInterface::setMainWindow(QQmlApplicationEngine* engine) {
     if (!engine_) engine_ = engine;
 }
 
-QObject* UserInterface::root() const { return engine_ ? engine_->rootObjects().value(0) : nullptr; }
+QObject* UserInterface::root() const {
+    return engine_ ? engine_->rootObjects().value(0) : nullptr;
+}
 
 QQuickWindow* UserInterface::mainWindow() const {
     return root() ? root()->findChild<QQuickWindow*>("mainWin") : nullptr;
@@ -34,7 +39,10 @@ QQuickWindow* UserInterface::mainWindow() const {
 
 void UserInterface::setCurUIMode(UIMode mode) {
     mode_ = mode;
-    LOG_I() << "switch to " << (mode == MainWindow ? "main_window" : mode == Toolbar ? "toolbar" : "system tray");
+    LOG_I() << "switch to "
+            << (mode == MainWindow ? "main_window"
+                : mode == Toolbar  ? "toolbar"
+                                   : "system tray");
     emit curUIModeChanged();
 }
 

@@ -23,7 +23,9 @@ constexpr int kMeetingUploading = 3;
 
 const QStringList kOfGreenScreen{"firmware_version", "source"};
 
-QString enabledText(bool on) { return on ? "enable" : "disable"; }
+QString enabledText(bool on) {
+    return on ? "enable" : "disable";
+}
 
 bool isMeetingOn(const RunningWork& work) {
     return work.meetingState == kMeetingRecording || work.meetingState == kMeetingPaused;
@@ -59,22 +61,34 @@ int QmlHelper::appExitRecordingConfirmType() const {
     return work.meetingUploads > 0 ? kMeetingUploading : 0;
 }
 
-void QmlHelper::restartApp() { QCoreApplication::exit(kRestartExitCode); }
+void QmlHelper::restartApp() {
+    QCoreApplication::exit(kRestartExitCode);
+}
 
 void QmlHelper::restartRoot() {
     platform::desktop::rebootComputer();
     QCoreApplication::quit();
 }
 
-void QmlHelper::languageChangedApp() { emit languageChanged(AppSettings::instance()->curLanguage()); }
+void QmlHelper::languageChangedApp() {
+    emit languageChanged(AppSettings::instance()->curLanguage());
+}
 
-QString QmlHelper::getUrlBySystemRegion() const { return Helper::GetUrlBySystemRegion(); }
+QString QmlHelper::getUrlBySystemRegion() const {
+    return Helper::GetUrlBySystemRegion();
+}
 
-QString QmlHelper::getCustomerServiceUrl() const { return services::common("customer_service"); }
+QString QmlHelper::getCustomerServiceUrl() const {
+    return services::common("customer_service");
+}
 
-QStringList QmlHelper::getLogDateDirectories(int maxCount) const { return Helper::GetLogDateDirectories(maxCount); }
+QStringList QmlHelper::getLogDateDirectories(int maxCount) const {
+    return Helper::GetLogDateDirectories(maxCount);
+}
 
-void QmlHelper::copyToClipboard(const QString& text) const { QGuiApplication::clipboard()->setText(text); }
+void QmlHelper::copyToClipboard(const QString& text) const {
+    QGuiApplication::clipboard()->setText(text);
+}
 
 void QmlHelper::openLegalNotice() const {
     const QString file = Helper::GetLegalNoticeFile();
@@ -93,7 +107,8 @@ bool QmlHelper::setWindowCaptureProtected(QObject* object, bool enabled) const {
     if (id == 0) return false;
     if (AppSettings::instance()->enableDevelop()) return true;
     if (!enabled) return platform::desktop::setCapture(id, Capture::Allowed);
-    return platform::desktop::setCapture(id, Capture::Excluded) || platform::desktop::setCapture(id, Capture::Black);
+    return platform::desktop::setCapture(id, Capture::Excluded) ||
+           platform::desktop::setCapture(id, Capture::Black);
 }
 
 void QmlHelper::reportGestureGuideVisibleChangeEvent(bool visible) {
@@ -117,11 +132,13 @@ void QmlHelper::reportWhetherAllowDataCollectionEvent(bool isAbout, bool allow) 
 }
 
 void QmlHelper::reportGreenScreenToggleClickEvent(bool on) {
-    EventTracker::instance()->Report("greenscreen_toggle_click", {{"toggle_status", enabledText(on)}}, kOfGreenScreen);
+    EventTracker::instance()->Report("greenscreen_toggle_click", {{"toggle_status", enabledText(on)}},
+                                     kOfGreenScreen);
 }
 
 void QmlHelper::reportGreenScreenConfirmEvent(bool confirm) {
-    EventTracker::instance()->Report("greenscreen_confirm", {{"confirm_status", enabledText(confirm)}}, kOfGreenScreen);
+    EventTracker::instance()->Report("greenscreen_confirm", {{"confirm_status", enabledText(confirm)}},
+                                     kOfGreenScreen);
 }
 
 void QmlHelper::reportGreenScreenSettingClickEvent() {

@@ -37,7 +37,8 @@ public:
     /// Tells that the user leaves; the caller then ends the program.
     Q_INVOKABLE void quitApp(const QString& reason);
     Q_INVOKABLE bool appExitNeedsRecordingConfirm() const;
-    /// Which question to ask first: 0 video recording, 1 meeting recording, 2 paused, 3 meetings being uploaded.
+    /// Which question to ask first: 0 video recording, 1 meeting recording, 2 paused, 3 meetings being
+    /// uploaded.
     Q_INVOKABLE int appExitRecordingConfirmType() const;
     Q_INVOKABLE void restartApp();
     Q_INVOKABLE void restartRoot();  ///< Restarts the computer.

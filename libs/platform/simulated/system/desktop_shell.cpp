@@ -18,9 +18,13 @@ bool writeDown(const std::string& request) {
 
 }  // namespace
 
-bool open(const std::string& addressOrFile) { return writeDown("open " + addressOrFile); }
+bool open(const std::string& addressOrFile) {
+    return writeDown("open " + addressOrFile);
+}
 
-bool rebootComputer() { return writeDown("reboot"); }
+bool rebootComputer() {
+    return writeDown("reboot");
+}
 
 bool setCapture(std::uintptr_t window, Capture capture) {
     constexpr const char* names[] = {"allowed", "excluded", "black"};

@@ -1,20 +1,20 @@
 #include "platform/system/power_events.h"
 
-#include <sys/eventfd.h>
-#include <sys/inotify.h>
-#include <poll.h>
-#include <unistd.h>
-
 #include <array>
 #include <cstring>
 #include <fstream>
 #include <thread>
 
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/inotify.h>
+#include <unistd.h>
+
 #include "platform/linux/system/descriptor.h"
 #include "platform/system/simulated_pc.h"
 
-// An event happens when its number is written to the file "power" of the simulated PC: 4 when it goes to sleep, 18 when
-// it wakes up by itself and 7 when the user wakes it.
+// An event happens when its number is written to the file "power" of the simulated PC: 4 when it goes to
+// sleep, 18 when it wakes up by itself and 7 when the user wakes it.
 namespace platform {
 namespace {
 
@@ -22,16 +22,21 @@ constexpr char kFile[] = "power";
 
 PowerEvent eventOf(int kind) {
     switch (kind) {
-        case 4: return PowerEvent::Suspending;
-        case 18: return PowerEvent::ResumedAutomatically;
-        case 7: return PowerEvent::ResumedByUser;
-        default: return PowerEvent::ResumedOther;
+        case 4:
+            return PowerEvent::Suspending;
+        case 18:
+            return PowerEvent::ResumedAutomatically;
+        case 7:
+            return PowerEvent::ResumedByUser;
+        default:
+            return PowerEvent::ResumedOther;
     }
 }
 
 class SimulatedPowerWatch : public PowerWatch {
 public:
-    explicit SimulatedPowerWatch(std::function<void(PowerEvent, int)> onEvent) : onEvent_(std::move(onEvent)) {
+    explicit SimulatedPowerWatch(std::function<void(PowerEvent, int)> onEvent)
+        : onEvent_(std::move(onEvent)) {
         std::error_code ignored;
         std::filesystem::create_directories(simulatedPc(), ignored);
         if (inotify_add_watch(folder_.get(), simulatedPc().c_str(), IN_CLOSE_WRITE) >= 0)
