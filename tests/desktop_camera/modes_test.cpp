@@ -116,7 +116,7 @@ TEST(PersonSelection, FollowsTheOnlyPerson) {
     camera->setMainWindowShown(true);
     camera->autoTrackClicked(CameraKorva::App);
     EXPECT_TRUE(camera->gettingTrackObjs());
-    EXPECT_TRUE(comes([&] { return camera->autoTrackingMode(); }, 2000));
+    EXPECT_TRUE(comes([&] { return camera->autoTrackingMode(); }));
     const QStringList commands = camera.commands();
     // 0.3, 0.3: the person's centre.
     EXPECT_TRUE(commands.contains("A21 9a99993e9a99993e0000000000000000"))

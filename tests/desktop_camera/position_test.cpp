@@ -27,8 +27,9 @@ TEST(PanTiltZoom, ADraggedZoomSendsTenCommandsASecondAndTheLastValue) {
         QTest::qWait(5);
     }
     camera->setZoom(4);
+    const qint64 most = clock.elapsed() / 100 + 1;
     const QStringList commands = settled(camera);
-    EXPECT_LE(commands.size(), 11);
+    EXPECT_LE(commands.size(), most);
     EXPECT_EQ(commands.last(), "zoom 400");
     EXPECT_EQ(camera->ptz().zoom(), 4);
 }

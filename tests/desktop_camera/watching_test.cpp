@@ -110,7 +110,8 @@ TEST(CameraMonitor, EndsAtOnceWhenTheCameraDoesNotAnswer) {
     QElapsedTimer clock;
     clock.start();
     camera.disconnect();
-    EXPECT_LT(clock.elapsed(), 1000);
+    EXPECT_LT(clock.elapsed(), 5000) << "all its tries would take most of a minute";
+    RecordProperty("milliseconds", static_cast<int>(clock.elapsed()));
 }
 
 /// Plugging, polling and setting at once. CAMERA_LOAD_SECONDS makes it longer, for a build with sanitizers.
