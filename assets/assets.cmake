@@ -30,6 +30,13 @@ foreach(weight Regular Bold)
         COMMAND /usr/bin/python3 ${assets}/cut_font.py ${collection} "Noto Sans CJK SC" chinese ${font}
         DEPENDS ${assets}/cut_font.py ${collection} COMMENT "Cutting out Noto Sans CJK ${weight}" VERBATIM)
 endforeach()
+set(regular ${made}/font/NotoSansCJKsc-Regular.otf)
+set(medium ${made}/font/NotoSansCJKsc-Medium.otf)
+list(APPEND fonts ${medium})
+add_custom_command(
+    OUTPUT ${medium}
+    COMMAND /usr/bin/python3 ${assets}/medium_font.py ${regular} ${medium}
+    DEPENDS ${assets}/medium_font.py ${regular} COMMENT "Making the medium weight" VERBATIM)
 
 qt_add_resources(desktop drawn PREFIX "/" BASE ${made}
                  FILES ${made}/qml/qml/custom/iconfont.ttf ${pictures} ${fonts})

@@ -8,7 +8,7 @@
 namespace Webcam {
 
 void loadFonts() {
-    for (const char* weight : {"Regular", "Bold"})
+    for (const char* weight : {"Regular", "Bold", "Medium"})
         if (QFontDatabase::addApplicationFont(QString(":/font/NotoSansCJKsc-%1.otf").arg(weight)) < 0)
             LOG_E() << "load font NotoSansCJKsc-" << weight << " failed!";
     for (const char* wanted : {"Gilroy", "Segoe UI", "SimSun"})
