@@ -144,7 +144,7 @@ void decodingAlone(benchmark::State& state) {
     std::binary_semaphore arrived(0);
     decode(
         state, [&](const auto&) { arrived.release(); }, arrived);
-    state.SetLabel("1.25");
+    state.SetLabel("1.5");
 }
 
 BENCHMARK(wholeRoad)->Name("cost of 1080p from JPEG into the block: ours")->UseManualTime();
@@ -182,19 +182,29 @@ BENCHMARK_CAPTURE(limit, submit, 20e-6)
 
 // One control to the running service: a connection, a request, its reply.
 
-void control(benchmark::State& state) {
+/// The service with a camera that streams, for all repetitions.
+void needService() {
     pc();
     static const Camsim camera;
-    std::vector<uvc::UVCCameraInfo> cameras;
-    bool ignored = false;
-    uvc::GetCameraList(cameras, ignored);
-    VirtualCamParam param;
-    param.name = cameras.at(0).display_name;
-    param.last_used = true;
-    WriteVirtualCamParams(VirtualCamParamsFile(), {&param, 1});
-    RunningService service;
-    service.beat();
-    eventually([] { return RunningService::status().opened(); });
+    static RunningService service = [] {
+        std::vector<uvc::UVCCameraInfo> cameras;
+        bool ignored = false;
+        uvc::GetCameraList(cameras, ignored);
+        VirtualCamParam param;
+        param.name = cameras.at(0).display_name;
+        param.last_used = true;
+        WriteVirtualCamParams(VirtualCamParamsFile(), {&param, 1});
+        return RunningService();
+    }();
+    static const bool opened = [] {
+        service.beat();
+        return eventually([] { return RunningService::status().opened(); });
+    }();
+    if (!opened) std::abort();
+}
+
+void control(benchmark::State& state) {
+    needService();
     for (auto _ : state) {
         if (RunningService::control(USE_CHROMA_KEY, CHROMA_KEY_SPILL, "20") != CODE_SUCCESS) {
             return state.SkipWithError("refused");
