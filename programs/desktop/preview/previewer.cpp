@@ -60,6 +60,7 @@ private:
     VideoSourceInfo info_;
     std::optional<qint64> clock_;  ///< From the camera's times to milliseconds since 1970.
     quint64 dropped_ = 0;
+    bool recording_ = false;  ///< As it was asked for the present sample.
     bool shown_ = false;
     std::unique_ptr<media::MjpegDecoder> decoder_;
     std::unique_ptr<VideoStream> stream_;
@@ -99,10 +100,7 @@ VideoStreamStart Previewer::Stream::open() {
                                        .onSample = [this](const auto& sample) { return onSample(sample); },
                                        .newFrame = newShowableFrame});
     const VideoStreamStart started = stream_->start();
-    if (started != VideoStreamStart::Success) {
-        LOG_W() << (started == VideoStreamStart::InUse ? "device is in use"
-                                                       : "failed to start the video stream");
-    }
+    if (started == VideoStreamStart::Error) LOG_W() << "failed to start the video stream";
     return started;
 }
 
@@ -113,15 +111,15 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample) {
         if (dropped_++ % kRare == 0) LOG_W() << "encoder cannot keep up, dropped samples: " << dropped_;
         return false;
     }
-    const bool recording = recorder.active && recorder.active();
-    if (!recording || !clock_) {
+    recording_ = recorder.active && recorder.active();
+    if (!recording_ || !clock_) {
         // Samples come late by chance, never early: the quickest of the last ones tells best how the clocks
         // stand.
         const qint64 difference = now() - sample->pts;
         clock_ = std::min(difference, clock_.value_or(difference) + 1);
     }
     sample->pts = sample->dts = sample->pts + *clock_;
-    if (info_.is_mjpeg && recording) {
+    if (info_.is_mjpeg && recording_) {
         emit previewer_.videoPacketProduced(sample, info_);
     }
     return true;
@@ -135,8 +133,7 @@ void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame) {
         info_.height = frame->height;
     }
     const QVideoFrame picture = showableFrame(*frame);
-    const RecorderChecks& recorder = previewer_.recorder_;
-    if (recorder.active && recorder.active()) emit previewer_.videoFrameProduced(frame, info_);
+    if (recording_) emit previewer_.videoFrameProduced(frame, info_);
     if (!std::exchange(shown_, true)) {
         LOG_I() << "open device -> decode first frame cost: " << now() - begun_ << "ms";
     }
@@ -232,6 +229,7 @@ bool Previewer::attempt(const CaptureParams& wanted) {
 
 void Previewer::setState(PreviewState state) {
     if (state_.exchange(state) == state) return;
+    if (state == PreviewState::PreviewOccupied) LOG_W() << "device is in use";
     QMetaObject::invokeMethod(
         this, [this, state] { emit previewerStateChanged(state); }, Qt::QueuedConnection);
 }

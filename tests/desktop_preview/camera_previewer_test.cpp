@@ -1,0 +1,172 @@
+#include "desktop/preview/camera_previewer.h"
+
+#include <QDir>
+#include <QImage>
+#include <QSignalSpy>
+
+#include "desktop/common/app_settings.h"
+#include "desktop/common/event_tracker.h"
+#include "desktop/common/kor_translator.h"
+#include "platform/system/clock.h"
+#include "preview_fixture.h"
+#include "uvc/camera_list.h"
+
+using namespace Webcam;
+
+namespace {
+
+struct Memory : PreviewMemory {
+    bool closed = false;
+    QString format = kDefaultFormat;
+
+    bool previewSwitch() const override { return closed; }
+    void setPreviewSwitch(bool now) override { closed = now; }
+    QString currentFormatName() const override { return format; }
+    void setCurrentFormatName(const QString& name) override { format = name; }
+    bool useVirtual() const override { return false; }
+    void setUseVirtual(bool) override {}
+    bool hasVirtualCamera() const override { return false; }
+};
+
+/// The preview with one simulated camera, which is active when activate() was called.
+struct CameraPreviewerTest : testing::Test {
+    ScratchPc pc;
+    AppSettings settings;
+    EventTracker events;
+    KorTranslator translator;
+    Camsim camsim{{"--camera", "4c06"}};
+    std::shared_ptr<CameraKorva> camera;
+    Memory memory;
+    QVideoSink sink;
+    std::unique_ptr<CameraPreviewer> previewer = std::make_unique<CameraPreviewer>(memory);
+
+    void activate() {
+        std::vector<uvc::UVCCameraInfo> found;
+        bool hasVirtual = false;
+        uvc::GetCameraList(found, hasVirtual);
+        ASSERT_EQ(found.size(), 1U);
+        camera = std::make_shared<CameraKorva>(found[0]);
+        camera->Init();
+        previewer->setVideoSurface(&sink);
+        previewer->setCamera(camera);
+    }
+    void set(const std::string& change) { Camsim::tell({"set", camsim.serial(), change}); }
+    bool reaches(PreviewState state) {
+        return comes([&] { return previewer->state() == state; });
+    }
+    bool shows(QSize size) {
+        return comes([&] { return !previewer->resolutionSwitching() && sink.videoFrame().size() == size; });
+    }
+};
+
+}  // namespace
+
+TEST_F(CameraPreviewerTest, ShowsTheActiveCameraWhileThereIsASinkAndAWindow) {
+    activate();
+    EXPECT_TRUE(previewer->resolutionSwitching());
+    EXPECT_TRUE(shows({1920, 1080}));
+    EXPECT_FALSE(previewer->resolutionSwitching());
+    EXPECT_TRUE(camera->preview().previewing);
+
+    previewer->setVideoSurface(nullptr);
+    EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
+    EXPECT_FALSE(sink.videoFrame().isValid());
+    previewer->setVideoSurface(&sink);
+    EXPECT_TRUE(shows({1920, 1080}));
+
+    previewer->setMainWindowShown(false);
+    previewer->startPreview();
+    EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
+    previewer->setMainWindowShown(true);
+    EXPECT_TRUE(shows({1920, 1080}));
+
+    previewer->setCamera(nullptr);
+    EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
+    EXPECT_FALSE(sink.videoFrame().isValid());
+}
+
+TEST_F(CameraPreviewerTest, StaysClosedUntilTheUserWantsIt) {
+    memory.closed = true;
+    activate();
+    previewer->startPreview();
+    EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
+    EXPECT_EQ(previewer->previewStreamMainDesc(), "camera_colose_preview");
+    EXPECT_EQ(previewer->previewStreamUseDesc(), "select_third_app_stream_video");
+    previewer->openPreviewByUser();
+    EXPECT_TRUE(reaches(PreviewState::Previewing));
+    EXPECT_EQ(previewer->previewStreamMainDesc(), "");
+    EXPECT_FALSE(memory.closed);
+    previewer->closePreviewByUser();
+    EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
+    EXPECT_TRUE(memory.closed);
+}
+
+TEST_F(CameraPreviewerTest, SaysWhoHoldsTheCamera) {
+    pc.write("pc/registry.json", R"({"HKEY_CURRENT_USER": {
+        "SOFTWARE/Microsoft/Windows/CurrentVersion/CapabilityAccessManager/ConsentStore/webcam": {
+            "NonPackaged/C:#Meet#Talk.exe": {"LastUsedTimeStop": 0},
+            "NonPackaged/C:#Own#VcamService.exe": {"LastUsedTimeStop": 0},
+            "Family.Camera_8wekyb3d8bbwe": {"LastUsedTimeStop": 0}}}})");
+    Camsim::tell({"busy", camsim.serial()});
+    activate();
+    ASSERT_TRUE(reaches(PreviewState::PreviewOccupied));
+    EXPECT_EQ(previewer->previewStreamMainDesc(), "video_screen_occupy");
+    EXPECT_TRUE(comes([&] { return previewer->previewStreamUseDesc() == "stream is ouccpied by %1"; }));
+    EXPECT_EQ(previewer->previewStreamUseDescArg(), "Talk.exe,Family.Camera");
+}
+
+TEST_F(CameraPreviewerTest, GivesUpACameraThatSendsNoPicture) {
+    const platform::clock::Faster clock(20);
+    previewer = std::make_unique<CameraPreviewer>(memory);
+    set("fail.stream=1");
+    activate();
+    EXPECT_TRUE(reaches(PreviewState::PreviewClosed));
+    EXPECT_FALSE(previewer->resolutionSwitching());
+    EXPECT_EQ(previewer->previewStreamMainDesc(), "camera_colose_preview");
+}
+
+TEST_F(CameraPreviewerTest, ChangesTheFormatAndRemembersIt) {
+    activate();
+    previewer->setCurFormat("1280x720P30");
+    EXPECT_EQ(previewer->curFormat(), kDefaultFormat) << "while the preview opens, its format stays";
+    ASSERT_TRUE(reaches(PreviewState::Previewing));
+    previewer->setCurFormat("1280x720P30");
+    EXPECT_TRUE(previewer->resolutionSwitching());
+    EXPECT_TRUE(shows({1280, 720}));
+    EXPECT_EQ(memory.format, "1280x720P30");
+    EXPECT_EQ(previewer->selectShowName(), "720p30");
+
+    // The next time the camera is chosen.
+    previewer->setCamera(nullptr);
+    previewer->setCamera(camera);
+    EXPECT_TRUE(shows({1280, 720}));
+}
+
+TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    set("size=1280x720");
+    set("flag13=1");
+    EXPECT_TRUE(comes([&] { return previewer->curFormat() == "1280x720P30"; }));
+    ASSERT_TRUE(shows({1280, 720}));
+
+    set("size=1088x1920");
+    EXPECT_TRUE(reaches(PreviewState::PreviewVirtualStreamNotSupport));
+    EXPECT_EQ(previewer->previewStreamMainDesc(), "camera_not_open_vectical_setting");
+    EXPECT_TRUE(previewer->isVerticalResolution());
+    set("size=1280x720");
+    EXPECT_TRUE(shows({1280, 720}));
+}
+
+TEST_F(CameraPreviewerTest, SavesAPhoto) {
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    QSignalSpy finished(previewer.get(), &CameraPreviewer::captureFinished);
+    previewer->capturePic();
+    ASSERT_TRUE(comes([&] { return !finished.isEmpty(); }));
+    EXPECT_TRUE(finished[0][0].toBool());
+    EXPECT_EQ(previewer->toastDesc(), settings.capturePath());
+    const QFileInfoList photos = QDir(settings.capturePath()).entryInfoList({"*.JPG"});
+    ASSERT_EQ(photos.size(), 1);
+    EXPECT_EQ(QImage(photos[0].filePath()).size(), QSize(1920, 1080));
+}
