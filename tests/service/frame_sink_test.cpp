@@ -108,4 +108,19 @@ TEST_F(FrameSinkTest, GivesUpOnALockedBlockAndAfterTheEnd) {
     sink.ReleaseMutex();
 }
 
+TEST_F(FrameSinkTest, EndsWhileOthersWrite) {
+    std::jthread clears([&](std::stop_token stop) {
+        while (!stop.stop_requested())
+            sink.Clear({1280, 720, 30});
+    });
+    std::jthread writes([&](std::stop_token stop) {
+        const auto frame = picture(1280, 720, AV_PIX_FMT_YUV420P, 1);
+        while (!stop.stop_requested())
+            sink.Write(*frame, 9);
+    });
+    std::this_thread::sleep_for(20ms);
+    sink.Uninit();
+    sink.ReleaseMutex();
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include "platform/system/message_pipe.h"
 #include "platform/system/named_mutex.h"
 #include "service/running_service.h"
+#include "service/service_files.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
 #include "uvc/camera_list.h"
@@ -64,6 +65,15 @@ void useCamera(const std::string& name, const std::string& otherName) {
 
 bool streams() {
     return eventually([] { return RunningService::status().opened() && shown().live; });
+}
+
+/// How many lines of the service's log hold this text.
+int logLines(const std::string& text) {
+    std::ifstream log(PrepareLogFile());
+    int lines = 0;
+    for (std::string line; std::getline(log, line);)
+        lines += line.find(text) != std::string::npos;
+    return lines;
 }
 
 TEST(Service, StreamsFromTheCameraUsedLast) {
@@ -153,6 +163,7 @@ TEST(Service, ComesBackWithTheCamera) {
     EXPECT_EQ(shown().mode, 9);
     std::this_thread::sleep_for(300ms);
     EXPECT_EQ(shown().picture, placeholder);
+    EXPECT_LT(logLines("FrameSource::Open failed"), 100);  // It tries again a few times a second.
     Camsim::tell({"free", camera.serial()});
     EXPECT_TRUE(eventually([] { return !RunningService::status().device_occupied(); }));
     EXPECT_TRUE(streams());
