@@ -72,7 +72,7 @@ TEST(UserSecret, IsReadableByItsUserOnly) {
         EXPECT_EQ(unprotectSecret(text), secret);
         EXPECT_EQ(unprotectSecret(*protectSecret("")), "");
         using std::filesystem::perms;
-        EXPECT_EQ(std::filesystem::status(folders::localAppData() / "user_secret.key").permissions(),
+        EXPECT_EQ(std::filesystem::status(folders::localAppData() / "Korvel/user_secret.key").permissions(),
                   perms::owner_read | perms::owner_write);
 
         std::string changed = text;

@@ -48,7 +48,7 @@ void makeKey(const std::filesystem::path& file) {
 }
 
 std::optional<Key> userKey(bool make) {
-    const std::filesystem::path file = folders::localAppData() / "user_secret.key";
+    const std::filesystem::path file = folders::localAppData() / "Korvel/user_secret.key";
     std::optional<Key> key = readKey(file);
     if (key || !make) return key;
     std::error_code ignored;
