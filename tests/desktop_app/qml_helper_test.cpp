@@ -53,7 +53,7 @@ TEST_F(QmlHelperTest, AsksBeforeWorkIsInterrupted) {
 
 TEST_F(QmlHelperTest, ReportsOnlyWithTheUsersLeave) {
     QSignalSpy reported(&events, &EventTracker::reported);
-    events.Provide("firmware_version", [] { return "1.2"; });
+    events.Provide("firmware_version", "1.2");
     helper.reportGreenScreenSettingClickEvent();
     EXPECT_EQ(reported.count(), 0);
     settings.setEnableReportData(true);

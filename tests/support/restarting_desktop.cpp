@@ -1,9 +1,8 @@
-#include <QCoreApplication>
-#include <QQuickWindow>
+#include <QGuiApplication>
 #include <QTimer>
+#include <QWindow>
 
 #include "desktop/app/start.h"
-#include "desktop/camera/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/shell/qml_helper.h"
 
@@ -12,7 +11,8 @@ static void changeAndRestart() {
     if (QCoreApplication::arguments().contains("Restart")) return;
     QTimer::singleShot(500, [] {
         Webcam::AppSettings::instance()->setCloseWindowType(0);
-        Webcam::CameraZeruzezera::instance()->mainWindow()->setProperty("normalWidth", 1333);
+        for (QWindow* window : QGuiApplication::topLevelWindows())
+            if (window->objectName() == "mainWin") window->setProperty("normalWidth", 1333);
         Webcam::QmlHelper::instance()->restartApp();
     });
 }

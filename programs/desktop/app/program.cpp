@@ -57,11 +57,7 @@ void Program::connectAll() {
                      });
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings,
                      &AppSettings::checkMediaFolders);
-    QObject::connect(&application_, &WebcamApplication::deviceChanged, &cameras,
-                     &CameraZeruzezera::onDeviceChanged);
-    QObject::connect(&cameras, &CameraZeruzezera::curUIModeChanged, &previewer, [this] {
-        previewer.setMainWindowShown(cameras.curUIMode() == UserInterface::MainWindow);
-    });
+    connectCameras();
     QObject::connect(&previewer, &CameraPreviewer::updateVideoFrame, &meetingPicture,
                      &AiRecordSurface::onProcessVideoFrame);
     QObject::connect(&helper, &QmlHelper::languageChanged, &translator, &KorTranslator::onChangeLanguage);
@@ -78,6 +74,32 @@ void Program::connectAll() {
             QCoreApplication::exit(-1);
         },
         Qt::QueuedConnection);  // The event loop, which it ends, comes after loading.
+}
+
+/// Who follows the active camera hears of another one in the order in which it is connected here, and before
+/// any view.
+void Program::connectCameras() {
+    QObject::connect(&application_, &WebcamApplication::deviceChanged, &cameras,
+                     &CameraZeruzezera::onDeviceChanged);
+    QObject::connect(&cameras, &CameraZeruzezera::deviceChanged, &microphones,
+                     &AudioZeruzezera::onDeviceChanged);
+    QObject::connect(&cameras, &CameraZeruzezera::audioDeviceValidChanged, &microphones,
+                     &AudioZeruzezera::audioDeviceValidChanged);
+    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &microphones, [this] {
+        cameras.camera() ? microphones.detectAudioDeviceIfIdle()
+                         : microphones.clearSupportHostVolumeWhenNoCamera();
+    });
+    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &previewer,
+                     [this] { previewer.setCamera(cameras.activeCamera()); });
+    QObject::connect(&cameras, &CameraZeruzezera::curUIModeChanged, &previewer, [this] {
+        previewer.setMainWindowShown(cameras.curUIMode() == UserInterface::MainWindow);
+    });
+    QObject::connect(&cameras, &CameraZeruzezera::resetStarted, &previewer, [this] {
+        previewer.closePreview();
+        previewer.ResetPreviewerSettings();
+    });
+    QObject::connect(&cameras, &CameraZeruzezera::resetFinished, &previewer,
+                     &CameraPreviewer::resetPreviewer);
 }
 
 int Program::run() {

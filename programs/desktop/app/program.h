@@ -4,6 +4,7 @@
 
 #include "desktop/app/hwaccel_start.h"
 #include "desktop/app/webcam_application.h"
+#include "desktop/camera/audio_zeruzezera.h"
 #include "desktop/camera/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
@@ -32,6 +33,10 @@ public:
     EventTracker events;
     HwaccelStart hwaccel;
     CameraZeruzezera cameras;
+    AudioZeruzezera microphones{
+        {.hasActive = [this] { return cameras.camera() != nullptr; },
+         .isMicrophoneValid =
+             [this](const QString& name) { return cameras.IsCameraAudioDeviceValid(name); }}};
     VirtualCameraZeruzezera virtualCamera;
     CameraPreviewer previewer{virtualCamera};
     AiRecordSurface meetingPicture;
@@ -42,6 +47,7 @@ private:
     void followVersion();
     void loadLanguage();
     void connectAll();
+    void connectCameras();
     void loadViews();
     void bringToFront();
 

@@ -21,6 +21,9 @@ void registerFile(const char* module, const char* name, const char* file) {
 
 void registerQmlNames(Program& program) {
     registerObject("Webcam", "Zeruzezera", program.cameras);
+    registerObject("Webcam", "CameraDeviceInfo", program.cameras.deviceInfo());
+    registerObject("Webcam", "AudioZeruzezera", program.microphones);
+    registerObject("Webcam", "AudioInputDeviceZeruzezera", program.microphones.inputDevice());
     registerObject("Webcam", "Previewer", program.previewer);
     registerObject("Webcam", "PreviewFormat", program.previewer.formats());
     registerObject("Webcam", "LandscapeScreenProxyModel", program.previewer.landscapeFormats());
@@ -30,7 +33,9 @@ void registerQmlNames(Program& program) {
     registerObject("Webcam", "Settings", program.settings);
     registerObject("Korva.ts", "KorvaTS", program.translator);
 
-    qmlRegisterUncreatableMetaObject(PreviewRecordEnums::staticMetaObject, "Webcam", 1, 0, "PreviewRecordEnums", {});
+    qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
+    qmlRegisterUncreatableMetaObject(PreviewRecordEnums::staticMetaObject, "Webcam", 1, 0,
+                                     "PreviewRecordEnums", {});
 
     registerFile("KorUI", "KorUI", "KorUI.qml");
     registerFile("KorIcon", "KorIcon", "KorIcon.qml");

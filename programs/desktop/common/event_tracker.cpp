@@ -4,10 +4,19 @@
 
 namespace Webcam {
 
+void EventTracker::Provide(const QString& property, const QVariant& value) {
+    const std::lock_guard lock(mutex_);
+    provided_.insert(property, value);
+}
+
 void EventTracker::Report(const QString& event, QVariantMap properties, const QStringList& others) {
     if (!AppSettings::instance()->enableReportData()) return;
-    for (const QString& property : others)
-        if (const auto value = provided_.value(property)) properties.insert(property, value());
+    {
+        const std::lock_guard lock(mutex_);
+        for (const QString& property : others)
+            if (const QVariant value = provided_.value(property); value.isValid())
+                properties.insert(property, value);
+    }
     emit reported(event, properties);
 }
 

@@ -2,7 +2,7 @@
 
 #include <QObject>
 #include <QVariantMap>
-#include <functional>
+#include <mutex>
 
 #include "desktop/common/single.h"
 
@@ -14,11 +14,9 @@ class EventTracker : public QObject, public Single<EventTracker> {
     Q_OBJECT
 
 public:
-    /// A property that events of other features carry too, such as the active camera's model. To be called at
-    /// start; the function is called in the thread that reports.
-    void Provide(const QString& property, std::function<QVariant()> value) {
-        provided_.insert(property, value);
-    }
+    /// A property that events of other features carry too, such as the active camera's model; its last value
+    /// counts.
+    void Provide(const QString& property, const QVariant& value);
 
     /// `others` names provided properties; those that nobody provides are left out.
     void Report(const QString& event, QVariantMap properties = {}, const QStringList& others = {});
@@ -28,7 +26,8 @@ signals:
     void reported(const QString& event, const QVariantMap& properties);
 
 private:
-    QHash<QString, std::function<QVariant()>> provided_;
+    std::mutex mutex_;  ///< Guards what follows.
+    QVariantMap provided_;
 };
 
 }  // namespace Webcam

@@ -107,7 +107,7 @@ Item {
             anchors { left: parent.left; bottom: parent.bottom; margins: KorUI.marginLarge }
             color: KorUI.text01
             font { family: KorUI.fontFamily; pixelSize: 14 }
-            text: Zeruzezera.camera?.displayName ?? ""
+            text: Zeruzezera.cameraList[Zeruzezera.cameraIdx]?.displayName ?? ""
         }
     }
 

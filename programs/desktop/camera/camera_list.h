@@ -1,0 +1,56 @@
+#pragma once
+
+#include <QList>
+#include <QObject>
+#include <QThreadPool>
+#include <QTimer>
+#include <memory>
+#include <vector>
+
+#include "uvc/camera_records.h"
+
+namespace Webcam {
+
+class CameraKorva;
+
+/// The connected cameras, in the order of their serial numbers. It looks for them every three seconds, and
+/// reads new ones completely before anybody sees them; both happen on a thread of its own, all else on the
+/// GUI thread.
+class CameraList : public QObject {
+    Q_OBJECT
+
+public:
+    using Cameras = QList<std::shared_ptr<CameraKorva>>;
+
+    CameraList();
+    /// Waits for the camera that is being read.
+    ~CameraList() override;
+
+    /// A camera stays the same object as long as it is connected.
+    const Cameras& cameras() const { return cameras_; }
+
+public slots:
+    /// Looks now, unless it does already, and from now on again and again.
+    void look();
+    /// Looks as soon as it can: something was plugged in or out.
+    void lookSoon();
+
+signals:
+    /// The cameras that were connected before are told for the last time.
+    void changed(const Webcam::CameraList::Cameras& before);
+
+private:
+    void compare(std::vector<uvc::UVCCameraInfo> found);
+    std::shared_ptr<CameraKorva> cameraFor(const uvc::UVCCameraInfo& record) const;
+    void readNewCameras();
+    void adopt(const std::vector<CameraKorva*>& upgrading);
+
+    Cameras cameras_;
+    std::vector<uvc::UVCCameraInfo> records_;  ///< Of what the system had when it was last looked at.
+    Cameras next_;                             ///< The list to be, while its new cameras are read.
+    bool looking_ = false;
+    QTimer timer_;
+    QThreadPool worker_;
+};
+
+}  // namespace Webcam

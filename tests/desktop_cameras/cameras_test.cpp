@@ -1,0 +1,183 @@
+#include <QElapsedTimer>
+#include <QSignalSpy>
+#include <QTest>
+#include <functional>
+#include <memory>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/camera_zeruzezera.h"
+#include "desktop/common/app_settings.h"
+#include "desktop/common/event_tracker.h"
+#include "platform/devices/device_events.h"
+#include "support/camsim.h"
+#include "support/scratch_pc.h"
+
+using namespace Webcam;
+
+namespace {
+
+bool comes(const std::function<bool()>& condition) {
+    return QTest::qWaitFor(condition, 30'000);
+}
+
+/// The cameras as the program has them, with the system's notices of plugging.
+class ConnectedCameras : public testing::Test {
+protected:
+    void lookFor(int count) {
+        cameras.onRefreshingCameras();
+        ASSERT_TRUE(comes([&] { return cameras.cameraSize() == count; }));
+    }
+    QStringList serials() const {
+        QStringList all;
+        for (const CameraKorva* camera : cameras.cameraList())
+            all.append(camera->serialNum());
+        return all;
+    }
+    QString activeSerial() const { return cameras.camera() ? cameras.camera()->serialNum() : QString(); }
+
+    const ScratchPc pc;
+    AppSettings settings;
+    EventTracker events;
+    CameraZeruzezera cameras;
+    std::unique_ptr<platform::DeviceWatch> watch = platform::DeviceWatch::create([this] {
+        QMetaObject::invokeMethod(&cameras, &CameraZeruzezera::onDeviceChanged, Qt::QueuedConnection);
+    });
+};
+
+TEST_F(ConnectedCameras, HaveAnActiveOneThatStaysUntilItLeaves) {
+    const Camsim camsim({"--camera", "4c06:B001", "--camera", "4c04:A001"});
+    settings.setHotkeyDeviceName(1, "Desk");
+    // A view asks for cameras as soon as it hears of them.
+    QObject::connect(&cameras, &CameraZeruzezera::cameraListChanged, &cameras,
+                     [this] { EXPECT_EQ(cameras.GetCameraByIndex(0).get(), cameras.cameraList().value(0)); });
+    QSignalSpy switched(&cameras, &CameraZeruzezera::cameraChanged);
+    lookFor(2);
+    EXPECT_EQ(serials(), QStringList({"A001", "B001"}));
+    EXPECT_EQ(activeSerial(), "A001");
+    EXPECT_EQ(cameras.cameraIdx(), 0);
+    EXPECT_EQ(cameras.GetCameraBySerial("B001")->displayName(), "Desk");
+    const CameraKorva* const second = cameras.cameraList()[1];
+
+    QElapsedTimer clock;
+    clock.start();
+    Camsim::tell({"unplug", "A001"});
+    ASSERT_TRUE(comes([&] { return activeSerial() == "B001"; }));
+    RecordProperty("milliseconds_to_the_next_camera", static_cast<int>(clock.elapsed()));
+    EXPECT_EQ(cameras.cameraIdx(), 0);
+    EXPECT_NE(cameras.camera()->displayName(), "Desk") << "the name belongs to the place";
+
+    Camsim::tell({"plug", "A001"});
+    ASSERT_TRUE(comes([&] { return cameras.cameraSize() == 2; }));
+    EXPECT_EQ(serials(), QStringList({"A001", "B001"}));
+    EXPECT_EQ(cameras.camera(), second) << "neither replaced nor read again";
+    EXPECT_EQ(cameras.cameraIdx(), 1);
+    EXPECT_EQ(switched.count(), 2);
+
+    cameras.setCameraIdx(2);
+    EXPECT_EQ(activeSerial(), "B001");
+    cameras.setCameraIdx(0);
+    EXPECT_EQ(activeSerial(), "A001");
+
+    for (const char* serial : {"A001", "B001"})
+        Camsim::tell({"unplug", serial});
+    ASSERT_TRUE(comes([&] { return !cameras.camera(); }));
+    EXPECT_EQ(cameras.cameraIdx(), -1);
+}
+
+TEST_F(ConnectedCameras, ReportAFailureAfterAWhile) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c06:B001"});
+    Camsim::tell({"set", "B001", "fail.A12=1"});
+    lookFor(2);
+    QElapsedTimer clock;
+    clock.start();
+    ASSERT_TRUE(comes([&] { return cameras.cameraInitFailed(); }));
+    EXPECT_GE(clock.elapsed(), 2900);
+    RecordProperty("milliseconds_to_the_report", static_cast<int>(clock.elapsed()));
+    EXPECT_EQ(cameras.cameraSize(), 2) << "it is used as far as it works";
+
+    Camsim::tell({"unplug", "B001"});
+    ASSERT_TRUE(comes([&] { return cameras.cameraSize() == 1; }));
+    EXPECT_FALSE(cameras.cameraInitFailed());
+    emit cameras.camera()->uvcConnectionFailed("A001");
+    EXPECT_TRUE(cameras.cameraInitFailed());
+}
+
+TEST_F(ConnectedCameras, ComeBackAfterAnUpgrade) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c06:B001"});
+    Camsim::tell({"set", "A001", "upgrading=1"});
+    lookFor(1);
+    EXPECT_EQ(activeSerial(), "B001");
+    Camsim::tell({"set", "A001", "upgrading=0"});
+    EXPECT_TRUE(comes([&] { return cameras.cameraSize() == 2; }));
+    EXPECT_EQ(activeSerial(), "B001");
+}
+
+TEST_F(ConnectedCameras, KnowTheMicrophonesOfTheirModel) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c04:B001"});
+    lookFor(2);
+    uvc::VideoModeAuxiliaryData silent;
+    silent.connect_flag = 1;
+    silent.audio_device_valid = false;
+    QSignalSpy told(&cameras, &CameraZeruzezera::audioDeviceValidChanged);
+    for (int report = 0; report < 2; ++report)  // The first one only connects.
+        cameras.camera()->modes().reported(VideoMode::Normal, silent, false);
+    EXPECT_GE(told.count(), 1);
+    EXPECT_FALSE(cameras.IsCameraAudioDeviceValid("Microphone (Korvel Ostrel 2 Pro)"));
+    EXPECT_FALSE(cameras.IsCameraAudioDeviceValid("Microphone (Korvel Ostrel 2C Pro)"));
+    EXPECT_TRUE(cameras.IsCameraAudioDeviceValid("Microphone (Korvel Ostrel 2)"));
+    EXPECT_TRUE(cameras.IsCameraAudioDeviceValid("Headset"));
+}
+
+TEST_F(ConnectedCameras, AreRowsForTheViews) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c05:B0010C"});
+    lookFor(2);
+    CameraDeviceInfo& rows = cameras.deviceInfo();
+    const auto shown = [&](int row, const char* name) {
+        return rows.index(row, 0).data(rows.roleNames().key(name));
+    };
+    ASSERT_EQ(rows.rowCount(), 2);
+    EXPECT_EQ(shown(1, "cameraIndex"), 1);
+    EXPECT_EQ(shown(1, "cameraSerial"), "B0010C");
+    EXPECT_EQ(shown(1, "cameraVersion"), cameras.cameraList()[1]->version());
+    EXPECT_EQ(shown(0, "cameratype"), int(CameraDeviceSupporter::VZT3PTZB));
+
+    settings.setHotkeyDeviceName(0, "Stage");
+    for (const int place : {0, 7})
+        cameras.onUpdateCameraDisplayName(place);
+    EXPECT_EQ(shown(0, "cameraName"), "Stage");
+    rows.updateVersionInfo("B0010C", "v9", {"faster"}, true, false);
+    EXPECT_TRUE(shown(1, "cameraUpdate").toBool() && !shown(0, "cameraUpdate").toBool());
+    EXPECT_EQ(shown(1, "cameraNewVersion"), "v9");
+}
+
+/// Repeat it for a minute under the address sanitizer: --gtest_filter=*AtOnce --gtest_repeat=20
+TEST_F(ConnectedCameras, ArePluggedPolledAndSetAtOnce) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c04:B001"});
+    lookFor(2);
+    QElapsedTimer clock;
+    clock.start();
+    std::thread user([&] {
+        for (int i = 0; clock.elapsed() < 3000; ++i) {
+            const char* const serial = i % 2 ? "A001" : "B001";
+            Camsim::tell({"unplug", serial});
+            std::this_thread::sleep_for(std::chrono::milliseconds(i % 7 * 20));
+            Camsim::tell({"plug", serial});
+        }
+    });
+    for (int i = 0; clock.elapsed() < 3000; ++i) {
+        cameras.setCameraIdx(i / 10 % 2);
+        if (CameraKorva* const camera = cameras.camera()) {
+            camera->setZoom(1 + i % 30 / 10.0);
+            camera->setMirrorChecked(i % 2);
+            camera->setHdrChecked(i % 3 == 0);
+        }
+        QTest::qWait(5);
+    }
+    user.join();
+    EXPECT_TRUE(comes([&] { return cameras.cameraSize() == 2; }));
+}
+
+}  // namespace
