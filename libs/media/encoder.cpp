@@ -185,7 +185,8 @@ int FfEncoder::Open() {
     if (opened_) return result::kOk;
     const int answer = avcodec_open2(context_, context_->codec, nullptr);
     if (answer < 0) {
-        LOG_E() << "avcodec_open2 (encoder) failed: " << AvErrorString(answer);
+        // No error by itself: after a graphics card comes software.
+        LOG_W() << "avcodec_open2 (encoder) failed: " << AvErrorString(answer);
         return result::kOpenFailed;
     }
     opened_ = true;

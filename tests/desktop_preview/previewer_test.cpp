@@ -123,7 +123,7 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
 
     previewer.startCapture(camera());
     ASSERT_TRUE(comes([&] { return frames.size() >= 10; }));
-    const qint64 begun = QDateTime::currentMSecsSinceEpoch();
+    const qint64 begun = media::CameraStream::now();
     recording = true;
     ASSERT_TRUE(comes([&] { return full.load(); }));
     EXPECT_FALSE(ended);
@@ -133,7 +133,7 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
 
     constexpr int kInterval = 34;
     EXPECT_GE(samples.front()->pts, begun - kInterval);
-    EXPECT_LE(samples.back()->pts, QDateTime::currentMSecsSinceEpoch());
+    EXPECT_LE(samples.back()->pts, media::CameraStream::now());
     for (std::size_t i = 0; i < samples.size(); ++i) {
         EXPECT_EQ(samples[i]->pts, decoded[i]->pts);
         // However late a sample came, its time is that of the camera: whole intervals after the first.

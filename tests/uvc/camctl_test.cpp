@@ -26,6 +26,7 @@ Outcome camctl(const std::string& words) {
 TEST(Camctl, DoesWhatItsWordsSay) {
     const ScratchPc pc;
     Camsim cameras({"--camera", "4c05", "--camera", "4c02"});
+    const std::string video = pc.folder() / "video.mp4", photo = pc.folder() / "photo.jpg";
     struct Case {
         std::string words;
         int exitCode;
@@ -57,9 +58,17 @@ TEST(Camctl, DoesWhatItsWordsSay) {
         {"upgrade /none", 1, "the file can't be opened"},
         {"logs /none", 1, "camctl: /none is no folder\n"},
         {"-c NONE get", 1, "camctl: no camera NONE is connected, only:\n" + cameras.serial()},
+        {"record " + video + " --seconds 1 --size 640x360", 0, "1 of 1 s\n"},
+        {"record " + video + " --seconds none", 2, "camctl: say how long"},
+        {"record " + video + " --seconds 1 --size 640", 2, "camctl: 640 is no size"},
+        {"record " + video + " --seconds 1 --mic loud", 1, "camctl: there is no microphone loud"},
+        {"record file.txt --seconds 1", 2, "camctl: FILE ends in"},
+        {"photo " + photo, 0, ""},
         {"nonsense", 2, "usage: camctl"},
         {"", 2, "usage: camctl"},
     });
+    EXPECT_GT(std::filesystem::file_size(video), 10'000U);
+    EXPECT_GT(std::filesystem::file_size(photo), 10'000U);
     EXPECT_THAT(Camsim::tell({"commands", cameras.serial()}),
                 HasSubstr("zoom 250\nfocus auto\nA22 ff0a0001\n"));
 

@@ -23,5 +23,7 @@ Result setControl(Camera& camera, Words words);
 Result sendRaw(Camera& camera, Words words);
 Result upgradeFirmware(Camera& camera, Words words);
 Result fetchLogs(Camera& camera, Words words);
+Result record(Camera& camera, Words words);
+Result takePhoto(Camera& camera, Words words);
 
 }  // namespace camctl

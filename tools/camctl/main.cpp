@@ -17,6 +17,8 @@ constexpr std::array kCommands = {
     Command{"raw", "raw A|B|C SELECTOR [HEX]", 2, 3, sendRaw},
     Command{"upgrade", "upgrade IMAGE", 1, 1, upgradeFirmware},
     Command{"logs", "logs DIR", 1, 1, fetchLogs},
+    Command{"record", "record FILE --seconds N [--size WxH] [--fps F] [--mic NAME|none]", 3, 9, record},
+    Command{"photo", "photo FILE.jpg", 1, 1, takePhoto},
 };
 
 Result showUsage() {

@@ -1,32 +1,18 @@
 #include "desktop/preview/previewer.h"
 
+#include <QElapsedTimer>
 #include <chrono>
-#include <cmath>
-
-extern "C" {
-#include <libavcodec/packet.h>
-#include <libavutil/frame.h>
-}
 
 #include "desktop/common/log.h"
 #include "desktop/preview/video_frames.h"
-#include "media/mjpeg_decoder.h"
-#include "platform/devices/video_stream.h"
 
 namespace Webcam {
 namespace {
 
 using namespace std::chrono_literals;
-using platform::VideoStream;
 using platform::VideoStreamStart;
 
-constexpr int kDefaultFps = 30;
-constexpr double kSecond = 10'000'000;  // In 100 ns.
 constexpr auto kBusyRetry = 1s;
-
-qint64 now() {
-    return QDateTime::currentMSecsSinceEpoch();
-}
 
 /// The name of the virtual camera and the paths of others may come with more text around them.
 std::optional<platform::VideoStreamDevice> find(const CaptureParams& wanted) {
@@ -43,99 +29,56 @@ std::optional<platform::VideoStreamDevice> find(const CaptureParams& wanted) {
 /// One attempt at the camera's stream, and its life.
 class Previewer::Stream {
 public:
-    Stream(Previewer& previewer, const CaptureParams& wanted) : previewer_(previewer), wanted_(wanted) {}
-    ~Stream() {
-        if (stream_) stream_->stop();
-    }
+    explicit Stream(Previewer& previewer) : previewer_(previewer) {}
 
-    VideoStreamStart open();
+    VideoStreamStart open(const CaptureParams& wanted);
 
 private:
-    bool onSample(const std::shared_ptr<AVPacket>& sample);
-    void onFrame(const std::shared_ptr<AVFrame>& frame);
+    bool onSample(const std::shared_ptr<AVPacket>& sample, const VideoSourceInfo& info);
+    void onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info);
+    bool isRecording() const { return previewer_.recorder_.active && previewer_.recorder_.active(); }
 
     Previewer& previewer_;
-    const CaptureParams& wanted_;
-    const qint64 begun_ = now();
-    VideoSourceInfo info_;
-    std::optional<qint64> clock_;  ///< From the camera's times to milliseconds since 1970.
+    QElapsedTimer sinceOpening_;
     quint64 dropped_ = 0;
     bool recording_ = false;  ///< As it was asked for the present sample.
     bool shown_ = false;
-    std::unique_ptr<media::MjpegDecoder> decoder_;
-    std::unique_ptr<VideoStream> stream_;
+    media::CameraStream stream_{
+        {.onFrame = [this](const auto& frame, const auto& info) { onFrame(frame, info); },
+         .onSample = [this](const auto& sample, const auto& info) { return onSample(sample, info); },
+         .onLost = [this] { previewer_.onLost(); },
+         .keepsPace = [this] { return isRecording(); },
+         .newFrame = newShowableFrame}};
 };
 
-VideoStreamStart Previewer::Stream::open() {
-    const auto device = find(wanted_);
+VideoStreamStart Previewer::Stream::open(const CaptureParams& wanted) {
+    sinceOpening_.start();
+    const auto device = find(wanted);
     if (!device) {
-        LOG_W() << "failed to find device: " << (wanted_.isVirtual ? wanted_.deviceName : wanted_.devicePath);
+        LOG_W() << "failed to find device: " << (wanted.isVirtual ? wanted.deviceName : wanted.devicePath);
         return VideoStreamStart::Error;
     }
-    const int fps = wanted_.fps > 0 ? wanted_.fps : kDefaultFps;
-    platform::VideoStreamConfig config{
-        .name = device->name,
-        .path = device->path,
-        .width = wanted_.width,
-        .height = wanted_.height,
-        .frameInterval = static_cast<qint64>(kSecond / fps),
-        .format = wanted_.isVirtual ? platform::VideoFormat::YUY2 : platform::VideoFormat::MJPEG};
-    stream_ = VideoStream::create();
-    const bool configured = stream_->configure(
-        config, [this](auto data, qint64 start, qint64 stop) { decoder_->post(data, start, stop); },
-        [this] { previewer_.onLost(); });
-    if (!configured || !stream_->connect()) {
-        LOG_W() << "failed to " << (configured ? "connect" : "configure") << " the video stream";
-        return VideoStreamStart::Error;
-    }
-    const int real =
-        config.frameInterval > 0 ? static_cast<int>(std::lround(kSecond / config.frameInterval)) : 0;
-    info_ = {.width = config.width,
-             .height = config.height,
-             .fps = real > 0 ? real : fps,
-             .is_mjpeg = config.format == platform::VideoFormat::MJPEG};
-    decoder_ = std::make_unique<media::MjpegDecoder>(
-        config,
-        media::MjpegDecoder::Callbacks{.onFrame = [this](const auto& frame) { onFrame(frame); },
-                                       .onSample = [this](const auto& sample) { return onSample(sample); },
-                                       .newFrame = newShowableFrame});
-    const VideoStreamStart started = stream_->start();
-    if (started == VideoStreamStart::Error) LOG_W() << "failed to start the video stream";
-    return started;
+    return stream_.open(*device, wanted.width, wanted.height, wanted.fps,
+                        wanted.isVirtual ? platform::VideoFormat::YUY2 : platform::VideoFormat::MJPEG);
 }
 
-bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample) {
+bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const VideoSourceInfo& info) {
     const RecorderChecks& recorder = previewer_.recorder_;
     if (recorder.backlogged && recorder.backlogged()) {
         constexpr int kRare = 30;
         if (dropped_++ % kRare == 0) LOG_W() << "encoder cannot keep up, dropped samples: " << dropped_;
         return false;
     }
-    recording_ = recorder.active && recorder.active();
-    if (!recording_ || !clock_) {
-        // Samples come late by chance, never early: the quickest of the last ones tells best how the clocks
-        // stand.
-        const qint64 difference = now() - sample->pts;
-        clock_ = std::min(difference, clock_.value_or(difference) + 1);
-    }
-    sample->pts = sample->dts = sample->pts + *clock_;
-    if (info_.is_mjpeg && recording_) {
-        emit previewer_.videoPacketProduced(sample, info_);
-    }
+    recording_ = isRecording();
+    if (info.is_mjpeg && recording_) emit previewer_.videoPacketProduced(sample, info);
     return true;
 }
 
-void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame) {
-    if (frame->width != info_.width || frame->height != info_.height) {
-        LOG_W() << "stream resolution changed! init_w: " << info_.width << ", init_h: " << info_.height
-                << ", actual_w: " << frame->width << ", actual_h: " << frame->height;
-        info_.width = frame->width;
-        info_.height = frame->height;
-    }
+void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info) {
     const QVideoFrame picture = showableFrame(*frame);
-    if (recording_) emit previewer_.videoFrameProduced(frame, info_);
+    if (recording_) emit previewer_.videoFrameProduced(frame, info);
     if (!std::exchange(shown_, true)) {
-        LOG_I() << "open device -> decode first frame cost: " << now() - begun_ << "ms";
+        LOG_I() << "open device -> decode first frame cost: " << sinceOpening_.elapsed() << "ms";
     }
     previewer_.show(picture);
 }
@@ -214,8 +157,8 @@ void Previewer::stream(const CaptureParams& wanted) {
 bool Previewer::attempt(const CaptureParams& wanted) {
     lost_ = false;  // No stream, so nobody else writes it.
     {
-        Stream stream(*this, wanted);
-        const VideoStreamStart started = stream.open();
+        Stream stream(*this);
+        const VideoStreamStart started = stream.open(wanted);
         if (started == VideoStreamStart::InUse) setState(PreviewState::PreviewOccupied);
         if (started != VideoStreamStart::Success) return false;
         std::unique_lock lock(mutex_);

@@ -12,9 +12,7 @@
 #include <thread>
 
 #include "desktop/preview/preview_record_enums.h"
-
-struct AVFrame;
-struct AVPacket;
+#include "media/camera_stream.h"
 
 namespace Webcam {
 
@@ -28,13 +26,7 @@ struct CaptureParams {
     bool isVirtual = false;  ///< The virtual camera, which is known by its name; others are by their path.
 };
 
-/// What the stream really is. Comes with each frame and sample for the recorder.
-struct VideoSourceInfo {
-    int width = 0;
-    int height = 0;
-    int fps = 0;
-    bool is_mjpeg = false;
-};
+using media::VideoSourceInfo;
 
 /// The picture of one camera at a time. Opening, closing and decoding run on threads of its own, so that its
 /// operations return at once; what came of them is told by signals.
@@ -67,8 +59,8 @@ signals:
     void updateVideoFrame(const QVideoFrame& frame);
     void previewerStateChanged(Webcam::PreviewState state);
 
-    // For the recorder, to be connected directly. Both carry the times at which the camera took them, in
-    // milliseconds since 1970 (pts), evenly however late they come. They are shared: not to be written to.
+    // For the recorder, to be connected directly. Both are as media::CameraStream tells them, and shared: not
+    // to be written to.
     /// On the decoder's thread.
     void videoFrameProduced(const std::shared_ptr<AVFrame>& frame, const Webcam::VideoSourceInfo& info);
     /// On the decoder's thread, before the frame that it holds. Only of MJPEG.

@@ -1,0 +1,230 @@
+#include "media/recorder/recorder.h"
+
+#include <condition_variable>
+#include <deque>
+
+#include <gmock/gmock.h>
+
+extern "C" {
+#include <libavcodec/packet.h>
+}
+
+#include "platform/system/clock.h"
+#include "recorded_file.h"
+#include "support/camsim.h"
+#include "support/full_disk.h"
+#include "support/scratch_pc.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using namespace media;
+using std::chrono::milliseconds;
+
+constexpr int kRate = 30;
+
+/// A camera whose picture feeds a recorder, as programs do it.
+class RecorderTest : public testing::Test {
+protected:
+    RecorderTest() {
+        const auto device = platform::listVideoStreamDevices().at(0);
+        EXPECT_EQ(stream_.open(device, 640, 360, kRate), platform::VideoStreamStart::Success);
+        EXPECT_TRUE(comes([this] { return frames_ >= kRate / 2; }));  // By then the camera's clock is known.
+    }
+
+    RecorderParams file(const char* name, bool withSound = true) const {
+        RecorderParams params{.path = pc_.folder() / name, .isMp4 = std::string(name).ends_with("mp4")};
+        if (withSound) params.device = GetAudioInputDevices().at(0);
+        return params;
+    }
+    template <class Condition>
+    bool comes(Condition condition) {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, 30s, condition);
+    }
+    bool reaches(RecorderState state) {
+        return comes([&] { return state_ == state; });
+    }
+    bool lasts(milliseconds length) {
+        return comes([&] { return length_ >= length; });
+    }
+    /// How the recording ended.
+    RecorderError end() {
+        EXPECT_TRUE(reaches(RecorderState::Idle));
+        return error_;
+    }
+
+    const ScratchPc pc_;
+    const Camsim camera_;
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    RecorderState state_ = RecorderState::Idle;
+    RecorderError error_ = RecorderError::NoError;
+    milliseconds length_{0};
+    int frames_ = 0;
+    std::vector<std::string> sent_;  ///< The camera's pictures while it was recorded.
+
+    Recorder recorder_{{.onState =
+                            [this](RecorderState state, RecorderError error) {
+                                std::lock_guard lock(mutex_);
+                                state_ = state;
+                                error_ = error;
+                                changed_.notify_all();
+                            },
+                        .onDuration =
+                            [this](milliseconds length) {
+                                std::lock_guard lock(mutex_);
+                                length_ = length;
+                                changed_.notify_all();
+                            }}};
+    CameraStream stream_{{.onFrame =
+                              [this](const auto& frame, const auto& info) {
+                                  recorder_.add(frame, info);
+                                  std::lock_guard lock(mutex_);
+                                  ++frames_;
+                                  changed_.notify_all();
+                              },
+                          .onSample =
+                              [this](const auto& sample, const auto& info) {
+                                  if (recorder_.isActive())
+                                      sent_.emplace_back(reinterpret_cast<const char*>(sample->data),
+                                                         sample->size);
+                                  recorder_.add(sample, info);
+                                  return true;
+                              },
+                          .onLost = [this] { recorder_.stop(); },
+                          .keepsPace = [this] { return recorder_.isActive(); }}};
+};
+
+TEST_F(RecorderTest, KeepsPictureAndSoundTogetherOverAPause) {
+    const RecorderParams params = file("recording.mp4");
+    ASSERT_TRUE(recorder_.start(params));
+    EXPECT_FALSE(recorder_.start(params));
+    ASSERT_TRUE(lasts(2300ms));
+    recorder_.pause();
+    const milliseconds paused = length_;
+    std::this_thread::sleep_for(1250ms);
+    EXPECT_EQ(length_, paused);
+    recorder_.resume();
+    ASSERT_TRUE(lasts(4600ms));
+    recorder_.stop();
+    ASSERT_EQ(end(), RecorderError::NoError);
+
+    const RecordedFile recorded(params.path);
+    EXPECT_EQ(recorded.videoCodec, "h264");
+    EXPECT_EQ(recorded.audioCodec, "aac");
+    const double length = std::chrono::duration<double>(length_).count();
+    EXPECT_NEAR(recorded.pictures.back().time, length, 0.05);
+    EXPECT_NEAR(static_cast<double>(recorded.sound.size()) / recorded.rate, length, 0.2);
+
+    const auto flashes = recorded.flashes(kRate);
+    const auto beeps = recorded.beeps();
+    std::vector<double> distances;
+    for (const double beep : beeps) {
+        const auto nearest =
+            std::ranges::min_element(flashes, {}, [&](double flash) { return std::abs(beep - flash); });
+        ASSERT_NE(nearest, flashes.end());
+        if (std::abs(beep - *nearest) < 0.4) distances.push_back(beep - *nearest);
+    }
+    ASSERT_GE(distances.size(), 3U);
+    EXPECT_THAT(distances, testing::Each(testing::AllOf(testing::Ge(-0.06), testing::Le(0.06))));
+    EXPECT_THAT(distances, testing::Each(testing::DoubleNear(distances.front(), 0.01)));
+}
+
+TEST_F(RecorderTest, KeepsTheCamerasOwnPicturesInAvi) {
+    const RecorderParams params = file("recording.avi");
+    recorder_.setMute(true);
+    ASSERT_TRUE(recorder_.start(params));
+    ASSERT_TRUE(lasts(1s));
+    recorder_.stop();
+    ASSERT_EQ(end(), RecorderError::NoError);
+
+    const RecordedFile recorded(params.path);
+    EXPECT_EQ(recorded.videoCodec, "mjpeg");
+    EXPECT_EQ(recorded.audioCodec, "pcm_s16le");
+    auto next = sent_.begin();
+    for (const RecordedFile::Picture& picture : recorded.pictures) {
+        next = std::find(next, sent_.end(), picture.packet);
+        ASSERT_NE(next, sent_.end()) << "at " << picture.time;
+    }
+    EXPECT_GT(recorded.sound.size(), 0.7 * recorded.rate);
+    EXPECT_THAT(recorded.sound, testing::Each(0));
+}
+
+TEST_F(RecorderTest, FillsARecordingWithoutMicrophoneWithSilence) {
+    for (const char* name : {"silent.mp4", "silent.avi"}) {
+        const RecorderParams params = file(name, false);
+        length_ = 0s;
+        ASSERT_TRUE(recorder_.start(params));
+        ASSERT_TRUE(lasts(500ms));
+        recorder_.stop();
+        ASSERT_EQ(end(), RecorderError::NoError);
+        const RecordedFile recorded(params.path);
+        EXPECT_GE(recorded.pictures.size(), 5U) << name;
+        EXPECT_NEAR(static_cast<double>(recorded.sound.size()) / recorded.rate, 0.5, 0.2) << name;
+    }
+}
+
+/// Each way to fail has its own word, and none leaves a file behind that has no picture.
+TEST_F(RecorderTest, SaysWhyNothingWasRecorded) {
+    const platform::clock::Faster faster(2);
+    const struct {
+        const char* obstacle;
+        RecorderError error;
+    } cases[] = {{"fail.microphone", RecorderError::AudioDeviceOpenError},
+                 {"hang.microphone", RecorderError::AudioDeviceOpenError},
+                 {"hang.stream", RecorderError::CameraDisconnected}};
+    const RecorderParams params = file("nothing.mp4");
+    for (const auto& [obstacle, error] : cases) {
+        Camsim::tell({"set", camera_.serial(), std::string(obstacle) + "=1"});
+        std::this_thread::sleep_for(100ms);  // Pictures that are on their way.
+        ASSERT_TRUE(recorder_.start(params));
+        reaches(RecorderState::Starting);
+        EXPECT_EQ(end(), error) << obstacle;
+        EXPECT_FALSE(std::filesystem::exists(params.path)) << obstacle;
+        Camsim::tell({"set", camera_.serial(), std::string(obstacle) + "=0"});
+    }
+    recorder_.start(params);
+    recorder_.stop();
+    EXPECT_NE(end(), RecorderError::NoError) << "stopped before the first picture";
+    EXPECT_FALSE(std::filesystem::exists(params.path));
+
+    RecorderParams nowhere = params;
+    nowhere.path = pc_.folder() / "missing" / "file.mp4";
+    recorder_.start(nowhere);
+    EXPECT_EQ(end(), RecorderError::ResourceError);
+}
+
+TEST_F(RecorderTest, EndsWellBeforeTheDiskIsFull) {
+    const RecorderParams params = file("recording.mp4");
+    ASSERT_TRUE(recorder_.start(params));
+    ASSERT_TRUE(lasts(300ms));
+    pc_.write("pc/facts.json", R"({"freeDiskBytes": 524288000})");
+    EXPECT_EQ(end(), RecorderError::InsufficientDiskSpace);
+    const RecordedFile recorded(params.path);
+    ASSERT_FALSE(recorded.pictures.empty());
+    EXPECT_NEAR(recorded.pictures.back().time, std::chrono::duration<double>(length_).count(), 0.05);
+}
+
+TEST_F(RecorderTest, NeverCallsAFileSavedThatTheDiskRefused) {
+    for (const char* name : {"refused.avi", "refused.mp4"}) {
+        length_ = 0s;
+        ASSERT_TRUE(recorder_.start(file(name)));
+        ASSERT_TRUE(reaches(RecorderState::Recording));
+        const FullDisk full(10'000);
+        comes([this] { return length_ >= 500ms || state_ == RecorderState::Idle; });
+        recorder_.stop();
+        EXPECT_EQ(end(), RecorderError::ResourceError) << name;
+    }
+}
+
+TEST_F(RecorderTest, SavesWhatItHasWhenTheCameraIsPulledOut) {
+    const RecorderParams params = file("recording.mp4");
+    ASSERT_TRUE(recorder_.start(params));
+    ASSERT_TRUE(lasts(500ms));
+    Camsim::tell({"unplug", camera_.serial()});
+    EXPECT_EQ(end(), RecorderError::NoError);
+    EXPECT_GE(RecordedFile(params.path).pictures.size(), 5U);
+}
+
+}  // namespace
