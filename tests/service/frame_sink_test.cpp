@@ -11,6 +11,7 @@ extern "C" {
 #include <thread>
 
 #include "media/frame_util.h"
+#include "service/running_service.h"
 #include "support/scratch_pc.h"
 #include "vcam/frame_block.h"
 
@@ -36,6 +37,8 @@ protected:
         ASSERT_TRUE(sink.Init({1280, 720, 30}));
         reader = FrameBlockReader::open();
         ASSERT_TRUE(reader);
+        EXPECT_EQ(bytes(frame_block::kMarkerAt, 3), (std::vector{0, 0, 9}));
+        ASSERT_TRUE(eventually([this] { return bytes(0, 1)[0] > 16; }));  // From black to the placeholder.
     }
     std::vector<int> bytes(std::size_t at, std::size_t count) {
         std::vector<int> result;
@@ -58,7 +61,6 @@ protected:
 };
 
 TEST_F(FrameSinkTest, PacksPicturesWithoutGaps) {
-    EXPECT_EQ(bytes(frame_block::kMarkerAt, 3), (std::vector{0, 0, 9}));
     // 1080 samples a row aren't a multiple of 32, so the picture's own rows have gaps.
     ASSERT_TRUE(sink.Write(*picture(1080, 1920, AV_PIX_FMT_YUVJ420P, 50), 21));
     EXPECT_EQ(bytes(0, 4), (std::vector{50, 101, 50, 102}));

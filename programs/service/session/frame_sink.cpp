@@ -8,6 +8,7 @@ extern "C" {
 #include <cerrno>
 #include <chrono>
 #include <cstring>
+#include <exception>
 
 #include <libyuv/convert_from.h>
 #include <libyuv/convert_from_argb.h>
@@ -27,6 +28,10 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr platform::AccessRule kEveryLocalUser{.everyLocalUser = true};
+
+int findMode(const VideoResolution& resolution) {
+    return FindVirtualCameraModeIndex(resolution.width, resolution.height, resolution.fps);
+}
 
 std::size_t yuy2Size(int width, int height) {
     return static_cast<std::size_t>(width) * height * 2;
@@ -97,18 +102,23 @@ bool FrameSink::InitMutex() {
 }
 
 bool FrameSink::Init(const VideoResolution& resolution) {
-    std::lock_guard guard(guard_);
-    const BlockLock lock(*mutex_);
-    if (!lock) return false;
-    LOG_V() << "InitSharedMemory begin";
-    memory_ = platform::SharedMemory::createOrOpen(frame_block::kName, frame_block::kSize, kEveryLocalUser);
-    if (!memory_) {
-        LOG_E() << "failed to create mapping file, code: " << errno;
-        return false;
+    {
+        std::lock_guard guard(guard_);
+        const BlockLock lock(*mutex_);
+        if (!lock) return false;
+        LOG_V() << "InitSharedMemory begin";
+        memory_ =
+            platform::SharedMemory::createOrOpen(frame_block::kName, frame_block::kSize, kEveryLocalUser);
+        if (!memory_) {
+            LOG_E() << "failed to create mapping file, code: " << errno;
+            return false;
+        }
+        const auto block = memory_->bytes();
+        block[frame_block::kModeAt] = static_cast<std::byte>(findMode(resolution));
+        fillBlack(block.first(yuy2Size(resolution.width, resolution.height)));
     }
-    if (!FillErrorLocked(resolution)) {
-        fillBlack(memory_->bytes().first(yuy2Size(resolution.width, resolution.height)));
-    }
+    // Reading the placeholder takes longer than most cameras need to open.
+    firstPlaceholder_ = std::jthread([this, resolution] { FillError(resolution, true); });
     return true;
 }
 
@@ -132,19 +142,16 @@ bool FrameSink::Write(const AVFrame& picture, int modeIndex) {
     }
     block[frame_block::kModeAt] = static_cast<std::byte>(modeIndex);
     block[frame_block::kMarkerAt] = frame_block::kLiveMarker;
+    written_ = true;
     return true;
 }
 
 void FrameSink::Clear(const VideoResolution& resolution) {
-    std::lock_guard guard(guard_);
-    if (!memory_ || !mutex_) return;
-    const BlockLock lock(*mutex_);
-    if (!lock || FillErrorLocked(resolution)) return;
-    LOG_W() << "Update brand image failed, use black image";
-    fillBlack(memory_->bytes().first(frame_block::kFrameArea));
+    FillError(resolution, false);
 }
 
 void FrameSink::Uninit() {
+    firstPlaceholder_ = {};
     std::lock_guard guard(guard_);
     memory_.reset();
 }
@@ -156,31 +163,38 @@ void FrameSink::ReleaseMutex() {
     mutex_.reset();
 }
 
-bool FrameSink::FillErrorLocked(const VideoResolution& resolution) {
+void FrameSink::FillError(const VideoResolution& resolution, bool onlyFirst) {
     const auto start = std::chrono::steady_clock::now();
-    // The index belongs to the size that is drawn, whatever mode the camera had before.
-    const int modeIndex = FindVirtualCameraModeIndex(resolution.width, resolution.height, resolution.fps);
+    const auto frame = OccupiedFrame(resolution);  // Without the lock: no reader waits for the disk.
+
+    std::lock_guard guard(guard_);
+    if (!memory_ || !mutex_ || (onlyFirst && written_)) return;
+    const BlockLock lock(*mutex_);
+    if (!lock) return;
+    written_ = true;
     const auto block = memory_->bytes();
-    block[frame_block::kModeAt] = static_cast<std::byte>(modeIndex);
-    const auto frame = OccupiedFrame(resolution);
     if (!frame) {
-        LOG_E() << "Frame is null";
-        return false;
+        LOG_W() << "Update brand image failed, use black image";
+        fillBlack(block.first(frame_block::kFrameArea));
+        return;
     }
     const std::size_t row = static_cast<std::size_t>(frame->width) * 2;
     for (int y = 0; y < frame->height; ++y) {
         std::memcpy(&block[y * row], frame->data[0] + static_cast<std::ptrdiff_t>(y) * frame->linesize[0],
                     row);
     }
+    // The index belongs to the size that is drawn, whatever mode the camera had before.
+    const int modeIndex = findMode(resolution);
+    block[frame_block::kModeAt] = static_cast<std::byte>(modeIndex);
     const std::chrono::duration<double, std::milli> cost = std::chrono::steady_clock::now() - start;
     LOG_V() << "In FillErrorPngInSharedMemory, video_format_index: " << modeIndex
             << ", frame->width: " << frame->width << ", frame->height: " << frame->height
             << ", FillErrorPngInSharedMemory Cost:" << cost.count();
-    return true;
 }
 
-std::shared_ptr<AVFrame> FrameSink::OccupiedFrame(const VideoResolution& resolution) {
+std::shared_ptr<AVFrame> FrameSink::OccupiedFrame(const VideoResolution& resolution) try {
     const auto [width, height, rate] = resolution;
+    std::lock_guard lock(occupiedLock_);
     if (occupiedFrame_ && occupiedFrame_->width == width && occupiedFrame_->height == height)
         return occupiedFrame_;
     if (!fits(width, height, -1)) return nullptr;
@@ -194,6 +208,9 @@ std::shared_ptr<AVFrame> FrameSink::OccupiedFrame(const VideoResolution& resolut
     occupiedFrame_ =
         FrameUtil::MatToAVFrame(fitted, AV_PIX_FMT_YUYV422, AVCOL_RANGE_MPEG, AVCOL_SPC_SMPTE170M);
     return occupiedFrame_;
+} catch (const std::exception& error) {
+    LOG_E() << "Placeholder: " << error.what();
+    return nullptr;
 }
 
 }  // namespace korva::vcam

@@ -3,6 +3,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <thread>
 
 #include "platform/system/named_mutex.h"
 #include "platform/system/shared_memory.h"
@@ -17,7 +18,7 @@ namespace korva::vcam {
 class FrameSink {
 public:
     bool InitMutex();
-    /// Creates the block and shows the placeholder in it.
+    /// Creates the block. It is black until the placeholder is read, or the first picture comes.
     bool Init(const VideoResolution& resolution);
 
     /// Writes a YUV420P or BGRA picture under its mode's index. It must have that mode's size; any size that
@@ -32,14 +33,17 @@ public:
 private:
     class BlockLock;
 
-    bool FillErrorLocked(const VideoResolution& resolution);
+    void FillError(const VideoResolution& resolution, bool onlyFirst);
     std::shared_ptr<AVFrame> OccupiedFrame(const VideoResolution& resolution);
 
-    std::mutex guard_;  ///< Guards all below: the block may be released while other threads write.
+    std::mutex guard_;  ///< Guards the next group: the block may be released while other threads write.
     std::optional<platform::NamedMutex> mutex_;
     std::optional<platform::SharedMemory> memory_;
-    std::shared_ptr<AVFrame>
-        occupiedFrame_;  ///< The last placeholder: it is shown again and again while a camera is busy.
+    bool written_ = false;  ///< Something has been shown since Init.
+
+    std::mutex occupiedLock_;
+    std::shared_ptr<AVFrame> occupiedFrame_;  ///< The last one: it is shown again while a camera is busy.
+    std::jthread firstPlaceholder_;
 };
 
 }  // namespace korva::vcam
