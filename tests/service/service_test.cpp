@@ -232,6 +232,7 @@ TEST(Service, WritesADumpWhenItCrashes) {
     const ScratchPc pc;
     RunningService service;
     service.beat();
+    ASSERT_TRUE(eventually([] { return RunningService::status().IsInitialized(); }));
     ::kill(static_cast<pid_t>(service.processId()), SIGSEGV);
     EXPECT_NE(service.exitCode(), 0);
     const auto folder = VirtualCamParamsFile().parent_path() / "service_crashes";
