@@ -82,7 +82,7 @@ public:
 
     /// The vendor's USB mode: results as libusb gives them.
     bool usbPresent();
-    int usbRequest(std::uint64_t plugging, int type, int value, Bytes& data);
+    int usbRequest(std::uint64_t plugging, int kind, int value, Bytes& data);
     int usbWrite(std::uint64_t plugging, std::span<const std::byte> data);
     /// What the camera has to send next: at most `size` bytes, none when it has nothing now.
     struct Outgoing {

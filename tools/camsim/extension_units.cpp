@@ -192,7 +192,7 @@ void Camera::setVideoMode(const Bytes& value) {
     const auto pitch = load<std::int32_t>(value, 42);
     const auto roll = load<std::int32_t>(value, 46);
     const auto zoom = load<std::int16_t>(value, 50);
-    if (mode == 4 && !model_.host && yaw == kKeepAngle) return;  // The rest of such a message is empty.
+    if (mode == 4 && yaw == kKeepAngle) return;  // The rest of such a message is empty, on every model.
     if (model_.host) {
         const auto x = load<std::uint16_t>(value, 38);
         const auto y = load<std::uint16_t>(value, 40);

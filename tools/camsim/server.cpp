@@ -178,7 +178,8 @@ bool Server::answerUsbRequest(Link& link, const Head& question) {
     const bool in = type & kDirectionIn;
     if (question.size != (in ? 0 : data.size())) return false;
     if (!in && !link.read(std::as_writable_bytes(std::span(data)))) return false;
-    const int result = camera_.usbRequest(question.plugging, type, value, data);
+    const int kind = index << 16 | type << 8 | request;
+    const int result = camera_.usbRequest(question.plugging, kind, value, data);
     if (!in || result < 0) data.clear();  // Only what was asked for goes back.
     return reply(link, "usb" + std::to_string(value), {.call = question.call, .result = result}, data);
 }
@@ -228,15 +229,16 @@ void Server::watch(Link& link) {
 }
 
 bool Server::answerUsbBulk(Link& link, const Head& question) {
-    constexpr int kDirectionIn = 0x80;
+    enum Endpoint { Out = 0x01, In = 0x82 };
     constexpr int kLookAgain = 5;  // Milliseconds.
     const auto length = static_cast<std::size_t>(std::max(question.numbers[1], 0));
-    if (!(question.numbers[0] & kDirectionIn)) {
+    if (question.numbers[0] == Out) {
         std::vector<std::byte> data(std::min(length, kLongestBulk));
         if (question.size != data.size() || !link.read(data)) return false;
         const int result = camera_.usbWrite(question.plugging, data);
         return reply(link, "usb_out", {.call = question.call, .result = result});
     }
+    if (question.numbers[0] != In) return false;
     // A device with nothing to send lets the other end wait, until that gives up.
     pollfd end{.fd = link.descriptor(), .events = POLLIN};
     do {

@@ -9,8 +9,8 @@
 namespace {
 
 enum Request { kSpeedTest = 1, kLeave = 2, kUpload = 4, kDownload = 5, kPhoto = 6 };
-constexpr int kOut = 0x41;
-constexpr int kIn = 0xC1;
+constexpr int kOut = 0x4101;  // Request type and request; the index is 0.
+constexpr int kIn = 0xC181;
 constexpr int kErrorNoDevice = -4;  // libusb's numbers.
 constexpr int kErrorPipe = -9;      // How a device refuses a request.
 
@@ -98,11 +98,11 @@ bool Camera::usbPresent() {
     return bus_ == Bus::Vendor && driver_;
 }
 
-int Camera::usbRequest(std::uint64_t plugging, int type, int value, Bytes& data) {
+int Camera::usbRequest(std::uint64_t plugging, int kind, int value, Bytes& data) {
     const std::lock_guard lock(mutex_);
     if (bus_ != Bus::Vendor || plugging != plugging_) return kErrorNoDevice;
-    const bool out = type == kOut;
-    if (!out && type != kIn) return kErrorPipe;
+    const bool out = kind == kOut;
+    if (!out && kind != kIn) return kErrorPipe;
     if (out) log("usb" + std::to_string(value) + " " + toHex(data));
     if (faultOf("usb" + std::to_string(value)).refuse) return kErrorPipe;
     const auto size = static_cast<int>(data.size());

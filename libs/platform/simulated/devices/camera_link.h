@@ -29,14 +29,13 @@ enum class Call : std::uint32_t {
     GetControl,   ///< `numbers`: ControlSet, control; answer value, flags.
     SetControl,   ///< `numbers`: ControlSet, control, value, flags.
     Pins,         ///< Answer: WirePinEntry records.
-    Stream,       ///< `numbers`: width, height, frame interval; see camera_stream.h.
+    Stream,  ///< `numbers`: width, height, frame interval; then a Frame for each picture, see FrameMemory.
     Frame,
     Microphone,  ///< `numbers`: channels; then Samples until the connection ends.
     Samples,
     Watch,       ///< An empty message for each device that comes or goes.
-    UsbClaim,    ///< `numbers`: interface, 1 claim or 0 release.
-    UsbControl,  ///< `numbers`: type, request, value, index, length, time in ms; data both ways.
-    UsbBulk,     ///< `numbers`: endpoint, length, time in ms; data both ways.
+    UsbControl,  ///< `numbers`: type, request, value, index, length; data both ways.
+    UsbBulk,     ///< `numbers`: endpoint, length; data both ways.
     DiskEject,
 };
 
