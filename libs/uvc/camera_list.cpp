@@ -76,7 +76,10 @@ platform::DeviceResult FindCaptureDevice(const UVCCameraInfo& camera,
     LOG_I() << "FindCaptureDevice target friendly_name: " << camera.friendly_name
             << ", display_name: " << camera.display_name;
     std::vector<platform::VideoInputEntry> entries;
-    if (const auto result = listInputs(entries); result < 0) return result;
+    if (const auto result = listInputs(entries); result < 0) {
+        if (result == platform::device_result::kFailed) LOG_E() << "Couldn't create class enumerator!";
+        return result;
+    }
 
     for (const auto& entry : entries) {
         if (entry.friendlyName != camera.friendly_name || entry.displayName != camera.display_name) continue;

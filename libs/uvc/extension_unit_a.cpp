@@ -39,6 +39,11 @@ bool writeText(CameraConnection& camera, Control control, const std::string& tex
 // Identity and state
 
 bool UVCCameraExtendZeruzezera::GetDeviceInfo(UVCDeviceInfo& info) {
+    if (!camera_->reachable()) {
+        LOG_E() << "GetKsControlInterface failed, friendly_name: " << info_.friendly_name
+                << ", display_name: " << info_.display_name;
+        return false;
+    }
     const auto reply = camera_->read(control::kDeviceInfo);
     if (!reply) {
         LOG_E() << "send command  failed";

@@ -160,6 +160,12 @@ int DownloadFileFromCamera(platform::UsbDevice& device, const std::string& remot
     return result;
 }
 
+bool Mode::begin() {
+    const bool isFree = !busy_.exchange(true);
+    if (!isFree) LOG_E() << "the camera's USB mode is in use";
+    return isFree;
+}
+
 bool Mode::open(int attempts, platform::clock::Duration pause) {
     if (!context_) context_ = createContext();
     if (!context_) return false;

@@ -49,8 +49,8 @@ int DownloadFileFromCamera(platform::UsbDevice& device, const std::string& remot
 /// back.
 class Mode {
 public:
-    /// One operation at a time; `end` says that it is over.
-    bool begin() { return !busy_.exchange(true); }
+    /// One operation at a time; `end` says that it is over. False, with a log line, while another one runs.
+    bool begin();
     void end() { busy_ = false; }
 
     /// Opens the device unless it is open. The camera needs time to come back, so each attempt begins with a

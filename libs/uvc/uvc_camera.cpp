@@ -133,7 +133,7 @@ DeviceResult setAutomatic(CameraConnection& connection, Number control, bool aut
     std::int32_t value = 0;
     std::int32_t flags = 0;
     if (!automatic) {
-        if (const auto failure = getMode(connection, control, value, flags); failure < 0) return failure;
+        if (getMode(connection, control, value, flags) != device_result::kOk) return device_result::kFailed;
     }
     return setMode(connection, control, value, automatic ? kAutomatic : kManual);
 }

@@ -38,8 +38,6 @@ void UVCCameraExtendZeruzezera::SwitchUsbClass(bool simple_class) {
     } else if (usb_->begin()) {
         usb_->leave();
         usb_->end();
-    } else {
-        LOG_E() << "the camera's USB mode is in use";
     }
 }
 

@@ -103,7 +103,8 @@ Result upgradeFirmware(Camera& camera, Words words) {
 
 Result fetchLogs(Camera& camera, Words words) {
     const std::filesystem::path folder = words[0];
-    if (!std::filesystem::is_directory(folder)) return fail(kFailed, words[0] + " is no folder");
+    std::error_code ignored;
+    if (!std::filesystem::is_directory(folder, ignored)) return fail(kFailed, words[0] + " is no folder");
     camera.extend.SwitchUsbClass(true);
     const bool reached = camera.extend.DownLoadLogFile(words[0]) == 0;
     camera.extend.SwitchUsbClass(false);

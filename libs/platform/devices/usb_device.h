@@ -26,7 +26,7 @@ public:
 /// A session with the USB system. It must outlive the devices that it opened.
 class UsbContext {
 public:
-    /// Level 1 error to 4 debug, and libusb's message.
+    /// Level 1 error to 4 debug, and libusb's message behind the session that it comes from.
     using Log = std::function<void(int level, const std::string& message)>;
 
     /// Nothing, and the error code, when USB can't be reached.

@@ -1,6 +1,7 @@
 #include "platform/devices/usb_device.h"
 
 #include <mutex>
+#include <sstream>
 
 #include <libusb.h>
 
@@ -43,9 +44,13 @@ private:
 std::mutex logMutex;
 UsbContext::Log currentLog;
 
-void receiveLog(libusb_context*, libusb_log_level level, const char* message) {
+void receiveLog(libusb_context* context, libusb_log_level level, const char* message) {
+    std::ostringstream line;
+    line << "[ctx: ";
+    context ? line << context : line << "null";
+    line << "]: " << (message ? message : "null");
     const std::lock_guard lock(logMutex);
-    if (currentLog) currentLog(level, message ? message : "null");
+    if (currentLog) currentLog(level, line.str());
 }
 
 class LibusbContext final : public UsbContext {

@@ -71,7 +71,7 @@ private:
         const void* owner;
         std::function<void()> onChange;
     };
-    std::mutex mutex_;
+    std::recursive_mutex mutex_;  // Who hears of a change may ask for the volume.
     std::map<std::string, float> volumes_;
     std::list<Listener> listeners_;
 };
