@@ -38,10 +38,18 @@ add_custom_command(
     COMMAND /usr/bin/python3 ${assets}/medium_font.py ${regular} ${medium}
     DEPENDS ${assets}/medium_font.py ${regular} COMMENT "Making the medium weight" VERBATIM)
 
-qt_add_resources(desktop drawn PREFIX "/" BASE ${made}
-                 FILES ${made}/qml/qml/custom/iconfont.ttf ${pictures} ${fonts})
+# As a binary object this comes in within seconds; as C++ text it would take a minute.
+foreach(file qml/qml/custom/iconfont.ttf ${pictures} ${fonts})
+    string(REPLACE "${made}/" "" file ${file})
+    string(APPEND drawn "<file>${file}</file>\n")
+endforeach()
+file(CONFIGURE OUTPUT ${made}/drawn.qrc CONTENT "<RCC><qresource prefix=\"/\">\n${drawn}</qresource></RCC>\n" @ONLY)
+qt_add_big_resources(drawn_object ${made}/drawn.qrc)
+add_custom_target(drawn DEPENDS ${drawn_object})
+add_dependencies(desktop drawn)
+target_link_libraries(desktop INTERFACE ${drawn_object})
 
-# Fonts for texts over the picture. They are big: only the program itself takes them in.
+# Fonts for texts over the picture. Only the program itself takes them in.
 set(list ${assets}/overlay_fonts.txt)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${list})
 execute_process(COMMAND /usr/bin/python3 ${assets}/overlay_fonts.py ${list} --resources
