@@ -247,6 +247,8 @@ TEST_F(AppSettingsTest, HoldsOneDownloadedFirmware) {
 
     ASSERT_TRUE(AppSettings::UpdateDownloadedFirmware("v2.0.0.0_build1", "second", 0x4C01));
     EXPECT_FALSE(AppSettings::FindDownloadedFirmware(version, 0x4C04));
+    EXPECT_TRUE(AppSettings::FindDownloadedFirmware(version, 0x4C01));
+    EXPECT_EQ(version, "v2.0.0.0_build1");
     AppSettings::ClearDownloadDir();
     EXPECT_FALSE(AppSettings::FindDownloadedFirmware(version, 0x4C01));
 }

@@ -127,6 +127,7 @@ TEST(Region, AndServicesFollowTheSystemsLocale) {
     EXPECT_EQ(Helper::GetOpenApiCallbackUrl(), "https://t/app/service/common/callback");
     EXPECT_EQ(Helper::GetCrashReportUrl(), "https://c/p?sentry_key=k");
     EXPECT_EQ(Helper::GetTranslationFilePathIn("fr", "C:/x"), "C:/xfr-FR.json");
+    EXPECT_EQ(Helper::GetTranslationFilePathIn("hi", ""), "hi-HI.json") << "the services' own name";
     EXPECT_EQ(Helper::GetTranslationFilePathIn("German", "C:/x"), "C:/xen-US.json");
 }
 

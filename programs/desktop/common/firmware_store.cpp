@@ -69,9 +69,9 @@ bool AppSettings::UpdateDownloadedFirmware(const QString& version, const QByteAr
 
 bool AppSettings::FindDownloadedFirmware(QString& version, quint16 productId) {
     const QStringList names = QDir(GetDownloadDir()).entryList(QDir::Files);
-    const qsizetype found = names.indexOf(kVersion);
-    if (found < 0 || !names.contains(QString::number(productId))) return false;
-    version = names[found];
+    const QStringList versions = names.filter(kVersion);
+    if (versions.isEmpty() || !names.contains(QString::number(productId))) return false;
+    version = versions.first();
     return true;
 }
 

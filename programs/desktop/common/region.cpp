@@ -43,7 +43,7 @@ QString GetTranslationFilePathIn(const QString& language, const QString& folder)
         {"th", "th-TH"},
         {"tr", "tr-TR"},
         {"ms", "ms-MS"},
-        {"hi", "hi-IN"},
+        {"hi", "hi-HI"},
         {"nl", "nl-NL"},
         {"vi", "vi-VI"},
         {"pl", "pl-PL"},
