@@ -120,6 +120,7 @@ TEST_F(ControlsTest, TypedValuesAreConfirmedOnce) {
              Case{"Custom.CustomContextButton { txt: '50'", "", {}, "50"},
              Case{"Custom.CustomContextButton { txt: '50'", "999", {"99"}, "99"},
              Case{"Custom.CustomContextButton { txt: '250'; isShutter: true", "", {}, "1/250"},
+             Case{"Custom.CustomContextButton { txt: '250'; isShutter: true; validator: null", "500", {"1/500"}, "1/500"},
              Case{"Custom.CustomZoomButton { txt: '50'", "", {"50"}, "50"},
          }) {
         ASSERT_TRUE(show(QByteArray(c.control) + "; id: it; x: 100; y: 100; onConfirm: value => root.say(value) }"));
@@ -196,6 +197,28 @@ TEST_F(ControlsTest, ListsReportTheChoiceOfMouseAndKeys) {
     for (int row : {0, 1, 2}) click({150, 118 + row * 36});
     EXPECT_THAT(said(), ElementsAre("0"));
     EXPECT_EQ(evaluate("it.selectedIndex"), 1);
+}
+
+TEST_F(ControlsTest, RadioButtonTellsOfEveryClick) {
+    ASSERT_TRUE(show("Custom.CustomRadioButton { id: it; x: 100; y: 100; text: 'Minimize'; "
+                     "onToggled: root.say(checked) }"));
+    for (int i = 0; i < 2; ++i) click({108, 108});
+    EXPECT_THAT(said(), ElementsAre("true", "true"));
+}
+
+TEST_F(ControlsTest, TextIsEditedWholeAndReportedOnce) {
+    ASSERT_TRUE(show("Custom.CustomTextEdit { id: it; x: 100; y: 100; width: 120; "
+                     "text: 'A name that is too long to be shown'; onEditingFinished: entered => root.say(entered) }"));
+    const QPoint pencil(206, 115);
+    click(pencil);
+    press(Qt::Key_End);
+    type("!");
+    press(Qt::Key_Return);
+    EXPECT_THAT(said(), ElementsAre("A name that is too long to be shown!"));
+    click(pencil);
+    type("B");
+    click({142, 115});  // The pencil follows the text.
+    EXPECT_THAT(said(), ElementsAre("B"));
 }
 
 TEST_F(ControlsTest, ComboPutsALongLabelAboveItsList) {

@@ -25,8 +25,9 @@ Popup {
     readonly property bool above: y < 0
     readonly property int arrowHeight: 6
     readonly property real arrowCenter: {
-        const item = arrowXParentItem ?? parent
-        return !parent ? 0 : parent.mapFromItem(item, arrowX < 0 ? item.width / 2 : arrowX, 0).x - x
+        if (!parent)
+            return 0
+        return (arrowX === -1 ? parent.width / 2 : parent.mapFromItem(arrowXParentItem ?? parent, arrowX, 0).x) - x
     }
 
     x: parent ? (parent.width - width) / 2 : 0

@@ -88,14 +88,16 @@ Rectangle {
             onCurrentFrameChanged: if (currentFrame === frameCount - 1) playing = false
             onSourceChanged: playing = true
         }
-        MouseArea {
-            id: pointer
+
+        component Sensor: MouseArea {
             anchors.fill: parent
             hoverEnabled: true
             onClicked: button.clicked()
             onEntered: button.entered()
             onExited: button.exited()
         }
+
+        Sensor { id: pointer }
     }
     CustomText {
         id: label
@@ -106,13 +108,11 @@ Rectangle {
         rightPadding: 8
         visible: !button.hosts
         text: button.txt
-        colorNormal: button.isWorking || pointer.containsMouse ? KorUI.text03 : KorUI.text05
+        colorNormal: button.isWorking || pointer.containsMouse || labelPointer.containsMouse ? KorUI.text03
+                                                                                             : KorUI.text05
         colorDisable: KorUI.text05
 
-        MouseArea {
-            anchors.fill: parent
-            onClicked: button.clicked()
-        }
+        Sensor { id: labelPointer }
     }
     DefSlideUpPopup {
         id: host

@@ -11,6 +11,15 @@ RadioButton {
     property int maxWidth: 236
     property bool imageVisible: imageText !== ""
 
+    // A radio button tells of a change only; its user also wants to hear of a click on what is chosen already.
+    property bool told: false
+    onToggled: told = true
+    onClicked: {
+        if (!told)
+            toggled()
+        told = false
+    }
+
     padding: 0
     spacing: 8
     font { family: KorUI.fontFamily; pixelSize: 13 }
@@ -25,7 +34,7 @@ RadioButton {
         border {
             width: radio.pressed || radio.checked ? 4 : 1
             color: !radio.enabled ? KorUI.border01
-                   : radio.hovered || radio.pressed || radio.checked ? KorUI.brandGreen : KorUI.border03
+                   : radio.hovered || radio.pressed || radio.checked || radio.visualFocus ? KorUI.brandGreen : KorUI.border03
         }
     }
     contentItem: Item {

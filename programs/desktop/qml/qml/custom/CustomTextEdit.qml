@@ -34,9 +34,10 @@ Item {
         onRestingChanged: if (!editing) text = resting
         onEditingChanged: text = editing ? edit.text : resting
         onEditingFinished: {
-            const entered = text
-            focus = false
-            edit.editingFinished(entered)
+            if (activeFocus)
+                focus = false  // Which finishes the editing once more.
+            else if (!readOnly)
+                edit.editingFinished(text)
         }
         Component.onCompleted: text = resting
 
@@ -63,7 +64,7 @@ Item {
         bgColorHover: KorUI.block02
         onClicked: {
             if (field.editing) {
-                field.editingFinished()
+                field.focus = false
             } else {
                 field.forceActiveFocus()
                 field.selectAll()

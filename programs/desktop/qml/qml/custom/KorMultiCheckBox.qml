@@ -24,7 +24,7 @@ CheckBox {
         color: box.enabled && box.checked ? KorUI.brandGreen : KorUI.block01
         border {
             width: 1
-            color: !box.enabled ? KorUI.border01 : box.hovered || box.checked ? KorUI.brandGreen : KorUI.block03
+            color: !box.enabled ? KorUI.border01 : box.hovered || box.checked || box.visualFocus ? KorUI.brandGreen : KorUI.block03
         }
 
         Behavior on color {
@@ -40,9 +40,8 @@ CheckBox {
         }
     }
     contentItem: Text {
-        leftPadding: box.indicator.width + box.spacing
-        visible: box.txtVisble
-        text: box.text
+        leftPadding: box.txtVisble ? box.indicator.width + box.spacing : 0
+        text: box.txtVisble ? box.text : ""
         color: KorUI.text01
         font { family: KorUI.fontFamily; pixelSize: 13 }
         verticalAlignment: Text.AlignVCenter

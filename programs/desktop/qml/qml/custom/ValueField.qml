@@ -23,8 +23,11 @@ Rectangle {
 
     signal confirm(string value)
 
+    function shown(value) {
+        return isShutter && value !== "" && !value.startsWith("1/") ? "1/" + value : value
+    }
     function refresh() {
-        input.text = isShutter && txt !== "" && !txt.startsWith("1/") ? "1/" + txt : txt
+        input.text = shown(txt)
     }
     function finish() {
         if (!input.editing)
@@ -33,8 +36,7 @@ Rectangle {
         const emptied = input.text === ""
         if (emptied)
             input.text = tempName
-        if (input.text === "-0.0" || input.text === "-0")
-            input.text = "0.0"
+        input.text = input.text === "-0.0" || input.text === "-0" ? "0.0" : shown(input.text)
         input.focus = false
         if (!emptied || confirmsEmpty)
             confirm(input.text)

@@ -121,14 +121,10 @@ Rectangle {
             }
             onWheel: wheel => {
                 turned += wheel.angleDelta.y
-                if (turned >= 120) {
-                    turned -= 120
+                for (; turned >= 120; turned -= 120)
                     control.addPressAndHold()
-                } else if (turned <= -120) {
-                    turned += 120
+                for (; turned <= -120; turned += 120)
                     control.reducePressAndHold()
-                }
-                turned = Math.max(-120, Math.min(turned, 120))
             }
         }
     }

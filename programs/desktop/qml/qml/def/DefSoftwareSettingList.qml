@@ -38,8 +38,7 @@ CustomPopup {
             onClicked: menu.preferClicked()
 
             Rectangle {
-                x: parent.textItem.contentWidth + 8
-                y: 6
+                anchors { top: parent.top; right: parent.right }
                 width: 4
                 height: 4
                 radius: 2
