@@ -153,6 +153,30 @@ TEST_F(ConnectedCameras, AreRowsForTheViews) {
     EXPECT_EQ(shown(1, "cameraNewVersion"), "v9");
 }
 
+TEST_F(ConnectedCameras, ResetOneAndCloseItsPicture) {
+    const Camsim camsim({"--camera", "4c04:A001:v2.5.6.8_build6", "--camera", "4c06:B001"});
+    lookFor(2);
+    settings.setEnableHostAdjustMicrophoneVolume(true);
+    cameras.setVerticalModeEnabled(true);
+    EXPECT_TRUE(cameras.enableVerticalMode());
+    QSignalSpy started(&cameras, &CameraZeruzezera::resetStarted);
+    QSignalSpy finished(&cameras, &CameraZeruzezera::resetFinished);
+
+    cameras.resetCameraSettings(2);
+    EXPECT_FALSE(settings.enableHostAdjustMicrophoneVolume());
+    EXPECT_EQ(started.count(), 0) << "there is no such camera";
+    cameras.resetCameraSettings(0);
+    EXPECT_FALSE(cameras.enableVerticalMode());
+    EXPECT_TRUE(comes([&] { return finished.count() == 1; }));
+
+    // This one restarts to reset itself: nobody shows it before it is back.
+    cameras.resetCameraSettings(1);
+    EXPECT_EQ(started.count(), 2);
+    Camsim::tell({"unplug", "B001"});
+    ASSERT_TRUE(comes([&] { return cameras.cameraSize() == 1; }));
+    EXPECT_EQ(finished.count(), 1);
+}
+
 /// Repeat it for a minute under the address sanitizer: --gtest_filter=*AtOnce --gtest_repeat=20
 TEST_F(ConnectedCameras, ArePluggedPolledAndSetAtOnce) {
     const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c04:B001"});

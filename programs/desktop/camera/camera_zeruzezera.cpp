@@ -14,6 +14,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr int kNamedPlaces = 4;
+constexpr auto kRestartTime = 5s;
 
 bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
     return !camera->initSucceeded();
@@ -168,9 +169,10 @@ void CameraZeruzezera::resetCameraSettings(int index) {
     camera->resetCameraSettings();
     if (camera->preview().opened || camera->enableVerticalMode() || camera->lowResolution())
         emit cameraRestart();
-    const bool restartsItself =
+    const bool restarts =
         camera->isVzt3() || (!camera->isOstrel() && camera->link().newerThan("v2.5.6.8_build6"));
-    if (!restartsItself) emit resetFinished();
+    // A camera that restarts is found anew, as another object. One that is still here by then stays.
+    QTimer::singleShot(restarts ? kRestartTime : 0s, camera.get(), [this] { emit resetFinished(); });
     camera->events().settingsAdjusted(true);
 }
 

@@ -88,7 +88,7 @@ signals:
 
     /// A camera's settings are about to be reset: its picture must be closed.
     void resetStarted();
-    /// It goes on as it is, and can be shown again. Other cameras leave and come back by themselves.
+    /// The camera can be shown again.
     void resetFinished();
     /// The camera takes some seconds until its picture is back.
     void cameraRestart();
