@@ -98,6 +98,9 @@ TEST(CamsimCommands, VideoModeTellsPositionModeAndFlags) {
         EXPECT_TRUE(unit.set(
             "A2", "0000" + empty + (host ? "ffffffff" : "1a0e0000") + "1a0e0000" + "1a0e0000" + "0000"));
         EXPECT_THAT(unit.get("A2"), StartsWith("0000" + empty + "64000000" + "38ffffff"));
+        // So does a whiteboard mode that brings nothing else.
+        EXPECT_TRUE(unit.set("A2", "0400" + empty + "1a0e0000" + std::string(24, '0')));
+        EXPECT_THAT(unit.get("A2"), StartsWith("0401" + empty + "64000000" + "38ffffff"));
         Camsim::tell({"set", camsim.serial(), "click=5", "privacy=1", "A7=00", "A18=02"});
         unit.get("A2");  // Privacy is told one question late.
         EXPECT_EQ(unit.get("A2").substr(54 * 2, 12),

@@ -197,14 +197,20 @@ std::optional<CameraDescription> describeCamera(const std::filesystem::path& soc
     return readDescription(link, socket);
 }
 
-std::vector<CameraDescription> describeCameras() {
-    std::vector<std::pair<Link, std::filesystem::path>>
-        asked;  // All at once, so that they answer side by side.
+std::vector<std::filesystem::path> announcedCameras() {
+    std::vector<std::filesystem::path> sockets;
     std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator(camerasFolder(), error)) {
-        if (!entry.is_socket(error) || entry.path().filename().string().starts_with('.')) continue;
-        asked.emplace_back(askForDescription(entry.path()), entry.path());
+        const bool isNamed = !entry.path().filename().string().starts_with('.');
+        if (isNamed && entry.is_socket(error)) sockets.push_back(entry.path());
     }
+    return sockets;
+}
+
+std::vector<CameraDescription> describeCameras() {
+    std::vector<std::pair<Link, std::filesystem::path>> asked;  // At once, so that they answer side by side.
+    for (const auto& socket : announcedCameras())
+        asked.emplace_back(askForDescription(socket), socket);
     std::vector<CameraDescription> cameras;
     for (auto& [link, socket] : asked) {
         if (auto camera = readDescription(link, socket)) cameras.push_back(std::move(*camera));

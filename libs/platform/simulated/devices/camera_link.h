@@ -133,6 +133,8 @@ std::string toText(const CameraDescription& description);
 inline constexpr char kFirstDriveLetter = 'E';
 
 std::filesystem::path camerasFolder();
+/// The sockets in that folder; what a process left that ended without a word is among them.
+std::vector<std::filesystem::path> announcedCameras();
 /// All simulated cameras whose process answers, also unplugged ones, in the order of their ports.
 std::vector<CameraDescription> describeCameras();
 std::optional<CameraDescription> describeCamera(const std::filesystem::path& socket);

@@ -43,15 +43,17 @@ private:
 
     /// Returns how many devices the cameras have that weren't known before.
     int findCameras() {
+        constexpr std::chrono::seconds kPatience{5};  // A camera missed now would be missed for good.
         int devices = 0;
-        for (const CameraDescription& description : describeCameras()) {
-            if (cameras_.contains(description.serial)) continue;
-            Camera camera{.link = Link::connect(description.socket)};
+        for (const std::filesystem::path& socket : announcedCameras()) {
+            const std::string serial = socket.filename();
+            if (cameras_.contains(serial)) continue;
+            Camera camera{.link = Link::connect(socket, kPatience)};
             Head head{.call = Call::Watch};
             if (!camera.link || !camera.link.ask(head)) continue;
             camera.devices = head.numbers[0];
             devices += camera.devices;
-            cameras_.emplace(description.serial, std::move(camera));
+            cameras_.emplace(serial, std::move(camera));
         }
         return devices;
     }
