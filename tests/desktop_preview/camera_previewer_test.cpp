@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QImage>
+#include <QRegularExpression>
 #include <QSignalSpy>
 
 #include "desktop/common/app_settings.h"
@@ -37,8 +38,9 @@ struct CameraPreviewerTest : testing::Test {
     Camsim camsim{{"--camera", "4c06"}};
     std::shared_ptr<CameraKorva> camera;
     Memory memory;
+    AudioZeruzezera microphones{{.hasActive = [] { return true; }, .isMicrophoneValid = {}}};
     QVideoSink sink;
-    std::unique_ptr<CameraPreviewer> previewer = std::make_unique<CameraPreviewer>(memory);
+    std::unique_ptr<CameraPreviewer> previewer = std::make_unique<CameraPreviewer>(memory, microphones);
 
     void activate() {
         std::vector<uvc::UVCCameraInfo> found;
@@ -117,7 +119,7 @@ TEST_F(CameraPreviewerTest, SaysWhoHoldsTheCamera) {
 
 TEST_F(CameraPreviewerTest, GivesUpACameraThatSendsNoPicture) {
     const platform::clock::Faster clock(20);
-    previewer = std::make_unique<CameraPreviewer>(memory);
+    previewer = std::make_unique<CameraPreviewer>(memory, microphones);
     set("fail.stream=1");
     activate();
     EXPECT_TRUE(reaches(PreviewState::PreviewClosed));
@@ -169,4 +171,71 @@ TEST_F(CameraPreviewerTest, SavesAPhoto) {
     const QFileInfoList photos = QDir(settings.capturePath()).entryInfoList({"*.JPG"});
     ASSERT_EQ(photos.size(), 1);
     EXPECT_EQ(QImage(photos[0].filePath()).size(), QSize(1920, 1080));
+}
+
+/// The main window's way: the buttons, the clock, the notice and the file.
+TEST_F(CameraPreviewerTest, RecordsWithTheSelectedMicrophone) {
+    QSignalSpy found(&microphones, &AudioZeruzezera::audioDevicesChanged);
+    microphones.detectAudioDevice();
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    previewer->setCurFormat("1280x720P30");
+    ASSERT_TRUE(shows({1280, 720}));
+    ASSERT_TRUE(comes([&] { return !found.isEmpty(); }));
+    settings.setEnableReportData(true);
+    QVariantMap told;
+    QObject::connect(&events, &EventTracker::reported,
+                     [&](const QString& event, const QVariantMap& properties) {
+                         if (event == "finish_recording") told = properties;
+                     });
+    QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
+    QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+
+    previewer->stopRecording(FinishRecordReason::AppClosed);
+    previewer->setRecordFormatIndex(0);
+    previewer->startRecording();
+    previewer->startRecording();
+    ASSERT_TRUE(comes([&] { return previewer->recordingTime() == "00:01"; }));
+    previewer->pauseRecording();
+    ASSERT_TRUE(comes([&] { return previewer->recorderState() == RecorderState::Paused; }));
+    previewer->continueRecording();
+    previewer->stopRecording(FinishRecordReason::MainWindowClicked);
+    ASSERT_TRUE(comes([&] { return !saved.isEmpty(); }));
+    EXPECT_EQ(previewer->toastDesc(), settings.recordingPath());
+    EXPECT_EQ(previewer->recordingTime(), "00:00");
+    EXPECT_EQ(told["ending_reason"], "main_window_clicked");
+    EXPECT_GT(told["file_size"].toFloat(), 0.5);
+    const QStringList files = QDir(settings.recordingPath()).entryList({"*.avi"});
+    ASSERT_EQ(files.size(), 1);
+    EXPECT_TRUE(QRegularExpression("^\\d{8}-\\d{6}\\.avi$").match(files[0]).hasMatch());
+
+    // The reason of the recording before doesn't stay, and no file isn't a saved one.
+    previewer->setRecordFormatIndex(1);
+    set("hang.stream=1");
+    previewer->startRecording();
+    ASSERT_TRUE(comes([&] { return previewer->recorderState() == RecorderState::Starting; }));
+    previewer->closePreview();
+    ASSERT_TRUE(comes([&] { return !failed.isEmpty(); }));
+    EXPECT_EQ(saved.size(), 1);
+    EXPECT_EQ(failed[0][0], "screen_stuttering");
+    EXPECT_EQ(told["ending_reason"], "camera_disconnected");
+    EXPECT_TRUE(QDir(settings.recordingPath()).entryList({"*.mp4"}).isEmpty());
+}
+
+TEST_F(CameraPreviewerTest, EndsARecordingWhoseMicrophoneIsGone) {
+    Camsim other({"--camera", "4c02"});
+    microphones.detectAudioDevice();
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    ASSERT_TRUE(comes([&] { return microphones.audioDevices().size() == 2; }));
+    microphones.setAudioDeviceIndex(0);
+    if (microphones.selectedDevice().id.find(other.serial()) == std::string::npos)
+        microphones.setAudioDeviceIndex(1);
+    QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+    previewer->startRecording();
+    ASSERT_TRUE(comes([&] { return previewer->recorderState() == RecorderState::Recording; }));
+    Camsim::tell({"unplug", other.serial()});
+    microphones.detectAudioDevice();
+    ASSERT_TRUE(comes([&] { return !failed.isEmpty(); }));
+    EXPECT_EQ(failed[0][0], "recording_stop_tip_because_mic_disconnect");
 }

@@ -20,7 +20,10 @@ const QUrl kRootView("qrc:/qml/qml/webcam.qml");
 }  // namespace
 
 Program::Program(WebcamApplication& application)
-    : helper([this] { return RunningWork{.preview = previewer.state() == PreviewState::Previewing}; }),
+    : helper([this] {
+          return RunningWork{.preview = previewer.state() == PreviewState::Previewing,
+                             .recording = previewer.recorderState() != RecorderState::Idle};
+      }),
       application_(application) {
     followVersion();
     loadLanguage();

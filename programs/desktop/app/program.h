@@ -38,7 +38,7 @@ public:
          .isMicrophoneValid =
              [this](const QString& name) { return cameras.IsCameraAudioDeviceValid(name); }}};
     VirtualCameraZeruzezera virtualCamera;
-    CameraPreviewer previewer{virtualCamera};
+    CameraPreviewer previewer{virtualCamera, microphones};
     AiRecordSurface meetingPicture;
     QmlHelper helper;
     QQmlApplicationEngine engine;

@@ -113,6 +113,7 @@ int runDesktopProgram(int argc, char* argv[]) {
         });
     });
     const int result = program.run();
+    program.previewer.finishRecording();
     program.previewer.closePreview();
 
     if (result == kRestartExitCode) {

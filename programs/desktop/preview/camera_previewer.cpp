@@ -34,7 +34,13 @@ QStringList otherProgramsUsingCamera() {
 
 }  // namespace
 
-CameraPreviewer::CameraPreviewer(PreviewMemory& memory, QObject* parent) : QObject(parent), memory_(memory) {
+CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& microphones, QObject* parent)
+    : QObject(parent),
+      memory_(memory),
+      microphones_(microphones),
+      recording_(microphones,
+                 [this](const char* event, const QVariantMap& properties) { report(event, properties); }) {
+    followRecording();
     connect(&session_.previewer(), &Previewer::previewerStateChanged, this, &CameraPreviewer::setState);
     connect(&session_.previewer(), &Previewer::updateVideoFrame, this, &CameraPreviewer::showFrame);
     const auto limit = [](QTimer& timer, std::chrono::microseconds time) {
@@ -56,7 +62,27 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, QObject* parent) : QObje
 
 CameraPreviewer::~CameraPreviewer() = default;
 
+void CameraPreviewer::followRecording() {
+    connect(&recording_, &VideoRecording::stateChanged, this, &CameraPreviewer::recorderStateChanged);
+    connect(&recording_, &VideoRecording::timeChanged, this, &CameraPreviewer::recordingTimeChanged);
+    connect(&recording_, &VideoRecording::muteChanged, this, &CameraPreviewer::muteRecordingChanged);
+    connect(&recording_, &VideoRecording::failed, this, &CameraPreviewer::recordErrorOccurred);
+    connect(&recording_, &VideoRecording::saved, this, [this](const QString& folder) {
+        update(toastDesc_, folder, &CameraPreviewer::toastDescChanged);
+        emit recordFinished(true);
+    });
+    connect(AppSettings::instance(), &AppSettings::recordFormatChanged, this,
+            &CameraPreviewer::recordFormatIndexChanged);
+    connect(&recording_, &VideoRecording::muteChanged, this,
+            [this] { reportMicrophone(muteRecording() ? "mute" : "unmute"); });
+    connect(&microphones_, &AudioZeruzezera::inputDeviceSwitchedByUser, this,
+            [this] { reportMicrophone("switch_device"); });
+}
+
 void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
+    const RecorderState recorder = recorderState();
+    if (recorder == RecorderState::Recording || recorder == RecorderState::Paused)
+        stopRecording(FinishRecordReason::CameraDisconnected);
     if (camera_) {
         camera_->disconnect(this);
         camera_->setPreview({});
@@ -253,6 +279,16 @@ void CameraPreviewer::report(const char* event, QVariantMap properties) {
     }
 }
 
+void CameraPreviewer::reportMicrophone(const char* action) {
+    if (!camera_) return;
+    EventTracker::instance()->Report(
+        "microphone_operation",
+        {{"action_type", action},
+         {"mic_status", muteRecording() ? "mute" : "unmute"},
+         {"current_device", camera_->serialNum()},
+         {"device_name", QString::fromStdString(microphones_.selectedDevice().name)}});
+}
+
 void CameraPreviewer::reportEnd() {
     const auto end = [this](const char* reason) { report("preview_off", {{"reason", reason}}); };
     if (closedByUser_) return end("main_window_clicked");
@@ -282,6 +318,15 @@ void CameraPreviewer::followHdr() {
     counted_.restart();
     const bool fast = std::exchange(frames_, 0) >= kFast;
     update(enableHDR_, !fast && !is4k(), &CameraPreviewer::enableHDRChanged);
+}
+
+int CameraPreviewer::recordFormatIndex() const {
+    return static_cast<int>(recordFormats().indexOf(AppSettings::instance()->recordFormat()));
+}
+
+void CameraPreviewer::setRecordFormatIndex(int index) {
+    if (index >= 0 && index < recordFormats().size())
+        AppSettings::instance()->setRecordFormat(recordFormats()[index]);
 }
 
 void CameraPreviewer::capturePic() {

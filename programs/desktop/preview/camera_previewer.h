@@ -9,6 +9,7 @@
 #include "desktop/preview/preview_formats.h"
 #include "desktop/preview/preview_memory.h"
 #include "desktop/preview/preview_record_session.h"
+#include "desktop/preview/video_recording.h"
 
 namespace Webcam {
 
@@ -35,8 +36,15 @@ class CameraPreviewer : public QObject {
     Q_PROPERTY(bool enableHDR READ enableHDR NOTIFY enableHDRChanged)
     Q_PROPERTY(bool isVirtual READ isVirtual NOTIFY isVirtualChanged)
 
+    Q_PROPERTY(Webcam::RecorderState recorderState READ recorderState NOTIFY recorderStateChanged)
+    Q_PROPERTY(QString recordingTime READ recordingTime NOTIFY recordingTimeChanged)
+    Q_PROPERTY(bool muteRecording READ muteRecording WRITE setMuteRecording NOTIFY muteRecordingChanged)
+    Q_PROPERTY(QStringList recordFormats READ recordFormats CONSTANT)
+    Q_PROPERTY(int recordFormatIndex READ recordFormatIndex WRITE setRecordFormatIndex NOTIFY
+                   recordFormatIndexChanged)
+
 public:
-    explicit CameraPreviewer(PreviewMemory& memory, QObject* parent = nullptr);
+    CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& microphones, QObject* parent = nullptr);
     ~CameraPreviewer() override;
 
     PreviewState state() const { return state_; }
@@ -58,6 +66,15 @@ public:
     bool isVerticalResolution() const { return isVerticalResolution_; }
     bool enableHDR() const { return enableHDR_; }
     bool isVirtual() const { return isVirtual_; }
+
+    RecorderState recorderState() const { return recording_.state(); }
+    QString recordingTime() const { return recording_.time(); }
+    bool muteRecording() const { return recording_.mute(); }
+    void setMuteRecording(bool mute) { recording_.setMute(mute); }
+    QStringList recordFormats() const { return {"avi", "mp4"}; }
+    /// -1 while the settings name another one.
+    int recordFormatIndex() const;
+    void setRecordFormatIndex(int index);
 
     /// The format that the preview opens.
     ViewData currentViewData() const { return formats_.selectedData(); }
@@ -86,6 +103,19 @@ public:
     Q_INVOKABLE
     void capturePic();
 
+    Q_INVOKABLE
+    void startRecording() { recording_.start(); }
+    Q_INVOKABLE
+    void stopRecording(Webcam::PreviewRecordEnums::FinishRecordReason reason = FinishRecordReason::Default) {
+        recording_.stop(reason);
+    }
+    Q_INVOKABLE
+    void pauseRecording() { recording_.pause(); }
+    Q_INVOKABLE
+    void continueRecording() { recording_.resume(); }
+    /// Returns when a running recording is saved. For the program's end.
+    void finishRecording() { recording_.finish(); }
+
 public slots:
     /// The active camera is another one, or gone.
     void setCamera(const std::shared_ptr<Webcam::CameraKorva>& camera);
@@ -112,6 +142,12 @@ signals:
     void horizontalCorrectionCloseToast();
     void vertical4k30SupportAudioMode(const QString& str);
     void captureFinished(bool success);
+    void recorderStateChanged();
+    void recordingTimeChanged();
+    void muteRecordingChanged();
+    void recordFormatIndexChanged();
+    void recordFinished(bool success);
+    void recordErrorOccurred(const QString& errStr);
     void isVirtualChanged();
     void enableHDRChanged();
 
@@ -148,6 +184,8 @@ private:
     void findOtherPrograms();
     void report(const char* event, QVariantMap properties);
     void reportEnd();
+    void followRecording();
+    void reportMicrophone(const char* action);
     void showFrame(const QVideoFrame& frame);
 
     void followHdr();
@@ -162,6 +200,7 @@ private:
     void checkMultipleAccess();
 
     PreviewMemory& memory_;
+    const AudioZeruzezera& microphones_;
     std::shared_ptr<CameraKorva> camera_;
     PreviewState state_ = PreviewState::PreviewNull;
     QPointer<QVideoSink> surface_;
@@ -190,7 +229,8 @@ private:
     QTimer opening_;      ///< Limits the wait for the first frame.
     QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.
     QTimer accessCheck_;
-    PreviewRecordSession session_;
+    VideoRecording recording_;
+    PreviewRecordSession session_{recording_.recorder()};
     QThreadPool questions_;  ///< A camera may take long to answer.
 };
 

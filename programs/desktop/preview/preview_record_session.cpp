@@ -23,6 +23,19 @@ QSize thumbnailSize(QSize picture) {
 
 }  // namespace
 
+PreviewRecordSession::PreviewRecordSession(media::Recorder& recorder)
+    : previewer_({.active = [&recorder] { return recorder.isActive(); },
+                  .backlogged = [&recorder] { return recorder.isBacklogged(); }}) {
+    const auto record = [&recorder](const auto& picture, const VideoSourceInfo& source) {
+        recorder.add(picture, source);
+    };
+    QObject::connect(&previewer_, &Previewer::videoFrameProduced, &previewer_, record, Qt::DirectConnection);
+    QObject::connect(&previewer_, &Previewer::videoPacketProduced, &previewer_, record, Qt::DirectConnection);
+    QObject::connect(
+        &previewer_, &Previewer::captureWillStop, &previewer_, [&recorder] { recorder.stop(); },
+        Qt::DirectConnection);
+}
+
 void PreviewRecordSession::GetCurrentFrameMat(cv::Mat& image) const {
     const QVideoFrame frame = previewer_.latestFrame();
     if (!frame.isValid()) return;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "desktop/preview/previewer.h"
+#include "media/recorder/recorder.h"
 
 namespace cv {
 class Mat;
@@ -11,6 +12,8 @@ namespace Webcam {
 /// The live picture, the recorder that it feeds, and still pictures of it.
 class PreviewRecordSession {
 public:
+    explicit PreviewRecordSession(media::Recorder& recorder);
+
     Previewer& previewer() { return previewer_; }
 
     /// The picture that is shown now, as BGR; the image stays as it is when there is none.

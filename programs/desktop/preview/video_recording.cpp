@@ -1,0 +1,174 @@
+#include "desktop/preview/video_recording.h"
+
+#include <QDir>
+
+#include "desktop/common/app_settings.h"
+#include "desktop/common/consent.h"
+#include "desktop/common/files.h"
+#include "desktop/common/log.h"
+#include "platform/system/machine.h"
+
+namespace Webcam {
+namespace {
+
+/// As the usage statistics know it.
+const char* nameOf(FinishRecordReason reason) {
+    switch (reason) {
+        case FinishRecordReason::Default:
+            return "default";
+        case FinishRecordReason::MainWindowClicked:
+            return "main_window_clicked";
+        case FinishRecordReason::SwitchToolbar:
+            return "switch_toolbar";
+        case FinishRecordReason::AppClosed:
+            return "app_closed";
+        case FinishRecordReason::CameraDisconnected:
+            return "camera_disconnected";
+        case FinishRecordReason::Minimum:
+            return "minimum";
+        case FinishRecordReason::InsufficientDiskSpace:
+            return "insufficient_disk_space";
+        case FinishRecordReason::Others:
+            return "others";
+    }
+    return "";
+}
+
+struct Failure {
+    const char* text;
+    FinishRecordReason reason;
+};
+
+Failure failureOf(RecorderError error) {
+    switch (error) {
+        case RecorderError::ResourceError:
+            return {"video_disk_no_enough", FinishRecordReason::InsufficientDiskSpace};
+        case RecorderError::CameraDisconnected:
+            return {"screen_stuttering", FinishRecordReason::CameraDisconnected};
+        case RecorderError::AudioDeviceLost:
+            return {"recording_stop_tip_because_mic_disconnect", FinishRecordReason::Others};
+        case RecorderError::InsufficientDiskSpace:
+            return {"recording_stop_tip_because_storage_lower_200MB",
+                    FinishRecordReason::InsufficientDiskSpace};
+        default:
+            return {"video_record_error", FinishRecordReason::Others};
+    }
+}
+
+QString microphoneTip() {
+    constexpr std::uint32_t kWindows11 = 22000;
+    return platform::machine::osVersion().build >= kWindows11
+               ? "record_failed_tip_because_audio_device_right_win11"
+               : "record_failed_tip_because_audio_device_right_win10";
+}
+
+}  // namespace
+
+VideoRecording::VideoRecording(const AudioZeruzezera& microphones,
+                               std::function<void(const char*, const QVariantMap&)> report)
+    : microphones_(microphones),
+      report_(std::move(report)),
+      // The words of the recorder come from its own threads. Its states and errors have the same numbers.
+      recorder_({.onState =
+                     [this](media::RecorderState state, media::RecorderError error) {
+                         QMetaObject::invokeMethod(
+                             this,
+                             [=, this] {
+                                 onState(static_cast<RecorderState>(state),
+                                         static_cast<RecorderError>(error));
+                             },
+                             Qt::QueuedConnection);
+                     },
+                 .onDuration =
+                     [this](std::chrono::milliseconds length) {
+                         QMetaObject::invokeMethod(
+                             this, [=, this] { onDuration(length.count()); }, Qt::QueuedConnection);
+                     }}) {
+    connect(&microphones, &AudioZeruzezera::audioInputLostDuringRecording, this,
+            &VideoRecording::onMicrophoneLost);
+}
+
+QString VideoRecording::time() const {
+    return QString("%1:%2").arg(seconds_ / 60, 2, 10, QChar('0')).arg(seconds_ % 60, 2, 10, QChar('0'));
+}
+
+void VideoRecording::setMute(bool mute) {
+    if (mute == recorder_.mute()) return;
+    recorder_.setMute(mute);
+    emit muteChanged();
+}
+
+void VideoRecording::start() {
+    if (state_ != RecorderState::Idle) {
+        LOG_W() << "recorder is not idle, ignore startRecord";
+        return;
+    }
+    if (!Helper::IsMicrophoneAccessAllowed()) {
+        emit failed(microphoneTip());
+        return;
+    }
+    const AppSettings& settings = *AppSettings::instance();
+    const QString format = settings.recordFormat();
+    const media::AudioInputDeviceInfo& microphone = microphones_.selectedDevice();
+    const QString folder = settings.recordingPath();
+    const QString file = folder + "/" + QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss.") + format;
+    QDir().mkpath(folder);
+    if (!recorder_.start({.path = file.toStdU16String(),
+                          .isMp4 = format == "mp4",
+                          .device = microphone,
+                          .keepsRawSound = settings.enableDevelop()})) {
+        return;
+    }
+    LOG_I() << "recording_path: " << file;
+    folder_ = folder;
+    file_ = file;
+    microphone_ = QString::fromStdString(microphone.name);
+    reason_ = FinishRecordReason::Default;
+    report_("start_recording", {{"audio_device", microphone_}});
+}
+
+void VideoRecording::stop(FinishRecordReason reason) {
+    if (state_ != RecorderState::Recording && state_ != RecorderState::Paused) {
+        LOG_W() << "recorder is not running";
+        return;
+    }
+    reason_ = reason;
+    recorder_.stop();
+}
+
+/// The word comes whenever another microphone takes the place of the chosen one, whoever uses it.
+void VideoRecording::onMicrophoneLost() {
+    if (microphone_ != media::AudioInputDeviceInfo::kNone &&
+        !microphones_.audioDevices().contains(microphone_))
+        recorder_.stop(media::RecorderError::AudioDeviceLost);
+}
+
+void VideoRecording::onState(RecorderState state, RecorderError error) {
+    LOG_I() << "update record status: " << static_cast<int>(state) << ", error: " << static_cast<int>(error);
+    state_ = state;
+    emit stateChanged();
+    if (state == RecorderState::Idle) onFinished(error);
+}
+
+void VideoRecording::onDuration(qint64 milliseconds) {
+    if (std::exchange(seconds_, milliseconds / 1000) != milliseconds / 1000) emit timeChanged();
+}
+
+void VideoRecording::onFinished(RecorderError error) {
+    const qint64 seconds = seconds_;
+    onDuration(0);
+    if (error == RecorderError::NoError) {
+        emit saved(folder_);
+    } else {
+        const Failure failure = failureOf(error);
+        reason_ = failure.reason;
+        emit failed(failure.text);
+    }
+    report_("finish_recording", {{"ending_reason", nameOf(reason_)},
+                                 {"file_size", Helper::GetFileSize(file_)},
+                                 {"kor_duration", seconds}});
+}
+
+}  // namespace Webcam
+
+#include "moc_video_recording.cpp"

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <QObject>
+#include <QVariantMap>
+#include <functional>
+
+#include "desktop/camera/audio_zeruzezera.h"
+#include "desktop/preview/preview_record_enums.h"
+#include "media/recorder/recorder.h"
+
+namespace Webcam {
+
+/// Records the preview and the selected microphone into the user's folder, and says how it went.
+class VideoRecording : public QObject {
+    Q_OBJECT
+
+public:
+    /// Usage events go to `report`.
+    VideoRecording(const AudioZeruzezera& microphones,
+                   std::function<void(const char* event, const QVariantMap& properties)> report);
+
+    /// Where the pictures go.
+    media::Recorder& recorder() { return recorder_; }
+
+    RecorderState state() const { return state_; }
+    /// Minutes and seconds, as "62:05".
+    QString time() const;
+    bool mute() const { return recorder_.mute(); }
+    void setMute(bool mute);
+
+    void start();
+    void stop(FinishRecordReason reason);
+    void pause() { recorder_.pause(); }
+    void resume() { recorder_.resume(); }
+    /// Ends a recording for good before the program does.
+    void finish() { recorder_.finish(); }
+
+signals:
+    void stateChanged();
+    void timeChanged();
+    void muteChanged();
+    void saved(const QString& folder);
+    /// The reason is a translation key.
+    void failed(const QString& reason);
+
+private:
+    void onState(RecorderState state, RecorderError error);
+    void onDuration(qint64 milliseconds);
+    void onFinished(RecorderError error);
+    void onMicrophoneLost();
+
+    const AudioZeruzezera& microphones_;
+    const std::function<void(const char* event, const QVariantMap& properties)> report_;
+    RecorderState state_ = RecorderState::Idle;
+    FinishRecordReason reason_ = FinishRecordReason::Default;
+    QString folder_;
+    QString file_;
+    QString microphone_;
+    qint64 seconds_ = 0;
+    media::Recorder recorder_;
+};
+
+}  // namespace Webcam
