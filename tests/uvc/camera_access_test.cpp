@@ -89,6 +89,9 @@ TEST_F(CameraAccess, FormatsBySizeAndRate) {
     }
     EXPECT_THAT(texts, ElementsAre("3840x2160@24", "3840x2160@30", "1920x1080@24", "1920x1080@60",
                                    "1280x720@24", "1280x720@60"));
+    tell("set", {"one_format=1"});
+    ASSERT_TRUE(standard_.GetMediaFormatList(formats));
+    EXPECT_THAT(formats, SizeIs(1));
 }
 
 TEST_F(CameraAccess, EventRecordsArriveWhole) {

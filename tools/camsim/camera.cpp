@@ -294,16 +294,16 @@ DeviceResult Camera::pins(std::uint64_t plugging, std::vector<simulated::WirePin
     const std::lock_guard lock(mutex_);
     if (!answers(plugging)) return device_result::kNotWorking;
     constexpr std::uint32_t kMjpg = 'M' | 'J' << 8 | 'P' << 16 | 'G' << 24;
-    const auto add = [&](int width, int height, int fastest) {
+    const auto add = [&](int width, int height, int fastest, int slowest = 24) {
         pins.push_back({.capability = {.width = width,
                                        .height = height,
                                        .fourcc = kMjpg,
                                        .minFrameInterval = 10'000'000 / fastest,
-                                       .maxFrameInterval = 10'000'000 / 24}});
+                                       .maxFrameInterval = 10'000'000 / slowest}});
     };
     pins.push_back({.beginsPin = true});
     if (model_.productId == 0 || oneFormat_) {
-        add(1920, 1080, 30);
+        add(1920, 1080, 30, 30);
         return device_result::kOk;
     }
     add(3840, 2160, 30);
