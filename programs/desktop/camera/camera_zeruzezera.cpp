@@ -55,7 +55,6 @@ void CameraZeruzezera::onListChanged(const CameraList::Cameras& before) {
     emit cameraListChanged();
     emit cameraSizeChanged();
     if (!cameras.contains(active_)) setCamera(successor());
-    emit cameraIdxChanged();
     emit audioDeviceValidChanged();
 }
 
@@ -108,6 +107,8 @@ void CameraZeruzezera::onUpdateCameraDisplayName(int index) {
 
 void CameraZeruzezera::updateCameraDeviceInfo() {
     deviceInfo_.setCameras(list_.cameras());
+    // Also when it is the same: a view with new rows has forgotten which one was chosen.
+    emit cameraIdxChanged();
 }
 
 // The active camera

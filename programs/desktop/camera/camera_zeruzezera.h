@@ -69,6 +69,7 @@ public slots:
     void onUpdateCameraDisplayName(int index);
     /// Back to the factory's settings, for the camera at that place and for the preview.
     void resetCameraSettings(int index);
+    /// Fills the rows of deviceInfo() anew.
     void updateCameraDeviceInfo();
 
 signals:
