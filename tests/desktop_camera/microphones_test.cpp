@@ -46,6 +46,9 @@ TEST_F(Microphones, KeepTheUsersChoiceWhileItIsThere) {
     EXPECT_EQ(audio.audioDeviceIndex(), 0) << "the first camera's, as nothing was chosen yet";
     EXPECT_EQ(settings.getSelectedAudioDevice(), audio.audioDevices()[0]);
     lost.clear();
+    settings.setSelectedAudioDevice("Gone");
+    detect();
+    EXPECT_EQ(lost.count(), 0) << "what stands in for it is still there: a recording goes on";
 
     const QString second = audio.audioDevices()[1];
     audio.setAudioDeviceIndex(-1);

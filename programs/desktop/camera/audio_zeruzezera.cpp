@@ -102,6 +102,7 @@ void AudioZeruzezera::apply(std::vector<media::AudioInputDeviceInfo> devices) {
     LOG_I() << " detectAudioDevice saved audio device : " << saved << "; audio_devices_: " << devices_.size()
             << "; audio_device_exist: " << (chosen != devices_.end());
 
+    const QString before = currentName_;
     if (devices_.empty()) {
         // The saved choice stays: it may be back in a moment.
         LOG_V() << "not find audio device!";
@@ -114,7 +115,9 @@ void AudioZeruzezera::apply(std::vector<media::AudioInputDeviceInfo> devices) {
     } else {
         select(devices_.front());
     }
-    if (!devices_.empty() && chosen == devices_.end()) emit audioInputLostDuringRecording();
+    // A recording goes on when the one that stood in for the choice still does.
+    const bool replaced = !devices_.empty() && chosen == devices_.end() && currentName_ != before;
+    if (replaced) emit audioInputLostDuringRecording();
     emit audioDevicesChanged();
     emit hasOstrelAudioDeviceChanged();
     LOG_I() << "end detect audio device";
