@@ -39,10 +39,10 @@ QString asText(const QVariantMap& properties) {
 
 }  // namespace
 
-void CameraEvents::report(const char* event, QVariantMap properties) {
+void CameraEvents::report(const char* event, QVariantMap properties, const QStringList& others) {
     properties["camera_serial_number"] = camera_.serialNum();
     properties["camera_model"] = QString::fromStdString(camera_.GetDeviceType());
-    EventTracker::instance()->Report(QString::fromLatin1(event), properties);
+    EventTracker::instance()->Report(QString::fromLatin1(event), properties, others);
 }
 
 QVariantMap CameraEvents::settings() const {
@@ -138,9 +138,11 @@ void CameraEvents::audioCaptureSwitched(int mode) {
 }
 
 void CameraEvents::modeSwitched(int trigger, int old_mode, int new_mode) {
-    report("switch_mode", {{"last_mode", modeName(old_mode)},
-                           {"current_mode", modeName(new_mode)},
-                           {"switch_method", triggerName(trigger)}});
+    report("switch_mode",
+           {{"last_mode", modeName(old_mode)},
+            {"current_mode", modeName(new_mode)},
+            {"switch_method", triggerName(trigger)}},
+           {"app_status"});
 }
 
 void CameraEvents::trackingStarted(const std::string& kind, int people) {
@@ -156,18 +158,20 @@ void CameraEvents::deskViewFinished(bool success, const std::string& operation, 
 }
 
 void CameraEvents::zoomed(const char* method, int from, int to) {
-    report("zoom", {{"starting_zoom", from / 100.0},
-                    {"ending_zoom", to / 100.0},
-                    {"tracking_status", camera_.autoTrackingMode()},
-                    {"ai_zoom_status", camera_.aiZoomChecked()},
-                    {"switch_method", method}});
+    report("zoom",
+           {{"starting_zoom", from / 100.0},
+            {"ending_zoom", to / 100.0},
+            {"tracking_status", camera_.autoTrackingMode()},
+            {"ai_zoom_status", camera_.aiZoomChecked()},
+            {"switch_method", method}},
+           {"app_status"});
 }
 
 void CameraEvents::joystickMoved(bool step, bool is_h5) {
     QVariantMap properties{{"move_method", step ? "click" : "move"},
                            {"ending_zoom", camera_.ptz().zoom() * 3 + 1}};
     if (is_h5) properties["app_status"] = "h5";
-    report("move_joystick", properties);
+    report("move_joystick", properties, is_h5 ? QStringList() : QStringList("app_status"));
 }
 
 void CameraEvents::windowMoved() {

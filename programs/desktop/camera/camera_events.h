@@ -36,8 +36,8 @@ public:
     /// An event of the camera's own: a JSON object with its name under "Name".
     void writtenByCamera(const std::string& json);
 
-    /// Sends an event with the camera's serial number and model.
-    void report(const char* event, QVariantMap properties);
+    /// Sends an event with the camera's serial number and model; `others` as for EventTracker::Report.
+    void report(const char* event, QVariantMap properties, const QStringList& others = {});
 
 private:
     QVariantMap settings() const;
