@@ -30,10 +30,16 @@ CameraMonitor::CameraMonitor(const CameraLink& link) : link_(link) {
     people_timer_.setInterval(200);
     boxes_timer_.setInterval(200);
     preset_timer_.setInterval(1200);
-    people_timer_.callOnTimeout(this, &CameraMonitor::pollPeople);
-    boxes_timer_.callOnTimeout(this, &CameraMonitor::pollDrawnBoxes);
-    mode_timer_.callOnTimeout(this, &CameraMonitor::pollMode);
-    preset_timer_.callOnTimeout(this, &CameraMonitor::applyPreset);
+    // At the end no timer that is due may still wait for a camera that doesn't answer.
+    const auto runs = [this](QTimer& timer, void (CameraMonitor::*work)()) {
+        timer.callOnTimeout(this, [this, work] {
+            if (running_) (this->*work)();
+        });
+    };
+    runs(people_timer_, &CameraMonitor::pollPeople);
+    runs(boxes_timer_, &CameraMonitor::pollDrawnBoxes);
+    runs(mode_timer_, &CameraMonitor::pollMode);
+    runs(preset_timer_, &CameraMonitor::applyPreset);
 
     moveToThread(&thread_);
     connect(&thread_, &QThread::started, this,
