@@ -167,6 +167,14 @@ TEST(PersonSelection, WaitsForThePreviewAndForSomebodyToCome) {
     EXPECT_FALSE(camera->trackNoFaceHint() || camera->gettingTrackObjs()) << "a second click gives up";
 }
 
+TEST(PersonSelection, GivesWayToTheModeThatIsChosenMeanwhile) {
+    ConnectedCamera camera("4c06", {kOnePerson});
+    camera->autoTrackClicked(CameraKorva::App);
+    camera->whiteBoardClicked(CameraKorva::App);
+    startPreview(camera);
+    EXPECT_FALSE(comes([&] { return !camera->whiteBoardMode(); }, 1500)) << "it looked again after 700 ms";
+}
+
 TEST(PersonSelection, StaysInsideTheTrackingArea) {
     // Enabled, from -30.0 to 30.0 degrees both ways.
     ConnectedCamera camera("4c06", {"C31=0100d4fe2c012c01d4fed4fe2c012c01d4fe"});

@@ -147,6 +147,11 @@ void VideoModes::autoTrackClicked(int reason) {
     emit camera_.presetSceneCancelSelected();
 }
 
+void VideoModes::cancelTrackStart() {
+    track_start_pending_ = false;
+    track_retry_.stop();  // Else it would end the mode that the user chose instead.
+}
+
 void VideoModes::retryTrackStart() {
     if (--track_retries_left_ <= 0) track_retry_.stop();
     uvc::UVCDeviceStatus status;
@@ -180,7 +185,9 @@ void VideoModes::reported(VideoMode mode, const VideoModeAuxiliaryData& report, 
     // A short report carries no position, and then no zoom either.
     if (stale || report.zoom == 0) return;
     camera_.ptz().zoomReported(report.zoom);
-    if (camera_.isHostCamera()) camera_.ptz().hostPositionReported(report.host_x, report.host_y);
+    // The middle of a window never lies on the edge: 0 is a camera that doesn't say where it is.
+    if (camera_.isHostCamera() && report.host_x != 0 && report.host_y != 0)
+        camera_.ptz().hostPositionReported(report.host_x, report.host_y);
 }
 
 void VideoModes::takeWhiteBoardStatus(const VideoModeAuxiliaryData& report) {
@@ -269,7 +276,7 @@ void VideoModes::takeMode(VideoMode mode, bool tell) {
 
     if (before == VideoMode::AutoTracking || mode == VideoMode::AutoTracking) {
         camera_.people().stopLooking();
-        track_start_pending_ = false;
+        cancelTrackStart();
     }
     if (before == VideoMode::WhiteBoard) whiteboard_data_.clear();
     if (mode == VideoMode::AutoTracking) noteDefaultTrackMode(0);

@@ -46,7 +46,7 @@ public:
 
     /// Tracking was asked for, and nobody is followed yet.
     bool modeChangePending() const { return track_start_pending_; }
-    void cancelTrackStart() { track_start_pending_ = false; }
+    void cancelTrackStart();
 
     /// A report that reached the GUI thread. A stale one was asked for before the last change.
     void reported(VideoMode mode, const uvc::VideoModeAuxiliaryData& report, bool stale);
