@@ -13,7 +13,7 @@ void OutputStage::BeginStream(std::int64_t firstSequence, std::function<void()> 
     std::lock_guard lock(state_);
     firstSequence_ = firstSequence;
     onFirstFrame_ = std::move(onFirstFrame);
-    windowStart_ = Clock::now();
+    windowStart_.reset();
     framesInWindow_ = 0;
 }
 
@@ -35,18 +35,26 @@ void OutputStage::ProcessOne(PipelineFramePtr& frame) {
     {
         std::lock_guard lock(state_);
         if (frame->sequence < firstSequence_) return;  // A new stream began meanwhile.
-        ++framesInWindow_;
-        if (const auto now = Clock::now(); now - windowStart_ >= 1s) {
-            algFps_ = framesInWindow_;
-            framesInWindow_ = 0;
-            windowStart_ = now;
-        }
+        CountFrame();
         onFirstFrame.swap(onFirstFrame_);
     }
     if (onFirstFrame) {
         LOG_I() << "First frame output via pipeline";
         onFirstFrame();
     }
+}
+
+void OutputStage::CountFrame() {
+    const auto now = Clock::now();
+    if (!windowStart_) {
+        windowStart_ = now;
+        return;
+    }
+    ++framesInWindow_;
+    if (now - *windowStart_ < 1s) return;
+    algFps_ = framesInWindow_;
+    framesInWindow_ = 0;
+    windowStart_ = now;
 }
 
 }  // namespace korva::vcam

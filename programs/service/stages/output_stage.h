@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <mutex>
+#include <optional>
 
 #include "service/stages/pipeline_stage.h"
 
@@ -28,6 +29,7 @@ private:
     using Clock = std::chrono::steady_clock;
 
     void ProcessOne(PipelineFramePtr& frame) override;
+    void CountFrame();
 
     Write write_;
     std::atomic<int>& algFps_;
@@ -36,7 +38,7 @@ private:
     int modeIndex_ = -1;
     std::int64_t firstSequence_ = 0;
     std::function<void()> onFirstFrame_;
-    Clock::time_point windowStart_ = Clock::now();
+    std::optional<Clock::time_point> windowStart_;  ///< Begins with a stream's first picture.
     int framesInWindow_ = 0;
 };
 
