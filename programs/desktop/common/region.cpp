@@ -63,7 +63,9 @@ QString GetBuiltinTranslationFilePath(const QString& language) {
 QString FindTranslationFile(const QString& language) {
     const QString downloaded = GetTranslationFilePath(language);
     if (QFileInfo::exists(downloaded)) return downloaded;
-    AppSettings::instance()->setTranslationVersion({});
+    AppSettings& settings = *AppSettings::instance();
+    // Writing the settings would hold up the first frame in the new language.
+    if (!settings.getTranslationVersion().isEmpty()) settings.setTranslationVersion({});
     return GetBuiltinTranslationFilePath(language);
 }
 
