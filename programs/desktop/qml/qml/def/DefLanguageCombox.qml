@@ -64,7 +64,10 @@ ComboBox {
         height: Math.min(contentItem.implicitHeight + 16, 256)
         padding: 8
         closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
-        onOpened: box.popupOpened()
+        onOpened: {
+            contentItem.positionViewAtIndex(box.currentIndex, ListView.Center)
+            box.popupOpened()
+        }
 
         contentItem: ListView {
             implicitHeight: contentHeight

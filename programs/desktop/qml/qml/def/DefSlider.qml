@@ -216,7 +216,6 @@ Item {
         height: 16
         enabled: control.isActive
         stepSize: 0.1
-        barColor: KorUI.block02
         barEnableColor: control.sliderBgColor
         onMoved: {
             const point = pointer.point
