@@ -61,6 +61,10 @@ void Program::connectAll() {
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings,
                      &AppSettings::checkMediaFolders);
     connectCameras();
+    QObject::connect(&application_, &WebcamApplication::systemSuspendChanged, &previewer, [this] {
+        previewer.stopRecording(PreviewRecordEnums::FinishRecordReason::Others);
+        LOG_I() << "device filter system suspend changed, stopping recording";
+    });
     QObject::connect(&previewer, &CameraPreviewer::updateVideoFrame, &meetingPicture,
                      &AiRecordSurface::onProcessVideoFrame);
     QObject::connect(&helper, &QmlHelper::languageChanged, &translator, &KorTranslator::onChangeLanguage);
