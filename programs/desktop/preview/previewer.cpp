@@ -5,6 +5,7 @@
 
 #include "desktop/common/log.h"
 #include "desktop/preview/video_frames.h"
+#include "platform/system/clock.h"
 
 namespace Webcam {
 namespace {
@@ -150,7 +151,8 @@ void Previewer::stream(const CaptureParams& wanted) {
     // A camera that was busy once is asked for until it answers or something else is wanted.
     while (!attempt(wanted) && state_ == PreviewState::PreviewOccupied) {
         std::unique_lock lock(mutex_);
-        if (changed_.wait_for(lock, kBusyRetry, [this] { return quit_ || request_; })) return;
+        if (platform::clock::waitFor(changed_, lock, kBusyRetry, [this] { return quit_ || request_; }))
+            return;
     }
 }
 
