@@ -68,10 +68,12 @@ TEST_F(PreviewerTest, ShowsNewFramesUntilItIsClosed) {
 }
 
 TEST_F(PreviewerTest, WaitsForABusyCameraAndNoticesALostOne) {
-    Camsim::tell({"busy", camsim.serial()});
+    Previewer other;
+    other.startCapture(camera());
+    ASSERT_TRUE(comes([&] { return other.state() == PreviewState::Previewing; }));
     previewer.startCapture(camera());
     ASSERT_TRUE(reaches(PreviewState::PreviewOccupied));
-    Camsim::tell({"free", camsim.serial()});
+    other.stopCapture();
     ASSERT_TRUE(reaches(PreviewState::Previewing));
     Camsim::tell({"unplug", camsim.serial()});
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
