@@ -186,6 +186,18 @@ TEST(CameraSettings, ALateReportDoesNotBringPrivacyBack) {
     EXPECT_TRUE(comes([&] { return reported(true); }, 5000)) << "after its second the report counts again";
 }
 
+TEST(CameraSettings, PrivacyIsSwitchedOnce) {
+    ConnectedCamera camera("4c06");
+    ASSERT_TRUE(comes([&] { return camera.events().contains("connect_camera"); }));
+    for (const bool on : {true, false}) {
+        camera.told();
+        camera->setPrivacyModeChecked(on);
+        QTest::qWait(5 * kPollInterval);
+        EXPECT_EQ(camera.told().count("privacyModeChanged"), 1) << "the camera reports it one question late";
+        EXPECT_EQ(camera->privacyModeChecked(), on);
+    }
+}
+
 TEST(CameraSettings, FourKPortraitForcesItsAudioMode) {
     const QString four_k = QStringLiteral("2176x3840P30");
     {

@@ -47,7 +47,9 @@ public:
     /// Fetches the usage events that the camera wrote.
     void FetchCameraEvents();
 
-    /// What was read before is stale now; the camera gets a whole interval before it is asked again.
+    /// Something that the camera reports was changed: what was read before is stale now.
+    void outdateReports() { ++changes_; }
+    /// The same for the mode, and the camera gets a whole interval before it is asked again.
     void modeWasChanged();
     bool isStale(unsigned stamp) const { return stamp != changes_; }
 

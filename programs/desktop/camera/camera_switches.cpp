@@ -1,6 +1,7 @@
 #include "desktop/camera/camera_switches.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/log.h"
@@ -253,13 +254,16 @@ void CameraSwitches::setPrivacy(bool on) {
         LOG_E() << "failed to set Privacy: " << on;
         return;
     }
+    camera_.monitor().outdateReports();
+    next_privacy_is_old_ = true;
     if (!on) after_privacy_.start();
     LOG_I() << "setPrivacyModeChecked:" << on;
     camera_.update(privacy_, on, &CameraKorva::privacyModeChanged);
 }
 
 void CameraSwitches::privacyReported(bool on) {
-    if (!after_privacy_.isActive()) camera_.update(privacy_, on, &CameraKorva::privacyModeChanged);
+    const bool old = std::exchange(next_privacy_is_old_, false);
+    if (!old && !after_privacy_.isActive()) camera_.update(privacy_, on, &CameraKorva::privacyModeChanged);
 }
 
 bool CameraSwitches::takeOver(ExtendFunc function, const std::map<int, bool>& word) {

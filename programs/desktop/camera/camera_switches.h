@@ -56,7 +56,7 @@ public:
 
     bool privacy() const { return privacy_; }
     void setPrivacy(bool on);
-    /// From the camera's regular report, which may be older than the user's leaving of privacy mode.
+    /// From the camera's regular report, which is one question late.
     void privacyReported(bool on);
 
     // Changed in the camera by somebody else. False when the camera didn't answer.
@@ -83,6 +83,7 @@ private:
     bool horizontal_correction_ = false;
     bool warn_of_horizontal_limit_ = false;
     bool privacy_ = false;
+    bool next_privacy_is_old_ = false;
     QTimer after_privacy_;
 };
 

@@ -260,6 +260,7 @@ void PanTiltZoom::setPitch(double pitch, const std::string& operation) {
         done = camera.SetVideoMode(camera_.videoMode(), data);
     }
     if (done) {
+        camera_.monitor().outdateReports();
         host_pitch_ = static_cast<float>(angle);
         emit camera_.pitchChanged();
     } else {
@@ -293,6 +294,7 @@ void PanTiltZoom::setHostPTZ() {
     if (!camera_.link().vendor->SetHostPtz({zoom, x, y, kHostMoveValue, kHostMoveValue})) {
         LOG_E() << "failed to set host position";
     }
+    camera_.monitor().outdateReports();
     emit camera_.hostPTZChanged();
     camera_.events().windowMoved();
 }

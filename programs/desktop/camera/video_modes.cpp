@@ -178,7 +178,7 @@ void VideoModes::startOrLeaveTracking() {
 void VideoModes::reported(VideoMode mode, const VideoModeAuxiliaryData& report, bool stale) {
     report_ = report;
     takeWhiteBoardStatus(report);
-    takeReport(stale ? mode_ : mode, report);
+    takeReport(stale ? mode_ : mode, report, stale);
     if (report.status == kDeskViewFailed && mode_ == VideoMode::DeskView) enteringDeskViewFailed();
 
     if (report.flag_bit6) camera_.switches().horizontalCorrectionExceeded();
@@ -217,11 +217,11 @@ void VideoModes::enteringDeskViewFailed() {
     if (!ignored && std::exchange(entering_desk_view_, false)) emit camera_.enterVideoModeFailed(2);
 }
 
-void VideoModes::takeReport(VideoMode mode, const VideoModeAuxiliaryData& report) {
+void VideoModes::takeReport(VideoMode mode, const VideoModeAuxiliaryData& report, bool stale) {
     emit camera_.videoAuxdataChanged(mode, report);
     if (!camera_.isOstrel()) {
         setCameraClicked(report.camera_clicked);
-        camera_.switches().privacyReported(report.privacy);
+        if (!stale) camera_.switches().privacyReported(report.privacy);
         if (report.event_data_pending && !fetch_events_.isActive()) fetch_events_.start();
         if (!takeConnection(report)) return;
         takeState(report);
@@ -230,7 +230,7 @@ void VideoModes::takeReport(VideoMode mode, const VideoModeAuxiliaryData& report
     }
     camera_.changedSettings().take(report.value_mask);
 
-    if (mode == VideoMode::DeskView && camera_.supportFirmwarePreset()) {
+    if (!stale && mode == VideoMode::DeskView && camera_.supportFirmwarePreset()) {
         camera_.ptz().hostPitchReported(report.hostpitch);
     }
     takeMode(mode, true);

@@ -77,7 +77,7 @@ private:
     void takeWhiteBoardStatus(const uvc::VideoModeAuxiliaryData& report);
     void enteringWhiteBoardFailed();
     void enteringDeskViewFailed();
-    void takeReport(VideoMode mode, const uvc::VideoModeAuxiliaryData& report);
+    void takeReport(VideoMode mode, const uvc::VideoModeAuxiliaryData& report, bool stale);
     bool takeConnection(const uvc::VideoModeAuxiliaryData& report);
     void takeState(const uvc::VideoModeAuxiliaryData& report);
     void takeMode(VideoMode mode, bool tell);
