@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/devices/video_stream.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
 
@@ -47,11 +48,17 @@ TEST(VideoInput, ListsARegisteredVirtualCamera) {
     ScratchPc pc;
     pc.write("pc/registry.json", R"({"HKEY_CLASSES_ROOT": {
         "CLSID/{860BB310-5D01-11D0-BD3B-00A0C911CE86}/Instance/{B6FB98A8-05A4-49DC-99E4-11905FD7E26F}":
-            {"CLSID": "{B6FB98A8-05A4-49DC-99E4-11905FD7E26F}", "FriendlyName": "Korvel Virtual Camera"}}})");
+            {"CLSID": "{B6FB98A8-05A4-49DC-99E4-11905FD7E26F}", "FriendlyName": "KORVEL Virtual Camera"},
+        "CLSID/{860BB310-5D01-11D0-BD3B-00A0C911CE86}/Instance/{C6FB98A8-05A4-49DC-99E4-11905FD7E26F}":
+            {"FriendlyName": "Another maker's camera"}}})");
     std::vector<VideoInputEntry> inputs;
     EXPECT_EQ(listVideoInputs(inputs), device_result::kOk);
-    ASSERT_EQ(inputs.size(), 1u);
-    EXPECT_EQ(inputs[0].friendlyName, "Korvel Virtual Camera");
+    ASSERT_EQ(inputs.size(), 2u);
+    EXPECT_EQ(inputs[0].friendlyName, "KORVEL Virtual Camera");
+    // The picture of another maker's camera is nothing for these programs.
+    const auto devices = listVideoStreamDevices();
+    ASSERT_EQ(devices.size(), 1u);
+    EXPECT_EQ(devices[0].name, "KORVEL Virtual Camera");
     std::shared_ptr<VideoInput> input;
     EXPECT_LT(VideoInput::open(inputs[0], input), 0);
 }

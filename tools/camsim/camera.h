@@ -81,7 +81,6 @@ public:
     bool set(const std::string& key, const std::string& value);
 
     /// The vendor's USB mode: results as libusb gives them.
-    bool usbPresent();
     int usbRequest(std::uint64_t plugging, int kind, int value, Bytes& data);
     int usbWrite(std::uint64_t plugging, std::span<const std::byte> data);
     /// What the camera has to send next: at most `size` bytes, none when it has nothing now.

@@ -93,11 +93,6 @@ std::string nextVersion(const std::string& version) {
 
 }  // namespace
 
-bool Camera::usbPresent() {
-    const std::lock_guard lock(mutex_);
-    return bus_ == Bus::Vendor && driver_;
-}
-
 int Camera::usbRequest(std::uint64_t plugging, int kind, int value, Bytes& data) {
     const std::lock_guard lock(mutex_);
     if (bus_ != Bus::Vendor || plugging != plugging_) return kErrorNoDevice;

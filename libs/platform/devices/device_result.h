@@ -11,7 +11,6 @@ namespace device_result {
 inline constexpr DeviceResult kOk = 0;
 inline constexpr DeviceResult kFalse = 1;  ///< Done, but there was nothing.
 inline constexpr DeviceResult kFailed = static_cast<DeviceResult>(0x80004005);
-inline constexpr DeviceResult kNoPointer = static_cast<DeviceResult>(0x80004003);
 inline constexpr DeviceResult kMoreData = static_cast<DeviceResult>(0x800700EA);
 inline constexpr DeviceResult kUnknownUnit = static_cast<DeviceResult>(0x80070492);
 inline constexpr DeviceResult kUnknownSelector = static_cast<DeviceResult>(0x80070490);

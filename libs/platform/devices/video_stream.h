@@ -17,7 +17,9 @@ struct VideoStreamDevice {
     std::string name;
     std::string path;
 };
-/// All video inputs that can stream, a registered virtual camera among them.
+/// Only cameras of this family can stream: their name holds this word, in any letter case.
+inline constexpr const char* kFamilyName = "korvel";
+/// All of them, a registered virtual camera among them.
 std::vector<VideoStreamDevice> listVideoStreamDevices();
 
 struct VideoStreamConfig {

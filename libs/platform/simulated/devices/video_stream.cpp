@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <mutex>
 #include <thread>
 
@@ -20,13 +21,20 @@ std::string pathOf(const std::string& displayName) {
     return displayName.starts_with(kMonikerPrefix) ? displayName.substr(kMonikerPrefix.size()) : displayName;
 }
 
-std::optional<VideoInputEntry> findInput(const std::string& name, const std::string& path) {
-    if (name.empty() || path.empty()) return std::nullopt;
+std::vector<VideoInputEntry> listFamily() {
     std::vector<VideoInputEntry> inputs;
     listVideoInputs(inputs);
-    for (VideoInputEntry& input : inputs) {
-        if (input.friendlyName == name && input.displayName && pathOf(*input.displayName) == path)
-            return input;
+    std::erase_if(inputs, [](const VideoInputEntry& input) {
+        return !input.displayName || !input.friendlyName ||
+               !::strcasestr(input.friendlyName->c_str(), kFamilyName);
+    });
+    return inputs;
+}
+
+std::optional<VideoInputEntry> findInput(const std::string& name, const std::string& path) {
+    if (name.empty() || path.empty()) return std::nullopt;
+    for (VideoInputEntry& input : listFamily()) {
+        if (input.friendlyName == name && pathOf(*input.displayName) == path) return std::move(input);
     }
     return std::nullopt;
 }
@@ -137,14 +145,9 @@ private:
 }  // namespace
 
 std::vector<VideoStreamDevice> listVideoStreamDevices() {
-    std::vector<VideoInputEntry> inputs;
-    listVideoInputs(inputs);
     std::vector<VideoStreamDevice> devices;
-    for (const VideoInputEntry& input : inputs) {
-        if (input.friendlyName && input.displayName) {
-            devices.push_back({.name = *input.friendlyName, .path = pathOf(*input.displayName)});
-        }
-    }
+    for (const VideoInputEntry& input : listFamily())
+        devices.push_back({.name = *input.friendlyName, .path = pathOf(*input.displayName)});
     return devices;
 }
 
