@@ -81,7 +81,10 @@ std::shared_ptr<AVFrame> newShowableFrame(int width, int height, int pixelFormat
     }
     QVideoFrameFormat shown({width, height}, format->shown);
     shown.setColorRange(format->shownRange);
-    shown.setColorSpace(QVideoFrameFormat::ColorSpace_BT601);
+    // The colours of JPEG are BT.601 in full range, but Qt 6.4 mixes these up; under this name it has them
+    // right.
+    shown.setColorSpace(format->range == AVCOL_RANGE_JPEG ? QVideoFrameFormat::ColorSpace_AdobeRgb
+                                                          : QVideoFrameFormat::ColorSpace_BT601);
     auto video = std::make_unique<QVideoFrame>(shown);
     if (!video->map(QVideoFrame::WriteOnly)) return nullptr;
 
