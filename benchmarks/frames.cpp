@@ -1,5 +1,9 @@
 #include <atomic>
+#include <cstdio>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <thread>
 
 #include <benchmark/benchmark.h>
 #include <libyuv.h>
@@ -7,6 +11,7 @@
 #include <opencv2/imgcodecs.hpp>
 #include <opencv2/imgproc.hpp>
 #include <turbojpeg.h>
+#include <unistd.h>
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -17,6 +22,7 @@ extern "C" {
 #include "media/encoder.h"
 #include "media/frame_util.h"
 #include "media/mjpeg_decoder.h"
+#include "media/recorder/picture_track.h"
 
 /// What every picture of a camera goes through.
 namespace {
@@ -154,41 +160,85 @@ std::vector<FramePtr> movingRoom(int width, int height) {
     return frames;
 }
 
-/// One picture of a recording in software, with the settings of the recorder.
+/// The pictures of a recording, on their way into a file.
+struct Recorded {
+    Recorded(const char* name, const media::VideoSourceInfo& source)
+        : file(std::filesystem::temp_directory_path() / (std::to_string(getpid()) + name)) {
+        const bool isMp4 = file.extension() == ".mp4";
+        working = writer.muxer().Open(file) == hwcodec::result::kOk && pictures.open(isMp4, source) &&
+                  writer.begin();
+    }
+    ~Recorded() {
+        finish();
+        std::filesystem::remove(file);
+    }
+    void finish() {
+        pictures.finish();
+        writer.finish();
+    }
+
+    const std::filesystem::path file;
+    media::PacketWriter writer{[] {}};
+    media::PictureTrack pictures{writer, [] {}};
+    bool working = false;
+};
+
+media::VideoSourceInfo sourceOf(const benchmark::State& state) {
+    return {.width = static_cast<int>(state.range(0)),
+            .height = static_cast<int>(state.range(1)),
+            .fps = static_cast<int>(state.range(2)),
+            .is_mjpeg = true};
+}
+
+/// One picture more, as soon as one of those that wait is encoded.
 void encode(benchmark::State& state) {
-    const auto width = static_cast<int>(state.range(0)), height = static_cast<int>(state.range(1));
-    const auto rate = static_cast<int>(state.range(2));
-    const std::int64_t bits = std::int64_t{width} * height * rate / 7;
-    const auto encoder = hwcodec::CreateVideoEncoder(AV_CODEC_ID_H264, {.width = width,
-                                                                        .height = height,
-                                                                        .time_base = {1, rate},
-                                                                        .framerate = {rate, 1},
-                                                                        .bit_rate = bits,
-                                                                        .rc_max_rate = bits * 3 / 2,
-                                                                        .rc_buffer_size = bits * 9 / 2,
-                                                                        .quality = 28,
-                                                                        .gop_size = 2 * rate,
-                                                                        .max_b_frames = 0,
-                                                                        .profile = FF_PROFILE_H264_HIGH,
-                                                                        .global_header = true});
-    const auto frames = movingRoom(width, height);
-    const auto target = newFrame(width, height, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG);
-    const auto packet = FrameUtil::NewAVPacket();
-    FrameUtil::ScalerCache cache(5);
-    target->pts = 0;
-    const auto encodeNext = [&] {
-        av_frame_make_writable(target.get());
-        const auto& frame = frames[static_cast<std::size_t>(target->pts) % frames.size()];
-        cache.GetScaler(frame, target)->ScaleFrameInto(frame, target);
-        encoder->SendFrame(target.get());
-        while (encoder->ReceivePacket(packet.get()) == hwcodec::result::kOk)
-            av_packet_unref(packet.get());
-        ++target->pts;
+    const auto source = sourceOf(state);
+    const auto frames = movingRoom(source.width, source.height);
+    Recorded recording("encode.mp4", source);
+    if (!recording.working) return state.SkipWithError("no encoder");
+    std::size_t number = 0;
+    const auto add = [&] {
+        recording.pictures.add(frames[number % frames.size()], static_cast<std::int64_t>(number));
+        ++number;
     };
-    for (int i = 0; i < 5; ++i)
-        encodeNext();  // The first picture is the dearest.
+    while (!recording.pictures.isBacklogged())
+        add();
+    for (auto _ : state) {
+        while (recording.pictures.isBacklogged())
+            std::this_thread::sleep_for(std::chrono::microseconds(50));
+        add();
+    }
+}
+
+/// The same by the x264 program, which gets its pictures ready for the encoder.
+void encodeByX264(benchmark::State& state) {
+    const auto source = sourceOf(state);
+    const std::string size = std::to_string(source.width) + "x" + std::to_string(source.height);
+    const int rate = source.width * source.height / 1000 * source.fps / 7 * 3 / 2;
+    const std::string command =
+        "x264 --quiet --no-progress --preset fast --tune zerolatency --profile high --crf 28 "
+        "--vbv-maxrate " +
+        std::to_string(rate) + " --vbv-bufsize " + std::to_string(3 * rate) + " --keyint " +
+        std::to_string(2 * source.fps) + " --fps " + std::to_string(source.fps) +
+        " --demuxer raw --input-res " + size + " -o /dev/null - 2>/dev/null";
+    std::FILE* const program = popen(command.c_str(), "w");
+    const auto frames = movingRoom(source.width, source.height);
+    std::size_t number = 0;
+    const auto add = [&] {
+        const AVFrame& frame = *frames[number++ % frames.size()];
+        for (int plane = 0; plane < 3; ++plane) {
+            const int half = plane ? 2 : 1;
+            for (int row = 0; row < frame.height / half; ++row)
+                std::fwrite(frame.data[plane] + row * frame.linesize[plane], 1,
+                            static_cast<std::size_t>(frame.width / half), program);
+        }
+    };
+    state.SetLabel("1.2");
+    for (int i = 0; i < 20; ++i)
+        add();
     for (auto _ : state)
-        encodeNext();
+        add();
+    if (pclose(program) != 0) state.SkipWithError("x264 failed");
 }
 
 /// The time until the camera's next picture.
@@ -206,7 +256,37 @@ void recordings(benchmark::internal::Benchmark* recording) {
         ->Iterations(20);
 }
 BENCHMARK(encode)->Name("H.264 in software: ours")->Apply(recordings)->UseRealTime();
+BENCHMARK(encodeByX264)->Name("H.264 in software: x264 program")->Apply(recordings)->UseRealTime();
 BENCHMARK(nextPicture)->Name("H.264 in software: the camera")->Apply(recordings)->UseManualTime();
+
+/// How long the end takes when as many pictures wait as may.
+void stopRecording(benchmark::State& state) {
+    const media::VideoSourceInfo source{.width = 1920, .height = 1080, .fps = 30, .is_mjpeg = true};
+    const auto frames = movingRoom(source.width, source.height);
+    for (auto _ : state) {
+        state.PauseTiming();
+        Recorded recording("stop.mp4", source);
+        for (std::size_t number = 0; !recording.pictures.isBacklogged(); ++number)
+            recording.pictures.add(frames[number % frames.size()], static_cast<std::int64_t>(number));
+        state.ResumeTiming();
+        recording.finish();
+    }
+}
+
+void twentyPictures(benchmark::State& state) {
+    state.SetLabel("1");
+    for (auto _ : state)
+        state.SetIterationTime(20.0 / 30);
+}
+BENCHMARK(stopRecording)
+    ->Name("end of a recording 1080p: ours")
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(3)
+    ->UseRealTime();
+BENCHMARK(twentyPictures)
+    ->Name("end of a recording 1080p: the camera, 20 pictures")
+    ->Iterations(3)
+    ->UseManualTime();
 
 const std::vector<std::uint8_t>& picture() {
     static const std::vector<std::uint8_t> file = [] {
@@ -217,6 +297,37 @@ const std::vector<std::uint8_t>& picture() {
     }();
     return file;
 }
+
+constexpr int kSecondOfPictures = 60;
+
+/// A second of the camera's own pictures into an AVI.
+void keepSamples(benchmark::State& state) {
+    const auto sample = FrameUtil::NewAVPacket();
+    av_new_packet(sample.get(), static_cast<int>(picture().size()));
+    std::memcpy(sample->data, picture().data(), picture().size());
+    for (auto _ : state) {
+        Recorded recording("samples.avi",
+                           {.width = 1920, .height = 1080, .fps = kSecondOfPictures, .is_mjpeg = true});
+        for (int number = 0; number < kSecondOfPictures; ++number)
+            recording.pictures.add(sample, number);
+        recording.finish();
+    }
+}
+
+void writeSamples(benchmark::State& state) {
+    const auto file = std::filesystem::temp_directory_path() / (std::to_string(getpid()) + "samples");
+    state.SetLabel("2");
+    for (auto _ : state) {
+        std::ofstream stream(file, std::ios::binary);
+        for (int number = 0; number < kSecondOfPictures; ++number)
+            stream.write(reinterpret_cast<const char*>(picture().data()),
+                         static_cast<std::streamsize>(picture().size()));
+        stream.close();
+        std::filesystem::remove(file);
+    }
+}
+BENCHMARK(keepSamples)->Name("a second of 1080p60 into AVI: ours")->UseRealTime();
+BENCHMARK(writeSamples)->Name("a second of 1080p60 into AVI: writing alone")->UseRealTime();
 
 /// From the camera's sample to the frame, copies and the change of threads included. As with a fast camera,
 /// the next sample is there before the decoder is done.

@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QImage>
+#include <QQmlEngine>
 #include <QRegularExpression>
 #include <QSignalSpy>
 
@@ -199,7 +200,10 @@ TEST_F(CameraPreviewerTest, RecordsWithTheSelectedMicrophone) {
     previewer->pauseRecording();
     ASSERT_TRUE(comes([&] { return previewer->recorderState() == RecorderState::Paused; }));
     previewer->continueRecording();
-    previewer->stopRecording(FinishRecordReason::MainWindowClicked);
+    QQmlEngine views;
+    QQmlEngine::setObjectOwnership(previewer.get(), QQmlEngine::CppOwnership);
+    views.globalObject().setProperty("Previewer", views.newQObject(previewer.get()));
+    EXPECT_FALSE(views.evaluate("Previewer.stopRecording(1)").isError());  // MainWindowClicked
     ASSERT_TRUE(comes([&] { return !saved.isEmpty(); }));
     EXPECT_EQ(previewer->toastDesc(), settings.recordingPath());
     EXPECT_EQ(previewer->recordingTime(), "00:00");

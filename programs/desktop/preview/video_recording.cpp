@@ -136,6 +136,11 @@ void VideoRecording::stop(FinishRecordReason reason) {
     recorder_.stop();
 }
 
+void VideoRecording::finish() {
+    recorder_.finish();
+    QCoreApplication::sendPostedEvents(this);  // How it ended, for which no event loop may run any more.
+}
+
 /// The word comes whenever another microphone takes the place of the chosen one, whoever uses it.
 void VideoRecording::onMicrophoneLost() {
     if (microphone_ != media::AudioInputDeviceInfo::kNone &&

@@ -33,7 +33,7 @@ public:
     void pause() { recorder_.pause(); }
     void resume() { recorder_.resume(); }
     /// Ends a recording for good before the program does.
-    void finish() { recorder_.finish(); }
+    void finish();
 
 signals:
     void stateChanged();
