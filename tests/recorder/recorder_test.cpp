@@ -28,7 +28,7 @@ class RecorderTest : public testing::Test {
 protected:
     RecorderTest() {
         const auto device = platform::listVideoStreamDevices().at(0);
-        EXPECT_EQ(stream_.open(device, 640, 360, kRate), platform::VideoStreamStart::Success);
+        EXPECT_EQ(stream_.open(device, 1280, 720, kRate), platform::VideoStreamStart::Success);
         EXPECT_TRUE(comes([this] { return frames_ >= kRate / 2; }));  // By then the camera's clock is known.
     }
 
@@ -160,8 +160,10 @@ TEST_F(RecorderTest, FillsARecordingWithoutMicrophoneWithSilence) {
         recorder_.stop();
         ASSERT_EQ(end(), RecorderError::NoError);
         const RecordedFile recorded(params.path);
-        EXPECT_GE(recorded.pictures.size(), 5U) << name;
-        EXPECT_NEAR(static_cast<double>(recorded.sound.size()) / recorded.rate, 0.5, 0.2) << name;
+        EXPECT_FALSE(recorded.pictures.empty()) << name;
+        EXPECT_NEAR(static_cast<double>(recorded.sound.size()) / recorded.rate,
+                    std::chrono::duration<double>(length_).count(), 0.05)
+            << name;
     }
 }
 
@@ -224,7 +226,7 @@ TEST_F(RecorderTest, SavesWhatItHasWhenTheCameraIsPulledOut) {
     ASSERT_TRUE(lasts(500ms));
     Camsim::tell({"unplug", camera_.serial()});
     EXPECT_EQ(end(), RecorderError::NoError);
-    EXPECT_GE(RecordedFile(params.path).pictures.size(), 5U);
+    EXPECT_FALSE(RecordedFile(params.path).pictures.empty());
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "desktop/preview/video_recording.h"
 
+#include <QCoreApplication>
 #include <QDir>
 
 #include "desktop/common/app_settings.h"
