@@ -62,6 +62,12 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
 
 CameraPreviewer::~CameraPreviewer() = default;
 
+/// If there is one.
+void CameraPreviewer::endRecording(FinishRecordReason reason) {
+    const RecorderState recorder = recorderState();
+    if (recorder == RecorderState::Recording || recorder == RecorderState::Paused) stopRecording(reason);
+}
+
 void CameraPreviewer::followRecording() {
     connect(&recording_, &VideoRecording::stateChanged, this, &CameraPreviewer::recorderStateChanged);
     connect(&recording_, &VideoRecording::timeChanged, this, &CameraPreviewer::recordingTimeChanged);
@@ -80,9 +86,7 @@ void CameraPreviewer::followRecording() {
 }
 
 void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
-    const RecorderState recorder = recorderState();
-    if (recorder == RecorderState::Recording || recorder == RecorderState::Paused)
-        stopRecording(FinishRecordReason::CameraDisconnected);
+    endRecording(FinishRecordReason::CameraDisconnected);
     if (camera_) {
         camera_->disconnect(this);
         camera_->setPreview({});

@@ -185,6 +185,7 @@ private:
     void report(const char* event, QVariantMap properties);
     void reportEnd();
     void followRecording();
+    void endRecording(FinishRecordReason reason);
     void reportMicrophone(const char* action);
     void showFrame(const QVideoFrame& frame);
 

@@ -114,6 +114,7 @@ void CameraPreviewer::followStream(ViewData format) {
     if (format.sameMode(streamed_)) return;
     LOG_I() << "the camera streams " << format.name;
     streamed_ = format;
+    endRecording(FinishRecordReason::Default);  // A file has one size.
     noteOrientation(format);
     followAudioMode(format);
     if (!format.type && !camera_->enableVerticalMode()) {

@@ -76,7 +76,8 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const 
 }
 
 void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info) {
-    const QVideoFrame picture = showableFrame(*frame);
+    const QVideoFrame picture = showableFrame(frame);
+    if (!picture.isValid()) return;
     if (recording_) emit previewer_.videoFrameProduced(frame, info);
     if (!std::exchange(shown_, true)) {
         LOG_I() << "open device -> decode first frame cost: " << sinceOpening_.elapsed() << "ms";

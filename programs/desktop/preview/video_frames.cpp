@@ -24,11 +24,10 @@ struct Format {
     QVideoFrameFormat::ColorRange shownRange;
 };
 
-/// What cameras send: MJPEG in full range, all else in limited range.
+/// What is shown as it is: MJPEG in full range, all else in limited range. For planes of 4:2:2 Qt 6.4 has too
+/// little memory.
 constexpr std::array kFormats{
     Format{AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_YUV420P,
-           QVideoFrameFormat::ColorRange_Full},
-    Format{AV_PIX_FMT_YUVJ422P, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_YUV422P,
            QVideoFrameFormat::ColorRange_Full},
     Format{AV_PIX_FMT_GRAY8, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_Y8,
            QVideoFrameFormat::ColorRange_Full},
@@ -70,14 +69,22 @@ std::shared_ptr<AVFrame> viewOf(const QVideoFrame& mapped) {
     return frame;
 }
 
+bool scale(const std::shared_ptr<AVFrame>& source, const std::shared_ptr<AVFrame>& target) {
+    const auto scaler = FrameUtil::ScalerCache(1).GetScaler(source, target);
+    return scaler && scaler->ScaleFrameInto(source, target) >= 0;
+}
+
 }  // namespace
 
 std::shared_ptr<AVFrame> newShowableFrame(int width, int height, int pixelFormat) {
-    const auto format = std::ranges::find(kFormats, pixelFormat, &Format::pixels);
-    // Into odd pictures the decoder writes one row and column more than Qt has room for.
-    if (format == kFormats.end() || width % 2 || height % 2) {
-        LOG_V() << "can't show pictures of " << width << "x" << height << ", pixel format " << pixelFormat;
+    // Into odd pictures the decoder writes one row and column more than there is room for.
+    if (width % 2 || height % 2) {
+        LOG_V() << "can't show pictures of " << width << "x" << height;
         return nullptr;
+    }
+    const auto format = std::ranges::find(kFormats, pixelFormat, &Format::pixels);
+    if (format == kFormats.end()) {
+        return FrameUtil::NewVideoFrame(width, height, pixelFormat, AVCOL_RANGE_JPEG, AVCOL_SPC_BT470BG);
     }
     QVideoFrameFormat shown({width, height}, format->shown);
     shown.setColorRange(format->shownRange);
@@ -100,8 +107,12 @@ std::shared_ptr<AVFrame> newShowableFrame(int width, int height, int pixelFormat
     return frame;
 }
 
-QVideoFrame showableFrame(const AVFrame& decoded) {
-    auto& video = *static_cast<QVideoFrame*>(av_buffer_get_opaque(decoded.buf[0]));
+QVideoFrame showableFrame(const std::shared_ptr<AVFrame>& decoded) {
+    if (std::ranges::find(kFormats, decoded->format, &Format::pixels) == kFormats.end()) {
+        const auto converted = newShowableFrame(decoded->width, decoded->height, AV_PIX_FMT_YUVJ420P);
+        return converted && scale(decoded, converted) ? showableFrame(converted) : QVideoFrame();
+    }
+    auto& video = *static_cast<QVideoFrame*>(av_buffer_get_opaque(decoded->buf[0]));
     // Qt lets others read a frame that is mapped for reading, but not one that is mapped for writing.
     video.unmap();
     video.map(QVideoFrame::ReadOnly);
@@ -123,8 +134,7 @@ cv::Mat convertQVideoFrameToMat(QVideoFrame frame, QSize size) {
         target->format = AV_PIX_FMT_BGR24;
         target->data[0] = image.data;
         target->linesize[0] = static_cast<int>(image.step);
-        const auto scaler = FrameUtil::ScalerCache(1).GetScaler(source, target);
-        if (!scaler || scaler->ScaleFrameInto(source, target) < 0) image.release();
+        if (!scale(source, target)) image.release();
     }
     frame.unmap();
     return image;
