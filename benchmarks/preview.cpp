@@ -13,6 +13,7 @@ extern "C" {
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
+#include "desktop/common/kor_translator.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/preview/video_frames.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
@@ -46,6 +47,7 @@ struct Desk {
     QGuiApplication application{argc, argv};
     AppSettings settings;
     EventTracker events;
+    KorTranslator translator;
     Camsim cameras;
 };
 
@@ -116,7 +118,8 @@ void handleFrame(benchmark::State& state) {
     camera->Init();
     VirtualCameraZeruzezera virtualCamera;
     QVideoSink sink;
-    CameraPreviewer previewer(virtualCamera);
+    const AudioZeruzezera microphones({.hasActive = [] { return false; }, .isMicrophoneValid = {}});
+    CameraPreviewer previewer(virtualCamera, microphones);
     previewer.setVideoSurface(&sink);
     previewer.setCamera(camera);
     if (!QTest::qWaitFor([&] { return sink.videoFrame().isValid(); }, 10000))
