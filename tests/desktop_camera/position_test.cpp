@@ -76,6 +76,13 @@ TEST(PanTiltZoom, HostCamerasMoveAWindow) {
     camera->ptz().setHostPTZ();
     EXPECT_EQ(camera.commands(), QStringList("B19 6400ff3fffff1414"));
     EXPECT_TRUE(comes([&] { return std::abs(camera->ptz().hostPTZY() - 1) < 0.001; }));
+
+    camera->ptz().hostPositionReported(40000, 40000);
+    camera->ptz().setHostPTZX(0.25);
+    camera->ptz().setHostPTZY(1);
+    camera->ptz().setHostPTZ();
+    EXPECT_EQ(camera.commands(), QStringList("B19 6400ff3fffff1414"))
+        << "back to where a preset took it from";
 }
 
 TEST(PanTiltZoom, DeskViewHasAPitchOfItsOwn) {

@@ -300,6 +300,8 @@ void PanTiltZoom::setHostPTZ() {
 }
 
 void PanTiltZoom::hostPositionReported(std::uint16_t x, std::uint16_t y) {
+    // Somebody else moved it: what was sent last may be wanted again.
+    if (x != sent_host_x_ || y != sent_host_y_) sent_host_x_ = sent_host_y_ = 0;
     host_x_ = x / 65535.0;
     host_y_ = y / 65535.0;
     emit camera_.hostPTZXChanged();
