@@ -99,6 +99,13 @@ TEST_F(CameraPreviewerTest, StaysClosedUntilTheUserWantsIt) {
     EXPECT_TRUE(reaches(PreviewState::Previewing));
     EXPECT_EQ(previewer->previewStreamMainDesc(), "");
     EXPECT_FALSE(memory.closed);
+
+    memory.closed = true;  // As for another camera, chosen while this one streams.
+    previewer->setCamera(camera);
+    EXPECT_TRUE(
+        comes([&] { return previewer->session().previewer().state() == PreviewState::PreviewClosed; }));
+
+    previewer->openPreviewByUser();
     previewer->closePreviewByUser();
     EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
     EXPECT_TRUE(memory.closed);

@@ -106,8 +106,7 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     streamed_ = currentViewData();
     noteOrientation(camera_ ? streamed_ : ViewData());
     if (is4kVertical_) followAudioMode(streamed_);
-    if (closedByUser_) setState(PreviewState::PreviewClosed);
-    if (camera_) {
+    if (camera_ && !closedByUser_) {
         startPreview();
     } else {
         closePreview();
