@@ -100,7 +100,7 @@ void CameraPresets::ReloadProjectFile(bool keep_thumbnails) {
         Stored stored = readCamera(slot_count);
         LOG_I() << "firmware save preset info count: " << stored.presets.size()
                 << " local save preset info count: " << scenes.size();
-        if (old_version && stored.presets.empty()) {
+        if (old_version && stored.presets.empty() && !scenes.empty()) {
             sendToCamera(scenes, stored);
         } else {
             scenes = merged(std::move(scenes), std::move(stored), keep_thumbnails);
