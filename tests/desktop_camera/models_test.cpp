@@ -93,9 +93,12 @@ TEST(CameraModels, ACameraThatRefusesOneCommandShowsTheRest) {
 }
 
 TEST(CameraModels, ACameraWithoutSerialNumberIsUnknown) {
-    ConnectedCamera camera("4c06", {"fail.A12=1"});
-    EXPECT_FALSE(camera->initSucceeded());
-    EXPECT_EQ(camera->displayName(), "Ostrel-Unknown");
+    const char kOutOfItsFolder[] = "A12=782f2e2e2f2e2e2f78";  // x/../../x
+    for (const char* serial : {"fail.A12=1", kOutOfItsFolder}) {
+        ConnectedCamera camera("4c06", {serial});
+        EXPECT_FALSE(camera->initSucceeded());
+        EXPECT_EQ(camera->displayName(), "Ostrel-Unknown");
+    }
 }
 
 TEST(CameraModels, GesturesGoOffWithTheirMasterSwitch) {

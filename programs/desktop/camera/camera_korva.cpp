@@ -31,6 +31,11 @@ const Model& modelOf(std::uint16_t product_id) {
 
 const QString kUnknownText = QStringLiteral("Unknown");
 
+/// Folders and files get the serial number as their name, and any device can claim to be a camera.
+bool canNameFiles(const std::string& serial) {
+    return !serial.starts_with('.') && serial.find_first_of("/\\:*?\"<>|") == std::string::npos;
+}
+
 }  // namespace
 
 CameraKorva::CameraKorva(const uvc::UVCCameraInfo& info, QObject* parent)
@@ -116,7 +121,7 @@ bool CameraKorva::identify() {
         complete = false;
     }
     std::string serial;
-    if (!camera.GetSerialNumber(serial)) {
+    if (!camera.GetSerialNumber(serial) || !canNameFiles(serial)) {
         LOG_E() << "failed to get serial number";
         complete = false;
         serial = kUnknownText.toStdString();
