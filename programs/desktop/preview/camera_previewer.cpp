@@ -200,7 +200,9 @@ void CameraPreviewer::resetPreviewer() {
 
 void CameraPreviewer::setState(PreviewState state) {
     if (state_ == state) return;
-    if (state != PreviewState::PreviewNull) {
+    if (state == PreviewState::PreviewNull) {
+        opening_.start();
+    } else {
         opening_.stop();
         update(resolutionSwitching_, false, &CameraPreviewer::resolutionSwitchingChanged);
     }
