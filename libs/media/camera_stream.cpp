@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <cstdlib>
 
 extern "C" {
 #include <libavcodec/packet.h>
@@ -14,6 +15,12 @@ extern "C" {
 namespace media {
 
 using platform::VideoStreamStart;
+
+namespace {
+
+constexpr std::int64_t kClockJump = 2000;  // In ms. No sample is as late as that: the camera's clock was set.
+
+}  // namespace
 
 std::int64_t CameraStream::now() {
     using namespace std::chrono;
@@ -59,11 +66,13 @@ VideoStreamStart CameraStream::open(const platform::VideoStreamDevice& device, i
 }
 
 bool CameraStream::onSample(const std::shared_ptr<AVPacket>& sample) {
-    if (!clock_ || !callbacks_.keepsPace || !callbacks_.keepsPace()) {
-        // Samples come late by chance, never early: the quickest of the last ones tells best how the clocks
-        // stand.
-        const std::int64_t difference = now() - sample->pts;
-        clock_ = std::min(difference, clock_.value_or(difference) + 1);
+    // Samples come late by chance, never early: the quickest of the last ones tells best how the clocks
+    // stand.
+    const std::int64_t difference = now() - sample->pts;
+    if (!clock_ || std::abs(difference - *clock_) > kClockJump) {
+        clock_ = difference;
+    } else if (!callbacks_.keepsPace || !callbacks_.keepsPace()) {
+        clock_ = std::min(difference, *clock_ + 1);
     }
     sample->pts = sample->dts = sample->pts + *clock_;
     return !callbacks_.onSample || callbacks_.onSample(sample, info_);

@@ -132,7 +132,8 @@ TEST_F(RecorderTest, KeepsPictureAndSoundTogetherOverAPause) {
 }
 
 TEST_F(RecorderTest, KeepsTheCamerasOwnPicturesInAvi) {
-    const RecorderParams params = file("recording.avi");
+    RecorderParams params = file("recording.avi");
+    params.keepsRawSound = true;
     recorder_.setMute(true);
     ASSERT_TRUE(recorder_.start(params));
     ASSERT_TRUE(lasts(1s));
@@ -149,6 +150,9 @@ TEST_F(RecorderTest, KeepsTheCamerasOwnPicturesInAvi) {
     }
     EXPECT_GT(recorded.sound.size(), 0.7 * recorded.rate);
     EXPECT_THAT(recorded.sound, testing::Each(0));
+    const std::string raw = "recording-" + std::to_string(params.device.format.channels) + "_" +
+                            std::to_string(params.device.format.rate) + "_16.pcm";
+    EXPECT_GT(std::filesystem::file_size(pc_.folder() / raw), 10'000U);
 }
 
 TEST_F(RecorderTest, FillsARecordingWithoutMicrophoneWithSilence) {

@@ -70,6 +70,7 @@ bool Recorder::start(RecorderParams params) {
     params_ = std::move(params);
     source_.reset();
     pictures_ = 0;
+    duplicates_ = 0;
     begin_.reset();
     soundFormat_.reset();
     if (!hasMicrophone()) soundFormat_ = kSilence;
@@ -161,7 +162,9 @@ std::optional<std::int64_t> Recorder::place(std::int64_t time, const VideoSource
     if (!begin_) begin_ = time - timeOf(pictures_);
     const std::int64_t number = av_rescale(time - *begin_, source_->fps, 1000);
     if (number < pictures_) {
-        LOG_V() << "[venc-frame] duplicate timestamp slot, drop frame. pts=" << number;
+        constexpr int kRare = 100;
+        if (duplicates_++ % kRare == 0)
+            LOG_W() << "duplicate timestamp slot, drop frame. pts=" << number << ", total=" << duplicates_;
         return std::nullopt;
     }
     pictures_ = number + 1;

@@ -116,6 +116,7 @@ private:
 
     std::optional<VideoSourceInfo> source_;
     std::int64_t pictures_ = 0;  ///< So many fit into the recording until now.
+    std::int64_t duplicates_ = 0;
     /// When the recording would have begun, had it never paused. Unknown until the first picture after the
     /// start or a pause, which follows the last one before as if nothing had been.
     std::optional<std::int64_t> begin_;

@@ -65,8 +65,9 @@ bool SoundTrack::open(bool isMp4, const platform::AudioFormat& format) {
 
 void SoundTrack::add(std::span<const std::byte> sound, std::int64_t begin) {
     const auto sampleBytes = static_cast<std::size_t>(format_.frameBytes());
-    if (begin > length_) {
-        append(std::vector<std::byte>(static_cast<std::size_t>(begin - length_) * sampleBytes));
+    while (begin > length_) {
+        const std::int64_t samples = std::min<std::int64_t>(begin - length_, format_.rate);
+        append(std::vector<std::byte>(static_cast<std::size_t>(samples) * sampleBytes));
     }
     const std::size_t known = static_cast<std::size_t>(length_ - begin) * sampleBytes;
     if (known < sound.size()) append(sound.subspan(known));
@@ -78,12 +79,12 @@ void SoundTrack::append(std::span<const std::byte> sound) {
     frame->sample_rate = format_.rate;
     frame->nb_samples = static_cast<int>(sound.size()) / format_.frameBytes();
     av_channel_layout_default(&frame->ch_layout, format_.channels);
+    length_ += frame->nb_samples;
     if (av_frame_get_buffer(frame.get(), 0) < 0) {
         LOG_E() << "audio in-frame get_buffer failed";
         return;
     }
     std::memcpy(frame->data[0], sound.data(), sound.size());
-    length_ += frame->nb_samples;
     resampler_.Convert(frame.get());
     encode(frameSize_);
 }

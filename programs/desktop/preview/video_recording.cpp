@@ -109,13 +109,13 @@ void VideoRecording::start() {
         return;
     }
     const AppSettings& settings = *AppSettings::instance();
-    const QString format = settings.recordFormat();
+    const bool isMp4 = settings.recordFormat() != "avi";
     const media::AudioInputDeviceInfo& microphone = microphones_.selectedDevice();
     const QString folder = settings.recordingPath();
     const QString file = folder + "/" + QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss.") + format;
     QDir().mkpath(folder);
     if (!recorder_.start({.path = file.toStdU16String(),
-                          .isMp4 = format == "mp4",
+                          .isMp4 = isMp4,
                           .device = microphone,
                           .keepsRawSound = settings.enableDevelop()})) {
         return;
