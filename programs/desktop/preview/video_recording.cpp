@@ -112,7 +112,8 @@ void VideoRecording::start() {
     const bool isMp4 = settings.recordFormat() != "avi";
     const media::AudioInputDeviceInfo& microphone = microphones_.selectedDevice();
     const QString folder = settings.recordingPath();
-    const QString file = folder + "/" + QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss.") + format;
+    const QString file =
+        folder + "/" + QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss") + (isMp4 ? ".mp4" : ".avi");
     QDir().mkpath(folder);
     if (!recorder_.start({.path = file.toStdU16String(),
                           .isMp4 = isMp4,
