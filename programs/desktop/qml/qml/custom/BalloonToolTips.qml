@@ -10,7 +10,7 @@ ToolTip {
 
     property bool show: true
     property alias tooltipText: words.text
-    property alias bottomTriangleX: triangle.x
+    property real bottomTriangleX: arroRight ? width - 16 : width / 2 - 5
     property bool arroRight: false
 
     leftPadding: 8
@@ -40,8 +40,7 @@ ToolTip {
         radius: 4
 
         KorIconText {
-            id: triangle
-            x: balloon.arroRight ? balloon.width - width - 6 : (balloon.width - width) / 2
+            x: balloon.bottomTriangleX
             y: balloon.height
             width: 10
             height: 4

@@ -14,14 +14,15 @@ Popup {
     property bool imageSourceVisible: true
     property url imageSource2
     property bool imageSource2Visible: false
-    property alias arrawX: right.x
-    property alias arrawY: right.y
-    property alias arraw1X: bottom.x
-    property alias arraw1Y: bottom.y
-    property alias arraw2X: top.x
-    property alias arrowVisible: right.visible
-    property alias arrow1Visible: bottom.visible
-    property alias arrow2Visible: top.visible
+    // The arrows at the right, at the bottom and at the top.
+    property real arrawX: width - 4
+    property real arrawY: 24
+    property real arraw1X: width / 2 - 4
+    property real arraw1Y: height - 4
+    property real arraw2X: width / 2 - 4
+    property bool arrowVisible: true
+    property bool arrow1Visible: false
+    property bool arrow2Visible: false
     property color backgroundColor: KorUI.bg03
     property color titleColor: KorUI.text01
     property color descriptionColor: KorUI.text02
@@ -40,38 +41,42 @@ Popup {
     focus: true
     T.Overlay.modal: Item {}
 
-    component Arrow: Rectangle {
-        width: 8
-        height: 8
-        rotation: 45
-        color: card.backgroundColor
-    }
-
     background: Item {
-        layer.enabled: true
-        layer.effect: PopupShadow {}
+        // With room for the arrows, which the layer would cut off.
+        Item {
+            anchors { fill: parent; margins: -8 }
+            layer.enabled: true
+            layer.effect: PopupShadow {}
 
-        Rectangle {
-            anchors.fill: parent
-            radius: card.backgroudRadius
-            color: card.backgroundColor
-        }
-        Arrow {
-            id: right
-            x: card.width - 4
-            y: 24
-        }
-        Arrow {
-            id: bottom
-            x: card.width / 2 - 4
-            y: card.height - 4
-            visible: false
-        }
-        Arrow {
-            id: top
-            x: card.width / 2 - 4
-            y: -4
-            visible: false
+            Rectangle {
+                id: body
+                anchors { fill: parent; margins: 8 }
+                radius: card.backgroudRadius
+                color: card.backgroundColor
+
+                component Arrow: Rectangle {
+                    width: 8
+                    height: 8
+                    rotation: 45
+                    color: body.color
+                }
+
+                Arrow {
+                    x: card.arrawX
+                    y: card.arrawY
+                    visible: card.arrowVisible
+                }
+                Arrow {
+                    x: card.arraw1X
+                    y: card.arraw1Y
+                    visible: card.arrow1Visible
+                }
+                Arrow {
+                    x: card.arraw2X
+                    y: -4
+                    visible: card.arrow2Visible
+                }
+            }
         }
     }
     contentItem: Item {

@@ -192,6 +192,7 @@ CustomPopup {
 
                 component Choice: CustomButton {
                     Layout.fillWidth: true
+                    Layout.preferredWidth: Layout.maximumWidth
                     Layout.preferredHeight: 36
                     bgRadius: 10
                     HoverHandler { cursorShape: Qt.PointingHandCursor }
