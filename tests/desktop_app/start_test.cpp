@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QProcess>
 #include <QRegularExpression>
+#include <QSet>
 #include <QThread>
 #include <csignal>
 
@@ -88,6 +89,8 @@ TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {
 
 TEST_F(StartTest, RestartsAfterTheOldProcessAndLosesNoSetting) {
     const auto old = start("restarting_desktop");
+    ASSERT_TRUE(old->waitForStarted(kPatience));
+    const qint64 oldProcess = old->processId();
     ASSERT_TRUE(old->waitForFinished(kPatience));
     EXPECT_EQ(old->exitCode(), 0);
     ASSERT_TRUE(waitForLog("end load qml", 2)) << content("*.log").toStdString();
@@ -96,9 +99,16 @@ TEST_F(StartTest, RestartsAfterTheOldProcessAndLosesNoSetting) {
     EXPECT_TRUE(settings.contains("close_window_type=0"));
     EXPECT_TRUE(settings.contains("normalWidth=1333"));
 
-    // "[time]  process thread ..."
-    const QString lastLine = content("*.log").trimmed().section('\n', -1);
-    kill(lastLine.section(' ', 3, 3).toInt(), SIGTERM);
+    // Lines begin with "[time]  process thread ". Both processes log, perhaps into files of their own.
+    static const QRegularExpression process(R"(^\[[^\]]+\] +(\d+) )", QRegularExpression::MultilineOption);
+    const QString log = content("*.log");
+    QSet<int> processes;
+    for (const QRegularExpressionMatch& line : process.globalMatch(log))
+        processes.insert(line.captured(1).toInt());
+    processes.remove(int(oldProcess));
+    EXPECT_EQ(processes.size(), 1);
+    for (const int id : processes)
+        kill(id, SIGTERM);
 }
 
 }  // namespace
