@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "foundation/log_mute.h"
 #include "foundation/text.h"
 #include "platform/system/clock.h"
 #include "platform/system/log_file.h"
@@ -16,6 +17,8 @@ namespace qelog {
 namespace {
 
 constexpr std::size_t kLongestPath = 1023;  // In UTF-16 units.
+
+thread_local bool threadMuted = false;
 
 /// Where the lines of this process go.
 class LogSink {
@@ -109,7 +112,7 @@ LogMessage::LogMessage(const char* file, int line, FailedCheck check) : LogMessa
 
 LogMessage::~LogMessage() {
     buffer_.sputc('\n');
-    LogSink::instance().write(level_, buffer_.text());
+    if (!threadMuted || failedCheck_) LogSink::instance().write(level_, buffer_.text());
     if (failedCheck_) std::abort();
 }
 
@@ -127,6 +130,10 @@ LogMessage& LogMessage::operator<<(std::ostream& (*manipulator)(std::ostream&)) 
 
 void SetLowestLevel(Level level) {
     LogSink::instance().setLowest(level);
+}
+
+void MuteThread(bool muted) {
+    threadMuted = muted;
 }
 
 void OpenLogFile(const std::string& path, bool append) {

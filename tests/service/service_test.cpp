@@ -153,7 +153,7 @@ TEST(Service, ComesBackWithTheCamera) {
     EXPECT_FALSE(RunningService::status().device_occupied());
     Camsim::tell({"plug", camera.serial()});
     EXPECT_TRUE(streams());
-    EXPECT_NE(shown().picture, last);
+    EXPECT_TRUE(eventually([&] { return shown().picture != last; }));
 
     // Another program takes it at the moment when the size changes.
     Camsim::tell({"busy", camera.serial()});
@@ -161,13 +161,14 @@ TEST(Service, ComesBackWithTheCamera) {
     EXPECT_TRUE(eventually([] { return RunningService::status().device_occupied(); }));
     const std::size_t placeholder = shown().picture;
     EXPECT_EQ(shown().mode, 9);
-    std::this_thread::sleep_for(300ms);
+    std::this_thread::sleep_for(1s);
     EXPECT_EQ(shown().picture, placeholder);
-    EXPECT_LT(logLines("FrameSource::Open failed"), 100);  // It tries again a few times a second.
+    EXPECT_LT(logLines("FrameSource::Open failed"), 3);  // It tries again five times a second.
     Camsim::tell({"free", camera.serial()});
     EXPECT_TRUE(eventually([] { return !RunningService::status().device_occupied(); }));
     EXPECT_TRUE(streams());
-    EXPECT_NE(shown().picture, placeholder);
+    EXPECT_TRUE(eventually([&] { return shown().picture != placeholder; }));
+    EXPECT_EQ(shown().mode, 9);
 }
 
 TEST(Service, LivesAsLongAsItsClients) {

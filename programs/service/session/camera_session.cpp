@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/log.h"
+#include "foundation/log_mute.h"
 #include "platform/system/clock.h"
 #include "service/session/default_parameters.h"
 #include "service/session/device_enumerator.h"
@@ -111,18 +112,27 @@ void CameraSession::OpenVideoStream() {
     };
     setRunning(true);
     // Also when an error in the parameter file ends the run.
-    const std::shared_ptr<void> atEnd(nullptr, [&](void*) { setRunning(false); });
+    const std::shared_ptr<void> atEnd(nullptr, [&](void*) {
+        qelog::MuteThread(false);
+        setRunning(false);
+    });
 
     pipeline_.StartPipeline();
+    bool muted = false;
+    Ending told = Ending::Stopped;
     while (const auto iteration = BeginIteration()) {
         LOG_V() << "while loop looped once. config.res: " << GetConfig().res.ToString();
         const std::stop_token stop = iteration->stop.get_token();
-        if (!StartCameraImp(*iteration) && !stop.stop_requested()) {
-            ReportOpening(iteration->number, false);
-            platform::clock::sleep(200ms, stop);
-        }
+        const Ending ending = StartCameraImp(*iteration);
         opened_ = false;
         LOG_I() << "Camera session iteration ended.";
+
+        const bool failed = ending != Ending::Stopped && !stop.stop_requested();
+        if (failed) ReportOpening(iteration->number, false);
+        // The log tells a failure once, however often it repeats.
+        if (!muted) told = ending;
+        muted = failed && platform::clock::sleep(200ms, stop) && ending == told;
+        qelog::MuteThread(muted);
     }
     pipeline_.StopPipeline();
     LOG_I() << "program exited!";
@@ -167,10 +177,10 @@ bool CameraSession::SyncExitService() {
 
 // One iteration
 
-bool CameraSession::StartCameraImp(const Iteration& iteration) {
+CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) {
     const std::stop_token stop = iteration.stop.get_token();
     const auto cameras = WaitForCameras(stop);
-    if (stop.stop_requested() || cameras.empty()) return true;
+    if (stop.stop_requested() || cameras.empty()) return Ending::Stopped;
 
     const CamDefaultParam defaults = ReadLastUsedParam(VirtualCamParamsFile());
     LOG_I() << "detect camera device : " << cameras.size();
@@ -185,14 +195,14 @@ bool CameraSession::StartCameraImp(const Iteration& iteration) {
     modeIndex_ = findMode(wanted);
     if (modeIndex_ < 0) {
         LOG_E() << "Invalid resolution: " << wanted.ToString();
-        return false;
+        return Ending::NoMode;
     }
     pipeline_.PrepareStream(wanted.width, wanted.height, cameraChanged,
                             [this, number = iteration.number] { ReportOpening(number, true); });
     pipeline_.SetResolutionIndex(modeIndex_);
     if (wanted.width < wanted.height && isOff(functions, uvc::ExtendFunc::VerticalMode)) {
         sink_.Clear(wanted);
-        return false;
+        return Ending::NoPortrait;
     }
     if (GetConfig().type == USE_SMART_WHITEBOARD)
         zeruzezera_->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
@@ -203,17 +213,18 @@ bool CameraSession::StartCameraImp(const Iteration& iteration) {
         if (!stop.stop_requested()) OnFrame(std::move(frame));
     };
     const auto onLost = [source = iteration.stop]() mutable { source.request_stop(); };
-    if (!source_.Open(camera_, opened, onFrame, onLost)) {
+    const auto start = source_.Open(camera_, opened, onFrame, onLost);
+    if (start != platform::VideoStreamStart::Success) {
         LOG_E() << "FrameSource::Open failed";
-        HandleFailedOpen(wanted);
-        return false;
+        return HandleFailedOpen(wanted, start == platform::VideoStreamStart::InUse);
     }
+    qelog::MuteThread(false);  // A failure's end is news.
     TakeOpenedResolution(wanted, opened, defaults.sn);
     occupied_ = false;
     ProcessFrame(stop);
     source_.Close();
     LOG_I() << "----return StartCamera";
-    return true;
+    return Ending::Stopped;
 }
 
 void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
@@ -263,10 +274,12 @@ void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const Vi
     }
 }
 
-void CameraSession::HandleFailedOpen(const VideoResolution& wanted) {
+CameraSession::Ending CameraSession::HandleFailedOpen(const VideoResolution& wanted, bool inUse) {
     VideoResolution next = wanted;
+    // The other program may have let go of the camera since: that is no reason for another resolution.
     uvc::UVCDeviceStatus device;
-    if (zeruzezera_->GetDeviceStatus(device) && device.streaming) {
+    inUse = inUse || (zeruzezera_->GetDeviceStatus(device) && device.streaming);
+    if (inUse) {
         occupied_ = true;
     } else if (lastGoodRes_) {
         next = *lastGoodRes_;
@@ -275,6 +288,7 @@ void CameraSession::HandleFailedOpen(const VideoResolution& wanted) {
         if (config_.res == wanted) config_.res = next;
     }
     sink_.Clear(next);
+    return inUse ? Ending::InUse : Ending::NotOpened;
 }
 
 void CameraSession::ProcessFrame(std::stop_token stop) {

@@ -77,13 +77,14 @@ private:
     /// What became of an iteration: its first picture was written, or there won't be one.
     void ReportOpening(int iteration, bool delivered);
 
-    /// False when the camera that is there doesn't stream.
-    bool StartCameraImp(const Iteration& iteration);
+    /// How an iteration ended: on demand, or because the camera that is there doesn't stream.
+    enum class Ending { Stopped, NoMode, NoPortrait, InUse, NotOpened };
+    Ending StartCameraImp(const Iteration& iteration);
     void ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras, const CamDefaultParam& defaults);
     VideoResolution PrepareConfig(const CamDefaultParam& defaults, const std::map<int, bool>& functions);
     void TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
                               const std::string& serial);
-    void HandleFailedOpen(const VideoResolution& wanted);
+    Ending HandleFailedOpen(const VideoResolution& wanted, bool inUse);
     void ProcessFrame(std::stop_token stop);
     void OnFrame(std::shared_ptr<AVFrame> frame);
     void OnPrivacyState(const PrivacyMonitor::State& state);

@@ -20,12 +20,13 @@ bool ResolveStreamDevice(const std::vector<platform::VideoStreamDevice>& devices
     return true;
 }
 
-bool FrameSource::Open(const uvc::UVCCameraInfo& camera, VideoResolution& resolution, OnFrame onFrame,
-                       OnLost onLost) {
+platform::VideoStreamStart FrameSource::Open(const uvc::UVCCameraInfo& camera, VideoResolution& resolution,
+                                             OnFrame onFrame, OnLost onLost) {
+    using platform::VideoStreamStart;
     platform::VideoStreamConfig config;
     if (!ResolveStreamDevice(platform::listVideoStreamDevices(), camera.display_name, config)) {
         LOG_E() << "ResolveDShowDevice failed for " << camera.display_name;
-        return false;
+        return VideoStreamStart::Error;
     }
     const int fps = static_cast<int>(resolution.fps);
     config.width = resolution.width;
@@ -37,23 +38,23 @@ bool FrameSource::Open(const uvc::UVCCameraInfo& camera, VideoResolution& resolu
     if (!stream_->configure(config, onSample, std::move(onLost))) {
         LOG_E() << "failed to set video config";
         Close();
-        return false;
+        return VideoStreamStart::Error;
     }
     if (!stream_->connect()) {
         LOG_E() << "failed to connect filters";
         Close();
-        return false;
+        return VideoStreamStart::Error;
     }
     decoder_ =
         std::make_unique<media::MjpegDecoder>(config, media::MjpegDecoder::Callbacks{std::move(onFrame)});
-    if (const auto started = stream_->start(); started != platform::VideoStreamStart::Success) {
+    if (const auto started = stream_->start(); started != VideoStreamStart::Success) {
         LOG_E() << "open device failed, ret: " << static_cast<int>(started);
         Close();
-        return false;
+        return started;
     }
     resolution.width = config.width;
     resolution.height = config.height;
-    return true;
+    return VideoStreamStart::Success;
 }
 
 void FrameSource::Close() {

@@ -20,7 +20,8 @@ public:
     ~FrameSource() { Close(); }
 
     /// Opens a closed source. The camera may choose another size: `resolution` then tells it.
-    bool Open(const uvc::UVCCameraInfo& camera, VideoResolution& resolution, OnFrame onFrame, OnLost onLost);
+    platform::VideoStreamStart Open(const uvc::UVCCameraInfo& camera, VideoResolution& resolution,
+                                    OnFrame onFrame, OnLost onLost);
     /// Returns when no callback runs any more.
     void Close();
 

@@ -1,6 +1,7 @@
 #include "service/stages/output_stage.h"
 
 #include "foundation/log.h"
+#include "foundation/log_mute.h"
 
 namespace korva::vcam {
 
@@ -29,7 +30,10 @@ void OutputStage::ProcessOne(PipelineFramePtr& frame) {
         if (!frame->frame || frame->sequence < firstSequence_) return;
         modeIndex = modeIndex_;
     }
-    if (!write_(*frame->frame, modeIndex)) return;
+    qelog::MuteThread(refused_);  // The log tells a refusal once, not with each picture.
+    refused_ = !write_(*frame->frame, modeIndex);
+    qelog::MuteThread(false);
+    if (refused_) return;
 
     std::function<void()> onFirstFrame;
     {

@@ -33,6 +33,7 @@ private:
 
     Write write_;
     std::atomic<int>& algFps_;
+    bool refused_ = false;  ///< The last picture wasn't written.
 
     std::mutex state_;  ///< Guards the rest.
     int modeIndex_ = -1;
