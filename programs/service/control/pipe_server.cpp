@@ -36,7 +36,10 @@ PipeServer::PipeServer(CameraSession& session)
             LOG_E() << "CreateNamedPipe failed, GLE=" << errno;
             break;
         }
-        workers_.emplace_back([this, &served = *end] { WorkerLoop(served); });
+        workers_.emplace_back([this, &served = *end](std::stop_token stop) {
+            const std::stop_callback cancel(stop, [&served] { served.cancel(); });
+            WorkerLoop(served);
+        });
         ends_.push_back(std::move(end));
     }
     LOG_I() << "Pipe server was start!";
@@ -44,8 +47,7 @@ PipeServer::PipeServer(CameraSession& session)
 }
 
 PipeServer::~PipeServer() {
-    for (const auto& end : ends_)
-        end->cancel();
+    session_.Exit();  // No worker waits for a picture any more.
     workers_.clear();
     LOG_I() << "Thread pool stopped!";
     watchDog_.Close();

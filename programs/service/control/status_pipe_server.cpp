@@ -1,5 +1,7 @@
 #include "service/control/status_pipe_server.h"
 
+#include <cerrno>
+
 #include "foundation/log.h"
 #include "service/control/serialize_reply.h"
 #include "service/session/camera_session.h"
@@ -38,7 +40,7 @@ void fill(CameraStatus& status, const CameraSession& session) {
 StatusPipeServer::StatusPipeServer(const CameraSession& session)
     : session_(session), pipe_(platform::PipeAnswerer::create(kStatusPipe, kEnds, {.everyLocalUser = true})) {
     if (!pipe_) {
-        LOG_E() << "CreateNamedPipe failed";
+        LOG_E() << "CreateNamedPipe failed with " << errno;
         return;
     }
     thread_ = std::jthread([this] { pipe_->run([this](auto message) { return Answer(message); }); });

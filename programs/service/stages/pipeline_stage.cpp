@@ -15,7 +15,6 @@ IPipelineStage::IPipelineStage(const char* name, OnError onError, IPipelineStage
 void IPipelineStage::Post(PipelineFramePtr frame) {
     {
         std::lock_guard lock(mailbox_);
-        if (pending_) ++replaced_;
         pending_.swap(frame);
     }
     mailboxChanged_.notify_one();
@@ -25,11 +24,6 @@ void IPipelineStage::Post(PipelineFramePtr frame) {
 void IPipelineStage::ClearPending() {
     std::lock_guard lock(mailbox_);
     pending_.reset();
-}
-
-std::uint64_t IPipelineStage::ReplacedCount() const {
-    std::lock_guard lock(mailbox_);
-    return replaced_;
 }
 
 void IPipelineStage::Restart() {

@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <condition_variable>
-#include <cstdint>
 #include <mutex>
 #include <thread>
 
@@ -27,8 +26,6 @@ public:
     /// Any thread.
     void Post(PipelineFramePtr frame);
     void ClearPending();
-    /// How many pictures a newer one replaced.
-    std::uint64_t ReplacedCount() const;
 
     /// Begins with an empty entrance. A worker that runs is stopped first.
     void Restart();
@@ -54,10 +51,9 @@ private:
     OnError onError_;
     IPipelineStage* next_;
 
-    mutable std::mutex mailbox_;  ///< Guards the next four.
+    std::mutex mailbox_;  ///< Guards the next three.
     std::condition_variable mailboxChanged_;
     PipelineFramePtr pending_;
-    std::uint64_t replaced_ = 0;
     bool stop_ = false;
 
     std::thread worker_;
