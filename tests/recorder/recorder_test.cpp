@@ -96,6 +96,18 @@ protected:
                           .keepsPace = [this] { return recorder_.isActive(); }}};
 };
 
+/// How long after the nearest flash each beep comes; the camera sends both at once.
+std::vector<double> beepsAfterFlashes(const RecordedFile& recorded) {
+    const auto flashes = recorded.flashes(kRate);
+    std::vector<double> distances;
+    for (const double beep : recorded.beeps()) {
+        const auto nearest =
+            std::ranges::min_element(flashes, {}, [&](double flash) { return std::abs(beep - flash); });
+        if (nearest != flashes.end() && std::abs(beep - *nearest) < 0.4) distances.push_back(beep - *nearest);
+    }
+    return distances;
+}
+
 TEST_F(RecorderTest, KeepsPictureAndSoundTogetherOverAPause) {
     const RecorderParams params = file("recording.mp4");
     ASSERT_TRUE(recorder_.start(params));
@@ -117,18 +129,25 @@ TEST_F(RecorderTest, KeepsPictureAndSoundTogetherOverAPause) {
     EXPECT_NEAR(recorded.pictures.back().time, length, 0.05);
     EXPECT_NEAR(static_cast<double>(recorded.sound.size()) / recorded.rate, length, 0.2);
 
-    const auto flashes = recorded.flashes(kRate);
-    const auto beeps = recorded.beeps();
-    std::vector<double> distances;
-    for (const double beep : beeps) {
-        const auto nearest =
-            std::ranges::min_element(flashes, {}, [&](double flash) { return std::abs(beep - flash); });
-        ASSERT_NE(nearest, flashes.end());
-        if (std::abs(beep - *nearest) < 0.4) distances.push_back(beep - *nearest);
-    }
+    const std::vector<double> distances = beepsAfterFlashes(recorded);
     ASSERT_GE(distances.size(), 3U);
     EXPECT_THAT(distances, testing::Each(testing::AllOf(testing::Ge(-0.06), testing::Le(0.06))));
     EXPECT_THAT(distances, testing::Each(testing::DoubleNear(distances.front(), 0.01)));
+}
+
+TEST_F(RecorderTest, GoesOnWithTheSoundAfterAHoleInIt) {
+    const RecorderParams params = file("recording.mp4");
+    ASSERT_TRUE(recorder_.start(params));
+    ASSERT_TRUE(reaches(RecorderState::Recording));
+    Camsim::tell({"set", camera_.serial(), "hang.microphone=1"});
+    std::this_thread::sleep_for(2500ms);
+    Camsim::tell({"set", camera_.serial(), "hang.microphone=0"});
+    ASSERT_TRUE(lasts(4700ms));
+    recorder_.stop();
+    ASSERT_EQ(end(), RecorderError::NoError);
+    const std::vector<double> distances = beepsAfterFlashes(RecordedFile(params.path));
+    EXPECT_GE(distances.size(), 2U);
+    EXPECT_THAT(distances, testing::Each(testing::AllOf(testing::Ge(-0.06), testing::Le(0.06))));
 }
 
 TEST_F(RecorderTest, KeepsTheCamerasOwnPicturesInAvi) {

@@ -28,6 +28,8 @@ constexpr int kDefaultFps = 30;
 constexpr platform::AudioFormat kSilence{.bits = 16, .channels = 2, .rate = 48'000};
 /// After so many seconds without sound from the microphone silence takes its place.
 constexpr int kLongestHole = 2;
+/// In ms. Systems keep no more sound for us than this: when none came for longer, some is missing.
+constexpr std::int64_t kMostSoundKept = 1000;
 
 }  // namespace
 
@@ -198,7 +200,11 @@ void Recorder::onSound(std::span<const std::byte> sound, const platform::AudioFo
         changed_.notify_all();
     }
     const std::int64_t first = samples_;
-    samples_ += static_cast<std::int64_t>(sound.size()) / format.frameBytes();
+    const std::int64_t count = static_cast<std::int64_t>(sound.size()) / format.frameBytes();
+    const std::int64_t missing = now - heard_ - count * 1000 / format.rate;
+    if (first > 0 && missing > kMostSoundKept) soundBegin_ += missing;
+    heard_ = now;
+    samples_ += count;
     // Sound comes late by chance, never early. Once it is recorded its own pace counts alone.
     if (pictures_ == 0) soundBegin_ = std::min(soundBegin_, now - samples_ * 1000 / format.rate);
     if (state_ != RecorderState::Recording) return;
@@ -251,7 +257,8 @@ bool Recorder::canOpenFile() const {
 void Recorder::openFile(std::unique_lock<std::mutex>& lock) {
     // An encoder may take long to open; neither the picture on the screen nor the user is to wait for it.
     lock.unlock();
-    LOG_I() << "[InitEncoders] is_mp4=" << params_.isMp4 << " is_mjpeg=" << source_->is_mjpeg << " "
+    LOG_I() << "[InitEncoders] is_mp4=" << params_.isMp4 << " is_mjpeg=" << source_->is_mjpeg
+            << " need_encode=" << !PictureTrack::takesSamples(params_.isMp4, *source_) << " "
             << source_->width << "x" << source_->height << "@" << source_->fps;
     auto file = std::make_unique<File>([this] { stop(RecorderError::ResourceError); });
     const bool opened = file->open(params_, *source_, *soundFormat_);
@@ -279,7 +286,7 @@ void Recorder::checkPictures() {
 
 void Recorder::checkDisk(std::unique_lock<std::mutex>& lock) {
     lock.unlock();
-    const auto free = platform::machine::freeDiskBytes(std::filesystem::absolute(params_.path).parent_path());
+    const auto free = platform::machine::freeDiskBytes(params_.path.parent_path() / ".");
     lock.lock();
     if (free && *free <= kLeastDiskSpace && state_ != RecorderState::Starting)
         end(RecorderError::InsufficientDiskSpace);
