@@ -211,7 +211,7 @@ std::unique_ptr<FfEncoder> CreateHardwareEncoder(int codecId, int accel, const V
     applyConfig(*context, config);
     if (!config.use_qscale) applyHardwareQuality(*context, accel, config.quality);
     if (encoder->Open() != result::kOk) {
-        LOG_W() << "hw encoder open failed accel=" << HwaccelName(accel) << "";
+        LOG_W() << "hw encoder open failed accel=" << HwaccelName(accel) << "; falling back to software";
         return nullptr;
     }
     LOG_I() << "using hw encoder accel=" << HwaccelName(accel);

@@ -9,7 +9,4 @@ std::filesystem::path localAppData();
 /// The folder of the running program.
 std::filesystem::path program();
 
-/// The separator that the system's own texts show between folders.
-inline constexpr char kSeparator = '/';
-
 }  // namespace platform::folders

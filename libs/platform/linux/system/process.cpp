@@ -115,7 +115,7 @@ std::uint32_t ChildProcess::id() const {
 ProcessWait ChildProcess::wait(std::chrono::milliseconds time, int& exitCode) {
     if (!process_->exitCode) {
         pollfd ended{process_->ended.get(), POLLIN, 0};
-        const int ready = pollFor({&ended, 1}, time);
+        const int ready = process_->ended ? pollFor({&ended, 1}, time) : -1;
         if (ready == 0) return ProcessWait::TimedOut;
         int status = 0;
         if (ready < 0 || waitpid(process_->id, &status, 0) < 0) return ProcessWait::Failed;

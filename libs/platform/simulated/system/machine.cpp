@@ -92,7 +92,7 @@ std::optional<std::uint64_t> freeDiskBytes(const std::filesystem::path& path) {
     if (!simulatedFact("freeDiskBytes").is_null()) return simulatedFact<std::uint64_t>("freeDiskBytes");
     std::error_code error;
     const std::filesystem::space_info space = std::filesystem::space(path, error);
-    return error ? std::nullopt : std::optional<std::uint64_t>(space.free);
+    return error ? std::nullopt : std::optional<std::uint64_t>(space.available);
 }
 
 }  // namespace platform::machine
