@@ -204,6 +204,16 @@ TEST(Service, LivesAsLongAsItsClients) {
     EXPECT_EQ(service.exitCode(), 0);
 }
 
+TEST(Service, EndsAlsoWhenItsPipesAreLost) {
+    const ScratchPc pc;
+    RunningService service;
+    service.beat();
+    const std::jthread client([] { RunningService::changeResolution(1280, 720, 30); });
+    ASSERT_TRUE(eventually([] { return logLines("Before exec SyncResetCamParam") == 1; }));
+    std::filesystem::remove_all(pc.pc() / "objects");
+    EXPECT_EQ(service.exitCode(), 0);
+}
+
 TEST(Service, TellsByItsExitCodeWhyItDidntStart) {
     const ScratchPc pc;
     const struct {

@@ -7,6 +7,7 @@
 #include <exception>
 
 #include "foundation/log.h"
+#include "foundation/log_mute.h"
 #include "platform/system/clock.h"
 #include "service/control/resolve_change_request.h"
 #include "service/control/serialize_reply.h"
@@ -36,10 +37,7 @@ PipeServer::PipeServer(CameraSession& session)
             LOG_E() << "CreateNamedPipe failed, GLE=" << errno;
             break;
         }
-        workers_.emplace_back([this, &served = *end](std::stop_token stop) {
-            const std::stop_callback cancel(stop, [&served] { served.cancel(); });
-            WorkerLoop(served);
-        });
+        workers_.emplace_back([this, &served = *end](auto stop) { WorkerLoop(served, stop); });
         ends_.push_back(std::move(end));
     }
     LOG_I() << "Pipe server was start!";
@@ -54,15 +52,17 @@ PipeServer::~PipeServer() {
     LOG_I() << "PipeServer stoped";
 }
 
-void PipeServer::WorkerLoop(platform::PipeServerEnd& end) {
-    while (true) {
+void PipeServer::WorkerLoop(platform::PipeServerEnd& end, std::stop_token stop) {
+    const std::stop_callback cancel(stop, [&end] { end.cancel(); });
+    while (!stop.stop_requested()) {
         const auto accepted = end.accept();
-        if (accepted.status == PipeStatus::Cancelled) return;
         if (accepted) {
+            qelog::MuteThread(false);
             Serve(end);
-        } else {
+        } else if (accepted.status != PipeStatus::Cancelled) {
             LOG_E() << "ConnectNamedPipe failed, GLE=" << accepted.error;
-            platform::clock::sleep(100ms);
+            qelog::MuteThread(true);  // Once is enough, until a client comes.
+            platform::clock::sleep(100ms, stop);
         }
         end.disconnect();
     }

@@ -28,7 +28,7 @@ public:
     bool HasLiveClients() { return watchDog_.HasClients(); }
 
 private:
-    void WorkerLoop(platform::PipeServerEnd& end);
+    void WorkerLoop(platform::PipeServerEnd& end, std::stop_token stop);
     void Serve(platform::PipeServerEnd& end);
 
     std::vector<std::byte> GetAnswerToRequest(std::span<const std::byte> message);
