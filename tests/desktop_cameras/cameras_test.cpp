@@ -105,6 +105,16 @@ TEST_F(ConnectedCameras, ReportAFailureAfterAWhile) {
     EXPECT_TRUE(cameras.cameraInitFailed());
 }
 
+TEST_F(ConnectedCameras, DontWaitForOneThatIsSilent) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c06:B001"});
+    Camsim::tell({"set", "A001", "hang.A=1", "hang.B=1", "hang.C=1"});
+    lookFor(1);
+    EXPECT_EQ(activeSerial(), "B001");
+    ASSERT_TRUE(comes([&] { return cameras.cameraSize() == 2; }));
+    EXPECT_EQ(activeSerial(), "B001");
+    EXPECT_TRUE(comes([&] { return cameras.cameraInitFailed(); }));
+}
+
 TEST_F(ConnectedCameras, ComeBackAfterAnUpgrade) {
     const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c06:B001"});
     Camsim::tell({"set", "A001", "upgrading=1"});

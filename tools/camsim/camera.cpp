@@ -147,7 +147,8 @@ std::string Camera::nameOf(int set, int control) {
 Camera::Obstacle Camera::obstacle(const std::string& control) {
     const std::lock_guard lock(mutex_);
     const Fault fault = faultOf(control);
-    return {.delay = std::chrono::milliseconds(fault.delay), .silent = fault.hang};
+    return {.delay = std::chrono::milliseconds(fault.delay),
+            .silent = fault.hang || faultOf(control.substr(0, 1)).hang};
 }
 
 Camera::Fault Camera::faultOf(const std::string& control) const {

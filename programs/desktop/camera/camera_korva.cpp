@@ -85,9 +85,22 @@ void CameraKorva::Init() {
     link_.standard->GetMediaFormatList(formats);
     allow_multi_app_access_ = formats.size() == 1;
 
-    // What the camera refuses leaves its default, and the rest is read all the same.
-    bool complete = identify();
-    complete &= picture_.Init();
+    // Of a camera that doesn't even say who it is, nothing else can be learned: each question would wait for
+    // an answer in vain.
+    const bool identified = identify();
+    const bool silent = link_.uuid.isEmpty() && link_.serial == kUnknownText;
+    init_succeeded_ = !silent && readSettings() && identified;
+    initialized_ = true;
+    if (!silent) switches_.switchOffOrphanedGestures();
+    const auto used = std::chrono::steady_clock::now() - start;
+    LOG_I() << "Init camera used time " << std::chrono::duration_cast<std::chrono::milliseconds>(used).count()
+            << " ms";
+    monitor_.start();  // From here on the GUI thread hears of the camera.
+}
+
+/// What the camera refuses leaves its default, and the rest is read all the same.
+bool CameraKorva::readSettings() {
+    bool complete = picture_.Init();
     complete &= switches_.Init();
     if (!isOstrel()) {
         forgetOpenedDisks();
@@ -102,14 +115,7 @@ void CameraKorva::Init() {
     complete &= ptz_.Init();
     sound_.Init();
     presets_.ReloadProjectFile(true);
-    init_succeeded_ = complete;
-
-    initialized_ = true;
-    switches_.switchOffOrphanedGestures();
-    const auto used = std::chrono::steady_clock::now() - start;
-    LOG_I() << "Init camera used time " << std::chrono::duration_cast<std::chrono::milliseconds>(used).count()
-            << " ms";
-    monitor_.start();  // From here on the GUI thread hears of the camera.
+    return complete;
 }
 
 bool CameraKorva::identify() {
@@ -234,7 +240,9 @@ bool CameraKorva::usePortraitResolutionText() const {
 }
 
 bool CameraKorva::IsFirmwareAboveBaseline() const {
-    return !isOstrel() || link_.vendor->IsFirmwareVersionAbove("v1.1.3.5_build14");
+    // Without a version the camera would be asked for it, and the GUI thread wait.
+    return !isOstrel() ||
+           (!link_.version.isEmpty() && link_.vendor->IsFirmwareVersionAbove("v1.1.3.5_build14"));
 }
 
 bool CameraKorva::smartWhiteMode() const {

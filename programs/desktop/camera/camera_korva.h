@@ -143,8 +143,7 @@ public:
     /// Settings change one after the other, and none of that is news for the usage statistics.
     bool resetting() const { return resetting_; }
     /// Lasts as long as what it returns.
-    [[nodiscard]]
-    QScopedValueRollback<bool> beginReset() {
+    [[nodiscard]] QScopedValueRollback<bool> beginReset() {
         return QScopedValueRollback<bool>(resetting_, true);
     }
 
@@ -475,6 +474,7 @@ signals:
 
 private:
     bool identify();
+    bool readSettings();
     void forgetOpenedDisks();
     QString defaultDisplayName() const;
 

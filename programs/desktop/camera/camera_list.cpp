@@ -19,6 +19,36 @@ bool sameDevice(const uvc::UVCCameraInfo& one, const uvc::UVCCameraInfo& other) 
     return one.display_name == other.display_name && one.video_device_number == other.video_device_number;
 }
 
+bool answers(const CameraKorva& camera) {
+    uvc::UVCDeviceStatus status;
+    return camera.link().vendor->GetDeviceStatus(status);
+}
+
+/// Returns those that are to be left out of the list for now: cameras whose firmware is being upgraded, and
+/// new ones that don't answer. Reading these takes long, so it waits for a look that finds no others.
+std::vector<CameraKorva*> read(const std::vector<CameraKorva*>& cameras) {
+    std::vector<CameraKorva*> leftOut, silent;
+    bool answered = false;
+    for (CameraKorva* camera : cameras) {
+        if (!camera->initialized() && !answers(*camera)) {
+            silent.push_back(camera);
+        } else if (camera->IsUpgrading()) {
+            LOG_V() << "camera is upgrading, remove~";
+            camera->monitor().stop();
+            leftOut.push_back(camera);
+        } else {
+            answered |= !camera->initialized();
+            camera->Init();
+        }
+    }
+    if (answered) {
+        leftOut.insert(leftOut.end(), silent.begin(), silent.end());
+    } else {
+        std::ranges::for_each(silent, &CameraKorva::Init);
+    }
+    return leftOut;
+}
+
 }  // namespace
 
 CameraList::CameraList() {
@@ -79,17 +109,13 @@ void CameraList::readNewCameras() {
         for (CameraKorva* camera : gone)
             camera->monitor()
                 .stop();  // It may be waiting for an answer, for which the GUI thread has no time.
-        std::vector<CameraKorva*> upgrading;
-        for (CameraKorva* camera : connected)
-            camera->IsUpgrading() ? upgrading.push_back(camera) : camera->Init();
         QMetaObject::invokeMethod(
-            this, [this, upgrading] { adopt(upgrading); }, Qt::QueuedConnection);
+            this, [this, leftOut = read(connected)] { adopt(leftOut); }, Qt::QueuedConnection);
     });
 }
 
-void CameraList::adopt(const std::vector<CameraKorva*>& upgrading) {
-    for (const CameraKorva* camera : upgrading) {
-        LOG_V() << "camera is upgrading, remove~";
+void CameraList::adopt(const std::vector<CameraKorva*>& leftOut) {
+    for (const CameraKorva* camera : leftOut) {
         // Without its record the next look finds it anew.
         std::erase_if(records_,
                       [&](const auto& record) { return sameDevice(record, camera->deviceRecord()); });

@@ -43,7 +43,7 @@ private:
     void compare(std::vector<uvc::UVCCameraInfo> found);
     std::shared_ptr<CameraKorva> cameraFor(const uvc::UVCCameraInfo& record) const;
     void readNewCameras();
-    void adopt(const std::vector<CameraKorva*>& upgrading);
+    void adopt(const std::vector<CameraKorva*>& leftOut);
 
     Cameras cameras_;
     std::vector<uvc::UVCCameraInfo> records_;  ///< Of what the system had when it was last looked at.
