@@ -77,6 +77,7 @@ TEST_F(PreviewerTest, WaitsForABusyCameraAndNoticesALostOne) {
     ASSERT_TRUE(reaches(PreviewState::Previewing));
     Camsim::tell({"unplug", camsim.serial()});
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
+    EXPECT_FALSE(previewer.latestFrame().isValid());
     Camsim::tell({"plug", camsim.serial()});
     ASSERT_TRUE(comes([] { return !platform::listVideoStreamDevices().empty(); }));
     previewer.startCapture(camera());

@@ -122,6 +122,7 @@ void Previewer::onLost() {
     {
         std::lock_guard lock(mutex_);
         lost_ = true;
+        latestFrame_ = {};
     }
     changed_.notify_one();
 }
@@ -182,7 +183,7 @@ void Previewer::setState(PreviewState state) {
 
 void Previewer::show(const QVideoFrame& picture) {
     std::lock_guard lock(mutex_);
-    if (quit_ || request_) return;
+    if (quit_ || request_ || lost_) return;
     setState(PreviewState::Previewing);
     latestFrame_ = picture;
     if (std::exchange(announced_, true)) return;
