@@ -54,9 +54,12 @@ void Program::loadLanguage() {
 }
 
 void Program::connectAll() {
-    QObject::connect(&application_, &QGuiApplication::applicationStateChanged, &settings,
+    QObject::connect(&application_, &QGuiApplication::applicationStateChanged, &previewer,
                      [this](Qt::ApplicationState state) {
                          settings.setApplicationActive(state == Qt::ApplicationActive);
+                         if (state != Qt::ApplicationSuspended && state != Qt::ApplicationHidden) return;
+                         LOG_I() << "application state changed to Suspended, stopping recording";
+                         previewer.stopRecording(PreviewRecordEnums::FinishRecordReason::Minimum);
                      });
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings,
                      &AppSettings::checkMediaFolders);

@@ -99,13 +99,13 @@ int runDesktopProgram(int argc, char* argv[]) {
     WebcamApplication application(argc, argv);
     SetupLogFile();
     timer.log("WebcamApplication start");
+    LOG_I() << "app version: " << AppSettings::getVersion();
     if (restartsElevated()) return 0;
     openFirewall();
     const auto running = platform::NamedMutex::create("KorvaOstrelAppMutex", true);
     LOG_I() << "create app mutex, " << (running ? "held" : "null");
 
     Program program(application);
-    LOG_I() << "app version: " << program.settings.getVersion();
     timer.log("Init model and engine");
     instance.receive([&](const std::string& arguments) {
         QMetaObject::invokeMethod(&application, [&program, text = QString::fromStdString(arguments)] {

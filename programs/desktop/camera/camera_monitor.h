@@ -51,6 +51,10 @@ public:
     void outdateReports() { ++changes_; }
     /// The same for the mode, and the camera gets a whole interval before it is asked again.
     void modeWasChanged();
+    /// Asks for the mode now, not only when its time has come.
+    void askMode() {
+        post([this] { pollMode(); });
+    }
     bool isStale(unsigned stamp) const { return stamp != changes_; }
 
 signals:

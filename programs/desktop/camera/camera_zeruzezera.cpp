@@ -126,7 +126,10 @@ void CameraZeruzezera::setCameraIdx(int index) {
 }
 
 void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
-    if (camera == active_) return;
+    if (camera == active_) {
+        emit showAudioVolumeSettingChanged();
+        return;
+    }
     const auto before = std::exchange(active_, std::move(camera));  // Lives until nobody shows it any longer.
     if (active_) {
         LOG_I() << "switch to camera, uuid: " << active_->uuid();

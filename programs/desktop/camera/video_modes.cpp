@@ -75,16 +75,7 @@ void VideoModes::send(VideoMode mode, const std::vector<std::uint8_t>& whiteboar
 }
 
 void VideoModes::updateVideoMode() {
-    if (camera_.isOstrel()) return;
-    const auto mode = static_cast<VideoMode>(GetCameraVideoMode());
-    if (std::exchange(mode_, mode) != mode) emitModeSignals();
-}
-
-int VideoModes::GetCameraVideoMode() const {
-    std::int32_t mode = 0;
-    VideoModeAuxiliaryData data;
-    if (!camera_.link().vendor->GetVideoMode(mode, data)) LOG_E() << "failed to get view mode";
-    return mode;
+    if (!camera_.isOstrel()) camera_.monitor().askMode();
 }
 
 void VideoModes::assume(VideoMode mode) {

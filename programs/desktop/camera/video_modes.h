@@ -34,7 +34,6 @@ public:
     void assume(VideoMode mode);
     /// Asks the camera instead of waiting for its next report.
     void updateVideoMode();
-    int GetCameraVideoMode() const;
     /// What the next change of mode is put down to, a CameraKorva::TriggerType.
     void setTrigger(int reason) { trigger_ = reason; }
 

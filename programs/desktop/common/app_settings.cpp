@@ -233,7 +233,7 @@ void AppSettings::setShowViewRecordingWebsite(bool show) {
 QString AppSettings::appName() const {
     return build::kName;
 }
-QString AppSettings::getVersion() const {
+QString AppSettings::getVersion() {
     return QString("v%1_build%2").arg(build::kShortVersion, build::kBuildNumber);
 }
 

@@ -109,7 +109,7 @@ public:
 
     // The program.
     Q_INVOKABLE QString appName() const;
-    Q_INVOKABLE QString getVersion() const;
+    Q_INVOKABLE static QString getVersion();
     Q_INVOKABLE bool enableDevelop() const;
     QString getAppVersion() const;  ///< The version that ran last.
     void setAppVersion(const QString& version);

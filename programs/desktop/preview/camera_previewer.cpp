@@ -212,6 +212,7 @@ void CameraPreviewer::setState(PreviewState state) {
     if (state == PreviewState::Previewing) {
         pictureShown_ = true;
         checkStreamFormat();
+        if (camera_) camera_->modes().updateVideoMode();
         QTimer::singleShot(kLastingPicture, this, [this] {
             if (state_ == PreviewState::Previewing) report("preview_on", {});
         });

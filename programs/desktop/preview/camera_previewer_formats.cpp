@@ -60,6 +60,7 @@ void CameraPreviewer::offerFormats(const ViewData& wanted, bool streams) {
 }
 
 void CameraPreviewer::tellFormat() {
+    update(isVerticalResolution_, !currentViewData().type, &CameraPreviewer::isVerticalResolutionChanged);
     emit curFormatChanged();
     emit selectShowNameChanged();
     emit is4kChanged();
