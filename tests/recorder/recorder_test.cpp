@@ -214,10 +214,12 @@ TEST_F(RecorderTest, SaysWhyNothingWasRecorded) {
     EXPECT_NE(end(), RecorderError::NoError) << "stopped before the first picture";
     EXPECT_FALSE(std::filesystem::exists(params.path));
 
-    RecorderParams nowhere = params;
-    nowhere.path = pc_.folder() / "missing" / "file.mp4";
-    recorder_.start(nowhere);
-    EXPECT_EQ(end(), RecorderError::ResourceError);
+    std::filesystem::create_directory(pc_.folder() / "folder.mp4");
+    for (const char* nowhere : {"missing/file.mp4", "folder.mp4"}) {
+        recorder_.start(file(nowhere));
+        EXPECT_EQ(end(), RecorderError::ResourceError) << nowhere;
+    }
+    EXPECT_TRUE(std::filesystem::exists(pc_.folder() / "folder.mp4"));
 }
 
 TEST_F(RecorderTest, EndsWellBeforeTheDiskIsFull) {

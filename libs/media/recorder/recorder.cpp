@@ -299,7 +299,7 @@ void Recorder::closeFile() {
     file_.reset();
     rawSound_.close();
     std::error_code ignored;
-    if (pictures_ == 0 && (begun || std::filesystem::is_empty(params_.path, ignored)))
+    if (pictures_ == 0 && (begun || std::filesystem::file_size(params_.path, ignored) == 0))
         std::filesystem::remove(params_.path, ignored);
 
     std::lock_guard lock(mutex_);
