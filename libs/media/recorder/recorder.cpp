@@ -28,7 +28,7 @@ constexpr int kDefaultFps = 30;
 constexpr platform::AudioFormat kSilence{.bits = 16, .channels = 2, .rate = 48'000};
 /// After so many seconds without sound from the microphone silence takes its place.
 constexpr int kLongestHole = 2;
-/// In ms. Systems keep no more sound for us than this: when none came for longer, some is missing.
+/// In ms. Systems keep no more sound for us than this: what comes later follows a hole.
 constexpr std::int64_t kMostSoundKept = 1000;
 
 }  // namespace
@@ -200,19 +200,18 @@ void Recorder::onSound(std::span<const std::byte> sound, const platform::AudioFo
         changed_.notify_all();
     }
     const std::int64_t first = samples_;
-    const std::int64_t count = static_cast<std::int64_t>(sound.size()) / format.frameBytes();
-    const std::int64_t missing = now - heard_ - count * 1000 / format.rate;
-    if (first > 0 && missing > kMostSoundKept) soundBegin_ += missing;
-    heard_ = now;
-    samples_ += count;
+    samples_ += static_cast<std::int64_t>(sound.size()) / format.frameBytes();
+    const std::int64_t begin = now - samples_ * 1000 / format.rate;
     // Sound comes late by chance, never early. Once it is recorded its own pace counts alone.
-    if (pictures_ == 0) soundBegin_ = std::min(soundBegin_, now - samples_ * 1000 / format.rate);
+    if (pictures_ == 0) soundBegin_ = std::min(soundBegin_, begin);
     if (state_ != RecorderState::Recording) return;
     if (rawSound_.is_open()) {
         rawSound_.write(reinterpret_cast<const char*>(sound.data()),
                         static_cast<std::streamsize>(sound.size()));
     }
     if (!begin_) return;
+    const std::int64_t heard = soundBegin_ + samples_ * 1000 / format.rate;
+    if (*begin_ + timeOf(pictures_) - heard > kMostSoundKept) soundBegin_ = begin;
     if (mute_) {
         silence_.assign(sound.size(), std::byte{});
         sound = silence_;

@@ -123,7 +123,6 @@ private:
 
     std::optional<platform::AudioFormat> soundFormat_;
     std::int64_t samples_ = 0;  ///< Came from the microphone, recorded or not.
-    std::int64_t heard_ = 0;    ///< When the last ones came.
     std::int64_t soundBegin_ = std::numeric_limits<std::int64_t>::max();  ///< When the first one was heard.
     std::vector<std::byte> silence_;
     std::ofstream rawSound_;
