@@ -124,6 +124,10 @@ void PictureTrack::writePackets() {
     for (auto packet = FrameUtil::NewAVPacket();
          encoder_->ReceivePacket(packet.get()) == hwcodec::result::kOk; packet = FrameUtil::NewAVPacket()) {
         packet->stream_index = stream_;
+        // Graphics cards may repeat a time, which no file takes.
+        packet->dts = std::max(packet->dts, lastTime_ + 1);
+        packet->pts = std::max(packet->pts, packet->dts);
+        lastTime_ = packet->dts;
         file_.write(packet, encoder_->context()->time_base);
     }
 }

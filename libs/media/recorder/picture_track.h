@@ -46,6 +46,7 @@ private:
     int stream_ = -1;
     AVRational timeBase_{};
     std::unique_ptr<hwcodec::FfEncoder> encoder_;
+    std::int64_t lastTime_ = -1;          ///< Of the last encoded packet.
     std::shared_ptr<AVFrame> converted_;  ///< In the encoder's size and format.
     FrameUtil::ScalerCache scalers_{5};
     std::optional<WorkThread<Item>> thread_;
