@@ -168,6 +168,25 @@ TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
     EXPECT_TRUE(shows({1280, 720}));
 }
 
+TEST_F(CameraPreviewerTest, ReportsThatTheCameraWasPulledOut) {
+    settings.setEnableReportData(true);
+    QVariantMap told;
+    QObject::connect(
+        &events, &EventTracker::reported, &events,
+        [&](const QString& event, const QVariantMap& properties) {
+            if (event == "preview_off") told = properties;
+        },
+        Qt::QueuedConnection);
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    Camsim::tell({"unplug", camsim.serial()});
+    ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
+    previewer->setCamera(nullptr);
+    ASSERT_TRUE(comes([&] { return !told.isEmpty(); }));
+    EXPECT_EQ(told["reason"], "camera_disconnected");
+    EXPECT_EQ(told["camera_serial_number"].toString().toStdString(), camsim.serial());
+}
+
 TEST_F(CameraPreviewerTest, SavesAPhoto) {
     activate();
     ASSERT_TRUE(shows({1920, 1080}));

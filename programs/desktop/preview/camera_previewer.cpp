@@ -299,12 +299,15 @@ void CameraPreviewer::reportEnd() {
     const auto end = [this](const char* reason) { report("preview_off", {{"reason", reason}}); };
     if (closedByUser_) return end("main_window_clicked");
     if (!camera_) return end("camera_disconnected");
-    ask(
-        [](const CameraLink& link) {
-            uvc::UVCDeviceStatus status;
-            return link.vendor->GetDeviceStatus(status);
-        },
-        [end](bool answers) { end(answers ? "others" : "camera_disconnected"); });
+    // By the time of the answer a camera that was pulled out is no longer the active one.
+    questions_.start([link = camera_->link(), type = QString::fromStdString(camera_->GetDeviceType())] {
+        uvc::UVCDeviceStatus status;
+        const bool answers = link.vendor->GetDeviceStatus(status);
+        EventTracker::instance()->Report("preview_off",
+                                         {{"reason", answers ? "others" : "camera_disconnected"},
+                                          {"camera_serial_number", link.serial},
+                                          {"camera_model", type}});
+    });
 }
 
 void CameraPreviewer::showFrame(const QVideoFrame& frame) {

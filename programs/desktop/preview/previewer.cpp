@@ -160,6 +160,7 @@ void Previewer::stream(const CaptureParams& wanted) {
 
 bool Previewer::attempt(const CaptureParams& wanted) {
     lost_ = false;  // No stream, so nobody else writes it.
+    bool ended = false;
     {
         Stream stream(*this);
         const VideoStreamStart started = stream.open(wanted);
@@ -167,10 +168,11 @@ bool Previewer::attempt(const CaptureParams& wanted) {
         if (started != VideoStreamStart::Success) return false;
         std::unique_lock lock(mutex_);
         changed_.wait(lock, [this] { return quit_ || request_ || lost_; });
+        ended = !request_;
         lock.unlock();
         emit captureWillStop();
     }
-    if (lost_) setState(PreviewState::PreviewClosed);
+    if (ended) setState(PreviewState::PreviewClosed);
     return true;
 }
 
