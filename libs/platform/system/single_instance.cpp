@@ -2,13 +2,20 @@
 
 #include <array>
 
+#include "platform/system/clock.h"
+
 namespace platform {
 namespace {
 
-/// Ends when the pipe is cancelled.
-void receiveMessages(PipeServerEnd& pipe, const std::function<void(std::string)>& onMessage) {
+void receiveMessages(PipeServerEnd& pipe, const std::function<void(std::string)>& onMessage,
+                     std::stop_token stop) {
+    const std::stop_callback cancel(stop, [&pipe] { pipe.cancel(); });
     std::array<std::byte, kPipeMessageLimit> buffer;
-    while (pipe.accept()) {
+    while (!stop.stop_requested()) {
+        if (!pipe.accept()) {
+            clock::sleep(std::chrono::milliseconds(100), stop);  // A full disk, say, isn't full for ever.
+            continue;
+        }
         while (const PipeResult message = pipe.read(buffer))
             onMessage(std::string(reinterpret_cast<const char*>(buffer.data()), message.size));
         pipe.disconnect();
@@ -23,10 +30,7 @@ SingleInstance::SingleInstance(const std::string& name)
 }
 
 SingleInstance::~SingleInstance() {
-    if (receiver_.joinable()) {
-        pipe_->cancel();
-        receiver_.join();
-    }
+    receiver_ = {};
     if (place_ && primary_) place_->unlock();
 }
 
@@ -47,8 +51,9 @@ bool SingleInstance::send(const std::string& message, std::chrono::milliseconds 
 bool SingleInstance::receive(std::function<void(std::string)> onMessage) {
     pipe_ = PipeServerEnd::create(name_);
     if (!pipe_) return false;
-    receiver_ = std::thread(
-        [pipe = pipe_.get(), onMessage = std::move(onMessage)] { receiveMessages(*pipe, onMessage); });
+    receiver_ = std::jthread([pipe = pipe_.get(), onMessage = std::move(onMessage)](std::stop_token stop) {
+        receiveMessages(*pipe, onMessage, std::move(stop));
+    });
     return true;
 }
 

@@ -33,7 +33,7 @@ private:
     std::optional<NamedMutex> place_;
     bool primary_ = false;
     std::unique_ptr<PipeServerEnd> pipe_;
-    std::thread receiver_;
+    std::jthread receiver_;
 };
 
 }  // namespace platform
