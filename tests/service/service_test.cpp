@@ -208,6 +208,7 @@ TEST(Service, EndsAlsoWhenItsPipesAreLost) {
     const ScratchPc pc;
     RunningService service;
     service.beat();
+    ASSERT_TRUE(eventually([] { return logLines("while loop looped once") > 0; }));  // All pipes are made.
     const std::jthread client([] { RunningService::changeResolution(1280, 720, 30); });
     ASSERT_TRUE(eventually([] { return logLines("Before exec SyncResetCamParam") == 1; }));
     std::filesystem::remove_all(pc.pc() / "objects");
