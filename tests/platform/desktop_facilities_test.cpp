@@ -46,11 +46,12 @@ TEST(SingleInstance, HandsOverAndMakesWay) {
     {
         SingleInstance primary("Program");
         ASSERT_TRUE(primary.isPrimary());
-        ASSERT_TRUE(primary.receive([&](std::string message) { heard.add(std::move(message)); }));
         EXPECT_TRUE(OtherProcess([] {
                         SingleInstance later("Program");
                         return !later.isPrimary() && !later.takeOver(10ms) && later.send("hello", 1s);
                     }).succeeded());
+        // What came while the program was still starting isn't lost.
+        ASSERT_TRUE(primary.receive([&](std::string message) { heard.add(std::move(message)); }));
         EXPECT_EQ(heard.wait(1), std::vector<std::string>{"hello"});
         EXPECT_TRUE(OtherProcess([] {
                         return !SingleInstance("Program").send(std::string(9000, 'x'), 1s) &&

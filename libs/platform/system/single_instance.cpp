@@ -38,6 +38,7 @@ bool SingleInstance::takeOver(std::chrono::milliseconds time) {
     if (primary_ || !place_) return primary_;
     const MutexLock lock = place_->lock(time);
     primary_ = lock == MutexLock::Acquired || lock == MutexLock::AcquiredAbandoned;
+    if (primary_) pipe_ = PipeServerEnd::create(name_);  // Keeps what comes before receive().
     return primary_;
 }
 
@@ -49,7 +50,6 @@ bool SingleInstance::send(const std::string& message, std::chrono::milliseconds 
 }
 
 bool SingleInstance::receive(std::function<void(std::string)> onMessage) {
-    pipe_ = PipeServerEnd::create(name_);
     if (!pipe_) return false;
     receiver_ = std::jthread([pipe = pipe_.get(), onMessage = std::move(onMessage)](std::stop_token stop) {
         receiveMessages(*pipe, onMessage, std::move(stop));

@@ -25,7 +25,7 @@ public:
     /// Hands a message of up to kPipeMessageLimit bytes to the primary. It arrives also when this process
     /// ends at once.
     bool send(const std::string& message, std::chrono::milliseconds time);
-    /// Primary only: calls with each message, in a thread of this object, from now on.
+    /// Primary only: calls with each message, also those that came before, in a thread of this object.
     bool receive(std::function<void(std::string)> onMessage);
 
 private:

@@ -142,10 +142,6 @@ std::optional<ViewData> PreviewFormat::lookup(const QString& name) const {
     return format == formats_.end() ? std::nullopt : std::optional(*format);
 }
 
-bool PreviewFormat::containsMode(const ViewData& format) const {
-    return std::ranges::any_of(formats_, [&](const ViewData& one) { return one.sameMode(format); });
-}
-
 QString PreviewFormat::selectedShowName() const {
     const ViewData selected = selectedData();
     return selected.showName + QString::number(selected.frameRate);

@@ -79,7 +79,6 @@ public:
     /// Its group and rate, as "1080p30".
     QString selectedShowName() const;
     std::optional<ViewData> lookup(const QString& name) const;
-    bool containsMode(const ViewData& format) const;
 
     /// Offers what the camera can do, and the format in which it streams already. select() has to follow.
     void build(const FormatCaps& caps, const std::optional<ViewData>& streamed);
