@@ -79,6 +79,7 @@ bool Recorder::start(RecorderParams params) {
     samples_ = 0;
     soundBegin_ = std::numeric_limits<std::int64_t>::max();
     error_ = RecorderError::NoError;
+    LOG_I() << "device name " << params_.device.name << "; has video : " << hasMicrophone();
     setState(RecorderState::Starting);
     thread_ = std::thread([this] { run(); });
     return true;
@@ -166,7 +167,8 @@ std::optional<std::int64_t> Recorder::place(std::int64_t time, const VideoSource
     if (number < pictures_) {
         constexpr int kRare = 100;
         if (duplicates_++ % kRare == 0)
-            LOG_W() << "duplicate timestamp slot, drop frame. pts=" << number << ", total=" << duplicates_;
+            LOG_W() << "[venc-frame] duplicate timestamp slot, drop frame. pts=" << number
+                    << ", last=" << pictures_ - 1 << ", total=" << duplicates_;
         return std::nullopt;
     }
     pictures_ = number + 1;
@@ -245,6 +247,7 @@ void Recorder::run() {
         ++second;
     }
     lock.unlock();
+    if (microphone) LOG_I() << "stop audio capture";
     microphone.reset();
     closeFile();
 }
