@@ -99,6 +99,13 @@ TEST_F(FrameSinkTest, ShowsThePlaceholderInTheSizeThatItNames) {
     EXPECT_EQ(bytes(frame_block::kMarkerAt, 1)[0], 2);
 }
 
+TEST_F(FrameSinkTest, KeepsThePictureThatCameBeforeThePlaceholder) {
+    sink.ClearUnlessWritten({1920, 1080, 30});
+    ASSERT_TRUE(sink.Write(*picture(1920, 1080, AV_PIX_FMT_YUV420P, 50), 3));
+    sink.Uninit();  // The placeholder is read by now.
+    EXPECT_EQ(bytes(0, 4), (std::vector{50, 101, 50, 102}));
+}
+
 TEST_F(FrameSinkTest, GivesUpOnALockedBlockAndAfterTheEnd) {
     reader->read(5s, [&](auto) {
         std::jthread([&] { EXPECT_FALSE(sink.Write(*picture(1280, 720, AV_PIX_FMT_YUV420P, 1), 9)); });

@@ -200,6 +200,8 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     pipeline_.PrepareStream(wanted.width, wanted.height, cameraChanged,
                             [this, number = iteration.number] { ReportOpening(number, true); });
     pipeline_.SetResolutionIndex(modeIndex_);
+    // Only now: the last pictures of the camera before don't come any more.
+    if (switching_.exchange(false)) sink_.ClearUnlessWritten(wanted);
     if (wanted.width < wanted.height && isOff(functions, uvc::ExtendFunc::VerticalMode)) {
         sink_.Clear(wanted);
         return Ending::NoPortrait;
@@ -318,7 +320,7 @@ void CameraSession::OnPrivacyState(const PrivacyMonitor::State& state) {
     {
         std::lock_guard lock(configLock_);
         if (state.privacyOn && config_.type == USE_SMART_WHITEBOARD) config_.type = USE_NORMAL;
-        if (state.state == kCloseEffects) {
+        if (state.state == kCloseEffects && config_.type != USE_NORMAL) {
             LOG_I() << "close Service Fun ";
             config_.type = USE_NORMAL;
         }
@@ -364,16 +366,13 @@ bool CameraSession::SyncResetCamParam(const ChangeRequest& request) {
 }
 
 int CameraSession::Reopen(const ChangeRequest& request, bool cameraChanged) {
-    VideoResolution resolution;
     {
         std::lock_guard lock(configLock_);
         if (request.resolution) config_.res = *request.resolution;
         if (request.type) config_.type = *request.type;
-        resolution = config_.res;
     }
-    const int ended = StopThread();
-    if (cameraChanged) sink_.Clear(resolution);
-    return ended;
+    if (cameraChanged) switching_ = true;
+    return StopThread();
 }
 
 void CameraSession::ReportOpening(int iteration, bool delivered) {

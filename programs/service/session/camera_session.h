@@ -108,6 +108,7 @@ private:
     std::atomic<bool> privacyOn_{false};
     std::atomic<bool> pauseBlurReplace_{false};
     std::atomic<bool> pauseEffects_{false};
+    std::atomic<bool> switching_{false};  ///< The next iteration opens another camera, on demand.
 
     std::mutex runLock_;  ///< Guards the next group.
     std::condition_variable runChanged_;

@@ -117,8 +117,7 @@ bool FrameSink::Init(const VideoResolution& resolution) {
         block[frame_block::kModeAt] = static_cast<std::byte>(findMode(resolution));
         fillBlack(block.first(yuy2Size(resolution.width, resolution.height)));
     }
-    // Reading the placeholder takes longer than most cameras need to open.
-    firstPlaceholder_ = std::jthread([this, resolution] { FillError(resolution, true); });
+    ClearUnlessWritten(resolution);
     return true;
 }
 
@@ -150,8 +149,18 @@ void FrameSink::Clear(const VideoResolution& resolution) {
     FillError(resolution, false);
 }
 
+void FrameSink::ClearUnlessWritten(const VideoResolution& resolution) {
+    placeholder_ = {};  // One at a time.
+    {
+        std::lock_guard guard(guard_);
+        written_ = false;
+    }
+    // Reading the placeholder takes longer than most cameras need to open.
+    placeholder_ = std::jthread([this, resolution] { FillError(resolution, true); });
+}
+
 void FrameSink::Uninit() {
-    firstPlaceholder_ = {};
+    placeholder_ = {};
     std::lock_guard guard(guard_);
     memory_.reset();
 }
@@ -163,12 +172,12 @@ void FrameSink::ReleaseMutex() {
     mutex_.reset();
 }
 
-void FrameSink::FillError(const VideoResolution& resolution, bool onlyFirst) {
+void FrameSink::FillError(const VideoResolution& resolution, bool unlessWritten) {
     const auto start = std::chrono::steady_clock::now();
     const auto frame = OccupiedFrame(resolution);  // Without the lock: no reader waits for the disk.
 
     std::lock_guard guard(guard_);
-    if (!memory_ || !mutex_ || (onlyFirst && written_)) return;
+    if (!memory_ || !mutex_ || (unlessWritten && written_)) return;
     const BlockLock lock(*mutex_);
     if (!lock) return;
     written_ = true;

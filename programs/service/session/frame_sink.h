@@ -26,6 +26,9 @@ public:
     bool Write(const AVFrame& picture, int modeIndex);
     /// Tells the viewers that there is no camera, in a picture of this size; nothing before Init.
     void Clear(const VideoResolution& resolution);
+    /// The same without waiting for the placeholder to be read; a picture that is written before that stays.
+    /// For the thread that calls Init and Uninit.
+    void ClearUnlessWritten(const VideoResolution& resolution);
 
     void Uninit();
     void ReleaseMutex();
@@ -33,17 +36,17 @@ public:
 private:
     class BlockLock;
 
-    void FillError(const VideoResolution& resolution, bool onlyFirst);
+    void FillError(const VideoResolution& resolution, bool unlessWritten);
     std::shared_ptr<AVFrame> OccupiedFrame(const VideoResolution& resolution);
 
     std::mutex guard_;  ///< Guards the next group: the block may be released while other threads write.
     std::optional<platform::NamedMutex> mutex_;
     std::optional<platform::SharedMemory> memory_;
-    bool written_ = false;  ///< Something has been shown since Init.
+    bool written_ = false;  ///< Something has been shown since Init or ClearUnlessWritten.
 
     std::mutex occupiedLock_;
     std::shared_ptr<AVFrame> occupiedFrame_;  ///< The last one: it is shown again while a camera is busy.
-    std::jthread firstPlaceholder_;
+    std::jthread placeholder_;
 };
 
 }  // namespace korva::vcam
