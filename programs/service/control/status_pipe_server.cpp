@@ -39,6 +39,7 @@ void fill(CameraStatus& status, const CameraSession& session) {
 
 StatusPipeServer::StatusPipeServer(const CameraSession& session)
     : session_(session), pipe_(platform::PipeAnswerer::create(kStatusPipe, kEnds, {.everyLocalUser = true})) {
+    LOG_I() << "Pipe server was start!";
     if (!pipe_) {
         LOG_E() << "CreateNamedPipe failed with " << errno;
         return;
@@ -48,6 +49,7 @@ StatusPipeServer::StatusPipeServer(const CameraSession& session)
 }
 
 StatusPipeServer::~StatusPipeServer() {
+    LOG_I() << "Enter StopServer";
     if (pipe_) pipe_->stop();
     thread_ = {};
     LOG_I() << "Server is closed";
