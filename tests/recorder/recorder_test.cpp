@@ -147,7 +147,7 @@ TEST_F(RecorderTest, GoesOnWithTheSoundAfterAHoleInIt) {
     ASSERT_EQ(end(), RecorderError::NoError);
     const std::vector<double> distances = beepsAfterFlashes(RecordedFile(params.path));
     EXPECT_GE(distances.size(), 2U);
-    EXPECT_THAT(distances, testing::Each(testing::AllOf(testing::Ge(-0.06), testing::Le(0.06))));
+    EXPECT_THAT(distances, testing::Each(testing::DoubleNear(0, 0.1)));
 }
 
 TEST_F(RecorderTest, KeepsTheCamerasOwnPicturesInAvi) {

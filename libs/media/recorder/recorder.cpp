@@ -203,17 +203,17 @@ void Recorder::onSound(std::span<const std::byte> sound, const platform::AudioFo
     }
     const std::int64_t first = samples_;
     samples_ += static_cast<std::int64_t>(sound.size()) / format.frameBytes();
-    const std::int64_t begin = now - samples_ * 1000 / format.rate;
+    const std::int64_t length = samples_ * 1000 / format.rate;
     // Sound comes late by chance, never early. Once it is recorded its own pace counts alone.
-    if (pictures_ == 0) soundBegin_ = std::min(soundBegin_, begin);
+    if (pictures_ == 0) soundBegin_ = std::min(soundBegin_, now - length);
     if (state_ != RecorderState::Recording) return;
     if (rawSound_.is_open()) {
         rawSound_.write(reinterpret_cast<const char*>(sound.data()),
                         static_cast<std::streamsize>(sound.size()));
     }
     if (!begin_) return;
-    const std::int64_t heard = soundBegin_ + samples_ * 1000 / format.rate;
-    if (*begin_ + timeOf(pictures_) - heard > kMostSoundKept) soundBegin_ = begin;
+    const std::int64_t lag = *begin_ + timeOf(pictures_) - (soundBegin_ + length);
+    if (lag > kMostSoundKept) soundBegin_ += lag;
     if (mute_) {
         silence_.assign(sound.size(), std::byte{});
         sound = silence_;
