@@ -8,17 +8,25 @@ add_custom_command(
     OUTPUT ${made}/qml/qml/custom/iconfont.ttf
     COMMAND ${CMAKE_COMMAND} -E make_directory ${made}/qml/qml/custom
     COMMAND /usr/bin/python3 ${assets}/icon_font.py ${assets}/icons.txt
-            ${CMAKE_SOURCE_DIR}/programs/desktop/qml/qml/custom/KorIcon.qml ${made}/qml/qml/custom/iconfont.ttf
-    DEPENDS ${assets}/icon_font.py ${assets}/icons.txt ${CMAKE_SOURCE_DIR}/programs/desktop/qml/qml/custom/KorIcon.qml
+            ${CMAKE_SOURCE_DIR}/programs/desktop/qml/custom/KorIcon.qml ${made}/qml/qml/custom/iconfont.ttf
+    DEPENDS ${assets}/icon_font.py ${assets}/icons.txt ${CMAKE_SOURCE_DIR}/programs/desktop/qml/custom/KorIcon.qml
     COMMENT "Drawing the icon font" VERBATIM)
 
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${assets}/pictures.py)
-execute_process(COMMAND /usr/bin/python3 ${assets}/pictures.py --list OUTPUT_VARIABLE pictures COMMAND_ERROR_IS_FATAL ANY)
-list(TRANSFORM pictures PREPEND ${made}/image/)
-add_custom_command(
-    OUTPUT ${pictures}
-    COMMAND /usr/bin/python3 ${assets}/pictures.py ${made}/image
-    DEPENDS ${assets}/pictures.py COMMENT "Drawing the pictures" VERBATIM)
+# One script a subject, each with the names of its pictures.
+set(drawing ${assets}/pictures/drawing.py)
+file(GLOB painters CONFIGURE_DEPENDS ${assets}/pictures/*.py)
+list(REMOVE_ITEM painters ${drawing})
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${painters})
+foreach(painter IN LISTS painters)
+    execute_process(COMMAND /usr/bin/python3 -B ${painter} --list OUTPUT_VARIABLE files COMMAND_ERROR_IS_FATAL ANY)
+    list(TRANSFORM files PREPEND ${made}/image/)
+    list(APPEND pictures ${files})
+    get_filename_component(subject ${painter} NAME_WE)
+    add_custom_command(
+        OUTPUT ${files}
+        COMMAND /usr/bin/python3 -B ${painter} ${made}/image
+        DEPENDS ${painter} ${drawing} COMMENT "Drawing the pictures: ${subject}" VERBATIM)
+endforeach()
 
 foreach(weight Regular Bold)
     set(collection /usr/share/fonts/opentype/noto/NotoSansCJK-${weight}.ttc)

@@ -50,7 +50,8 @@ void changeLanguage(benchmark::State& state) {
         const auto begin = std::chrono::steady_clock::now();
         stage.translator.onChangeLanguage(stage.settings.curLanguage());
         untilNextFrame.exec();
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
+        state.SetIterationTime(
+            std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
     }
 }
 BENCHMARK(changeLanguage)->Name("1000 texts in another language: ours")->UseManualTime();

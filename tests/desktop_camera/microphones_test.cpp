@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "desktop/camera/audio_zeruzezera.h"
+#include "desktop/camera/sound/audio_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/kor_translator.h"
 #include "platform/system/clock.h"

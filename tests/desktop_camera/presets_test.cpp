@@ -4,7 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "connected_camera.h"
-#include "desktop/camera/project_file.h"
+#include "desktop/camera/presets/project_file.h"
 #include "desktop/common/path_helper.h"
 
 using namespace Webcam;

@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 
 #include "desktop/camera/camera_korva.h"
-#include "desktop/camera/camera_zeruzezera.h"
+#include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "platform/devices/device_events.h"

@@ -6,7 +6,9 @@
 
 /// libx265 loses a little memory with each encoder.
 extern "C" const char* __lsan_default_suppressions();
-extern "C" const char* __lsan_default_suppressions() { return "leak:libx265"; }
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libx265";
+}
 
 /// The hardware probe starts the running program again as its worker; here that is this one.
 int main(int count, char** arguments) {

@@ -1,7 +1,7 @@
-#include <gmock/gmock.h>
-
 #include <QQmlExpression>
 #include <QWheelEvent>
+
+#include <gmock/gmock.h>
 
 #include "theme/scene.h"
 
@@ -15,14 +15,17 @@ class ControlsTest : public testing::Test {
 protected:
     /// The control, as text with the id "it", sits at 100, 100 in a window.
     QQuickItem* show(const QByteArray& control) {
-        root_ = scene.load("import QtQuick\nimport QtQuick.Controls.Basic\nItem { id: root\n"
-                           "property var log: []\nfunction say(word) { log.push(String(word)) }\n"
-                           "property alias subject: it\n" + control + "}");
+        root_ = scene.load(
+            "import QtQuick\nimport QtQuick.Controls.Basic\nItem { id: root\n"
+            "property var log: []\nfunction say(word) { log.push(String(word)) }\n"
+            "property alias subject: it\n" +
+            control + "}");
         return root_ ? qobject_cast<QQuickItem*>(root_->property("subject").value<QObject*>()) : nullptr;
     }
     std::vector<std::string> said() {
         std::vector<std::string> words;
-        for (const QVariant& word : root_->property("log").toList()) words.push_back(word.toString().toStdString());
+        for (const QVariant& word : root_->property("log").toList())
+            words.push_back(word.toString().toStdString());
         root_->setProperty("log", QVariantList());
         return words;
     }
@@ -36,7 +39,8 @@ protected:
     }
     void press(Qt::Key key) { QTest::keyClick(&scene.view(), key); }
     void type(const char* text) {
-        for (; *text; ++text) QTest::keyClick(&scene.view(), *text);
+        for (; *text; ++text)
+            QTest::keyClick(&scene.view(), *text);
     }
     void turnWheel(QPoint at, int angle) {
         QWheelEvent event(at, at, {}, {0, angle}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
@@ -55,11 +59,17 @@ TEST_F(ControlsTest, SliderStepsWithinItsLimitsByKeysAndArrows) {
         Qt::Key key;
         const char* asked;
     };
-    for (const Case& c : {Case{0, 10, 0.1, 9.95, Qt::Key_Up, "10"}, Case{0, 1, 0.01, 0.25, Qt::Key_Up, "26"},
-                          Case{-3, 3, 0.3, -2.9, Qt::Key_Down, "-3"}, Case{0, 100, 1, 50, Qt::Key_Down, "49"}}) {
-        ASSERT_TRUE(show(QString("Def.DefSlider { id: it; x: 100; y: 100; width: 264; from: %1; to: %2; stepSize: %3; "
-                                 "value: %4; onConfirm: root.say(outValue) }")
-                             .arg(c.from).arg(c.to).arg(c.step).arg(c.value).toUtf8()));
+    for (const Case& c :
+         {Case{0, 10, 0.1, 9.95, Qt::Key_Up, "10"}, Case{0, 1, 0.01, 0.25, Qt::Key_Up, "26"},
+          Case{-3, 3, 0.3, -2.9, Qt::Key_Down, "-3"}, Case{0, 100, 1, 50, Qt::Key_Down, "49"}}) {
+        ASSERT_TRUE(show(
+            QString("Def.DefSlider { id: it; x: 100; y: 100; width: 264; from: %1; to: %2; stepSize: %3; "
+                    "value: %4; onConfirm: root.say(outValue) }")
+                .arg(c.from)
+                .arg(c.to)
+                .arg(c.step)
+                .arg(c.value)
+                .toUtf8()));
         press(c.key);
         EXPECT_THAT(said(), IsEmpty()) << "the keys belong to the value under the pointer only";
         QTest::mouseMove(&scene.view(), {340, 122});
@@ -71,9 +81,10 @@ TEST_F(ControlsTest, SliderStepsWithinItsLimitsByKeysAndArrows) {
 }
 
 TEST_F(ControlsTest, SliderShowsWhatItsArrowsChanged) {
-    ASSERT_TRUE(show("Def.DefSlider { id: it; x: 100; y: 100; width: 264; to: 100; stepSize: 1; value: 50; "
-                     "valueText: value; onConfirm: { root.say(outValue); value = outValue }\n"
-                     "onAddPressAndHold: root.say('held') }"));
+    ASSERT_TRUE(
+        show("Def.DefSlider { id: it; x: 100; y: 100; width: 264; to: 100; stepSize: 1; value: 50; "
+             "valueText: value; onConfirm: { root.say(outValue); value = outValue }\n"
+             "onAddPressAndHold: root.say('held') }"));
     const QPoint up(356, 117);
     QTest::mouseMove(&scene.view(), up);
     ASSERT_TRUE(QTest::qWaitFor([&] { return evaluate("it.showAdjustButtons").toBool(); }));
@@ -90,18 +101,21 @@ TEST_F(ControlsTest, SliderShowsWhatItsArrowsChanged) {
 }
 
 TEST_F(ControlsTest, SliderReportsEachStepOfADragButGathersKeys) {
-    ASSERT_TRUE(show("Def.DefSlider { id: it; x: 100; y: 100; width: 264; to: 100; stepSize: 1; value: 50; "
-                     "onMoved: root.say('moved') }"));
+    ASSERT_TRUE(
+        show("Def.DefSlider { id: it; x: 100; y: 100; width: 264; to: 100; stepSize: 1; value: 50; "
+             "onMoved: root.say('moved') }"));
     const QPoint handle(232, 154);
     QTest::mousePress(&scene.view(), Qt::LeftButton, {}, handle);
-    for (int x = 1; x <= 20; ++x) QTest::mouseMove(&scene.view(), handle + QPoint(x * 4, 0));
+    for (int x = 1; x <= 20; ++x)
+        QTest::mouseMove(&scene.view(), handle + QPoint(x * 4, 0));
     const size_t during = said().size();
     EXPECT_GE(during, 15u);  // The first moves may count as a press that trembles.
     QTest::mouseRelease(&scene.view(), Qt::LeftButton, {}, handle + QPoint(80, 0));
     QTest::qWait(300);
     said();
 
-    for (int i = 0; i < 20; ++i) press(Qt::Key_Left);
+    for (int i = 0; i < 20; ++i)
+        press(Qt::Key_Left);
     EXPECT_THAT(said(), IsEmpty());
     ASSERT_TRUE(QTest::qWaitFor([&] { return !root_->property("log").toList().isEmpty(); }));
     EXPECT_THAT(said(), ElementsAre("moved"));
@@ -120,10 +134,14 @@ TEST_F(ControlsTest, TypedValuesAreConfirmedOnce) {
              Case{"Custom.CustomContextButton { txt: '50'", "", {}, "50"},
              Case{"Custom.CustomContextButton { txt: '50'", "999", {"99"}, "99"},
              Case{"Custom.CustomContextButton { txt: '250'; isShutter: true", "", {}, "1/250"},
-             Case{"Custom.CustomContextButton { txt: '250'; isShutter: true; validator: null", "500", {"1/500"}, "1/500"},
+             Case{"Custom.CustomContextButton { txt: '250'; isShutter: true; validator: null",
+                  "500",
+                  {"1/500"},
+                  "1/500"},
              Case{"Custom.CustomZoomButton { txt: '50'", "", {"50"}, "50"},
          }) {
-        ASSERT_TRUE(show(QByteArray(c.control) + "; id: it; x: 100; y: 100; onConfirm: value => root.say(value) }"));
+        ASSERT_TRUE(
+            show(QByteArray(c.control) + "; id: it; x: 100; y: 100; onConfirm: value => root.say(value) }"));
         QTest::mouseDClick(&scene.view(), Qt::LeftButton, {}, {120, 113});
         ASSERT_TRUE(evaluate("it.input.activeFocus").toBool());
         evaluate("it.input.selectAll()");
@@ -137,15 +155,17 @@ TEST_F(ControlsTest, TypedValuesAreConfirmedOnce) {
 }
 
 TEST_F(ControlsTest, AdjustmentCountsWheelStepsAndStopsAtItsLimits) {
-    ASSERT_TRUE(show("Def.DefAdjustment { id: it; x: 100; y: 100; value: 4; maxValue: 4; minValue: 1; "
-                     "onAddPressAndHold: root.say('+'); onReducePressAndHold: root.say('-') }"));
+    ASSERT_TRUE(
+        show("Def.DefAdjustment { id: it; x: 100; y: 100; value: 4; maxValue: 4; minValue: 1; "
+             "onAddPressAndHold: root.say('+'); onReducePressAndHold: root.say('-') }"));
     click({120, 120});
     EXPECT_THAT(said(), IsEmpty());
     click({120, 200});
     EXPECT_THAT(said(), ElementsAre("-"));
 
     QTest::mouseMove(&scene.view(), {120, 160});
-    for (int i = 0; i < 3; ++i) turnWheel({120, 160}, 60);
+    for (int i = 0; i < 3; ++i)
+        turnWheel({120, 160}, 60);
     EXPECT_THAT(said(), ElementsAre("+"));
     turnWheel({120, 160}, 60);
     EXPECT_THAT(said(), ElementsAre("+"));
@@ -159,8 +179,9 @@ TEST_F(ControlsTest, AdjustmentCountsWheelStepsAndStopsAtItsLimits) {
 }
 
 TEST_F(ControlsTest, RowAsksForAChangeAndLeavesItToItsUser) {
-    ASSERT_TRUE(show("Def.DefGestureControl { id: it; x: 100; y: 100; width: 264; labelName: 'HDR'; "
-                     "label2PicVisible: true; onToggle: root.say('toggle'); onHelpClicked: root.say('help') }"));
+    ASSERT_TRUE(
+        show("Def.DefGestureControl { id: it; x: 100; y: 100; width: 264; labelName: 'HDR'; "
+             "label2PicVisible: true; onToggle: root.say('toggle'); onHelpClicked: root.say('help') }"));
     click({250, 110});
     click({350, 110});  // The switch itself.
     EXPECT_THAT(said(), ElementsAre("toggle", "toggle"));
@@ -177,8 +198,9 @@ TEST_F(ControlsTest, RowAsksForAChangeAndLeavesItToItsUser) {
 }
 
 TEST_F(ControlsTest, ListsReportTheChoiceOfMouseAndKeys) {
-    ASSERT_TRUE(show("Def.DefLanguageCombox { id: it; x: 100; y: 100; model: ['one', 'two', 'three']; "
-                     "onSelectIndex: index => root.say(index); onPopupOpened: root.say('opened') }"));
+    ASSERT_TRUE(
+        show("Def.DefLanguageCombox { id: it; x: 100; y: 100; model: ['one', 'two', 'three']; "
+             "onSelectIndex: index => root.say(index); onPopupOpened: root.say('opened') }"));
     click({150, 115});
     ASSERT_TRUE(QTest::qWaitFor([&] { return evaluate("it.popup.opened").toBool(); }));
     click({150, 136 + 8 + 2 * 40 + 20});
@@ -192,23 +214,28 @@ TEST_F(ControlsTest, ListsReportTheChoiceOfMouseAndKeys) {
     press(Qt::Key_Return);
     EXPECT_THAT(said(), ElementsAre("opened", "1"));
 
-    ASSERT_TRUE(show("Custom.CustomButtomList { id: it; x: 100; y: 100; width: 200; model: ['one', 'two', 'three']; "
-                     "selectedIndex: 1; disableItemLsit: [2]; onSelectIndex: index => root.say(index) }"));
-    for (int row : {0, 1, 2}) click({150, 118 + row * 36});
+    ASSERT_TRUE(
+        show("Custom.CustomButtomList { id: it; x: 100; y: 100; width: 200; model: ['one', 'two', 'three']; "
+             "selectedIndex: 1; disableItemLsit: [2]; onSelectIndex: index => root.say(index) }"));
+    for (int row : {0, 1, 2})
+        click({150, 118 + row * 36});
     EXPECT_THAT(said(), ElementsAre("0"));
     EXPECT_EQ(evaluate("it.selectedIndex"), 1);
 }
 
 TEST_F(ControlsTest, RadioButtonTellsOfEveryClick) {
-    ASSERT_TRUE(show("Custom.CustomRadioButton { id: it; x: 100; y: 100; text: 'Minimize'; "
-                     "onToggled: root.say(checked) }"));
-    for (int i = 0; i < 2; ++i) click({108, 108});
+    ASSERT_TRUE(
+        show("Custom.CustomRadioButton { id: it; x: 100; y: 100; text: 'Minimize'; "
+             "onToggled: root.say(checked) }"));
+    for (int i = 0; i < 2; ++i)
+        click({108, 108});
     EXPECT_THAT(said(), ElementsAre("true", "true"));
 }
 
 TEST_F(ControlsTest, TextIsEditedWholeAndReportedOnce) {
-    ASSERT_TRUE(show("Custom.CustomTextEdit { id: it; x: 100; y: 100; width: 120; "
-                     "text: 'A name that is too long to be shown'; onEditingFinished: entered => root.say(entered) }"));
+    ASSERT_TRUE(show(
+        "Custom.CustomTextEdit { id: it; x: 100; y: 100; width: 120; "
+        "text: 'A name that is too long to be shown'; onEditingFinished: entered => root.say(entered) }"));
     const QPoint pencil(206, 115);
     click(pencil);
     press(Qt::Key_End);
@@ -222,8 +249,9 @@ TEST_F(ControlsTest, TextIsEditedWholeAndReportedOnce) {
 }
 
 TEST_F(ControlsTest, ComboPutsALongLabelAboveItsList) {
-    ASSERT_TRUE(show("Def.DefCombox { id: it; x: 100; y: 100; width: 300; labelName: 'A label of some length'; "
-                     "combo.model: ['one', 'two']; disableItemLsit: [1] }"));
+    ASSERT_TRUE(
+        show("Def.DefCombox { id: it; x: 100; y: 100; width: 300; labelName: 'A label of some length'; "
+             "combo.model: ['one', 'two']; disableItemLsit: [1] }"));
     EXPECT_EQ(evaluate("it.implicitHeight"), 32);
     evaluate("it.width = 160");
     EXPECT_TRUE(evaluate("it.isTextWrap && it.implicitHeight > 50").toBool());
@@ -238,9 +266,10 @@ TEST_F(ControlsTest, ComboPutsALongLabelAboveItsList) {
 }
 
 TEST_F(ControlsTest, MessageBoxStaysUntilItsUserClosesIt) {
-    ASSERT_TRUE(scene.load("import QtQuick\nItem { id: root\nproperty alias subject: box\nproperty var log: []\n"
-                           "Def.DefMessageBox { id: box; onOkClicked: root.log.push('ok'); "
-                           "onCancelClicked: root.log.push('cancel') } }"));
+    ASSERT_TRUE(
+        scene.load("import QtQuick\nItem { id: root\nproperty alias subject: box\nproperty var log: []\n"
+                   "Def.DefMessageBox { id: box; onOkClicked: root.log.push('ok'); "
+                   "onCancelClicked: root.log.push('cancel') } }"));
     root_ = scene.view().contentItem()->childItems().value(0);
     evaluate("subject.open()");
     ASSERT_TRUE(QTest::qWaitFor([&] { return evaluate("subject.opened").toBool(); }));
@@ -272,24 +301,27 @@ TEST_F(ControlsTest, FolderAddressesBecomePaths) {
 }
 
 TEST_F(ControlsTest, DraggableWindowKnowsItsEdges) {
-    ASSERT_TRUE(scene.load("import QtQuick\nItem { property alias subject: window\n"
-                           "Custom.DraggableWindow { id: window; width: 300; height: 200; "
-                           "onIsDragBlockedAtRequested: (x, y, result) => result.blocked = x > 100 } }"));
+    ASSERT_TRUE(
+        scene.load("import QtQuick\nItem { property alias subject: window\n"
+                   "Custom.DraggableWindow { id: window; width: 300; height: 200; "
+                   "onIsDragBlockedAtRequested: (x, y, result) => result.blocked = x > 100 } }"));
     root_ = scene.view().contentItem()->childItems().value(0);
     const int left = Qt::LeftEdge, right = Qt::RightEdge, top = Qt::TopEdge, bottom = Qt::BottomEdge;
-    const std::tuple<int, int, int> cases[] = {{5, 5, left | top},     {295, 11, right | top}, {3, 195, left | bottom},
-                                               {292, 190, right | bottom}, {7, 100, left},     {150, 3, top},
-                                               {150, 195, bottom},         {150, 100, 0}};
+    const std::tuple<int, int, int> cases[] = {
+        {5, 5, left | top}, {295, 11, right | top}, {3, 195, left | bottom}, {292, 190, right | bottom},
+        {7, 100, left},     {150, 3, top},          {150, 195, bottom},      {150, 100, 0}};
     for (auto [x, y, edges] : cases)
-        EXPECT_EQ(evaluate(QString("subject.hitTestResizeEdges(%1, %2)").arg(x).arg(y)), edges) << x << ", " << y;
+        EXPECT_EQ(evaluate(QString("subject.hitTestResizeEdges(%1, %2)").arg(x).arg(y)), edges)
+            << x << ", " << y;
     EXPECT_TRUE(evaluate("subject.isDragBlockedAt(150, 50) && !subject.isDragBlockedAt(50, 50)").toBool());
 }
 
 TEST_F(ControlsTest, ThemeFollowsColourModeAndLanguage) {
-    ASSERT_TRUE(scene.load("import QtQuick\nimport KorUI 1.0\nimport KorTS 1.0\nText { property color ground: KorUI.bg01\n"
-                           "property color brand: KorUI.brandGreen\nproperty string family: KorUI.fontFamily\n"
-                           "property var weights: [400, 900, 450].map(KorUI.getFontWeight)\n"
-                           "text: TS.korTr('pop_cancel') }"));
+    ASSERT_TRUE(scene.load(
+        "import QtQuick\nimport KorUI 1.0\nimport KorTS 1.0\nText { property color ground: KorUI.bg01\n"
+        "property color brand: KorUI.brandGreen\nproperty string family: KorUI.fontFamily\n"
+        "property var weights: [400, 900, 450].map(KorUI.getFontWeight)\n"
+        "text: TS.korTr('pop_cancel') }"));
     QObject* const text = scene.view().contentItem()->childItems().value(0);
     using Interface = Webcam::UserInterface;
     scene.stage().cameras.setUiColorMode(Interface::DeepColor);

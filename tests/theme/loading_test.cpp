@@ -1,8 +1,8 @@
-#include <gmock/gmock.h>
-
 #include <QDirIterator>
 #include <QQmlComponent>
 #include <QQmlEngine>
+
+#include <gmock/gmock.h>
 
 #include "theme/scene.h"
 
@@ -12,10 +12,12 @@ QStringList controls() {
     QStringList files;
     for (const char* folder : {":/qml/qml/custom", ":/qml/qml/def"}) {
         QDirIterator entries(folder, {"*.qml"});
-        while (entries.hasNext()) files << entries.next();
+        while (entries.hasNext())
+            files << entries.next();
     }
     files.removeIf([](const QString& file) {  // Reached by name, and tried by every other file.
-        return file.endsWith("KorUI.qml") || file.endsWith("KorIcon.qml") || file.endsWith("CustomTranslation.qml");
+        return file.endsWith("KorUI.qml") || file.endsWith("KorIcon.qml") ||
+               file.endsWith("CustomTranslation.qml");
     });
     return files;
 }
@@ -34,7 +36,8 @@ TEST(Controls, EachLoadsWithoutAWarning) {
         if (!object) continue;
         object->setProperty("parent", QVariant::fromValue(root));
         // Pop-ups make most of themselves only when they open.
-        if (object->metaObject()->indexOfMethod("open()") >= 0) QMetaObject::invokeMethod(object.get(), "open");
+        if (object->metaObject()->indexOfMethod("open()") >= 0)
+            QMetaObject::invokeMethod(object.get(), "open");
         QTest::qWait(20);
         EXPECT_THAT(scene.warnings(), testing::IsEmpty()) << file.toStdString();
     }

@@ -15,17 +15,19 @@ class Scene {
 public:
     Scene() {
         messages_.clear();
-        previous_ = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString& text) {
-            if (type != QtDebugMsg && type != QtInfoMsg) messages_.push_back(text.toStdString());
-        });
+        previous_ =
+            qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString& text) {
+                if (type != QtDebugMsg && type != QtInfoMsg) messages_.push_back(text.toStdString());
+            });
     }
     ~Scene() { qInstallMessageHandler(previous_); }
 
     /// The text sees the controls of "custom" and "def" under these names.
     QObject* load(const QByteArray& text) {
         QQmlComponent component(&engine());
-        component.setData("import \"qrc:/qml/qml/custom\" as Custom\nimport \"qrc:/qml/qml/def\" as Def\n" + text,
-                          QUrl("qrc:/scene.qml"));
+        component.setData(
+            "import \"qrc:/qml/qml/custom\" as Custom\nimport \"qrc:/qml/qml/def\" as Def\n" + text,
+            QUrl("qrc:/scene.qml"));
         QObject* const root = component.create();
         if (!root) {
             messages_.push_back(component.errorString().toStdString());

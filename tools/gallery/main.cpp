@@ -7,10 +7,12 @@
 #include "desktop/shell/fonts.h"
 #include "gallery/stage.h"
 
-/// gallery SHEET.QML [light|dark] [LANGUAGE] [PICTURE.PNG]: shows a sheet of controls, or writes it into a picture.
+/// gallery SHEET.QML [light|dark] [LANGUAGE] [PICTURE.PNG]: shows a sheet of controls, or writes it into a
+/// picture.
 int main(int argc, char* argv[]) {
     const QTemporaryDir home;
-    for (const char* name : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME"}) qputenv(name, home.path().toUtf8());
+    for (const char* name : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME"})
+        qputenv(name, home.path().toUtf8());
     QQuickStyle::setStyle("Basic");
     QApplication application(argc, argv);
     const QStringList arguments = application.arguments();
@@ -27,6 +29,7 @@ int main(int argc, char* argv[]) {
     view.show();
     const QString picture = arguments.value(4);
     if (!picture.isEmpty())
-        QTimer::singleShot(3000, &view, [&] { QCoreApplication::exit(view.grabWindow().save(picture) ? 0 : 1); });
+        QTimer::singleShot(3000, &view,
+                           [&] { QCoreApplication::exit(view.grabWindow().save(picture) ? 0 : 1); });
     return application.exec();
 }

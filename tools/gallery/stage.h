@@ -2,7 +2,7 @@
 
 #include <QQmlEngine>
 
-#include "desktop/camera/camera_zeruzezera.h"
+#include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/kor_translator.h"
 #include "desktop/shell/qml_helper.h"

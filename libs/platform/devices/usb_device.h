@@ -18,7 +18,8 @@ public:
     virtual int releaseInterface(int number) = 0;
     /// Returns the bytes transferred. A time of 0 waits without limit.
     virtual int controlTransfer(std::uint8_t requestType, std::uint8_t request, std::uint16_t value,
-                                std::uint16_t index, std::span<std::byte> data, std::chrono::milliseconds time) = 0;
+                                std::uint16_t index, std::span<std::byte> data,
+                                std::chrono::milliseconds time) = 0;
     virtual int bulkTransfer(std::uint8_t endpoint, std::span<std::byte> data, int& transferred,
                              std::chrono::milliseconds time) = 0;
 };

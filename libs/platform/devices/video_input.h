@@ -11,8 +11,8 @@
 
 #include "platform/devices/device_result.h"
 
-/// Cameras: finding them, and everything about them but their picture. Any thread may call; any number of programs may
-/// hold the same camera.
+/// Cameras: finding them, and everything about them but their picture. Any thread may call; any number of
+/// programs may hold the same camera.
 namespace platform {
 
 /// One video input of the system. A name that can't be read is missing.
@@ -25,7 +25,8 @@ struct VideoInputEntry {
 /// Appends all video inputs in the system's order. kFailed when there is none at all.
 DeviceResult listVideoInputs(std::vector<VideoInputEntry>& inputs);
 
-using Guid = std::array<std::uint8_t, 16>;  ///< In the order in which it is written, {FAF1672D-…} begins with 0xFA.
+using Guid =
+    std::array<std::uint8_t, 16>;  ///< In the order in which it is written, {FAF1672D-…} begins with 0xFA.
 /// "{FAF1672D-B71B-4793-8C91-7B1C9B7F95F8}" as a Guid, at compile time.
 consteval Guid guid(const char (&text)[39]) {
     Guid result{};
@@ -40,7 +41,8 @@ consteval Guid guid(const char (&text)[39]) {
     return result;
 }
 
-/// Names one property of a camera: a control of an extension unit (with its node) or of a standard property set.
+/// Names one property of a camera: a control of an extension unit (with its node) or of a standard property
+/// set.
 struct PropertyAddress {
     Guid set{};
     std::uint32_t id = 0;
@@ -49,7 +51,13 @@ struct PropertyAddress {
 
 /// Numbers of the system's camera controls and video-processing controls.
 enum class CameraControl : std::int32_t { Pan, Tilt, Roll, Zoom, Exposure, Iris, Focus };
-enum class VideoProcessing : std::int32_t { Brightness = 0, Contrast = 1, Saturation = 3, Sharpness = 4, WhiteBalance = 7 };
+enum class VideoProcessing : std::int32_t {
+    Brightness = 0,
+    Contrast = 1,
+    Saturation = 3,
+    Sharpness = 4,
+    WhiteBalance = 7
+};
 
 inline constexpr std::int32_t kControlAutomatic = 1;
 inline constexpr std::int32_t kControlManual = 2;
@@ -78,15 +86,15 @@ struct VideoPin {
     std::optional<std::vector<StreamCapability>> capabilities;
 };
 
-/// An opened camera. After an unplug it lives on and each request fails, also when the camera comes back: then it has to
-/// be opened anew.
+/// An opened camera. After an unplug it lives on and each request fails, also when the camera comes back:
+/// then it has to be opened anew.
 class VideoInput {
 public:
     static DeviceResult open(const VideoInputEntry& entry, std::shared_ptr<VideoInput>& input);
     virtual ~VideoInput() = default;
 
-    /// Reads a property. With an empty buffer the answer is kMoreData and `returned` the property's length. A buffer
-    /// that is too short gets what fits; `returned` then still tells the whole length.
+    /// Reads a property. With an empty buffer the answer is kMoreData and `returned` the property's length. A
+    /// buffer that is too short gets what fits; `returned` then still tells the whole length.
     virtual DeviceResult getProperty(const PropertyAddress& address, std::span<std::byte> data,
                                      std::size_t& returned) = 0;
     virtual DeviceResult setProperty(const PropertyAddress& address, std::span<const std::byte> data) = 0;

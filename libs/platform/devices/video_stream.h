@@ -36,15 +36,18 @@ enum class VideoStreamStart { Success = 0, InUse = 1, Error = 2 };
 /// A stream in three steps, each of which may fail: configure, connect, start. One thread makes these calls.
 class VideoStream {
 public:
-    /// A picture as the camera sent it, valid during the call, with its times in 100 ns. Called on the stream's thread.
-    using OnSample = std::function<void(std::span<const std::byte> data, std::int64_t start, std::int64_t stop)>;
+    /// A picture as the camera sent it, valid during the call, with its times in 100 ns. Called on the
+    /// stream's thread.
+    using OnSample =
+        std::function<void(std::span<const std::byte> data, std::int64_t start, std::int64_t stop)>;
     /// The camera is gone. Called on a thread of its own; stop() must not be called from it.
     using OnLost = std::function<void()>;
 
     static std::unique_ptr<VideoStream> create();
     virtual ~VideoStream() = default;
 
-    /// Chooses the device's closest mode and writes it back into `config`. An empty name or path matches no device.
+    /// Chooses the device's closest mode and writes it back into `config`. An empty name or path matches no
+    /// device.
     virtual bool configure(VideoStreamConfig& config, OnSample onSample, OnLost onLost) = 0;
     virtual bool connect() = 0;
     virtual VideoStreamStart start() = 0;

@@ -18,13 +18,13 @@ inline constexpr std::size_t kPipeMessageLimit = 8192;
 
 enum class PipeStatus {
     Ok,
-    MoreData,   ///< The message is longer than the buffer; the next read continues it.
-    Busy,       ///< The pipe exists, but no end of it is free.
-    Closed,     ///< The peer has closed the connection.
-    TooLong,    ///< Longer than a message may be; nothing was sent.
+    MoreData,  ///< The message is longer than the buffer; the next read continues it.
+    Busy,      ///< The pipe exists, but no end of it is free.
+    Closed,    ///< The peer has closed the connection.
+    TooLong,   ///< Longer than a message may be; nothing was sent.
     TimedOut,
     Cancelled,
-    NotFound,   ///< No server has made a pipe of this name.
+    NotFound,  ///< No server has made a pipe of this name.
     Failed,
 };
 
@@ -38,8 +38,8 @@ struct PipeResult {
 
 inline constexpr std::chrono::milliseconds kForEver{-1};
 
-/// One end of a pipe that a server offers: it serves one client at a time, with calls that block. Any number of ends of
-/// one name may serve at once.
+/// One end of a pipe that a server offers: it serves one client at a time, with calls that block. Any number
+/// of ends of one name may serve at once.
 class PipeServerEnd {
 public:
     static std::unique_ptr<PipeServerEnd> create(const std::string& name, const AccessRule& access = {});
@@ -57,14 +57,15 @@ public:
     virtual void cancel() = 0;
 };
 
-/// A pipe with a fixed number of ends that one thread serves: each client sends one message and gets one answer, which
-/// it can read in peace before its end is free again.
+/// A pipe with a fixed number of ends that one thread serves: each client sends one message and gets one
+/// answer, which it can read in peace before its end is free again.
 class PipeAnswerer {
 public:
     /// Gives the answer to a message.
     using Answer = std::function<std::vector<std::byte>(std::span<const std::byte> message)>;
 
-    static std::unique_ptr<PipeAnswerer> create(const std::string& name, int ends, const AccessRule& access = {});
+    static std::unique_ptr<PipeAnswerer> create(const std::string& name, int ends,
+                                                const AccessRule& access = {});
     virtual ~PipeAnswerer() = default;
 
     /// Serves until stop() is called from any thread, which may also happen before.

@@ -11,13 +11,14 @@ namespace platform {
 
 enum class MutexLock { Acquired, AcquiredAbandoned, TimedOut, Failed };
 
-/// A mutex that processes share by its name. The name exists exactly as long as some process holds an object of it,
-/// also after a crash. A thread owns the lock: only it can unlock, and it can't lock twice. When a call gives nothing,
-/// errno tells why.
+/// A mutex that processes share by its name. The name exists exactly as long as some process holds an object
+/// of it, also after a crash. A thread owns the lock: only it can unlock, and it can't lock twice. When a
+/// call gives nothing, errno tells why.
 class NamedMutex {
 public:
     /// Creates the mutex, or opens the one that exists.
-    static std::optional<NamedMutex> create(const std::string& name, bool ownedAtStart, const AccessRule& access = {});
+    static std::optional<NamedMutex> create(const std::string& name, bool ownedAtStart,
+                                            const AccessRule& access = {});
     /// Nothing when nobody holds one of this name.
     static std::optional<NamedMutex> open(const std::string& name);
 

@@ -14,8 +14,8 @@ namespace platform {
 struct ProgramStart {
     std::filesystem::path program;
     std::vector<std::string> arguments;
-    std::filesystem::path workingFolder;      ///< Empty: the starter's own.
-    bool programNameFirst = true;             ///< False: the program's first argument takes the place of its name.
+    std::filesystem::path workingFolder;  ///< Empty: the starter's own.
+    bool programNameFirst = true;  ///< False: the program's first argument takes the place of its name.
 };
 
 /// The numbers are those that the encoder probe stores and logs.
@@ -31,8 +31,8 @@ public:
     ~ChildProcess();
 
     std::uint32_t id() const;
-    /// Waits for the end, for ever with a negative time. May be called again after a time-out. A program that a
-    /// signal ended has exited with a code that isn't 0.
+    /// Waits for the end, for ever with a negative time. May be called again after a time-out. A program that
+    /// a signal ended has exited with a code that isn't 0.
     ProcessWait wait(std::chrono::milliseconds time, int& exitCode);
     void kill();
 
@@ -58,8 +58,8 @@ void lowerOwnPriority();
 /// Whether this process runs with the rights of an administrator.
 bool isElevated();
 enum class ElevatedRun { Refused, Started, Ended };
-/// Runs a program as administrator, after the user was asked. `wait` waits for its end, without limit, and then gives
-/// its exit code.
+/// Runs a program as administrator, after the user was asked. `wait` waits for its end, without limit, and
+/// then gives its exit code.
 ElevatedRun runElevated(const ProgramStart& start, bool hidden, bool wait, int* exitCode = nullptr);
 
 }  // namespace platform

@@ -10,8 +10,8 @@
 
 namespace platform {
 
-/// Memory that processes share by its name, mapped whole. It lives until its last user closes it. When a call gives
-/// nothing, errno tells why.
+/// Memory that processes share by its name, mapped whole. It lives until its last user closes it. When a call
+/// gives nothing, errno tells why.
 class SharedMemory {
 public:
     /// New memory is all zeros, existing memory keeps its content and must be as large as asked for.

@@ -4,8 +4,8 @@
 
 #include "desktop/app/hwaccel_start.h"
 #include "desktop/app/webcam_application.h"
-#include "desktop/camera/audio_zeruzezera.h"
-#include "desktop/camera/camera_zeruzezera.h"
+#include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/sound/audio_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"

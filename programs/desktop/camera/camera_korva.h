@@ -8,19 +8,19 @@
 #include <type_traits>
 #include <vector>
 
-#include "desktop/camera/camera_device_supporter.h"
-#include "desktop/camera/camera_events.h"
-#include "desktop/camera/camera_link.h"
-#include "desktop/camera/camera_looks.h"
-#include "desktop/camera/camera_monitor.h"
-#include "desktop/camera/camera_picture.h"
-#include "desktop/camera/camera_presets.h"
-#include "desktop/camera/camera_sound.h"
-#include "desktop/camera/camera_switches.h"
-#include "desktop/camera/changed_settings.h"
-#include "desktop/camera/pan_tilt_zoom.h"
-#include "desktop/camera/person_selection.h"
-#include "desktop/camera/video_modes.h"
+#include "desktop/camera/device/camera_device_supporter.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_switches.h"
+#include "desktop/camera/device/changed_settings.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/picture/camera_looks.h"
+#include "desktop/camera/picture/camera_picture.h"
+#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/sound/camera_sound.h"
 
 namespace Webcam {
 

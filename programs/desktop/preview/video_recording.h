@@ -4,7 +4,7 @@
 #include <QVariantMap>
 #include <functional>
 
-#include "desktop/camera/audio_zeruzezera.h"
+#include "desktop/camera/sound/audio_zeruzezera.h"
 #include "desktop/preview/preview_record_enums.h"
 #include "media/recorder/recorder.h"
 

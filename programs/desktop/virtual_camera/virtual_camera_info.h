@@ -1,6 +1,6 @@
 #pragma once
 
-#include "desktop/camera/preset_scene.h"
+#include "desktop/camera/presets/preset_scene.h"
 #include "vcam/virtual_cam_param.h"
 
 namespace Webcam {

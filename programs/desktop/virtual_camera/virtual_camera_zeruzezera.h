@@ -4,8 +4,8 @@
 
 namespace Webcam {
 
-/// The virtual camera as the program sees it. There is none yet: the preview always shows the camera's own picture, and
-/// nothing is remembered.
+/// The virtual camera as the program sees it. There is none yet: the preview always shows the camera's own
+/// picture, and nothing is remembered.
 class VirtualCameraZeruzezera : public PreviewMemory {
 public:
     bool previewSwitch() const override { return false; }

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QObject>
+#include <QThread>
+#include <QTimer>
+#include <atomic>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/motion/video_mode.h"
+
+namespace Webcam {
+
+/// A speed from -1 to 1 (faster while dragging) as a gimbal takes it.
+uvc::UVCPanTiltSpeed panTiltSpeed(double speed);
+
+/// Talks to one camera in a thread of its own: asks for its state every second, and sends what comes fast
+/// while the user drags a control. Its operations return at once, and do nothing unless it runs.
+class CameraMonitor : public QObject {
+    Q_OBJECT
+
+public:
+    explicit CameraMonitor(const CameraLink& link);
+    ~CameraMonitor() override;
+
+    void start();
+    /// Waits for the one request that may be under way.
+    void stop();
+    bool running() const { return running_; }
+
+    /// Turns until told otherwise; 0 stops an axis.
+    void MovePanTilt(double pan, double tilt);
+    /// The position in the camera's own unit.
+    void SetPanTilt(int pan, int tilt);
+    void SetZoom(int percent);
+    void SetRoll(double roll);
+    void ResetPanTiltZoom(int min_zoom);
+    /// Sends the mode until the camera shows it, then the zoom, which older firmware loses with the change.
+    void SetPresetPositionParams(VideoMode mode, const uvc::VideoModeAuxiliaryData& preset);
+
+    /// Asks for the people in view, or for the boxes that the camera draws, five times a second.
+    void SetCheckTrack(bool check);
+    void SetCheckDrawRects(bool check);
+    /// Fetches the usage events that the camera wrote.
+    void FetchCameraEvents();
+
+    /// Something that the camera reports was changed: what was read before is stale now.
+    void outdateReports() { ++changes_; }
+    /// The same for the mode, and the camera gets a whole interval before it is asked again.
+    void modeWasChanged();
+    /// Asks for the mode now, not only when its time has come.
+    void askMode() {
+        post([this] { pollMode(); });
+    }
+    bool isStale(unsigned stamp) const { return stamp != changes_; }
+
+signals:
+    void gotRect(const std::vector<uvc::UVCRect>& people);
+    void gotDrawRects(const std::vector<uvc::DrawBoxInfo>& boxes);
+    void gotVideoMode(Webcam::VideoMode mode, const uvc::VideoModeAuxiliaryData& report, unsigned stamp);
+    void gotCameraEvents(const std::vector<std::string>& events);
+    /// People are no longer asked for: nobody wants them, or nobody came for a minute.
+    void checkTrackObjTimerStopped();
+    /// No answer for 5 seconds, and again every 5 seconds.
+    void rescanDevice();
+    /// No answer for 10 seconds, and again every 10 seconds.
+    void uvcConnectFailed();
+
+private:
+    void post(std::function<void()> work);
+    void send(const char* what, const std::function<bool()>& request);
+    void sendZoom(int percent);
+    void pollPeople();
+    void pollDrawnBoxes();
+    void pollMode();
+    void notAnswered();
+    void applyPreset();
+
+    const CameraLink& link_;
+    QThread thread_;
+    std::atomic<bool> running_ = false;
+    std::atomic<unsigned> changes_ = 0;
+
+    // Only the monitor's thread touches what follows.
+    QTimer people_timer_{this};
+    QTimer boxes_timer_{this};
+    QTimer mode_timer_{this};
+    QTimer preset_timer_{this};
+    VideoMode mode_ = VideoMode::Normal;
+    VideoMode preset_mode_ = VideoMode::Normal;
+    uvc::VideoModeAuxiliaryData preset_;
+    QElapsedTimer without_people_;
+    QElapsedTimer unanswered_;
+    QElapsedTimer since_rescan_;
+    QElapsedTimer since_poll_;
+};
+
+}  // namespace Webcam

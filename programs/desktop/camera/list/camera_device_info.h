@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QStandardItemModel>
+
+#include "desktop/camera/list/camera_list.h"
+
+namespace Webcam {
+
+/// The connected cameras as rows for the views that let the user choose one or tell about each. QML knows it
+/// as "CameraDeviceInfo".
+class CameraDeviceInfo : public QStandardItemModel {
+    Q_OBJECT
+
+public:
+    CameraDeviceInfo();
+
+    /// One row a camera, in their order; what was known of new firmware is forgotten.
+    void setCameras(const CameraList::Cameras& cameras);
+    void setName(int cameraIndex, const QString& name);
+    /// Newer firmware for a camera: `update` when it can be downloaded, `upgrade` when it only has to be
+    /// installed.
+    void updateVersionInfo(const QString& serial, const QString& version, const QStringList& notes,
+                           bool update, bool upgrade);
+};
+
+}  // namespace Webcam

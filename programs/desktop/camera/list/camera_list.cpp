@@ -1,0 +1,133 @@
+#include "desktop/camera/list/camera_list.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/common/log.h"
+#include "uvc/camera_list.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kInterval = 3000ms;
+constexpr auto kSoon = 10ms;  // One plug is several devices; most are there by then.
+
+bool sameDevice(const uvc::UVCCameraInfo& one, const uvc::UVCCameraInfo& other) {
+    return one.display_name == other.display_name && one.video_device_number == other.video_device_number;
+}
+
+bool answers(const CameraKorva& camera) {
+    uvc::UVCDeviceStatus status;
+    return camera.link().vendor->GetDeviceStatus(status);
+}
+
+/// Returns those that are to be left out of the list for now: cameras whose firmware is being upgraded, and
+/// new ones that don't answer. Reading these takes long, so it waits for a look that finds no others.
+std::vector<CameraKorva*> read(const std::vector<CameraKorva*>& cameras) {
+    std::vector<CameraKorva*> leftOut, silent;
+    bool answered = false;
+    for (CameraKorva* camera : cameras) {
+        if (!camera->initialized() && !answers(*camera)) {
+            silent.push_back(camera);
+        } else if (camera->IsUpgrading()) {
+            LOG_V() << "camera is upgrading, remove~";
+            camera->monitor().stop();
+            leftOut.push_back(camera);
+        } else {
+            answered |= !camera->initialized();
+            camera->Init();
+        }
+    }
+    if (answered) {
+        leftOut.insert(leftOut.end(), silent.begin(), silent.end());
+    } else {
+        std::ranges::for_each(silent, &CameraKorva::Init);
+    }
+    return leftOut;
+}
+
+}  // namespace
+
+CameraList::CameraList() {
+    connect(&timer_, &QTimer::timeout, this, &CameraList::look);
+}
+
+CameraList::~CameraList() {
+    worker_.waitForDone();
+}
+
+void CameraList::lookSoon() {
+    timer_.start(kSoon);
+}
+
+void CameraList::look() {
+    if (looking_) return;
+    looking_ = true;
+    timer_.start(kInterval);
+    worker_.start([this] {
+        std::vector<uvc::UVCCameraInfo> found;
+        bool virtualCamera = false;
+        uvc::GetCameraList(found, virtualCamera);
+        QMetaObject::invokeMethod(
+            this, [this, found = std::move(found)]() mutable { compare(std::move(found)); },
+            Qt::QueuedConnection);
+    });
+}
+
+void CameraList::compare(std::vector<uvc::UVCCameraInfo> found) {
+    if (std::ranges::is_permutation(found, records_, sameDevice)) {
+        looking_ = false;
+        return;
+    }
+    records_ = std::move(found);
+    LOG_I() << "checked camera list size is " << records_.size();
+    for (const uvc::UVCCameraInfo& record : records_)
+        next_.append(cameraFor(record));
+    readNewCameras();
+}
+
+std::shared_ptr<CameraKorva> CameraList::cameraFor(const uvc::UVCCameraInfo& record) const {
+    const QString path = QString::fromStdString(record.display_name);
+    const auto known = std::ranges::find(cameras_, path, &CameraKorva::devicePath);
+    if (known == cameras_.end()) return std::make_shared<CameraKorva>(record);
+    (*known)->UpdateVideoDeviceIndex(record.video_device_number);
+    return *known;
+}
+
+/// The worker gets bare pointers: whatever happens, a camera's object ends on the GUI thread.
+void CameraList::readNewCameras() {
+    std::vector<CameraKorva*> gone, connected;
+    for (const auto& camera : cameras_)
+        if (!next_.contains(camera)) gone.push_back(camera.get());
+    for (const auto& camera : next_)
+        connected.push_back(camera.get());
+
+    worker_.start([this, gone, connected] {
+        for (CameraKorva* camera : gone)
+            camera->monitor()
+                .stop();  // It may be waiting for an answer, for which the GUI thread has no time.
+        QMetaObject::invokeMethod(
+            this, [this, leftOut = read(connected)] { adopt(leftOut); }, Qt::QueuedConnection);
+    });
+}
+
+void CameraList::adopt(const std::vector<CameraKorva*>& leftOut) {
+    for (const CameraKorva* camera : leftOut) {
+        // Without its record the next look finds it anew.
+        std::erase_if(records_,
+                      [&](const auto& record) { return sameDevice(record, camera->deviceRecord()); });
+        next_.removeIf([&](const auto& each) { return each.get() == camera; });
+    }
+    std::ranges::stable_sort(next_, {}, &CameraKorva::serialNum);
+    const Cameras before = std::exchange(cameras_, std::exchange(next_, {}));
+    LOG_I() << "checked camera list size is " << cameras_.size();
+    if (before != cameras_) emit changed(before);
+    looking_ = false;
+}
+
+}  // namespace Webcam
+
+#include "moc_camera_list.cpp"

@@ -1,0 +1,204 @@
+#include "desktop/camera/list/camera_zeruzezera.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/common/app_settings.h"
+#include "desktop/common/event_tracker.h"
+#include "desktop/common/log.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int kNamedPlaces = 4;
+constexpr auto kRestartTime = 5s;
+
+bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
+    return !camera->initSucceeded();
+}
+
+}  // namespace
+
+CameraZeruzezera::CameraZeruzezera() {
+    connect(&list_, &CameraList::changed, this, &CameraZeruzezera::onListChanged);
+    connect(this, &CameraZeruzezera::curUIModeChanged, this, [this] {
+        if (active_) active_->setMainWindowShown(curUIMode() == MainWindow);
+    });
+    connect(AppSettings::instance(), &AppSettings::enableHostAdjustVolumeChanged, this,
+            &CameraZeruzezera::applyMicrophoneVolumeSetting);
+    failure_.setSingleShot(true);
+    failure_.setTimerType(Qt::PreciseTimer);
+    failure_.setInterval(3s);
+    connect(&failure_, &QTimer::timeout, this, [this] { setCameraInitFailed(true); });
+}
+
+// The list
+
+void CameraZeruzezera::onDeviceChanged() {
+    emit deviceChanged();
+    list_.lookSoon();
+}
+
+void CameraZeruzezera::onListChanged(const CameraList::Cameras& before) {
+    const CameraList::Cameras& cameras = list_.cameras();
+    for (const auto& camera : cameras)
+        if (!before.contains(camera)) follow(*camera);
+    for (int place = 0; place < std::min(cameraSize(), kNamedPlaces); ++place) {
+        cameras[place]->setDisplayName(place);
+        cameras[place]->setDeviceUpgradeShowInfo(false);
+    }
+    watchFailures(before);
+    updateCameraDeviceInfo();
+    emit cameraListChanged();
+    emit cameraSizeChanged();
+    if (!cameras.contains(active_)) setCamera(successor());
+    emit audioDeviceValidChanged();
+}
+
+void CameraZeruzezera::follow(const CameraKorva& camera) {
+    connect(&camera, &CameraKorva::audioDeviceValidChanged, this, &CameraZeruzezera::audioDeviceValidChanged);
+    connect(&camera, &CameraKorva::uacStreamingChanged, this, &CameraZeruzezera::uacStreamingChanged);
+    connect(&camera, &CameraKorva::verticalModeChanged, this, &CameraZeruzezera::verticalModeChanged);
+    connect(&camera, &CameraKorva::lowResolutionChanged, this, &CameraZeruzezera::lowResolutionChanged);
+    connect(&camera, &CameraKorva::uvcConnectionFailed, this, [this, &camera] {
+        if (&camera == active_.get()) setCameraInitFailed(true);
+    });
+}
+
+void CameraZeruzezera::watchFailures(const CameraList::Cameras& before) {
+    const CameraList::Cameras& cameras = list_.cameras();
+    const bool culpritLeft = std::ranges::any_of(before, [&](const auto& camera) {
+        return !cameras.contains(camera) && (failedAtStart(camera) || camera == active_);
+    });
+    if (culpritLeft) setCameraInitFailed(false);
+    if (std::ranges::none_of(cameras, failedAtStart)) {
+        failure_.stop();
+    } else if (!failure_.isActive()) {
+        failure_.start();
+    }
+}
+
+void CameraZeruzezera::setCameraInitFailed(bool failed) {
+    if (std::exchange(initFailed_, failed) != failed) emit cameraInitFailedChanged();
+}
+
+QList<CameraKorva*> CameraZeruzezera::cameraList() const {
+    QList<CameraKorva*> cameras;
+    for (const auto& camera : list_.cameras())
+        cameras.append(camera.get());
+    return cameras;
+}
+
+std::shared_ptr<CameraKorva> CameraZeruzezera::GetCameraBySerial(const QString& serial) const {
+    const auto found = std::ranges::find(list_.cameras(), serial, &CameraKorva::serialNum);
+    return found == list_.cameras().end() ? nullptr : *found;
+}
+
+void CameraZeruzezera::onUpdateCameraDisplayName(int index) {
+    const auto camera = GetCameraByIndex(index);
+    if (!camera) return;
+    camera->setDisplayName(index);
+    deviceInfo_.setName(index, camera->displayName());
+    emit cameraListChanged();
+}
+
+void CameraZeruzezera::updateCameraDeviceInfo() {
+    deviceInfo_.setCameras(list_.cameras());
+    // Also when it is the same: a view with new rows has forgotten which one was chosen.
+    emit cameraIdxChanged();
+}
+
+// The active camera
+
+/// The active camera itself, if it came back at another port; else the first in the list.
+std::shared_ptr<CameraKorva> CameraZeruzezera::successor() const {
+    const CameraList::Cameras& cameras = list_.cameras();
+    const auto same = std::ranges::find_if(
+        cameras, [this](const auto& camera) { return active_ && camera->uuid() == active_->uuid(); });
+    return same == cameras.end() ? cameras.value(0) : *same;
+}
+
+void CameraZeruzezera::setCameraIdx(int index) {
+    if (auto camera = GetCameraByIndex(index)) setCamera(std::move(camera));
+}
+
+void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
+    if (camera == active_) {
+        emit showAudioVolumeSettingChanged();
+        return;
+    }
+    const auto before = std::exchange(active_, std::move(camera));  // Lives until nobody shows it any longer.
+    if (active_) {
+        LOG_I() << "switch to camera, uuid: " << active_->uuid();
+        LOG_I() << "switch to camera, sn: " << active_->serialNum();
+        LOG_I() << "switch to camera, display_name: " << active_->devicePath();
+        active_->setMainWindowShown(curUIMode() == MainWindow);
+        EventTracker::instance()->Provide("camera_serial_number", active_->serialNum());
+        EventTracker::instance()->Provide("camera_model", QString::fromStdString(active_->GetDeviceType()));
+    } else {
+        LOG_I() << "switch to camera: nullptr";
+    }
+    emit cameraIdxChanged();
+    emit cameraChanged();
+    if (active_) active_->RefreshUI();
+    emit verticalModeChanged();
+    emit lowResolutionChanged();
+    emit showAudioVolumeSettingChanged();
+}
+
+bool CameraZeruzezera::enableVerticalMode() const {
+    return active_ && active_->enableVerticalMode();
+}
+
+void CameraZeruzezera::setVerticalModeEnabled(bool on) {
+    if (active_) active_->setVerticalModeEnabled(on);
+}
+
+bool CameraZeruzezera::lowResolution() const {
+    return active_ && active_->lowResolution();
+}
+
+void CameraZeruzezera::setLowResolution(bool on) {
+    if (active_) active_->setLowResolution(on);
+}
+
+void CameraZeruzezera::resetCameraSettings(int index) {
+    AppSettings::instance()->setEnableHostAdjustMicrophoneVolume(false);
+    const auto camera = GetCameraByIndex(index);
+    if (!camera) return;
+    emit resetStarted();
+    camera->resetCameraSettings();
+    if (camera->preview().opened || camera->enableVerticalMode() || camera->lowResolution())
+        emit cameraRestart();
+    const bool restarts =
+        camera->isVzt3() || (!camera->isOstrel() && camera->link().newerThan("v2.5.6.8_build6"));
+    // A camera that restarts is found anew, as another object. One that is still here by then stays.
+    QTimer::singleShot(restarts ? kRestartTime : 0s, camera.get(), [this] { emit resetFinished(); });
+    camera->events().settingsAdjusted(true);
+}
+
+// Microphones
+
+bool CameraZeruzezera::showAudioVolumeSetting() const {
+    return active_ && active_->supportAllowHostAdjustVolume();
+}
+
+void CameraZeruzezera::applyMicrophoneVolumeSetting() {
+    for (const auto& camera : list_.cameras())
+        if (camera->supportAllowHostAdjustVolume()) camera->sound().UpdateAudioVolumeSetting();
+}
+
+bool CameraZeruzezera::IsCameraAudioDeviceValid(const QString& microphone) const {
+    const bool vzt3 = microphone.contains("Ostrel 2 Pro") || microphone.contains("Ostrel 2C Pro");
+    const bool vzt2 = !vzt3 && microphone.contains("Ostrel 2");
+    return std::ranges::none_of(list_.cameras(), [&](const auto& camera) {
+        return ((vzt3 && camera->isVzt3()) || (vzt2 && camera->isVzt2())) && !camera->audioDeviceValid();
+    });
+}
+
+}  // namespace Webcam
+
+#include "moc_camera_zeruzezera.cpp"

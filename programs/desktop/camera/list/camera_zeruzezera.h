@@ -1,0 +1,112 @@
+#pragma once
+
+#include <QTimer>
+#include <memory>
+
+#include "desktop/camera/list/camera_device_info.h"
+#include "desktop/camera/list/camera_list.h"
+#include "desktop/common/user_interface.h"
+
+Q_MOC_INCLUDE("desktop/camera/camera_korva.h")
+
+namespace Webcam {
+
+/// The connected cameras and the active one among them: the one that the preview shows and that every control
+/// acts on. Whoever follows the active camera connects to cameraChanged(). QML knows this object as
+/// "Zeruzezera".
+class CameraZeruzezera : public UserInterface {
+    Q_OBJECT
+    Q_PROPERTY(QList<Webcam::CameraKorva*> cameraList READ cameraList NOTIFY cameraListChanged)
+    Q_PROPERTY(int cameraSize READ cameraSize NOTIFY cameraSizeChanged)
+    /// The active camera's place in the list; -1 without a camera.
+    Q_PROPERTY(int cameraIdx READ cameraIdx WRITE setCameraIdx NOTIFY cameraIdxChanged)
+    Q_PROPERTY(Webcam::CameraKorva* camera READ camera NOTIFY cameraChanged)
+    /// A camera refused to tell what must be known, or the active one stopped answering. The user resets it.
+    Q_PROPERTY(
+        bool cameraInitFailed READ cameraInitFailed WRITE setCameraInitFailed NOTIFY cameraInitFailedChanged)
+
+    // The active camera's; false without one.
+    Q_PROPERTY(bool enableVerticalMode READ enableVerticalMode WRITE setVerticalModeEnabled NOTIFY
+                   verticalModeChanged)
+    Q_PROPERTY(bool lowResolution READ lowResolution WRITE setLowResolution NOTIFY lowResolutionChanged)
+    Q_PROPERTY(bool showAudioVolumeSetting READ showAudioVolumeSetting NOTIFY showAudioVolumeSettingChanged)
+
+public:
+    CameraZeruzezera();
+
+    /// Null while no camera is connected.
+    CameraKorva* camera() const { return active_.get(); }
+    const std::shared_ptr<CameraKorva>& activeCamera() const { return active_; }
+
+    QList<CameraKorva*> cameraList() const;
+    int cameraSize() const { return static_cast<int>(list_.cameras().size()); }
+    int cameraIdx() const { return static_cast<int>(list_.cameras().indexOf(active_)); }
+    /// Makes the camera at that place the active one.
+    void setCameraIdx(int index);
+    /// Null when there is no such camera.
+    std::shared_ptr<CameraKorva> GetCameraByIndex(int index) const { return list_.cameras().value(index); }
+    std::shared_ptr<CameraKorva> GetCameraBySerial(const QString& serial) const;
+
+    bool cameraInitFailed() const { return initFailed_; }
+    void setCameraInitFailed(bool failed);
+    bool enableVerticalMode() const;
+    void setVerticalModeEnabled(bool on);
+    bool lowResolution() const;
+    void setLowResolution(bool on);
+    bool showAudioVolumeSetting() const;
+
+    /// Whether the microphone of this name works, as far as the cameras can tell: each knows only its own
+    /// model's.
+    bool IsCameraAudioDeviceValid(const QString& microphone) const;
+    CameraDeviceInfo& deviceInfo() { return deviceInfo_; }
+
+public slots:
+    /// Looks for cameras now.
+    void onRefreshingCameras() { list_.look(); }
+    /// A device was plugged in or out.
+    void onDeviceChanged();
+    /// The user gave another name to a place in the list.
+    void onUpdateCameraDisplayName(int index);
+    /// Back to the factory's settings, for the camera at that place and for the preview.
+    void resetCameraSettings(int index);
+    /// Fills the rows of deviceInfo() anew.
+    void updateCameraDeviceInfo();
+
+signals:
+    void cameraListChanged();
+    void cameraSizeChanged();
+    void cameraIdxChanged();
+    void cameraChanged();
+    void cameraInitFailedChanged();
+    void verticalModeChanged();
+    void lowResolutionChanged();
+    void showAudioVolumeSettingChanged();
+
+    void deviceChanged();
+    void audioDeviceValidChanged();
+    /// A program began or ceased to listen to a camera's microphone.
+    void uacStreamingChanged();
+
+    /// A camera's settings are about to be reset: its picture must be closed.
+    void resetStarted();
+    /// The camera can be shown again.
+    void resetFinished();
+    /// The camera takes some seconds until its picture is back.
+    void cameraRestart();
+
+private:
+    void onListChanged(const CameraList::Cameras& before);
+    void follow(const CameraKorva& camera);
+    void watchFailures(const CameraList::Cameras& before);
+    std::shared_ptr<CameraKorva> successor() const;
+    void setCamera(std::shared_ptr<CameraKorva> camera);
+    void applyMicrophoneVolumeSetting();
+
+    CameraList list_;
+    std::shared_ptr<CameraKorva> active_;
+    CameraDeviceInfo deviceInfo_;
+    bool initFailed_ = false;
+    QTimer failure_;  ///< A camera that failed at the start gets some time before the user is bothered.
+};
+
+}  // namespace Webcam

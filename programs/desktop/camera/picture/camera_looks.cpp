@@ -1,0 +1,116 @@
+#include "desktop/camera/picture/camera_looks.h"
+
+#include <QTimer>
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/common/log.h"
+
+namespace Webcam {
+
+namespace {
+
+/// The camera has room for more, but nobody uses it.
+constexpr int kLastTemplate = 7;
+
+enum TemplateOperation { kApply = 2 };
+
+bool isStored(const uvc::UVCTemplateInfo& status, int id) {
+    return (status.template_mask >> id & 1) != 0;
+}
+
+}  // namespace
+
+void CameraLooks::Init() {
+    uvc::UVCCameraExtendZeruzezera& camera = *camera_.link().vendor;
+    if (!camera.GetFilterInfo(filter_)) LOG_E() << "get Filter info error!";
+    if (!readStatus()) return;
+    std::map<int, QString> templates;
+    for (int id = 1; id <= kLastTemplate; ++id) {
+        if (!isStored(status_, id)) continue;
+        std::string name;
+        if (!camera.GetImageTemplate(id, name)) LOG_E() << "failed to get the name of image template " << id;
+        templates[id] = QString::fromStdString(name);
+    }
+    const std::scoped_lock guard(lock_);
+    templates_ = std::move(templates);
+}
+
+bool CameraLooks::readStatus() {
+    uvc::UVCTemplateInfo status;
+    if (!camera_.link().vendor->GetImageTemplateInfo(status)) {
+        LOG_E() << "get image template info error!";
+        return false;
+    }
+    const std::scoped_lock guard(lock_);
+    status_ = status;
+    return true;
+}
+
+bool CameraLooks::setFilterMode(int type, bool apply) {
+    LOG_I() << "Enter useFilter";
+    if (type < 0) return false;
+    camera_.events().filterSwitched(type);
+    if (!camera_.link().vendor->SetFilterType(type)) {
+        LOG_E() << "failed to set filter type: " << type;
+        return false;
+    }
+    LOG_I() << "set filter type: " << type;
+    filter_ = type;
+    emit camera_.filterModeChanged();
+    if (apply) return true;
+    emit camera_.presetSceneCancelSelected();
+    camera_.events().filterFinished(type, true);
+    return true;
+}
+
+std::map<int, QString> CameraLooks::imageTemplateInfos() const {
+    const std::scoped_lock guard(lock_);
+    return templates_;
+}
+
+int CameraLooks::currentTemplateInUse() const {
+    const std::scoped_lock guard(lock_);
+    return status_.template_id;
+}
+
+void CameraLooks::setImageTemplateName(int id, const QString& name) {
+    const std::scoped_lock guard(lock_);
+    templates_[id] = name;
+}
+
+bool CameraLooks::useImageTemplate(int id) {
+    if (id < 0) return false;
+    if (!camera_.link().vendor->SetImageTemplateInfo(id, kApply)) {
+        LOG_E() << "set image template info error!";
+        return false;
+    }
+    readStatus();
+    // The camera takes a moment to change its picture.
+    QTimer::singleShot(1000, &camera_, [this] { camera_.picture().RefreshImageParamsFromCamera(); });
+    return true;
+}
+
+bool CameraLooks::removeImageTemplate(int id) {
+    if (!camera_.link().vendor->RemoveImageTemplate(id)) {
+        LOG_E() << "Del image template info error!";
+        return false;
+    }
+    readStatus();
+    const std::scoped_lock guard(lock_);
+    templates_.erase(id);
+    return true;
+}
+
+void CameraLooks::ClearTemplate() {
+    if (!readStatus()) return;
+    const uvc::UVCTemplateInfo stored = status_;
+    for (int id = 1; id <= kLastTemplate; ++id) {
+        if (!isStored(stored, id)) continue;
+        LOG_V() << "remove image template, id: " << id;
+        removeImageTemplate(id);
+    }
+    const std::scoped_lock guard(lock_);
+    templates_.clear();
+}
+
+}  // namespace Webcam

@@ -1,0 +1,92 @@
+#include "desktop/camera/sound/audio_input_device_zeruzezera.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "desktop/common/log.h"
+
+namespace Webcam {
+namespace {
+
+std::unique_ptr<platform::AudioVolume> openVolume(const std::string& name, std::function<void()> onChange) {
+    std::vector<platform::AudioEndpoint> endpoints;
+    if (platform::listAudioEndpoints(platform::AudioSource::Microphone, endpoints) < 0)
+        LOG_E() << "failed to enum audio endpoints";
+    const auto endpoint = std::find_if(endpoints.begin(), endpoints.end(), [&](const auto& each) {
+        return each.friendlyName.value_or("") == name;
+    });
+    if (endpoint == endpoints.end()) return nullptr;
+    platform::AudioFailure failure;
+    auto volume = platform::AudioVolume::open(endpoint->id, std::move(onChange), failure);
+    if (!volume) LOG_E() << "failed to " << failure.step;
+    return volume;
+}
+
+float read(platform::AudioVolume* volume) {
+    if (!volume) return 0;
+    const auto answer = volume->get();
+    if (!answer) LOG_E() << "failed to GetMasterVolume ";
+    return answer.value_or(0);
+}
+
+}  // namespace
+
+AudioInputDeviceZeruzezera::AudioInputDeviceZeruzezera(QObject* parent) : QObject(parent) {
+    worker_.setMaxThreadCount(1);
+}
+
+AudioInputDeviceZeruzezera::~AudioInputDeviceZeruzezera() {
+    worker_.waitForDone();
+}
+
+void AudioInputDeviceZeruzezera::UpdateDevice(const QString& name) {
+    worker_.start([this, name = name.toStdString()] {
+        bound_ = nullptr;
+        // A notice only posts: it must not wait for a thread that may be letting go of the microphone.
+        bound_ = openVolume(name, [this] {
+            QMetaObject::invokeMethod(this, &AudioInputDeviceZeruzezera::readVolume, Qt::QueuedConnection);
+        });
+        const float volume = read(bound_.get());
+        QMetaObject::invokeMethod(
+            this,
+            [this, volume] {
+                volume_ = volume;
+                emit volumeChanged();
+            },
+            Qt::QueuedConnection);
+    });
+}
+
+void AudioInputDeviceZeruzezera::setVolume(float volume) {
+    if (std::abs(static_cast<double>(volume) - volume_) <= 1e-6) return;
+    ++writes_;
+    worker_.start([this, volume] {
+        if (bound_ && !bound_->set(volume)) LOG_E() << "failed to SetMasterVolume ";
+    });
+    volume_ = volume;
+    emit volumeChanged();
+}
+
+void AudioInputDeviceZeruzezera::readVolume() {
+    worker_.start([this, writes = writes_] {
+        const float volume = read(bound_.get());
+        QMetaObject::invokeMethod(
+            this,
+            [this, volume, writes] {
+                if (writes == writes_) show(volume);
+            },
+            Qt::QueuedConnection);
+    });
+}
+
+void AudioInputDeviceZeruzezera::show(float volume) {
+    constexpr float kRounding = 0.001f;  // The sound system keeps volumes in steps of its own.
+    if (std::abs(volume - volume_) < kRounding) return;
+    volume_ = volume;
+    emit volumeChanged();
+}
+
+}  // namespace Webcam
+
+#include "moc_audio_input_device_zeruzezera.cpp"

@@ -1,0 +1,155 @@
+#include "desktop/camera/sound/audio_zeruzezera.h"
+
+#include <QTimer>
+#include <algorithm>
+#include <chrono>
+
+#include "desktop/common/app_settings.h"
+#include "desktop/common/kor_translator.h"
+#include "desktop/common/log.h"
+#include "platform/system/clock.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+
+const QString kBrand = "Korvel";
+
+QString nameOf(const media::AudioInputDeviceInfo& device) {
+    return QString::fromStdString(device.name);
+}
+
+QString noneText() {
+    return KorTranslator::instance()->translateText(media::AudioInputDeviceInfo::kNone);
+}
+
+}  // namespace
+
+AudioZeruzezera::AudioZeruzezera(Cameras cameras, QObject* parent)
+    : QObject(parent),
+      cameras_(std::move(cameras)),
+      currentName_(AppSettings::instance()->getSelectedAudioDevice()) {}
+
+AudioZeruzezera::~AudioZeruzezera() {
+    worker_.waitForDone();
+}
+
+QStringList AudioZeruzezera::audioDevices() const {
+    QStringList names;
+    for (const auto& device : devices_)
+        names += nameOf(device);
+    return names;
+}
+
+bool AudioZeruzezera::isSelectedMicrophoneFromCamera() const {
+    // "Ostrel 2" is part of the names of all later models too.
+    return currentName_.contains("Ostrel 2", Qt::CaseInsensitive);
+}
+
+bool AudioZeruzezera::audioDeviceValid() const {
+    return selected_.name != media::AudioInputDeviceInfo::kNone &&
+           cameras_.isMicrophoneValid(nameOf(selected_));
+}
+
+bool AudioZeruzezera::hasOstrelAudioDevice() const {
+    return std::any_of(devices_.begin(), devices_.end(), [](const auto& device) {
+        return nameOf(device).contains("Korvel Ostrel", Qt::CaseInsensitive);
+    });
+}
+
+void AudioZeruzezera::detectAudioDevice() {
+    if (!cameras_.hasActive()) return;
+    if (detecting_) {
+        LOG_I() << "audio device checking";
+        return;
+    }
+    detecting_ = true;
+    LOG_I() << "begin detect audio device";
+    worker_.start([this] {
+        auto devices = media::GetAudioInputDevices();
+        QMetaObject::invokeMethod(
+            this, [this, devices = std::move(devices)]() mutable { apply(std::move(devices)); },
+            Qt::QueuedConnection);
+    });
+}
+
+void AudioZeruzezera::detectAudioDeviceIfIdle() {
+    if (!scheduled_) detectAudioDevice();
+}
+
+void AudioZeruzezera::onDeviceChanged() {
+    if (scheduled_) return;
+    scheduled_ = true;
+    const auto delay = std::chrono::duration_cast<std::chrono::milliseconds>(platform::clock::onMachine(1s));
+    QTimer::singleShot(delay, this, [this] {
+        LOG_I() << "onDeviceChanged";
+        detectAudioDevice();
+        scheduled_ = false;
+    });
+}
+
+void AudioZeruzezera::apply(std::vector<media::AudioInputDeviceInfo> devices) {
+    detecting_ = false;
+    devices_ = std::move(devices);
+    const auto find = [this](auto matches) {
+        return std::find_if(devices_.begin(), devices_.end(),
+                            [&](const auto& device) { return matches(nameOf(device)); });
+    };
+    const QString saved = AppSettings::instance()->getSelectedAudioDevice();
+    const auto chosen = find([&](const QString& name) { return name == saved; });
+    const auto camera = find([](const QString& name) { return name.contains(kBrand); });
+    LOG_I() << " detectAudioDevice saved audio device : " << saved << "; audio_devices_: " << devices_.size()
+            << "; audio_device_exist: " << (chosen != devices_.end());
+
+    const QString before = currentName_;
+    if (devices_.empty()) {
+        // The saved choice stays: it may be back in a moment.
+        LOG_V() << "not find audio device!";
+        select({});
+    } else if (chosen != devices_.end()) {
+        select(*chosen);
+    } else if (camera != devices_.end()) {
+        select(*camera);
+        AppSettings::instance()->setSelectedAudioDevice(currentName_);
+    } else {
+        select(devices_.front());
+    }
+    // A recording goes on when the one that stood in for the choice still does.
+    const bool replaced = !devices_.empty() && chosen == devices_.end() && currentName_ != before;
+    if (replaced) emit audioInputLostDuringRecording();
+    emit audioDevicesChanged();
+    emit hasOstrelAudioDeviceChanged();
+    LOG_I() << "end detect audio device";
+}
+
+void AudioZeruzezera::setAudioDeviceIndex(int index) {
+    if (index < 0) {
+        LOG_W() << "assert failed!";
+        return;
+    }
+    const auto position = static_cast<std::size_t>(index);
+    select(position < devices_.size() ? devices_[position] : media::AudioInputDeviceInfo());
+    AppSettings::instance()->setSelectedAudioDevice(currentName_);
+    emit inputDeviceSwitchedByUser();
+}
+
+void AudioZeruzezera::select(const media::AudioInputDeviceInfo& device) {
+    selected_ = device;
+    currentName_ = device.name == media::AudioInputDeviceInfo::kNone ? noneText() : nameOf(device);
+    supportAllowHostAdjustVolume_ = currentName_.contains("Korvel Ostrel 2", Qt::CaseInsensitive);
+    inputDevice_.UpdateDevice(nameOf(device));
+    emit audioDeviceIndexChanged();
+    emit isSelectedMicrophoneFromCameraChanged();
+    emit supportAllowHostAdjustVolumeChanged();
+    emit audioDeviceValidChanged();
+}
+
+void AudioZeruzezera::clearSupportHostVolumeWhenNoCamera() {
+    supportAllowHostAdjustVolume_ = false;
+    emit supportAllowHostAdjustVolumeChanged();
+}
+
+}  // namespace Webcam
+
+#include "moc_audio_zeruzezera.cpp"

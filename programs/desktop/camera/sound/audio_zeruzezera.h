@@ -1,0 +1,89 @@
+#pragma once
+
+#include <QObject>
+#include <QStringList>
+#include <QThreadPool>
+#include <functional>
+#include <vector>
+
+#include "desktop/camera/sound/audio_input_device_zeruzezera.h"
+#include "media/microphone_capture.h"
+
+namespace Webcam {
+
+/// The microphones of the PC and the one that recordings use: the user's choice, or a camera's own when that
+/// is gone. Microphones are looked for on a thread of the object's own; all else is for the GUI thread. QML
+/// knows it as "AudioZeruzezera".
+class AudioZeruzezera : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(QStringList audioDevices READ audioDevices NOTIFY audioDevicesChanged)
+    Q_PROPERTY(
+        int audioDeviceIndex READ audioDeviceIndex WRITE setAudioDeviceIndex NOTIFY audioDeviceIndexChanged)
+    Q_PROPERTY(bool isSelectedMicrophoneFromCamera READ isSelectedMicrophoneFromCamera NOTIFY
+                   isSelectedMicrophoneFromCameraChanged)
+    Q_PROPERTY(bool supportAllowHostAdjustVolume READ supportAllowHostAdjustVolume NOTIFY
+                   supportAllowHostAdjustVolumeChanged)
+    Q_PROPERTY(bool audioDeviceValid READ audioDeviceValid NOTIFY audioDeviceValidChanged)
+    Q_PROPERTY(bool hasOstrelAudioDevice READ hasOstrelAudioDevice NOTIFY hasOstrelAudioDeviceChanged)
+
+public:
+    /// What the cameras know.
+    struct Cameras {
+        std::function<bool()> hasActive;
+        /// Whether the microphone of this name works, as far as the cameras can tell.
+        std::function<bool(const QString& name)> isMicrophoneValid;
+    };
+    explicit AudioZeruzezera(Cameras cameras, QObject* parent = nullptr);
+    ~AudioZeruzezera() override;
+
+    QStringList audioDevices() const;
+    int audioDeviceIndex() const { return selected_.index; }
+    bool isSelectedMicrophoneFromCamera() const;
+    /// Only the second generation of cameras leaves its microphone's volume to the PC.
+    bool supportAllowHostAdjustVolume() const { return supportAllowHostAdjustVolume_; }
+    bool audioDeviceValid() const;
+    bool hasOstrelAudioDevice() const;
+
+    /// What a recording opens.
+    const media::AudioInputDeviceInfo& selectedDevice() const { return selected_; }
+    AudioInputDeviceZeruzezera& inputDevice() { return inputDevice_; }
+    float microphoneVolume() const { return inputDevice_.volume(); }
+
+    /// Looks for microphones, if a camera is active and nobody looks already.
+    Q_INVOKABLE
+    void detectAudioDevice();
+    void detectAudioDeviceIfIdle();
+
+public slots:
+    /// Looks for microphones a second later, once for all changes until then.
+    void onDeviceChanged();
+    void setAudioDeviceIndex(int index);
+    void clearSupportHostVolumeWhenNoCamera();
+
+signals:
+    void audioDevicesChanged();
+    /// Another microphone may be the selected one.
+    void audioDeviceIndexChanged();
+    void isSelectedMicrophoneFromCameraChanged();
+    void supportAllowHostAdjustVolumeChanged();
+    void audioDeviceValidChanged();
+    void hasOstrelAudioDeviceChanged();
+    void audioInputLostDuringRecording();
+    void inputDeviceSwitchedByUser();
+
+private:
+    void apply(std::vector<media::AudioInputDeviceInfo> devices);
+    void select(const media::AudioInputDeviceInfo& device);
+
+    const Cameras cameras_;
+    AudioInputDeviceZeruzezera inputDevice_;
+    std::vector<media::AudioInputDeviceInfo> devices_;
+    media::AudioInputDeviceInfo selected_;
+    QString currentName_;  ///< The selected microphone's, as shown and stored.
+    bool scheduled_ = false;
+    bool detecting_ = false;
+    bool supportAllowHostAdjustVolume_ = false;
+    QThreadPool worker_;
+};
+
+}  // namespace Webcam
