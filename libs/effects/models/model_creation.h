@@ -1,0 +1,58 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "effects/blur/depth/depth_anything_context.h"
+#include "vision/matting/rvm_context.h"
+
+/// The models of the effects, made in one way for the service that uses them and the setup program that warms
+/// their caches. All of them take I420 frames.
+namespace vexa {
+
+inline constexpr const char* kCpuLandscapeMatting = "4eadeda7";
+inline constexpr const char* kCpuPortraitMatting = "2df8ffa1";
+inline constexpr const char* kGpuLandscapeMatting = "db991139";
+inline constexpr const char* kGpuPortraitMatting = "0ab28862";
+inline constexpr const char* kDepthModeMatting = "1f06617c";
+inline constexpr const char* kDepthModel = "325f4edd";
+
+inline constexpr int kGpuModeHeavy = util::kGpuHeavyTuning;
+inline constexpr int kGpuModeWide = util::kGpuWideTuning;
+inline constexpr int kGpuModeBufferHeavy = util::kGpuBufferMemory | util::kGpuHeavyTuning;
+inline constexpr int kGpuModeBufferWide = util::kGpuBufferMemory | util::kGpuWideTuning;
+
+enum class ComputeDevice { Cpu = 0, Gpu = 1 };
+
+struct ModelChoice {
+    std::string version;
+    EngineType engine = EngineType::MNN;
+    ComputeDevice device = ComputeDevice::Gpu;
+    int gpuMode = kGpuModeBufferWide;
+    bool preBlur = true;  ///< For matting only.
+};
+
+/// The model's file for its engine, beside the program.
+[[nodiscard]] std::filesystem::path modelPath(const ModelChoice& choice);
+
+/// For the log: "debug version: 4eadeda7, engine type: 1, aspect ratio type: 1, compute device: 1,
+/// mnn_precision: 0".
+[[nodiscard]] std::string settingsLine(const ModelChoice& choice);
+
+/// A context that is ready, or null after the log has been told why not. Neither throws.
+[[nodiscard]] std::shared_ptr<rvm::RvmContext> CreateRvmContext(const ModelChoice& choice);
+[[nodiscard]] std::shared_ptr<depth_anything::DepthAnythingContext> CreateDepthContext(
+    const ModelChoice& choice);
+
+/// What SegValidation says of the same model in two GPU modes.
+struct GpuModeScores {
+    float bufferWide = 0;
+    float wide = 0;
+
+    [[nodiscard]] int betterMode() const { return wide > bufferWide ? kGpuModeWide : kGpuModeBufferWide; }
+    /// If neither reaches the bar, the graphics card can't be trusted with the model.
+    [[nodiscard]] bool reach(float bar) const { return bufferWide >= bar || wide >= bar; }
+};
+
+}  // namespace vexa
