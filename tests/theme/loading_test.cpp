@@ -17,7 +17,7 @@ QStringList controls() {
     }
     files.removeIf([](const QString& file) {  // Reached by name, and tried by every other file.
         return file.endsWith("KorUI.qml") || file.endsWith("KorIcon.qml") ||
-               file.endsWith("CustomTranslation.qml");
+               file.endsWith("CustomTranslation.qml") || file.endsWith("Views.qml");
     });
     return files;
 }

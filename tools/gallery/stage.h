@@ -12,12 +12,14 @@ class Stage {
 public:
     Stage() {
         show("Webcam", "Zeruzezera", cameras);
+        show("Webcam", "Theme", cameras.theme());
         show("Webcam", "Settings", settings);
         show("Webcam", "QmlHelper", helper);
         show("Korva.ts", "KorvaTS", translator);
         file("KorUI", "KorUI", "KorUI.qml");
         file("KorIcon", "KorIcon", "KorIcon.qml");
         file("KorTS", "TS", "CustomTranslation.qml");
+        file("KorViews", "Views", "Views.qml");
     }
 
     Webcam::AppSettings settings;

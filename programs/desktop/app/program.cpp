@@ -25,6 +25,7 @@ Program::Program(WebcamApplication& application)
                              .recording = previewer.recorderState() != RecorderState::Idle};
       }),
       application_(application) {
+    application.watchSystem();
     followVersion();
     loadLanguage();
     registerQmlNames(*this);
@@ -104,6 +105,8 @@ void Program::connectCameras() {
     QObject::connect(&cameras, &CameraZeruzezera::curUIModeChanged, &previewer, [this] {
         previewer.setMainWindowShown(cameras.curUIMode() == UserInterface::MainWindow);
     });
+    QObject::connect(&previewer, &CameraPreviewer::isVerticalResolutionChanged, &cameras,
+                     &CameraZeruzezera::isVerticalResolutionChanged);
     QObject::connect(&cameras, &CameraZeruzezera::resetStarted, &previewer, [this] {
         previewer.closePreview();
         previewer.ResetPreviewerSettings();
@@ -113,7 +116,6 @@ void Program::connectCameras() {
 }
 
 int Program::run() {
-    loadViews();
     QVariantMap opened{{"camera_opened", false}, {"status", "main_window"}};
     QStringList screens;
     for (const std::string& size : Helper::GetScreenResolutions())

@@ -2,7 +2,6 @@
 
 #include <QQmlApplicationEngine>
 
-#include "desktop/app/hwaccel_start.h"
 #include "desktop/app/webcam_application.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera/sound/audio_zeruzezera.h"
@@ -21,7 +20,9 @@ class Program {
 public:
     explicit Program(WebcamApplication& application);
 
-    /// Loads the user interface and runs until the user leaves; returns the event loop's code.
+    /// Loads the user interface, which shows the main window.
+    void loadViews();
+    /// Runs until the user leaves; returns the event loop's code.
     int run();
     /// A later start of the program handed over its command line.
     void onOtherStart(const QString& arguments);
@@ -31,7 +32,6 @@ public:
     AppSettings settings;
     KorTranslator translator;
     EventTracker events;
-    HwaccelStart hwaccel;
     CameraZeruzezera cameras;
     AudioZeruzezera microphones{
         {.hasActive = [this] { return cameras.camera() != nullptr; },
@@ -48,7 +48,6 @@ private:
     void loadLanguage();
     void connectAll();
     void connectCameras();
-    void loadViews();
     void bringToFront();
 
     WebcamApplication& application_;

@@ -31,6 +31,7 @@ void registerQmlNames(Program& program) {
     registerObject("Webcam", "AiRecordSurface", program.meetingPicture);
     registerObject("Webcam", "QmlHelper", program.helper);
     registerObject("Webcam", "Settings", program.settings);
+    registerObject("Webcam", "Theme", program.cameras.theme());
     registerObject("Korva.ts", "KorvaTS", program.translator);
 
     qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
@@ -40,6 +41,7 @@ void registerQmlNames(Program& program) {
     registerFile("KorUI", "KorUI", "KorUI.qml");
     registerFile("KorIcon", "KorIcon", "KorIcon.qml");
     registerFile("KorTS", "TS", "CustomTranslation.qml");
+    registerFile("KorViews", "Views", "Views.qml");
 }
 
 }  // namespace Webcam

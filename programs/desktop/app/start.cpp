@@ -4,6 +4,7 @@
 #include <QImageReader>
 #include <QQuickStyle>
 
+#include "desktop/app/hwaccel_start.h"
 #include "desktop/app/log_file.h"
 #include "desktop/app/program.h"
 #include "desktop/common/build_info.h"
@@ -106,12 +107,14 @@ int runDesktopProgram(int argc, char* argv[]) {
     LOG_I() << "create app mutex, " << (running ? "held" : "null");
 
     Program program(application);
+    const HwaccelStart hwaccel;
     timer.log("Init model and engine");
     instance.receive([&](const std::string& arguments) {
         QMetaObject::invokeMethod(&application, [&program, text = QString::fromStdString(arguments)] {
             program.onOtherStart(text);
         });
     });
+    program.loadViews();
     const int result = program.run();
     program.previewer.finishRecording();
     program.previewer.closePreview();

@@ -12,6 +12,9 @@ WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc
     setWindowIcon(QIcon(":/image/appIcon"));
     loadFonts();
     installEventFilter(this);
+}
+
+void WebcamApplication::watchSystem() {
     devices_ = platform::DeviceWatch::create(
         [this] { QMetaObject::invokeMethod(this, &WebcamApplication::deviceChanged, Qt::QueuedConnection); });
     power_ = platform::PowerWatch::create([this](platform::PowerEvent event, int kind) {

@@ -15,6 +15,9 @@ class WebcamApplication : public QApplication {
 public:
     WebcamApplication(int& argc, char** argv);
 
+    /// From now on the system's notices of devices and power arrive as signals.
+    void watchSystem();
+
     /// Sees every event of the GUI thread and swallows none.
     bool eventFilter(QObject* object, QEvent* event) override;
 

@@ -1,29 +1,42 @@
 #include "desktop/common/user_interface.h"
 
+#include <QGuiApplication>
 #include <QQmlApplicationEngine>
 #include <QQuickWindow>
+#include <QScreen>
 
 #include "desktop/common/app_settings.h"
+#include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
-#include "platform/system/registry.h"
 
 namespace Webcam {
 namespace {
 
-bool systemUsesLightColors() {
-    using namespace platform::registry;
-    const auto light =
-        readU32(Hive::CurrentUser, "Software/Microsoft/Windows/CurrentVersion/Themes/Personalize",
-                "AppsUseLightTheme");
-    const std::uint32_t* const value = std::get_if<std::uint32_t>(&light);
-    return !value || *value != 0;
+using namespace std::chrono_literals;
+
+const QStringList kOfCamera{"camera_serial_number", "camera_model"};
+
+QString WindowTypeName(UserInterface::UIMode mode) {
+    return QStringList{"main_window", "toolbar", "system_tray"}.value(mode);
+}
+
+QSize primaryScreenSize() {
+    const QScreen* const screen = QGuiApplication::primaryScreen();
+    if (!screen) LOG_E() << "NULLPTR!!!";
+    return screen && screen->size().isValid() ? screen->size() : QSize(1920, 1080);
 }
 
 }  // namespace
 
 UserInterface::UserInterface() {
+    connect(&theme_, &Theme::isLightModeChanged, this, &UserInterface::isLightModeChanged);
     setUiColorMode(UIColorMode(AppSettings::instance()->getUiColorMode()));
+    showUiTimer_.setSingleShot(true);
+    showUiTimer_.setInterval(300ms);
+    connect(&showUiTimer_, &QTimer::timeout, this, &UserInterface::showUI);
 }
+
+// Windows
 
 void UserInterface::setMainWindow(QQmlApplicationEngine* engine) {
     if (!engine_) engine_ = engine;
@@ -37,35 +50,127 @@ QQuickWindow* UserInterface::mainWindow() const {
     return root() ? root()->findChild<QQuickWindow*>("mainWin") : nullptr;
 }
 
+QQuickWindow* UserInterface::toolbarWindow() const {
+    const QObject* const toolbar = root() ? root()->findChild<QObject*>("toolbar") : nullptr;
+    return toolbar ? toolbar->findChild<QQuickWindow*>("bar") : nullptr;
+}
+
 void UserInterface::setCurUIMode(UIMode mode) {
+    EventTracker::instance()->Report(
+        "window_switch_status",
+        {{"starting_status", WindowTypeName(mode_)}, {"ending_status", WindowTypeName(mode)}}, kOfCamera);
     mode_ = mode;
-    LOG_I() << "switch to "
-            << (mode == MainWindow ? "main_window"
-                : mode == Toolbar  ? "toolbar"
-                                   : "system tray");
+    if (mode == SystemTray) showToolWin_ = false;
+    LOG_I() << "switch to " << (mode == SystemTray ? "system tray" : WindowTypeName(mode));
     emit curUIModeChanged();
 }
 
-void UserInterface::setUiColorMode(UIColorMode mode) {
-    colorMode_ = mode;
-    const bool light = mode == LightColor || (mode == AutoColor && systemUsesLightColors());
-    if (light != std::exchange(light_, light)) emit isLightModeChanged();
-    AppSettings::instance()->setUiColorMode(mode);
-    emit uiColorModeChanged();
+void UserInterface::setShowToolWin(bool shown) {
+    if (std::exchange(showToolWin_, shown) != shown) emit showToolWinChanged();
 }
 
 void UserInterface::ShowMainWindow() {
-    QObject* const toolbar = root() ? root()->findChild<QObject*>("toolbar") : nullptr;
-    QQuickWindow* const bar = toolbar ? toolbar->findChild<QQuickWindow*>("bar") : nullptr;
+    if (!engine_) return;
     QQuickWindow* const window = mainWindow();
+    QQuickWindow* const bar = toolbarWindow();
     if (!window || !bar) {
         LOG_W() << "assert failed!";
         return;
     }
     LOG_I() << "Visibility type: " << int(window->visibility());
-    window->show();
+    // Unlike show(), this leaves a maximised window maximised.
+    window->setWindowStates(window->windowStates() & ~Qt::WindowMinimized);
+    window->setVisible(true);
     bar->hide();
     setCurUIMode(MainWindow);
+}
+
+void UserInterface::onShowMainWindow() {
+    if (mode_ != MainWindow) ShowMainWindow();
+}
+
+void UserInterface::ShowToolbar() {
+    setShowToolWin(true);
+    if (!engine_) return;
+    QQuickWindow* const window = mainWindow();
+    QQuickWindow* const bar = toolbarWindow();
+    if (!window || !bar) {
+        LOG_W() << "assert failed!";
+        return;
+    }
+    showUiTimer_.stop();
+    bar->show();
+    window->hide();
+    setCurUIMode(Toolbar);
+}
+
+void UserInterface::SwitchUIMode() {
+    mode_ == MainWindow ? ShowToolbar() : ShowMainWindow();
+}
+
+void UserInterface::StartShowUITimer() {
+    LOG_I() << "StartShowUITimer";
+    showUiTimer_.start();
+}
+
+void UserInterface::showUI() {
+    LOG_I() << "show UI!";
+    ShowMainWindow();
+    emit mainWindowReturned();
+}
+
+// What views share
+
+void UserInterface::setUiColorMode(UIColorMode mode) {
+    colorMode_ = mode;
+    if (mode == DeepColor || mode == LightColor) setIsLightMode(mode == LightColor);
+    if (mode == AutoColor) setIsLightMode(Theme::IsWinDefaultLightMod());
+    AppSettings::instance()->setUiColorMode(mode);
+    emit uiColorModeChanged();
+}
+
+void UserInterface::setHasSecondaryPopup(bool has) {
+    LOG_I() << "set Has Secondary Popup : " << has;
+    if (std::exchange(hasSecondaryPopup_, has) != has) emit hasSecondaryPopupChanged();
+}
+
+void UserInterface::setShowRedDot(bool shown) {
+    if (std::exchange(showRedDot_, shown) != shown) emit showRedDotChanged();
+}
+
+bool UserInterface::enableDev() const {
+    return AppSettings::instance()->enableDevelop();
+}
+
+void UserInterface::reportToolbarClickEvent(const QString& function) const {
+    EventTracker::instance()->Report("click_toolbar_function", {{"current_type", function}}, kOfCamera);
+}
+
+// Screens
+
+int UserInterface::primaryScreenW() const {
+    return primaryScreenSize().width();
+}
+
+int UserInterface::primaryScreenH() const {
+    return primaryScreenSize().height();
+}
+
+QRect UserInterface::screenAvailableGeometry() const {
+    const QScreen* const screen = QGuiApplication::primaryScreen();
+    return screen ? screen->availableGeometry() : QRect();
+}
+
+QRect UserInterface::screenAvailableGeometryForWindow(QObject* object) const {
+    const auto* const window = qobject_cast<QWindow*>(object);
+    return window && window->screen() ? window->screen()->availableGeometry() : screenAvailableGeometry();
+}
+
+int UserInterface::getCurScreenY() const {
+    const QQuickWindow* const bar = toolbarWindow();
+    if (bar && bar->screen()) return bar->screen()->geometry().y();
+    LOG_I() << (engine_ ? "screen is null!" : "engine_ is null!");
+    return 0;
 }
 
 }  // namespace Webcam

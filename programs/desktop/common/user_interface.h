@@ -1,19 +1,42 @@
 #pragma once
 
 #include <QObject>
+#include <QPoint>
 #include <QPointer>
+#include <QRect>
+#include <QTimer>
+
+#include "desktop/common/theme.h"
 
 class QQmlApplicationEngine;
 class QQuickWindow;
 
 namespace Webcam {
 
-/// Which window the user works with, and in light or dark colours. QML reaches it as part of "Zeruzezera".
+/// Which window the user works with, in which colours, and what the views of several features must know of
+/// each other. QML reaches it as part of "Zeruzezera".
 class UserInterface : public QObject {
     Q_OBJECT
     Q_PROPERTY(UIMode curUIMode READ curUIMode WRITE setCurUIMode NOTIFY curUIModeChanged)
+    Q_PROPERTY(bool showToolWin READ showToolWin WRITE setShowToolWin NOTIFY showToolWinChanged)
     Q_PROPERTY(UIColorMode uiColorMode READ uiColorMode WRITE setUiColorMode NOTIFY uiColorModeChanged)
-    Q_PROPERTY(bool isLightMode READ isLightMode NOTIFY isLightModeChanged)
+    Q_PROPERTY(bool isLightMode READ isLightMode WRITE setIsLightMode NOTIFY isLightModeChanged)
+
+    /// A pop-up covers the preview. Pop-ups that a LazyPopup makes keep this up to date.
+    Q_PROPERTY(bool hasSecondaryPopup READ hasSecondaryPopup WRITE setHasSecondaryPopup NOTIFY
+                   hasSecondaryPopupChanged)
+    Q_PROPERTY(bool hasBeginnerGuidePopup MEMBER hasBeginnerGuidePopup_ NOTIFY hasBeginnerGuidePopupChanged)
+    /// Only another system asks its user for the permission to use a camera.
+    Q_PROPERTY(bool showSystemPermissions READ showSystemPermissions NOTIFY showSystemPermissionsChanged)
+    /// An update waits for the user.
+    Q_PROPERTY(bool showRedDot MEMBER showRedDot_ NOTIFY showRedDotChanged)
+    Q_PROPERTY(bool enableShowUpgrade MEMBER enableShowUpgrade_ NOTIFY enableShowUpgradeChanged)
+    Q_PROPERTY(bool enableDev READ enableDev CONSTANT)
+
+    // Where the buttons are that these pop-ups belong to.
+    Q_PROPERTY(QPoint virtualPop MEMBER virtualPop_ NOTIFY virtualPopChanged)
+    Q_PROPERTY(QPoint firmwarePop MEMBER firmwarePop_ NOTIFY firmwarePopChanged)
+    Q_PROPERTY(QPoint remotePop MEMBER remotePop_ NOTIFY remotePopChanged)
 
 public:
     enum UIMode { MainWindow, Toolbar, SystemTray };
@@ -26,31 +49,96 @@ public:
     /// The engine whose first root object holds the windows. The first one given stays.
     void setMainWindow(QQmlApplicationEngine* engine);
     /// The window "mainWin"; null before the interface is loaded.
-    QQuickWindow* mainWindow() const;
+    [[nodiscard]] QQuickWindow* mainWindow() const;
 
-    UIMode curUIMode() const { return mode_; }
-    UIColorMode uiColorMode() const { return colorMode_; }
-    bool isLightMode() const { return light_; }
+    [[nodiscard]] UIMode curUIMode() const { return mode_; }
+    [[nodiscard]] bool showToolWin() const { return showToolWin_; }
+    void setShowToolWin(bool shown);
+    /// Shows the toolbar window in place of the main window.
+    void ShowToolbar();
+    /// From the main window to the toolbar; from everywhere else to the main window.
+    void SwitchUIMode();
+    /// Shows the main window a moment from now.
+    void StartShowUITimer();
+
+    [[nodiscard]] Theme& theme() { return theme_; }
+    [[nodiscard]] UIColorMode uiColorMode() const { return colorMode_; }
+    [[nodiscard]] bool isLightMode() const { return theme_.isLightMode(); }
+    void setIsLightMode(bool light) { theme_.setIsLightMode(light); }
+
+    [[nodiscard]] bool hasSecondaryPopup() const { return hasSecondaryPopup_; }
+    void setHasSecondaryPopup(bool has);
+    [[nodiscard]] bool showSystemPermissions() const { return false; }
+    void setShowRedDot(bool shown);
+    [[nodiscard]] bool enableDev() const;
+
+    // Without a screen these answer 1920 by 1080, an empty rectangle and 0.
+    Q_INVOKABLE int primaryScreenW() const;
+    Q_INVOKABLE int primaryScreenH() const;
+    Q_INVOKABLE QRect screenAvailableGeometry() const;
+    /// For anything but a window it is the primary screen's.
+    Q_INVOKABLE QRect screenAvailableGeometryForWindow(QObject* window) const;
+    /// The top of the screen that holds the toolbar window.
+    Q_INVOKABLE int getCurScreenY() const;
+
+    Q_INVOKABLE void showDragGuideToUser() { emit showDragGuide(); }
+    Q_INVOKABLE void showBackgroundCountExceedToast() { emit showToast("background_count_exceed"); }
+    Q_INVOKABLE void reportToolbarClickEvent(const QString& function) const;
+
+    // The settings of another system.
+    Q_INVOKABLE void openMacSystemPreFernces(const QString&) const {}
+    Q_INVOKABLE void openMacSystemPrivacyPanel() const {}
+    Q_INVOKABLE bool isMacOS15Above() const { return false; }
+    Q_INVOKABLE bool isOpenSystempreferences() const { return false; }
 
 public slots:
+    /// Only records the mode, for a view that has switched the windows itself.
     void setCurUIMode(UIMode mode);
     /// AutoColor takes what the system's settings say now.
     void setUiColorMode(UIColorMode mode);
     /// Shows the main window in place of the toolbar window; neither raises nor activates it.
     void ShowMainWindow();
+    /// The same, unless the main window is the current one already.
+    void onShowMainWindow();
 
 signals:
     void curUIModeChanged();
+    void showToolWinChanged();
     void uiColorModeChanged();
     void isLightModeChanged();
+    void hasSecondaryPopupChanged();
+    void hasBeginnerGuidePopupChanged();
+    void showSystemPermissionsChanged();
+    void showRedDotChanged();
+    void enableShowUpgradeChanged();
+    void virtualPopChanged();
+    void firmwarePopChanged();
+    void remotePopChanged();
+
+    /// A short notice for the user, as a translation key.
+    void showToast(const QString& toast);
+    void showDragGuide();
+    /// The time of StartShowUITimer() is over, and the main window is shown.
+    void mainWindowReturned();
 
 private:
-    QObject* root() const;
+    void showUI();
+    [[nodiscard]] QObject* root() const;
+    [[nodiscard]] QQuickWindow* toolbarWindow() const;
 
     QPointer<QQmlApplicationEngine> engine_;
     UIMode mode_ = MainWindow;
+    bool showToolWin_ = false;
+    QTimer showUiTimer_;
     UIColorMode colorMode_ = DeepColor;
-    bool light_ = false;
+    Theme theme_;
+    bool hasSecondaryPopup_ = false;
+    bool hasBeginnerGuidePopup_ = false;
+    bool showRedDot_ = false;
+    bool enableShowUpgrade_ = false;
+    QPoint virtualPop_;
+    QPoint firmwarePop_;
+    QPoint remotePop_;
 };
 
 }  // namespace Webcam

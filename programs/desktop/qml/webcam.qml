@@ -1,12 +1,15 @@
 import QtQuick
 import QtQuick.Window
-import Qt.labs.settings as Stored
 import KorUI 1.0
-import Webcam 1.0
+import KorViews 1.0
+import Webcam 1.0 as Webcam
+import "modules/main_window"
 import "modules/preview"
 
 /// Holds the windows of the program; itself it is never seen.
 Item {
+    id: root
+
     Item {
         objectName: "toolbar"
         visible: false
@@ -16,103 +19,92 @@ Item {
         }
     }
 
-    Window {
+    MainWindow {
         id: mainWin
+
+        /// The bottom bar and the right panel are out.
+        readonly property bool unfolded: Webcam.Zeruzezera.camera !== null && previewer.coldStartPlayed
+
         objectName: "mainWin"
 
-        property int normalWidth: 1320
-        property int normalHeight: 724
-        property bool wasMaximized: false
-        property bool wasFullScreen: false
-        property bool windowRestored: false
-
-        title: Settings.appName()
-        transientParent: null  // Else it would wait for the root item to be shown.
-        visible: true
-        width: 1320
-        height: 724
-        minimumWidth: 1240
-        minimumHeight: 652
-        maximumWidth: Math.max(Screen.width, minimumWidth)
-        maximumHeight: Math.max(Screen.height, minimumHeight)
-        color: KorUI.bgUnconnected
-
-        function restoreState() {
-            width = Math.min(Math.max(normalWidth, minimumWidth), maximumWidth)
-            height = Math.min(Math.max(normalHeight, minimumHeight), maximumHeight)
-            x = Screen.virtualX + (Screen.width - width) / 2
-            y = Screen.virtualY + (Screen.height - height) / 2
-            if (wasMaximized)
-                showMaximized()
-            windowRestored = true
-        }
-
-        function rememberSize() {
-            if (!windowRestored || visibility !== Window.Windowed)
-                return
-            normalWidth = width
-            normalHeight = height
-        }
-
-        onWidthChanged: rememberSize()
-        onHeightChanged: rememberSize()
-        onVisibilityChanged: {
-            const large = mainWin.visibility === Window.Maximized || mainWin.visibility === Window.FullScreen
-            if (!windowRestored || !large && mainWin.visibility !== Window.Windowed)
-                return
-            wasMaximized = large
-            wasFullScreen = false
-            rememberSize()
-        }
-
-        Stored.Settings {
-            fileName: Settings.startupIniPath
-            category: "MainWindow"
-            property alias normalWidth: mainWin.normalWidth
-            property alias normalHeight: mainWin.normalHeight
-            property alias wasMaximized: mainWin.wasMaximized
-            property alias wasFullScreen: mainWin.wasFullScreen
-        }
-
-        // By then the stored state is loaded.
-        Timer {
-            interval: 20
-            running: true
-            onTriggered: mainWin.restoreState()
+        Rectangle {
+            id: topWin
+            width: parent.width
+            height: 44
+            color: KorUI.bg01
         }
 
         Item {
-            id: preview
-            anchors.fill: parent
+            id: previewer
+
+            property bool coldStartPlayed: true
+
+            anchors { left: parent.left; right: rightPanel.left; top: topWin.bottom; bottom: bottomBar.top }
 
             DefCamera {
                 anchors.fill: parent
             }
-            Image {
-                anchors.fill: parent
-                visible: !Zeruzezera.camera
-                source: `qrc:/image/images/background/background_no_connect${KorUI.isLightMode ? "_light" : ""}.png`
-                fillMode: Image.PreserveAspectCrop
-                asynchronous: true
-            }
             NoCamera {
-                visible: !Zeruzezera.camera
+                visible: !Webcam.Zeruzezera.camera
                 anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: 120 }
-                anchors { leftMargin: 80; rightMargin: 80 }
             }
         }
 
-        Text {
-            visible: Zeruzezera.camera
-            anchors { left: parent.left; bottom: parent.bottom; margins: KorUI.marginLarge }
-            color: KorUI.text01
-            font { family: KorUI.fontFamily; pixelSize: 14 }
-            text: Zeruzezera.cameraList[Zeruzezera.cameraIdx]?.displayName ?? ""
+        Rectangle {
+            id: bottomBar
+
+            /// It has come out at least once.
+            property bool coldStartPlayed: false
+
+            objectName: "bottomBar"
+            anchors { left: parent.left; right: rightPanel.left; bottom: parent.bottom }
+            height: mainWin.unfolded ? 128 : 0
+            opacity: height / 128
+            visible: height > 0
+            color: KorUI.bg01
+            onHeightChanged: coldStartPlayed = coldStartPlayed || height === 128
+
+            Behavior on height { Unfolding {} }
+
+            Item {
+                id: bottomControl
+                anchors.verticalCenter: parent.verticalCenter
+                width: parent.width
+                height: 85
+            }
         }
+
+        Rectangle {
+            id: rightPanel
+            objectName: "rightPanel"
+            anchors { right: parent.right; top: topWin.bottom; bottom: parent.bottom }
+            width: mainWin.unfolded ? 280 : 0
+            opacity: width / 280
+            visible: width > 0
+            color: KorUI.bg02
+
+            Behavior on width { Unfolding {} }
+
+            // It keeps its width and slides in, so that nothing in it is laid out anew.
+            Item {
+                id: rightSettings
+                width: 280
+                height: parent.height
+            }
+        }
+
+        // Each feature's pop-ups and signal routes.
+    }
+
+    component Unfolding: NumberAnimation {
+        duration: KorUI.durationAnimationSlow
+        easing.type: Easing.OutQuart
     }
 
     Component.onCompleted: {
+        Views.mainWin = mainWin
+        Views.topWin = topWin
         console.log("UI load OK")
-        Zeruzezera.onRefreshingCameras()
+        Webcam.Zeruzezera.onRefreshingCameras()
     }
 }

@@ -29,6 +29,9 @@ CameraZeruzezera::CameraZeruzezera() {
     });
     connect(AppSettings::instance(), &AppSettings::enableHostAdjustVolumeChanged, this,
             &CameraZeruzezera::applyMicrophoneVolumeSetting);
+    connect(this, &CameraZeruzezera::mainWindowReturned, this, [this] {
+        if (initFailed_) emit cameraInitFailedChanged();
+    });
     failure_.setSingleShot(true);
     failure_.setTimerType(Qt::PreciseTimer);
     failure_.setInterval(3s);
@@ -142,11 +145,33 @@ void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
         LOG_I() << "switch to camera: nullptr";
     }
     emit cameraIdxChanged();
+    followWithWindows();
     emit cameraChanged();
     if (active_) active_->RefreshUI();
     emit verticalModeChanged();
     emit lowResolutionChanged();
     emit showAudioVolumeSettingChanged();
+}
+
+/// The toolbar is of no use without a camera, so the main window stands in for it meanwhile.
+void CameraZeruzezera::followWithWindows() {
+    if (active_) {
+        if (std::exchange(toolbarPending_, false)) ShowToolbar();
+    } else if (curUIMode() == Toolbar) {
+        toolbarPending_ = true;
+        StartShowUITimer();
+    }
+}
+
+void CameraZeruzezera::NotifyUserOperation(bool operated) {
+    if (active_) active_->setSkipNextReport(operated);
+}
+
+QString CameraZeruzezera::getCameraImage(int cameraType) const {
+    static const QStringList kPictures{"Ostrel1", "VZT2PTZ",  "VZT2Host",     "VZT2PTZWhite", "VZT2HostWhite",
+                                       "VZT3PTZ", "VZT3Host", "VZT3PTZWhite", "VZT3HostWhite"};
+    const QString name = kPictures.value(cameraType);
+    return name.isEmpty() ? name : "qrc:/image/images/device/" + name + ".png";
 }
 
 bool CameraZeruzezera::enableVerticalMode() const {

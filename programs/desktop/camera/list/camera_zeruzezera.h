@@ -59,6 +59,11 @@ public:
     /// model's.
     bool IsCameraAudioDeviceValid(const QString& microphone) const;
     CameraDeviceInfo& deviceInfo() { return deviceInfo_; }
+    /// The address of a model's picture, by its CameraType; empty for an unknown one.
+    Q_INVOKABLE QString getCameraImage(int cameraType) const;
+
+    /// The user is about to change something, so the active camera's next report of its state may be stale.
+    void NotifyUserOperation(bool operated);
 
 public slots:
     /// Looks for cameras now.
@@ -93,6 +98,8 @@ signals:
     void resetFinished();
     /// The camera takes some seconds until its picture is back.
     void cameraRestart();
+    /// The preview's picture turned upright, or back.
+    void isVerticalResolutionChanged();
 
 private:
     void onListChanged(const CameraList::Cameras& before);
@@ -100,12 +107,14 @@ private:
     void watchFailures(const CameraList::Cameras& before);
     std::shared_ptr<CameraKorva> successor() const;
     void setCamera(std::shared_ptr<CameraKorva> camera);
+    void followWithWindows();
     void applyMicrophoneVolumeSetting();
 
     CameraList list_;
     std::shared_ptr<CameraKorva> active_;
     CameraDeviceInfo deviceInfo_;
     bool initFailed_ = false;
+    bool toolbarPending_ = false;  ///< The toolbar gave way to the main window when the last camera went.
     QTimer failure_;  ///< A camera that failed at the start gets some time before the user is bothered.
 };
 

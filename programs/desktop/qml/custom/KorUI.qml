@@ -7,7 +7,7 @@ import Webcam 1.0
 Item {
     id: theme
 
-    readonly property bool isLightMode: Zeruzezera.isLightMode
+    readonly property bool isLightMode: Theme.isLightMode
     // Views know two branches, macOS and Windows; every other system takes that of Windows.
     readonly property bool isWin: Qt.platform.os !== "osx"
 

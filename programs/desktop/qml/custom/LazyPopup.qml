@@ -1,0 +1,52 @@
+import QtQuick
+import KorViews 1.0
+
+/// Stands for a pop-up, or a window, that is made when it is first needed and then kept:
+///
+///     LazyPopup {
+///         name: "exitprivacyMsg"
+///         ExitprivacyPop {}
+///     }
+///
+/// It fills its parent, and is itself the parent of what it makes.
+Item {
+    id: lazy
+
+    default property Component popup
+    /// The property of Views under which other files reach this object; none is needed within one file.
+    property string name
+    /// Whether the pop-up counts for Zeruzezera.hasSecondaryPopup while it shows.
+    property bool secondary: true
+    /// The pop-up; null until it is made.
+    property var item: null
+    readonly property bool shown: item !== null && item.visible
+    readonly property bool covering: secondary && shown
+
+    /// The pop-up, made now if it isn't there yet.
+    function made() {
+        if (!item)
+            item = popup.createObject(lazy)
+        return item
+    }
+
+    /// Gives the pop-up these properties, as in open({ usageFuc: "track" }), and shows it.
+    function open(properties) {
+        Object.assign(made(), properties).visible = true
+    }
+
+    function close() {
+        if (item)
+            item.visible = false
+    }
+
+    function setShown(show) {
+        show ? open() : close()
+    }
+
+    anchors.fill: parent
+    objectName: name
+
+    // A name is given before any binding runs, so bindings find it in Views from the start.
+    onNameChanged: Views[name] = lazy
+    onCoveringChanged: Views.coveringPopups += covering ? 1 : -1
+}

@@ -1,0 +1,52 @@
+pragma Singleton
+
+import QtQml
+import Webcam 1.0
+
+/// The windows and pop-ups that views of several features reach by name: `Views.exitprivacyMsg.open()`.
+/// A LazyPopup enters itself under its `name`.
+QtObject {
+    // The main window and its title bar are entered when they are complete: for handlers, not for bindings.
+    property var mainWin
+    property var topWin
+
+    /// A camera of the third generation needs a pause between two switches of HDR. Who switches it sets
+    /// vzt3HdrEnabled to false and restarts the timer.
+    readonly property Timer hdrtimer: Timer {
+        property bool vzt3HdrEnabled: true
+
+        interval: 1500
+        onTriggered: vzt3HdrEnabled = true
+    }
+
+    // Shell
+    property var softwareSettings
+    property var beginnerGuide
+    property var exitRecordingMain
+
+    // Camera
+    property var moreGesturePop
+    property var exitprivacyMsg
+    property var hostexitprivacyMsg
+    property var exitSmartFramingPop
+    property var allowMultiAppAccess
+
+    // Preview
+    property var exitRecordingPreviewer
+    property var previewOpenMsg
+    property var verticalResolutionPop
+
+    // Virtual camera
+    property var systemExtension
+    property var virtualCameraInstaller
+    property var virtualCameraInstallTips
+    property var virtualCameraUninstallTips
+    property var firstBackVirtualPop
+    property var bokehTest
+    property var vulkanTip
+
+    /// How many pop-ups cover the preview.
+    property int coveringPopups: 0
+
+    onCoveringPopupsChanged: Zeruzezera.hasSecondaryPopup = coveringPopups > 0
+}
