@@ -38,8 +38,9 @@ bool isOfType(const QObject& object, const QString& type) {
 
 bool isCalled(const QQuickItem& item, const QString& name) {
     // A pop-up is no item itself; it owns the one that shows it.
-    const QObject& view = item.inherits("QQuickPopupItem") && item.parent() ? *item.parent() : item;
-    return view.objectName() == name || isOfType(view, name) || accessibleName(item) == name ||
+    const QObject* view = &item;
+    if (item.inherits("QQuickPopupItem")) view = item.parent();
+    return view->objectName() == name || isOfType(*view, name) || accessibleName(item) == name ||
            item.property("text").toString() == name;
 }
 
