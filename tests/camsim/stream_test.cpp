@@ -10,8 +10,10 @@
 #include <turbojpeg.h>
 
 #include "camsim/frame_code.h"
+#include "camsim/unit_access.h"
 #include "platform/devices/video_stream.h"
 #include "platform/simulated/devices/camera_microphone.h"
+#include "platform/system/simulated_pc.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
 
@@ -101,6 +103,38 @@ private:
 public:
     std::unique_ptr<VideoStream> stream = VideoStream::create();  ///< Last, so that it ends first.
 };
+
+/// Changes the camera, and takes a picture when the lens has come to rest.
+std::vector<std::byte> shoot(const Camsim& camsim, std::vector<std::string> changes, int width = 1280,
+                             int height = 720) {
+    changes.insert(changes.begin(), {"set", camsim.serial()});
+    Camsim::tell(changes);
+    while (Camsim::tell({"state", camsim.serial()}).find("\"moving\": true") != std::string::npos) {
+    }
+    Receiver receiver(width, height);
+    EXPECT_TRUE(receiver.stream->connect());
+    EXPECT_EQ(receiver.stream->start(), VideoStreamStart::Success);
+    EXPECT_TRUE(receiver.waitForFrames(2));
+    receiver.stream->stop();
+    return receiver.jpegs.back();
+}
+
+struct Colour {
+    int red = 0;
+    int green = 0;
+    int blue = 0;
+};
+
+/// At a place of a picture of 1280 by 720.
+Colour colourAt(std::span<const std::byte> jpeg, std::size_t x, std::size_t y) {
+    std::vector<unsigned char> pixels(1280 * 720 * 3);
+    const tjhandle decoder = tjInitDecompress();
+    tjDecompress2(decoder, reinterpret_cast<const unsigned char*>(jpeg.data()), jpeg.size(), pixels.data(),
+                  1280, 0, 720, TJPF_RGB, 0);
+    tjDestroy(decoder);
+    const std::size_t at = (y * 1280 + x) * 3;
+    return {pixels[at], pixels[at + 1], pixels[at + 2]};
+}
 
 }  // namespace
 
@@ -207,19 +241,7 @@ TEST(CamsimStream, ChangesItsSizeInMidStream) {
 TEST(CamsimStream, ShowsAWindowOnTheRoomThatFollowsTheLens) {
     ScratchPc pc;
     Camsim camsim;
-    const auto look = [&](const std::vector<std::string>& changes) {
-        std::vector<std::string> words{"set", camsim.serial()};
-        words.insert(words.end(), changes.begin(), changes.end());
-        Camsim::tell(words);
-        while (Camsim::tell({"state", camsim.serial()}).find("\"moving\": true") != std::string::npos) {
-        }
-        Receiver receiver;
-        EXPECT_TRUE(receiver.stream->connect());
-        EXPECT_EQ(receiver.stream->start(), VideoStreamStart::Success);
-        EXPECT_TRUE(receiver.waitForFrames(3));
-        receiver.stream->stop();
-        return decode(receiver.jpegs.back());
-    };
+    const auto look = [&](const std::vector<std::string>& changes) { return decode(shoot(camsim, changes)); };
     // Along the middle line, a place seen at an angle is seen 10 degrees further left after a turn to the
     // right.
     constexpr double kHalfWidth = 0.66566;  // Tangent of half of 67.3 degrees
@@ -247,4 +269,62 @@ TEST(CamsimStream, ShowsAWindowOnTheRoomThatFollowsTheLens) {
     const Gray mirrored = look({"pan=0", "A27=0800"});
     EXPECT_LT(difference(ahead, mirrored, [&](int x) { return ahead.width - 1 - x; }), 5);
     EXPECT_LT(look({"privacy=1"}).mean(), 5);
+}
+
+TEST(CamsimStream, SendsTheSamePictureWithMoreColourWhenAsked) {
+    ScratchPc pc;
+    Camsim camsim;
+    const Gray usual = decode(shoot(camsim, {"chroma=420"}, 1920, 1080));
+    const Gray richer = decode(shoot(camsim, {"chroma=422"}, 1920, 1080));
+    EXPECT_EQ(std::tuple(richer.width, richer.height, richer.subsampling),
+              std::tuple(1920, 1080, TJSAMP_422));
+    EXPECT_NEAR(richer.mean(), usual.mean(), 0.5);
+    const Colour shirt = colourAt(shoot(camsim, {"chroma=422"}), 490, 600);
+    EXPECT_GT(shirt.red, shirt.blue + 60);
+}
+
+TEST(CamsimStream, FollowsThePictureSettings) {
+    ScratchPc pc;
+    Camsim camsim;
+    const auto shirt = [&](const std::vector<std::string>& changes) {
+        return colourAt(shoot(camsim, changes), 490, 600);
+    };
+    const Colour usual = shirt({"brightness=50"});
+    EXPECT_GT(shirt({"brightness=70"}).green, usual.green + 20);
+    const Colour grey = shirt({"brightness=50", "saturation=0"});
+    EXPECT_NEAR(grey.red, grey.blue, 3);
+    EXPECT_GT(shirt({"saturation=50", "white_balance=2500"}).blue, usual.blue + 8);
+    EXPECT_LT(shirt({"white_balance=5000", "A9=38ff"}).green, usual.green - 40) << "two stops darker";
+    EXPECT_GT(shirt({"A30=01", "A25=c800"}).green, usual.green + 25) << "ISO 200 without compensation";
+    const UnitAccess units;
+    for (const std::string page : {"0001", "7e01", "fc01"})
+        units.set("A16", page);  // A curve that stays at 0.
+    EXPECT_LT(decode(shoot(camsim, {"A30=02"})).mean(), 5);
+}
+
+TEST(CamsimStream, ShowsOtherScenes) {
+    ScratchPc pc;
+    Camsim camsim;
+    const auto green = shoot(camsim, {"scene=green"});
+    EXPECT_GT(colourAt(green, 1000, 400).green, colourAt(green, 1000, 400).red + 100);
+    EXPECT_GT(colourAt(green, 490, 600).red, colourAt(green, 490, 600).green) << "the person's shirt";
+    EXPECT_GT(colourAt(shoot(camsim, {"scene=board"}), 640, 150).blue, 210);
+
+    // Three pictures, a tenth of a second each: black, grey, white.
+    const std::string video = (simulatedPc() / "it's a $film.y4m").string();
+    std::ofstream file(video);
+    file << "YUV4MPEG2 W16 H16 F10:1 Cmono\n";
+    for (const char level : {'\x00', '\x80', '\xff'})
+        file << "FRAME\n" << std::string(16 * 16, level);
+    file.close();
+    Camsim::tell({"set", camsim.serial(), "scene=" + video});
+    Receiver receiver;
+    ASSERT_TRUE(receiver.stream->connect());
+    ASSERT_EQ(receiver.stream->start(), VideoStreamStart::Success);
+    ASSERT_TRUE(receiver.waitForFrames(18));
+    receiver.stream->stop();
+    std::string seen;
+    for (std::size_t i = 1; i < 18; i += 3)
+        seen += "bgw"[colourAt(receiver.jpegs[i], 640, 360).green / 86];
+    EXPECT_EQ(seen, "bgwbgw");
 }

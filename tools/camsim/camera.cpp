@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "camsim/room.h"
+#include "camsim/picture/room.h"
 #include "camsim/standard_controls.h"
 #include "platform/system/simulated_pc.h"
 
@@ -326,7 +326,7 @@ VideoStreamStart Camera::beginStream(std::uint64_t plugging, PictureSize size, i
     if (!answers(plugging) || faultOf("stream").refuse) return VideoStreamStart::Error;
     if (busy_ || (streams_ > 0 && !oneFormat_)) return VideoStreamStart::InUse;
     ++streams_;
-    pictureSize_ = size;
+    footage_.size = size;
     fps_ = fps;
     return VideoStreamStart::Success;
 }
@@ -334,13 +334,13 @@ VideoStreamStart Camera::beginStream(std::uint64_t plugging, PictureSize size, i
 void Camera::endStream() {
     const std::lock_guard lock(mutex_);
     if (--streams_ > 0) return;
-    pictureSize_ = {};
+    footage_.size = {};
     fps_ = 0;
 }
 
-PictureSize Camera::pictureSize() {
+Footage Camera::footage() {
     const std::lock_guard lock(mutex_);
-    return pictureSize_;
+    return footage_;
 }
 
 bool Camera::openMicrophone() {
@@ -365,6 +365,22 @@ std::uint64_t Camera::plugging() {
     return plugging_;
 }
 
+Look Camera::look() {
+    Look look{.brightness = standard(kPicture, 0).value,
+              .contrast = standard(kPicture, 1).value,
+              .saturation = standard(kPicture, 3).value,
+              .filter = kept('B', 22)[0]};
+    const Standard& white = standard(kPicture, 7);
+    if (white.flags == kControlManual) look.warmth = std::clamp((white.value - 5000) / 50, -100, 100);
+    const double iso = std::max<int>(load<std::uint16_t>(kept('A', 25), 0), 1);
+    const double shutter = std::max<int>(load<std::uint16_t>(kept('A', 29), 0), 1);
+    look.exposure =
+        kept('A', 30)[0] == 2 ? load<std::int16_t>(kept('A', 9), 0) / 100.0 : std::log2(iso / shutter);
+    for (std::size_t i = 0; i < look.curve.size(); ++i)
+        look.curve[i] = static_cast<std::uint8_t>(std::min(load<std::uint16_t>(curve_, i * 2) / 4, 255));
+    return look;
+}
+
 View Camera::view() {
     const std::lock_guard lock(mutex_);
     View view{.yaw = shown_.yaw / 10,
@@ -374,14 +390,10 @@ View Camera::view() {
               .mirrored = function(3),
               .upsideDown = function(12),
               .dark = kept('B', 15)[0] == 1,
-              .brightness = standard(kPicture, 0).value,
-              .contrast = standard(kPicture, 1).value,
-              .saturation = standard(kPicture, 3).value};
-    const Standard& white = standard(kPicture, 7);
-    if (white.flags == kControlManual) view.warmth = std::clamp((white.value - 5000) / 50, -100, 100);
+              .look = look()};
     if (model_.host) {
         // The window moves within what the lens sees at a zoom of 1.
-        const double room = 2 * room::kHalfWidth * (1 - 1 / view.zoom);
+        const double room = 2 * kHalfWidth * (1 - 1 / view.zoom);
         constexpr double kDegrees = 57.29577951308232;
         view.yaw += std::atan((hostX_ / 65535.0 - 0.5) * room) * kDegrees;
         view.pitch -= std::atan((hostY_ / 65535.0 - 0.5) * room * 9 / 16) * kDegrees;
@@ -398,7 +410,8 @@ std::vector<Person> Camera::people() {
 Camera::Position Camera::goalOfMode() {
     enum Mode { Whiteboard = 4, Overhead = 5, DeskView = 6 };
     Position goal = wanted_;
-    if (mode_ == Whiteboard) goal = {.yaw = -196, .pitch = 42, .zoom = 260};  // Where it hangs in the room.
+    if (mode_ == Whiteboard && footage_.scene == Footage::kRoom)
+        goal = {.yaw = -196, .pitch = 42, .zoom = 260};  // Where it hangs in the room.
     if (mode_ == Overhead) goal.pitch = -700;
     if (mode_ == DeskView) goal.pitch = hostPitch_;
     if (kept('B', 15)[0] == 1) goal.pitch = -900;  // Privacy

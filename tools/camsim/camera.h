@@ -66,7 +66,7 @@ public:
     bool isThere(std::uint64_t plugging);
     std::uint64_t plugging();
     View view();
-    PictureSize pictureSize();
+    Footage footage();
 
     /// Lets time go on: modes settle, the gimbal moves, the camera comes back in another USB mode. Called
     /// often.
@@ -128,6 +128,7 @@ private:
     Time now() const;
     /// Where the lens turns: where it was told to, or what its mode is for.
     Position goalOfMode();
+    Look look();
     void enterBus(Bus bus);
     void leaveBus();
     std::filesystem::path diskFolder() const;
@@ -242,7 +243,7 @@ private:
     bool oneFormat_ = false;
     bool scriptedStreaming_ = false;
     bool upgrading_ = false;
-    PictureSize pictureSize_;  ///< 0 without a stream.
+    Footage footage_;
     int fps_ = 0;
 
     // Vendor USB mode

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "camsim/camera.h"
-#include "camsim/room.h"
+#include "camsim/picture/room.h"
 
 using namespace platform;
 
@@ -106,7 +106,7 @@ void Camera::resetSettings() {
     storeText(kept('A', 12), 0, 63, serial_);
     curve_.resize(512);
     for (std::uint16_t i = 0; i < 256; ++i)
-        store(curve_, i * 2u, i);
+        store(curve_, i * 2u, static_cast<std::uint16_t>(i * 4));
     clearPresets();
     templates_.clear();
     templateNames_.clear();
@@ -230,7 +230,7 @@ bool Camera::chooseTarget(const Bytes& value) {
     if (nearest == there.end()) return false;
     target_ = static_cast<std::size_t>(nearest - there.begin());
     if (!scriptedPeople_) {
-        const double scale = 2 * room::kHalfWidth / (shown_.zoom / 100);
+        const double scale = 2 * kHalfWidth / (shown_.zoom / 100);
         constexpr double kTenths = 572.9577951308232;
         targetYaw_ = shown_.yaw + std::atan((nearest->x + nearest->width / 2 - 0.5) * scale) * kTenths;
         followTarget();
@@ -289,7 +289,7 @@ Camera::Answer Camera::readUnit(char unit, int selector, bool onlyLength) {
             store(value, 4, static_cast<std::int32_t>(std::lround(wanted_.pitch * 360)));
             break;
         case id('A', 28):
-            store(value, 0, pictureSize_);
+            store(value, 0, footage_.size);
             store(value, 8, static_cast<std::uint16_t>(fps_));
             break;
         case id('B', 1):

@@ -10,6 +10,7 @@
 #include <signal.h>
 
 #include "camsim/camera.h"
+#include "camsim/picture/film.h"
 #include "camsim/server.h"
 
 using namespace platform::simulated;
@@ -27,6 +28,9 @@ camsim busy|free SERIAL        lets another program have its picture, or not
 camsim state SERIAL            what the camera keeps, as JSON
 camsim commands SERIAL         the writes that it received, one a line
 camsim set SERIAL KEY=VALUE... changes the camera itself:
+    scene=room|green|board|FILE  what it sees: the room, a person before a green screen, a whiteboard with its four
+                               tags, or any picture or video, in a loop
+    chroma=420|422             how much colour its JPEG pictures carry
     people=x,y,w,h;...         people that it sees, in fractions of the picture (default: those in the room)
     A7=01, zoom=200            a vendor control (hexadecimal) or a standard one, as if changed on the camera
     mode=N status=N            video mode, and the status that goes with modes 4 and 6
@@ -148,7 +152,23 @@ int run(const std::vector<std::string>& words) {
     return kDone;
 }
 
-int tell(const std::vector<std::string>& words) {
+/// The camera runs in another folder, so a scene's file is named to it by its whole path. False when the file
+/// shows nothing.
+bool completeScene(std::string& word) {
+    const std::string key = "scene=";
+    if (!word.starts_with(key) || Footage::isBuiltIn(word.substr(key.size()))) return true;
+    std::error_code error;
+    const std::filesystem::path file = std::filesystem::absolute(word.substr(key.size()), error);
+    word = key + file.string();
+    return !error && Film::kindOf(file) != Film::Kind::Unreadable;
+}
+
+int tell(std::vector<std::string> words) {
+    for (std::string& word : words) {
+        if (completeScene(word)) continue;
+        std::fprintf(stderr, "camsim: can't set %s: no picture or video\n", word.c_str());
+        return kFailed;
+    }
     Link link = Link::connect(camerasFolder() / words[1], std::chrono::seconds(5));
     if (!isSerial(words[1]) || !link) {
         std::fprintf(stderr, "camsim: no camera %s runs\n", words[1].c_str());

@@ -84,7 +84,7 @@ std::string Camera::state() {
                                  {"bus", kBusNames[static_cast<int>(bus_)]},
                                  {"busy", busy_},
                                  {"streaming", streams_ > 0},
-                                 {"format", {pictureSize_.width, pictureSize_.height, fps_}},
+                                 {"format", {footage_.size.width, footage_.size.height, fps_}},
                                  {"microphone", microphones_ > 0},
                                  {"mode", mode_},
                                  {"yaw", std::lround(wanted_.yaw)},
@@ -132,8 +132,16 @@ bool Camera::set(const std::string& key, const std::string& value) {
         char more = 0;
         const bool valid = std::sscanf(value.c_str(), "%dx%d%c", &size.width, &size.height, &more) == 2 &&
                            std::ranges::find(kPictureSizes, size) != std::end(kPictureSizes);
-        if (valid && streams_ > 0) pictureSize_ = size;
+        if (valid && streams_ > 0) footage_.size = size;
         return valid;
+    }
+    if (key == "scene") {
+        footage_.scene = value;
+        return true;
+    }
+    if (key == "chroma" && (value == "420" || value == "422")) {
+        footage_.chroma = value == "420" ? Chroma::HalfBothWays : Chroma::HalfAcross;
+        return true;
     }
     if (key == "usb_rate") {
         const auto rate = number<double>(value);

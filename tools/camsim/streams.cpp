@@ -7,8 +7,7 @@
 #include <poll.h>
 
 #include "camsim/frame_code.h"
-#include "camsim/jpeg_rows.h"
-#include "camsim/room.h"
+#include "camsim/picture/lens.h"
 #include "platform/devices/video_stream.h"
 #include "platform/simulated/devices/camera_microphone.h"
 #include "platform/simulated/devices/frame_memory.h"
@@ -58,54 +57,6 @@ private:
     std::int64_t next_;
 };
 
-/// Keeps the encoded picture up to date: what didn't change isn't drawn and encoded again.
-class Lens {
-public:
-    explicit Lens(PictureSize size) : picture_(size.width, size.height) {}
-
-    std::size_t take(const View& view, std::uint32_t number, bool flash, std::span<std::byte> file) {
-        const room::Rows changed = changedRows(view);
-        if (changed.first < changed.last) room::draw(view, picture_, changed);
-        view_ = view;
-        const int lines = writeCode(picture_, number, flash);
-        encoded_.encode(picture_, changed);
-        if (changed.first > 0 || changed.last * room::Rows::kHeight < lines) {
-            encoded_.encode(picture_, {0, (lines + room::Rows::kHeight - 1) / room::Rows::kHeight});
-        }
-        return encoded_.write(file);
-    }
-
-private:
-    room::Rows changedRows(const View& view) const {
-        View before = view_.value_or(View{});
-        if (view_ == view) return {};
-        before.eyesClosed = view.eyesClosed;
-        return view_ && before == view ? room::rowsOfEyes(view, picture_) : room::Rows::all(picture_);
-    }
-
-    /// Returns how many lines it takes.
-    static int writeCode(room::Picture& picture, std::uint32_t number, bool flash) {
-        const int width = picture.width;
-        frame_code::write(picture.luma.data(), static_cast<std::size_t>(width), width, picture.height, number,
-                          flash);
-        const double side = frame_code::cellSide(width, picture.height);
-        const int lines = static_cast<int>(std::ceil(frame_code::kRows * side));
-        const int columns =
-            static_cast<int>(std::ceil((frame_code::kColumns + frame_code::kFlashColumns) * side));
-        for (int y = 0; y < (lines + 1) / 2; ++y) {
-            std::fill_n(picture.blue.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2,
-                        128);
-            std::fill_n(picture.red.data() + static_cast<std::size_t>(y) * (width / 2), (columns + 1) / 2,
-                        128);
-        }
-        return lines;
-    }
-
-    room::Picture picture_;
-    JpegRows encoded_;
-    std::optional<View> view_;
-};
-
 bool blinks(std::int64_t time) {
     return time % (kSecond * 41 / 10) < kSecond * 13 / 100;
 }
@@ -121,16 +72,16 @@ bool canSend(PictureSize size, int interval) {
 /// Until the other end hangs up, or the camera is pulled out.
 void sendPictures(Camera& camera, Link& link, std::uint64_t plugging, int fps, const FrameMemory& memory) {
     std::optional<Lens> lens;
-    PictureSize size;
+    Footage footage;
     Pace pace(fps);
     const std::int64_t first = pace.index();
     std::size_t slot = 0;
     for (; waitUntil(pace.time(pace.index()), link) && camera.isThere(plugging); pace.advance(0)) {
         if (memory.taken(slot)) continue;  // The receiver is slow: this picture is lost.
         if (camera.obstacle("stream").silent) continue;
-        if (!lens || size != camera.pictureSize()) {
-            size = camera.pictureSize();
-            lens.emplace(size);
+        if (Footage wanted = camera.footage(); !lens || wanted != footage) {
+            footage = std::move(wanted);
+            lens.emplace(footage, fps);
         }
         const std::int64_t time = pace.time(pace.index());
         const auto number = static_cast<std::uint32_t>(pace.index() - first);

@@ -4,7 +4,7 @@
 #include <openssl/evp.h>
 
 #include "camsim/camera.h"
-#include "camsim/room.h"
+#include "camsim/picture/room.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "camsim/jpeg_rows.h"
+#include "camsim/picture/jpeg_rows.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -7,7 +7,7 @@
 
 #include <jpeglib.h>
 
-#include "camsim/in_parts.h"
+#include "camsim/picture/in_parts.h"
 
 namespace {
 
@@ -18,7 +18,10 @@ constexpr std::uint8_t kScan = 0xDA;
 constexpr std::uint8_t kEnd = 0xD9;
 
 /// Some rows of the picture as a JPEG file of their own, with a restart mark behind each.
-std::vector<std::uint8_t> encodeAlone(const room::Picture& picture, room::Rows rows) {
+std::vector<std::uint8_t> encodeAlone(const Picture& picture, Rows rows, Chroma chroma) {
+    const int linesPerChromaLine = chroma == Chroma::HalfBothWays ? 2 : 1;
+    const int linesAtOnce = DCTSIZE * linesPerChromaLine;
+    const int top = rows.first * Rows::kHeight;
     jpeg_compress_struct encoder{};
     jpeg_error_mgr errors{};
     encoder.err = jpeg_std_error(&errors);
@@ -27,31 +30,34 @@ std::vector<std::uint8_t> encodeAlone(const room::Picture& picture, room::Rows r
     unsigned long size = 0;
     jpeg_mem_dest(&encoder, &file, &size);
     encoder.image_width = static_cast<JDIMENSION>(picture.width);
-    encoder.image_height = static_cast<JDIMENSION>((rows.last - rows.first) * room::Rows::kHeight);
+    encoder.image_height = static_cast<JDIMENSION>(std::min(rows.last * Rows::kHeight, picture.height) - top);
     encoder.input_components = 3;
     encoder.in_color_space = JCS_YCbCr;
-    jpeg_set_defaults(&encoder);  // 4:2:0
+    jpeg_set_defaults(&encoder);
+    encoder.comp_info[0].v_samp_factor = linesPerChromaLine;
     jpeg_set_quality(&encoder, kQuality, TRUE);
     encoder.raw_data_in = TRUE;
-    encoder.restart_in_rows = 1;
+    encoder.restart_in_rows = Rows::kHeight / linesAtOnce;
     jpeg_start_compress(&encoder, TRUE);
     while (encoder.next_scanline < encoder.image_height) {
         JSAMPROW luma[16];
         JSAMPROW blue[8];
         JSAMPROW red[8];
-        const int first = rows.first * room::Rows::kHeight + static_cast<int>(encoder.next_scanline);
+        const int first = top + static_cast<int>(encoder.next_scanline);
         const auto line = [&](const std::vector<std::uint8_t>& plane, int width, int y, int height) {
             return const_cast<JSAMPROW>(plane.data()) +
                    static_cast<std::size_t>(std::min(y, height - 1)) * width;
         };
-        for (int i = 0; i < 16; ++i)
+        for (int i = 0; i < linesAtOnce; ++i)
             luma[i] = line(picture.luma, picture.width, first + i, picture.height);
         for (int i = 0; i < 8; ++i) {
-            blue[i] = line(picture.blue, picture.width / 2, first / 2 + i, picture.height / 2);
-            red[i] = line(picture.red, picture.width / 2, first / 2 + i, picture.height / 2);
+            blue[i] = line(picture.blue, picture.width / 2, (first + i * linesPerChromaLine) / 2,
+                           picture.height / 2);
+            red[i] = line(picture.red, picture.width / 2, (first + i * linesPerChromaLine) / 2,
+                          picture.height / 2);
         }
         JSAMPARRAY planes[] = {luma, blue, red};
-        jpeg_write_raw_data(&encoder, planes, 16);
+        jpeg_write_raw_data(&encoder, planes, static_cast<JDIMENSION>(linesAtOnce));
     }
     jpeg_finish_compress(&encoder);
     std::vector<std::uint8_t> result(file, file + size);
@@ -99,11 +105,11 @@ std::vector<std::uint8_t> headerFor(const std::vector<std::uint8_t>& file, int h
 
 }  // namespace
 
-void JpegRows::encode(const room::Picture& picture, room::Rows rows) {
-    rows_.resize(static_cast<std::size_t>(room::Rows::all(picture).last));
+void JpegRows::encode(const Picture& picture, Rows rows) {
+    rows_.resize(static_cast<std::size_t>(Rows::all(picture).last));
     if (rows.first == rows.last) return;
-    inParts(picture.width, rows, [&](room::Rows part) {
-        const std::vector<std::uint8_t> file = encodeAlone(picture, part);
+    inParts(picture.width, rows, [&](Rows part) {
+        const std::vector<std::uint8_t> file = encodeAlone(picture, part, chroma_);
         if (part.first == 0) header_ = headerFor(file, picture.height);
         const auto count = static_cast<std::size_t>(part.last - part.first);
         splitRows(file, std::span(rows_).subspan(static_cast<std::size_t>(part.first), count));

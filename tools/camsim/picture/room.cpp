@@ -1,4 +1,4 @@
-#include "camsim/room.h"
+#include "camsim/picture/room.h"
 
 #include <algorithm>
 #include <array>
@@ -7,17 +7,17 @@
 #include <numbers>
 #include <span>
 
-#include "camsim/in_parts.h"
-#include "camsim/jpeg_rows.h"
 #include "camsim/panorama.h"
 #include "camsim/people.h"
+#include "camsim/picture/grading.h"
+#include "camsim/picture/in_parts.h"
+#include "camsim/picture/jpeg_rows.h"
 #include "platform/linux/system/mapped_file.h"
 #include "platform/system/folders.h"
 
 namespace room {
 namespace {
 
-constexpr double kRadians = std::numbers::pi / 180;
 constexpr int kShift =
     16;  // Places in the panorama are whole numbers with this many binary digits behind the point.
 
@@ -159,7 +159,7 @@ private:
     }
 };
 
-using Table = std::array<std::uint8_t, 256>;
+using Table = Grading::Table;
 
 /// Copies what lies between two places into a line of the picture.
 void copyLine(const Plane& plane, int lines, Grid::Place from, Grid::Place to, int square, const Table& table,
@@ -209,48 +209,18 @@ void warp(const Plane& plane, const Grid& grid, const View& view, const Table& t
     }
 }
 
-std::uint8_t toByte(double value) {
-    return static_cast<std::uint8_t>(std::clamp(value, 0.0, 255.0) + 0.5);
-}
-
-Table lumaTable(const View& view) {
-    Table table;
-    const double steep = view.contrast < 50 ? 0.5 + view.contrast / 100.0 : view.contrast / 50.0;
-    for (int i = 0; i < 256; ++i) {
-        table[static_cast<std::size_t>(i)] = toByte((i - 128) * steep + 128 + (view.brightness - 50) * 1.6);
-    }
-    return table;
-}
-
-Table chromaTable(const View& view, double warmth) {
-    Table table;
-    for (int i = 0; i < 256; ++i) {
-        table[static_cast<std::size_t>(i)] =
-            toByte((i - 128) * view.saturation / 50.0 + 128 + warmth * view.warmth);
-    }
-    return table;
-}
-
 }  // namespace
 
 void draw(const View& view, Picture& picture, Rows rows) {
-    if (view.dark) {
-        std::ranges::fill(picture.luma, std::uint8_t{0});
-        std::ranges::fill(picture.blue, std::uint8_t{128});
-        std::ranges::fill(picture.red, std::uint8_t{128});
-        return;
-    }
     const Panorama& panorama = Panorama::get();
     const Grid grid(view, picture.width, picture.height);
-    const Table luma = lumaTable(view);
-    const Table blue = chromaTable(view, -0.15);
-    const Table red = chromaTable(view, 0.15);
+    const Grading grading(view.look);
     inParts(picture.width, rows, [&](Rows part) {
         const int w = picture.width;
         const int h = picture.height;
-        warp(panorama.luma(), grid, view, luma, picture.luma.data(), w, h, part);
-        warp(panorama.blue(), grid, view, blue, picture.blue.data(), w / 2, h / 2, part);
-        warp(panorama.red(), grid, view, red, picture.red.data(), w / 2, h / 2, part);
+        warp(panorama.luma(), grid, view, grading.luma, picture.luma.data(), w, h, part);
+        warp(panorama.blue(), grid, view, grading.blue, picture.blue.data(), w / 2, h / 2, part);
+        warp(panorama.red(), grid, view, grading.red, picture.red.data(), w / 2, h / 2, part);
     });
 }
 
@@ -312,7 +282,7 @@ std::vector<Person> peopleIn(const View& view) {
 Bytes photo() {
     Picture picture(3840, 2160);
     draw({}, picture, Rows::all(picture));
-    JpegRows rows;
+    JpegRows rows(Chroma::HalfBothWays);
     rows.encode(picture, Rows::all(picture));
     Bytes file(picture.luma.size());
     file.resize(rows.write(std::as_writable_bytes(std::span(file))));
