@@ -1,6 +1,7 @@
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QTest>
+#include <array>
 #include <future>
 
 #include <benchmark/benchmark.h>
@@ -124,9 +125,22 @@ void handleFrame(benchmark::State& state) {
     previewer.setCamera(camera);
     if (!QTest::qWaitFor([&] { return sink.videoFrame().isValid(); }, 10000))
         state.SkipWithError("no picture");
-    const QVideoFrame frame = sink.videoFrame();
-    for (auto _ : state)
-        emit previewer.session().previewer().updateVideoFrame(frame);
+    // A sink ignores the frame that it holds already, so two take turns.
+    const QVideoFrame first = sink.videoFrame();
+    if (!QTest::qWaitFor([&] { return sink.videoFrame() != first; }, 10000))
+        state.SkipWithError("one picture");
+    const std::array frames{first, sink.videoFrame()};
+    benchmark::IterationCount shown = 0;
+    QObject::connect(&sink, &QVideoSink::videoFrameChanged, &sink, [&shown] { ++shown; });
+    std::size_t turn = 0;
+    for (auto _ : state) {
+        // As the decoder's thread hands it over: through the event queue.
+        Previewer& source = previewer.session().previewer();
+        QMetaObject::invokeMethod(
+            &source, [&] { emit source.updateVideoFrame(frames[turn++ % 2]); }, Qt::QueuedConnection);
+        QCoreApplication::sendPostedEvents(&source);
+    }
+    if (shown < state.iterations()) state.SkipWithError("the sink dropped frames");
 }
 
 void limit(benchmark::State& state) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -22,6 +23,9 @@ struct VideoSourceInfo {
 /// (pts), in milliseconds of the PC's steady clock, evenly however late they come.
 class CameraStream {
 public:
+    /// A camera that sends no picture for so long counts as lost.
+    static constexpr std::chrono::seconds kLongestSilence{5};
+
     struct Callbacks {
         /// Every decoded frame, on the decoder's thread.
         std::function<void(const std::shared_ptr<AVFrame>&, const VideoSourceInfo&)> onFrame;

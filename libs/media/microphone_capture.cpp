@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "foundation/log.h"
+#include "platform/system/thread_name.h"
 
 namespace media {
 namespace {
@@ -82,6 +83,7 @@ MicrophoneCapture::MicrophoneCapture(AudioInputDeviceInfo device, Callbacks call
       thread_([this](std::stop_token stop) { run(std::move(stop)); }) {}
 
 void MicrophoneCapture::run(std::stop_token stop) {
+    platform::nameThisThread("microphone");
     const bool isDefault = device_.name == AudioInputDeviceInfo::kNone;
     if (isDefault) LOG_I() << "WasapiMic: using default device";
     platform::AudioFailure failure;

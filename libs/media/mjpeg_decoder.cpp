@@ -19,6 +19,7 @@ extern "C" {
 
 #include "foundation/log.h"
 #include "media/frame_util.h"
+#include "platform/system/thread_name.h"
 
 namespace media {
 namespace {
@@ -110,6 +111,7 @@ struct MjpegDecoder::Work {
 };
 
 void MjpegDecoder::Work::run() {
+    platform::nameThisThread("picture decoder");
     for (;;) {
         std::shared_ptr<AVPacket> sample;
         {

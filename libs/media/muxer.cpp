@@ -10,6 +10,7 @@ extern "C" {
 }
 
 #include "foundation/log.h"
+#include "platform/system/disk_room.h"
 
 namespace hwcodec {
 
@@ -22,6 +23,11 @@ struct Container {
 };
 
 namespace {
+
+// Upper bounds, in bytes, of what a container adds to the packets.
+constexpr std::uint64_t kHeaderRoom = 64 << 10;
+constexpr std::uint64_t kIndexRoomOfPacket = 64;
+constexpr std::uint64_t kRoomStep = 1 << 20;  // The disk isn't asked for each packet.
 
 const std::vector<Container>& containers() {
     static const std::vector<Container> kContainers = {
@@ -77,9 +83,24 @@ Muxer::~Muxer() {
 void Muxer::Free() {
     if (!context_) return;
     avio_closep(&context_->pb);
+    if (roomReserved_ > 0) platform::releaseDiskRoom(file_);
+    roomNeeded_ = roomReserved_ = 0;
     avformat_free_context(context_);
     context_ = nullptr;
     headerWritten_ = false;
+}
+
+bool Muxer::makeRoom(std::uint64_t bytes) {
+    const std::uint64_t needed = roomNeeded_ + bytes;
+    if (needed > roomReserved_) {
+        if (!platform::reserveDiskRoom(file_, roomReserved_, needed + kRoomStep)) {
+            LOG_E() << "no room on the disk after " << roomNeeded_ << " bytes";
+            return false;
+        }
+        roomReserved_ = needed + kRoomStep;
+    }
+    roomNeeded_ = needed;
+    return true;
 }
 
 int Muxer::Open(const std::string& path, const std::string& format) {
@@ -93,7 +114,10 @@ int Muxer::Open(const std::string& path, const std::string& format) {
         LOG_E() << "container " << container_->name << " not available on this platform";
         return result::kNotSupported;
     }
-    const int answer = avformat_alloc_output_context2(&context_, nullptr, container_->muxer, path.c_str());
+    file_ = std::u8string(path.begin(), path.end());
+    // Without this prefix FFmpeg takes what stands before a colon in the name for a protocol.
+    const std::string address = "file:" + path;
+    const int answer = avformat_alloc_output_context2(&context_, nullptr, container_->muxer, address.c_str());
     if (answer < 0) {
         LOG_E() << "alloc_output_context2 failed for " << path << " fmt=" << container_->muxer << ": "
                 << AvErrorString(answer);
@@ -145,6 +169,10 @@ int Muxer::WriteHeader() {
         LOG_E() << "avio_open failed: " << AvErrorString(answer);
         return result::kInputOutput;
     }
+    if (!makeRoom(kHeaderRoom)) {
+        avio_closep(&context_->pb);
+        return result::kInputOutput;
+    }
     AVDictionary* options = nullptr;
     if (container_->muxer == std::string("mp4")) av_dict_set(&options, "movie_timescale", "1000000", 0);
     answer = avformat_write_header(context_, &options);
@@ -165,6 +193,7 @@ int Muxer::WritePacket(AVPacket* packet, AVRational timeBase) {
         LOG_E() << "WritePacket bad stream_index " << packet->stream_index;
         return result::kInvalidArgument;
     }
+    if (!makeRoom(static_cast<std::uint64_t>(packet->size) + kIndexRoomOfPacket)) return result::kInputOutput;
     const AVStream& stream = *context_->streams[packet->stream_index];
     av_packet_rescale_ts(packet, timeBase, stream.time_base);
     // An MP4 ends with its last packet: without a duration that picture would never show.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <filesystem>
 #include <string>
 
 extern "C" {
@@ -19,6 +21,9 @@ struct Container;
 
 /// Writes encoded packets into a file: MP4, AVI, Ogg, Opus or MP3. Open, add the streams, write the header,
 /// then packets, then Close. The file exists from the header on. One thread at a time uses it.
+///
+/// It keeps room on the disk for the index at the file's end: when the disk fills up, packets are refused,
+/// and after Close the file plays as far as it goes.
 class Muxer {
 public:
     Muxer() = default;
@@ -42,10 +47,14 @@ public:
 
 private:
     void Free();
+    [[nodiscard]] bool makeRoom(std::uint64_t bytes);
 
     AVFormatContext* context_ = nullptr;
     const Container* container_ = nullptr;
     bool headerWritten_ = false;
+    std::filesystem::path file_;
+    std::uint64_t roomNeeded_ = 0;  ///< The most that the file takes if it ends now.
+    std::uint64_t roomReserved_ = 0;
 };
 
 }  // namespace hwcodec

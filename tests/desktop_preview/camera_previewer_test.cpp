@@ -9,8 +9,10 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
+#include "foundation/files.h"
 #include "platform/system/clock.h"
 #include "preview_fixture.h"
+#include "support/full_disk.h"
 #include "uvc/camera_list.h"
 
 using namespace Webcam;
@@ -132,7 +134,55 @@ TEST_F(CameraPreviewerTest, GivesUpACameraThatSendsNoPicture) {
     activate();
     EXPECT_TRUE(reaches(PreviewState::PreviewClosed));
     EXPECT_FALSE(previewer->resolutionSwitching());
-    EXPECT_EQ(previewer->previewStreamMainDesc(), "camera_colose_preview");
+    EXPECT_TRUE(previewer->streamFailed());
+    EXPECT_EQ(previewer->previewStreamMainDesc(), "preview_failed");
+}
+
+TEST_F(CameraPreviewerTest, ClosesAFrozenPictureWithItsRecordingAndTriesAgain) {
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    QSignalSpy locked(previewer.get(), &CameraPreviewer::streamLocked);
+    QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+    previewer->setRecordFormatIndex(0);
+    previewer->startRecording();
+    ASSERT_TRUE(comes([&] { return previewer->recordingTime() != "00:00"; }));
+    {
+        const platform::clock::Faster clock(10);
+        set("hang.stream=1");
+        ASSERT_TRUE(comes([&] { return !locked.isEmpty() && !failed.isEmpty(); }));
+    }
+    EXPECT_TRUE(previewer->streamFailed());
+    EXPECT_FALSE(sink.videoFrame().isValid());
+    EXPECT_EQ(failed[0][0], "screen_stuttering");
+
+    set("hang.stream=0");
+    previewer->openPreviewByUser();
+    EXPECT_TRUE(shows({1920, 1080}));
+    EXPECT_FALSE(previewer->streamFailed());
+}
+
+TEST_F(CameraPreviewerTest, FollowsTheFormatOfAnotherProgramWhileTheUserKeepsItClosed) {
+    Previewer otherProgram;
+    otherProgram.startCapture(
+        {.devicePath = platform::listVideoStreamDevices().at(0).path, .width = 1280, .height = 720});
+    ASSERT_TRUE(comes([&] { return otherProgram.state() == PreviewState::Previewing; }));
+    memory.closed = true;
+    activate();
+    EXPECT_TRUE(comes([&] { return previewer->selectShowName() == "720p30"; }));
+
+    set("size=1088x1920");
+    set("flag13=1");
+    ASSERT_TRUE(reaches(PreviewState::PreviewVirtualStreamNotSupport));
+    set("size=1280x720");
+    EXPECT_TRUE(reaches(PreviewState::PreviewClosed));
+}
+
+TEST_F(CameraPreviewerTest, TellsTheCameraOfAForcedOrientation) {
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    camera->setForcedVertical(true);
+    EXPECT_TRUE(previewer->isVerticalResolution());
+    EXPECT_TRUE(camera->preview().vertical);
 }
 
 TEST_F(CameraPreviewerTest, ChangesTheFormatAndRemembersIt) {
@@ -187,17 +237,50 @@ TEST_F(CameraPreviewerTest, ReportsThatTheCameraWasPulledOut) {
     EXPECT_EQ(told["camera_serial_number"].toString().toStdString(), camsim.serial());
 }
 
-TEST_F(CameraPreviewerTest, SavesAPhoto) {
+TEST_F(CameraPreviewerTest, SavesEachPhotoInAFileOfItsOwn) {
     activate();
     ASSERT_TRUE(shows({1920, 1080}));
     QSignalSpy finished(previewer.get(), &CameraPreviewer::captureFinished);
-    previewer->capturePic();
-    ASSERT_TRUE(comes([&] { return !finished.isEmpty(); }));
+    for (int i = 0; i < 3; ++i)
+        previewer->capturePic();
+    ASSERT_TRUE(comes([&] { return finished.size() == 3; }));
     EXPECT_TRUE(finished[0][0].toBool());
     EXPECT_EQ(previewer->toastDesc(), settings.capturePath());
+    {
+        const FullDisk full(1000);
+        previewer->capturePic();
+        ASSERT_TRUE(comes([&] { return finished.size() == 4; }));
+    }
+    EXPECT_FALSE(finished[3][0].toBool());
     const QFileInfoList photos = QDir(settings.capturePath()).entryInfoList({"*.JPG"});
-    ASSERT_EQ(photos.size(), 1);
-    EXPECT_EQ(QImage(photos[0].filePath()).size(), QSize(1920, 1080));
+    EXPECT_EQ(photos.size(), 3);
+    for (const QFileInfo& photo : photos)
+        EXPECT_EQ(QImage(photo.filePath()).size(), QSize(1920, 1080));
+}
+
+TEST_F(CameraPreviewerTest, EndsARecordingThatIsStillStartingAndSparesEarlierFiles) {
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    const QDir folder(settings.recordingPath());
+    for (int second = 0; second < 30; ++second) {
+        const QString name =
+            QDateTime::currentDateTime().addSecs(second).toString("yyyyMMdd-hhmmss") + ".mp4";
+        ASSERT_TRUE(files::replace(folder.filePath(name).toStdString(), "earlier"));
+    }
+    const QStringList earlier = folder.entryList(QDir::Files);
+    QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+    previewer->startRecording();
+    previewer->stopRecording(FinishRecordReason::MainWindowClicked);
+    ASSERT_TRUE(comes([&] { return !failed.isEmpty(); }));
+    EXPECT_EQ(failed[0][0], "recording_too_short");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), earlier);
+
+    previewer->startRecording();
+    ASSERT_TRUE(comes([&] { return previewer->recordingTime() != "00:00"; }));
+    previewer->closePreview(true);
+    EXPECT_EQ(QDir(folder.path()).entryList({"*-2.mp4"}).size(), 1);
+    for (const QString& name : earlier)
+        EXPECT_EQ(files::read(folder.filePath(name).toStdString()), "earlier");
 }
 
 /// The main window's way: the buttons, the clock, the notice and the file.

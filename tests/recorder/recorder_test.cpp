@@ -245,6 +245,30 @@ TEST_F(RecorderTest, NeverCallsAFileSavedThatTheDiskRefused) {
     }
 }
 
+TEST_F(RecorderTest, LeavesAFileThatPlaysWhenTheDiskFillsAtOnce) {
+    constexpr rlim_t kRoom = 1'200'000;
+    for (const char* name : {"cut.mp4", "cut.avi"}) {
+        const RecorderParams params = file(name);
+        {
+            const FullDisk full(kRoom);
+            ASSERT_TRUE(recorder_.start(params));
+            EXPECT_EQ(end(), RecorderError::ResourceError) << name;
+        }
+        const RecordedFile recorded(params.path);
+        EXPECT_GE(recorded.pictures.size(), 3U) << name;
+    }
+}
+
+TEST_F(RecorderTest, TakesACameraThatFallsSilentForALostOne) {
+    const RecorderParams params = file("recording.mp4");
+    ASSERT_TRUE(recorder_.start(params));
+    ASSERT_TRUE(lasts(300ms));
+    const platform::clock::Faster faster(10);
+    Camsim::tell({"set", camera_.serial(), "hang.stream=1"});
+    EXPECT_EQ(end(), RecorderError::CameraDisconnected);
+    EXPECT_FALSE(RecordedFile(params.path).pictures.empty());
+}
+
 TEST_F(RecorderTest, SavesWhatItHasWhenTheCameraIsPulledOut) {
     const RecorderParams params = file("recording.mp4");
     ASSERT_TRUE(recorder_.start(params));

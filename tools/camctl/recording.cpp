@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <condition_variable>
-#include <csignal>
 #include <cstdio>
 #include <mutex>
 #include <utility>
@@ -13,6 +12,7 @@ extern "C" {
 #include "camctl/commands.h"
 #include "foundation/files.h"
 #include "media/recorder/recorder.h"
+#include "platform/system/end_request.h"
 
 namespace camctl {
 namespace {
@@ -110,8 +110,6 @@ const char* describe(RecorderError error) {
     }
 }
 
-volatile std::sig_atomic_t interrupted = 0;
-
 /// So many pictures pass first: the camera finds its exposure by then, and we its clock.
 constexpr int kSettling = 15;
 constexpr auto kPatience = 5s;
@@ -173,8 +171,9 @@ Result Recording::run(const Camera& camera) {
     std::unique_lock lock(mutex_);
     changed_.wait_for(lock, kPatience, [this] { return frames_ >= kSettling; });
     lock.unlock();
-    std::signal(SIGINT, [](int) { interrupted = 1; });  // What is recorded by then is kept.
     recorder_.start(wanted_.file);
+    // What is recorded by then is kept.
+    const auto interruption = platform::EndRequestWatch::create([this] { recorder_.stop(); });
     lock.lock();
     for (std::int64_t shown = -1; state_ != RecorderState::Idle; changed_.wait_for(lock, 100ms)) {
         const std::int64_t seconds = length_ / 1s;
@@ -182,7 +181,7 @@ Result Recording::run(const Camera& camera) {
             std::printf("\r%d of %d s", static_cast<int>(seconds), wanted_.seconds);
             std::fflush(stdout);
         }
-        if (interrupted || seconds >= wanted_.seconds) {
+        if (seconds >= wanted_.seconds) {
             lock.unlock();
             recorder_.stop();
             lock.lock();

@@ -10,7 +10,7 @@ namespace media {
 
 bool PacketWriter::begin() {
     if (muxer_.WriteHeader() != hwcodec::result::kOk) return false;
-    thread_.emplace([this](const Item& item) { writeNow(item); });
+    thread_.emplace("record writer", [this](const Item& item) { writeNow(item); });
     return true;
 }
 

@@ -71,7 +71,7 @@ bool PictureTrack::openEncoder(int codecId, hwcodec::VideoEncoderConfig config) 
     }
     converted_->color_range = codecId == AV_CODEC_ID_H264 ? AVCOL_RANGE_MPEG : AVCOL_RANGE_JPEG;
     converted_->quality = context.global_quality;
-    thread_.emplace([this](const Item& item) { encode(item); });
+    thread_.emplace("record encoder", [this](const Item& item) { encode(item); });
     return true;
 }
 

@@ -12,6 +12,7 @@ extern "C" {
 #include "media/recorder/sound_track.h"
 #include "platform/system/clock.h"
 #include "platform/system/machine.h"
+#include "platform/system/thread_name.h"
 
 namespace media {
 namespace {
@@ -73,6 +74,7 @@ bool Recorder::start(RecorderParams params) {
     source_.reset();
     pictures_ = 0;
     duplicates_ = 0;
+    secondsWithoutPicture_ = 0;
     begin_.reset();
     soundFormat_.reset();
     if (!hasMicrophone()) soundFormat_ = kSilence;
@@ -156,6 +158,7 @@ void Recorder::add(const std::shared_ptr<AVPacket>& sample, const VideoSourceInf
 /// The number under which a picture of this time is recorded, if it is: at most one for each moment of the
 /// camera's rate.
 std::optional<std::int64_t> Recorder::place(std::int64_t time, const VideoSourceInfo& source) {
+    secondsWithoutPicture_ = 0;
     if (state_ == RecorderState::Starting && !source_) {
         source_ = source;
         if (source_->fps < 1) source_->fps = kDefaultFps;
@@ -224,6 +227,7 @@ void Recorder::onSound(std::span<const std::byte> sound, const platform::AudioFo
 // The course of a recording
 
 void Recorder::run() {
+    platform::nameThisThread("recorder");
     auto microphone = listen();
     std::unique_lock lock(mutex_);
     for (int second = 1; state_ != RecorderState::Stopping;) {
@@ -242,7 +246,7 @@ void Recorder::run() {
             microphone = listen();
             lock.lock();
         }
-        if (second == kPicturesExpected) checkPictures();
+        checkPictures(second);
         if (second % kDiskCheck == 0) checkDisk(lock);
         ++second;
     }
@@ -281,9 +285,14 @@ void Recorder::openFile(std::unique_lock<std::mutex>& lock) {
     if (state_ == RecorderState::Starting) setState(RecorderState::Recording);
 }
 
-void Recorder::checkPictures() {
-    if (pictures_ > 0) return;
-    end(source_ && !soundFormat_ ? RecorderError::AudioDeviceOpenError : RecorderError::CameraDisconnected);
+void Recorder::checkPictures(int second) {
+    if (second == kPicturesExpected && pictures_ == 0) {
+        end(source_ && !soundFormat_ ? RecorderError::AudioDeviceOpenError
+                                     : RecorderError::CameraDisconnected);
+    } else if (secondsWithoutPicture_++ >= CameraStream::kLongestSilence.count()) {
+        LOG_W() << "the camera sends no more pictures";
+        end(RecorderError::CameraDisconnected);
+    }
 }
 
 void Recorder::checkDisk(std::unique_lock<std::mutex>& lock) {

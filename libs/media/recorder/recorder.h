@@ -46,8 +46,9 @@ struct RecorderParams {
 };
 
 /// Writes a camera's live picture and the sound of a microphone into a video file. Pictures are pushed in;
-/// the microphone it opens itself. A recording ends by itself when something fails or the disk is nearly
-/// full, and its file is closed properly whatever the reason. Without a picture there is no file.
+/// the microphone it opens itself. A recording ends by itself when something fails, the camera sends no
+/// picture for 5 s or the disk is nearly full, and its file is closed properly whatever the reason. Without a
+/// picture there is no file.
 ///
 /// Any thread may call, but one thread alone starts and finishes recordings.
 class Recorder {
@@ -94,7 +95,7 @@ private:
     void onSound(std::span<const std::byte> samples, const platform::AudioFormat& format);
     bool canOpenFile() const;
     void openFile(std::unique_lock<std::mutex>& lock);
-    void checkPictures();
+    void checkPictures(int second);
     void checkDisk(std::unique_lock<std::mutex>& lock);
     void closeFile();
 
@@ -117,6 +118,7 @@ private:
     std::optional<VideoSourceInfo> source_;
     std::int64_t pictures_ = 0;  ///< So many fit into the recording until now.
     std::int64_t duplicates_ = 0;
+    int secondsWithoutPicture_ = 0;
     /// When the recording would have begun, had it never paused. Unknown until the first picture after the
     /// start or a pause, which follows the last one before as if nothing had been.
     std::optional<std::int64_t> begin_;

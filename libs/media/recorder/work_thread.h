@@ -8,14 +8,16 @@
 #include <thread>
 #include <utility>
 
+#include "platform/system/thread_name.h"
+
 namespace media {
 
 /// Handles items one after the other on a thread of its own.
 template <class Item>
 class WorkThread {
 public:
-    explicit WorkThread(std::function<void(Item&)> handle)
-        : handle_(std::move(handle)), thread_([this] { run(); }) {}
+    WorkThread(const char* name, std::function<void(Item&)> handle)
+        : handle_(std::move(handle)), thread_([this, name] { run(name); }) {}
     /// Returns when all items are handled.
     ~WorkThread() {
         {
@@ -42,7 +44,8 @@ public:
     }
 
 private:
-    void run() {
+    void run(const char* name) {
+        platform::nameThisThread(name);
         std::unique_lock lock(mutex_);
         for (;;) {
             changed_.wait(lock, [this] { return ending_ || !items_.empty(); });

@@ -12,6 +12,7 @@
 #include "desktop/common/log.h"
 #include "desktop/common/services.h"
 #include "media/hwaccel_probe.h"
+#include "platform/system/end_request.h"
 #include "platform/system/process.h"
 #include "platform/system/single_instance.h"
 
@@ -115,9 +116,12 @@ int runDesktopProgram(int argc, char* argv[]) {
         });
     });
     program.loadViews();
+    const auto endRequest = platform::EndRequestWatch::create([&application] {
+        LOG_I() << "the system asks the program to end";
+        QMetaObject::invokeMethod(&application, [] { QCoreApplication::exit(0); });
+    });
     const int result = program.run();
-    program.previewer.finishRecording();
-    program.previewer.closePreview();
+    program.previewer.closePreview(true);
 
     if (result == kRestartExitCode) {
         LOG_W() << "restarting app....";

@@ -1,6 +1,5 @@
 #include "desktop/preview/camera_previewer.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QMetaEnum>
 #include <chrono>
@@ -10,6 +9,7 @@
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/log.h"
+#include "desktop/preview/media_file.h"
 #include "desktop/preview/video_frames.h"
 #include "platform/system/clock.h"
 
@@ -21,6 +21,7 @@ using namespace std::chrono_literals;
 constexpr auto kOpeningLimit = 10s;
 constexpr auto kStreamCheckInterval = 2s;
 constexpr auto kAccessCheckInterval = 1s;
+constexpr auto kModeCheckDelay = 50ms;
 constexpr auto kLastingPicture = 2s;  // Shorter ones don't count for the usage statistics.
 
 /// Programs other than this system's own.
@@ -43,6 +44,13 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
     followRecording();
     connect(&session_.previewer(), &Previewer::previewerStateChanged, this, &CameraPreviewer::setState);
     connect(&session_.previewer(), &Previewer::updateVideoFrame, this, &CameraPreviewer::showFrame);
+    connect(&session_.previewer(), &Previewer::captureStalled, this, [this] {
+        if (resolutionSwitching_) return;  // Another stream is on its way.
+        giveUpStream();
+        emit streamLocked();
+    });
+    connect(this, &CameraPreviewer::previewStartedResync, this, &CameraPreviewer::onPreviewStartedResync);
+    questions_.setObjectName("preview helper");
     const auto limit = [](QTimer& timer, std::chrono::microseconds time) {
         timer.setInterval(
             std::chrono::duration_cast<std::chrono::milliseconds>(platform::clock::onMachine(time)));
@@ -53,23 +61,25 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
     opening_.setSingleShot(true);
     connect(&opening_, &QTimer::timeout, this, [this] {
         LOG_W() << "no picture came, closing the preview";
-        closePreview();
+        giveUpStream();
     });
     connect(&streamCheck_, &QTimer::timeout, this, &CameraPreviewer::checkStreamFormat);
     connect(&accessCheck_, &QTimer::timeout, this, &CameraPreviewer::checkMultipleAccess);
-    accessCheck_.start();
 }
 
 CameraPreviewer::~CameraPreviewer() = default;
 
-/// If there is one.
+/// Unlike stopRecording() it has no complaint when nothing is recorded.
 void CameraPreviewer::endRecording(FinishRecordReason reason) {
-    const RecorderState recorder = recorderState();
-    if (recorder == RecorderState::Recording || recorder == RecorderState::Paused) stopRecording(reason);
+    if (recording_.isActive()) stopRecording(reason);
 }
 
 void CameraPreviewer::followRecording() {
     connect(&recording_, &VideoRecording::stateChanged, this, &CameraPreviewer::recorderStateChanged);
+    connect(&recording_, &VideoRecording::stateChanged, this, [this] {
+        if (recorderIdle() && std::exchange(restartAfterRecording_, false)) startPreview();
+    });
+    connect(&recording_, &VideoRecording::microphoneLost, this, [this] { restartAfterRecording_ = true; });
     connect(&recording_, &VideoRecording::timeChanged, this, &CameraPreviewer::recordingTimeChanged);
     connect(&recording_, &VideoRecording::muteChanged, this, &CameraPreviewer::muteRecordingChanged);
     connect(&recording_, &VideoRecording::failed, this, &CameraPreviewer::recordErrorOccurred);
@@ -94,7 +104,9 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     camera_ = camera;
     resetting_ = false;
     checkingStream_ = false;
+    streamFailed_ = false;
     streamCheck_.stop();
+    accessCheck_.stop();
     if (camera_) {
         closedByUser_ = memory_.previewSwitch();
         isVirtual_ = memory_.useVirtual() && memory_.hasVirtualCamera() && !camera_->isOstrel();
@@ -110,6 +122,8 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
         startPreview();
     } else {
         closePreview();
+        checkStreamFormat();  // Another program may have the camera, in another format than the remembered
+                              // one.
     }
     emit cameraChanged();
 }
@@ -135,6 +149,7 @@ void CameraPreviewer::setMainWindowShown(bool shown) {
 }
 
 void CameraPreviewer::startPreview() {
+    LOG_V() << "start render";
     if (!camera_) {
         LOG_I() << "current camera is nullptr";
         return;
@@ -148,10 +163,11 @@ void CameraPreviewer::startPreview() {
         return;
     }
     update(resolutionSwitching_, true, &CameraPreviewer::resolutionSwitchingChanged);
+    streamFailed_ = false;
     opening_.start();
     if (!memory_.hasVirtualCamera()) update(isVirtual_, false, &CameraPreviewer::isVirtualChanged);
     const ViewData format = currentViewData();
-    update(isVerticalResolution_, !format.type, &CameraPreviewer::isVerticalResolutionChanged);
+    setVertical(!format.type);
     session_.previewer().startCapture(
         {.deviceName = isVirtual_ ? "Korvel Virtual Camera" : camera_->deviceRecord().friendly_name,
          .devicePath = camera_->deviceRecord().display_name,
@@ -161,13 +177,19 @@ void CameraPreviewer::startPreview() {
          .isVirtual = isVirtual_});
 }
 
-void CameraPreviewer::closePreview() {
+void CameraPreviewer::closePreview(bool close_app) {
     LOG_I() << "close Preview";
+    if (close_app) recording_.finish();
     setState(PreviewState::PreviewClosing);
     if (surface_) surface_->setVideoFrame({});
     emit updateVideoFrame({});
     session_.previewer().stopCapture();
     setState(PreviewState::PreviewClosed);
+}
+
+void CameraPreviewer::giveUpStream() {
+    streamFailed_ = true;
+    closePreview();
 }
 
 void CameraPreviewer::openPreviewByUser() {
@@ -180,6 +202,7 @@ void CameraPreviewer::openPreviewByUser() {
 void CameraPreviewer::closePreviewByUser() {
     LOG_I() << "close preview by user";
     closedByUser_ = true;
+    streamFailed_ = false;
     memory_.setPreviewSwitch(true);
     closePreview();
 }
@@ -212,10 +235,7 @@ void CameraPreviewer::setState(PreviewState state) {
     if (state == PreviewState::Previewing) {
         pictureShown_ = true;
         checkStreamFormat();
-        if (camera_) camera_->modes().updateVideoMode();
-        QTimer::singleShot(kLastingPicture, this, [this] {
-            if (state_ == PreviewState::Previewing) report("preview_on", {});
-        });
+        emit previewStartedResync();
     } else if (state == PreviewState::PreviewClosed && std::exchange(pictureShown_, false)) {
         reportEnd();
     } else if (state == PreviewState::PreviewOccupied ||
@@ -228,14 +248,25 @@ void CameraPreviewer::setState(PreviewState state) {
     emit curFormatChanged();
 }
 
+void CameraPreviewer::onPreviewStartedResync() {
+    QTimer::singleShot(kModeCheckDelay, this, [this] {
+        if (camera_) camera_->modes().updateVideoMode();
+    });
+    QTimer::singleShot(kLastingPicture, this, [this] {
+        if (state_ == PreviewState::Previewing) report("preview_on", {});
+    });
+}
+
 /// Why there is no picture, as translation keys.
 void CameraPreviewer::describe(const QStringList& otherPrograms) {
     const bool vzt3 = camera_ && camera_->isVzt3();
     QString main, use, argument;
     switch (state_) {
         case PreviewState::PreviewClosed:
-            main = "camera_colose_preview";
-            if (camera_) {
+            main = streamFailed_ ? "preview_failed" : "camera_colose_preview";
+            if (streamFailed_) {
+                use = "preview_failed_tip";
+            } else if (camera_) {
                 use = camera_->isOstrel() ? "ostrel1_select_third_app_stream_video"
                                           : "select_third_app_stream_video";
             }
@@ -320,12 +351,14 @@ void CameraPreviewer::showFrame(const QVideoFrame& frame) {
 /// The first model has no HDR in 4K and at 60 frames a second.
 void CameraPreviewer::followHdr() {
     constexpr qint64 kSecond = 1000;
-    constexpr int kFast = 55;
+    constexpr int kFastRate = 60;
+    constexpr int kTolerance = 5;
     ++frames_;
-    if (!counted_.isValid()) counted_.start();
-    if (counted_.elapsed() <= kSecond) return;
-    counted_.restart();
-    const bool fast = std::exchange(frames_, 0) >= kFast;
+    if (!counted_.isValid() || counted_.elapsed() > kSecond) {
+        counted_.start();
+        measuredRate_ = std::exchange(frames_, 0);
+    }
+    const bool fast = std::abs(measuredRate_ - kFastRate) <= kTolerance;
     update(enableHDR_, !fast && !is4k(), &CameraPreviewer::enableHDRChanged);
 }
 
@@ -345,22 +378,22 @@ void CameraPreviewer::capturePic() {
         return;
     }
     const QString folder = AppSettings::instance()->capturePath();
-    const QString path = folder + "/" + QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss") + ".JPG";
-    questions_.start([this, frame, folder, path] {
-        QDir().mkpath(folder);
-        const bool saved = saveVideoFrame(frame, path);
+    questions_.start([this, frame, folder, moment = QDateTime::currentDateTime()] {
+        auto file = newMediaFile(folder, moment, "JPG");
+        if (file && !saveVideoFrame(frame, *file)) file.reset();
         QMetaObject::invokeMethod(
-            this,
-            [this, folder, path, saved] {
-                update(toastDesc_,
-                       saved ? folder : KorTranslator::instance()->translateText("video_screen_error"),
-                       &CameraPreviewer::toastDescChanged);
-                emit captureFinished(saved);
-                report("click_screenshot",
-                       {{"file_size", QFileInfo(path).size() / 1000}, {"success", saved}});
-            },
-            Qt::QueuedConnection);
+            this, [this, folder, file] { onPhotoTaken(folder, file); }, Qt::QueuedConnection);
     });
+}
+
+/// Without a file the photo couldn't be saved.
+void CameraPreviewer::onPhotoTaken(const QString& folder, const std::optional<QString>& file) {
+    const bool saved = file.has_value();
+    update(toastDesc_, saved ? folder : KorTranslator::instance()->translateText("video_screen_error"),
+           &CameraPreviewer::toastDescChanged);
+    emit captureFinished(saved);
+    report("click_screenshot",
+           {{"file_size", saved ? QFileInfo(*file).size() / 1000 : 0}, {"success", saved}});
 }
 
 }  // namespace Webcam

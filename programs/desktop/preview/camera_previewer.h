@@ -21,6 +21,8 @@ class CameraPreviewer : public QObject {
     Q_PROPERTY(Webcam::PreviewState state READ state NOTIFY stateChanged)
     Q_PROPERTY(QVideoSink* videoSurface READ videoSurface WRITE setVideoSurface NOTIFY videoSurfaceChanged)
     Q_PROPERTY(bool resolutionSwitching READ resolutionSwitching NOTIFY resolutionSwitchingChanged)
+    Q_PROPERTY(bool previewing READ previewing NOTIFY stateChanged)
+    Q_PROPERTY(bool streamFailed READ streamFailed NOTIFY stateChanged)
     // Translation keys.
     Q_PROPERTY(QString previewStreamMainDesc READ previewStreamMainDesc NOTIFY previewStreamMainDescChanged)
     Q_PROPERTY(QString previewStreamUseDesc READ previewStreamUseDesc NOTIFY previewStreamUseDescChanged)
@@ -37,6 +39,7 @@ class CameraPreviewer : public QObject {
     Q_PROPERTY(bool isVirtual READ isVirtual NOTIFY isVirtualChanged)
 
     Q_PROPERTY(Webcam::RecorderState recorderState READ recorderState NOTIFY recorderStateChanged)
+    Q_PROPERTY(bool recorderIdle READ recorderIdle NOTIFY recorderStateChanged)
     Q_PROPERTY(QString recordingTime READ recordingTime NOTIFY recordingTimeChanged)
     Q_PROPERTY(bool muteRecording READ muteRecording WRITE setMuteRecording NOTIFY muteRecordingChanged)
     Q_PROPERTY(QStringList recordFormats READ recordFormats CONSTANT)
@@ -48,11 +51,14 @@ public:
     ~CameraPreviewer() override;
 
     PreviewState state() const { return state_; }
+    bool previewing() const { return state_ == PreviewState::Previewing; }
     QVideoSink* videoSurface() const { return surface_; }
     /// Without a sink there is no preview; the first one opens it.
     void setVideoSurface(QVideoSink* surface);
     /// From the wish for a stream until its picture, or the reason for none.
     bool resolutionSwitching() const { return resolutionSwitching_; }
+    /// The preview is closed because no picture came, or no more; openPreviewByUser() tries again.
+    bool streamFailed() const { return streamFailed_ && state_ == PreviewState::PreviewClosed; }
     const QString& previewStreamMainDesc() const { return mainDesc_; }
     const QString& previewStreamUseDesc() const { return useDesc_; }
     const QString& previewStreamUseDescArg() const { return useDescArg_; }
@@ -68,6 +74,7 @@ public:
     bool isVirtual() const { return isVirtual_; }
 
     RecorderState recorderState() const { return recording_.state(); }
+    bool recorderIdle() const { return recorderState() == RecorderState::Idle; }
     QString recordingTime() const { return recording_.time(); }
     bool muteRecording() const { return recording_.mute(); }
     void setMuteRecording(bool mute) { recording_.setMute(mute); }
@@ -90,8 +97,9 @@ public:
     void resetPreviewer();
     Q_INVOKABLE
     void startPreview();
+    /// At the program's end, with `close_app`, it returns when a running recording is saved.
     Q_INVOKABLE
-    void closePreview();
+    void closePreview(bool close_app = false);
     /// The user's own choice is remembered for the camera.
     Q_INVOKABLE
     void openPreviewByUser();
@@ -113,8 +121,6 @@ public:
     void pauseRecording() { recording_.pause(); }
     Q_INVOKABLE
     void continueRecording() { recording_.resume(); }
-    /// Returns when a running recording is saved. For the program's end.
-    void finishRecording() { recording_.finish(); }
 
 public slots:
     /// The active camera is another one, or gone.
@@ -129,6 +135,10 @@ signals:
     void stateChanged();
     void videoSurfaceChanged();
     void resolutionSwitchingChanged();
+    /// The first picture of a stream has come.
+    void previewStartedResync();
+    /// The pictures have stopped coming, and the preview is closed for it.
+    void streamLocked();
     void previewStreamUseDescChanged();
     void previewStreamUseDescArgChanged();
     void previewStreamMainDescChanged();
@@ -150,6 +160,8 @@ signals:
     void recordErrorOccurred(const QString& errStr);
     void isVirtualChanged();
     void enableHDRChanged();
+    void closeHighFrameToast(const QString& str);
+    void promptFPSToLow();
 
 private:
     static constexpr int kVirtualRate = 30;  ///< The virtual camera's highest.
@@ -180,6 +192,8 @@ private:
     void followCamera();
     void tellCamera();
     void setState(PreviewState state);
+    void onPreviewStartedResync();
+    void giveUpStream();
     void describe(const QStringList& otherPrograms);
     void findOtherPrograms();
     void report(const char* event, QVariantMap properties);
@@ -190,10 +204,12 @@ private:
     void showFrame(const QVideoFrame& frame);
 
     void followHdr();
+    void onPhotoTaken(const QString& folder, const std::optional<QString>& file);
 
     FormatCaps formatCaps(const ViewData& wanted) const;
     void offerFormats(const ViewData& wanted, bool streams);
     void tellFormat();
+    void setVertical(bool vertical);
     void noteOrientation(const ViewData& format);
     void followAudioMode(const ViewData& format);
     void checkStreamFormat();
@@ -213,7 +229,9 @@ private:
     bool closedByUser_ = false;
     bool resetting_ = false;
     bool resolutionSwitching_ = false;
-    bool pictureShown_ = false;  ///< Since the preview was closed last.
+    bool streamFailed_ = false;
+    bool restartAfterRecording_ = false;  ///< The stream is opened anew once the recording is saved.
+    bool pictureShown_ = false;           ///< Since the preview was closed last.
 
     PreviewFormat formats_;
     ScreenProxyModel landscapeFormats_{formats_, true};
@@ -226,6 +244,7 @@ private:
     bool enableHDR_ = false;
     QElapsedTimer counted_;
     int frames_ = 0;
+    int measuredRate_ = 0;
 
     QTimer opening_;      ///< Limits the wait for the first frame.
     QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.

@@ -60,16 +60,20 @@ void CameraPreviewer::offerFormats(const ViewData& wanted, bool streams) {
 }
 
 void CameraPreviewer::tellFormat() {
-    update(isVerticalResolution_, !currentViewData().type, &CameraPreviewer::isVerticalResolutionChanged);
+    setVertical(!currentViewData().type);
     emit curFormatChanged();
     emit selectShowNameChanged();
     emit is4kChanged();
 }
 
-void CameraPreviewer::noteOrientation(const ViewData& format) {
-    update(isVerticalResolution_, !format.type, &CameraPreviewer::isVerticalResolutionChanged);
-    update(is4kVertical_, format.name == "2176x3840P30", &CameraPreviewer::is4kVerticalChanged);
+void CameraPreviewer::setVertical(bool vertical) {
+    update(isVerticalResolution_, vertical, &CameraPreviewer::isVerticalResolutionChanged);
     tellCamera();
+}
+
+void CameraPreviewer::noteOrientation(const ViewData& format) {
+    setVertical(!format.type);
+    update(is4kVertical_, format.name == "2176x3840P30", &CameraPreviewer::is4kVerticalChanged);
 }
 
 void CameraPreviewer::followAudioMode(const ViewData& format) {
@@ -83,10 +87,9 @@ void CameraPreviewer::followCamera() {
             [this](VideoMode, const uvc::VideoModeAuxiliaryData& report) {
                 if (report.flag_bit13) checkStreamFormat();
             });
-    connect(camera_.get(), &CameraKorva::forcedVerticalChanged, this, [this] {
-        update(isVerticalResolution_, camera_->forcedVertical(),
-               &CameraPreviewer::isVerticalResolutionChanged);
-    });
+    connect(camera_.get(), &CameraKorva::forcedVerticalChanged, this,
+            [this] { setVertical(camera_->forcedVertical()); });
+    accessCheck_.start();
     // Others tell with their reports when another program changes their format.
     if (!camera_->supportFirmwarePresetCheck()) streamCheck_.start();
 }
@@ -125,7 +128,12 @@ void CameraPreviewer::followStream(ViewData format) {
     const bool reopen =
         state_ == PreviewState::PreviewVirtualStreamNotSupport || !format.sameMode(currentViewData());
     offerFormats(format, true);
-    if (reopen && !resetting_) startPreview();
+    if (!reopen || resetting_) return;
+    if (closedByUser_ || !mainWindowShown_) {
+        setState(PreviewState::PreviewClosed);
+    } else {
+        startPreview();
+    }
 }
 
 /// A camera with a single format lets several programs have its picture.

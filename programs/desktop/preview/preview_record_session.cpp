@@ -32,6 +32,9 @@ PreviewRecordSession::PreviewRecordSession(media::Recorder& recorder)
     QObject::connect(&previewer_, &Previewer::videoFrameProduced, &previewer_, record, Qt::DirectConnection);
     QObject::connect(&previewer_, &Previewer::videoPacketProduced, &previewer_, record, Qt::DirectConnection);
     QObject::connect(
+        &previewer_, &Previewer::captureStalled, &previewer_,
+        [&recorder] { recorder.stop(media::RecorderError::CameraDisconnected); }, Qt::DirectConnection);
+    QObject::connect(
         &previewer_, &Previewer::captureWillStop, &previewer_, [&recorder] { recorder.stop(); },
         Qt::DirectConnection);
 }

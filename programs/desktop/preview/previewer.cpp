@@ -6,6 +6,7 @@
 #include "desktop/common/log.h"
 #include "desktop/preview/video_frames.h"
 #include "platform/system/clock.h"
+#include "platform/system/thread_name.h"
 
 namespace Webcam {
 namespace {
@@ -33,6 +34,8 @@ public:
     explicit Stream(Previewer& previewer) : previewer_(previewer) {}
 
     VideoStreamStart open(const CaptureParams& wanted);
+    /// How many samples the camera has sent. Any thread.
+    quint64 samples() const { return samples_; }
 
 private:
     bool onSample(const std::shared_ptr<AVPacket>& sample, const VideoSourceInfo& info);
@@ -41,6 +44,7 @@ private:
 
     Previewer& previewer_;
     QElapsedTimer sinceOpening_;
+    std::atomic<quint64> samples_ = 0;
     quint64 dropped_ = 0;
     bool recording_ = false;  ///< As it was asked for the present sample.
     bool shown_ = false;
@@ -64,6 +68,7 @@ VideoStreamStart Previewer::Stream::open(const CaptureParams& wanted) {
 }
 
 bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const VideoSourceInfo& info) {
+    ++samples_;
     const RecorderChecks& recorder = previewer_.recorder_;
     if (recorder.backlogged && recorder.backlogged()) {
         constexpr int kRare = 30;
@@ -133,6 +138,7 @@ QVideoFrame Previewer::latestFrame() const {
 }
 
 void Previewer::work() {
+    platform::nameThisThread("preview");
     std::unique_lock lock(mutex_);
     for (;;) {
         changed_.wait(lock, [this] { return quit_ || request_; });
@@ -167,12 +173,28 @@ bool Previewer::attempt(const CaptureParams& wanted) {
         if (started == VideoStreamStart::InUse) setState(PreviewState::PreviewOccupied);
         if (started != VideoStreamStart::Success) return false;
         std::unique_lock lock(mutex_);
-        changed_.wait(lock, [this] { return quit_ || request_ || lost_; });
+        const bool stalled = stalls(stream, lock);
         ended = !request_;
         lock.unlock();
+        if (stalled) emit captureStalled();
         emit captureWillStop();
     }
     if (ended) setState(PreviewState::PreviewClosed);
+    return true;
+}
+
+bool Previewer::stalls(const Stream& stream, std::unique_lock<std::mutex>& lock) {
+    // Counted second by second, so that a process that was held up as a whole doesn't blame the camera.
+    quint64 seen = 0;
+    for (auto silence = 0s; silence < media::CameraStream::kLongestSilence;) {
+        if (platform::clock::waitFor(changed_, lock, 1s, [this] { return quit_ || request_ || lost_; }))
+            return false;
+        const quint64 samples = stream.samples();
+        silence = samples > 0 && samples == seen ? silence + 1s : 0s;
+        seen = samples;
+    }
+    LOG_W() << "the camera's stream has stalled";
+    latestFrame_ = {};
     return true;
 }
 

@@ -32,7 +32,8 @@ using media::VideoSourceInfo;
 /// operations return at once; what came of them is told by signals.
 ///
 /// A camera that another program holds is asked for again each second. A camera that can't be opened for
-/// another reason isn't, and nothing is told: whoever asked has to set a limit.
+/// another reason isn't, and nothing is told: whoever asked has to set a limit. A stream whose pictures stop
+/// coming is closed.
 class Previewer : public QObject {
     Q_OBJECT
 
@@ -67,6 +68,8 @@ signals:
     void videoPacketProduced(const std::shared_ptr<AVPacket>& packet, const Webcam::VideoSourceInfo& info);
     /// On a third thread, while the decoder still runs. The stream ends when all receivers have returned.
     void captureWillStop();
+    /// On that same thread, before captureWillStop(): the camera is still there, but sends no more pictures.
+    void captureStalled();
 
 private:
     class Stream;
@@ -80,6 +83,8 @@ private:
     void stream(const CaptureParams& wanted);
     /// Streams until something else is wanted or the camera is gone; false when it can't be opened.
     bool attempt(const CaptureParams& wanted);
+    /// Waits for the end of an open stream; true when it ends because its pictures have stopped coming.
+    bool stalls(const Stream& stream, std::unique_lock<std::mutex>& lock);
     void setState(PreviewState state);
     void show(const QVideoFrame& picture);
     void tellFrame();

@@ -1,12 +1,13 @@
 #include "desktop/preview/video_recording.h"
 
 #include <QCoreApplication>
-#include <QDir>
+#include <QFile>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/consent.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
+#include "desktop/preview/media_file.h"
 #include "platform/system/machine.h"
 
 namespace Webcam {
@@ -100,7 +101,7 @@ void VideoRecording::setMute(bool mute) {
 }
 
 void VideoRecording::start() {
-    if (state_ != RecorderState::Idle) {
+    if (state_ != RecorderState::Idle || isActive()) {
         LOG_W() << "recorder is not idle, ignore startRecord";
         return;
     }
@@ -112,25 +113,28 @@ void VideoRecording::start() {
     const bool isMp4 = settings.recordFormat() != "avi";
     const media::AudioInputDeviceInfo& microphone = microphones_.selectedDevice();
     const QString folder = settings.recordingPath();
-    const QString file =
-        folder + "/" + QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss") + (isMp4 ? ".mp4" : ".avi");
-    QDir().mkpath(folder);
-    if (!recorder_.start({.path = file.toStdU16String(),
+    const auto file = newMediaFile(folder, QDateTime::currentDateTime(), isMp4 ? "mp4" : "avi");
+    if (!file) {
+        emit failed(failureOf(RecorderError::ResourceError).text);
+        return;
+    }
+    if (!recorder_.start({.path = file->toStdU16String(),
                           .isMp4 = isMp4,
                           .device = microphone,
                           .keepsRawSound = settings.enableDevelop()})) {
+        QFile::remove(*file);
         return;
     }
-    LOG_I() << "recording_path: " << file;
+    LOG_I() << "recording_path: " << *file;
     folder_ = folder;
-    file_ = file;
+    file_ = *file;
     microphone_ = QString::fromStdString(microphone.name);
     reason_ = FinishRecordReason::Default;
     report_("start_recording", {{"audio_device", microphone_}});
 }
 
 void VideoRecording::stop(FinishRecordReason reason) {
-    if (state_ != RecorderState::Recording && state_ != RecorderState::Paused) {
+    if (!isActive()) {
         LOG_W() << "recorder is not running";
         return;
     }
@@ -139,15 +143,18 @@ void VideoRecording::stop(FinishRecordReason reason) {
 }
 
 void VideoRecording::finish() {
+    if (isActive()) stop(FinishRecordReason::AppClosed);
     recorder_.finish();
     QCoreApplication::sendPostedEvents(this);  // How it ended, for which no event loop may run any more.
 }
 
 /// The word comes whenever another microphone takes the place of the chosen one, whoever uses it.
 void VideoRecording::onMicrophoneLost() {
-    if (microphone_ != media::AudioInputDeviceInfo::kNone &&
-        !microphones_.audioDevices().contains(microphone_))
-        recorder_.stop(media::RecorderError::AudioDeviceLost);
+    if (!isActive() || microphone_ == media::AudioInputDeviceInfo::kNone ||
+        microphones_.audioDevices().contains(microphone_))
+        return;
+    emit microphoneLost();
+    recorder_.stop(media::RecorderError::AudioDeviceLost);
 }
 
 void VideoRecording::onState(RecorderState state, RecorderError error) {
@@ -158,7 +165,9 @@ void VideoRecording::onState(RecorderState state, RecorderError error) {
 }
 
 void VideoRecording::onDuration(qint64 milliseconds) {
-    if (std::exchange(seconds_, milliseconds / 1000) != milliseconds / 1000) emit timeChanged();
+    if (std::exchange(seconds_, milliseconds / 1000) == milliseconds / 1000) return;
+    emit timeChanged();
+    LOG_I() << "Update RecordingTime: " << time() << ", duration: " << milliseconds;
 }
 
 void VideoRecording::onFinished(RecorderError error) {
@@ -166,6 +175,9 @@ void VideoRecording::onFinished(RecorderError error) {
     onDuration(0);
     if (error == RecorderError::NoError) {
         emit saved(folder_);
+    } else if (error == RecorderError::CameraDisconnected &&
+               reason_ == FinishRecordReason::MainWindowClicked) {
+        emit failed("recording_too_short");  // The user was quicker than the first picture.
     } else {
         const Failure failure = failureOf(error);
         reason_ = failure.reason;

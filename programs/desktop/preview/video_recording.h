@@ -28,6 +28,9 @@ public:
     bool mute() const { return recorder_.mute(); }
     void setMute(bool mute);
 
+    /// From start() until it is told to stop or fails; state() follows a moment later.
+    bool isActive() const { return recorder_.isActive(); }
+
     void start();
     void stop(FinishRecordReason reason);
     void pause() { recorder_.pause(); }
@@ -42,6 +45,8 @@ signals:
     void saved(const QString& folder);
     /// The reason is a translation key.
     void failed(const QString& reason);
+    /// The recording is about to end because its microphone is gone.
+    void microphoneLost();
 
 private:
     void onState(RecorderState state, RecorderError error);
