@@ -118,15 +118,16 @@ void CameraPreviewer::followStream(ViewData format) {
     if (format.sameMode(streamed_)) return;
     LOG_I() << "the camera streams " << format.name;
     streamed_ = format;
-    endRecording(FinishRecordReason::Default);  // A file has one size.
+    // A file has one size. The format that the user has just chosen is the one of the recording already.
+    const bool foreign = !format.sameMode(currentViewData());
+    if (foreign) endRecording(FinishRecordReason::Default);
     noteOrientation(format);
     followAudioMode(format);
     if (!format.type && !camera_->enableVerticalMode()) {
         setState(PreviewState::PreviewVirtualStreamNotSupport);
         return;
     }
-    const bool reopen =
-        state_ == PreviewState::PreviewVirtualStreamNotSupport || !format.sameMode(currentViewData());
+    const bool reopen = foreign || state_ == PreviewState::PreviewVirtualStreamNotSupport;
     offerFormats(format, true);
     if (!reopen || resetting_) return;
     if (closedByUser_ || !mainWindowShown_) {
