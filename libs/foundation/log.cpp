@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "foundation/log_mute.h"
+#include "foundation/log_repeats.h"
 #include "foundation/text.h"
 #include "platform/system/clock.h"
 #include "platform/system/log_file.h"
@@ -112,7 +113,8 @@ LogMessage::LogMessage(const char* file, int line, FailedCheck check) : LogMessa
 
 LogMessage::~LogMessage() {
     buffer_.sputc('\n');
-    if (!threadMuted || failedCheck_) LogSink::instance().write(level_, buffer_.text());
+    if (failedCheck_ || (!threadMuted && RepeatFilter::admits(buffer_.text())))
+        LogSink::instance().write(level_, buffer_.text());
     if (failedCheck_) std::abort();
 }
 

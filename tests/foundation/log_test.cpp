@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/log_repeats.h"
 #include "support/scratch_pc.h"
 
 namespace {
@@ -99,6 +100,27 @@ TEST_F(LogTest, ThreadsWriteWholeLines) {
     ASSERT_EQ(next.size(), static_cast<std::size_t>(kThreads));
     for (const auto& [thread, count] : next)
         EXPECT_EQ(count, kLines) << thread;
+}
+
+TEST_F(LogTest, WritesTheLinesOfEachFrameOnceInTenSeconds) {
+    qelog::OpenLogFile(file_.string(), false);
+    qelog::RepeatFilter repeats;
+    const auto frames = [&](int count) {
+        for (int frame = 0; frame < count; ++frame) {
+            repeats.beginRound();
+            LOG_E() << "failed after " << frame * 1.5 << " ms";
+            if (frame % 2 == 1) LOG_RARELY(LOG_I()) << "most frames";
+            if (frame % 50 == 10) LOG_I() << "news";
+        }
+    };
+    frames(100);
+    EXPECT_EQ(linesOf(file_).size(), 4U);
+    {
+        const platform::clock::Faster faster(1000);
+        platform::clock::sleep(qelog::kRepeatPause);
+    }
+    frames(10);
+    EXPECT_EQ(linesOf(file_).size(), 6U);
 }
 
 using LogDeathTest = LogTest;
