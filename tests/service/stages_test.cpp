@@ -13,7 +13,7 @@ using namespace korva::vcam;
 
 namespace {
 
-PipelineFramePtr newFrame(std::int64_t pts = 0, int type = USE_NORMAL) {
+PipelineFramePtr newFrame(std::int64_t pts = 0, ControlType type = USE_NORMAL) {
     auto frame = std::make_shared<PipelineFrame>();
     frame->frame = FrameUtil::NewAVFrameWithBuffer(64, 32, AV_PIX_FMT_YUV420P);
     frame->frame->pts = pts;
@@ -38,7 +38,7 @@ struct Script {
             return script.onBackground(frame);
         }
         void ReleaseResources(SharedFxContext&) override { ++script.released; }
-        int GetControlType() const override { return USE_BACKGROUND_BLUR; }
+        ControlType GetControlType() const override { return USE_BACKGROUND_BLUR; }
         Script& script;
     };
     struct Beauty final : IBeautyEffect {

@@ -151,7 +151,7 @@ void PipeServer::FillStatus(CameraMessageResponse& response) const {
     CameraStatus& status = *response.mutable_status();
     status.set_device_name(session.deviceDisplayName);
     status.set_opened(session.opened);
-    status.set_type(static_cast<ControlType>(config.type));
+    status.set_type(config.type);
     status.set_blur_radius(config.blurRadius);
     status.set_blur_mode(config.blurMode);
     status.set_enable_spot(config.enableSpot);

@@ -19,7 +19,7 @@ void fill(CameraStatus& status, const CameraSession& session) {
     const CameraConfig config = session.GetConfig();
     status.set_device_name(state.deviceDisplayName);
     status.set_opened(state.opened);
-    status.set_type(static_cast<ControlType>(session.activeEffectType()));
+    status.set_type(session.activeEffectType());
     status.set_blur_radius(config.blurRadius);
     status.set_blur_mode(config.blurMode);
     status.set_enable_spot(config.enableSpot);

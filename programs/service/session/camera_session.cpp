@@ -28,12 +28,7 @@ bool isOff(const std::map<int, bool>& functions, uvc::ExtendFunc function) {
     return found != functions.end() && !found->second;
 }
 
-/// An unknown number has no name.
-std::string typeName(int type) {
-    return ControlType_IsValid(type) ? ControlType_Name(static_cast<ControlType>(type)) : std::string();
-}
-
-bool isBackgroundEffect(int type) {
+bool isBackgroundEffect(ControlType type) {
     switch (type) {
         case USE_BACKGROUND_BLUR:
         case USE_BACKGROUND_REPLACE_IMAGE:
@@ -49,14 +44,14 @@ bool isBackgroundEffect(int type) {
 void logRequest(const ChangeRequest& request) {
     LOG_I() << "Reset camera parameter";
     if (request.resolution) LOG_I() << "resolution: " << request.resolution->ToString();
-    if (request.type) LOG_I() << "display_mode: " << typeName(*request.type);
+    if (request.type) LOG_I() << "display_mode: " << ControlType_Name(*request.type);
     if (request.path) LOG_I() << "background_path: " << *request.path;
 }
 
 void logConfig(const CameraConfig& config) {
     LOG_V() << "#################Config parameter#################";
     LOG_V() << "resolution: " << config.res.ToString();
-    LOG_V() << "display_mode: " << typeName(config.type);
+    LOG_V() << "display_mode: " << ControlType_Name(config.type);
     LOG_V() << "background_path: " << config.path;
     LOG_V() << "##################################################";
 }

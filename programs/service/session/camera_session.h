@@ -62,7 +62,7 @@ public:
     CameraConfig GetConfig() const;
     /// The output's place in the mode table, or -1.
     int modeIndex() const { return modeIndex_; }
-    int activeEffectType() const { return pipeline_.activeEffectType(); }
+    ControlType activeEffectType() const { return pipeline_.activeEffectType(); }
     std::vector<std::pair<int, bool>> GetOverlayStatus() const { return pipeline_.GetOverlayStatus(); }
 
 private:

@@ -9,7 +9,7 @@ namespace korva::vcam {
 
 /// What a client wants changed; the rest stays. The two groups are complete.
 struct ChangeRequest {
-    std::optional<int> type;  ///< ControlType of the effect.
+    std::optional<ControlType> type;  ///< The background effect.
     std::optional<VideoResolution> resolution;
     std::optional<int> blurRadius;
     std::optional<int> blurMode;

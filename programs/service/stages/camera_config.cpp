@@ -1,11 +1,14 @@
 #include "service/stages/camera_config.h"
 
 #include "foundation/log.h"
+#include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
 
 std::string VideoResolution::ToString() const {
     return qelog::StringPrintf("%dX%df%f", width, height, static_cast<double>(fps));
 }
+
+CameraConfig::CameraConfig() : type(USE_NORMAL) {}
 
 }  // namespace korva::vcam

@@ -5,6 +5,8 @@
 
 #include "service/stages/overlay_settings.h"
 
+enum ControlType : int;
+
 namespace korva::vcam {
 
 struct VideoResolution {
@@ -36,7 +38,9 @@ struct BeautyConfig {
 
 /// What the session does with the picture. Each frame takes a copy along.
 struct CameraConfig {
-    int type = 2;  ///< The effect, as ControlType; 2 is USE_NORMAL.
+    CameraConfig();
+
+    ControlType type;  ///< The background effect; USE_NORMAL at first.
     VideoResolution res;
     int blurRadius = 12;
     int blurMode = 0;

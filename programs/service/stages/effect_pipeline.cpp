@@ -34,6 +34,7 @@ void EffectPipeline::StopPipeline() {
 void EffectPipeline::PrepareStream(int width, int height, bool cameraChanged,
                                    std::function<void()> onFirstFrame) {
     effect_.ClearPending();
+    effect_.BeginStream();
     beauty_.ClearPending();
     overlay_.ClearPending();
     if (cameraChanged) overlay_.ResetCompositor();

@@ -33,14 +33,14 @@ public:
     /// doesn't run or there is no picture.
     bool SubmitFrame(PipelineFramePtr frame);
 
-    /// ControlType of the background effect that was applied last; USE_NORMAL before the first.
-    int activeEffectType() const { return activeEffectType_; }
+    /// The background effect that was applied last; USE_NORMAL before the first.
+    ControlType activeEffectType() const { return activeEffectType_; }
     /// Each layer's id and whether its video has ended.
     std::vector<std::pair<int, bool>> GetOverlayStatus() const { return overlay_.LayerStatus(); }
 
 private:
     SharedFxContext context_;
-    std::atomic<int> activeEffectType_;
+    std::atomic<ControlType> activeEffectType_;
     std::atomic<std::int64_t> nextSequence_{0};
     std::atomic<bool> started_{false};
 

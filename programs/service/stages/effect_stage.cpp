@@ -7,7 +7,7 @@
 
 namespace korva::vcam {
 
-EffectStage::EffectStage(IPipelineStage* next, SharedFxContext& context, std::atomic<int>& activeType,
+EffectStage::EffectStage(IPipelineStage* next, SharedFxContext& context, std::atomic<ControlType>& activeType,
                          std::vector<std::unique_ptr<IEffect>> effects)
     : IPipelineStage("T1-Effect", OnError::Drop, next),
       context_(context),
@@ -16,18 +16,23 @@ EffectStage::EffectStage(IPipelineStage* next, SharedFxContext& context, std::at
       currentType_(USE_NORMAL) {}
 
 void EffectStage::ProcessOne(PipelineFramePtr& frame) {
-    if (!frame->frame || !context_.capability_done) return;
-    if (frame->privacyOn || frame->pauseBlurReplace || frame->pauseEffects) return;
+    if (!frame->frame) return;
+    if (frame->privacyOn || frame->pauseBlurReplace || frame->pauseEffects) {
+        interrupted_ = true;
+        return;
+    }
     if (frame->config.type != currentType_) Select(frame->config.type);
     if (!current_) return;
-    if (current_->Apply(context_, *frame) == IEffect::Result::Drop) {
+    if (interrupted_.exchange(false)) current_->OnInterruption();
+    // An effect that has to wait for the detection loses its pictures: they would show the room.
+    if (!context_.capability_done || current_->Apply(context_, *frame) == IEffect::Result::Drop) {
         frame.reset();
     } else {
         activeType_ = current_->GetControlType();
     }
 }
 
-void EffectStage::Select(int type) {
+void EffectStage::Select(ControlType type) {
     if (current_) current_->ReleaseResources(context_);
     const auto effect =
         std::ranges::find(effects_, type, [](const auto& one) { return one->GetControlType(); });

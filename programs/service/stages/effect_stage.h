@@ -11,20 +11,24 @@ namespace korva::vcam {
 /// Applies the background effect that a picture's configuration chooses.
 class EffectStage final : public IPipelineStage {
 public:
-    /// `activeType` gets the ControlType of each effect that was applied.
-    EffectStage(IPipelineStage* next, SharedFxContext& context, std::atomic<int>& activeType,
+    /// `activeType` gets the type of each effect that was applied.
+    EffectStage(IPipelineStage* next, SharedFxContext& context, std::atomic<ControlType>& activeType,
                 std::vector<std::unique_ptr<IEffect>> effects);
+
+    /// The pictures from now on belong to a new stream. Any thread.
+    void BeginStream() { interrupted_ = true; }
 
 private:
     void ProcessOne(PipelineFramePtr& frame) override;
     void OnWorkerExit() override;
-    void Select(int type);
+    void Select(ControlType type);
 
     SharedFxContext& context_;
-    std::atomic<int>& activeType_;
+    std::atomic<ControlType>& activeType_;
     std::vector<std::unique_ptr<IEffect>> effects_;
     IEffect* current_ = nullptr;
-    int currentType_;
+    ControlType currentType_;
+    std::atomic<bool> interrupted_{false};  ///< The next picture doesn't follow the effect's last one.
 };
 
 }  // namespace korva::vcam

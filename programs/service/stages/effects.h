@@ -25,8 +25,10 @@ public:
     virtual Result Apply(SharedFxContext& context, PipelineFrame& frame) = 0;
     /// Another effect was chosen. The next Apply starts from scratch.
     virtual void ReleaseResources(SharedFxContext& context) = 0;
-    /// The ControlType that selects this effect.
-    virtual int GetControlType() const = 0;
+    /// The next picture doesn't follow the last one: the effect was paused, or a new stream has begun.
+    virtual void OnInterruption() {}
+    /// What selects this effect.
+    virtual ControlType GetControlType() const = 0;
 };
 
 class IBeautyEffect {

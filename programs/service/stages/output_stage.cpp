@@ -1,7 +1,6 @@
 #include "service/stages/output_stage.h"
 
 #include "foundation/log.h"
-#include "foundation/log_mute.h"
 
 namespace korva::vcam {
 
@@ -30,10 +29,7 @@ void OutputStage::ProcessOne(PipelineFramePtr& frame) {
         if (!frame->frame || frame->sequence < firstSequence_) return;
         modeIndex = modeIndex_;
     }
-    qelog::MuteThread(refused_);  // The log tells a refusal once, not with each picture.
-    refused_ = !write_(*frame->frame, modeIndex);
-    qelog::MuteThread(false);
-    if (refused_) return;
+    if (!write_(*frame->frame, modeIndex)) return;
 
     std::function<void()> onFirstFrame;
     {

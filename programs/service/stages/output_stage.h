@@ -33,7 +33,6 @@ private:
 
     Write write_;
     std::atomic<int>& algFps_;
-    bool refused_ = false;  ///< The last picture wasn't written.
 
     std::mutex state_;  ///< Guards the rest.
     int modeIndex_ = -1;

@@ -4,6 +4,8 @@
 #include <exception>
 
 #include "foundation/log.h"
+#include "foundation/log_repeats.h"
+#include "platform/system/thread_name.h"
 
 namespace korva::vcam {
 
@@ -46,8 +48,11 @@ void IPipelineStage::StopWorker() {
 }
 
 void IPipelineStage::WorkerLoop() {
+    platform::nameThisThread(name_);
+    qelog::RepeatFilter repeats;  // What fails with one picture is likely to fail with each.
     PipelineFramePtr frame;
     while (TakePending(frame)) {
+        repeats.beginRound();
         const auto begin = Clock::now();
         ProcessSafely(frame);
         const auto end = Clock::now();
