@@ -16,7 +16,18 @@ constexpr auto kFreeEndWait = 2000ms;
 /// The slowest answer, to a change of resolution, takes 8 s and may wait for another one like it.
 constexpr auto kReplyWait = 20s;
 
-ExchangeResult openPipe(const char* pipe, std::unique_ptr<platform::PipeClient>& client) {
+/// The platform's wait can't be cancelled, so it is done in short steps.
+bool waitForFreeEnd(const char* pipe, const std::stop_token& stop) {
+    constexpr auto kStep = 100ms;
+    for (auto waited = 0ms; waited < kFreeEndWait && !stop.stop_requested(); waited += kStep) {
+        const auto status = platform::PipeClient::waitFree(pipe, kStep);
+        if (status != platform::PipeStatus::TimedOut) return status == platform::PipeStatus::Ok;
+    }
+    return false;
+}
+
+ExchangeResult openPipe(const char* pipe, std::unique_ptr<platform::PipeClient>& client,
+                        const std::stop_token& stop) {
     for (;;) {
         auto opened = platform::PipeClient::open(pipe);
         if (opened.status == platform::PipeStatus::Ok) {
@@ -24,9 +35,8 @@ ExchangeResult openPipe(const char* pipe, std::unique_ptr<platform::PipeClient>&
             return {};
         }
         if (opened.status != platform::PipeStatus::Busy) return {End::NoService, opened.error};
-        if (platform::PipeClient::waitFree(pipe, kFreeEndWait) != platform::PipeStatus::Ok) {
-            return {End::Busy, opened.error};
-        }
+        if (!waitForFreeEnd(pipe, stop))
+            return {stop.stop_requested() ? End::Cancelled : End::Busy, opened.error};
     }
 }
 
@@ -44,13 +54,17 @@ std::string ExchangeResult::text() const {
             return "WriteFile to pipe failed. GLE= " + std::to_string(error);
         case End::NotRead:
             return "Read file failed, error: " + std::to_string(error);
+        case End::Cancelled:
+            return "The exchange was cancelled";
     }
     return {};
 }
 
-ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, CameraMessageResponse& reply) {
+ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, CameraMessageResponse& reply,
+                        std::stop_token stop) {
     std::unique_ptr<platform::PipeClient> client;
-    if (const auto opened = openPipe(pipe, client); !opened) return opened;
+    if (const auto opened = openPipe(pipe, client, stop); !opened) return opened;
+    const std::stop_callback cancel(stop, [&client] { client->cancel(); });
 
     // Some requests lack required fields on purpose.
     const std::string message = request.SerializePartialAsString();
@@ -59,7 +73,7 @@ ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, C
     }
     std::array<std::byte, platform::kPipeMessageLimit> buffer;
     const auto read = client->read(buffer, kReplyWait);
-    if (!read) return {End::NotRead, read.error};
+    if (!read) return {stop.stop_requested() ? End::Cancelled : End::NotRead, read.error};
 
     const bool parsed = reply.ParsePartialFromArray(buffer.data(), static_cast<int>(read.size));
     if (!parsed || !reply.IsInitialized()) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <stop_token>
 #include <string>
 
 class CameraMessageRequest;
@@ -17,6 +18,7 @@ struct ExchangeResult {
         Busy,       ///< No end of the pipe became free within two seconds.
         NotWritten,
         NotRead,
+        Cancelled,
     } end = End::Answered;
     int error = 0;  ///< The system's error number.
 
@@ -27,7 +29,8 @@ struct ExchangeResult {
 
 /// Sends one request to the service over a connection of its own and waits for the reply. A reply that
 /// doesn't parse, such as the empty one to a request that the service doesn't know, becomes one of type
-/// ERROR_REPLY.
-ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, CameraMessageResponse& reply);
+/// ERROR_REPLY. A request to stop ends every wait.
+ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, CameraMessageResponse& reply,
+                        std::stop_token stop = {});
 
 }  // namespace korva::vcam

@@ -1,4 +1,4 @@
-#include "desktop/virtual_camera/virtual_camera_info.h"
+#include "desktop/virtual_camera/settings/virtual_camera_info.h"
 
 #include <gtest/gtest.h>
 
