@@ -5,6 +5,9 @@
 
 namespace korva::vcam {
 
+/// The name under which video applications list the virtual camera.
+inline constexpr const char* kVirtualCameraName = "Korvel Virtual Camera";
+
 inline constexpr std::uint32_t kFourccYuy2 = 'Y' | 'U' << 8 | 'Y' << 16 | '2' << 24;
 
 /// A picture that the virtual camera offers. The programs name a mode to each other by its place in the

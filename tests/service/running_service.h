@@ -1,7 +1,6 @@
 #pragma once
 
 #include <chrono>
-#include <functional>
 #include <optional>
 #include <string>
 #include <thread>
@@ -10,19 +9,9 @@
 
 #include "platform/system/folders.h"
 #include "platform/system/process.h"
+#include "support/eventually.h"
 #include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
-
-/// Waits until something holds; false when it doesn't within this generous time.
-inline bool eventually(const std::function<bool()>& holds,
-                       std::chrono::seconds time = std::chrono::seconds(20)) {
-    const auto end = std::chrono::steady_clock::now() + time;
-    while (!holds()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    return true;
-}
 
 /// The real VcamService on the PC of the test's ScratchPc, with one client that keeps it alive.
 class RunningService {

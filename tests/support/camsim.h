@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdio>
 #include <string>
 #include <vector>
@@ -70,13 +71,7 @@ public:
 
 private:
     static std::size_t countCameras(const std::vector<std::string>& words) {
-        std::size_t cameras = 0;
-        std::size_t others = 0;
-        for (const std::string& word : words) {
-            cameras += word == "--camera";
-            others += word == "--virtual";
-        }
-        return std::max<std::size_t>(cameras, 1) + others;
+        return std::max<std::size_t>(std::ranges::count(words, "--camera"), 1);
     }
 
     /// camsim lies beside the test program.

@@ -125,11 +125,11 @@ TEST_F(CameraAccess, PresetsAndTemplatesAreKept) {
 
 TEST(Cameras, AFailureOfOneLeavesTheOtherAlone) {
     ScratchPc pc;
-    Camsim cameras({"--camera", "4c05", "--camera", "4c05", "--camera", "4c02", "--virtual"});
+    Camsim cameras({"--camera", "4c05", "--camera", "4c05", "--camera", "4c02"});
     std::vector<uvc::UVCCameraInfo> list;
     bool hasVirtual = false;
     ASSERT_EQ(uvc::GetCameraList(list, hasVirtual), 0);
-    EXPECT_TRUE(hasVirtual);
+    EXPECT_FALSE(hasVirtual);
     ASSERT_EQ(list.size(), 2);
     EXPECT_EQ(list[0].friendly_name, list[1].friendly_name);
 

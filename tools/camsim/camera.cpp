@@ -110,11 +110,6 @@ simulated::CameraDescription Camera::description() {
                                              .camera = bus_ == Bus::Video,
                                              .usb = bus_ == Bus::Vendor && driver_,
                                              .port = port_};
-    if (model_.productId == 0) {
-        description.displayName =
-            "@device:sw:{860BB310-5D01-11D0-BD3B-00A0C911CE86}\\{B6FB98A8-05A4-49DC-99E4-11905FD7E26F}";
-        return description;
-    }
     char path[160];
     std::snprintf(
         path, sizeof path,
@@ -303,7 +298,7 @@ DeviceResult Camera::pins(std::uint64_t plugging, std::vector<simulated::WirePin
                                        .maxFrameInterval = 10'000'000 / slowest}});
     };
     pins.push_back({.beginsPin = true});
-    if (model_.productId == 0 || oneFormat_) {
+    if (oneFormat_) {
         add(1920, 1080, 30, 30);
         return device_result::kOk;
     }
@@ -345,7 +340,7 @@ Footage Camera::footage() {
 
 bool Camera::openMicrophone() {
     const std::lock_guard lock(mutex_);
-    if (bus_ != Bus::Video || model_.productId == 0 || faultOf("microphone").refuse) return false;
+    if (bus_ != Bus::Video || faultOf("microphone").refuse) return false;
     ++microphones_;
     return true;
 }

@@ -21,7 +21,7 @@ enum Exit { kDone = 0, kFailed = 1, kWrongWords = 2 };
 
 constexpr const char* kUsage = R"(camsim: simulated cameras for every program on this simulated PC
 
-camsim run [--camera PID[:SERIAL[:FIRMWARE]]]... [--virtual]
+camsim run [--camera PID[:SERIAL[:FIRMWARE]]]...
     Serves cameras until it is ended; prints "ready SERIAL" for each. PID: 4c01 4c02 4c03 4c04 4c05 4c06 (default).
 camsim unplug|plug SERIAL      pulls the camera out, or plugs it in again
 camsim busy|free SERIAL        lets another program have its picture, or not
@@ -49,8 +49,6 @@ struct Wanted {
     std::string serial;
     std::string firmware;
 };
-
-constexpr Model kVirtualCamera{0, "Korvel Virtual Camera", "virtual", "", false, false};
 
 bool isSerial(const std::string& text) {
     return !text.empty() && text.size() < 64 && text[0] != '.' && text.find('/') == std::string::npos;
@@ -99,12 +97,7 @@ std::optional<Running> start(const Wanted& wanted, int port) {
 
 int run(const std::vector<std::string>& words) {
     std::vector<Wanted> wanted;
-    bool hasVirtual = false;
     for (std::size_t i = 0; i < words.size(); ++i) {
-        if (words[i] == "--virtual") {
-            hasVirtual = true;
-            continue;
-        }
         const auto camera =
             words[i] == "--camera" && i + 1 < words.size() ? readCamera(words[++i]) : std::nullopt;
         if (!camera) {
@@ -114,7 +107,6 @@ int run(const std::vector<std::string>& words) {
         wanted.push_back(*camera);
     }
     if (wanted.empty()) wanted.push_back(*readCamera("4c06"));
-    if (hasVirtual) wanted.push_back({.model = &kVirtualCamera, .serial = "virtual"});
 
     sigset_t ends;
     sigemptyset(&ends);

@@ -1,4 +1,3 @@
-#include <charconv>
 #include <chrono>
 #include <cstdio>
 #include <optional>
@@ -7,18 +6,16 @@
 #include <vector>
 
 #include <google/protobuf/util/json_util.h>
-#include <libyuv/convert_argb.h>
-#include <libyuv/convert_from_argb.h>
 
-#include "foundation/files.h"
+#include "foundation/number.h"
 #include "foundation/text.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "vcam/frame_block.h"
+#include "vcam/picture_file.h"
 #include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
 #include "vcam/virtual_camera_mode.h"
-#include "vcamctl/png.h"
 
 using namespace korva::vcam;
 using namespace std::chrono_literals;
@@ -112,18 +109,10 @@ int control(const Words& words) {
     return send(request);
 }
 
-template <class T>
-std::optional<T> number(const std::string& word) {
-    T value{};
-    const char* end = word.data() + word.size();
-    const auto parsed = std::from_chars(word.data(), end, value);
-    return parsed.ec == std::errc() && parsed.ptr == end ? std::optional(value) : std::nullopt;
-}
-
 int resolution(const Words& words) {
-    const auto width = number<int>(words[0]);
-    const auto height = number<int>(words[1]);
-    const auto rate = number<float>(words[2]);
+    const auto width = text::number<int>(words[0]);
+    const auto height = text::number<int>(words[1]);
+    const auto rate = text::number<float>(words[2]);
     if (!width || !height || !rate) return kWrongWords;
     CameraMessageRequest request = newRequest(CONTROL);
     CameraControl& control = *request.mutable_control_type();
@@ -139,22 +128,17 @@ int frame(const std::string& path) {
     if (!reader) return fail("The service is not running");
     int width = 0;
     int height = 0;
-    std::vector<std::uint8_t> pixels;
+    std::vector<std::byte> picture;
     const bool read = reader->read(2000ms, [&](std::span<const std::byte> block) {
         float rate = 0;
         const int mode = std::to_integer<int>(block[frame_block::kModeAt]);
-        if (!GetVirtualCameraModeByIndex(mode, width, height, rate)) return;
-        std::vector<std::uint8_t> argb(static_cast<std::size_t>(width) * height * 4);
-        pixels.resize(static_cast<std::size_t>(width) * height * 3);
-        libyuv::YUY2ToARGB(reinterpret_cast<const std::uint8_t*>(block.data()), width * 2, argb.data(),
-                           width * 4, width, height);
-        libyuv::ARGBToRAW(argb.data(), width * 4, pixels.data(), width * 3, width, height);
+        if (GetVirtualCameraModeByIndex(mode, width, height, rate))
+            picture.assign(block.begin(), block.begin() + std::ptrdiff_t{2} * width * height);
     });
     if (!read) return fail("Somebody else keeps the picture locked");
-    if (pixels.empty()) return fail("There is no picture");
-    const std::string png =
-        encodePng(pixels, static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height));
-    return files::replace(text::pathFromUtf8(path), png) ? kDone : fail("Can't write " + path);
+    if (picture.empty()) return fail("There is no picture");
+    return saveYuy2AsPng(picture, width, height, text::pathFromUtf8(path)) ? kDone
+                                                                           : fail("Can't write " + path);
 }
 
 int run(const std::string& command, const Words& words) {

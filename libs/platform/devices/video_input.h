@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -10,6 +9,7 @@
 #include <vector>
 
 #include "platform/devices/device_result.h"
+#include "platform/system/guid.h"
 
 /// Cameras: finding them, and everything about them but their picture. Any thread may call; any number of
 /// programs may hold the same camera.
@@ -24,22 +24,6 @@ struct VideoInputEntry {
 
 /// Appends all video inputs in the system's order. kFailed when there is none at all.
 DeviceResult listVideoInputs(std::vector<VideoInputEntry>& inputs);
-
-using Guid =
-    std::array<std::uint8_t, 16>;  ///< In the order in which it is written, {FAF1672D-…} begins with 0xFA.
-/// "{FAF1672D-B71B-4793-8C91-7B1C9B7F95F8}" as a Guid, at compile time.
-consteval Guid guid(const char (&text)[39]) {
-    Guid result{};
-    std::size_t digits = 0;
-    for (const char c : text) {
-        int value = c >= '0' && c <= '9' ? c - '0' : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
-        if (value < 0) continue;
-        result[digits / 2] = static_cast<std::uint8_t>(result[digits / 2] * 16 + value);
-        ++digits;
-    }
-    if (digits != 32) throw "a Guid has 32 upper-case digits";
-    return result;
-}
 
 /// Names one property of a camera: a control of an extension unit (with its node) or of a standard property
 /// set.

@@ -16,6 +16,8 @@ struct ProgramStart {
     std::vector<std::string> arguments;
     std::filesystem::path workingFolder;  ///< Empty: the starter's own.
     bool programNameFirst = true;  ///< False: the program's first argument takes the place of its name.
+    bool withConsole =
+        true;  ///< False: it reads nothing from the starter's console and writes nothing there.
 };
 
 /// The numbers are those that the encoder probe stores and logs.
@@ -42,7 +44,8 @@ private:
     std::unique_ptr<Process> process_;
 };
 
-/// Starts a program that goes on when this one ends.
+/// Starts a program that goes on when this one ends, and that nobody has to wait for. When it fails, errno
+/// tells why.
 bool startDetached(const ProgramStart& start);
 
 std::filesystem::path ownProgramFile();

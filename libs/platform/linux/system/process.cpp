@@ -1,8 +1,10 @@
 #include "platform/system/process.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <mutex>
 
+#include <fcntl.h>
 #include <pthread.h>
 #include <signal.h>
 #include <spawn.h>
@@ -41,36 +43,57 @@ Forgotten& forgotten() {
     return list;
 }
 
-std::optional<pid_t> spawn(const ProgramStart& start, short extraFlags) {
-    forgotten().ask();
-    std::vector<std::string> texts = start.arguments;
-    if (start.programNameFirst) texts.insert(texts.begin(), start.program.string());
-    std::vector<char*> arguments;
-    for (std::string& text : texts)
-        arguments.push_back(text.data());
-    arguments.push_back(nullptr);
+/// Everything that the system needs to start a program. The program gets no descriptor but the console's.
+class Spawn {
+public:
+    Spawn(const ProgramStart& start, short extraFlags) : program_(start.program), texts_(start.arguments) {
+        if (start.programNameFirst) texts_.insert(texts_.begin(), start.program.string());
+        for (std::string& text : texts_)
+            arguments_.push_back(text.data());
+        arguments_.push_back(nullptr);
+        prepareSignals(extraFlags);
+        prepareFiles(start);
+    }
+    ~Spawn() {
+        posix_spawn_file_actions_destroy(&actions_);
+        posix_spawnattr_destroy(&attributes_);
+    }
+    Spawn(const Spawn&) = delete;
+    Spawn& operator=(const Spawn&) = delete;
 
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
-    sigset_t signals;
-    sigemptyset(&signals);
-    posix_spawnattr_setsigmask(&attributes, &signals);
-    sigaddset(&signals, SIGPIPE);
-    posix_spawnattr_setsigdefault(&attributes, &signals);
-    posix_spawnattr_setflags(&attributes,
-                             static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | extraFlags));
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
-    if (!start.workingFolder.empty())
-        posix_spawn_file_actions_addchdir_np(&actions, start.workingFolder.c_str());
+    /// Returns the error number. It takes no lock and no memory, so a forked process may call it.
+    int run(pid_t& process) const {
+        return posix_spawn(&process, program_.c_str(), &actions_, &attributes_, arguments_.data(), environ);
+    }
 
-    pid_t process = 0;
-    const int error =
-        posix_spawn(&process, start.program.c_str(), &actions, &attributes, arguments.data(), environ);
-    posix_spawn_file_actions_destroy(&actions);
-    posix_spawnattr_destroy(&attributes);
-    return error == 0 ? std::optional(process) : std::nullopt;
-}
+private:
+    void prepareSignals(short extraFlags) {
+        posix_spawnattr_init(&attributes_);
+        sigset_t signals;
+        sigemptyset(&signals);
+        posix_spawnattr_setsigmask(&attributes_, &signals);
+        sigaddset(&signals, SIGPIPE);
+        posix_spawnattr_setsigdefault(&attributes_, &signals);
+        posix_spawnattr_setflags(
+            &attributes_, static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | extraFlags));
+    }
+    void prepareFiles(const ProgramStart& start) {
+        posix_spawn_file_actions_init(&actions_);
+        if (!start.workingFolder.empty())
+            posix_spawn_file_actions_addchdir_np(&actions_, start.workingFolder.c_str());
+        if (!start.withConsole) {
+            for (const int console : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+                posix_spawn_file_actions_addopen(&actions_, console, "/dev/null", O_RDWR, 0);
+        }
+        posix_spawn_file_actions_addclosefrom_np(&actions_, STDERR_FILENO + 1);
+    }
+
+    const std::filesystem::path program_;
+    std::vector<std::string> texts_;
+    std::vector<char*> arguments_;
+    posix_spawnattr_t attributes_;
+    posix_spawn_file_actions_t actions_;
+};
 
 /// Kept, since each line of the log shows them and asking the system costs as much as all else of a line.
 struct Ids {
@@ -98,9 +121,10 @@ struct ChildProcess::Process {
 };
 
 std::optional<ChildProcess> ChildProcess::start(const ProgramStart& start) {
-    const auto process = spawn(start, 0);
-    if (!process) return std::nullopt;
-    return ChildProcess(std::make_unique<Process>(*process));
+    forgotten().ask();
+    pid_t process = 0;
+    if (Spawn(start, 0).run(process) != 0) return std::nullopt;
+    return ChildProcess(std::make_unique<Process>(process));
 }
 
 ChildProcess::ChildProcess(std::unique_ptr<Process> process) : process_(std::move(process)) {}
@@ -130,9 +154,20 @@ void ChildProcess::kill() {
 }
 
 bool startDetached(const ProgramStart& start) {
-    const auto process = spawn(start, POSIX_SPAWN_SETSID);
-    if (process) forgotten().add(*process);
-    return process.has_value();
+    // A go-between starts it and ends at once, so that it is no child of this process, which would have to
+    // wait for it. _Fork runs no handlers of other libraries.
+    const Spawn spawn(start, POSIX_SPAWN_SETSID);
+    const pid_t goBetween = _Fork();
+    if (goBetween < 0) return false;
+    if (goBetween == 0) {
+        pid_t process = 0;
+        _exit(spawn.run(process));
+    }
+    int status = 0;
+    while (waitpid(goBetween, &status, 0) < 0 && errno == EINTR) {
+    }
+    errno = WIFEXITED(status) ? WEXITSTATUS(status) : ECHILD;
+    return errno == 0;
 }
 
 std::filesystem::path ownProgramFile() {

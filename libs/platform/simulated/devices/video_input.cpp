@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "platform/simulated/devices/camera_link.h"
-#include "platform/system/registry.h"
+#include "platform/simulated/devices/filter_input.h"
 
 namespace platform {
 namespace {
@@ -141,27 +141,6 @@ private:
     std::vector<std::unique_ptr<Link>> idle_;
 };
 
-/// Cameras that are programs announce themselves in the registry, below the category of all video inputs.
-void listRegisteredInputs(std::vector<VideoInputEntry>& inputs) {
-    const std::string category = "{860BB310-5D01-11D0-BD3B-00A0C911CE86}";
-    const std::string instances = "CLSID/" + category + "/Instance";
-    constexpr std::string_view kName = "/FriendlyName";
-    constexpr std::size_t kLongestName = 512;
-    const auto found = registry::listValuePaths(registry::Hive::ClassesRoot, instances);
-    const auto* paths = std::get_if<std::vector<std::string>>(&found);
-    if (!paths) return;
-    for (const std::string& path : *paths) {
-        if (!path.ends_with(kName)) continue;
-        const std::string filter = path.substr(0, path.size() - kName.size());
-        const auto name = registry::readText(registry::Hive::ClassesRoot, instances + "/" + filter,
-                                             "FriendlyName", kLongestName);
-        if (const auto* text = std::get_if<std::string>(&name)) {
-            inputs.push_back(
-                {.friendlyName = *text, .displayName = "@device:sw:" + category + "\\" + filter});
-        }
-    }
-}
-
 }  // namespace
 
 DeviceResult listVideoInputs(std::vector<VideoInputEntry>& inputs) {
@@ -172,7 +151,7 @@ DeviceResult listVideoInputs(std::vector<VideoInputEntry>& inputs) {
                           .displayName = camera.displayName,
                           .reference = camera.socket.string()});
     }
-    listRegisteredInputs(inputs);
+    listFilterInputs(inputs);
     return inputs.size() > before ? device_result::kOk : device_result::kFailed;
 }
 

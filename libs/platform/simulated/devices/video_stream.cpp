@@ -7,7 +7,9 @@
 #include <thread>
 
 #include "platform/simulated/devices/camera_link.h"
+#include "platform/simulated/devices/filter_input.h"
 #include "platform/simulated/devices/frame_memory.h"
+#include "platform/system/thread_name.h"
 
 namespace platform {
 namespace {
@@ -56,16 +58,13 @@ std::optional<StreamCapability> nearest(const std::vector<VideoPin>& pins, const
 
 class SimulatedStream final : public VideoStream {
 public:
+    explicit SimulatedStream(VideoInputEntry input) : input_(std::move(input)) {}
     ~SimulatedStream() override { stop(); }
 
     bool configure(VideoStreamConfig& config, OnSample onSample, OnLost onLost) override {
-        stop();
-        connected_ = false;
-        const auto input = findInput(config.name, config.path);
         std::shared_ptr<VideoInput> camera;
         std::vector<VideoPin> pins;
-        if (!input || VideoInput::open(*input, camera) != device_result::kOk || camera->pins(pins) < 0)
-            return false;
+        if (VideoInput::open(input_, camera) != device_result::kOk || camera->pins(pins) < 0) return false;
         const auto mode = nearest(pins, config);
         if (!mode) return false;
         config.width = mode->width;
@@ -74,7 +73,7 @@ public:
             std::clamp(config.frameInterval, mode->minFrameInterval, mode->maxFrameInterval);
         config.format = VideoFormat::MJPEG;
         config_ = config;
-        socket_ = input->reference;
+        socket_ = input_.reference;
         onSample_ = std::move(onSample);
         onLost_ = std::move(onLost);
         return true;
@@ -116,6 +115,7 @@ private:
     static constexpr std::chrono::milliseconds kStartTime{2000};
 
     void receive(const FrameMemory& memory) {
+        nameThisThread("camera stream");
         for (;;) {
             Head head;
             if (!link_.receive(head)) {
@@ -131,6 +131,7 @@ private:
         if (!stopping_ && onLost_) onLost_();
     }
 
+    const VideoInputEntry input_;
     VideoStreamConfig config_;
     std::filesystem::path socket_;
     std::uint64_t plugging_ = 0;
@@ -140,6 +141,27 @@ private:
     Link link_;
     std::thread reader_;
     std::atomic<bool> stopping_ = false;
+};
+
+/// The configuration names the device, and the device's kind decides who streams.
+class AnyStream final : public VideoStream {
+public:
+    bool configure(VideoStreamConfig& config, OnSample onSample, OnLost onLost) override {
+        stream_.reset();
+        const auto input = findInput(config.name, config.path);
+        if (!input) return false;
+        stream_ = createFilterStream(*input);
+        if (!stream_) stream_ = std::make_unique<SimulatedStream>(*input);
+        return stream_->configure(config, std::move(onSample), std::move(onLost));
+    }
+    bool connect() override { return stream_ && stream_->connect(); }
+    VideoStreamStart start() override { return stream_ ? stream_->start() : VideoStreamStart::Error; }
+    void stop() override {
+        if (stream_) stream_->stop();
+    }
+
+private:
+    std::unique_ptr<VideoStream> stream_;
 };
 
 }  // namespace
@@ -152,7 +174,7 @@ std::vector<VideoStreamDevice> listVideoStreamDevices() {
 }
 
 std::unique_ptr<VideoStream> VideoStream::create() {
-    return std::make_unique<SimulatedStream>();
+    return std::make_unique<AnyStream>();
 }
 
 }  // namespace platform

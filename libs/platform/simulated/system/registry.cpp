@@ -1,8 +1,10 @@
 #include "platform/system/registry.h"
 
 #include <fstream>
+#include <functional>
 
 #include "platform/simulated/system/simulated_file.h"
+#include "platform/system/named_mutex.h"
 
 namespace platform::registry {
 namespace {
@@ -61,17 +63,47 @@ const char* nameOf(Hive hive) {
     return "";
 }
 
-/// The key with all below it.
-Read<Json> readKey(Hive hive, std::string_view key) {
-    Json found = content()[nameOf(hive)];
-    while (!key.empty()) {
-        const std::size_t end = key.find_first_of("/\\");
-        const auto next = findMember(found, key.substr(0, end));
-        if (next == found.end() || !next->is_object()) return Missing::Key;
-        found = Json(*next);
-        key.remove_prefix(end == std::string_view::npos ? key.size() : end + 1);
+enum class IfMissing { Fail, Create };
+
+/// The key at this path below `top`; null when there is none.
+Json* findKey(Json& top, std::string_view path, IfMissing ifMissing) {
+    Json* key = &top;
+    while (!path.empty()) {
+        const std::size_t end = path.find_first_of("/\\");
+        const std::string name(path.substr(0, end));
+        const auto next = findMember(*key, name);
+        if (next == key->end() && ifMissing == IfMissing::Fail) return nullptr;
+        key = next != key->end() ? &*next : &((*key)[name] = Json::object());
+        if (!key->is_object()) return nullptr;
+        path.remove_prefix(end == std::string_view::npos ? path.size() : end + 1);
     }
-    return found;
+    return key;
+}
+
+/// The key with all below it.
+Read<Json> readKey(Hive hive, std::string_view path) {
+    Json registry = content();
+    const Json* const key = findKey(registry[nameOf(hive)], path, IfMissing::Fail);
+    if (!key) return Missing::Key;
+    return *key;
+}
+
+/// Lets `edit` change the hive of classes, and stores it if that returns true. A damaged file stays as it is.
+bool editClasses(const std::function<bool(Json& hive)>& edit) {
+    auto writers = NamedMutex::create("registry", false);
+    if (!writers || writers->lock() == MutexLock::Failed) return false;
+    const std::string hive = nameOf(Hive::ClassesRoot);
+    auto file = readSimulated("registry.json");
+    bool stored = false;
+    if (Json classes = content()[hive]; file && edit(classes)) {
+        Json changed = {{hive, classes}};
+        for (const auto& [name, member] : file->items()) {
+            if (!name.starts_with(hive)) changed[name] = member;
+        }
+        stored = writeSimulated("registry.json", changed);
+    }
+    writers->unlock();
+    return stored;
 }
 
 Read<Json> readValue(Hive hive, const std::string& key, const std::string& value) {
@@ -129,6 +161,29 @@ Read<std::vector<std::string>> listValuePaths(Hive hive, const std::string& key)
     std::vector<std::string> paths;
     addValuePaths(std::get<Json>(found), "", paths);
     return paths;
+}
+
+bool writeClassText(const std::string& key, const std::string& value, const std::string& text) {
+    return editClasses([&](Json& hive) {
+        Json* const found = findKey(hive, key, IfMissing::Create);
+        if (!found) return false;
+        const auto member = findMember(*found, value);
+        (member != found->end() ? *member : (*found)[value]) = text;
+        return true;
+    });
+}
+
+bool removeClassKey(const std::string& key) {
+    const std::size_t last = key.find_last_of("/\\");
+    const std::string parentPath = last == std::string::npos ? std::string() : key.substr(0, last);
+    return editClasses([&](Json& hive) {
+        Json* const parent = findKey(hive, parentPath, IfMissing::Fail);
+        if (!parent) return false;
+        const auto member = findMember(*parent, key.substr(last + 1));
+        if (member == parent->end() || !member->is_object()) return false;
+        parent->erase(member);
+        return true;
+    });
 }
 
 }  // namespace platform::registry

@@ -27,7 +27,7 @@ bool writeSimulated(const char* file, const Json& content) {
     std::error_code error;
     std::filesystem::create_directories(path.parent_path(), error);
     std::ofstream stream(beside);
-    stream << content.dump(4) << '\n';
+    stream << content.dump(4, ' ', false, Json::error_handler_t::replace) << '\n';
     stream.close();
     if (stream) std::filesystem::rename(beside, path, error);
     return stream && !error;

@@ -1,9 +1,15 @@
-#include "vcamctl/png.h"
+#include "vcam/picture_file.h"
 
 #include <string_view>
+#include <vector>
 
+#include <libyuv/convert_argb.h>
+#include <libyuv/convert_from_argb.h>
 #include <zlib.h>
 
+#include "foundation/files.h"
+
+namespace korva::vcam {
 namespace {
 
 std::string bigEndian(std::uint32_t value) {
@@ -21,8 +27,7 @@ std::string chunk(std::string_view type, std::string_view data) {
            bigEndian(static_cast<std::uint32_t>(sum));
 }
 
-}  // namespace
-
+/// Three bytes a pixel: red, green, blue.
 std::string encodePng(std::span<const std::uint8_t> pixels, std::uint32_t width, std::uint32_t height) {
     // Each row begins with the number of its filter: none.
     std::string rows;
@@ -41,3 +46,20 @@ std::string encodePng(std::span<const std::uint8_t> pixels, std::uint32_t width,
            chunk("IHDR", bigEndian(width) + bigEndian(height) + std::string(kEightBitsOfRgb)) +
            chunk("IDAT", packed) + chunk("IEND", "");
 }
+
+}  // namespace
+
+bool saveYuy2AsPng(std::span<const std::byte> picture, int width, int height,
+                   const std::filesystem::path& file) {
+    const std::size_t pixels = static_cast<std::size_t>(width) * height;
+    if (picture.size() < pixels * 2) return false;
+    std::vector<std::uint8_t> argb(pixels * 4);
+    std::vector<std::uint8_t> rgb(pixels * 3);
+    libyuv::YUY2ToARGB(reinterpret_cast<const std::uint8_t*>(picture.data()), width * 2, argb.data(),
+                       width * 4, width, height);
+    libyuv::ARGBToRAW(argb.data(), width * 4, rgb.data(), width * 3, width, height);
+    return files::replace(
+        file, encodePng(rgb, static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height)));
+}
+
+}  // namespace korva::vcam

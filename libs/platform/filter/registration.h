@@ -1,0 +1,43 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "platform/filter/com.h"
+
+/// How the system comes to know a filter: its class names its library, and its entry among the video inputs
+/// makes it a camera.
+namespace platform::filter {
+
+inline constexpr Guid kVideoInputCategory = guid("{860BB310-5D01-11D0-BD3B-00A0C911CE86}");
+
+/// A filter with one output of one type.
+struct FilterSetup {
+    Guid classId;
+    const char* name;
+    std::uint32_t merit;
+    const char* pinName;
+    Guid majorType;
+    Guid subtype;
+};
+
+[[nodiscard]] HResult RegisterServer(const FilterSetup& filter, const std::filesystem::path& library);
+[[nodiscard]] HResult UnregisterServer(const Guid& classId);
+/// Lists the filter among the video inputs, and takes it off that list.
+[[nodiscard]] HResult RegisterFilter(const FilterSetup& filter);
+[[nodiscard]] HResult UnregisterFilter(const Guid& classId);
+
+struct RegisteredInput {
+    std::string name;
+    std::string classId;  ///< As the registry holds it.
+};
+[[nodiscard]] std::vector<RegisteredInput> registeredVideoInputs();
+/// Empty when the class isn't registered.
+[[nodiscard]] std::filesystem::path libraryOfClass(const Guid& classId);
+
+/// The system's program that lets a library register itself: `TOOL /s [/u] LIBRARY` ends with 0 when that
+/// worked.
+[[nodiscard]] std::filesystem::path registrationTool();
+
+}  // namespace platform::filter
