@@ -103,7 +103,7 @@ void RunningProgram::start() {
 }
 
 void RunningProgram::end() {
-    program_->previewer.finishRecording();
+    program_->previewer.closePreview(true);
     program_->saveAll();
     program_.reset();
 }

@@ -19,12 +19,7 @@ const QUrl kRootView("qrc:/qml/qml/webcam.qml");
 
 }  // namespace
 
-Program::Program(WebcamApplication& application)
-    : helper([this] {
-          return RunningWork{.preview = previewer.state() == PreviewState::Previewing,
-                             .recording = previewer.recorderState() != RecorderState::Idle};
-      }),
-      application_(application) {
+Program::Program(WebcamApplication& application) : application_(application) {
     application.watchSystem();
     followVersion();
     loadLanguage();
@@ -71,7 +66,8 @@ void Program::connectAll() {
     });
     QObject::connect(&previewer, &CameraPreviewer::updateVideoFrame, &meetingPicture,
                      &AiRecordSurface::onProcessVideoFrame);
-    QObject::connect(&helper, &QmlHelper::languageChanged, &translator, &KorTranslator::onChangeLanguage);
+    QObject::connect(&shell.helper, &QmlHelper::languageChanged, &translator,
+                     &KorTranslator::onChangeLanguage);
     QObject::connect(&settings, &AppSettings::notificationLogged, &engine, [this] { bringToFront(); });
     QObject::connect(&engine, &QQmlEngine::warnings, &engine, [](const QList<QQmlError>& warnings) {
         for (const QQmlError& warning : warnings)
@@ -92,6 +88,8 @@ void Program::connectAll() {
 void Program::connectCameras() {
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &cameras,
                      &CameraZeruzezera::onDeviceChanged);
+    QObject::connect(&application_, &WebcamApplication::appMousePressEvent, &cameras,
+                     &CameraZeruzezera::onAppMousePressEvent);
     QObject::connect(&cameras, &CameraZeruzezera::deviceChanged, &microphones,
                      &AudioZeruzezera::onDeviceChanged);
     QObject::connect(&cameras, &CameraZeruzezera::audioDeviceValidChanged, &microphones,
@@ -156,7 +154,7 @@ void Program::bringToFront() {
         LOG_E() << "main_win is Empty";
         return;
     }
-    window->show();
+    cameras.ShowMainWindow();
     window->raise();
     window->requestActivate();
 }

@@ -10,7 +10,7 @@
 #include "desktop/common/kor_translator.h"
 #include "desktop/preview/ai_record_surface.h"
 #include "desktop/preview/camera_previewer.h"
-#include "desktop/shell/qml_helper.h"
+#include "desktop/shell/shell.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
 namespace Webcam {
@@ -40,7 +40,7 @@ public:
     VirtualCameraZeruzezera virtualCamera;
     CameraPreviewer previewer{virtualCamera, microphones};
     AiRecordSurface meetingPicture;
-    QmlHelper helper;
+    Shell shell{previewer};
     QQmlApplicationEngine engine;
 
 private:

@@ -3,6 +3,9 @@
 #include <QQmlEngine>
 
 #include "desktop/app/program.h"
+#include "desktop/shell/system_tray_icon.h"
+#include "desktop/shell/window/flu_frameless.h"
+#include "desktop/shell/window/window_shape.h"
 
 namespace Webcam {
 namespace {
@@ -17,6 +20,14 @@ void registerFile(const char* module, const char* name, const char* file) {
     qmlRegisterSingletonType(QUrl(QString("qrc:/qml/qml/custom/") + file), module, 1, 0, name);
 }
 
+void nameShell(Shell& shell) {
+    registerObject("Webcam", "QmlHelper", shell.helper);
+    registerObject("Webcam", "BeginnerGuide", shell.guide);
+    qmlRegisterType<FluFrameless>("FluFrameless", 1, 0, "FluFrameless");
+    qmlRegisterType<WindowShape>("FluFrameless", 1, 0, "WindowShape");
+    qmlRegisterType<SystemTrayIcon>("SystemTrayIcon", 1, 0, "SystemTrayIcon");
+}
+
 }  // namespace
 
 void registerQmlNames(Program& program) {
@@ -29,7 +40,6 @@ void registerQmlNames(Program& program) {
     registerObject("Webcam", "LandscapeScreenProxyModel", program.previewer.landscapeFormats());
     registerObject("Webcam", "VerticalScreenProxyModel", program.previewer.uprightFormats());
     registerObject("Webcam", "AiRecordSurface", program.meetingPicture);
-    registerObject("Webcam", "QmlHelper", program.helper);
     registerObject("Webcam", "Settings", program.settings);
     registerObject("Webcam", "Theme", program.cameras.theme());
     registerObject("Korva.ts", "KorvaTS", program.translator);
@@ -42,6 +52,7 @@ void registerQmlNames(Program& program) {
     registerFile("KorIcon", "KorIcon", "KorIcon.qml");
     registerFile("KorTS", "TS", "CustomTranslation.qml");
     registerFile("KorViews", "Views", "Views.qml");
+    nameShell(program.shell);
 }
 
 }  // namespace Webcam

@@ -10,6 +10,7 @@ namespace Webcam {
 
 WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc, argv) {
     setWindowIcon(QIcon(":/image/appIcon"));
+    setQuitOnLastWindowClosed(false);  // The program lives on in the tray.
     loadFonts();
     installEventFilter(this);
 }
@@ -23,9 +24,16 @@ void WebcamApplication::watchSystem() {
     });
 }
 
+bool WebcamApplication::event(QEvent* event) {
+    if (event->type() != QEvent::Quit) return QApplication::event(event);
+    exit(0);
+    return true;
+}
+
 bool WebcamApplication::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
-        emit appMousePressEvent(object, event);
+    // A press comes to its window first, and then to each item that may want it.
+    const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
+    if (isPress && object->isWindowType()) emit appMousePressEvent(object, event);
     return false;
 }
 

@@ -18,6 +18,8 @@ public:
     /// From now on the system's notices of devices and power arrive as signals.
     void watchSystem();
 
+    /// A request to quit ends the event loop without asking the windows, which would only hide.
+    bool event(QEvent* event) override;
     /// Sees every event of the GUI thread and swallows none.
     bool eventFilter(QObject* object, QEvent* event) override;
 

@@ -82,6 +82,7 @@ void UserInterface::ShowMainWindow() {
     window->setWindowStates(window->windowStates() & ~Qt::WindowMinimized);
     window->setVisible(true);
     bar->hide();
+    setShowToolWin(false);
     setCurUIMode(MainWindow);
 }
 

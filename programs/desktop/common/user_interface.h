@@ -55,11 +55,11 @@ public:
     [[nodiscard]] bool showToolWin() const { return showToolWin_; }
     void setShowToolWin(bool shown);
     /// Shows the toolbar window in place of the main window.
-    void ShowToolbar();
+    Q_INVOKABLE void ShowToolbar();
     /// From the main window to the toolbar; from everywhere else to the main window.
     void SwitchUIMode();
     /// Shows the main window a moment from now.
-    void StartShowUITimer();
+    Q_INVOKABLE void StartShowUITimer();
 
     [[nodiscard]] Theme& theme() { return theme_; }
     [[nodiscard]] UIColorMode uiColorMode() const { return colorMode_; }

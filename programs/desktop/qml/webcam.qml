@@ -3,20 +3,29 @@ import QtQuick.Window
 import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0 as Webcam
+import "features"
 import "modules/main_window"
 import "modules/preview"
+import "modules/toolbar"
 
 /// Holds the windows of the program; itself it is never seen.
 Item {
     id: root
 
-    Item {
-        objectName: "toolbar"
-        visible: false
+    /// From the main window to the toolbar; a running recording is asked about first.
+    function openToolbar() {
+        shell.openToolbar()
+    }
 
-        Window {
-            objectName: "bar"
-        }
+    function openMainWin() {
+        Webcam.Zeruzezera.ShowMainWindow()
+    }
+
+    Toolbar {
+        id: toolbar
+        objectName: "toolbar"
+        onShowMainWin: root.openMainWin()
+        onToolbarScreenChanged: screen => mainWin.followToScreen(screen)
     }
 
     MainWindow {
@@ -26,12 +35,16 @@ Item {
         readonly property bool unfolded: Webcam.Zeruzezera.camera !== null && previewer.coldStartPlayed
 
         objectName: "mainWin"
+        titleBar: topWin
+        onShownOnScreen: screen => toolbar.screenChanged(screen)
 
-        Rectangle {
+        TopBarWin {
             id: topWin
             width: parent.width
-            height: 44
-            color: KorUI.bg01
+            coldStartPlayed: previewer.coldStartPlayed
+            panelWidth: rightPanel.width
+            onShowToolbar: shell.requestToolbar()
+            onShowSoftwareSettings: Views.softwareSettings.open()
         }
 
         Item {
@@ -94,6 +107,11 @@ Item {
         }
 
         // Each feature's pop-ups and signal routes.
+        ShellFeature {
+            id: shell
+            anchors.fill: parent
+            coldStartPlayed: previewer.coldStartPlayed
+        }
     }
 
     component Unfolding: NumberAnimation {

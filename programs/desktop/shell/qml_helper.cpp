@@ -7,6 +7,7 @@
 #include <QQuickWindow>
 #include <QUrl>
 
+#include "desktop/camera/camera_korva.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/files.h"
@@ -29,6 +30,21 @@ QString enabledText(bool on) {
 
 bool isMeetingOn(const RunningWork& work) {
     return work.meetingState == kMeetingRecording || work.meetingState == kMeetingPaused;
+}
+
+/// The entry of services.ini that holds the product code of a camera's model.
+QString productCodeEntry(const CameraKorva& camera) {
+    if (camera.isOstrel()) return "product_code_ostrel";
+    return QString("product_code_%1_%2")
+        .arg(camera.isVzt3() ? "vzt3" : "vzt2", camera.supportPTZDrag() ? "gimbal" : "fixed");
+}
+
+QString helpPath(const CameraKorva* camera) {
+    const bool chinese =
+        AppSettings::instance()->curLanguage() == "Chinese-Simplified" && !(camera && camera->isOstrel());
+    const QString page = camera ? "/support/supportdetail?name=" + services::common(productCodeEntry(*camera))
+                                : "/support/product-support";
+    return chinese ? "/cn" + page : page;
 }
 
 }  // namespace
@@ -80,6 +96,14 @@ QString QmlHelper::getUrlBySystemRegion() const {
 
 QString QmlHelper::getCustomerServiceUrl() const {
     return services::common("customer_service");
+}
+
+void QmlHelper::openCommunity() const {
+    platform::desktop::open(getUrlBySystemRegion().toStdString());
+}
+
+void QmlHelper::openHelp(CameraKorva* camera) const {
+    platform::desktop::open((services::common("help") + helpPath(camera)).toStdString());
 }
 
 QStringList QmlHelper::getLogDateDirectories(int maxCount) const {

@@ -8,7 +8,11 @@
 
 #include "desktop/common/single.h"
 
+Q_MOC_INCLUDE("desktop/camera/camera_korva.h")
+
 namespace Webcam {
+
+class CameraKorva;
 
 /// The event loop ends with this code when the program is to start again.
 inline constexpr int kRestartExitCode = 711;
@@ -47,6 +51,9 @@ public:
     Q_INVOKABLE void languageChangedApp();
     Q_INVOKABLE QString getUrlBySystemRegion() const;
     Q_INVOKABLE QString getCustomerServiceUrl() const;
+    /// Opens the users' community, and the support page of a camera's model or, without one, that of all.
+    Q_INVOKABLE void openCommunity() const;
+    Q_INVOKABLE void openHelp(Webcam::CameraKorva* camera) const;
     Q_INVOKABLE QStringList getLogDateDirectories(int maxCount = 30) const;
     Q_INVOKABLE void copyToClipboard(const QString& text) const;
     Q_INVOKABLE void openLegalNotice() const;

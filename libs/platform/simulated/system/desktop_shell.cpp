@@ -1,5 +1,6 @@
 #include "platform/system/desktop_shell.h"
 
+#include <cstdlib>
 #include <fstream>
 
 #include "platform/system/process.h"
@@ -16,10 +17,26 @@ bool writeDown(const std::string& request) {
     return bool(log << request + "\n" << std::flush);
 }
 
+/// On the user's own PC things really open; one that SIMULATED_PC names has no desktop.
+bool openOnRealDesktop(const std::string& addressOrFile) {
+    const char* const named = std::getenv("SIMULATED_PC");
+    return (named && *named) || startDetached({"/usr/bin/xdg-open", {addressOrFile}});
+}
+
 }  // namespace
 
 bool open(const std::string& addressOrFile) {
-    return writeDown("open " + addressOrFile);
+    return writeDown("open " + addressOrFile) && openOnRealDesktop(addressOrFile);
+}
+
+bool showInFolder(const std::string& file) {
+    return writeDown("show " + file) && openOnRealDesktop(std::filesystem::path(file).parent_path());
+}
+
+std::string wallpaperFile() {
+    const std::filesystem::path file = simulatedPc() / "wallpaper.jpg";
+    std::error_code ignored;
+    return std::filesystem::exists(file, ignored) ? file.string() : std::string();
 }
 
 bool rebootComputer() {

@@ -1,5 +1,6 @@
 #include "desktop/camera/list/camera_zeruzezera.h"
 
+#include <QQuickWindow>
 #include <algorithm>
 #include <chrono>
 
@@ -165,6 +166,12 @@ void CameraZeruzezera::followWithWindows() {
 
 void CameraZeruzezera::NotifyUserOperation(bool operated) {
     if (active_) active_->setSkipNextReport(operated);
+}
+
+void CameraZeruzezera::onAppMousePressEvent(QObject* window, QEvent* event) {
+    NotifyUserOperation(true);
+    if (active_ && event->type() == QEvent::MouseButtonPress && window == mainWindow())
+        emit active_->handleGlobalMouseChanged();
 }
 
 QString CameraZeruzezera::getCameraImage(int cameraType) const {

@@ -70,6 +70,8 @@ public slots:
     void onRefreshingCameras() { list_.look(); }
     /// A device was plugged in or out.
     void onDeviceChanged();
+    /// The user pressed a mouse button or a key in this window.
+    void onAppMousePressEvent(QObject* window, QEvent* event);
     /// The user gave another name to a place in the list.
     void onUpdateCameraDisplayName(int index);
     /// Back to the factory's settings, for the camera at that place and for the preview.

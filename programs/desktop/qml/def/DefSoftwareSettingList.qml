@@ -38,11 +38,11 @@ CustomPopup {
             onClicked: menu.preferClicked()
 
             Rectangle {
-                anchors { top: parent.top; right: parent.right }
+                anchors { verticalCenter: parent.verticalCenter; right: parent.right; rightMargin: 8 }
                 width: 4
                 height: 4
                 radius: 2
-                visible: menu.updateFound || (Zeruzezera.showRedDot ?? false)
+                visible: menu.updateFound || Zeruzezera.showRedDot
                 color: KorUI.error
             }
         }
@@ -51,7 +51,7 @@ CustomPopup {
             onClicked: menu.helpClicked()
         }
         Entry {
-            visible: Zeruzezera.enableDev ?? false
+            visible: Zeruzezera.enableDev
             text: TS.korTr("Develop")
             onClicked: menu.developClicked()
         }

@@ -1,22 +1,84 @@
 import QtQuick
 import QtQuick.Window
 import Qt.labs.settings as Stored
+import FluFrameless 1.0
 import KorUI 1.0
 import Webcam 1.0
 
-/// A window that comes back in the size and state in which it was left.
+/// A window with a frame of its own that comes back in the size and state in which it was left.
 Window {
     id: mainWin
 
+    required property TopBarWin titleBar
+    /// The last size while it was neither maximised nor on the full screen.
     property int normalWidth: 1320
     property int normalHeight: 724
     property bool wasMaximized: false
     property bool wasFullScreen: false
     property bool windowRestored: false
+    readonly property bool large: visibility === Window.Maximized || visibility === Window.FullScreen
+    readonly property int cornerRadius: large ? 0 : KorUI.radiusStandard
+
+    /// The user has moved the window to another screen.
+    signal shownOnScreen(var screen)
+
+    function clampWindowSizeToScreen() {
+        resizeWithinLimits(width, height)
+    }
+
+    /// A hidden window comes back on the screen on which the user went on working.
+    function followToScreen(other) {
+        if (visible)
+            return
+        centreOn(other)
+        screen = other
+    }
+
+    function resizeWithinLimits(wantedWidth, wantedHeight) {
+        width = Math.max(Math.min(wantedWidth, Screen.width), minimumWidth)
+        height = Math.max(Math.min(wantedHeight, Screen.height), minimumHeight)
+    }
+
+    function centreOn(place) {
+        x = place.virtualX + (place.width - width) / 2
+        y = place.virtualY + (place.height - height) / 2
+    }
+
+    function restoreState() {
+        if (normalWidth > 0 && normalHeight > 0)
+            resizeWithinLimits(normalWidth, normalHeight)
+        centreOn(screen)
+        wasMaximized ? showMaximized() : showNormal()
+        windowRestored = true
+    }
+
+    function rememberSize() {
+        // A window manager may tell the size of a maximised window before it tells that it is maximised.
+        const room = Zeruzezera.screenAvailableGeometryForWindow(mainWin)
+        if (!windowRestored || visibility !== Window.Windowed || width === room.width && height === room.height)
+            return
+        normalWidth = width
+        normalHeight = height
+    }
+
+    function rememberState() {
+        if (!windowRestored || visibility === Window.Hidden || visibility === Window.Minimized)
+            return
+        wasMaximized = visibility !== Window.Windowed
+        wasFullScreen = false
+        rememberSize()
+    }
+
+    function followScreen() {
+        if (!screen || !windowRestored)
+            return
+        if (!large)
+            clampWindowSizeToScreen()
+        visible ? shownOnScreen(screen) : centreOn(screen)
+    }
 
     title: Settings.appName()
     transientParent: null  // Else it would wait for the root item to be shown.
-    visible: true
     width: 1320
     height: 724
     minimumWidth: 1240
@@ -25,33 +87,12 @@ Window {
     maximumHeight: Math.max(Screen.height, minimumHeight)
     color: KorUI.bgUnconnected
 
-    function restoreState() {
-        width = Math.min(Math.max(normalWidth, minimumWidth), maximumWidth)
-        height = Math.min(Math.max(normalHeight, minimumHeight), maximumHeight)
-        x = Screen.virtualX + (Screen.width - width) / 2
-        y = Screen.virtualY + (Screen.height - height) / 2
-        if (wasMaximized)
-            showMaximized()
-        windowRestored = true
-    }
-
-    function rememberSize() {
-        if (!windowRestored || visibility !== Window.Windowed)
-            return
-        normalWidth = width
-        normalHeight = height
-    }
-
-    onWidthChanged: rememberSize()
-    onHeightChanged: rememberSize()
-    onVisibilityChanged: {
-        const large = mainWin.visibility === Window.Maximized || mainWin.visibility === Window.FullScreen
-        if (!windowRestored || !large && mainWin.visibility !== Window.Windowed)
-            return
-        wasMaximized = large
-        wasFullScreen = false
-        rememberSize()
-    }
+    onWidthChanged: Qt.callLater(rememberSize)
+    onHeightChanged: Qt.callLater(rememberSize)
+    onVisibilityChanged: rememberState()
+    onScreenChanged: Qt.callLater(followScreen)
+    // By now the stored state is loaded, so the window's first frame has the right size.
+    Component.onCompleted: restoreState()
 
     Stored.Settings {
         fileName: Settings.startupIniPath
@@ -62,10 +103,30 @@ Window {
         property alias wasFullScreen: mainWin.wasFullScreen
     }
 
-    // By then the stored state is loaded.
-    Timer {
-        interval: 20
-        running: true
-        onTriggered: mainWin.restoreState()
+    FluFrameless {
+        objectName: "frame"
+        appbar: mainWin.titleBar
+        maximizeButton: mainWin.titleBar.buttonMaximize
+        useSystemEffect: true
+        isDarkMode: !KorUI.isLightMode
+        bordersOff: Zeruzezera.hasSecondaryPopup
+        captionOff: Zeruzezera.hasBeginnerGuidePopup
+        Component.onCompleted: setHitTestVisible(mainWin.titleBar.layoutStandButtons)
+        Component.onDestruction: onDestruction()
+    }
+
+    WindowShape {
+        anchors.fill: parent
+        radius: mainWin.cornerRadius
+    }
+
+    // The outline sets the window off from others of its colour.
+    Rectangle {
+        anchors.fill: parent
+        z: 1
+        visible: !mainWin.large
+        radius: mainWin.cornerRadius
+        color: "transparent"
+        border { width: 1; color: KorUI.border02 }
     }
 }

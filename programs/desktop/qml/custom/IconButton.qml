@@ -1,0 +1,50 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import KorUI 1.0
+
+/// A glyph on a plate that shows under the pointer. Its `text` is its tooltip and its name for screen readers.
+AbstractButton {
+    id: button
+
+    /// One of KorIcon.
+    property string glyph
+    property int glyphSize: 16
+    property bool hasToolTip: true
+    /// Shows the plate although the pointer is elsewhere.
+    property bool highlighted: false
+    property real radius: KorUI.radiusStandard
+
+    implicitWidth: KorUI.heightStandardBtn
+    implicitHeight: KorUI.heightStandardBtn
+    hoverEnabled: true
+    focusPolicy: Qt.TabFocus
+    Accessible.role: Accessible.Button
+    Accessible.name: text
+
+    background: Rectangle {
+        radius: button.radius
+        color: button.pressed ? KorUI.block01 : button.hovered || button.highlighted ? KorUI.block02 : "transparent"
+        border { width: button.visualFocus ? 1 : 0; color: KorUI.brandGreen }
+    }
+
+    KorIconText {
+        anchors.centerIn: parent
+        width: button.glyphSize
+        height: button.glyphSize
+        text: button.glyph
+        hovered: button.hovered || button.highlighted
+        colorNormal: KorUI.text02
+        colorHover: KorUI.text01
+    }
+    Loader {
+        active: button.hasToolTip && button.hovered && !button.pressed && !button.highlighted
+        sourceComponent: CustomToolTip {
+            parent: button
+            y: button.height + 6
+            margins: 6
+            text: button.text
+            delay: KorUI.durationToolTipDelay
+            Component.onCompleted: open()
+        }
+    }
+}

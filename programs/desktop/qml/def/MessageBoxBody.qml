@@ -1,0 +1,214 @@
+import QtQuick
+import QtQuick.Layouts
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0
+import "../custom"
+
+/// What a message box shows: a film, a title, a description, a picture, a check box and two buttons.
+Item {
+    id: box
+
+    property var titleStr: ""
+    property bool titleVisible: false
+    property string description: ""
+    property bool desciVisible: false
+    property bool textRich: false
+    property string des1: ""
+    property string des2: ""
+    property string lightText: TS.korTr("customer_service_web")
+    property string lightTextColor: KorUI.isLightMode ? "#00B26B" : "#0FB874"
+    property string helpLink: QmlHelper.getCustomerServiceUrl()
+    property var okText: TS.korTr("pop_confirm")
+    property var cancelText: TS.korTr("pop_cancel")
+    property bool okVisible: true
+    property bool cancelVisible: true
+    property color okTextColor: KorUI.black
+    property color okColor: KorUI.brandGreen
+    property color okColorHover: KorUI.brandHover
+    property color okColorPress: KorUI.brandGreen
+    property color okColorDisable: KorUI.bg03
+    property int buttonWidth: 150
+    property bool buttonCenter: false
+    property bool checkboxVisible: false
+    property string checkboxStr: ""
+    property bool checkboxChecked: false
+    property string tip: TS.korTr("right_compatibility_Lock_tip")
+    property bool tipImgVis: true
+    property bool hostDevice: false
+    property string animatedSource: ""
+    property bool imageVisible: false
+    property url imageSource
+    property bool animationViceVisible: false
+    property string animationViceSource: ""
+
+    signal okClicked()
+    signal cancelClicked()
+    signal toggle()
+    signal nameToggle()
+
+    function spliceLinkText(before, linkText, after, target, color) {
+        return `<p>${before}<a href="${target}"><font color="${color}">${linkText}</font></a>${after}</p>`
+    }
+
+    implicitWidth: 480
+    implicitHeight: column.implicitHeight
+
+    // Loaded only while it can be seen, so that a closed box holds no frames.
+    component Film: AnimatedImage {
+        property string film
+        Layout.fillWidth: true
+        Layout.preferredHeight: 240
+        source: box.visible ? film : ""
+        asynchronous: true
+        cache: false
+        fillMode: Image.PreserveAspectFit
+    }
+    component Words: Text {
+        Layout.fillWidth: true
+        Layout.leftMargin: 32
+        Layout.rightMargin: 32
+        wrapMode: Text.Wrap
+        horizontalAlignment: Text.AlignLeft
+        linkColor: box.lightTextColor
+        onLinkActivated: link => Qt.openUrlExternally(link)
+
+        HoverHandler { cursorShape: parent.hoveredLink === "" ? Qt.ArrowCursor : Qt.PointingHandCursor }
+    }
+
+    ColumnLayout {
+        id: column
+        width: parent.width
+        spacing: 0
+
+        Film {
+            visible: box.hostDevice
+            film: box.hostDevice ? box.animatedSource : ""
+            layer.enabled: true
+            layer.effect: RoundMask { corner: 8 }
+
+            Rectangle {
+                anchors.fill: parent
+                radius: 8
+                color: "transparent"
+                border { width: 1; color: KorUI.border02 }
+            }
+        }
+        Words {
+            Layout.topMargin: box.hostDevice ? 24 : 32
+            visible: box.titleVisible
+            text: box.titleStr
+            color: KorUI.text01
+            font { family: KorUI.fontFamily; pixelSize: 16; weight: Font.Medium }
+        }
+        Words {
+            Layout.topMargin: box.titleVisible ? 12 : box.hostDevice ? 24 : 32
+            visible: box.desciVisible
+            text: box.textRich ? box.spliceLinkText(box.des1, box.lightText, box.des2, box.helpLink,
+                                                    box.lightTextColor)
+                               : box.description
+            color: KorUI.text02
+            font { family: KorUI.fontFamily; pixelSize: 13 }
+        }
+        Image {
+            Layout.topMargin: 12
+            Layout.fillWidth: true
+            Layout.preferredHeight: 240
+            visible: box.imageVisible
+            source: box.imageVisible ? box.imageSource : ""
+            fillMode: Image.PreserveAspectFit
+            asynchronous: true
+            cache: false
+        }
+        Film {
+            Layout.topMargin: 12
+            visible: box.animationViceVisible
+            film: box.animationViceVisible ? box.animationViceSource : ""
+        }
+        RowLayout {
+            Layout.topMargin: 12
+            Layout.leftMargin: 32
+            Layout.rightMargin: 32
+            visible: box.checkboxVisible
+            spacing: 8
+
+            KorMultiCheckBox {
+                id: check
+                implicitWidth: 14
+                implicitHeight: 14
+                focusPolicy: Qt.TabFocus
+                checked: box.checkboxChecked
+                onToggled: {
+                    box.checkboxChecked = checked
+                    box.toggle()
+                }
+            }
+            Text {
+                Layout.maximumWidth: 370
+                text: box.checkboxStr
+                color: KorUI.text01
+                font { family: KorUI.fontFamily; pixelSize: 13 }
+                wrapMode: Text.Wrap
+                TapHandler { onTapped: box.nameToggle() }
+            }
+            KorIconText {
+                width: 16
+                height: 16
+                visible: box.tipImgVis
+                text: KorIcon.iconBangzhu1
+                colorNormal: KorUI.text03
+
+                HoverHandler { id: help }
+                BalloonToolTips {
+                    x: (parent.width - width) / 2
+                    y: -height - 5
+                    visible: help.hovered
+                    tooltipText: box.tip
+                }
+            }
+        }
+        RowLayout {
+            Layout.topMargin: 20
+            Layout.leftMargin: 32
+            Layout.rightMargin: 32
+            Layout.preferredHeight: 36
+            spacing: 12
+
+            component Choice: CustomButton {
+                Layout.fillWidth: true
+                Layout.preferredWidth: Layout.maximumWidth
+                Layout.preferredHeight: 36
+                bgRadius: 10
+                HoverHandler { cursorShape: Qt.PointingHandCursor }
+            }
+
+            Item { Layout.fillWidth: true }
+            Choice {
+                Layout.maximumWidth: 150
+                visible: box.cancelVisible
+                text: box.cancelText
+                txtColor: KorUI.text01
+                bgColor: KorUI.block01
+                bgColorHover: KorUI.block02
+                onClicked: box.cancelClicked()
+            }
+            Choice {
+                Layout.maximumWidth: box.buttonWidth
+                visible: box.okVisible
+                focus: true
+                text: box.okText
+                txtColor: box.okTextColor
+                bgColor: box.okColor
+                bgColorHover: box.okColorHover
+                bgColorPress: box.okColorPress
+                bgColorDisable: box.okColorDisable
+                onClicked: box.okClicked()
+            }
+            Item {
+                Layout.preferredWidth: 160
+                visible: box.buttonCenter
+            }
+        }
+    }
+}

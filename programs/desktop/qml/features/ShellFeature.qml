@@ -1,0 +1,130 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import QtQuick.Window
+import SystemTrayIcon 1.0
+import Webcam 1.0
+import "../custom"
+import "../def"
+import "../modules/popup"
+import "../modules/preference"
+
+/// The tray, the preferences, the questions of the first start, and the ways out of the main window.
+Item {
+    id: shell
+
+    /// The entrance of the first camera is over.
+    required property bool coldStartPlayed
+
+    /// As openToolbar(), but a window on the full screen leaves it first.
+    function requestToolbar() {
+        if (Window.visibility !== Window.FullScreen) {
+            openToolbar()
+            return
+        }
+        Window.window.showNormal()
+        delayToolBarTimer.start()
+    }
+
+    function openToolbar() {
+        if (Previewer.recorderState === PreviewRecordEnums.RecorderState.Idle)
+            Zeruzezera.ShowToolbar()
+        else
+            openInFront(exitRecordingToolbar)
+    }
+
+    /// The main window, in which all pop-ups lie, may be hidden when the tray asks for one.
+    function openInFront(popup) {
+        showInFront()
+        popup.open()
+    }
+
+    function showInFront() {
+        if (!Window.window.visible || Window.visibility === Window.Minimized)
+            Zeruzezera.ShowMainWindow()
+        Window.window.raise()
+        Window.window.requestActivate()
+    }
+
+    onColdStartPlayedChanged: {
+        if (!coldStartPlayed)
+            return
+        if (Settings.enableReportSettings)
+            collectUserData.open()
+        if (Zeruzezera.camera && Zeruzezera.showSystemPermissions)
+            systemPermissions.open()
+    }
+
+    Timer {
+        id: delayToolBarTimer
+        interval: 1000
+        onTriggered: shell.openToolbar()
+    }
+
+    SystemTrayIcon {
+        objectName: "tray"
+        visible: true
+        onShowSettingsChanged: shell.openInFront(softwareSettings)
+        onShowMainWindowChanged: shell.showInFront()
+        onShowToolbarChanged: shell.requestToolbar()
+        onQuitAppToggled: shell.openInFront(exitRecordingMain)
+        onDoubleClicked: {
+            console.log("cur preview state:", Previewer.state)
+            Zeruzezera.StartShowUITimer()
+        }
+    }
+
+    Connections {
+        target: Zeruzezera
+        function onShowSystemPermissionsChanged() { systemPermissions.open() }
+    }
+
+    LazyPopup {
+        id: softwareSettings
+
+        function openVideoSettings() {
+            open()
+            item.openVideoSettings()
+        }
+        function openAudioSetting() {
+            open()
+            item.openAudioSetting()
+        }
+        function openAudioDirectionSetting() {
+            open()
+            item.openAudioDirectionSetting()
+        }
+
+        name: "softwareSettings"
+
+        MoreSettings {}
+    }
+    LazyPopup {
+        id: exitRecordingMain
+        name: "exitRecordingMain"
+
+        ExitRecordingApplicationPop {
+            onOkClicked: shell.Window.window.hide()
+        }
+    }
+    LazyPopup {
+        id: exitRecordingToolbar
+
+        ExitRecordingToolbarPop {
+            onOkClicked: {
+                Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.SwitchToolbar)
+                Zeruzezera.ShowToolbar()
+            }
+        }
+    }
+    LazyPopup {
+        id: collectUserData
+
+        CollectUserDataPop {}
+    }
+    LazyPopup {
+        id: systemPermissions
+
+        SystemPermissions {}
+    }
+}

@@ -1,0 +1,151 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Window
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import KorViews 1.0
+import Webcam 1.0
+import "../../custom"
+import "../../def"
+
+/// The title bar of the main window: the program's name, the settings menu and the window's buttons.
+Rectangle {
+    id: bar
+
+    /// The entrance of the first camera is over.
+    property bool coldStartPlayed: false
+    /// How far the right panel is out; the bar continues it upwards.
+    property real panelWidth: 0
+    /// Draws the eye to the settings menu; it clears itself after a while.
+    property bool startbeginFQA: false
+    readonly property alias buttonMaximize: maximize
+    readonly property alias layoutStandButtons: buttons
+    readonly property bool windowIsLarge: Window.visibility === Window.Maximized
+                                          || Window.visibility === Window.FullScreen
+
+    signal showToolbar()
+    signal showSoftwareSettings()
+
+    function maxClickListener() {
+        windowIsLarge ? Window.window.showNormal() : Window.window.showMaximized()
+    }
+
+    function minClickListener() {
+        Window.window.showMinimized()
+    }
+
+    function closeClickListener() {
+        const quits = Settings.closeWindowType !== 0
+        if (quits && QmlHelper.appExitNeedsRecordingConfirm()) {
+            Views.exitRecordingMain.open()
+            return
+        }
+        Window.window.hide()
+        if (quits)
+            Qt.exit(0)
+    }
+
+    height: 44
+    color: Zeruzezera.camera && coldStartPlayed ? KorUI.bg01 : KorUI.bgUnconnected
+
+    Timer {
+        id: startFQATime
+        interval: 3000
+        running: bar.startbeginFQA
+        onTriggered: bar.startbeginFQA = false
+    }
+
+    Rectangle {
+        anchors.right: parent.right
+        width: bar.panelWidth
+        height: parent.height
+        opacity: width / 280
+        color: KorUI.bg02
+    }
+
+    Text {
+        x: 25
+        anchors.verticalCenter: parent.verticalCenter
+        text: Settings.appName()
+        color: KorUI.text01
+        font { family: KorUI.fontFamily; pixelSize: 12; weight: Font.Medium }
+    }
+
+    Row {
+        id: buttons
+        anchors { right: parent.right; rightMargin: KorUI.marginLarge; verticalCenter: parent.verticalCenter }
+        spacing: 6
+
+        IconButton {
+            visible: QmlHelper.getUrlBySystemRegion() !== ""
+            glyph: KorIcon.iconCommunity
+            text: TS.korTr("community")
+            onClicked: QmlHelper.openCommunity()
+        }
+        IconButton {
+            visible: enabled
+            enabled: Zeruzezera.camera !== null
+            glyph: KorIcon.iconMini
+            text: TS.korTr("tool_bar")
+            onClicked: bar.showToolbar()
+        }
+        IconButton {
+            glyph: KorIcon.iconGengduoshezhi
+            text: TS.korTr("more_settings")
+            highlighted: bar.startbeginFQA || menu.shown
+            onClicked: menu.setShown(!menu.shown)
+
+            Rectangle {
+                objectName: "redDot"
+                anchors { top: parent.top; right: parent.right; margins: 3 }
+                width: 6
+                height: 6
+                radius: 3
+                visible: Zeruzezera.showRedDot
+                color: KorUI.error
+            }
+            LazyPopup {
+                id: menu
+                secondary: false
+
+                DefSoftwareSettingList {
+                    x: menu.width - width / 2
+                    y: menu.height + 8
+                    focus: true
+                    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
+                    onPreferClicked: {
+                        close()
+                        bar.showSoftwareSettings()
+                    }
+                    onHelpClicked: {
+                        close()
+                        QmlHelper.openHelp(Zeruzezera.camera)
+                    }
+                }
+            }
+        }
+        Rectangle {
+            anchors.verticalCenter: parent.verticalCenter
+            width: 1
+            height: 12
+            color: KorUI.border03
+        }
+        IconButton {
+            glyph: KorIcon.iconZuixiaohua
+            text: TS.korTr("minimize")
+            onClicked: bar.minClickListener()
+        }
+        IconButton {
+            id: maximize
+            glyph: bar.windowIsLarge ? KorIcon.iconZuidahuahuanyuan : KorIcon.iconZuidahua
+            text: bar.windowIsLarge ? TS.korTr("window_restore") : TS.korTr("window_maximize")
+            onClicked: bar.maxClickListener()
+        }
+        IconButton {
+            glyph: KorIcon.iconGuanbi
+            text: TS.korTr("window_close")
+            onClicked: bar.closeClickListener()
+        }
+    }
+}

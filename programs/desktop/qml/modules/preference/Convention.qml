@@ -1,0 +1,171 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0
+import "../../custom"
+import "../../def"
+
+/// The general page of the preferences.
+Flickable {
+    id: page
+
+    /// Each language in its own words, with the identifier under which the settings know it.
+    readonly property var languages: [
+        ["English", "English"], ["简体中文", "Chinese-Simplified"], ["繁體中文", "Chinese-Traditional"], ["日本語", "ja"],
+        ["Deutsch", "de"], ["Español", "es"], ["Français", "fr"], ["Italiano", "it"], ["한국어", "ko"],
+        ["Русский", "ru"], ["Português", "pt"], ["العربية", "ar"], ["Bahasa Malaysia", "ms"],
+        ["Bahasa Indonesia", "id"], ["ไทย", "th"], ["हिन्दी", "hi"], ["Nederlands", "nl"], ["Tiếng Việt", "vi"],
+        ["Polski", "pl"], ["Türkçe", "tr"]
+    ]
+
+    function chooseLanguage(identifier) {
+        if (identifier === Settings.curLanguage)
+            return
+        Settings.curLanguage = identifier
+        QmlHelper.languageChangedApp()
+    }
+
+    contentHeight: groups.height + 28 + 24
+    boundsBehavior: Flickable.StopAtBounds
+    clip: true
+
+    ScrollBar.vertical: ScrollBar {
+        policy: size < 1 ? ScrollBar.AlwaysOn : ScrollBar.AlwaysOff
+        padding: 4
+        opacity: pointer.hovered || active ? 1 : 0
+        contentItem: Rectangle {
+            implicitWidth: 6
+            radius: 3
+            color: KorUI.border03
+        }
+    }
+
+    /// A setting's name, with its control below.
+    component Group: Column {
+        property alias title: label.text
+
+        width: parent.width
+        spacing: 8
+
+        Text {
+            id: label
+            width: parent.width
+            wrapMode: Text.Wrap
+            color: KorUI.text01
+            font { family: KorUI.fontFamily; pixelSize: 14; weight: Font.Medium }
+        }
+    }
+    component Outline: Rectangle {
+        anchors.fill: parent
+        radius: KorUI.radiusStandard
+        color: "transparent"
+        border { width: 1; color: KorUI.border01 }
+    }
+    component Choice: DefLanguageCombox {
+        width: parent.width
+        height: 36
+
+        Outline {}
+    }
+    component Folder: DefTextEditorSelector {
+        width: parent.width
+        height: 36
+
+        Outline {}
+    }
+
+    HoverHandler { id: pointer }
+
+    Column {
+        id: groups
+        x: 24
+        y: 28
+        width: page.width - 2 * x
+        spacing: 24
+
+        Group {
+            title: TS.korTr("set_language")
+
+            Choice {
+                objectName: "language"
+                Accessible.name: TS.korTr("set_language")
+                model: page.languages.map(language => language[0])
+                currentIndex: Math.max(0, page.languages.findIndex(language => language[1] === Settings.curLanguage))
+                onSelectIndex: index => page.chooseLanguage(page.languages[index][1])
+            }
+        }
+        Group {
+            title: TS.korTr("set_screenshot_save_location")
+
+            Folder {
+                objectName: "capturePath"
+                Accessible.name: TS.korTr("set_screenshot_save_location")
+                txt: Settings.capturePath
+                onSelectFodderStr: folder => Settings.capturePath = folder
+            }
+        }
+        Group {
+            title: TS.korTr("set_recording_save_location")
+
+            Folder {
+                objectName: "recordingPath"
+                Accessible.name: TS.korTr("set_recording_save_location")
+                txt: Settings.recordingPath
+                onSelectFodderStr: folder => Settings.recordingPath = folder
+            }
+        }
+        Group {
+            title: TS.korTr("record_format")
+
+            Choice {
+                objectName: "recordFormat"
+                Accessible.name: TS.korTr("record_format")
+                model: Previewer.recordFormats
+                currentIndex: Previewer.recordFormatIndex
+                onSelectIndex: index => Previewer.recordFormatIndex = index
+            }
+        }
+        Group {
+            title: TS.korTr("close_window_type")
+
+            Row {
+                spacing: 32
+
+                CustomRadioButton {
+                    text: TS.korTr("minimize")
+                    checked: Settings.closeWindowType === 0
+                    onClicked: Settings.closeWindowType = 0
+                }
+                CustomRadioButton {
+                    text: TS.korTr("quit_app")
+                    checked: Settings.closeWindowType === 1
+                    onClicked: Settings.closeWindowType = 1
+                }
+            }
+        }
+        Group {
+            title: TS.korTr("set_interface_theme")
+
+            Row {
+                spacing: 12
+
+                ThemeTile {
+                    mode: Zeruzezera.DeepColor
+                    text: TS.korTr("set_theme_dark")
+                    picture: "qrc:/image/images/style/dark_color.png"
+                }
+                ThemeTile {
+                    mode: Zeruzezera.LightColor
+                    text: TS.korTr("set_theme_light")
+                    picture: "qrc:/image/images/style/light_color.png"
+                }
+                ThemeTile {
+                    mode: Zeruzezera.AutoColor
+                    text: TS.korTr("set_theme_auto")
+                    picture: "qrc:/image/images/style/auto_color.png"
+                }
+            }
+        }
+    }
+}

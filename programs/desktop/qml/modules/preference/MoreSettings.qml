@@ -1,0 +1,114 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Templates as T
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0
+import "../../custom"
+
+/// The preferences: a list of pages on the left, and the chosen one on the right.
+CustomPopup {
+    id: preferences
+
+    /// A function of the chosen page that is called as soon as that page is there.
+    property string request
+
+    function openVideoSettings() {
+        if (Zeruzezera.camera)
+            showPage("VideoSettings.qml", "scrollToTop")
+    }
+
+    function openAudioSetting() {
+        showPage("AudioSettings.qml", "")
+    }
+
+    function openAudioDirectionSetting() {
+        showPage("AudioSettings.qml", "scrollToAudioDirection")
+    }
+
+    function showPage(file, call) {
+        if (pane.select(file))
+            request = call
+    }
+
+    anchors.centerIn: T.Overlay.overlay
+    width: 820
+    height: 564
+    modal: true
+    focus: true
+    closePolicy: Popup.NoAutoClose
+    backgroundColor: KorUI.bg02
+    shadowEnabled: false  // It couldn't be seen on the dimmed window.
+    onAboutToShow: Zeruzezera.updateCameraDeviceInfo()
+
+    Item {
+        id: titleBar
+        width: parent.width
+        height: 48
+
+        Text {
+            anchors.centerIn: parent
+            text: TS.korTr("setting")
+            color: KorUI.text01
+            font { family: KorUI.fontFamily; pixelSize: 16; weight: Font.DemiBold }
+        }
+        IconButton {
+            anchors { right: parent.right; rightMargin: 10; verticalCenter: parent.verticalCenter }
+            width: 24
+            height: 24
+            glyph: KorIcon.iconGuanbi
+            text: TS.korTr("window_close")
+            hasToolTip: false
+            onClicked: preferences.close()
+        }
+        Rectangle {
+            anchors.top: parent.bottom
+            width: parent.width
+            height: 1
+            color: KorUI.border01
+        }
+    }
+
+    SettingLeftPane {
+        id: pane
+        anchors { top: titleBar.bottom; topMargin: 1; bottom: parent.bottom }
+    }
+
+    // A page is made when it is first chosen, a little with each frame, and then kept.
+    Repeater {
+        model: pane.pages
+
+        Loader {
+            id: page
+
+            required property var modelData
+            readonly property bool chosen: pane.path === modelData.file
+            readonly property bool requested: chosen && status === Loader.Ready && preferences.request !== ""
+
+            function serveRequest() {
+                if (!requested)
+                    return
+                const call = preferences.request
+                preferences.request = ""
+                item[call]()
+            }
+
+            anchors { left: pane.right; right: parent.right; top: pane.top; bottom: parent.bottom; bottomMargin: 1 }
+            visible: chosen && status === Loader.Ready
+            active: chosen
+            asynchronous: true
+            source: modelData.file
+            onLoaded: active = true
+            onRequestedChanged: Qt.callLater(serveRequest)
+
+            Connections {
+                target: page.item
+                ignoreUnknownSignals: true
+                function onCloseSetting() { preferences.close() }
+            }
+        }
+    }
+}

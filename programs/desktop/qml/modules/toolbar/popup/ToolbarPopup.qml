@@ -1,0 +1,28 @@
+import QtQuick
+import QtQuick.Window
+import FluFrameless 1.0
+import KorUI 1.0
+
+/// A rounded sheet beside the toolbar, in a window of its own that stays on top. The toolbar places it.
+Window {
+    id: sheet
+
+    /// It lies below the toolbar, not above.
+    property bool arrowOnTopHalf: false
+    property int radius: 12
+
+    flags: Qt.Tool | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint
+    color: KorUI.bg03
+
+    WindowShape {
+        anchors.fill: parent
+        radius: sheet.radius
+    }
+    Rectangle {
+        anchors.fill: parent
+        z: 1
+        radius: sheet.radius
+        color: "transparent"
+        border { width: 1; color: KorUI.border02 }
+    }
+}

@@ -1,0 +1,60 @@
+#include "desktop/shell/system_tray_icon.h"
+
+#include <QCoreApplication>
+
+#include "desktop/common/app_settings.h"
+#include "desktop/common/kor_translator.h"
+#include "desktop/common/log.h"
+#include "desktop/shell/qml_helper.h"
+
+namespace Webcam {
+
+SystemTrayIcon::SystemTrayIcon() : QSystemTrayIcon(QIcon(":/image/appIcon")) {
+    addEntry("system_pre", &SystemTrayIcon::showSettingsChanged);
+    addEntry("system_showMain", &SystemTrayIcon::showMainWindowChanged);
+    addEntry("system_showtool", &SystemTrayIcon::showToolbarChanged);
+    addEntry("system_exit", &SystemTrayIcon::onQuitToggled);
+    translate();
+    setContextMenu(&menu_);  // Some desktops show the menu themselves and tell of no click.
+    setToolTip(AppSettings::instance()->appName());
+    connect(this, &QSystemTrayIcon::activated, this, &SystemTrayIcon::onActivated);
+    KorTranslator::instance()->RegisterDynamicUpdate("SystemTrayIcon", this);
+}
+
+/// An entry keeps the key of its text as its data.
+template <class Slot>
+void SystemTrayIcon::addEntry(const char* key, Slot slot) {
+    QAction* const entry = menu_.addAction(QString());
+    entry->setData(key);
+    connect(entry, &QAction::triggered, this, slot);
+}
+
+void SystemTrayIcon::translate() {
+    for (QAction* entry : menu_.actions())
+        entry->setText(KorTranslator::instance()->translateText(entry->data().toString()));
+}
+
+void SystemTrayIcon::onActivated(ActivationReason reason) {
+    LOG_I() << "SystemTrayIcon::onActivated: " << int(reason);
+    if (reason == Context) {
+        LOG_I() << "right clicked (Context)";
+        if (!menu_.isVisible()) menu_.popup(QCursor::pos());
+    } else if (reason == DoubleClick) {
+        LOG_I() << "double clicked";
+        emit doubleClicked();
+    }
+}
+
+void SystemTrayIcon::onQuitToggled(bool) {
+    QmlHelper::instance()->quitApp("system_tray");
+    if (QmlHelper::instance()->appExitNeedsRecordingConfirm()) {
+        emit quitAppToggled();
+        return;
+    }
+    hide();
+    QCoreApplication::quit();
+}
+
+}  // namespace Webcam
+
+#include "moc_system_tray_icon.cpp"
