@@ -24,7 +24,7 @@ struct Desk {
         camera = std::make_unique<Webcam::CameraKorva>(found.at(0));
         camera->Init();
         for (int id = 0; id < kPresets; ++id)
-            camera->presets().storeInCamera(id, QStringLiteral("Preset %1").arg(id), {.yaw = 10 * id});
+            camera->positions().storeInCamera(id, QStringLiteral("Preset %1").arg(id), {.yaw = 10 * id});
         camera->presets().ReloadProjectFile(true);
         Camsim::tell({"set", cameras.serial(), "delay.C28=1"});  // As long as a quick camera takes.
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <map>
 #include <mutex>
 #include <utility>
@@ -9,6 +10,7 @@
 
 #include "foundation/log.h"
 #include "uvc/capture_device.h"
+#include "uvc/impatience.h"
 
 namespace uvc {
 namespace {
@@ -94,6 +96,7 @@ struct CameraConnection::Binding {
 
     std::mutex mutex;
     std::shared_ptr<platform::VideoInput> camera;
+    std::atomic<bool> silent = false;  ///< The last request timed out.
 };
 
 CameraConnection::CameraConnection(const char* owner, const UVCCameraInfo& info)
@@ -111,9 +114,11 @@ std::shared_ptr<platform::VideoInput> CameraConnection::bind() {
 }
 
 DeviceResult CameraConnection::request(const std::function<DeviceResult(platform::VideoInput&)>& question) {
+    if (binding_->silent && Impatience::ofThisThread()) return device_result::kTimedOut;
     const auto camera = bind();
     if (!camera) return device_result::kNotWorking;
     const auto result = question(*camera);
+    binding_->silent = result == device_result::kTimedOut;
     if (isFailure(result)) {
         const std::lock_guard lock(binding_->mutex);
         if (binding_->camera == camera) binding_->camera.reset();

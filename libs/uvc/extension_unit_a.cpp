@@ -1,22 +1,15 @@
 #include <algorithm>
 #include <bitset>
-#include <cstdio>
+#include <cmath>
 
 #include "foundation/log.h"
 #include "uvc/camera_connection.h"
+#include "uvc/firmware_version.h"
 #include "uvc/gimbal_packet.h"
 #include "uvc/uvc_camera_extend.h"
 
 namespace uvc {
 namespace {
-
-/// The five numbers of a version as "v0.2.19.4_build1"; those that are missing are 0.
-std::array<int, 5> versionNumbers(const std::string& version) {
-    std::array<int, 5> numbers{};
-    std::sscanf(version.c_str(), "v%9d.%9d.%9d.%9d_build%9d", &numbers[0], &numbers[1], &numbers[2],
-                &numbers[3], &numbers[4]);
-    return numbers;
-}
 
 void setBit(Payload& payload, int bit, bool on) {
     const auto word = payload.get<std::uint16_t>(0);
@@ -71,8 +64,7 @@ bool UVCCameraExtendZeruzezera::IsFirmwareVersionAbove(const std::string& versio
         UVCDeviceInfo ignored;
         GetDeviceInfo(ignored);
     }
-    const std::string own = known();
-    return !own.empty() && versionNumbers(own) > versionNumbers(version);
+    return isAboveByNumbers(known(), version);
 }
 
 bool UVCCameraExtendZeruzezera::GetDeviceInfoString(std::string& text) {
@@ -340,10 +332,9 @@ bool UVCCameraExtendZeruzezera::HasFineExposureSteps() {
 
 bool UVCCameraExtendZeruzezera::SetExposureCompensation(float ev) {
     if (HasFineExposureSteps()) {
-        return camera_->set<std::int16_t>(control::kExposureCompensation,
-                                          static_cast<std::int32_t>(ev * 100));
+        return camera_->set<std::int16_t>(control::kExposureCompensation, std::lround(ev * 100));
     }
-    return camera_->set<std::int8_t>(control::kExposureCompensation, static_cast<std::int32_t>(ev * 10));
+    return camera_->set<std::int8_t>(control::kExposureCompensation, std::lround(ev * 10));
 }
 
 bool UVCCameraExtendZeruzezera::GetExposureCompensation(float& ev) {

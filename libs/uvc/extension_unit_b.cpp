@@ -229,9 +229,9 @@ bool UVCCameraExtendZeruzezera::SetAudioCaptureMode(std::int32_t mode) {
     return camera_->set<std::uint8_t>(control::kAudioCaptureMode, mode);
 }
 
-std::int32_t UVCCameraExtendZeruzezera::GetAudioCaptureMode() {
+std::optional<std::int32_t> UVCCameraExtendZeruzezera::GetAudioCaptureMode() {
     std::int32_t mode = 0;
-    camera_->get<std::uint8_t>(control::kAudioCaptureMode, mode);
+    if (!camera_->get<std::uint8_t>(control::kAudioCaptureMode, mode)) return std::nullopt;
     return mode;
 }
 
@@ -239,9 +239,9 @@ bool UVCCameraExtendZeruzezera::SetAudioDirectionMode(std::int32_t mode) {
     return camera_->set<std::uint8_t>(control::kAudioDirectionMode, mode);
 }
 
-std::int32_t UVCCameraExtendZeruzezera::GetAudioDirectionMode() {
+std::optional<std::int32_t> UVCCameraExtendZeruzezera::GetAudioDirectionMode() {
     std::int32_t mode = 0;
-    camera_->get<std::uint8_t>(control::kAudioDirectionMode, mode);
+    if (!camera_->get<std::uint8_t>(control::kAudioDirectionMode, mode)) return std::nullopt;
     return mode;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <cstdio>
 #include <regex>
 #include <vector>
 
@@ -31,6 +32,14 @@ std::vector<long> numbers(const std::string& text) {
         begin = end + 1;
     }
     return result;
+}
+
+/// The five numbers of a version as "v0.2.19.4_build1"; those that are missing are 0.
+std::array<int, 5> versionNumbers(const std::string& version) {
+    std::array<int, 5> numbers{};
+    std::sscanf(version.c_str(), "v%9d.%9d.%9d.%9d_build%9d", &numbers[0], &numbers[1], &numbers[2],
+                &numbers[3], &numbers[4]);
+    return numbers;
 }
 
 }  // namespace
@@ -67,6 +76,10 @@ bool CompareVersionString(const std::string& version, const std::string& thresho
     const std::string a = std::regex_replace(withoutV(version), lastDigit, "0.");
     const std::string b = std::regex_replace(withoutV(threshold), lastDigit, "0.");
     return std::ranges::count(a, '.') == std::ranges::count(b, '.') && b < a;
+}
+
+bool isAboveByNumbers(const std::string& version, const std::string& threshold) {
+    return versionNumbers(version) > versionNumbers(threshold);
 }
 
 }  // namespace uvc

@@ -16,4 +16,7 @@ std::optional<bool> ParseVersion(const std::string& offered, const std::string& 
 /// Whether the version lies above the threshold, as text and without the digit before "_build".
 bool CompareVersionString(const std::string& version, const std::string& threshold);
 
+/// Whether the version lies above the threshold by its five numbers. Numbers that are missing count as 0.
+[[nodiscard]] bool isAboveByNumbers(const std::string& version, const std::string& threshold);
+
 }  // namespace uvc

@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <span>
 #include <string>
 #include <utility>
@@ -165,9 +166,9 @@ public:
     bool SetAudioDenoise(std::int32_t value);
     bool GetAudioDenoise(bool& on);
     bool SetAudioCaptureMode(std::int32_t mode);
-    std::int32_t GetAudioCaptureMode();  ///< 0 also when it can't be read.
+    std::optional<std::int32_t> GetAudioCaptureMode();
     bool SetAudioDirectionMode(std::int32_t mode);
-    std::int32_t GetAudioDirectionMode();  ///< 0 also when it can't be read.
+    std::optional<std::int32_t> GetAudioDirectionMode();
 
     // Presets
     bool GetPresetSlotCount(std::int32_t& count);

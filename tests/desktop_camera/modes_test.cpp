@@ -83,17 +83,17 @@ TEST(VideoModes, ARefusedModeChangesNothing) {
 TEST(VideoModes, AnOldReportDoesNotTakeAModeBack) {
     ConnectedCamera camera("4c06");
     camera->whiteBoardClicked(CameraKorva::App);
-    camera->modes().reported(VideoMode::Normal, {.connect_flag = 1}, true);
-    camera->modes().reported(VideoMode::Normal, {.connect_flag = 1}, true);
+    camera->reports().take(VideoMode::Normal, {.connect_flag = 1}, CameraReports::Age::Stale);
+    camera->reports().take(VideoMode::Normal, {.connect_flag = 1}, CameraReports::Age::Stale);
     EXPECT_TRUE(camera->whiteBoardMode());
-    camera->modes().reported(VideoMode::Normal, {.connect_flag = 1}, false);
+    camera->reports().take(VideoMode::Normal, {.connect_flag = 1});
     EXPECT_FALSE(camera->whiteBoardMode());
 }
 
 TEST(VideoModes, ReportsCountOnceTheCameraIsConnected) {
     ConnectedCamera camera("4c06");
     const auto reported = [&](int connected) {
-        camera->modes().reported(VideoMode::OverheadShot, {.connect_flag = connected}, false);
+        camera->reports().take(VideoMode::OverheadShot, {.connect_flag = connected});
         return camera->videoMode();
     };
     EXPECT_EQ(reported(0), 0);
@@ -104,9 +104,9 @@ TEST(VideoModes, ReportsCountOnceTheCameraIsConnected) {
 
 TEST(VideoModes, AShortReportLeavesTheZoomAlone) {
     ConnectedCamera camera("4c06");
-    camera->modes().reported(VideoMode::Normal, {.zoom = 235}, false);
+    camera->reports().take(VideoMode::Normal, {.zoom = 235});
     EXPECT_EQ(camera->ptz().zoomPercent(), 240);
-    camera->modes().reported(VideoMode::Normal, {}, false);
+    camera->reports().take(VideoMode::Normal, {});
     EXPECT_EQ(camera->ptz().zoomPercent(), 240);
 }
 
@@ -178,9 +178,9 @@ TEST(PersonSelection, GivesWayToTheModeThatIsChosenMeanwhile) {
 TEST(PersonSelection, StaysInsideTheTrackingArea) {
     // Enabled, from -30.0 to 30.0 degrees both ways.
     ConnectedCamera camera("4c06", {"C31=0100d4fe2c012c01d4fed4fe2c012c01d4fe"});
-    camera->modes().reported(VideoMode::Normal, {.yaw = 0, .pitch = 0, .zoom = 400}, false);
+    camera->reports().take(VideoMode::Normal, {.yaw = 0, .pitch = 0, .zoom = 400});
     EXPECT_TRUE(camera->people().TrackAreaContainSelectedObj({0.5F, 0.5F, 0, 0}, true));
-    camera->modes().reported(VideoMode::Normal, {.yaw = 200, .pitch = 0, .zoom = 400}, false);
+    camera->reports().take(VideoMode::Normal, {.yaw = 200, .pitch = 0, .zoom = 400});
     EXPECT_FALSE(camera->people().TrackAreaContainSelectedObj({0.9F, 0.5F, 0, 0}, true));
     EXPECT_FALSE(camera->people().TrackAreaContainSelectedObj({0.6F, 0.5F, 0.6F, 0.2F}, false));
     camera.told();

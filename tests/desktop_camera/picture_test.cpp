@@ -4,7 +4,7 @@ using namespace Webcam;
 
 TEST(CameraPicture, ManualExposureBeginsWithWhatTheCameraUsed) {
     ConnectedCamera camera("4c06", {"A25=f401", "A29=2300"});
-    camera->picture().setAutoExposure(false, false, true);
+    camera->picture().setAutoExposure(false, Asker::Preset);
     EXPECT_EQ(camera.commands(), QStringList({"A25 f401", "A29 1e00", "A30 01"})) << "1/35 is taken as 1/30";
     EXPECT_EQ(camera->picture().iso(), 500);
     EXPECT_EQ(camera->picture().shutter(), 30);
@@ -12,7 +12,7 @@ TEST(CameraPicture, ManualExposureBeginsWithWhatTheCameraUsed) {
               QStringList({"isoChanged", "shutterChanged", "toneCurveOutdated", "autoExposureChanged"}));
 
     camera.set({"A9=9cff"});
-    camera->picture().setAutoExposure(true, false, true);
+    camera->picture().setAutoExposure(true, Asker::Preset);
     EXPECT_EQ(camera.commands(), QStringList("A30 02"));
     EXPECT_EQ(camera->picture().compensation(), -1);
 }
@@ -20,13 +20,13 @@ TEST(CameraPicture, ManualExposureBeginsWithWhatTheCameraUsed) {
 TEST(CameraPicture, ValuesThatCannotBeReadAreLeftAlone) {
     ConnectedCamera camera("4c06", {"A25=f401"});
     camera.set({"fail.A25=1", "fail.A29=1"});
-    camera->picture().setAutoExposure(false, false, true);
+    camera->picture().setAutoExposure(false, Asker::Preset);
     EXPECT_EQ(camera.commands(), QStringList("A30 01"));
     EXPECT_EQ(camera->picture().iso(), 500);
 
     Camsim::tell({"unplug", camera.serial()});
     camera.told();
-    camera->picture().setShutter(3, false, false);
+    camera->picture().setShutter(3);
     EXPECT_EQ(camera->picture().shutterIndex(), 0);
     EXPECT_EQ(camera.told(), QStringList());
 }
@@ -46,9 +46,9 @@ TEST(CameraPicture, FindsTheNearestEntryOfItsLists) {
 
 TEST(CameraPicture, WhatIsNotInTheListsIsNotSent) {
     ConnectedCamera camera("4c06");
-    camera->picture().setIso(16, false, true);
-    camera->picture().setShutter(-1, false, true);
-    camera->picture().setWhiteBalance(1999, false, true);
+    camera->picture().setIso(16, Asker::Preset);
+    camera->picture().setShutter(-1, Asker::Preset);
+    camera->picture().setWhiteBalance(1999, Asker::Preset);
     EXPECT_EQ(camera.commands(), QStringList());
     EXPECT_EQ(camera.told(), QStringList("whiteBalanceChanged")) << "so that the slider goes back";
 }
@@ -69,15 +69,15 @@ TEST(CameraPicture, ARangeUnknownAtTheStartIsAskedAgain) {
     ConnectedCamera camera("4c06", {"fail.brightness=1"});
     EXPECT_FALSE(camera->initSucceeded());
     camera.set({"fail.brightness=0"});
-    camera->picture().setBrightness(0.4, false, false);
+    camera->picture().setBrightness(0.4);
     EXPECT_EQ(camera.commands(), QStringList("brightness 40"));
 }
 
 TEST(CameraPicture, ABurstOfChangesIsOneUsageEvent) {
     ConnectedCamera camera("4c06");
-    camera->picture().setBrightness(0.1, true, false);
+    camera->picture().setBrightness(0.1, Asker::RemoteControl);
     for (int i = 2; i < 9; ++i)
-        camera->picture().setContrast(i / 10.0, false, false);
+        camera->picture().setContrast(i / 10.0);
     QStringList events;
     EXPECT_TRUE(comes([&] { return (events += camera.events()).contains("adjust_image_settings"); }));
     QTest::qWait(200);
@@ -93,8 +93,7 @@ TEST(CameraPicture, ResetGoesBackToAutomatic) {
     EXPECT_EQ(picture.contrast(), 0.5);
     EXPECT_TRUE(camera.told().contains("toneCurvePointsReset"));
     EXPECT_EQ(camera.events(), QStringList("adjust_image_settings"));
-    EXPECT_FALSE(camera->resetting());
-    camera->resetImageSettings(true);
+    camera->resetImageSettings(Asker::RemoteControl);
     EXPECT_EQ(camera.events(), QStringList());
 }
 
@@ -113,19 +112,19 @@ TEST(CameraPicture, HdrTakesTheExposureOver) {
 TEST(CameraLooks, KeepTheFilterThatTheCameraTook) {
     ConnectedCamera camera("4c06", {"B22=04"});
     EXPECT_EQ(camera->looks().filterTypeInUse(), 4);
-    EXPECT_FALSE(camera->looks().setFilterMode(-1, false));
+    EXPECT_FALSE(camera->looks().setFilterMode(-1));
     EXPECT_TRUE(camera.events().isEmpty() && camera.commands().isEmpty());
 
-    EXPECT_TRUE(camera->looks().setFilterMode(5, false));
+    EXPECT_TRUE(camera->looks().setFilterMode(5));
     EXPECT_EQ(camera.commands(), QStringList("B22 05"));
     EXPECT_EQ(camera.told(), QStringList({"filterModeChanged", "presetSceneCancelSelected"}));
     EXPECT_EQ(camera.events(), QStringList({"switch_filter", "finish_filter"}));
-    EXPECT_TRUE(camera->looks().setFilterMode(6, true));
+    EXPECT_TRUE(camera->looks().setFilterMode(6, Asker::Preset));
     EXPECT_EQ(camera.told(), QStringList("filterModeChanged"));
     EXPECT_EQ(camera.events(), QStringList("switch_filter"));
 
     camera.set({"fail.B22=1"});
-    EXPECT_FALSE(camera->looks().setFilterMode(0, false));
+    EXPECT_FALSE(camera->looks().setFilterMode(0));
     EXPECT_EQ(camera->looks().filterTypeInUse(), 6);
     EXPECT_EQ(camera.told(), QStringList());
 }
@@ -137,13 +136,13 @@ TEST(CameraLooks, TemplatesBringTheWholePictureBack) {
         return camera->link().vendor->SetImageTemplate(id, name) &&
                camera->link().vendor->SetImageTemplateInfo(id, kStore);
     };
-    camera->picture().setBrightness(0.8, false, false);
+    camera->picture().setBrightness(0.8);
     ASSERT_TRUE(store(2, "2 Evening") && store(7, "7 Träume") && store(8, "8 beyond"));
     camera->looks().Init();
     EXPECT_EQ(camera->looks().imageTemplateInfos(),
               (std::map<int, QString>{{2, "2 Evening"}, {7, QString::fromUtf8("7 Träume")}}));
 
-    camera->picture().setBrightness(0.2, false, false);
+    camera->picture().setBrightness(0.2);
     EXPECT_FALSE(camera->looks().useImageTemplate(-5));
     EXPECT_FALSE(camera->looks().useImageTemplate(3)) << "not stored";
     EXPECT_TRUE(camera->looks().useImageTemplate(2));

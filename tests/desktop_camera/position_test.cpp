@@ -49,11 +49,11 @@ TEST(PanTiltZoom, RoundsAndLimitsTheZoom) {
 
 TEST(PanTiltZoom, SpeedsGoOutAsTheGimbalTakesThem) {
     ConnectedCamera camera("4c06");
-    camera->ptz().movePanTiltContinuous(0.3, -0.7, false);
+    camera->ptz().movePanTiltContinuous(0.3, -0.7);
     EXPECT_EQ(settled(camera), QStringList("A22 ff040108")) << "0.4 and -0.8";
-    camera->ptz().movePanTiltContinuous(0, 0, false);
+    camera->ptz().movePanTiltContinuous(0, 0);
     EXPECT_EQ(settled(camera), QStringList("A22 00010001"));
-    camera->ptz().addPanTilt(1, 0, false);
+    camera->ptz().addPanTilt(1, 0);
     EXPECT_EQ(settled(camera), QStringList({"A22 ff0a0001", "A22 00010001"})) << "a step ends by itself";
 
     camera->setMirrorChecked(true);
@@ -68,7 +68,7 @@ TEST(PanTiltZoom, SpeedsGoOutAsTheGimbalTakesThem) {
 
 TEST(PanTiltZoom, HostCamerasMoveAWindow) {
     ConnectedCamera camera("4c05");
-    camera->ptz().movePanTiltContinuous(1, 1, false);
+    camera->ptz().movePanTiltContinuous(1, 1);
     EXPECT_EQ(settled(camera), QStringList());
     camera->ptz().setHostPTZX(0.25);
     camera->ptz().setHostPTZY(1);

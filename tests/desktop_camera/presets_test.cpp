@@ -14,7 +14,7 @@ namespace {
 /// What the features above would know, in values that a test recognises.
 class Surroundings : public PresetSurroundings {
 public:
-    void complete(const CameraKorva&, PresetSceneInfo& scene) override {
+    void complete(const CameraLink&, PresetSceneInfo& scene) override {
         scene.image_info.exposure_curve = {{0, 1}, {1, 0}};
         scene.virtual_camera_info.beauty_name = "now";
     }
@@ -84,16 +84,16 @@ TEST(CameraPresets, BringBackPositionZoomModeAndAiZoom) {
         };
         look(300, 50000, 200, VideoMode::AutoFraming);
         camera->setAiZoomChecked(true);
-        const CameraPresets::ZoomState zoom = camera->presets().GetZoomState();
-        const std::optional<PTZInfo> stored = camera->presets().AddCurrentPTZInfo(3, "Desk");
+        const PresetPositions::ZoomState zoom = camera->positions().GetZoomState();
+        const std::optional<PTZInfo> stored = camera->positions().AddCurrentPTZInfo(3, "Desk");
         ASSERT_TRUE(stored);
         EXPECT_EQ(stored->firmware_preset_id, 3);
 
         look(-200, 1000, 150, VideoMode::Normal);
         camera->setAiZoomChecked(false);
         camera.events();
-        camera->presets().UsePTZInfo(*stored);
-        camera->presets().ApplyZoomState(zoom);
+        camera->positions().UsePTZInfo(*stored);
+        camera->positions().ApplyZoomState(zoom);
         EXPECT_EQ(camera->ptz().zoom(), 2);
         EXPECT_EQ(camera.events().count("zoom"), 1);
         EXPECT_EQ(camera->defaultTrackMode(), 1);
@@ -120,36 +120,36 @@ TEST(CameraPresets, BringBackWhiteboardAndDeskView) {
     QStringList told;
     camera->setVideoModeToCamera(VideoMode::WhiteBoard, corners);
     ASSERT_TRUE(comes([&] { return (told += camera.told()).contains("enterWhiteBoardSuccess"); }));
-    const std::optional<PTZInfo> whiteboard = camera->presets().AddCurrentPTZInfo(0, "Board");
+    const std::optional<PTZInfo> whiteboard = camera->positions().AddCurrentPTZInfo(0, "Board");
     ASSERT_TRUE(whiteboard);
     EXPECT_EQ(whiteboard->zoom, 0);
 
     camera->setVideoModeToCamera(VideoMode::DeskView);
     ASSERT_TRUE(comes([&] { return camera->deskViewMode(); }));
     camera->setPitch(60);
-    const std::optional<PTZInfo> desk = camera->presets().AddCurrentPTZInfo(1, "Desk");
+    const std::optional<PTZInfo> desk = camera->positions().AddCurrentPTZInfo(1, "Desk");
     ASSERT_TRUE(desk);
     EXPECT_EQ(desk->host_pitch, -300);
     camera->setPitch(20);
 
     camera.commands();
-    camera->presets().UsePTZInfo(*whiteboard);
+    camera->positions().UsePTZInfo(*whiteboard);
     EXPECT_TRUE(camera.commands().first().startsWith("A2 0400" + QString("07").repeated(36)));
     EXPECT_TRUE(comes([&] { return camera->whiteBoardMode(); }));
-    camera->presets().UsePTZInfo(*desk);
+    camera->positions().UsePTZInfo(*desk);
     EXPECT_EQ(camera->ptz().pitch(), 60);
     EXPECT_TRUE(comes([&] { return camera->deskViewMode() && camera->modes().report().hostpitch == -300; }));
 }
 
 TEST(CameraPresets, AFailedReadOverwritesNothing) {
     ConnectedCamera camera("4c06");
-    const std::optional<PTZInfo> position = camera->presets().AddCurrentPTZInfo(0, "Door");
+    const std::optional<PTZInfo> position = camera->positions().AddCurrentPTZInfo(0, "Door");
     ASSERT_TRUE(position);
     camera->presets().SetPresetInfos({preset(0, "Door", *position)});
 
     camera.set({"fail.A2=1"});
     camera.commands();
-    EXPECT_FALSE(camera->presets().AddCurrentPTZInfo(0, "Door"));
+    EXPECT_FALSE(camera->positions().AddCurrentPTZInfo(0, "Door"));
     EXPECT_EQ(camera.commands(), QStringList());
 
     camera.set({"fail.C28=1"});
@@ -165,26 +165,26 @@ TEST(CameraPresets, AFailedReadOverwritesNothing) {
 TEST(CameraPresets, RefusedPositionsChangeNothing) {
     ConnectedCamera camera("4c06");
     camera.set({"fail.C28=1"});
-    const std::optional<PTZInfo> position = camera->presets().AddCurrentPTZInfo(0, "Door");
+    const std::optional<PTZInfo> position = camera->positions().AddCurrentPTZInfo(0, "Door");
     ASSERT_TRUE(position);
     EXPECT_EQ(position->firmware_preset_id, -1);
-    EXPECT_FALSE(camera->presets().DeletePTZInfo(0));
+    EXPECT_FALSE(camera->positions().DeletePTZInfo(0));
     camera.set({"fail.C28=0"});
-    EXPECT_TRUE(camera->presets().DeletePTZInfo(0));
+    EXPECT_TRUE(camera->positions().DeletePTZInfo(0));
 
     camera.told();
     camera.set({"fail.A2=1"});
-    camera->presets().UsePTZInfo({.video_mode = 7, .zoom = 300});
+    camera->positions().UsePTZInfo({.video_mode = VideoMode::AutoFraming, .zoom = 300});
     EXPECT_EQ(camera->ptz().zoom(), 1);
     EXPECT_EQ(camera.told(), QStringList());
 
     camera.set({"fail.A2=0"});
     camera->setPreview({.opened = true, .previewing = true, .vertical = true});
     camera.commands();
-    camera->presets().UsePTZInfo({.video_mode = 6});
+    camera->positions().UsePTZInfo({.video_mode = VideoMode::DeskView});
     camera->setPrivacyModeChecked(true);
     camera.commands();
-    camera->presets().UsePTZInfo({});
+    camera->positions().UsePTZInfo({});
     EXPECT_EQ(camera.commands(), QStringList());
     EXPECT_TRUE(camera.told().contains("popupPrivacyConfirmation"));
 }
@@ -194,8 +194,8 @@ TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
     Surroundings surroundings;
     CameraPresets& presets = camera->presets();
     presets.setSurroundings(&surroundings);
-    EXPECT_TRUE(presets.storeInCamera(4, "Camera's own", {.yaw = 10}));
-    EXPECT_TRUE(presets.storeInCamera(1, "Renamed", {.yaw = 20, .zoom = 300}));
+    EXPECT_TRUE(camera->positions().storeInCamera(4, "Camera's own", {.yaw = 10}));
+    EXPECT_TRUE(camera->positions().storeInCamera(1, "Renamed", {.yaw = 20, .zoom = 300}));
     EXPECT_TRUE(camera->link().vendor->SetCurrentPresetId(1));
     presets.SetPresetInfos({preset(0, "Deleted in the camera", {.firmware_preset_id = 0}),
                             preset(1, "Before", {.firmware_preset_id = 1}),
@@ -234,7 +234,7 @@ TEST(CameraPresets, MoveFromAnOldFileIntoTheCamera) {
     ASSERT_THAT(names(scenes), ElementsAre("First", "Second"));
     EXPECT_EQ(scenes[0].ptz_info.yaw, 20);
     EXPECT_EQ(scenes[0].ptz_info.pitch, -1);
-    EXPECT_EQ(scenes[0].ptz_info.video_mode, 1);
+    EXPECT_EQ(scenes[0].ptz_info.video_mode, VideoMode::AutoTracking);
     EXPECT_EQ(scenes[1].ptz_info.whiteboard_extend[35], 7);
     uvc::UVCPresetInfo stored{.index = 1};
     ASSERT_TRUE(camera->link().vendor->GetPresetInfo(stored));
@@ -259,23 +259,23 @@ TEST(CameraPresets, KeepADamagedFile) {
 TEST(CameraPresets, HostPositionsSurviveTheCamera) {
     ConnectedCamera camera("4c05");
     CameraPresets& presets = camera->presets();
-    EXPECT_TRUE(presets.storeInCamera(0, "Right", {.host_ptzx = 49151, .host_ptzy = 100}));
+    EXPECT_TRUE(camera->positions().storeInCamera(0, "Right", {.host_ptzx = 49151, .host_ptzy = 100}));
     presets.ReloadProjectFile(true);
     const PTZInfo position = presets.presetInfos().at(0).ptz_info;
     EXPECT_EQ(position.host_ptzx, -16385) << "as files have always had it";
 
-    EXPECT_TRUE(presets.storeInCamera(0, "New name", position));
+    EXPECT_TRUE(camera->positions().storeInCamera(0, "New name", position));
     uvc::UVCPresetInfo stored;
     ASSERT_TRUE(camera->link().vendor->GetPresetInfo(stored));
     EXPECT_NEAR(stored.host_x, 0.75, 0.0001);
-    presets.UsePTZInfo(position);
+    camera->positions().UsePTZInfo(position);
     EXPECT_TRUE(comes([&] { return camera->modes().report().host_x == 49151; }));
 }
 
 TEST(CameraPresets, AnOldFirstModelMovesStepByStep) {
     ConnectedCamera camera("4c01::v0.2.19.4_build1");
     ASSERT_TRUE(camera->link().vendor->SetPanTiltAbsolute(7200, 3600));
-    const std::optional<PTZInfo> stored = camera->presets().AddCurrentPTZInfo(0, "Desk");
+    const std::optional<PTZInfo> stored = camera->positions().AddCurrentPTZInfo(0, "Desk");
     ASSERT_TRUE(stored);
     EXPECT_EQ(stored->pitch, 20);
     EXPECT_EQ(stored->yaw, 10);
@@ -283,18 +283,18 @@ TEST(CameraPresets, AnOldFirstModelMovesStepByStep) {
     camera->overheadShotClicked(CameraKorva::App);
     ASSERT_TRUE(camera->overheadShotMode());
     camera.commands();
-    camera->presets().UsePTZInfo(*stored);
+    camera->positions().UsePTZInfo(*stored);
     EXPECT_FALSE(camera->overheadShotMode()) << "it leaves this mode first";
     QStringList commands;
     EXPECT_TRUE(comes([&] { return (commands += camera.commands()).contains("A26 201c0000100e0000"); }));
 
     camera.set({"fail.A26=1"});
-    EXPECT_FALSE(camera->presets().AddCurrentPTZInfo(0, "Desk"));
+    EXPECT_FALSE(camera->positions().AddCurrentPTZInfo(0, "Desk"));
 }
 
 TEST(ProjectFile, ReadsWhatItWrites) {
-    PresetSceneInfo scene =
-        preset(2, QString::fromUtf8("Tür"), {.video_mode = 4, .yaw = -3, .host_ptzx = 0.5});
+    PresetSceneInfo scene = preset(2, QString::fromUtf8("Tür"),
+                                   {.video_mode = VideoMode::WhiteBoard, .yaw = -3, .host_ptzx = 0.5});
     scene.visible = true;
     scene.create_time = 1766743200123;
     scene.ptz_info.whiteboard_extend[7] = 200;

@@ -25,7 +25,10 @@ const Setter kSetters[] = {
      "A27 9100",
      {"compositionTypeChanged", "aiZoomCheckedChanged", kCancelled},
      {kAdjusted}},
-    {SET(setAiZoomChecked(false, true)), "A27 9000", {"aiZoomCheckedChanged", kCancelled}, {}},
+    {SET(setAiZoomChecked(false, Asker::RemoteControl)),
+     "A27 9000",
+     {"aiZoomCheckedChanged", kCancelled},
+     {}},
     {SET(setHdrChecked(true)),
      "A27 9400",
      {"hdrCheckedStateChanged", kCancelled, "compensationChanged"},
@@ -50,13 +53,13 @@ const Setter kSetters[] = {
     {SET(setVerticallyMirrorChecked(true)), "A27 6c1f", {"verticallyMirrorCheckedChanged"}, {kAdjusted}},
     {SET(setLowResolution(true)), "A27 6c3f", {"lowResolutionChanged"}, {kAdjusted}},
     {SET(setTrackingSpeed(2)), "A18 02", {"trackingSpeedChanged"}, {kAdjusted}},
-    {SET(setTrackingSpeed(0, true)), "A18 00", {"trackingSpeedChanged"}, {}},
+    {SET(setTrackingSpeed(0, Asker::RemoteControl)), "A18 00", {"trackingSpeedChanged"}, {}},
     {SET(setCompositionType(3)), "A19 03", {"compositionTypeChanged", kCancelled}, {kAdjusted}, {kCancelled}},
     {SET(setAntiFlash(2)), "power_line 2", {"antiFlashChanged"}, {kAdjusted}},
     {SET(setAntiFlash(0)), "power_line 3", {"antiFlashChanged"}, {kAdjusted}},
     {SET(setAudioDenoise(false)), "A7 00", {"audioDenoiseChanged"}, {}},
     {SET(setAudioCaptureMode(2)), "B20 02", {"audioCaptureModeChanged", kCancelled}, {"switch_voice_plus"}},
-    {SET(setAudioCaptureMode(1, true)), "B20 01", {"audioCaptureModeChanged"}, {}},
+    {SET(setAudioCaptureMode(1, Asker::Preset)), "B20 01", {"audioCaptureModeChanged"}, {}},
     {SET(setAudioDirectionMode(3)),
      "B31 03",
      {"audioDirectionModeChanged", kCancelled},
@@ -74,42 +77,29 @@ const Setter kSetters[] = {
     {SET(setUseGestureV(false)), "A5 10", {"useGestureVChanged"}, {kAdjusted}},
     {SET(setUseGestureRock(false)), "A5 00", {"useGestureRockChanged"}, {kAdjusted}},
     {SET(setRoll(5)), "roll 50", {"rollChanged"}, {kAdjusted}},
-    {SET(picture().setBrightness(0.7, false, false)),
-     "brightness 70",
-     {"brightnessChanged", kCancelled},
-     {},
-     {kCancelled}},
-    {SET(picture().setContrast(0.1, true, false)),
+    {SET(picture().setBrightness(0.7)), "brightness 70", {"brightnessChanged", kCancelled}, {}, {kCancelled}},
+    {SET(picture().setContrast(0.1, Asker::RemoteControl)),
      "contrast 10",
      {"contrastChanged", kCancelled},
      {},
      {kCancelled}},
-    {SET(picture().setSaturation(1, false, true)), "saturation 100", {"saturationChanged"}, {}},
-    {SET(picture().setSharpeningLevel(0.255, false, true)), "sharpness 25", {"sharpeningLevelChanged"}, {}},
-    {SET(picture().setCompensation(0.5F, false, false)),
-     "A9 3200",
-     {"compensationChanged", kCancelled},
-     {},
-     {kCancelled}},
-    {SET(picture().setIso(9, false, false)),
-     "A25 2003",
-     {"isoChanged", kCancelled},
-     {},
-     {"isoChanged", kCancelled},
-     true},
-    {SET(picture().setShutter(24, false, true)),
+    {SET(picture().setSaturation(1, Asker::Preset)), "saturation 100", {"saturationChanged"}, {}},
+    {SET(picture().setSharpeningLevel(0.255, Asker::Preset)), "sharpness 25", {"sharpeningLevelChanged"}, {}},
+    {SET(picture().setCompensation(0.5F)), "A9 3200", {"compensationChanged", kCancelled}, {}, {kCancelled}},
+    {SET(picture().setIso(9)), "A25 2003", {"isoChanged", kCancelled}, {}, {"isoChanged", kCancelled}, true},
+    {SET(picture().setShutter(24, Asker::Preset)),
      "A29 1e00",
      {"shutterChanged"},
      {},
      {"shutterChanged"},
      true},
-    {SET(picture().setAutoWhiteBalance(false, false, false)),
+    {SET(picture().setAutoWhiteBalance(false)),
      "white_balance 5000",
      {"whiteBalanceChanged", "autoWhiteBalanceChanged", kCancelled},
      {},
      {"whiteBalanceChanged", "autoWhiteBalanceChanged", kCancelled},
      true},
-    {SET(picture().setWhiteBalance(6000, false, false)),
+    {SET(picture().setWhiteBalance(6000)),
      "white_balance 6000",
      {"whiteBalanceChanged", kCancelled},
      {},
@@ -164,7 +154,7 @@ TEST(CameraSettings, AiZoomBringsItsOwnComposition) {
     camera->setAiZoomChecked(true);
     EXPECT_EQ(camera->compositionType(), 1) << "a host camera has no half body";
     camera->setAiZoomChecked(false);
-    camera->switches().setAiZoom(true, false, true);
+    camera->switches().setAiZoom(true, Asker::Preset);
     EXPECT_EQ(camera->compositionType(), 2) << "but a preset may say so";
     camera->setAiZoomChecked(false);
     camera.set({"fail.A19=1"});
@@ -177,7 +167,7 @@ TEST(CameraSettings, ALateReportDoesNotBringPrivacyBack) {
     const auto reported = [&](bool privacy) {
         uvc::VideoModeAuxiliaryData report;
         report.privacy = privacy;
-        camera->modes().reported(VideoMode::Normal, report, false);
+        camera->reports().take(VideoMode::Normal, report);
         return camera->privacyModeChecked();
     };
     EXPECT_TRUE(reported(true));
@@ -217,7 +207,7 @@ TEST(CameraSettings, FourKPortraitForcesItsAudioMode) {
 TEST(CameraReset, LeavesItToNewerCameras) {
     for (const char* product : {"4c05", "4c04"}) {
         ConnectedCamera camera(product);
-        camera->resetCameraSettings();
+        camera.reset();
         EXPECT_EQ(camera.commands().join(' ').left(4), "A14 ") << product;
         EXPECT_TRUE(camera.told().contains("toneCurveResetRequested"));
         EXPECT_EQ(camera.events(), QStringList());
@@ -229,7 +219,7 @@ TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
         SCOPED_TRACE(product);
         ConnectedCamera camera(product, {"A27=2e04", "A5=00", "A7=00", "A18=02", "A19=03", "power_line=2"});
         EXPECT_TRUE(camera->mirrorChecked() && camera->enableVerticalMode() && !camera->useGestureV());
-        camera->resetCameraSettings();
+        camera.reset();
         EXPECT_FALSE(camera->mirrorChecked() || camera->enableVerticalMode() || camera->forcedVertical() ||
                      camera->hdrChecked());
         EXPECT_TRUE(camera->enableAllGestures() && camera->useGestureOK() && camera->useGestureV());

@@ -133,7 +133,7 @@ TEST_F(ConnectedCameras, KnowTheMicrophonesOfTheirModel) {
     silent.audio_device_valid = false;
     QSignalSpy told(&cameras, &CameraZeruzezera::audioDeviceValidChanged);
     for (int report = 0; report < 2; ++report)  // The first one only connects.
-        cameras.camera()->modes().reported(VideoMode::Normal, silent, false);
+        cameras.camera()->reports().take(VideoMode::Normal, silent);
     EXPECT_GE(told.count(), 1);
     EXPECT_FALSE(cameras.IsCameraAudioDeviceValid("Microphone (Korvel Ostrel 2 Pro)"));
     EXPECT_FALSE(cameras.IsCameraAudioDeviceValid("Microphone (Korvel Ostrel 2C Pro)"));
@@ -176,10 +176,11 @@ TEST_F(ConnectedCameras, ResetOneAndCloseItsPicture) {
     EXPECT_FALSE(settings.enableHostAdjustMicrophoneVolume());
     EXPECT_EQ(started.count(), 0) << "there is no such camera";
     cameras.resetCameraSettings(0);
-    EXPECT_FALSE(cameras.enableVerticalMode());
     EXPECT_TRUE(comes([&] { return finished.count() == 1; }));
+    EXPECT_FALSE(cameras.enableVerticalMode());
 
     // This one restarts to reset itself: nobody shows it before it is back.
+    cameras.setCameraIdx(1);
     cameras.resetCameraSettings(1);
     EXPECT_EQ(started.count(), 2);
     Camsim::tell({"unplug", "B001"});

@@ -1,39 +1,63 @@
 #include "desktop/camera/camera_korva.h"
 
-#include <algorithm>
-#include <chrono>
+#include <QElapsedTimer>
+#include <map>
 
-#include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
 
 namespace {
 
-struct Model {
-    std::uint16_t product_id;
-    const char* type;
-    const char* name;
+using uvc::ExtendFunc;
+using Signal = void (CameraKorva::*)();
+
+const std::map<ExtendFunc, Signal> kFunctionSignals{
+    {ExtendFunc::AiZoom, &CameraKorva::aiZoomCheckedChanged},
+    {ExtendFunc::Hdr, &CameraKorva::hdrCheckedStateChanged},
+    {ExtendFunc::Mirror, &CameraKorva::mirrorCheckedChanged},
+    {ExtendFunc::AllGestures, &CameraKorva::enableAllGesturesChanged},
+    {ExtendFunc::VerticalMode, &CameraKorva::verticalModeChanged},
+    {ExtendFunc::StartupParameters, &CameraKorva::enableStartupParamsChanged},
+    {ExtendFunc::SingleTapTracking, &CameraKorva::enableSingleTapTrackingChanged},
+    {ExtendFunc::AutoTracking, &CameraKorva::enableAutoTrackingChanged},
+    {ExtendFunc::SmartAdjustment, &CameraKorva::smartAdjustmentCheckStateChanged},
+    {ExtendFunc::ForcedVertical, &CameraKorva::forcedVerticalChanged},
+    {ExtendFunc::UltimatePrivacy, &CameraKorva::ultiPrivacyModeChanged},
+    {ExtendFunc::VerticalMirror, &CameraKorva::verticallyMirrorCheckedChanged},
+    {ExtendFunc::LowResolution, &CameraKorva::lowResolutionChanged},
 };
-constexpr Model kModels[] = {
-    {uvc::product::kFirstModel, "ostrel1", "Ostrel-"},
-    {uvc::product::kVzt2Host, "ostrel2_main", "Ostrel 2C-"},
-    {uvc::product::kVzt2Gimbal, "ostrel2_gimbal", "Ostrel 2-"},
-    {uvc::product::kVzt3Host, "ostrel2C_pro", "Ostrel 2C Pro-"},
-    {uvc::product::kVzt3Gimbal, "ostrel2_pro", "Ostrel 2 Pro-"},
+
+const std::map<HandGesture, Signal> kGestureSignals{
+    {HandGesture::Ok, &CameraKorva::useGestureOKChanged},
+    {HandGesture::Palm, &CameraKorva::useGesturePalmChanged},
+    {HandGesture::L, &CameraKorva::useGestureLChanged},
+    {HandGesture::V, &CameraKorva::useGestureVChanged},
+    {HandGesture::Rock, &CameraKorva::useGestureRockChanged},
 };
-constexpr Model kUnknownModel{0, "", "Ostrel-"};
 
-const Model& modelOf(std::uint16_t product_id) {
-    const auto* model = std::ranges::find(kModels, product_id, &Model::product_id);
-    return model == std::end(kModels) ? kUnknownModel : *model;
-}
+/// Of all properties that follow the mode.
+constexpr Signal kModeSignals[] = {
+    &CameraKorva::videoModeChanged,        &CameraKorva::whiteBoardModeChanged,
+    &CameraKorva::autoTrackingModeChanged, &CameraKorva::overheadShotModeChanged,
+    &CameraKorva::deskViewModeChanged,     &CameraKorva::autoFramingModeChanged,
+    &CameraKorva::smartWhiteModeChanged,   &CameraKorva::specSceneModeChanged,
+    &CameraKorva::enablePanTiltChanged,    &CameraKorva::enableZoomChanged,
+};
 
-const QString kUnknownText = QStringLiteral("Unknown");
-
-/// Folders and files get the serial number as their name, and any device can claim to be a camera.
-bool canNameFiles(const std::string& serial) {
-    return !serial.starts_with('.') && serial.find_first_of("/\\:*?\"<>|") == std::string::npos;
+Asker askerOfTrigger(int trigger) {
+    switch (trigger) {
+        case CameraKorva::App:
+            return Asker::User;
+        case CameraKorva::Preset:
+            return Asker::Preset;
+        case CameraKorva::Hotkey:
+            return Asker::Hotkey;
+        case CameraKorva::H5:
+            return Asker::RemoteControl;
+        default:
+            return Asker::Camera;
+    }
 }
 
 }  // namespace
@@ -46,24 +70,13 @@ CameraKorva::CameraKorva(const uvc::UVCCameraInfo& info, QObject* parent)
     setProperty("display_name", devicePath());
     setProperty("video_device_number", info.video_device_number);
 
-    connect(&monitor_, &CameraMonitor::gotRect, this, [this](const auto& people) { people_.found(people); });
-    connect(&monitor_, &CameraMonitor::checkTrackObjTimerStopped, this,
-            [this] { people_.stoppedByMonitor(); });
-    connect(&monitor_, &CameraMonitor::gotDrawRects, this,
-            [this](const auto& boxes) { people_.drawn(boxes); });
-    connect(&monitor_, &CameraMonitor::gotVideoMode, this,
-            [this](VideoMode mode, const uvc::VideoModeAuxiliaryData& report, unsigned stamp) {
-                modes_.reported(mode, report, monitor_.isStale(stamp));
-            });
-    connect(&monitor_, &CameraMonitor::gotCameraEvents, this, [this](const std::vector<std::string>& events) {
-        for (const std::string& event : events)
-            events_.writtenByCamera(event);
-    });
-    connect(&monitor_, &CameraMonitor::rescanDevice, this, &CameraKorva::rescanDevice);
-    connect(&monitor_, &CameraMonitor::uvcConnectFailed, this, [this] {
-        events_.disconnected("record_disconnect");
-        emit uvcConnectionFailed(serialNum());
-    });
+    connect(&picture_, &CameraPicture::refreshed, &modes_, &VideoModes::rereadDeskViewAngle);
+    relayDevice();
+    relayPictureAndSound();
+    relaySwitches();
+    relayModes();
+    relayMotion();
+    relayPresets();
 }
 
 CameraKorva::~CameraKorva() {
@@ -78,23 +91,17 @@ void CameraKorva::Init() {
         LOG_I() << "camera has been inited, return";
         return;
     }
-    const auto start = std::chrono::steady_clock::now();
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    SetTimestamp(std::chrono::duration_cast<std::chrono::microseconds>(now).count());
-    std::vector<uvc::UVCMediaFormat> formats;
-    link_.standard->GetMediaFormatList(formats);
-    allow_multi_app_access_ = formats.size() == 1;
-
+    QElapsedTimer clock;
+    clock.start();
+    device_.setClock();
+    allowMultiAppAccess_ = device_.hasSingleFormat();
+    const bool identified = link_.identify();
+    UpdateSupportInfo(link_.productId, link_.version, link_.serial);
     // Of a camera that doesn't even say who it is, nothing else can be learned: each question would wait for
     // an answer in vain.
-    const bool identified = identify();
-    const bool silent = link_.uuid.isEmpty() && link_.serial == kUnknownText;
-    init_succeeded_ = !silent && readSettings() && identified;
+    initSucceeded_ = !link_.anonymous() && readSettings() && identified;
     initialized_ = true;
-    if (!silent) switches_.switchOffOrphanedGestures();
-    const auto used = std::chrono::steady_clock::now() - start;
-    LOG_I() << "Init camera used time " << std::chrono::duration_cast<std::chrono::milliseconds>(used).count()
-            << " ms";
+    LOG_I() << "Init camera used time " << clock.elapsed() << " ms";
     monitor_.start();  // From here on the GUI thread hears of the camera.
 }
 
@@ -102,77 +109,19 @@ void CameraKorva::Init() {
 bool CameraKorva::readSettings() {
     bool complete = picture_.Init();
     complete &= switches_.Init();
-    if (!isOstrel()) {
-        forgetOpenedDisks();
-        modes_.Init();
-        looks_.Init();
-    }
-    if (isVzt3()) {
-        uvc::UVCTrackAreaInfo area;
-        if (!link_.vendor->GetTrackAreaInfo(area)) LOG_I() << "failed to init enable_track_area_info_";
-        track_area_enabled_ = area.enabled;
-    }
+    device_.forgetOpenedDisks();
+    modes_.Init();
+    looks_.Init();
+    people_.Init();
     complete &= ptz_.Init();
     sound_.Init();
     presets_.ReloadProjectFile(true);
+    switches_.switchOffOrphanedGestures();
     return complete;
-}
-
-bool CameraKorva::identify() {
-    uvc::UVCCameraExtendZeruzezera& camera = *link_.vendor;
-    bool complete = true;
-    uvc::UVCDeviceInfo info;
-    if (!camera.GetDeviceInfo(info)) {
-        LOG_E() << "failed to get version from uvc_extend";
-        complete = false;
-    }
-    std::string serial;
-    if (!camera.GetSerialNumber(serial) || !canNameFiles(serial)) {
-        LOG_E() << "failed to get serial number";
-        complete = false;
-        serial = kUnknownText.toStdString();
-    }
-    uvc::UVCPtzVersion gimbal;
-    ptz_version_ = camera.GetPtzVersion(gimbal) ? QString::number(gimbal.version) : kUnknownText;
-
-    link_.product_id = camera.GetProductId();
-    link_.uuid = QString::fromStdString(info.uuid);
-    link_.version = QString::fromStdString(info.firmware_version);
-    link_.serial = QString::fromStdString(serial);
-    LOG_I() << "GET uuid: " << link_.uuid << " firmware version: " << link_.version
-            << " serial num: " << link_.serial << " PTZ version: " << ptz_version_;
-
-    UpdateSupportInfo(link_.product_id, link_.version, link_.serial);
-    display_name_ = defaultDisplayName();
-    support_firmware_preset_ = (isVzt3() && link_.newerThan("V0.1.6.8_build0")) ||  //
-                               (isVzt2() && link_.newerThan("V3.2.6.8_build0"));
-    support_meeting_reminder_ = (isVzt3() && link_.newerThan("V0.2.5.8_build1")) ||  //
-                                (isVzt2() && link_.newerThan("V3.2.6.8_build4"));
-    return complete;
-}
-
-/// The camera counts how often it was opened as a disk; the count starts anew with each connection.
-void CameraKorva::forgetOpenedDisks() {
-    std::int32_t count = 0;
-    if (!link_.vendor->GetUDiskOpenCount(count)) {
-        LOG_E() << "GetUDiskOpenCount";
-    } else if (count != 0 && !link_.vendor->SetUDiskOpenCount(0)) {
-        LOG_E() << "SetUDiskOpenCount";
-    }
-}
-
-bool CameraKorva::IsUpgrading() {
-    uvc::UVCDeviceStatus status;
-    if (!link_.vendor->GetDeviceStatus(status)) {
-        LOG_E() << "failed to get device status";
-        return false;
-    }
-    if (status.upgrading) LOG_I() << "firmware is upgrading";
-    return status.upgrading;
 }
 
 void CameraKorva::RefreshUI() {
-    constexpr void (CameraKorva::*kShown[])() = {
+    constexpr Signal kShown[] = {
         &CameraKorva::aiZoomCheckedChanged,
         &CameraKorva::compositionTypeChanged,
         &CameraKorva::hdrCheckedStateChanged,
@@ -212,51 +161,117 @@ void CameraKorva::UpdateVideoDeviceIndex(int number) {
     setProperty("video_device_number", number);
 }
 
-QString CameraKorva::defaultDisplayName() const {
-    const bool unknown = link_.serial == kUnknownText;
-    return QString::fromLatin1((unknown ? kUnknownModel : modelOf(link_.product_id)).name) +
-           (unknown ? kUnknownText : serialNumSimple());
-}
-
-void CameraKorva::setDisplayName(int slot) {
-    const QString given = AppSettings::instance()->getHotkeyDeviceName(slot);
-    display_name_ = given.isEmpty() ? defaultDisplayName() : given;
-}
-
-std::string CameraKorva::GetDeviceType() const {
-    return modelOf(link_.product_id).type;
-}
-
-bool CameraKorva::supportFirmwarePresetCheck() const {
-    return isVzt3() || link_.newerThan("v3.0.9.8_build1") ||
-           link_.version == QLatin1String("v3.0.8.8_build1");
-}
-
-bool CameraKorva::usePortraitResolutionText() const {
-    constexpr char kFirstVzt2[] = "V3.2.7.8_build1";
-    return isVzt3() ||
-           (isVzt2() && (link_.newerThan(kFirstVzt2) ||
-                         link_.version.compare(QLatin1String(kFirstVzt2), Qt::CaseInsensitive) == 0));
-}
-
-bool CameraKorva::IsFirmwareAboveBaseline() const {
-    // Without a version the camera would be asked for it, and the GUI thread wait.
-    return !isOstrel() ||
-           (!link_.version.isEmpty() && link_.vendor->IsFirmwareVersionAbove("v1.1.3.5_build14"));
-}
-
-bool CameraKorva::smartWhiteMode() const {
-    return modes_.mode() == VideoMode::SmartWhiteBoard || modes_.mode() == VideoMode::SmartWhiteBoardQuery;
-}
-
-void CameraKorva::enterReadOnlyStorageMode() {
-    const bool entered = link_.vendor->SwitchToReadOnlyStorageMode();
-    LOG_I() << (entered ? "switch msc read only class successfully!"
-                        : "failed to switch msc read only class");
+void CameraKorva::press(VideoMode button, int reason) {
+    buttons_.press(button, askerOfTrigger(reason));
 }
 
 void CameraKorva::setPTZPresetIndex(int index) {
     if (index == -1) emit presetSceneCancelSelected();
+}
+
+// The signals of the parts, under the names that QML knows
+
+/// Directly, so that a signal during Init isn't delivered later, to those who connect afterwards.
+template <class Part, class PartSignal, class OwnSignal>
+void CameraKorva::relay(const Part& part, PartSignal signal, OwnSignal as) {
+    connect(&part, signal, this, as, Qt::DirectConnection);
+}
+
+void CameraKorva::relayDevice() {
+    // The monitor sends from its own thread.
+    connect(&monitor_, &CameraMonitor::rescanDevice, this, &CameraKorva::rescanDevice);
+    connect(&monitor_, &CameraMonitor::uvcConnectFailed, this,
+            [this] { emit uvcConnectionFailed(serialNum()); });
+    relay(reports_, &CameraReports::cameraClickedChanged, &CameraKorva::cameraClickedChanged);
+    relay(reports_, &CameraReports::audioDeviceValidChanged, &CameraKorva::audioDeviceValidChanged);
+    relay(reports_, &CameraReports::uacStreamingChanged, &CameraKorva::uacStreamingChanged);
+    relay(reports_, &CameraReports::trackAreaStatusExceptionChanged,
+          &CameraKorva::trackAreaStatusExceptionChanged);
+    relay(reset_, &CameraReset::toneCurveResetRequested, &CameraKorva::toneCurveResetRequested);
+    relay(reset_, &CameraReset::virtualCameraResetRequested, &CameraKorva::virtualCameraResetRequested);
+    relay(reset_, &CameraReset::finished, &CameraKorva::resetFinished);
+}
+
+void CameraKorva::relayPictureAndSound() {
+    relay(picture_, &CameraPicture::autoExposureChanged, &CameraKorva::autoExposureChanged);
+    relay(picture_, &CameraPicture::compensationChanged, &CameraKorva::compensationChanged);
+    relay(picture_, &CameraPicture::isoChanged, &CameraKorva::isoChanged);
+    relay(picture_, &CameraPicture::shutterChanged, &CameraKorva::shutterChanged);
+    relay(picture_, &CameraPicture::autoWhiteBalanceChanged, &CameraKorva::autoWhiteBalanceChanged);
+    relay(picture_, &CameraPicture::whiteBalanceChanged, &CameraKorva::whiteBalanceChanged);
+    relay(picture_, &CameraPicture::brightnessChanged, &CameraKorva::brightnessChanged);
+    relay(picture_, &CameraPicture::contrastChanged, &CameraKorva::contrastChanged);
+    relay(picture_, &CameraPicture::saturationChanged, &CameraKorva::saturationChanged);
+    relay(picture_, &CameraPicture::sharpeningLevelChanged, &CameraKorva::sharpeningLevelChanged);
+    relay(picture_, &CameraPicture::autoFocusCheckStateChanged, &CameraKorva::autoFocusCheckStateChanged);
+    relay(picture_, &CameraPicture::manualFocusValueChanged, &CameraKorva::manualFocusValueChanged);
+    relay(picture_, &CameraPicture::toneCurveOutdated, &CameraKorva::toneCurveOutdated);
+    relay(picture_, &CameraPicture::toneCurvePointsReset, &CameraKorva::toneCurvePointsReset);
+    relay(looks_, &CameraLooks::filterModeChanged, &CameraKorva::filterModeChanged);
+    relay(sound_, &CameraSound::audioDenoiseChanged, &CameraKorva::audioDenoiseChanged);
+    relay(sound_, &CameraSound::audioCaptureModeChanged, &CameraKorva::audioCaptureModeChanged);
+    relay(sound_, &CameraSound::audioDirectionModeChanged, &CameraKorva::audioDirectionModeChanged);
+}
+
+void CameraKorva::relaySwitches() {
+    relay(switches_, &CameraSwitches::functionChanged, [this](ExtendFunc function) {
+        if (kFunctionSignals.contains(function)) emit(this->*kFunctionSignals.at(function))();
+    });
+    relay(switches_, &CameraSwitches::gestureChanged,
+          [this](HandGesture gesture) { emit(this->*kGestureSignals.at(gesture))(); });
+    relay(switches_, &CameraSwitches::trackingSpeedChanged, &CameraKorva::trackingSpeedChanged);
+    relay(switches_, &CameraSwitches::compositionTypeChanged, &CameraKorva::compositionTypeChanged);
+    relay(switches_, &CameraSwitches::antiFlashChanged, &CameraKorva::antiFlashChanged);
+    relay(switches_, &CameraSwitches::horizontalCorrectionChanged,
+          &CameraKorva::horizontalCorrectionCheckStateChanged);
+    relay(switches_, &CameraSwitches::horizontalLimitReached,
+          &CameraKorva::showHorizontalCorrectionErrorToast);
+    relay(switches_, &CameraSwitches::privacyChanged, &CameraKorva::privacyModeChanged);
+}
+
+void CameraKorva::relayModes() {
+    for (const Signal signal : kModeSignals)
+        relay(modes_, &VideoModes::changed, signal);
+    relay(modes_, &VideoModes::assumed, &CameraKorva::videoModeChanged);
+    relay(modes_, &VideoModes::videoAuxdataChanged, &CameraKorva::videoAuxdataChanged);
+    relay(modes_, &VideoModes::detectWhiteBoard, &CameraKorva::detectWhiteBoard);
+    relay(modes_, &VideoModes::enterWhiteBoardSuccess, &CameraKorva::enterWhiteBoardSuccess);
+    relay(modes_, &VideoModes::enterWhiteBoardFailedToast, &CameraKorva::enterWhiteBoardFailedToast);
+    relay(modes_, &VideoModes::enterVideoModeFailed, &CameraKorva::enterVideoModeFailed);
+    relay(modes_, &VideoModes::deskViewAngleChanged, &CameraKorva::pitchChanged);
+    relay(modes_, &VideoModes::defaultTrackModeChanged, &CameraKorva::defaultTrackModeChanged);
+    relay(modes_, &VideoModes::defaultWhiteBoardModeChanged, &CameraKorva::defaultWhiteBoardModeChanged);
+    relay(modes_, &VideoModes::cameraRotateChanged, &CameraKorva::cameraRotateChanged);
+    relay(buttons_, &ModeButtons::smartWhiteBoardDisplaced, [this] { emit requestSetSmartboard(false); });
+}
+
+void CameraKorva::relayMotion() {
+    relay(ptz_, &PanTiltZoom::zoomChanged, &CameraKorva::zoomChanged);
+    relay(ptz_, &PanTiltZoom::appZoomChanged, &CameraKorva::appZoomChanged);
+    relay(ptz_, &PanTiltZoom::cameraZoomChanged, &CameraKorva::cameraZoomChanged);
+    relay(ptz_, &PanTiltZoom::rollChanged, &CameraKorva::rollChanged);
+    relay(ptz_, &PanTiltZoom::hostPTZXChanged, &CameraKorva::hostPTZXChanged);
+    relay(ptz_, &PanTiltZoom::hostPTZYChanged, &CameraKorva::hostPTZYChanged);
+    relay(ptz_, &PanTiltZoom::hostPTZChanged, &CameraKorva::hostPTZChanged);
+    relay(ptz_, &PanTiltZoom::useHostPresetChanged, &CameraKorva::useHostPresetChanged);
+    relay(ptz_, &PanTiltZoom::gimbalFailed, &CameraKorva::ptzCheckResultFailedToast);
+    relay(people_, &PersonSelection::selectingPersonChanged, &CameraKorva::selectingPersonChanged);
+    relay(people_, &PersonSelection::trackNoFaceHintChanged, &CameraKorva::trackNoFaceHintChanged);
+    relay(people_, &PersonSelection::trackingAreaExceeded, &CameraKorva::trackingAreaExceeded);
+    relay(people_, &PersonSelection::rectsChanged, &CameraKorva::rectsChanged);
+    relay(people_, &PersonSelection::drawRectsChanged, &CameraKorva::drawRectsChanged);
+}
+
+void CameraKorva::relayPresets() {
+    const CameraPart* const parts[] = {&picture_, &looks_,   &sound_,           &switches_,
+                                       &ptz_,     &buttons_, &changedSettings_, &reset_};
+    for (const CameraPart* part : parts)
+        relay(*part, &CameraPart::presetLeft, &CameraKorva::presetSceneCancelSelected);
+    relay(presets_, &CameraPresets::presetSceneInfosChanged, &CameraKorva::presetSceneInfosChanged);
+    relay(positions_, &PresetPositions::resumeApplyEffect, &CameraKorva::resumeApplyEffect);
+    relay(positions_, &PresetPositions::refusedForPrivacy, [this] { emit popupPrivacyConfirmation(0); });
+    relay(changedSettings_, &ChangedSettings::currentPresetChanged,
+          [this](int id) { emit presetSceneUseRequested(id, false); });
 }
 
 }  // namespace Webcam

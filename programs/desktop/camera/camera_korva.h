@@ -1,39 +1,38 @@
 #pragma once
 
 #include <QList>
-#include <QScopedValueRollback>
 #include <QString>
 #include <memory>
 #include <string>
-#include <type_traits>
 #include <vector>
 
+#include "desktop/camera/device/camera_device.h"
 #include "desktop/camera/device/camera_device_supporter.h"
 #include "desktop/camera/device/camera_events.h"
 #include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_reports.h"
+#include "desktop/camera/device/camera_reset.h"
 #include "desktop/camera/device/camera_switches.h"
 #include "desktop/camera/device/changed_settings.h"
+#include "desktop/camera/motion/mode_buttons.h"
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/person_selection.h"
 #include "desktop/camera/motion/video_modes.h"
 #include "desktop/camera/picture/camera_looks.h"
 #include "desktop/camera/picture/camera_picture.h"
 #include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/presets/preset_positions.h"
 #include "desktop/camera/sound/camera_sound.h"
+#include "uvc/impatience.h"
 
 namespace Webcam {
 
-/// What the camera must know of the live picture. The previewer tells it, for the active camera.
-struct PreviewSituation {
-    bool opened = false;      ///< There is a preview, whatever it shows.
-    bool previewing = false;  ///< It shows this camera's picture.
-    bool vertical = false;
-};
-
-/// One connected camera, as QML and every feature see it. It knows who the camera is; the rest is done by its
-/// parts, one a subject, to which the properties and slots here forward. A part tells what changed with a
-/// signal of this object. Lives on the GUI thread; only Init may run elsewhere, before anybody else has it.
+/// One connected camera, as QML and every feature see it. It only forwards: calls go to its parts, one a
+/// subject, and their signals come back under the names that QML knows.
+///
+/// Lives on the GUI thread; only Init may run elsewhere, before anybody else has it. When the camera has let
+/// a request time out, calls from the GUI thread fail at once until the monitor hears it again.
 class CameraKorva : public CameraDeviceSupporter {
     Q_OBJECT
     Q_PROPERTY(QString friendlyName READ friendlyName CONSTANT)
@@ -113,10 +112,10 @@ class CameraKorva : public CameraDeviceSupporter {
     Q_PROPERTY(QList<Webcam::DetectedRect*> drawRects READ drawRects NOTIFY drawRectsChanged)
 
     // Kept for the views; the camera hears nothing of them.
-    Q_PROPERTY(bool deviceUpgradeshowInfo MEMBER show_upgrade_info_ NOTIFY deviceUpgradeShowInfoChanged)
-    Q_PROPERTY(bool otherChecked MEMBER other_checked_ NOTIFY otherCheckedChanged)
-    Q_PROPERTY(bool compatibilityChecked MEMBER compatibility_checked_ NOTIFY compatibilityCheckedChanged)
-    Q_PROPERTY(bool allowMultiAppAccess MEMBER allow_multi_app_access_ NOTIFY allowMultiAppAccessChanged)
+    Q_PROPERTY(bool deviceUpgradeshowInfo MEMBER showUpgradeInfo_ NOTIFY deviceUpgradeShowInfoChanged)
+    Q_PROPERTY(bool otherChecked MEMBER otherChecked_ NOTIFY otherCheckedChanged)
+    Q_PROPERTY(bool compatibilityChecked MEMBER compatibilityChecked_ NOTIFY compatibilityCheckedChanged)
+    Q_PROPERTY(bool allowMultiAppAccess MEMBER allowMultiAppAccess_ NOTIFY allowMultiAppAccessChanged)
 
 public:
     /// What a change of mode is put down to. H5 is the remote control.
@@ -130,47 +129,43 @@ public:
     void Init();
     bool initialized() const { return initialized_; }
     /// False when the camera refused something that must be known. It works with what it did tell.
-    bool initSucceeded() const { return init_succeeded_; }
+    bool initSucceeded() const { return initSucceeded_; }
     /// A firmware upgrade is running in the camera.
-    bool IsUpgrading();
+    bool IsUpgrading() const { return device_.IsUpgrading(); }
     /// Says again everything that the views show, for a camera that has just become the active one.
     void RefreshUI();
     void UpdateVideoDeviceIndex(int number);
     /// The name that the user gave to this place in the list, or the camera's own.
-    void setDisplayName(int slot);
+    void setDisplayName(int slot) { device_.setDisplayName(slot); }
     /// Microseconds since 1970.
     bool SetTimestamp(quint64 microseconds) { return link_.vendor->SetTimestamp(microseconds); }
-    /// Settings change one after the other, and none of that is news for the usage statistics.
-    bool resetting() const { return resetting_; }
-    /// Lasts as long as what it returns.
-    [[nodiscard]] QScopedValueRollback<bool> beginReset() {
-        return QScopedValueRollback<bool>(resetting_, true);
-    }
+    /// From resetCameraSettings() until resetFinished().
+    bool resetting() const { return reset_.running(); }
 
-    // Who the camera is
+    // Who the camera is. The models are for QML; C++ asks can().
     QString friendlyName() const { return QString::fromStdString(link_.record.friendly_name); }
     QString devicePath() const { return QString::fromStdString(link_.record.display_name); }
     uvc::UVCCameraInfo deviceRecord() const { return link_.record; }
     const QString& uuid() const { return link_.uuid; }
     QString version() const { return link_.version; }
-    QString ptzVersion() const { return ptz_version_; }
-    QString displayName() const { return display_name_; }
+    QString ptzVersion() const { return link_.ptzVersion; }
+    QString displayName() const { return device_.displayName(); }
     QString serialNum() const { return link_.serial; }
-    QString serialNumSimple() const { return link_.serial.right(6); }
+    QString serialNumSimple() const { return link_.shortSerial(); }
     bool whiteVer() const { return IsWhiteCamera(link_.serial); }
-    bool isOstrel() const { return link_.isFirstModel(); }
-    bool isVzt2() const { return link_.isVzt2(); }
-    bool isVzt3() const { return link_.isVzt3(); }
-    bool isHostCamera() const { return link_.isHost(); }
+    bool isOstrel() const { return link_.model == CameraModel::First; }
+    bool isVzt2() const { return Webcam::isVzt2(link_.model); }
+    bool isVzt3() const { return Webcam::isVzt3(link_.model); }
+    bool isHostCamera() const { return can(Capability::MovableWindow); }
     /// The model's name for usage events and file names, such as "ostrel2_main".
-    std::string GetDeviceType() const;
+    std::string GetDeviceType() const { return deviceTypeOf(link_.model); }
 
     // What its firmware can do
-    bool supportFirmwarePreset() const { return support_firmware_preset_; }
-    bool supportFirmwarePresetCheck() const;
-    bool supportMeetingReminder() const { return support_meeting_reminder_; }
-    bool usePortraitResolutionText() const;
-    bool IsFirmwareAboveBaseline() const;
+    bool supportFirmwarePreset() const { return can(Capability::FirmwarePreset); }
+    bool supportFirmwarePresetCheck() const { return can(Capability::FormatChangeReport); }
+    bool supportMeetingReminder() const { return can(Capability::MeetingReminder); }
+    bool usePortraitResolutionText() const { return can(Capability::PortraitResolutionText); }
+    bool IsFirmwareAboveBaseline() const { return can(Capability::UltraHd30); }
 
     // Its parts
     const CameraLink& link() const { return link_; }
@@ -192,24 +187,17 @@ public:
     const PanTiltZoom& ptz() const { return ptz_; }
     CameraPresets& presets() { return presets_; }
     const CameraPresets& presets() const { return presets_; }
-    ChangedSettings& changedSettings() { return changed_settings_; }
+    PresetPositions& positions() { return positions_; }
+    ChangedSettings& changedSettings() { return changedSettings_; }
+    CameraReports& reports() { return reports_; }
 
     // What it is told by those who know
-    void setMainWindowShown(bool shown) { main_window_shown_ = shown; }
-    bool mainWindowShown() const { return main_window_shown_; }
-    void setPreview(const PreviewSituation& preview) { preview_ = preview; }
-    const PreviewSituation& preview() const { return preview_; }
+    void setMainWindowShown(bool shown) { situation_.mainWindowShown = shown; }
+    bool mainWindowShown() const { return situation_.mainWindowShown; }
+    void setPreview(const PreviewSituation& preview) { situation_.preview = preview; }
+    const PreviewSituation& preview() const { return situation_.preview; }
     /// The next report of changed settings is the echo of what the user does here.
-    void setSkipNextReport(bool skip) { changed_settings_.skipNext(skip); }
-
-    /// Stores a value that differs, tells it, and returns whether it did: how the parts change what is shown.
-    template <class T>
-    bool update(T& value, const std::type_identity_t<T>& new_value, void (CameraKorva::*changed)()) {
-        if (value == new_value) return false;
-        value = new_value;
-        emit(this->*changed)();
-        return true;
-    }
+    void setSkipNextReport(bool skip) { changedSettings_.skipNext(skip); }
 
     // Switches
     bool enableStartupParams() const { return switches_.on(uvc::ExtendFunc::StartupParameters); }
@@ -228,7 +216,7 @@ public:
     bool ultiPrivacyModeChecked() const { return switches_.on(uvc::ExtendFunc::UltimatePrivacy); }
     void setUltiPrivacyModeChecked(bool on) { switches_.set(uvc::ExtendFunc::UltimatePrivacy, on); }
     bool forbiddenAreaEnabled() const { return switches_.on(uvc::ExtendFunc::TrackForbiddenArea); }
-    bool trackAreaInfoEnabled() const { return track_area_enabled_; }
+    bool trackAreaInfoEnabled() const { return people_.trackAreaEnabled(); }
     bool hdrChecked() const { return switches_.on(uvc::ExtendFunc::Hdr); }
     bool aiZoomChecked() const { return switches_.on(uvc::ExtendFunc::AiZoom); }
     int trackingSpeed() const { return switches_.trackingSpeed(); }
@@ -247,15 +235,11 @@ public:
     // Sound
     bool audioDenoise() const { return sound_.denoise(); }
     int audioCaptureMode() const { return sound_.captureMode(); }
-    void setAudioCaptureMode(int mode, bool apply_preset = false) {
-        sound_.setCaptureMode(mode, apply_preset);
-    }
+    void setAudioCaptureMode(int mode, Asker asker = Asker::User) { sound_.setCaptureMode(mode, asker); }
     int audioDirectionMode() const { return sound_.directionMode(); }
-    void setAudioDirectionMode(int mode, bool apply_preset = false) {
-        sound_.setDirectionMode(mode, apply_preset);
-    }
-    bool audioDeviceValid() const { return modes_.audioDeviceValid(); }
-    bool uacStreaming() const { return modes_.uacStreaming(); }
+    void setAudioDirectionMode(int mode, Asker asker = Asker::User) { sound_.setDirectionMode(mode, asker); }
+    bool audioDeviceValid() const { return reports_.audioDeviceValid(); }
+    bool uacStreaming() const { return reports_.uacStreaming(); }
 
     // Modes
     int videoMode() const { return static_cast<int>(modes_.mode()); }
@@ -264,18 +248,16 @@ public:
     bool whiteBoardMode() const { return modes_.mode() == VideoMode::WhiteBoard; }
     bool overheadShotMode() const { return modes_.mode() == VideoMode::OverheadShot; }
     bool deskViewMode() const { return modes_.mode() == VideoMode::DeskView; }
-    bool smartWhiteMode() const;
+    bool smartWhiteMode() const { return isSmartWhiteBoard(modes_.mode()); }
     /// A scene is shown, not people.
-    bool specSceneMode() const {
-        return whiteBoardMode() || overheadShotMode() || deskViewMode() || smartWhiteMode();
-    }
+    bool specSceneMode() const { return showsScene(modes_.mode()); }
     int defaultTrackMode() const { return modes_.defaultTrackMode(); }
     void setDefaultTrackMode(int mode) { modes_.setDefaultTrackMode(mode); }
     int defaultWhiteBoardMode() const { return modes_.defaultWhiteBoardMode(); }
     void setDefaultWhiteBoardMode(int mode) { modes_.setDefaultWhiteBoardMode(mode); }
     int cameraRotate() const { return modes_.cameraRotate(); }
     void setCameraRotate(int rotation) { modes_.setCameraRotate(rotation); }
-    int cameraClicked() const { return modes_.cameraClicked(); }
+    int cameraClicked() const { return reports_.cameraClicked(); }
 
     // People
     bool selectingPerson() const { return people_.selecting(); }
@@ -284,25 +266,25 @@ public:
     QList<DetectedRect*> drawRects() const { return people_.drawnBoxes(); }
 
 public slots:
-    bool supportForcedVerticalAndRollAdjustment() const { return link_.newerThan("v1.3.1.8_build7"); }
-    bool supportSetStartupParamsToCamera() const { return link_.newerThan("v1.1.2.0_build0"); }
-    bool supportAutoTrackingTriggeredByCamera() const {
-        return !isOstrel() || link_.newerThan("v1.1.4.0_build0");
-    }
+    bool supportForcedVerticalAndRollAdjustment() const { return can(Capability::ForcedVerticalAndRoll); }
+    bool supportSetStartupParamsToCamera() const { return can(Capability::StartupParams); }
+    bool supportAutoTrackingTriggeredByCamera() const { return can(Capability::AutoTrackingByCamera); }
 
-    /// Back to the factory's settings, in the camera and for its presets.
-    void resetCameraSettings();
+    /// Back to the factory's settings, in the camera and for its presets. Returns at once.
+    void resetCameraSettings() { reset_.start(); }
     void setUseGesturePalm(bool on) { switches_.setGesture(HandGesture::Palm, on); }
     void setUseGestureL(bool on) { switches_.setGesture(HandGesture::L, on); }
     void setUseGestureV(bool on) { switches_.setGesture(HandGesture::V, on); }
     void setUseGestureRock(bool on) { switches_.setGesture(HandGesture::Rock, on); }
     void setUseGestureOK(bool on) { switches_.setGesture(HandGesture::Ok, on); }
     void setEnableAllGestures(bool on) { switches_.set(uvc::ExtendFunc::AllGestures, on); }
-    void setTrackingSpeed(int speed, bool is_h5 = false) { switches_.setTrackingSpeed(speed, is_h5); }
-    void setCompositionType(int type) { switches_.setCompositionType(type, false); }
+    void setTrackingSpeed(int speed, Webcam::Asker asker = Asker::User) {
+        switches_.setTrackingSpeed(speed, asker);
+    }
+    void setCompositionType(int type) { switches_.setCompositionType(type); }
     void setAntiFlash(int type) { switches_.setAntiFlash(type); }
-    void setAiZoomChecked(bool on, bool is_h5 = false) { switches_.setAiZoom(on, is_h5, false); }
-    void setHdrChecked(bool on, bool is_h5 = false) { switches_.setHdr(on, is_h5, false); }
+    void setAiZoomChecked(bool on, Webcam::Asker asker = Asker::User) { switches_.setAiZoom(on, asker); }
+    void setHdrChecked(bool on, Webcam::Asker asker = Asker::User) { switches_.setHdr(on, asker); }
     void setMirrorChecked(bool on) { switches_.set(uvc::ExtendFunc::Mirror, on); }
     void setAutoTrackingEnabled(bool on) { switches_.set(uvc::ExtendFunc::AutoTracking, on); }
     void setSingleTapTrackingEnabled(bool on) { switches_.set(uvc::ExtendFunc::SingleTapTracking, on); }
@@ -316,13 +298,14 @@ public slots:
     void setVideoModeToCamera(Webcam::VideoMode mode, const std::vector<uint8_t>& whiteboard = {}) {
         modes_.send(mode, whiteboard);
     }
-    void autoTrackClicked(int reason) { modes_.autoTrackClicked(reason); }
-    void autoFramingClicked(int reason) { modes_.autoFramingClicked(reason); }
-    void whiteBoardClicked(int reason) { modes_.whiteBoardClicked(reason); }
-    void overheadShotClicked(int reason) { modes_.overheadShotClicked(reason); }
-    void deskViewClicked(int reason) { modes_.deskViewClicked(reason); }
+    // The reason is a TriggerType.
+    void autoTrackClicked(int reason) { press(VideoMode::AutoTracking, reason); }
+    void autoFramingClicked(int reason) { press(VideoMode::AutoFraming, reason); }
+    void whiteBoardClicked(int reason) { press(VideoMode::WhiteBoard, reason); }
+    void overheadShotClicked(int reason) { press(VideoMode::OverheadShot, reason); }
+    void deskViewClicked(int reason) { press(VideoMode::DeskView, reason); }
     void exitAllMode() { modes_.send(VideoMode::Normal); }
-    void setCameraClicked(int clicked) { modes_.setCameraClicked(clicked); }
+    void setCameraClicked(int clicked) { reports_.setCameraClicked(clicked); }
 
     bool gettingTrackObjs() const { return people_.looking(); }
     /// The person with this centre; the size doesn't matter to the camera.
@@ -330,13 +313,11 @@ public slots:
     void exitTrackingMode() { people_.exitTracking(); }
 
     /// Makes the camera a read-only disk with its log files.
-    void enterReadOnlyStorageMode();
+    void enterReadOnlyStorageMode() { device_.enterReadOnlyStorageMode(); }
     void reportToolbarAdjustCameraEvent() { events_.toolbarSettingsAdjusted(); }
     /// -1: no preset is in use any longer.
     void setPTZPresetIndex(int index);
-    void setDeviceUpgradeShowInfo(bool show) {
-        update(show_upgrade_info_, show, &CameraKorva::deviceUpgradeShowInfoChanged);
-    }
+    void setDeviceUpgradeShowInfo(bool show) { setProperty("deviceUpgradeshowInfo", show); }
 
     void setPitch(double pitch, const std::string& operation = "adjustment") {
         ptz_.setPitch(pitch, operation);
@@ -344,11 +325,11 @@ public slots:
     void setRoll(double degrees) { ptz_.setRoll(degrees); }
     void setZoom(double factor) { ptz_.setZoom(factor); }
     void setDefaultZoom(int percent) { ptz_.setSavedZoom(percent); }
-    void resetPTZ(bool is_h5 = false) { ptz_.resetPTZ(is_h5); }
+    void resetPTZ(Webcam::Asker asker = Asker::User) { ptz_.resetPTZ(asker); }
 
-    void resetImageSettings(bool is_h5 = false) { picture_.resetImageSettings(is_h5); }
-    void setAutoFocusChecked(bool on) { picture_.setAutoFocusCheckedImp(on, false); }
-    void setManualFocusValue(int value) { picture_.setManualFocusValueImp(value, false); }
+    void resetImageSettings(Webcam::Asker asker = Asker::User) { picture_.resetImageSettings(asker); }
+    void setAutoFocusChecked(bool on) { picture_.setAutoFocusCheckedImp(on); }
+    void setManualFocusValue(int value) { picture_.setManualFocusValueImp(value); }
 
 signals:
     // Pan, tilt and zoom
@@ -452,6 +433,7 @@ signals:
     // The connection
     void uvcConnectionFailed(const QString& serial);
     void rescanDevice();
+    void resetFinished();
 
     // Work for features above: the tone curve must be read again, becomes a straight line in the views or in
     // the camera too, and the virtual camera forgets its settings for this camera.
@@ -473,39 +455,46 @@ signals:
     void allowMultiAppAccessChanged();
 
 private:
-    bool identify();
     bool readSettings();
-    void forgetOpenedDisks();
-    QString defaultDisplayName() const;
+    void press(VideoMode button, int reason);
 
+    template <class Part, class PartSignal, class OwnSignal>
+    void relay(const Part& part, PartSignal signal, OwnSignal as);
+    void relayDevice();
+    void relayPictureAndSound();
+    void relaySwitches();
+    void relayModes();
+    void relayMotion();
+    void relayPresets();
+
+    const uvc::Impatience impatience_;
     CameraLink link_;
-    QString ptz_version_;
-    QString display_name_;
-    bool support_firmware_preset_ = false;
-    bool support_meeting_reminder_ = false;
-    bool track_area_enabled_ = false;
+    CameraSituation situation_;
     bool initialized_ = false;
-    bool init_succeeded_ = true;
-    bool resetting_ = false;
+    bool initSucceeded_ = true;
+    bool showUpgradeInfo_ = false;
+    bool otherChecked_ = false;
+    bool compatibilityChecked_ = false;
+    bool allowMultiAppAccess_ = false;
 
-    PreviewSituation preview_;
-    bool main_window_shown_ = false;
-    bool show_upgrade_info_ = false;
-    bool other_checked_ = false;
-    bool compatibility_checked_ = false;
-    bool allow_multi_app_access_ = false;
-
+    // Each part may use those above it.
+    CameraDevice device_{link_};
     CameraMonitor monitor_{link_};
-    CameraEvents events_{*this};
-    CameraSwitches switches_{*this};
-    CameraSound sound_{*this};
-    CameraPicture picture_{*this};
-    CameraLooks looks_{*this};
-    VideoModes modes_{*this};
-    PersonSelection people_{*this};
-    PanTiltZoom ptz_{*this};
-    CameraPresets presets_{*this};
-    ChangedSettings changed_settings_{*this};
+    CameraPicture picture_{link_};
+    CameraLooks looks_{link_, picture_};
+    CameraSound sound_{link_};
+    CameraSwitches switches_{link_, monitor_, picture_};
+    VideoModes modes_{link_, monitor_, switches_};
+    PanTiltZoom ptz_{link_, monitor_, switches_, modes_};
+    PersonSelection people_{link_, situation_, monitor_, modes_, ptz_};
+    ModeButtons buttons_{link_, modes_, ptz_, people_};
+    PresetPositions positions_{link_, situation_, {monitor_, switches_, modes_, ptz_, people_, buttons_}};
+    CameraPresets presets_{link_, picture_, looks_, positions_};
+    ChangedSettings changedSettings_{link_, picture_, switches_, sound_, presets_};
+    CameraReports reports_{link_, {monitor_, switches_, modes_, ptz_, changedSettings_}};
+    CameraReset reset_{link_, {monitor_, picture_, looks_, switches_, sound_, modes_, ptz_, presets_}};
+    CameraEvents events_{
+        link_, {monitor_, picture_, looks_, switches_, sound_, modes_, ptz_, people_, positions_, reports_}};
 };
 
 }  // namespace Webcam

@@ -109,9 +109,10 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     accessCheck_.stop();
     if (camera_) {
         closedByUser_ = memory_.previewSwitch();
-        isVirtual_ = memory_.useVirtual() && memory_.hasVirtualCamera() && !camera_->isOstrel();
+        isVirtual_ =
+            memory_.useVirtual() && memory_.hasVirtualCamera() && camera_->can(Capability::VirtualCamera);
         emit isVirtualChanged();
-        update(enableHDR_, !camera_->isOstrel(), &CameraPreviewer::enableHDRChanged);
+        update(enableHDR_, camera_->can(Capability::HdrInAllFormats), &CameraPreviewer::enableHDRChanged);
         followCamera();
         offerFormats(formatByName(memory_.currentFormatName()), false);
     }
@@ -345,7 +346,7 @@ void CameraPreviewer::showFrame(const QVideoFrame& frame) {
     if (state_ != PreviewState::Previewing) return;
     if (surface_) surface_->setVideoFrame(frame);
     emit updateVideoFrame(frame);
-    if (camera_ && camera_->isOstrel()) followHdr();
+    if (camera_ && !camera_->can(Capability::HdrInAllFormats)) followHdr();
 }
 
 /// The first model has no HDR in 4K and at 60 frames a second.

@@ -27,11 +27,9 @@ void CameraPreviewer::switchHorizontalVertical() {
 }
 
 FormatCaps CameraPreviewer::formatCaps(const ViewData& wanted) const {
-    constexpr auto kFirstWithHighRates = "V3.2.7.8_build1";
-    const CameraLink& link = camera_->link();
     const bool upright = camera_->enableVerticalMode();
-    FormatCaps caps{.isOstrel = camera_->isOstrel(),
-                    .highFrameRates = upright,
+    FormatCaps caps{.isOstrel = !camera_->can(Capability::ExtraFormats),
+                    .highFrameRates = upright || camera_->can(Capability::HighFrameRates),
                     .enableVerticalMode = upright,
                     .supports4K30 = camera_->IsFirmwareAboveBaseline(),
                     .lowResolution = camera_->lowResolution()};
@@ -39,9 +37,6 @@ FormatCaps CameraPreviewer::formatCaps(const ViewData& wanted) const {
         caps.upright1080 = camera_->supportSmartAdjustment();
     } else {
         caps.upright1080 = wanted.width == 1080;
-        caps.highFrameRates |=
-            camera_->isVzt3() || link.newerThan(kFirstWithHighRates) ||
-            link.version.compare(QLatin1String(kFirstWithHighRates), Qt::CaseInsensitive) == 0;
     }
     return caps;
 }
@@ -77,7 +72,7 @@ void CameraPreviewer::noteOrientation(const ViewData& format) {
 }
 
 void CameraPreviewer::followAudioMode(const ViewData& format) {
-    if (camera_->isOstrel()) return;
+    if (!camera_->can(Capability::AudioCaptureMode) && !camera_->can(Capability::SoundWall)) return;
     const QString tip = camera_->sound().GetResolutionText(format.name);
     if (!tip.isEmpty()) emit vertical4k30SupportAudioMode(tip);
 }

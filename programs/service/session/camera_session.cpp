@@ -321,7 +321,9 @@ void CameraSession::OnPrivacyState(const PrivacyMonitor::State& state) {
         }
     }
     privacyOn_ = state.privacyOn;
-    const bool ownPicture = state.videoMode == 4 || state.videoMode == 6 || state.videoMode == 10;
+    using enum uvc::VideoMode;
+    const bool ownPicture = state.videoMode == WhiteBoard || state.videoMode == DeskView ||
+                            state.videoMode == SmartWhiteBoardQuery;
     pauseBlurReplace_ = ownPicture || state.privacyOn;
 }
 

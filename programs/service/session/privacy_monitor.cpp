@@ -15,7 +15,8 @@ PrivacyMonitor::PrivacyMonitor(std::shared_ptr<uvc::UVCCameraExtendZeruzezera> c
           do {
               camera->GetVideoMode(videoMode, data);
               if (stop.stop_requested()) break;
-              if (data.connect_flag != 0) onState({data.camera_clicked, data.privacy, videoMode});
+              if (data.connect_flag != 0)
+                  onState({data.camera_clicked, data.privacy, static_cast<uvc::VideoMode>(videoMode)});
           } while (platform::clock::sleep(1s, stop));
           LOG_I() << "PrivacyMonitor thread exited";
       }) {}

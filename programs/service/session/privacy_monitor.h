@@ -14,7 +14,7 @@ public:
     struct State {
         int state = 0;  ///< What the user's click on the camera asks for.
         bool privacyOn = false;
-        int videoMode = 0;
+        uvc::VideoMode videoMode = uvc::VideoMode::Normal;
     };
     /// `onState` is called on the monitor's thread, once a second also without a change, when the camera has
     /// something to report. While the camera doesn't answer, the last values are reported again.

@@ -4,10 +4,12 @@
 #include <QString>
 #include <cstdint>
 
+#include "desktop/camera/device/capabilities.h"
+
 namespace Webcam {
 
-/// What a camera's model, firmware and colour decide. The user interface shows or hides features by these
-/// flags; they are known before anybody sees the camera, and stay.
+/// A camera's capabilities and its type under the names by which QML shows or hides features. They are known
+/// before anybody sees the camera, and stay.
 class CameraDeviceSupporter : public QObject {
     Q_OBJECT
     Q_PROPERTY(bool supportPTZDrag READ supportPTZDrag CONSTANT)
@@ -45,37 +47,33 @@ public:
 
     using QObject::QObject;
 
-    void UpdateSupportInfo(std::uint16_t product_id, const QString& version, const QString& serial);
+    void UpdateSupportInfo(std::uint16_t productId, const QString& version, const QString& serial);
 
     Q_INVOKABLE
     int GetCameraType() const { return type_; }
 
-    bool supportPTZDrag() const { return !host_; }
-    bool supportTrackSpeed() const { return !host_; }
-    bool supportAutoTrack() const { return !host_; }
-    bool supportAutoFraming() const { return !first_model_; }
-    bool supportHighlighting() const { return !first_model_; }
-    bool supportMirrorvertically() const { return !first_model_; }
-    bool supportImageTemplate() const { return !first_model_; }
-    bool supportPrivacyMode() const { return !first_model_; }
-    bool supportAiDenoise() const { return !first_model_; }
-    bool supportRollAdjustment() const { return first_model_; }
-    bool supportAreaTrack() const { return gimbal_; }
-    bool supportSpeakTracking() const { return gimbal_; }
-    bool supportSoundWall() const { return vzt3_; }
-    bool supportAudioCaptureMode() const { return !first_model_ && !vzt3_; }
-    bool supportSmartAdjustment() const { return smart_adjustment_; }
-    bool supportHorizontalCorrection() const { return horizontal_correction_; }
-    bool supportAllowHostAdjustVolume() const { return host_may_adjust_volume_; }
+    [[nodiscard]] bool can(Capability capability) const { return capabilities_.has(capability); }
+
+    bool supportPTZDrag() const { return can(Capability::PtzDrag); }
+    bool supportTrackSpeed() const { return can(Capability::TrackSpeed); }
+    bool supportAutoTrack() const { return can(Capability::AutoTrack); }
+    bool supportAutoFraming() const { return can(Capability::AutoFraming); }
+    bool supportHighlighting() const { return can(Capability::Highlighting); }
+    bool supportMirrorvertically() const { return can(Capability::MirrorVertically); }
+    bool supportImageTemplate() const { return can(Capability::ImageTemplate); }
+    bool supportPrivacyMode() const { return can(Capability::PrivacyMode); }
+    bool supportAiDenoise() const { return can(Capability::AiDenoise); }
+    bool supportRollAdjustment() const { return can(Capability::RollAdjustment); }
+    bool supportAreaTrack() const { return can(Capability::AreaTrack); }
+    bool supportSpeakTracking() const { return can(Capability::SpeakTracking); }
+    bool supportSoundWall() const { return can(Capability::SoundWall); }
+    bool supportAudioCaptureMode() const { return can(Capability::AudioCaptureMode); }
+    bool supportSmartAdjustment() const { return can(Capability::SmartAdjustment); }
+    bool supportHorizontalCorrection() const { return can(Capability::HorizontalCorrection); }
+    bool supportAllowHostAdjustVolume() const { return can(Capability::HostAdjustsVolume); }
 
 private:
-    bool first_model_ = false;
-    bool host_ = false;
-    bool gimbal_ = false;
-    bool vzt3_ = false;
-    bool smart_adjustment_ = false;
-    bool horizontal_correction_ = false;
-    bool host_may_adjust_volume_ = false;
+    Capabilities capabilities_;
     CameraType type_ = OSTREL;
 };
 

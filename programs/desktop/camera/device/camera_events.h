@@ -1,48 +1,77 @@
 #pragma once
 
+#include <QObject>
+#include <QTimer>
 #include <QVariantMap>
 #include <string>
 
+#include "desktop/camera/asker.h"
+#include "desktop/camera/device/camera_link.h"
+
 namespace Webcam {
 
-class CameraKorva;
+class CameraLooks;
+class CameraMonitor;
+class CameraPicture;
+class CameraReports;
+class CameraSound;
+class CameraSwitches;
+class PanTiltZoom;
+class PersonSelection;
+class PresetPositions;
+class VideoModes;
 
-/// Tells the usage statistics what happened to one camera.
-class CameraEvents {
+/// Listens to the parts of one camera, and tells the usage statistics what happened.
+class CameraEvents : public QObject {
 public:
-    explicit CameraEvents(const CameraKorva& camera) : camera_(camera) {}
+    struct Parts {
+        const CameraMonitor& monitor;
+        const CameraPicture& picture;
+        const CameraLooks& looks;
+        const CameraSwitches& switches;
+        const CameraSound& sound;
+        const VideoModes& modes;
+        const PanTiltZoom& ptz;
+        const PersonSelection& people;
+        const PresetPositions& positions;
+        const CameraReports& reports;
+    };
+    CameraEvents(const CameraLink& link, const Parts& parts);
 
-    void connected();
+    // What only the features above know
     void disconnected(const char* reason);
-    /// Silent while a reset changes one setting after the other.
     void settingsAdjusted(bool reset);
     void toolbarSettingsAdjusted();
-    void imageSettingsAdjusted(bool reset);
-    void filterSwitched(int filter);
     /// By the user's own hand, or because it was in use when the camera came.
     void filterFinished(int filter, bool manual);
-    void audioDirectionSwitched(int mode);
-    void audioCaptureSwitched(int mode);
-
-    void modeSwitched(int trigger, int old_mode, int new_mode);
-    void trackingStarted(const std::string& kind, int people);
-    void deskViewFinished(bool success, const std::string& operation, double value);
-
+    /// The zoom in per cent.
     void zoomed(const char* method, int from, int to);
-    void joystickMoved(bool step, bool is_h5);
-    void windowMoved();
-    void positionReset(bool is_h5);
-
-    /// An event of the camera's own: a JSON object with its name under "Name".
-    void writtenByCamera(const std::string& json);
 
     /// Sends an event with the camera's serial number and model; `others` as for EventTracker::Report.
     void report(const char* event, QVariantMap properties, const QStringList& others = {});
 
 private:
-    QVariantMap settings() const;
+    void listenToDevice();
+    void listenToPicture();
+    void listenToSound();
+    void listenToModes();
+    void listenToMotion();
 
-    const CameraKorva& camera_;
+    QVariantMap settings() const;
+    void connected();
+    void imageSettingsAdjusted(bool reset);
+    void deskViewFinished(bool success, const std::string& operation, double value);
+    void joystickMoved(const char* method, Asker asker);
+    void positionReset(Asker asker);
+
+    const CameraLink& link_;
+    const Parts parts_;
+
+    // One event stands for all that the user tries within some seconds.
+    QTimer imageBurst_;
+    QTimer zoomBurst_;
+    Asker zoomAsker_ = Asker::User;
+    int zoomStart_ = 0;
 };
 
 }  // namespace Webcam

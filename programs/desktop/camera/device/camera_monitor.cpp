@@ -2,20 +2,22 @@
 
 #include <algorithm>
 #include <cmath>
+#include <thread>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
-#include "uvc/firmware_version.h"
+#include "platform/system/thread_name.h"
 
 namespace Webcam {
 
+using namespace std::chrono_literals;
 using uvc::VideoModeAuxiliaryData;
 
 namespace {
 
 constexpr int kTries = 5;
-constexpr int kRetryPause = 50;
-constexpr int kModeUnknown = 255;
+constexpr auto kRetryPause = 50ms;
+constexpr auto kModeUnknown = static_cast<VideoMode>(255);
 
 }  // namespace
 
@@ -27,28 +29,30 @@ uvc::UVCPanTiltSpeed panTiltSpeed(double speed) {
 }
 
 CameraMonitor::CameraMonitor(const CameraLink& link) : link_(link) {
-    people_timer_.setInterval(200);
-    boxes_timer_.setInterval(200);
-    preset_timer_.setInterval(1200);
-    // At the end no timer that is due may still wait for a camera that doesn't answer.
+    peopleTimer_.setInterval(200ms);
+    boxesTimer_.setInterval(200ms);
+    presetTimer_.setInterval(1200ms);
+    // Once the monitor is told to stop, a timer that is due must not begin another request to the camera.
     const auto runs = [this](QTimer& timer, void (CameraMonitor::*work)()) {
         timer.callOnTimeout(this, [this, work] {
             if (running_) (this->*work)();
         });
     };
-    runs(people_timer_, &CameraMonitor::pollPeople);
-    runs(boxes_timer_, &CameraMonitor::pollDrawnBoxes);
-    runs(mode_timer_, &CameraMonitor::pollMode);
-    runs(preset_timer_, &CameraMonitor::applyPreset);
+    runs(peopleTimer_, &CameraMonitor::pollPeople);
+    runs(boxesTimer_, &CameraMonitor::pollDrawnBoxes);
+    runs(modeTimer_, &CameraMonitor::pollMode);
+    runs(presetTimer_, &CameraMonitor::applyPreset);
 
     moveToThread(&thread_);
-    connect(&thread_, &QThread::started, this,
-            [this] { mode_timer_.start(AppSettings::instance()->getCameraStatusFreq()); });
+    connect(&thread_, &QThread::started, this, [this] {
+        platform::nameThisThread("camera monitor");
+        modeTimer_.start(AppSettings::instance()->getCameraStatusFreq());
+    });
     // Timers can only be stopped in their own thread.
     connect(
         &thread_, &QThread::finished, this,
         [this] {
-            for (QTimer* timer : {&people_timer_, &boxes_timer_, &mode_timer_, &preset_timer_})
+            for (QTimer* timer : {&peopleTimer_, &boxesTimer_, &modeTimer_, &presetTimer_})
                 timer->stop();
         },
         Qt::DirectConnection);
@@ -83,7 +87,7 @@ void CameraMonitor::post(std::function<void()> work) {
 
 void CameraMonitor::send(const char* what, const std::function<bool()>& request) {
     for (int i = 0; i < kTries && running_; ++i) {
-        if (i > 0) QThread::msleep(kRetryPause);
+        if (i > 0) std::this_thread::sleep_for(kRetryPause);
         if (request()) {
             LOG_V() << "set " << what;
             return;
@@ -117,74 +121,68 @@ void CameraMonitor::SetRoll(double roll) {
     post([=, this] { send("roll", [&] { return link_.standard->SetRoll(static_cast<int>(roll)); }); });
 }
 
-void CameraMonitor::ResetPanTiltZoom(int min_zoom) {
+void CameraMonitor::ResetPanTiltZoom(int minZoom) {
     SetPanTilt(0, 0);
-    SetZoom(min_zoom);
+    SetZoom(minZoom);
 }
 
 void CameraMonitor::SetPresetPositionParams(VideoMode mode, const VideoModeAuxiliaryData& preset) {
     post([=, this] {
-        preset_mode_ = mode;
+        presetMode_ = mode;
         preset_ = preset;
-        if (!preset_timer_.isActive()) preset_timer_.start();
+        if (!presetTimer_.isActive()) presetTimer_.start();
     });
 }
 
 void CameraMonitor::applyPreset() {
-    if (preset_mode_ != mode_) {
-        if (!link_.vendor->SetVideoMode(static_cast<std::int32_t>(preset_mode_), preset_)) {
-            LOG_E() << "failed to set video mode: " << static_cast<int>(preset_mode_);
-            return;
-        }
+    if (presetMode_ != mode_) {
+        if (!link_.sendMode(presetMode_, preset_)) return;
         ++changes_;
     }
-    const bool keeps_zoom = uvc::CompareFirmwareVersion(link_.version.toStdString());
-    if (!keeps_zoom && preset_.zoom > 0) {
-        if (preset_mode_ != mode_) return;  // The camera is still on its way.
+    if (!link_.can(Capability::KeepsZoomWithMode) && preset_.zoom > 0) {
+        if (presetMode_ != mode_) return;  // The camera is still on its way.
         sendZoom(preset_.zoom);
     }
-    preset_timer_.stop();
+    presetTimer_.stop();
 }
 
 // Questions
 
 void CameraMonitor::SetCheckTrack(bool check) {
     post([=, this] {
-        if (check) return people_timer_.start();
-        people_timer_.stop();
+        if (check) return peopleTimer_.start();
+        peopleTimer_.stop();
         emit checkTrackObjTimerStopped();
     });
 }
 
 void CameraMonitor::SetCheckDrawRects(bool check) {
-    post([=, this] { check ? boxes_timer_.start() : boxes_timer_.stop(); });
+    post([=, this] { check ? boxesTimer_.start() : boxesTimer_.stop(); });
 }
 
 void CameraMonitor::modeWasChanged() {
     ++changes_;
     post([this] {
         ++changes_;
-        mode_timer_.start();
+        modeTimer_.start();
     });
 }
 
 void CameraMonitor::pollPeople() {
-    std::vector<uvc::UVCRect> people;
-    const bool answered = link_.isFirstModel() ? link_.vendor->GetTrackObjectsV1(people)
-                                               : link_.vendor->GetTrackObjects(people);
-    if (!answered) {
+    const auto people = link_.readPeople();
+    if (!people) {
         LOG_E() << "failed to get track obj list";
-    } else if (!people.empty()) {
-        without_people_.invalidate();
-    } else if (!without_people_.isValid()) {
-        without_people_.start();
-    } else if (without_people_.hasExpired(60000)) {
-        without_people_.invalidate();
-        people_timer_.stop();
+    } else if (!people->empty()) {
+        withoutPeople_.invalidate();
+    } else if (!withoutPeople_.isValid()) {
+        withoutPeople_.start();
+    } else if (withoutPeople_.hasExpired(60000)) {
+        withoutPeople_.invalidate();
+        peopleTimer_.stop();
         emit checkTrackObjTimerStopped();
         return;
     }
-    emit gotRect(people);
+    emit gotRect(people.value_or(std::vector<uvc::UVCRect>()));
 }
 
 void CameraMonitor::pollDrawnBoxes() {
@@ -200,25 +198,23 @@ void CameraMonitor::pollDrawnBoxes() {
 void CameraMonitor::pollMode() {
     if (!unanswered_.isValid()) unanswered_.start();
     const unsigned stamp = changes_;
-    std::int32_t mode = 0;
-    VideoModeAuxiliaryData report;
-    if (!link_.vendor->GetVideoMode(mode, report)) return notAnswered();
+    const std::optional<ModeReport> report = link_.readMode();
+    if (!report) return notAnswered();
 
-    for (QElapsedTimer* clock : {&unanswered_, &since_rescan_, &since_poll_})
+    for (QElapsedTimer* clock : {&unanswered_, &sinceRescan_, &sincePoll_})
         clock->start();
-    if (mode == kModeUnknown) return;
-    mode_ = static_cast<VideoMode>(mode);
-    emit gotVideoMode(mode_, report, stamp);
+    if (report->mode == kModeUnknown) return;
+    mode_ = report->mode;
+    emit gotVideoMode(mode_, report->data, stamp);
 }
 
 void CameraMonitor::notAnswered() {
-    LOG_E() << "failed to get video mode";
     mode_ = VideoMode::Normal;
     // After a pause in the polling nobody knows how long the camera has been away.
-    if (since_poll_.isValid() && since_poll_.hasExpired(2000)) unanswered_.start();
-    since_poll_.start();
-    if (since_rescan_.isValid() && since_rescan_.hasExpired(5000)) {
-        since_rescan_.start();
+    if (sincePoll_.isValid() && sincePoll_.hasExpired(2000)) unanswered_.start();
+    sincePoll_.start();
+    if (sinceRescan_.isValid() && sinceRescan_.hasExpired(5000)) {
+        sinceRescan_.start();
         emit rescanDevice();
     }
     if (unanswered_.hasExpired(10000)) {

@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "desktop/camera/device/camera_link.h"
-#include "desktop/camera/motion/video_mode.h"
 
 namespace Webcam {
 
@@ -31,13 +30,17 @@ public:
     void stop();
     bool running() const { return running_; }
 
+    /// Does the work on the monitor's thread, after what was asked for before. No report is fetched
+    /// meanwhile.
+    void post(std::function<void()> work);
+
     /// Turns until told otherwise; 0 stops an axis.
     void MovePanTilt(double pan, double tilt);
     /// The position in the camera's own unit.
     void SetPanTilt(int pan, int tilt);
     void SetZoom(int percent);
     void SetRoll(double roll);
-    void ResetPanTiltZoom(int min_zoom);
+    void ResetPanTiltZoom(int minZoom);
     /// Sends the mode until the camera shows it, then the zoom, which older firmware loses with the change.
     void SetPresetPositionParams(VideoMode mode, const uvc::VideoModeAuxiliaryData& preset);
 
@@ -70,7 +73,6 @@ signals:
     void uvcConnectFailed();
 
 private:
-    void post(std::function<void()> work);
     void send(const char* what, const std::function<bool()>& request);
     void sendZoom(int percent);
     void pollPeople();
@@ -85,17 +87,17 @@ private:
     std::atomic<unsigned> changes_ = 0;
 
     // Only the monitor's thread touches what follows.
-    QTimer people_timer_{this};
-    QTimer boxes_timer_{this};
-    QTimer mode_timer_{this};
-    QTimer preset_timer_{this};
+    QTimer peopleTimer_{this};
+    QTimer boxesTimer_{this};
+    QTimer modeTimer_{this};
+    QTimer presetTimer_{this};
     VideoMode mode_ = VideoMode::Normal;
-    VideoMode preset_mode_ = VideoMode::Normal;
+    VideoMode presetMode_ = VideoMode::Normal;
     uvc::VideoModeAuxiliaryData preset_;
-    QElapsedTimer without_people_;
+    QElapsedTimer withoutPeople_;
     QElapsedTimer unanswered_;
-    QElapsedTimer since_rescan_;
-    QElapsedTimer since_poll_;
+    QElapsedTimer sinceRescan_;
+    QElapsedTimer sincePoll_;
 };
 
 }  // namespace Webcam

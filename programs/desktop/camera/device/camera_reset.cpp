@@ -1,94 +1,77 @@
-#include "desktop/camera/camera_korva.h"
-#include "desktop/common/log.h"
+#include "desktop/camera/device/camera_reset.h"
 
-// Newer cameras go back to their factory settings by themselves. For the others each setting is put back
-// here; those that are at their default cost nothing.
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/factory_settings.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/common/log.h"
 
 namespace Webcam {
 
-namespace {
-
-void resetCommonSettings(CameraKorva& camera) {
-    camera.setAiZoomChecked(false);
-    camera.setTrackingSpeed(1);
-    camera.setAntiFlash(0);
-    camera.setAudioDenoise(true);
-    camera.setCompositionType(1);
-    camera.setHdrChecked(false);
-    camera.setMirrorChecked(false);
-    camera.setForcedVertical(false);
-    camera.setSmartAdjustmentChecked(false);
-}
-
-void resetFirstModel(CameraKorva& camera) {
-    LOG_V() << "RESET Ostrel1 CameraSettings";
-    camera.resetImageSettings();
-    camera.setEnableAllGestures(true);
-    for (const auto gesture : {HandGesture::Palm, HandGesture::L, HandGesture::V, HandGesture::Ok}) {
-        camera.switches().setGesture(gesture, true);
-    }
-    resetCommonSettings(camera);
-    camera.setRoll(0);
-    camera.setVerticalModeEnabled(false);
-}
-
-void resetOlderVzt2(CameraKorva& camera) {
-    uvc::UVCCameraExtendZeruzezera& vendor = *camera.link().vendor;
-    vendor.SetLowerResolutionMode(1);
-    camera.setAudioCaptureMode(1);
-    camera.setAutoFocusChecked(true);
-    camera.setHdrChecked(false);
-    camera.resetImageSettings();
-    emit camera.virtualCameraResetRequested();
-    vendor.SetVideoMode(static_cast<int>(VideoMode::Normal), {});
-
-    camera.setAutoTrackingEnabled(false);
-    camera.setHorizontalCorrectionChecked(false);
-    camera.setSingleTapTrackingEnabled(true);
-    camera.looks().setFilterMode(0, true);
-    camera.looks().ClearTemplate();
-    camera.setUltiPrivacyModeChecked(false);
-    camera.setEnableAllGestures(true);
-    for (const auto gesture :
-         {HandGesture::Palm, HandGesture::L, HandGesture::V, HandGesture::Ok, HandGesture::Rock}) {
-        camera.switches().setGesture(gesture, true);
-    }
-    camera.setPrivacyModeChecked(false);
-    resetCommonSettings(camera);
-    camera.setVerticallyMirrorChecked(false);
-
-    camera.resetPTZ();
-    camera.setZoom(1);
-    camera.setRoll(0);
-    camera.setPitch(45, "reset");
-    if (camera.isHostCamera()) {
-        camera.setVideoModeToCamera(VideoMode::Normal);
-    } else {
-        camera.setDefaultTrackMode(0);
-        camera.setVideoModeToCamera(VideoMode::AutoTracking);
-    }
-    camera.setVerticalModeEnabled(false);
-    camera.setLowResolution(false);
-    vendor.SetLowerResolutionMode(0);
-}
-
-}  // namespace
-
-void CameraKorva::resetCameraSettings() {
+void CameraReset::start() {
+    if (running_ || !parts_.monitor.running()) return;
     LOG_V() << "RESET CameraSettings";
-    const auto resetting = beginReset();
-    if (isOstrel()) {
-        resetFirstModel(*this);
-    } else {
+    running_ = true;
+    if (link_.can(Capability::ExtendedSettings)) {
         emit toneCurveResetRequested(link_.serial);
-        if (isVzt3() || link_.newerThan("v2.5.6.8_build6")) {
-            emit virtualCameraResetRequested();
-            if (!link_.vendor->ResetCameraParams()) LOG_E() << "failed to reset the camera";
-        } else {
-            resetOlderVzt2(*this);
-        }
+        emit virtualCameraResetRequested();
     }
-    presets_.clear();
+    link_.can(Capability::ResetsItself) ? leaveItToCamera() : sendEachSetting();
+    // Not at the end: by then the camera may have restarted, and this object be gone.
+    parts_.presets.clear();
+}
+
+void CameraReset::leaveItToCamera() {
+    parts_.monitor.post([this] {
+        if (!link_.vendor->ResetCameraParams()) LOG_E() << "failed to reset the camera";
+        QMetaObject::invokeMethod(this, &CameraReset::finish, Qt::QueuedConnection);
+    });
+}
+
+void CameraReset::sendEachSetting() {
+    const KnownSettings before{.picture = parts_.picture.values(),
+                               .looks = parts_.looks.values(),
+                               .switches = parts_.switches.values(),
+                               .sound = parts_.sound.values(),
+                               .zoom = parts_.ptz.zoomPercent(),
+                               .minZoom = parts_.ptz.minZoomPercent(),
+                               .roll = parts_.ptz.roll(),
+                               .deskViewAngle = parts_.modes.deskViewAngle()};
+    parts_.monitor.post([this, before] {
+        const KnownSettings after = sendFactorySettings(link_, parts_.monitor, before);
+        const auto adoptAndFinish = [this, after] {
+            adopt(after);
+            finish();
+        };
+        QMetaObject::invokeMethod(this, adoptAndFinish, Qt::QueuedConnection);
+    });
+}
+
+/// Tells what the parts would have told, had they sent the commands themselves. The mode comes with the
+/// camera's next report.
+void CameraReset::adopt(const KnownSettings& settings) {
+    const bool captureModeChanged = settings.sound.captureMode != parts_.sound.captureMode();
+    parts_.picture.adopt(settings.picture);
+    parts_.looks.adopt(settings.looks);
+    parts_.switches.adopt(settings.switches);
+    parts_.sound.adopt(settings.sound);
+    parts_.ptz.adopt(settings.zoom, settings.roll);
+    parts_.modes.assumeDeskViewAngle(settings.deskViewAngle);
+    parts_.modes.updateVideoMode();
+
+    emit parts_.picture.toneCurvePointsReset();
+    emit parts_.picture.imageReset();
+    if (link_.can(Capability::ImageFilters)) emit parts_.looks.filterAsked(0);
+    if (captureModeChanged) emit parts_.sound.captureModeChosen(settings.sound.captureMode);
+    emit presetLeft();
+}
+
+void CameraReset::finish() {
+    running_ = false;
+    emit finished();
 }
 
 }  // namespace Webcam
+
+#include "moc_camera_reset.cpp"

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/picture/camera_picture.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
@@ -12,44 +13,23 @@ using uvc::ExtendFunc;
 
 namespace {
 
-using Signal = void (CameraKorva::*)();
-
-struct Function {
-    const char* name = nullptr;  // None: the program doesn't follow this bit.
-    Signal changed = nullptr;
+/// The bits of the camera's word that the program follows, with their names for the log.
+const std::map<ExtendFunc, const char*> kFunctionNames{
+    {ExtendFunc::AiZoom, "ai zoom"},
+    {ExtendFunc::Hdr, "HDR"},
+    {ExtendFunc::Mirror, "mirror"},
+    {ExtendFunc::AllGestures, "enable all gestures"},
+    {ExtendFunc::VerticalMode, "vertical mode"},
+    {ExtendFunc::StartupParameters, "startup params"},
+    {ExtendFunc::SingleTapTracking, "enable_single_tap_tracking"},
+    {ExtendFunc::AutoTracking, "enable_auto_tracking"},
+    {ExtendFunc::SmartAdjustment, "smart Adjustment"},
+    {ExtendFunc::ForcedVertical, "forced vertical"},
+    {ExtendFunc::UltimatePrivacy, "ExtremePrivacy"},
+    {ExtendFunc::VerticalMirror, "vertical mirror"},
+    {ExtendFunc::LowResolution, "low resolution mode"},
+    {ExtendFunc::TrackForbiddenArea, "track forbidden area"},
 };
-
-constexpr std::array<Function, 16> kFunctions = [] {
-    std::array<Function, 16> functions;
-    const auto add = [&](ExtendFunc function, const char* name, Signal changed) {
-        functions[static_cast<std::size_t>(function)] = {name, changed};
-    };
-    add(ExtendFunc::AiZoom, "ai zoom", &CameraKorva::aiZoomCheckedChanged);
-    add(ExtendFunc::Hdr, "HDR", &CameraKorva::hdrCheckedStateChanged);
-    add(ExtendFunc::Mirror, "mirror", &CameraKorva::mirrorCheckedChanged);
-    add(ExtendFunc::AllGestures, "enable all gestures", &CameraKorva::enableAllGesturesChanged);
-    add(ExtendFunc::VerticalMode, "vertical mode", &CameraKorva::verticalModeChanged);
-    add(ExtendFunc::StartupParameters, "startup params", &CameraKorva::enableStartupParamsChanged);
-    add(ExtendFunc::SingleTapTracking, "enable_single_tap_tracking",
-        &CameraKorva::enableSingleTapTrackingChanged);
-    add(ExtendFunc::AutoTracking, "enable_auto_tracking", &CameraKorva::enableAutoTrackingChanged);
-    add(ExtendFunc::SmartAdjustment, "smart Adjustment", &CameraKorva::smartAdjustmentCheckStateChanged);
-    add(ExtendFunc::ForcedVertical, "forced vertical", &CameraKorva::forcedVerticalChanged);
-    add(ExtendFunc::UltimatePrivacy, "ExtremePrivacy", &CameraKorva::ultiPrivacyModeChanged);
-    add(ExtendFunc::VerticalMirror, "vertical mirror", &CameraKorva::verticallyMirrorCheckedChanged);
-    add(ExtendFunc::LowResolution, "low resolution mode", &CameraKorva::lowResolutionChanged);
-    add(ExtendFunc::TrackForbiddenArea, "track forbidden area", nullptr);
-    return functions;
-}();
-
-const Function& description(ExtendFunc function) {
-    return kFunctions[static_cast<std::size_t>(function)];
-}
-
-/// In the order of HandGesture.
-constexpr std::array<Signal, 5> kGestureChanged{
-    &CameraKorva::useGestureOKChanged, &CameraKorva::useGesturePalmChanged, &CameraKorva::useGestureLChanged,
-    &CameraKorva::useGestureVChanged, &CameraKorva::useGestureRockChanged};
 
 /// The gestures that the master switch stands for.
 constexpr HandGesture kMasterGestures[] = {HandGesture::L, HandGesture::V, HandGesture::Palm};
@@ -61,21 +41,26 @@ int antiFlashFromCamera(std::int32_t value) {
 
 }  // namespace
 
-CameraSwitches::CameraSwitches(CameraKorva& camera) : camera_(camera), after_privacy_(&camera) {
-    after_privacy_.setSingleShot(true);
-    after_privacy_.setInterval(1000);
+void CameraSwitches::adopt(const Values& values) {
+    for (const auto& [function, name] : kFunctionNames)
+        store(function, values.functions[static_cast<std::size_t>(function)]);
+    for (const HandGesture gesture : kHandGestures)
+        storeGesture(gesture, values.gestures[static_cast<std::size_t>(gesture)]);
+    update(values_.trackingSpeed, values.trackingSpeed, &CameraSwitches::trackingSpeedChanged);
+    update(values_.compositionType, values.compositionType, &CameraSwitches::compositionTypeChanged);
+    update(values_.antiFlash, values.antiFlash, &CameraSwitches::antiFlashChanged);
+    storeHorizontalCorrection(values.horizontalCorrection);
+    if (values_.privacy != values.privacy) storePrivacy(values.privacy);
 }
 
 bool CameraSwitches::Init() {
-    const CameraLink& link = camera_.link();
     bool complete = true;
 
     std::map<int, bool> word;
-    if (link.vendor->GetExtendFuncStatus(word)) {
-        for (const auto& [bit, on] : word) {
-            if (kFunctions[bit].name == nullptr) continue;
-            functions_[bit] = on;
-            LOG_I() << "init " << kFunctions[bit].name << ": " << on;
+    if (link_.vendor->GetExtendFuncStatus(word)) {
+        for (const auto& [function, name] : kFunctionNames) {
+            takeFunction(function, word);
+            LOG_I() << "init " << name << ": " << on(function);
         }
     } else {
         LOG_E() << "failed to get extend func status";
@@ -83,21 +68,21 @@ bool CameraSwitches::Init() {
     }
 
     std::map<int, bool> gestures;
-    if (!link.vendor->GetGestureStatus(gestures)) {
+    if (!link_.vendor->GetGestureStatus(gestures)) {
         LOG_E() << "failed to get gesture status";
         complete = false;
     }
-    for (std::size_t i = 0; i < gestures_.size(); ++i)
-        gestures_[i] = gestures[static_cast<int>(i)];
+    for (const HandGesture gesture : kHandGestures)
+        storeGesture(gesture, gestures[static_cast<int>(gesture)]);
 
     if (on(ExtendFunc::AiZoom)) {
-        if (!link.vendor->GetCompositionType(composition_type_)) composition_type_ = 1;
-        if (link.isHost() && composition_type_ == 3) composition_type_ = 1;
+        if (!link_.vendor->GetCompositionType(values_.compositionType)) values_.compositionType = 1;
+        if (link_.can(Capability::MovableWindow) && values_.compositionType == 3) values_.compositionType = 1;
     }
-    if (!link.isFirstModel()) readHorizontalCorrection();
+    if (link_.can(Capability::ExtendedSettings)) readHorizontalCorrection();
     std::int32_t frequency = 0;
-    if (link.standard->GetPowerLineFrequency(frequency)) anti_flash_ = antiFlashFromCamera(frequency);
-    link.vendor->GetTrackingSpeed(tracking_speed_);
+    if (link_.standard->GetPowerLineFrequency(frequency)) values_.antiFlash = antiFlashFromCamera(frequency);
+    link_.vendor->GetTrackingSpeed(values_.trackingSpeed);
     return complete;
 }
 
@@ -109,8 +94,8 @@ void CameraSwitches::switchOffOrphanedGestures() {
 }
 
 bool CameraSwitches::send(ExtendFunc function, bool on) {
-    const char* name = description(function).name;
-    if (!camera_.link().vendor->SetExtendFuncStatus(function, on)) {
+    const char* name = kFunctionNames.at(function);
+    if (!link_.vendor->SetExtendFuncStatus(function, on)) {
         LOG_E() << "failed to set " << name << ": " << on;
         return false;
     }
@@ -119,164 +104,178 @@ bool CameraSwitches::send(ExtendFunc function, bool on) {
 }
 
 bool CameraSwitches::store(ExtendFunc function, bool on) {
-    return camera_.update(functions_[static_cast<std::size_t>(function)], on, description(function).changed);
+    if (std::exchange(values_.functions[static_cast<std::size_t>(function)], on) == on) return false;
+    emit functionChanged(function);
+    return true;
 }
 
 void CameraSwitches::set(ExtendFunc function, bool on) {
     if (this->on(function) == on || !send(function, on)) return;
     store(function, on);
-    if (function != ExtendFunc::StartupParameters) camera_.events().settingsAdjusted(false);
+    if (function != ExtendFunc::StartupParameters) tellAdjusted();
 }
 
-void CameraSwitches::setAiZoom(bool on, bool is_h5, bool apply_preset) {
-    bool& stored = functions_[static_cast<std::size_t>(ExtendFunc::AiZoom)];
+void CameraSwitches::setAiZoom(bool on, Asker asker) {
+    bool& stored = values_.functions[static_cast<std::size_t>(ExtendFunc::AiZoom)];
     if (stored == on || !send(ExtendFunc::AiZoom, on)) return;
     stored = on;
     if (on) {
         // The camera chose a composition of its own.
-        if (!camera_.link().vendor->GetCompositionType(composition_type_)) composition_type_ = 1;
-        if (camera_.isHostCamera() && !apply_preset && composition_type_ == 2) composition_type_ = 1;
-        emit camera_.compositionTypeChanged();
+        if (!link_.vendor->GetCompositionType(values_.compositionType)) values_.compositionType = 1;
+        if (link_.can(Capability::MovableWindow) && asker != Asker::Preset && values_.compositionType == 2)
+            values_.compositionType = 1;
+        emit compositionTypeChanged();
     }
-    emit camera_.aiZoomCheckedChanged();
-    if (!apply_preset) emit camera_.presetSceneCancelSelected();
-    if (!is_h5) camera_.events().settingsAdjusted(false);
+    emit functionChanged(ExtendFunc::AiZoom);
+    leavePreset(asker);
+    tellAdjusted(asker);
 }
 
-void CameraSwitches::setHdr(bool on, bool is_h5, bool apply_preset) {
+void CameraSwitches::setHdr(bool on, Asker asker) {
     if (this->on(ExtendFunc::Hdr) == on || !send(ExtendFunc::Hdr, on)) return;
     store(ExtendFunc::Hdr, on);
-    if (!is_h5) camera_.events().settingsAdjusted(false);
-    if (!apply_preset) emit camera_.presetSceneCancelSelected();
-    camera_.picture().hdrSwitched(on);
+    tellAdjusted(asker);
+    leavePreset(asker);
+    picture_.hdrSwitched(on);
 }
 
 void CameraSwitches::setAndTell(ExtendFunc function, bool on) {
     if (this->on(function) != on) return set(function, on);
-    emit(camera_.*description(function).changed)();
-    camera_.events().settingsAdjusted(false);
+    emit functionChanged(function);
+    tellAdjusted();
 }
 
 void CameraSwitches::setSmartAdjustment(bool on) {
     if (this->on(ExtendFunc::SmartAdjustment) == on) return;
-    if (camera_.supportSmartAdjustment() && !send(ExtendFunc::SmartAdjustment, on)) return;
+    if (link_.can(Capability::SmartAdjustment) && !send(ExtendFunc::SmartAdjustment, on)) return;
     store(ExtendFunc::SmartAdjustment, on);
-    camera_.events().settingsAdjusted(false);
+    tellAdjusted();
 }
 
 void CameraSwitches::setLowResolution(bool on) {
     if (this->on(ExtendFunc::LowResolution) != on) return set(ExtendFunc::LowResolution, on);
-    camera_.events().settingsAdjusted(false);
+    tellAdjusted();
 }
 
 void CameraSwitches::mirrorSwitched(bool on) {
     store(ExtendFunc::Mirror, on);
 }
 
+void CameraSwitches::storeGesture(HandGesture gesture, bool on) {
+    if (std::exchange(values_.gestures[static_cast<std::size_t>(gesture)], on) != on)
+        emit gestureChanged(gesture);
+}
+
 void CameraSwitches::setGesture(HandGesture gesture, bool on) {
-    const auto index = static_cast<std::size_t>(gesture);
-    if (gestures_[index] == on) return;
-    if (!camera_.link().vendor->SetGestureEnabled(static_cast<int>(gesture), on)) {
+    if (this->gesture(gesture) == on) return;
+    if (!link_.vendor->SetGestureEnabled(static_cast<int>(gesture), on)) {
         LOG_E() << "failed to set gesture";
         return;
     }
     LOG_V() << "set gesture to " << on;
-    camera_.update(gestures_[index], on, kGestureChanged[index]);
-    camera_.events().settingsAdjusted(false);
+    storeGesture(gesture, on);
+    tellAdjusted();
 }
 
-void CameraSwitches::setTrackingSpeed(int speed, bool is_h5) {
-    if (tracking_speed_ == speed) return;
-    if (!camera_.link().vendor->SetTrackingSpeed(speed)) {
+void CameraSwitches::setTrackingSpeed(int speed, Asker asker) {
+    if (values_.trackingSpeed == speed) return;
+    if (!link_.vendor->SetTrackingSpeed(speed)) {
         LOG_E() << "failed to set tracking speed: " << speed;
         return;
     }
     LOG_V() << "set tracking speed: " << speed;
-    camera_.update(tracking_speed_, speed, &CameraKorva::trackingSpeedChanged);
-    if (!is_h5) camera_.events().settingsAdjusted(false);
+    update(values_.trackingSpeed, speed, &CameraSwitches::trackingSpeedChanged);
+    tellAdjusted(asker);
 }
 
-void CameraSwitches::setCompositionType(int type, bool apply_preset) {
-    if (composition_type_ != type) {
-        if (!camera_.link().vendor->SetCompositionType(type)) {
+void CameraSwitches::setCompositionType(int type, Asker asker) {
+    if (values_.compositionType != type) {
+        if (!link_.vendor->SetCompositionType(type)) {
             LOG_E() << "failed to set composition type: " << type;
             return;
         }
         LOG_V() << "set composition style: " << type;
-        camera_.update(composition_type_, type, &CameraKorva::compositionTypeChanged);
-        camera_.events().settingsAdjusted(false);
+        update(values_.compositionType, type, &CameraSwitches::compositionTypeChanged);
+        tellAdjusted(asker);
     }
-    if (!apply_preset) emit camera_.presetSceneCancelSelected();
+    leavePreset(asker);
 }
 
 void CameraSwitches::setAntiFlash(int type) {
-    if (anti_flash_ == type) return;
+    if (values_.antiFlash == type) return;
     const int frequency = type == 0 ? 3 : type;
-    if (!camera_.link().standard->SetPowerLineFrequency(frequency)) {
+    if (!link_.standard->SetPowerLineFrequency(frequency)) {
         LOG_E() << "failed to set power line frequency: " << frequency;
         return;
     }
     LOG_V() << "set power line frequency: " << frequency;
-    camera_.update(anti_flash_, type, &CameraKorva::antiFlashChanged);
-    camera_.events().settingsAdjusted(false);
+    update(values_.antiFlash, type, &CameraSwitches::antiFlashChanged);
+    tellAdjusted();
 }
 
 void CameraSwitches::setHorizontalCorrection(bool on) {
-    if (horizontal_correction_ == on) return;
-    if (camera_.supportHorizontalCorrection()) {
-        if (!camera_.link().vendor->SetHorizontalCorrection(on)) {
+    if (values_.horizontalCorrection == on) return;
+    if (link_.can(Capability::HorizontalCorrection)) {
+        if (!link_.vendor->SetHorizontalCorrection(on)) {
             LOG_E() << "failed to set horizontal correction: " << on;
             return;
         }
         LOG_V() << "set horizontal correction: " << on;
     }
-    warn_of_horizontal_limit_ = on;
-    camera_.update(horizontal_correction_, on, &CameraKorva::horizontalCorrectionCheckStateChanged);
-    camera_.events().settingsAdjusted(false);
+    storeHorizontalCorrection(on);
+    tellAdjusted();
+}
+
+void CameraSwitches::storeHorizontalCorrection(bool on) {
+    warnOfHorizontalLimit_ = on;
+    update(values_.horizontalCorrection, on, &CameraSwitches::horizontalCorrectionChanged);
 }
 
 void CameraSwitches::horizontalCorrectionExceeded() {
-    if (!horizontal_correction_ || !warn_of_horizontal_limit_) return;
-    warn_of_horizontal_limit_ = false;
-    emit camera_.showHorizontalCorrectionErrorToast();
+    if (!values_.horizontalCorrection || !warnOfHorizontalLimit_) return;
+    warnOfHorizontalLimit_ = false;
+    emit horizontalLimitReached();
 }
 
 void CameraSwitches::readHorizontalCorrection() {
-    if (!camera_.link().vendor->GetHorizontalCorrection(horizontal_correction_)) {
+    if (!link_.vendor->GetHorizontalCorrection(values_.horizontalCorrection)) {
         LOG_I() << "failed to init horizontal correction";
     }
-    warn_of_horizontal_limit_ = horizontal_correction_;
+    warnOfHorizontalLimit_ = values_.horizontalCorrection;
 }
 
 void CameraSwitches::setPrivacy(bool on) {
-    if (privacy_ == on) return;
-    if (!camera_.link().vendor->SetPrivacyMode(on)) {
+    if (values_.privacy == on) return;
+    if (!link_.vendor->SetPrivacyMode(on)) {
         LOG_E() << "failed to set Privacy: " << on;
         return;
     }
-    camera_.monitor().outdateReports();
-    next_privacy_is_old_ = true;
-    if (!on) after_privacy_.start();
     LOG_I() << "setPrivacyModeChecked:" << on;
-    camera_.update(privacy_, on, &CameraKorva::privacyModeChanged);
+    storePrivacy(on);
+}
+
+void CameraSwitches::storePrivacy(bool on) {
+    monitor_.outdateReports();
+    nextPrivacyIsOld_ = true;
+    if (!on) privacyIgnored_.setRemainingTime(std::chrono::seconds(1));
+    update(values_.privacy, on, &CameraSwitches::privacyChanged);
 }
 
 void CameraSwitches::privacyReported(bool on) {
-    const bool old = std::exchange(next_privacy_is_old_, false);
-    if (!old && !after_privacy_.isActive()) camera_.update(privacy_, on, &CameraKorva::privacyModeChanged);
+    const bool old = std::exchange(nextPrivacyIsOld_, false);
+    if (!old && privacyIgnored_.hasExpired()) update(values_.privacy, on, &CameraSwitches::privacyChanged);
 }
 
-bool CameraSwitches::takeOver(ExtendFunc function, const std::map<int, bool>& word) {
+bool CameraSwitches::takeFunction(ExtendFunc function, const std::map<int, bool>& word) {
     const auto bit = word.find(static_cast<int>(function));
     return store(function, bit != word.end() && bit->second);
 }
 
 bool CameraSwitches::rereadGestures() {
     std::map<int, bool> gestures;
-    if (!camera_.link().vendor->GetGestureStatus(gestures)) return false;
-    for (std::size_t i = 0; i < gestures_.size(); ++i) {
-        camera_.update(gestures_[i], gestures[static_cast<int>(i)], kGestureChanged[i]);
-    }
+    if (!link_.vendor->GetGestureStatus(gestures)) return false;
+    for (const HandGesture gesture : kHandGestures)
+        storeGesture(gesture, gestures[static_cast<int>(gesture)]);
     const bool any = std::ranges::any_of(kMasterGestures, [this](HandGesture used) { return gesture(used); });
     set(ExtendFunc::AllGestures, any);
     return true;
@@ -284,37 +283,32 @@ bool CameraSwitches::rereadGestures() {
 
 bool CameraSwitches::rereadTrackingSpeed() {
     std::int32_t speed = 0;
-    if (!camera_.link().vendor->GetTrackingSpeed(speed)) return false;
-    if (camera_.update(tracking_speed_, speed, &CameraKorva::trackingSpeedChanged)) {
-        emit camera_.presetSceneCancelSelected();
-    }
+    if (!link_.vendor->GetTrackingSpeed(speed)) return false;
+    takeOver(values_.trackingSpeed, speed, &CameraSwitches::trackingSpeedChanged);
     return true;
 }
 
 bool CameraSwitches::rereadCompositionType() {
     std::int32_t type = 0;
-    if (!camera_.link().vendor->GetCompositionType(type)) return false;
-    if (camera_.update(composition_type_, type, &CameraKorva::compositionTypeChanged)) {
-        emit camera_.presetSceneCancelSelected();
-    }
+    if (!link_.vendor->GetCompositionType(type)) return false;
+    takeOver(values_.compositionType, type, &CameraSwitches::compositionTypeChanged);
     return true;
 }
 
 bool CameraSwitches::rereadAntiFlash() {
     std::int32_t frequency = 0;
-    if (!camera_.link().standard->GetPowerLineFrequency(frequency)) return false;
-    if (camera_.update(anti_flash_, antiFlashFromCamera(frequency), &CameraKorva::antiFlashChanged)) {
-        emit camera_.presetSceneCancelSelected();
-    }
+    if (!link_.standard->GetPowerLineFrequency(frequency)) return false;
+    takeOver(values_.antiFlash, antiFlashFromCamera(frequency), &CameraSwitches::antiFlashChanged);
     return true;
 }
 
 bool CameraSwitches::rereadHorizontalCorrection() {
     bool on = false;
-    if (!camera_.link().vendor->GetHorizontalCorrection(on)) return false;
-    warn_of_horizontal_limit_ = on;
-    camera_.update(horizontal_correction_, on, &CameraKorva::horizontalCorrectionCheckStateChanged);
+    if (!link_.vendor->GetHorizontalCorrection(on)) return false;
+    storeHorizontalCorrection(on);
     return true;
 }
 
 }  // namespace Webcam
+
+#include "moc_camera_switches.cpp"

@@ -1,34 +1,55 @@
 #pragma once
 
-#include <QTimer>
+#include <QDeadlineTimer>
 #include <array>
 #include <map>
 
-#include "uvc/uvc_camera_extend.h"
+#include "desktop/camera/camera_part.h"
 
 namespace Webcam {
 
-class CameraKorva;
+class CameraMonitor;
+class CameraPicture;
 
 /// Gestures by their number in the camera.
 enum class HandGesture { Ok = 0, Palm = 1, L = 2, V = 3, Rock = 4 };
+inline constexpr HandGesture kHandGestures[] = {HandGesture::Palm, HandGesture::L, HandGesture::V,
+                                                HandGesture::Ok, HandGesture::Rock};
 
 /// The camera's switches and small settings. They live in the camera: a value changes here when the camera
 /// accepted it, and a refused one leaves no trace but a line in the log.
-class CameraSwitches {
+class CameraSwitches : public CameraPart {
+    Q_OBJECT
+
 public:
-    explicit CameraSwitches(CameraKorva& camera);
+    /// All that this part knows of the camera.
+    struct Values {
+        std::array<bool, 16> functions{};
+        std::array<bool, 5> gestures{};
+        int trackingSpeed = 1;
+        int compositionType = 1;
+        int antiFlash = 0;
+        bool horizontalCorrection = false;
+        bool privacy = false;
+    };
+
+    CameraSwitches(const CameraLink& link, CameraMonitor& monitor, CameraPicture& picture)
+        : CameraPart(link), monitor_(monitor), picture_(picture) {}
+
+    [[nodiscard]] const Values& values() const { return values_; }
+    /// Takes these values as the camera's without sending them, and tells those that differ.
+    void adopt(const Values& values);
 
     /// Reads everything from the camera; false when a value that must be known couldn't be read.
-    bool Init();
+    [[nodiscard]] bool Init();
     /// Gestures that hang on the master switch go off with it. Runs after initialisation.
     void switchOffOrphanedGestures();
 
     /// The switches that are bits of one word in the camera.
-    bool on(uvc::ExtendFunc function) const { return functions_[static_cast<std::size_t>(function)]; }
+    bool on(uvc::ExtendFunc function) const { return values_.functions[static_cast<std::size_t>(function)]; }
     void set(uvc::ExtendFunc function, bool on);
-    void setAiZoom(bool on, bool is_h5, bool apply_preset);
-    void setHdr(bool on, bool is_h5, bool apply_preset);
+    void setAiZoom(bool on, Asker asker = Asker::User);
+    void setHdr(bool on, Asker asker = Asker::User);
     void setVerticalMode(bool on) { setAndTell(uvc::ExtendFunc::VerticalMode, on); }
     void setForcedVertical(bool on) { setAndTell(uvc::ExtendFunc::ForcedVertical, on); }
     void setLowResolution(bool on);
@@ -36,55 +57,63 @@ public:
     /// The mirror was switched by somebody who already told the camera.
     void mirrorSwitched(bool on);
 
-    bool gesture(HandGesture gesture) const { return gestures_[static_cast<std::size_t>(gesture)]; }
+    bool gesture(HandGesture gesture) const { return values_.gestures[static_cast<std::size_t>(gesture)]; }
     void setGesture(HandGesture gesture, bool on);
 
-    int trackingSpeed() const { return tracking_speed_; }
-    void setTrackingSpeed(int speed, bool is_h5);
+    int trackingSpeed() const { return values_.trackingSpeed; }
+    void setTrackingSpeed(int speed, Asker asker = Asker::User);
     /// 1 head, 2 half body, 3 whole body.
-    int compositionType() const { return composition_type_; }
-    void setCompositionType(int type, bool apply_preset);
+    int compositionType() const { return values_.compositionType; }
+    void setCompositionType(int type, Asker asker = Asker::User);
     /// 0 automatic, 1 50 Hz, 2 60 Hz.
-    int antiFlash() const { return anti_flash_; }
+    int antiFlash() const { return values_.antiFlash; }
     void setAntiFlash(int type);
-    bool horizontalCorrection() const { return horizontal_correction_; }
+    bool horizontalCorrection() const { return values_.horizontalCorrection; }
     void setHorizontalCorrection(bool on);
     /// The camera can't correct any further: the user is told once after each time it was switched on.
     void horizontalCorrectionExceeded();
     /// What the camera says now, taken over without a signal.
     void readHorizontalCorrection();
 
-    bool privacy() const { return privacy_; }
+    bool privacy() const { return values_.privacy; }
     void setPrivacy(bool on);
     /// From the camera's regular report, which is one question late.
     void privacyReported(bool on);
 
     // Changed in the camera by somebody else. False when the camera didn't answer.
-    bool rereadGestures();
-    bool rereadTrackingSpeed();
-    bool rereadCompositionType();
-    bool rereadAntiFlash();
-    bool rereadHorizontalCorrection();
+    [[nodiscard]] bool rereadGestures();
+    [[nodiscard]] bool rereadTrackingSpeed();
+    [[nodiscard]] bool rereadCompositionType();
+    [[nodiscard]] bool rereadAntiFlash();
+    [[nodiscard]] bool rereadHorizontalCorrection();
     /// Takes one switch out of the word that holds them all; true when it changed.
-    bool takeOver(uvc::ExtendFunc function, const std::map<int, bool>& word);
+    bool takeFunction(uvc::ExtendFunc function, const std::map<int, bool>& word);
+
+signals:
+    void functionChanged(uvc::ExtendFunc function);
+    void gestureChanged(Webcam::HandGesture gesture);
+    void trackingSpeedChanged();
+    void compositionTypeChanged();
+    void antiFlashChanged();
+    void horizontalCorrectionChanged();
+    void horizontalLimitReached();
+    void privacyChanged();
 
 private:
     bool send(uvc::ExtendFunc function, bool on);
     bool store(uvc::ExtendFunc function, bool on);
     /// Like set, but whoever asked is answered with a signal also when nothing changes.
     void setAndTell(uvc::ExtendFunc function, bool on);
+    void storeGesture(HandGesture gesture, bool on);
+    void storeHorizontalCorrection(bool on);
+    void storePrivacy(bool on);
 
-    CameraKorva& camera_;
-    std::array<bool, 16> functions_{};
-    std::array<bool, 5> gestures_{};
-    int tracking_speed_ = 1;
-    int composition_type_ = 1;
-    int anti_flash_ = 0;
-    bool horizontal_correction_ = false;
-    bool warn_of_horizontal_limit_ = false;
-    bool privacy_ = false;
-    bool next_privacy_is_old_ = false;
-    QTimer after_privacy_;
+    CameraMonitor& monitor_;
+    CameraPicture& picture_;
+    Values values_;
+    bool warnOfHorizontalLimit_ = false;
+    bool nextPrivacyIsOld_ = false;
+    QDeadlineTimer privacyIgnored_;  ///< The camera takes a second to leave its privacy mode.
 };
 
 }  // namespace Webcam

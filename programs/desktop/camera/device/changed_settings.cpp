@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
-#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_switches.h"
+#include "desktop/camera/picture/camera_picture.h"
+#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/sound/camera_sound.h"
 
 namespace Webcam {
 
@@ -68,18 +71,19 @@ constexpr int kFunctions[] = {kMirror,       kAiZoom,        kAllGestures, kVert
 
 }  // namespace
 
-ChangedSettings::ChangedSettings(CameraKorva& camera) : camera_(camera) {
-    since_preset_list_.start();
-    since_project_file_.start();
+ChangedSettings::ChangedSettings(const CameraLink& link, CameraPicture& picture, CameraSwitches& switches,
+                                 CameraSound& sound, CameraPresets& presets)
+    : CameraPart(link), picture_(picture), switches_(switches), sound_(sound), presets_(presets) {
+    sincePresetList_.start();
+    sinceProjectFile_.start();
 }
 
 void ChangedSettings::take(const Flags& changed) {
-    if (!camera_.initialized() || skip_next_.exchange(false)) return;
+    if (skipNext_.exchange(false)) return;
     const auto flagged = [&](int group) { return changed[group]; };
 
     std::map<int, bool> functions;
-    if (std::ranges::any_of(kFunctions, flagged) && !camera_.link().vendor->GetExtendFuncStatus(functions))
-        return;
+    if (std::ranges::any_of(kFunctions, flagged) && !link_.vendor->GetExtendFuncStatus(functions)) return;
     // A question without an answer ends the pass: the camera flags again what wasn't read.
     for (const int group : kOrder) {
         if (flagged(group) && !reread(group, changed, functions)) return;
@@ -87,54 +91,53 @@ void ChangedSettings::take(const Flags& changed) {
 }
 
 bool ChangedSettings::reread(int group, const Flags& changed, const std::map<int, bool>& functions) {
-    CameraSwitches& switches = camera_.switches();
-    const auto takeOver = [&](ExtendFunc function) {
-        switches.takeOver(function, functions);
+    const auto takeFunction = [&](ExtendFunc function) {
+        switches_.takeFunction(function, functions);
         return true;
     };
     switch (group) {
         case kAntiFlash:
-            return switches.rereadAntiFlash();
+            return switches_.rereadAntiFlash();
         case kAiZoom:
-            if (switches.takeOver(ExtendFunc::AiZoom, functions)) emit camera_.presetSceneCancelSelected();
-            return switches.rereadCompositionType();
+            if (switches_.takeFunction(ExtendFunc::AiZoom, functions)) emit presetLeft();
+            return switches_.rereadCompositionType();
         case kTrackingSpeed:
-            return switches.rereadTrackingSpeed();
+            return switches_.rereadTrackingSpeed();
         case kGestures:
-            return switches.rereadGestures();
+            return switches_.rereadGestures();
         case kHorizontalCorrection:
-            return switches.rereadHorizontalCorrection();
+            return switches_.rereadHorizontalCorrection();
         case kMirror:
-            return takeOver(ExtendFunc::Mirror);
+            return takeFunction(ExtendFunc::Mirror);
         case kAllGestures:
-            return takeOver(ExtendFunc::AllGestures);
+            return takeFunction(ExtendFunc::AllGestures);
         case kVerticalMirror:
-            return takeOver(ExtendFunc::VerticalMirror);
+            return takeFunction(ExtendFunc::VerticalMirror);
         case kVerticalMode:
-            return takeOver(ExtendFunc::VerticalMode);
+            return takeFunction(ExtendFunc::VerticalMode);
         case kLowResolution:
-            return takeOver(ExtendFunc::LowResolution);
+            return takeFunction(ExtendFunc::LowResolution);
         case kHdr:
-            return takeOver(ExtendFunc::Hdr);
+            return takeFunction(ExtendFunc::Hdr);
         case kUltimatePrivacy:
-            return takeOver(ExtendFunc::UltimatePrivacy);
+            return takeFunction(ExtendFunc::UltimatePrivacy);
         case kAudioCaptureMode:
-            camera_.sound().rereadCaptureMode();
+            sound_.rereadCaptureMode();
             return true;
         case kNewAudioCaptureMode:
-            if (camera_.supportAudioCaptureMode()) camera_.sound().rereadCaptureMode();
+            if (link_.can(Capability::AudioCaptureMode)) sound_.rereadCaptureMode();
             return true;
         case kAudioDirectionMode:
-            if (camera_.supportSoundWall()) camera_.sound().UpdateAudioDirectionMode();
+            if (link_.can(Capability::SoundWall)) sound_.UpdateAudioDirectionMode();
             return true;
         case kPresetList:
-            return reloadPresets(since_preset_list_) && markCurrentPreset();
+            return reloadPresets(sincePresetList_) && markCurrentPreset();
         case kCurrentPreset:
             return markCurrentPreset();
         case kProjectFile:
-            return changed[kPresetList] || reloadPresets(since_project_file_);
+            return changed[kPresetList] || reloadPresets(sinceProjectFile_);
         default:
-            return camera_.picture().reread(static_cast<CameraPicture::Group>(group));
+            return picture_.reread(static_cast<CameraPicture::Group>(group));
     }
 }
 
@@ -142,15 +145,17 @@ bool ChangedSettings::reread(int group, const Flags& changed, const std::map<int
 bool ChangedSettings::reloadPresets(QElapsedTimer& last) {
     if (!last.hasExpired(3000)) return false;
     last.start();
-    camera_.presets().ReloadProjectFile(false);
+    presets_.ReloadProjectFile(false);
     return true;
 }
 
 bool ChangedSettings::markCurrentPreset() {
     std::int32_t id = -1;
-    if (!camera_.link().vendor->GetCurrentPresetId(id)) return false;
-    emit camera_.presetSceneUseRequested(id, false);
+    if (!link_.vendor->GetCurrentPresetId(id)) return false;
+    emit currentPresetChanged(id);
     return true;
 }
 
 }  // namespace Webcam
+
+#include "moc_changed_settings.cpp"

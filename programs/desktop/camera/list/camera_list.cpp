@@ -5,6 +5,7 @@
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/log.h"
+#include "platform/system/thread_name.h"
 #include "uvc/camera_list.h"
 
 namespace Webcam {
@@ -68,6 +69,7 @@ void CameraList::look() {
     looking_ = true;
     timer_.start(kInterval);
     worker_.start([this] {
+        platform::nameThisThread("camera list");
         std::vector<uvc::UVCCameraInfo> found;
         bool virtualCamera = false;
         uvc::GetCameraList(found, virtualCamera);
@@ -106,9 +108,10 @@ void CameraList::readNewCameras() {
         connected.push_back(camera.get());
 
     worker_.start([this, gone, connected] {
+        platform::nameThisThread("camera list");
+        // A monitor may be waiting for an answer, for which the GUI thread has no time.
         for (CameraKorva* camera : gone)
-            camera->monitor()
-                .stop();  // It may be waiting for an answer, for which the GUI thread has no time.
+            camera->monitor().stop();
         QMetaObject::invokeMethod(
             this, [this, leftOut = read(connected)] { adopt(leftOut); }, Qt::QueuedConnection);
     });

@@ -62,7 +62,8 @@ void CameraZeruzezera::onListChanged(const CameraList::Cameras& before) {
     emit audioDeviceValidChanged();
 }
 
-void CameraZeruzezera::follow(const CameraKorva& camera) {
+void CameraZeruzezera::follow(CameraKorva& camera) {
+    connect(&camera, &CameraKorva::resetFinished, this, [this, &camera] { onResetFinished(camera); });
     connect(&camera, &CameraKorva::audioDeviceValidChanged, this, &CameraZeruzezera::audioDeviceValidChanged);
     connect(&camera, &CameraKorva::uacStreamingChanged, this, &CameraZeruzezera::uacStreamingChanged);
     connect(&camera, &CameraKorva::verticalModeChanged, this, &CameraZeruzezera::verticalModeChanged);
@@ -200,16 +201,21 @@ void CameraZeruzezera::setLowResolution(bool on) {
 void CameraZeruzezera::resetCameraSettings(int index) {
     AppSettings::instance()->setEnableHostAdjustMicrophoneVolume(false);
     const auto camera = GetCameraByIndex(index);
-    if (!camera) return;
-    emit resetStarted();
+    if (!camera || camera->resetting()) return;
+    if (camera == active_) emit resetStarted();
     camera->resetCameraSettings();
-    if (camera->preview().opened || camera->enableVerticalMode() || camera->lowResolution())
+}
+
+/// The preview shows the active camera, and is left alone when another one was reset.
+void CameraZeruzezera::onResetFinished(CameraKorva& camera) {
+    camera.events().settingsAdjusted(true);
+    if (&camera != active_.get()) return;
+    if (camera.preview().opened || camera.enableVerticalMode() || camera.lowResolution())
         emit cameraRestart();
-    const bool restarts =
-        camera->isVzt3() || (!camera->isOstrel() && camera->link().newerThan("v2.5.6.8_build6"));
     // A camera that restarts is found anew, as another object. One that is still here by then stays.
-    QTimer::singleShot(restarts ? kRestartTime : 0s, camera.get(), [this] { emit resetFinished(); });
-    camera->events().settingsAdjusted(true);
+    QTimer::singleShot(camera.can(Capability::ResetsItself) ? kRestartTime : 0s, &camera, [this, &camera] {
+        if (&camera == active_.get()) emit resetFinished();
+    });
 }
 
 // Microphones

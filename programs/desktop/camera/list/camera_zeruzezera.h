@@ -94,7 +94,7 @@ signals:
     /// A program began or ceased to listen to a camera's microphone.
     void uacStreamingChanged();
 
-    /// A camera's settings are about to be reset: its picture must be closed.
+    /// The active camera's settings are about to be reset: its picture must be closed.
     void resetStarted();
     /// The camera can be shown again.
     void resetFinished();
@@ -105,7 +105,8 @@ signals:
 
 private:
     void onListChanged(const CameraList::Cameras& before);
-    void follow(const CameraKorva& camera);
+    void follow(CameraKorva& camera);
+    void onResetFinished(CameraKorva& camera);
     void watchFailures(const CameraList::Cameras& before);
     std::shared_ptr<CameraKorva> successor() const;
     void setCamera(std::shared_ptr<CameraKorva> camera);

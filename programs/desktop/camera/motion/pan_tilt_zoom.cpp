@@ -4,15 +4,20 @@
 #include <chrono>
 #include <cmath>
 
-#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_switches.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
 
+using namespace std::chrono_literals;
+using uvc::ExtendFunc;
 using uvc::VideoModeAuxiliaryData;
 
 namespace {
 
+constexpr auto kPace = 100ms;
 constexpr int kMinZoom = 100;
 constexpr int kMaxZoom = 400;
 constexpr std::int16_t kBiasReset = 32767;
@@ -43,52 +48,47 @@ int nearestTen(int percent) {
 /// Fast inputs share one command in 100 ms, over all cameras.
 class Pace {
 public:
-    bool tooSoon() const { return Clock::now() - last_ <= std::chrono::milliseconds(100); }
+    bool tooSoon() const { return Clock::now() - last_ <= kPace; }
     void note() { last_ = Clock::now(); }
 
 private:
     using Clock = std::chrono::steady_clock;
-    Clock::time_point last_ = Clock::now() - std::chrono::hours(1);
+    Clock::time_point last_ = Clock::now() - 1h;
 };
 
-Pace move_pace;
-Pace zoom_pace;
-Pace drag_pace;
+Pace movePace;
+Pace zoomPace;
+Pace dragPace;
 
 }  // namespace
 
-PanTiltZoom::PanTiltZoom(CameraKorva& camera)
-    : camera_(camera), late_move_(&camera), late_zoom_(&camera), stop_step_(&camera), report_zoom_(&camera) {
-    for (QTimer* timer : {&late_move_, &late_zoom_, &stop_step_, &report_zoom_})
+PanTiltZoom::PanTiltZoom(const CameraLink& link, CameraMonitor& monitor, const CameraSwitches& switches,
+                         VideoModes& modes)
+    : CameraPart(link), monitor_(monitor), switches_(switches), modes_(modes) {
+    for (QTimer* timer : {&lateMove_, &lateZoom_, &stopStep_}) {
         timer->setSingleShot(true);
-    for (QTimer* timer : {&late_move_, &late_zoom_, &stop_step_})
-        timer->setInterval(100);
-    report_zoom_.setInterval(5000);
-
-    late_move_.callOnTimeout(&camera, [this] { camera_.monitor().MovePanTilt(late_pan_, late_tilt_); });
-    stop_step_.callOnTimeout(&camera, [this] { camera_.monitor().MovePanTilt(0, 0); });
-    late_zoom_.callOnTimeout(&camera, [this] {
-        sendZoom(late_zoom_percent_);
-        emit camera_.zoomChanged();
+        timer->setInterval(kPace);
+    }
+    lateMove_.callOnTimeout(this, [this] { monitor_.MovePanTilt(latePan_, lateTilt_); });
+    stopStep_.callOnTimeout(this, [this] { monitor_.MovePanTilt(0, 0); });
+    lateZoom_.callOnTimeout(this, [this] {
+        sendZoom(lateZoomPercent_);
+        emit zoomChanged();
     });
-    report_zoom_.callOnTimeout(&camera,
-                               [this] { camera_.events().zoomed(zoom_reason_, zoom_start_, zoom_); });
 }
 
 bool PanTiltZoom::Init() {
-    const CameraLink& link = camera_.link();
-    host_pitch_ = camera_.modes().report().hostpitch;
     bool complete = true;
-    uvc::UVCControlRange range;
-    if (link.standard->GetZoomRange(range)) {
-        min_zoom_ = range.min;
-        zoom_ = range.value;
+    uvc::UVCControlRange range{.min = kMinZoom, .max = kMaxZoom, .value = kMinZoom};  // If it can't be read.
+    if (link_.standard->GetZoomRange(range)) {
+        minZoom_ = range.min;
+        zoom_ = std::max(range.value, range.min);  // It is 0 when the camera told only the range.
     } else {
         LOG_E() << "Init zoom info failed";
         complete = false;
     }
     std::int32_t roll = 0;
-    if (link.standard->GetRoll(roll)) {
+    if (link_.standard->GetRoll(roll)) {
         roll_ = roll / 10.0;
     } else {
         LOG_E() << "failed to get roll value from uvc";
@@ -98,75 +98,84 @@ bool PanTiltZoom::Init() {
 }
 
 bool PanTiltZoom::enablePanTilt() const {
-    const VideoMode mode = camera_.modes().mode();
-    if (camera_.isHostCamera() && (mode == VideoMode::DeskView || mode == VideoMode::AutoFraming))
+    const VideoMode mode = modes_.mode();
+    if (link_.can(Capability::MovableWindow) &&
+        (mode == VideoMode::DeskView || mode == VideoMode::AutoFraming))
         return false;
     return enableZoom() && mode != VideoMode::OverheadShot;
 }
 
 bool PanTiltZoom::enableZoom() const {
-    return !camera_.whiteBoardMode() && !camera_.smartWhiteMode();
+    return modes_.mode() != VideoMode::WhiteBoard && !isSmartWhiteBoard(modes_.mode());
+}
+
+void PanTiltZoom::adopt(int zoomPercent, double roll) {
+    lateZoom_.stop();
+    update(zoom_, zoomPercent, &PanTiltZoom::zoomChanged);
+    update(roll_, roll, &PanTiltZoom::rollChanged);
+}
+
+void PanTiltZoom::gimbalCheckFailed() {
+    if (!std::exchange(gimbalFailureTold_, true)) emit gimbalFailed();
 }
 
 // Pan and tilt
 
-void PanTiltZoom::movePanTiltContinuous(double pan, double tilt, bool is_h5) {
-    if (camera_.isHostCamera()) return;
-    late_move_.stop();
-    late_pan_ = quantised(pan);
-    late_tilt_ = quantised(tilt);
-    if (isZero(pan) && isZero(tilt)) return camera_.monitor().MovePanTilt(0, 0);
+void PanTiltZoom::movePanTiltContinuous(double pan, double tilt, Asker asker) {
+    if (link_.can(Capability::MovableWindow)) return;
+    lateMove_.stop();
+    latePan_ = quantised(pan);
+    lateTilt_ = quantised(tilt);
+    if (isZero(pan) && isZero(tilt)) return monitor_.MovePanTilt(0, 0);
 
-    camera_.modes().movedByHand();
-    if (move_pace.tooSoon()) {
-        late_move_.start();
+    movedByHand();
+    if (movePace.tooSoon()) {
+        lateMove_.start();
     } else {
-        move_pace.note();
-        camera_.monitor().MovePanTilt(late_pan_, late_tilt_);
+        movePace.note();
+        monitor_.MovePanTilt(latePan_, lateTilt_);
     }
-    emit camera_.presetSceneCancelSelected();
-    camera_.events().joystickMoved(false, is_h5);
+    emit presetLeft();
+    emit turned(asker);
 }
 
-void PanTiltZoom::addPanTilt(double pan, double tilt, bool is_h5) {
+void PanTiltZoom::addPanTilt(double pan, double tilt, Asker asker) {
     LOG_I() << "addPanTilt pan:" << pan << "; tilt: " << tilt;
-    camera_.modes().movedByHand();
-    if (camera_.link().vendor->SetPanTiltSpeed(panTiltSpeed(pan), panTiltSpeed(tilt))) {
-        stop_step_.start();
-    } else {
+    movedByHand();
+    if (!link_.vendor->SetPanTiltSpeed(panTiltSpeed(pan), panTiltSpeed(tilt)))
         LOG_E() << "failed to add pan tilt";
-    }
-    emit camera_.presetSceneCancelSelected();
-    camera_.events().joystickMoved(true, is_h5);
+    stopStep_.start();  // Also after a failure: a camera that didn't answer may turn all the same.
+    emit presetLeft();
+    emit stepped(asker);
 }
 
 void PanTiltZoom::dragMovePanTilt(double pan, double tilt) {
     const bool stops = isZero(pan) && isZero(tilt);
-    if (!stops && drag_pace.tooSoon()) return;
-    drag_pace.note();
-    if (camera_.mirrorChecked()) pan = -pan;
-    if (!differ(pan, drag_pan_) && !differ(tilt, drag_tilt_)) return;
-    camera_.modes().movedByHand();
+    if (!stops && dragPace.tooSoon()) return;
+    dragPace.note();
+    if (switches_.on(ExtendFunc::Mirror)) pan = -pan;
+    if (!differ(pan, dragPan_) && !differ(tilt, dragTilt_)) return;
+    movedByHand();
     sendDrag(pan, tilt);
-    emit camera_.presetSceneCancelSelected();
+    emit presetLeft();
 }
 
 /// Lets the movement run out instead of stopping it dead.
 void PanTiltZoom::dragDropTransition() {
-    while (drag_pan_ * drag_tilt_ != 0)
-        sendDrag(std::trunc(drag_pan_ / 1.5), std::trunc(drag_tilt_ / 1.5));
-    camera_.modes().movedByHand();
+    while (dragPan_ * dragTilt_ != 0)
+        sendDrag(std::trunc(dragPan_ / 1.5), std::trunc(dragTilt_ / 1.5));
+    movedByHand();
     sendDrag(0, 0);
 }
 
 void PanTiltZoom::sendDrag(double pan, double tilt) {
-    drag_pan_ = pan;
-    drag_tilt_ = tilt;
-    camera_.monitor().MovePanTilt(pan, tilt);
+    dragPan_ = pan;
+    dragTilt_ = tilt;
+    monitor_.MovePanTilt(pan, tilt);
 }
 
-void PanTiltZoom::MoveToPanTiltAbsolute(int pan_degrees, int tilt_degrees) {
-    sendPosition(pan_degrees * 10, tilt_degrees * 10);
+void PanTiltZoom::MoveToPanTiltAbsolute(int panDegrees, int tiltDegrees) {
+    sendPosition(panDegrees * 10, tiltDegrees * 10);
 }
 
 void PanTiltZoom::SetVideoModePosition(float yaw, float pitch) {
@@ -177,8 +186,7 @@ void PanTiltZoom::sendPosition(int yaw, int pitch) {
     VideoModeAuxiliaryData data;
     data.yaw = yaw;
     data.pitch = pitch;
-    if (!camera_.link().vendor->SetVideoMode(camera_.videoMode(), data))
-        LOG_E() << "failed to move the gimbal";
+    if (!link_.sendMode(modes_.mode(), data)) LOG_E() << "failed to move the gimbal";
 }
 
 // Zoom
@@ -186,135 +194,111 @@ void PanTiltZoom::sendPosition(int yaw, int pitch) {
 void PanTiltZoom::setZoom(double factor) {
     const int percent =
         nearestTen(static_cast<int>(std::clamp(factor * 100, 1.0 * kMinZoom, 1.0 * kMaxZoom)));
-    late_zoom_.stop();
+    lateZoom_.stop();
     if (percent != zoom_) {
-        if (!camera_.monitor().running()) return;
-        if (zoom_pace.tooSoon()) {
-            late_zoom_percent_ = percent;
-            late_zoom_.start();
+        if (!monitor_.running()) return;
+        if (zoomPace.tooSoon()) {
+            lateZoomPercent_ = percent;
+            lateZoom_.start();
         } else {
             sendZoom(percent);
         }
     }
-    emit camera_.zoomChanged();
+    emit zoomChanged();
 }
 
 void PanTiltZoom::sendZoom(int percent) {
-    zoom_pace.note();
-    reportZoomLater("app");
+    zoomPace.note();
+    emit zoomBegins(Asker::User, zoom_);
     zoom_ = percent;
-    camera_.monitor().SetZoom(percent);
-    emit camera_.appZoomChanged(percent, camera_.modes().mode(), camera_.aiZoomChecked());
+    monitor_.SetZoom(percent);
+    emit appZoomChanged(percent, modes_.mode(), switches_.on(ExtendFunc::AiZoom));
 }
 
 void PanTiltZoom::stepZoom(int percent) {
     setZoom((zoom_ + percent) / 100.0);
-    emit camera_.presetSceneCancelSelected();
+    emit presetLeft();
 }
 
 void PanTiltZoom::zoomReported(int percent) {
     percent = nearestTen(std::clamp(percent, kMinZoom, kMaxZoom));
     if (percent != zoom_) {
-        reportZoomLater("gesture");
+        emit zoomBegins(Asker::Camera, zoom_);
         zoom_ = percent;
-        emit camera_.cameraZoomChanged(percent, camera_.modes().mode(), camera_.aiZoomChecked(),
-                                       camera_.autoFramingMode(), camera_.modes().report());
+        emit cameraZoomChanged(percent, modes_.mode(), switches_.on(ExtendFunc::AiZoom),
+                               modes_.mode() == VideoMode::AutoFraming, modes_.report());
     }
-    emit camera_.zoomChanged();
-}
-
-/// One usage event for all that changes within its timer.
-void PanTiltZoom::reportZoomLater(const char* reason) {
-    if (report_zoom_.isActive()) return;
-    zoom_reason_ = reason;
-    zoom_start_ = zoom_;
-    report_zoom_.start();
+    emit zoomChanged();
 }
 
 // Roll and desk view
 
 void PanTiltZoom::setRoll(double degrees) {
     if (!differ(degrees, roll_)) return;
-    if (!camera_.link().standard->SetRoll(static_cast<int>(degrees * 10))) {
+    if (!link_.standard->SetRoll(static_cast<int>(degrees * 10))) {
         LOG_E() << "failed to set roll value: " << degrees;
         return;
     }
     LOG_V() << "set roll value: " << degrees;
-    camera_.update(roll_, degrees, &CameraKorva::rollChanged);
-    camera_.events().settingsAdjusted(false);
+    update(roll_, degrees, &PanTiltZoom::rollChanged);
+    tellAdjusted();
+}
+
+float PanTiltZoom::hostPitch() const {
+    return modes_.deskViewAngle();
 }
 
 double PanTiltZoom::pitch() const {
-    return std::floor((host_pitch_ - kSteepestAngle) / kAnglePerPitch + kMinPitch + 0.5);
+    return std::floor((hostPitch() - kSteepestAngle) / kAnglePerPitch + kMinPitch + 0.5);
 }
 
 void PanTiltZoom::setPitch(double pitch, const std::string& operation) {
     const double angle = (pitch - kMinPitch) * kAnglePerPitch + kSteepestAngle;
-    uvc::UVCCameraExtendZeruzezera& camera = *camera_.link().vendor;
-    std::int32_t mode = 0;
-    VideoModeAuxiliaryData data;
-    bool done = camera.GetVideoMode(mode, data);
-    if (done) {
-        LOG_I() << "set host pitch to " << angle;
-        data.hostpitch = static_cast<std::int16_t>(angle);
-        done = camera.SetVideoMode(camera_.videoMode(), data);
-    }
-    if (done) {
-        camera_.monitor().outdateReports();
-        host_pitch_ = static_cast<float>(angle);
-        emit camera_.pitchChanged();
-    } else {
-        LOG_E() << "failed to set host pitch: " << angle;
-    }
-    camera_.events().deskViewFinished(done, operation, pitch);
-}
-
-void PanTiltZoom::hostPitchReported(float angle) {
-    camera_.update(host_pitch_, angle, &CameraKorva::pitchChanged);
+    emit pitchSent(modes_.sendDeskViewAngle(static_cast<float>(angle)), operation, pitch);
 }
 
 // The window of a host camera
 
 void PanTiltZoom::setHostPTZX(double x) {
-    if (differ(x, host_x_)) camera_.update(host_x_, x, &CameraKorva::hostPTZXChanged);
+    if (differ(x, hostX_)) update(hostX_, x, &PanTiltZoom::hostPTZXChanged);
 }
 
 void PanTiltZoom::setHostPTZY(double y) {
-    if (differ(y, host_y_)) camera_.update(host_y_, y, &CameraKorva::hostPTZYChanged);
+    if (differ(y, hostY_)) update(hostY_, y, &PanTiltZoom::hostPTZYChanged);
 }
 
 void PanTiltZoom::setHostPTZ() {
-    const auto x = static_cast<std::uint16_t>(host_x_ * 65535);
-    const auto y = static_cast<std::uint16_t>(host_y_ * 65535);
-    if (x == sent_host_x_ && y == sent_host_y_) return;
-    sent_host_x_ = x;
-    sent_host_y_ = y;
+    const auto x = static_cast<std::uint16_t>(hostX_ * 65535);
+    const auto y = static_cast<std::uint16_t>(hostY_ * 65535);
+    if (x == sentHostX_ && y == sentHostY_) return;
+    sentHostX_ = x;
+    sentHostY_ = y;
     LOG_I() << "set host position to " << x << ", " << y;
     const auto zoom = static_cast<std::uint16_t>(zoom_);
-    if (!camera_.link().vendor->SetHostPtz({zoom, x, y, kHostMoveValue, kHostMoveValue})) {
+    if (!link_.vendor->SetHostPtz({zoom, x, y, kHostMoveValue, kHostMoveValue})) {
         LOG_E() << "failed to set host position";
     }
-    camera_.monitor().outdateReports();
-    emit camera_.hostPTZChanged();
-    camera_.events().windowMoved();
+    monitor_.outdateReports();
+    emit hostPTZChanged();
+    emit windowMoved();
 }
 
 void PanTiltZoom::hostPositionReported(std::uint16_t x, std::uint16_t y) {
     // Somebody else moved it: what was sent last may be wanted again.
-    if (x != sent_host_x_ || y != sent_host_y_) sent_host_x_ = sent_host_y_ = 0;
-    host_x_ = x / 65535.0;
-    host_y_ = y / 65535.0;
-    emit camera_.hostPTZXChanged();
-    emit camera_.hostPTZYChanged();
-    emit camera_.hostPTZChanged();
-    emit camera_.useHostPresetChanged();
+    if (x != sentHostX_ || y != sentHostY_) sentHostX_ = sentHostY_ = 0;
+    hostX_ = x / 65535.0;
+    hostY_ = y / 65535.0;
+    emit hostPTZXChanged();
+    emit hostPTZYChanged();
+    emit hostPTZChanged();
+    emit useHostPresetChanged();
 }
 
 // Back to the start
 
-void PanTiltZoom::resetPTZ(bool is_h5) {
+void PanTiltZoom::resetPTZ(Asker asker) {
     LOG_I() << "reset ptz clicked";
-    switch (camera_.modes().mode()) {
+    switch (modes_.mode()) {
         case VideoMode::AutoTracking:
         case VideoMode::AutoFraming:
             if (!resetTrackedPosition()) return;
@@ -324,42 +308,36 @@ void PanTiltZoom::resetPTZ(bool is_h5) {
             if (!resetDeskPosition()) return;
             break;
         default:
-            if (!camera_.monitor().running()) return;
-            late_zoom_.stop();
-            camera_.monitor().ResetPanTiltZoom(min_zoom_);
-            zoom_ = min_zoom_;
-            emit camera_.zoomChanged();
+            if (!monitor_.running()) return;
+            lateZoom_.stop();
+            monitor_.ResetPanTiltZoom(minZoom_);
+            zoom_ = minZoom_;
+            emit zoomChanged();
     }
-    emit camera_.presetSceneCancelSelected();
-    camera_.events().positionReset(is_h5);
+    emit presetLeft();
+    emit positionReset(asker);
 }
 
 /// The camera goes on following: only what the user added to that is taken back.
 bool PanTiltZoom::resetTrackedPosition() {
-    if (camera_.isHostCamera()) return false;
-    if (!camera_.link().vendor->SetPtzBias(kBiasReset, kBiasReset)) LOG_E() << "reset bias failed";
-    if (!camera_.aiZoomChecked()) setZoom(1);
+    if (link_.can(Capability::MovableWindow)) return false;
+    if (!link_.vendor->SetPtzBias(kBiasReset, kBiasReset)) LOG_E() << "reset bias failed";
+    if (!switches_.on(ExtendFunc::AiZoom)) setZoom(1);
     return true;
 }
 
 bool PanTiltZoom::resetDeskPosition() {
-    uvc::UVCCameraExtendZeruzezera& camera = *camera_.link().vendor;
-    std::int32_t mode = 0;
-    VideoModeAuxiliaryData data;
-    if (!camera.GetVideoMode(mode, data)) {
-        LOG_E() << "failed to get video mode";
-        return false;
-    }
+    std::optional<ModeReport> report = link_.readMode();
+    if (!report) return false;
+    VideoModeAuxiliaryData& data = report->data;
     data.whiteboard_extend_data.resize(36);
     data.yaw = 0;
-    data.pitch = camera_.deskViewMode() ? -450 : -802;
+    data.pitch = modes_.mode() == VideoMode::DeskView ? -450 : -802;
     data.roll = 0;
     data.zoom = 100;
-    if (!camera.SetVideoMode(camera_.videoMode(), data)) {
-        LOG_E() << "failed to set video mode: " << camera_.videoMode();
-        return false;
-    }
-    return true;
+    return link_.sendMode(modes_.mode(), data);
 }
 
 }  // namespace Webcam
+
+#include "moc_pan_tilt_zoom.cpp"

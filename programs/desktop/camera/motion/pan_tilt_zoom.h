@@ -4,35 +4,49 @@
 #include <cstdint>
 #include <string>
 
+#include "desktop/camera/camera_part.h"
+
 namespace Webcam {
 
-class CameraKorva;
+class CameraMonitor;
+class CameraSwitches;
+class VideoModes;
 
 /// Moves the picture: by a gimbal or, on host cameras, by a window in the sensor's image, and by zoom.
 /// Zoom is a factor in the user interface and per cent inside; the camera's angles are tenths of a degree.
-class PanTiltZoom {
-public:
-    explicit PanTiltZoom(CameraKorva& camera);
+class PanTiltZoom : public CameraPart {
+    Q_OBJECT
 
-    bool Init();
+public:
+    PanTiltZoom(const CameraLink& link, CameraMonitor& monitor, const CameraSwitches& switches,
+                VideoModes& modes);
+
+    /// Reads zoom and roll; false when the camera didn't tell them.
+    [[nodiscard]] bool Init();
 
     /// Whether the present mode leaves them to the user.
     bool enablePanTilt() const;
     bool enableZoom() const;
 
     /// Turns at these speeds, from -1 to 1, until told otherwise; 0, 0 stops.
-    void movePanTiltContinuous(double pan, double tilt, bool is_h5);
+    void movePanTiltContinuous(double pan, double tilt, Asker asker = Asker::User);
     /// Turns for a moment.
-    void addPanTilt(double pan, double tilt, bool is_h5);
+    void addPanTilt(double pan, double tilt, Asker asker = Asker::User);
     void dragMovePanTilt(double pan, double tilt);
     void dragDropTransition();
-    void MoveToPanTiltAbsolute(int pan_degrees, int tilt_degrees);
+    void MoveToPanTiltAbsolute(int panDegrees, int tiltDegrees);
     void SetVideoModePosition(float yaw, float pitch);
-    void resetPTZ(bool is_h5);
+    void resetPTZ(Asker asker = Asker::User);
+    /// Zoom and roll were set past this part, by a reset.
+    void adopt(int zoomPercent, double roll);
+
+    /// The camera reports that its gimbal failed its check. The user is told once, and again after moving it.
+    void gimbalCheckFailed();
+    void movedByHand() { gimbalFailureTold_ = false; }
 
     double zoom() const { return zoom_ / 100.0; }
     int zoomPercent() const { return zoom_; }
-    int minZoomPercent() const { return min_zoom_; }
+    int minZoomPercent() const { return minZoom_; }
     void setZoom(double factor);
     void zoomInByStep(double step) { stepZoom(static_cast<int>(step * 100)); }
     void zoomOutByStep(double step) { stepZoom(-static_cast<int>(step * 100)); }
@@ -40,8 +54,8 @@ public:
     void assumeZoom(int percent) { zoom_ = percent; }
     void zoomReported(int percent);
     /// The zoom to come back to after the smart whiteboard.
-    int savedZoom() const { return saved_zoom_; }
-    void setSavedZoom(int percent) { saved_zoom_ = percent; }
+    int savedZoom() const { return savedZoom_; }
+    void setSavedZoom(int percent) { savedZoom_ = percent; }
 
     double roll() const { return roll_; }
     double minRoll() const { return -10; }
@@ -50,52 +64,69 @@ public:
 
     /// How steeply a gimbal looks down in desk view, from 10 to 80.
     double pitch() const;
-    void setPitch(double pitch, const std::string& operation);
+    void setPitch(double pitch, const std::string& operation = "adjustment");
     /// The same as an angle.
-    float hostPitch() const { return host_pitch_; }
-    void hostPitchReported(float angle);
+    float hostPitch() const;
 
     /// Where the window of a host camera lies, from 0 to 1. Stored one by one, sent together by setHostPTZ.
-    double hostPTZX() const { return host_x_; }
-    double hostPTZY() const { return host_y_; }
+    double hostPTZX() const { return hostX_; }
+    double hostPTZY() const { return hostY_; }
     void setHostPTZX(double x);
     void setHostPTZY(double y);
     void setHostPTZ();
     void hostPositionReported(std::uint16_t x, std::uint16_t y);
+
+signals:
+    void zoomChanged();
+    void appZoomChanged(int zoom, Webcam::VideoMode mode, bool aiZoom);
+    void cameraZoomChanged(int zoom, Webcam::VideoMode mode, bool aiZoom, bool autoFraming,
+                           const uvc::VideoModeAuxiliaryData& report);
+    void rollChanged();
+    void hostPTZXChanged();
+    void hostPTZYChanged();
+    void hostPTZChanged();
+    void useHostPresetChanged();
+    void gimbalFailed();
+
+    // For the usage statistics
+    /// The zoom is about to change from this value.
+    void zoomBegins(Webcam::Asker asker, int percent);
+    void turned(Webcam::Asker asker);
+    void stepped(Webcam::Asker asker);
+    void windowMoved();
+    void positionReset(Webcam::Asker asker);
+    void pitchSent(bool accepted, const std::string& operation, double pitch);
 
 private:
     void sendPosition(int yaw, int pitch);
     void sendDrag(double pan, double tilt);
     void sendZoom(int percent);
     void stepZoom(int percent);
-    void reportZoomLater(const char* reason);
     bool resetTrackedPosition();
     bool resetDeskPosition();
 
-    CameraKorva& camera_;
-    int min_zoom_ = 100;
+    CameraMonitor& monitor_;
+    const CameraSwitches& switches_;
+    VideoModes& modes_;
+    bool gimbalFailureTold_ = false;
+    int minZoom_ = 100;
     int zoom_ = 100;
-    int saved_zoom_ = 100;
+    int savedZoom_ = 100;
     double roll_ = 0;
-    float host_pitch_ = 0;
-    double host_x_ = 0.5;
-    double host_y_ = 0.5;
-    std::uint16_t sent_host_x_ = 0;
-    std::uint16_t sent_host_y_ = 0;
-    double drag_pan_ = 0;
-    double drag_tilt_ = 0;
+    double hostX_ = 0.5;
+    double hostY_ = 0.5;
+    std::uint16_t sentHostX_ = 0;
+    std::uint16_t sentHostY_ = 0;
+    double dragPan_ = 0;
+    double dragTilt_ = 0;
 
     // What came too soon after the last command waits here; the newest value goes out.
-    QTimer late_move_;
-    double late_pan_ = 0;
-    double late_tilt_ = 0;
-    QTimer late_zoom_;
-    int late_zoom_percent_ = 0;
-    QTimer stop_step_;
-
-    QTimer report_zoom_;
-    const char* zoom_reason_ = "";
-    int zoom_start_ = 0;
+    QTimer lateMove_;
+    double latePan_ = 0;
+    double lateTilt_ = 0;
+    QTimer lateZoom_;
+    int lateZoomPercent_ = 0;
+    QTimer stopStep_;
 };
 
 }  // namespace Webcam

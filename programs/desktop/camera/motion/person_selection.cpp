@@ -4,16 +4,22 @@
 #include <algorithm>
 #include <chrono>
 
-#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/computations.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
 
+using namespace std::chrono_literals;
 using uvc::UVCRect;
 
 namespace {
+
+constexpr int kRetries = 10;
+constexpr auto kRetryInterval = 700ms;
 
 /// Rectangles for QML, which must not delete them.
 template <class Box>
@@ -37,13 +43,36 @@ QList<DetectedRect*> pointers(const std::vector<std::unique_ptr<DetectedRect>>& 
 /// 500 ms.
 bool mayStartTracking() {
     using Clock = std::chrono::steady_clock;
-    static Clock::time_point last_start = Clock::now() - std::chrono::hours(1);
-    if (Clock::now() - last_start <= std::chrono::milliseconds(500)) return false;
-    last_start = Clock::now();
+    static Clock::time_point lastStart = Clock::now() - 1h;
+    if (Clock::now() - lastStart <= 500ms) return false;
+    lastStart = Clock::now();
     return true;
 }
 
 }  // namespace
+
+PersonSelection::PersonSelection(const CameraLink& link, const CameraSituation& situation,
+                                 CameraMonitor& monitor, VideoModes& modes, const PanTiltZoom& ptz)
+    : CameraPart(link), situation_(situation), monitor_(monitor), modes_(modes), ptz_(ptz) {
+    retry_.setInterval(kRetryInterval);
+    retry_.callOnTimeout(this, &PersonSelection::retryTrackStart);
+    connect(&monitor, &CameraMonitor::gotRect, this, &PersonSelection::found);
+    connect(&monitor, &CameraMonitor::checkTrackObjTimerStopped, this, &PersonSelection::stoppedByMonitor);
+    connect(&monitor, &CameraMonitor::gotDrawRects, this, &PersonSelection::drawn);
+    connect(&modes, &VideoModes::sent, this, &PersonSelection::countPeople);
+    connect(&modes, &VideoModes::changed, this, [this](VideoMode before, VideoMode now) {
+        if (before != VideoMode::AutoTracking && now != VideoMode::AutoTracking) return;
+        stopLooking();
+        cancelTrackStart();
+    });
+}
+
+void PersonSelection::Init() {
+    if (!link_.can(Capability::TrackAreaLimits)) return;
+    uvc::UVCTrackAreaInfo area;
+    if (!link_.vendor->GetTrackAreaInfo(area)) LOG_I() << "failed to init enable_track_area_info_";
+    trackAreaEnabled_ = area.enabled;
+}
 
 QList<DetectedRect*> PersonSelection::people() const {
     return pointers(people_);
@@ -53,21 +82,61 @@ QList<DetectedRect*> PersonSelection::drawnBoxes() const {
 }
 
 void PersonSelection::setSelecting(bool selecting) {
-    camera_.update(selecting_, selecting, &CameraKorva::selectingPersonChanged);
+    update(selecting_, selecting, &PersonSelection::selectingPersonChanged);
 }
 
 void PersonSelection::setNobodyInView(bool nobody) {
-    camera_.update(nobody_in_view_, nobody, &CameraKorva::trackNoFaceHintChanged);
+    update(nobodyInView_, nobody, &PersonSelection::trackNoFaceHintChanged);
 }
 
-void PersonSelection::startLooking() {
+void PersonSelection::toggleTracking() {
+    startPending_ = modes_.mode() != VideoMode::AutoTracking && !nobodyInView_;
+    if (startPending_) emit trackingAsked();
+
+    uvc::UVCDeviceStatus status;
+    if (!link_.vendor->GetDeviceStatus(status)) {
+        LOG_E() << "uvc transmission failed! Ready to exit track mode";
+        exitTracking();
+    } else if (status.streaming && situation_.preview.opened) {
+        startOrLeaveTracking();
+    } else {
+        LOG_W() << "preview is closed! Waiting for opening...";
+        retriesLeft_ = kRetries;
+        retry_.start();
+    }
+}
+
+void PersonSelection::cancelTrackStart() {
+    startPending_ = false;
+    retry_.stop();  // Another try would end the mode that the user chose instead.
+}
+
+void PersonSelection::retryTrackStart() {
+    if (--retriesLeft_ <= 0) retry_.stop();
+    uvc::UVCDeviceStatus status;
+    if (!link_.vendor->GetDeviceStatus(status)) {
+        LOG_E() << "uvc transmission failed!";
+    } else if (status.streaming && situation_.preview.opened) {
+        startOrLeaveTracking();
+    }
+}
+
+void PersonSelection::startOrLeaveTracking() {
+    retry_.stop();
+    if (!startPending_) return exitTracking();
+    if (modes_.mode() > VideoMode::AutoTracking) {
+        LOG_I() << "exit from video mode: " << static_cast<int>(modes_.mode())
+                << ", then enter tracking mode";
+        modes_.send(VideoMode::Normal);
+    }
+    if (selecting_) return exitTracking();
     LOG_I() << "ready auto track";
-    camera_.monitor().SetCheckTrack(true);
+    monitor_.SetCheckTrack(true);
     looking_ = true;
 }
 
 void PersonSelection::stopLooking() {
-    camera_.monitor().SetCheckTrack(false);
+    monitor_.SetCheckTrack(false);
     looking_ = false;
     setSelecting(false);
 }
@@ -80,28 +149,28 @@ void PersonSelection::StopSelectingPerson() {
 void PersonSelection::exitTracking() {
     LOG_I() << "exit track mode";
     StopSelectingPerson();
-    camera_.modes().send(VideoMode::Normal);
-    camera_.modes().cancelTrackStart();
+    modes_.send(VideoMode::Normal);
+    cancelTrackStart();
 }
 
 void PersonSelection::found(const std::vector<UVCRect>& people) {
     people_.clear();
     // Nobody is shown while the camera follows one of them.
-    if (camera_.modes().mode() != VideoMode::AutoTracking) take(people);
-    emit camera_.rectsChanged();
+    if (modes_.mode() != VideoMode::AutoTracking) take(people);
+    emit rectsChanged();
 }
 
 void PersonSelection::take(const std::vector<UVCRect>& people) {
-    const VideoMode mode = camera_.modes().mode();
-    const bool starts_tracking = mode == VideoMode::Normal && camera_.modes().modeChangePending();
+    const VideoMode mode = modes_.mode();
+    const bool startsTracking = mode == VideoMode::Normal && startPending_;
     if (AppSettings::instance()->getPrintParams()) LOG_I() << "get head Rects size: " << people.size();
-    setNobodyInView(looking_ && starts_tracking && people.empty());
+    setNobodyInView(looking_ && startsTracking && people.empty());
     if (people.empty()) return;
 
-    if (std::exchange(reported_count_, people.size()) != people.size()) {
-        camera_.events().trackingStarted(reported_kind_, static_cast<int>(people.size()));
+    if (std::exchange(reportedCount_, people.size()) != people.size()) {
+        emit trackingCounted(reportedKind_, static_cast<int>(people.size()));
     }
-    if (starts_tracking) return choose(people);
+    if (startsTracking) return choose(people);
     setSelecting(false);
     if (mode == VideoMode::AutoFraming) people_ = rectsOf(people, DetectedRect::Shown);
 }
@@ -109,7 +178,7 @@ void PersonSelection::take(const std::vector<UVCRect>& people) {
 /// One person is followed at once. Of several the user chooses in the main window, and elsewhere the largest
 /// is taken.
 void PersonSelection::choose(const std::vector<UVCRect>& people) {
-    if (people.size() > 1 && camera_.mainWindowShown()) {
+    if (people.size() > 1 && situation_.mainWindowShown) {
         people_ = rectsOf(people, DetectedRect::Candidate);
         return setSelecting(true);
     }
@@ -119,9 +188,9 @@ void PersonSelection::choose(const std::vector<UVCRect>& people) {
 }
 
 void PersonSelection::select(int kind, float x, float y) {
-    const VideoMode mode = camera_.modes().mode();
+    const VideoMode mode = modes_.mode();
     if (mode == VideoMode::AutoTracking) {
-        if (kind == DetectedRect::Head && !camera_.link().vendor->SelectTrackObject({x, y, 0, 0})) {
+        if (kind == DetectedRect::Head && !link_.vendor->SelectTrackObject({x, y, 0, 0})) {
             LOG_E() << "failed to select another head";
         }
     } else if (mode != VideoMode::AutoFraming) {
@@ -131,66 +200,61 @@ void PersonSelection::select(int kind, float x, float y) {
 }
 
 void PersonSelection::follow(float x, float y) {
-    VideoModes& modes = camera_.modes();
     if (!TrackAreaContainSelectedObj({x, y, 0, 0}, true)) {
         stopLooking();
-        emit camera_.trackingAreaExceeded();
-        modes.send(VideoMode::Normal);
+        emit trackingAreaExceeded();
+        modes_.send(VideoMode::Normal);
         return;
     }
     LOG_I() << "select person at x: " << x << " y: " << y;
-    if (!camera_.link().vendor->SelectTrackObject({x, y, 0, 0})) {
-        LOG_E() << "cur video mode: " << camera_.videoMode() << ", failed to select obj";
+    if (!link_.vendor->SelectTrackObject({x, y, 0, 0})) {
+        LOG_E() << "cur video mode: " << static_cast<int>(modes_.mode()) << ", failed to select obj";
         return;
     }
-    if (camera_.preview().previewing) stopLooking();
-    if (modes.modeChangePending() && mayStartTracking()) modes.send(VideoMode::AutoTracking);
+    if (situation_.preview.previewing) stopLooking();
+    if (startPending_ && mayStartTracking()) modes_.send(VideoMode::AutoTracking);
 }
 
 void PersonSelection::stoppedByMonitor() {
     people_.clear();
-    emit camera_.rectsChanged();
+    emit rectsChanged();
     setNobodyInView(false);
 }
 
-bool PersonSelection::readPeople(std::vector<UVCRect>& people) const {
-    const CameraLink& link = camera_.link();
-    return link.isFirstModel() ? link.vendor->GetTrackObjectsV1(people)
-                               : link.vendor->GetTrackObjects(people);
-}
-
-void PersonSelection::reportTracking(const std::string& kind) {
-    std::vector<UVCRect> people;
-    reported_kind_ = kind;
-    reported_count_ = readPeople(people) ? people.size() : 1;
-    camera_.events().trackingStarted(kind, static_cast<int>(reported_count_));
+void PersonSelection::countPeople(VideoMode mode) {
+    if (mode != VideoMode::AutoTracking && mode != VideoMode::AutoFraming) return;
+    const auto people = link_.readPeople();
+    reportedKind_ = mode == VideoMode::AutoTracking ? "single" : "multiple";
+    reportedCount_ = people ? people->size() : 1;
+    emit trackingCounted(reportedKind_, static_cast<int>(reportedCount_));
 }
 
 bool PersonSelection::HasTrackObj() const {
-    std::vector<UVCRect> people;
-    return !readPeople(people) || !people.empty();
+    const auto people = link_.readPeople();
+    return !people || !people->empty();
 }
 
-bool PersonSelection::TrackAreaContainSelectedObj(const UVCRect& rect, bool centre_only) const {
+bool PersonSelection::TrackAreaContainSelectedObj(const UVCRect& rect, bool centreOnly) const {
     uvc::UVCTrackAreaInfo area;
-    if (!camera_.isVzt3() || !camera_.link().vendor->GetTrackAreaInfo(area) || !area.enabled) return true;
+    if (!link_.can(Capability::TrackAreaLimits) || !link_.vendor->GetTrackAreaInfo(area) || !area.enabled)
+        return true;
 
-    const int rotation = camera_.cameraRotate();
-    const bool on_its_side = rotation == 1 || rotation == 3;
-    const double zoom = camera_.ptz().zoom();
+    const int rotation = modes_.cameraRotate();
+    const bool onItsSide = rotation == 1 || rotation == 3;
+    const double zoom = ptz_.zoom();
     // Half of what the camera sees: the area bounds the picture's middle.
-    const double half_width = 357 / zoom;
-    const double half_height = 284 / zoom;
-    const double left = (on_its_side ? area.left1 : area.left0) - half_width;
-    const double right = (on_its_side ? area.right1 : area.right0) + half_width;
-    const double top = (on_its_side ? area.top1 : area.top0) + half_height;
-    const double bottom = (on_its_side ? area.bottom1 : area.bottom0) - half_height;
+    const double halfWidth = 357 / zoom;
+    const double halfHeight = 284 / zoom;
+    const double left = (onItsSide ? area.left1 : area.left0) - halfWidth;
+    const double right = (onItsSide ? area.right1 : area.right0) + halfWidth;
+    const double top = (onItsSide ? area.top1 : area.top0) + halfHeight;
+    const double bottom = (onItsSide ? area.bottom1 : area.bottom0) - halfHeight;
 
-    const uvc::VideoModeAuxiliaryData& report = camera_.modes().report();
+    const uvc::VideoModeAuxiliaryData& report = modes_.report();
     const auto yaw = static_cast<qint16>(report.yaw);
     const auto pitch = static_cast<qint16>(report.pitch);
     std::vector<std::pair<float, float>> points{{rect.x, rect.y}};
-    if (!centre_only) {
+    if (!centreOnly) {
         const float w = rect.width / 2;
         const float h = rect.height / 2;
         points = {{rect.x - w, rect.y - h},
@@ -199,11 +263,11 @@ bool PersonSelection::TrackAreaContainSelectedObj(const UVCRect& rect, bool cent
                   {rect.x + w, rect.y + h}};
     }
     for (const auto& [x, y] : points) {
-        qint16 target_x = 0;
-        qint16 target_y = 0;
-        if (Helper::ImagePointToGimbalAngle(yaw, pitch, x, y, rotation, target_x, target_y) != 0) return true;
-        if (target_x <= left || target_x >= right || target_y <= bottom || target_y >= top) {
-            LOG_W() << "target out of range: target_x=" << target_x << " target_y=" << target_y;
+        qint16 targetX = 0;
+        qint16 targetY = 0;
+        if (Helper::ImagePointToGimbalAngle(yaw, pitch, x, y, rotation, targetX, targetY) != 0) return true;
+        if (targetX <= left || targetX >= right || targetY <= bottom || targetY >= top) {
+            LOG_W() << "target out of range: target_x=" << targetX << " target_y=" << targetY;
             return false;
         }
     }
@@ -211,15 +275,17 @@ bool PersonSelection::TrackAreaContainSelectedObj(const UVCRect& rect, bool cent
 }
 
 void PersonSelection::SetShowDrawRects(bool show) {
-    camera_.monitor().SetCheckDrawRects(show);
+    monitor_.SetCheckDrawRects(show);
     if (show) return;
     drawn_.clear();
-    emit camera_.drawRectsChanged();
+    emit drawRectsChanged();
 }
 
 void PersonSelection::drawn(const std::vector<uvc::DrawBoxInfo>& boxes) {
     drawn_ = rectsOf(boxes, DetectedRect::Shown);
-    emit camera_.drawRectsChanged();
+    emit drawRectsChanged();
 }
 
 }  // namespace Webcam
+
+#include "moc_person_selection.cpp"

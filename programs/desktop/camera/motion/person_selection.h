@@ -1,32 +1,49 @@
 #pragma once
 
 #include <QList>
+#include <QTimer>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "desktop/camera/camera_part.h"
+#include "desktop/camera/camera_situation.h"
 #include "desktop/camera/motion/detected_rect.h"
-#include "uvc/camera_records.h"
 
 namespace Webcam {
 
-class CameraKorva;
+class CameraMonitor;
+class PanTiltZoom;
+class VideoModes;
 
 /// The people that the camera sees, and which of them it is to follow.
-class PersonSelection {
+class PersonSelection : public CameraPart {
+    Q_OBJECT
+
 public:
-    explicit PersonSelection(CameraKorva& camera) : camera_(camera) {}
+    PersonSelection(const CameraLink& link, const CameraSituation& situation, CameraMonitor& monitor,
+                    VideoModes& modes, const PanTiltZoom& ptz);
+
+    void Init();
 
     QList<DetectedRect*> people() const;
     /// The boxes that the camera's own algorithm draws, for developers.
     QList<DetectedRect*> drawnBoxes() const;
     /// The user is to choose one of several people.
     bool selecting() const { return selecting_; }
-    bool nobodyInView() const { return nobody_in_view_; }
+    bool nobodyInView() const { return nobodyInView_; }
     /// The camera is asked for people, to start following one of them.
     bool looking() const { return looking_; }
 
-    void startLooking();
+    /// Tracking was asked for, and nobody is followed yet.
+    bool modeChangePending() const { return startPending_; }
+    /// As the camera had it when it was connected.
+    bool trackAreaEnabled() const { return trackAreaEnabled_; }
+
+    /// Tracking starts in two steps: a person is looked for, which needs a running stream, and then followed.
+    /// While the camera follows somebody, or nobody is in view, this ends it instead.
+    void toggleTracking();
+    void cancelTrackStart();
     void stopLooking();
     /// Ends looking and choosing; the camera's mode stays.
     void StopSelectingPerson();
@@ -35,37 +52,54 @@ public:
     /// Lets the camera follow the person with this centre, if it may look there.
     void select(int kind, float x, float y);
 
-    void found(const std::vector<uvc::UVCRect>& people);
-    void stoppedByMonitor();
-    void drawn(const std::vector<uvc::DrawBoxInfo>& boxes);
     void SetShowDrawRects(bool show);
-
-    /// Tells the usage statistics what kind of tracking began, and how many people are in view.
-    void reportTracking(const std::string& kind);
 
     /// Asks the camera itself; any thread may call. True also when the camera doesn't answer.
     bool HasTrackObj() const;
     /// Whether the camera may look at this rectangle, given by its centre and size; or only at its centre.
-    bool TrackAreaContainSelectedObj(const uvc::UVCRect& rect, bool centre_only) const;
+    bool TrackAreaContainSelectedObj(const uvc::UVCRect& rect, bool centreOnly) const;
+
+signals:
+    void selectingPersonChanged();
+    void trackNoFaceHintChanged();
+    void trackingAreaExceeded();
+    void rectsChanged();
+    void drawRectsChanged();
+    /// Tracking is about to start, and the smart whiteboard must give way.
+    void trackingAsked();
+    /// "single" or "multiple" tracking began, or the number of people in view changed.
+    void trackingCounted(const std::string& kind, int people);
 
 private:
     using Rects = std::vector<std::unique_ptr<DetectedRect>>;
 
-    bool readPeople(std::vector<uvc::UVCRect>& people) const;
+    void retryTrackStart();
+    void startOrLeaveTracking();
+    void countPeople(VideoMode mode);
+    void found(const std::vector<uvc::UVCRect>& people);
+    void stoppedByMonitor();
+    void drawn(const std::vector<uvc::DrawBoxInfo>& boxes);
     void take(const std::vector<uvc::UVCRect>& people);
     void choose(const std::vector<uvc::UVCRect>& people);
     void follow(float x, float y);
     void setSelecting(bool selecting);
     void setNobodyInView(bool nobody);
 
-    CameraKorva& camera_;
+    const CameraSituation& situation_;
+    CameraMonitor& monitor_;
+    VideoModes& modes_;
+    const PanTiltZoom& ptz_;
+    bool trackAreaEnabled_ = false;
+    bool startPending_ = false;
+    QTimer retry_;
+    int retriesLeft_ = 0;
     Rects people_;
     Rects drawn_;
     bool selecting_ = false;
-    bool nobody_in_view_ = false;
+    bool nobodyInView_ = false;
     bool looking_ = false;
-    std::string reported_kind_;
-    std::size_t reported_count_ = 0;
+    std::string reportedKind_;
+    std::size_t reportedCount_ = 0;
 };
 
 }  // namespace Webcam

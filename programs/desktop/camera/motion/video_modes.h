@@ -1,113 +1,108 @@
 #pragma once
 
-#include <QElapsedTimer>
-#include <QTimer>
 #include <cstdint>
 #include <vector>
 
-#include "desktop/camera/motion/video_mode.h"
-#include "uvc/camera_records.h"
+#include "desktop/camera/camera_part.h"
 
 namespace Webcam {
 
-class CameraKorva;
+class CameraMonitor;
+class CameraSwitches;
 
-/// The camera's mode as the program knows it, the buttons that change it, and the report that the camera
-/// gives of itself every second.
-class VideoModes {
+/// The camera's mode as the program knows it, with what belongs to single modes.
+class VideoModes : public CameraPart {
+    Q_OBJECT
+
 public:
-    explicit VideoModes(CameraKorva& camera);
+    VideoModes(const CameraLink& link, CameraMonitor& monitor, CameraSwitches& switches)
+        : CameraPart(link), monitor_(monitor), switches_(switches) {}
 
     void Init();
 
     VideoMode mode() const { return mode_; }
     /// The mode when a mode button was last pressed.
-    VideoMode previousVideoMode() const { return previous_mode_; }
+    VideoMode previousVideoMode() const { return previousMode_; }
+    void rememberAsPrevious() { previousMode_ = mode_; }
     /// The last report of the camera.
     const uvc::VideoModeAuxiliaryData& report() const { return report_; }
     /// Of the whiteboard that the camera shows; empty when it has left it.
-    const std::vector<std::uint8_t>& whiteboardData() const { return whiteboard_data_; }
+    const std::vector<std::uint8_t>& whiteboardData() const { return whiteboardData_; }
 
     /// Sends a mode that differs from the present one. Without data, a whiteboard gets 36 zeros.
     void send(VideoMode mode, const std::vector<std::uint8_t>& whiteboard = {});
-    /// A preset changed the mode past this object: it counts as this one until the camera reports.
+    /// A preset changed the mode past this part: it counts as this one until the camera reports.
     void assume(VideoMode mode);
     /// Asks the camera instead of waiting for its next report.
     void updateVideoMode();
-    /// What the next change of mode is put down to, a CameraKorva::TriggerType.
-    void setTrigger(int reason) { trigger_ = reason; }
+    /// Whom the next change of mode is put down to.
+    void setAsker(Asker asker) { asker_ = asker; }
 
-    void autoTrackClicked(int reason);
-    void autoFramingClicked(int reason);
-    void whiteBoardClicked(int reason);
-    void overheadShotClicked(int reason);
-    void deskViewClicked(int reason);
+    // The steps of taking a report, in their order
+    void takeReport(VideoMode mode, const uvc::VideoModeAuxiliaryData& report);
+    void takeMode(VideoMode mode);
+    void checkDeskView();
 
-    /// Tracking was asked for, and nobody is followed yet.
-    bool modeChangePending() const { return track_start_pending_; }
-    void cancelTrackStart();
-
-    /// A report that reached the GUI thread. A stale one was asked for before the last change.
-    void reported(VideoMode mode, const uvc::VideoModeAuxiliaryData& report, bool stale);
+    /// How far the gimbal looks down in desk view, in tenths of a degree.
+    float deskViewAngle() const { return deskViewAngle_; }
+    /// False when the camera refused.
+    [[nodiscard]] bool sendDeskViewAngle(float angle);
+    /// The camera has this angle already.
+    void assumeDeskViewAngle(float angle) {
+        update(deskViewAngle_, angle, &VideoModes::deskViewAngleChanged);
+    }
+    void rereadDeskViewAngle();
 
     /// 0 follow one person, 1 frame everybody.
-    int defaultTrackMode() const { return default_track_mode_; }
+    int defaultTrackMode() const { return defaultTrackMode_; }
     void setDefaultTrackMode(int mode);
     /// 0 whiteboard, 1 smart whiteboard.
-    int defaultWhiteBoardMode() const { return default_whiteboard_mode_; }
+    int defaultWhiteBoardMode() const { return defaultWhiteBoardMode_; }
     void setDefaultWhiteBoardMode(int mode);
-
-    /// The camera moved by hand: a failed check of the gimbal may be told again.
-    void movedByHand() { gimbal_failure_told_ = false; }
-
-    int cameraClicked() const { return camera_clicked_; }
-    void setCameraClicked(int clicked);
     /// Quarter turns.
-    int cameraRotate() const { return camera_rotate_; }
-    void setCameraRotate(int rotation);
-    bool audioDeviceValid() const { return audio_device_valid_; }
-    bool uacStreaming() const { return uac_streaming_; }
+    int cameraRotate() const { return cameraRotate_; }
+    void setCameraRotate(int rotation) { update(cameraRotate_, rotation, &VideoModes::cameraRotateChanged); }
+
+signals:
+    /// The camera accepted this mode; `changed` follows when it counts.
+    void sent(Webcam::VideoMode mode);
+    void changed(Webcam::VideoMode before, Webcam::VideoMode now);
+    void assumed();
+    /// A change that the usage statistics hear of.
+    void switched(Webcam::Asker asker, Webcam::VideoMode before, Webcam::VideoMode now);
+    /// What was sent with a mode, or reported with one.
+    void videoAuxdataChanged(Webcam::VideoMode mode, const uvc::VideoModeAuxiliaryData& report);
+
+    void detectWhiteBoard();
+    void enterWhiteBoardSuccess();
+    void enterWhiteBoardFailedToast();
+    /// 1: the whiteboard, 2: the desk view.
+    void enterVideoModeFailed(int which);
+
+    void deskViewAngleChanged();
+    void defaultTrackModeChanged();
+    void defaultWhiteBoardModeChanged();
+    void cameraRotateChanged();
 
 private:
-    void modeButton(VideoMode button, int reason, bool leave_tracking);
-    void retryTrackStart();
-    void startOrLeaveTracking();
-
-    void takeWhiteBoardStatus(const uvc::VideoModeAuxiliaryData& report);
+    void enter(VideoMode mode);
     void enteringWhiteBoardFailed();
-    void enteringDeskViewFailed();
-    void takeReport(VideoMode mode, const uvc::VideoModeAuxiliaryData& report, bool stale);
-    bool takeConnection(const uvc::VideoModeAuxiliaryData& report);
-    void takeState(const uvc::VideoModeAuxiliaryData& report);
-    void takeMode(VideoMode mode, bool tell);
-    void emitModeSignals();
     void noteDefaultTrackMode(int mode);
 
-    CameraKorva& camera_;
+    CameraMonitor& monitor_;
+    CameraSwitches& switches_;
     VideoMode mode_ = VideoMode::Normal;
-    VideoMode previous_mode_ = VideoMode::Normal;
-    int trigger_ = 0;
+    VideoMode previousMode_ = VideoMode::Normal;
+    Asker asker_ = Asker::Camera;
     int status_ = 0;
     uvc::VideoModeAuxiliaryData report_;
-    std::vector<std::uint8_t> whiteboard_data_ = std::vector<std::uint8_t>(36);
-
-    bool track_start_pending_ = false;
-    QTimer track_retry_;
-    int track_retries_left_ = 0;
-    bool entering_whiteboard_ = false;
-    bool entering_desk_view_ = false;
-
-    int default_track_mode_ = 0;
-    int default_whiteboard_mode_ = 0;
-    int camera_clicked_ = 0;
-    int camera_rotate_ = 0;
-    bool audio_device_valid_ = true;
-    bool uac_streaming_ = false;
-    bool track_area_exception_ = false;
-    QElapsedTimer since_first_report_;
-    bool gimbal_failure_told_ = false;
-    bool connection_told_ = false;
-    QTimer fetch_events_;
+    std::vector<std::uint8_t> whiteboardData_ = std::vector<std::uint8_t>(36);
+    bool enteringWhiteBoard_ = false;
+    bool enteringDeskView_ = false;
+    float deskViewAngle_ = report_.hostpitch;
+    int defaultTrackMode_ = 0;
+    int defaultWhiteBoardMode_ = 0;
+    int cameraRotate_ = 0;
 };
 
 }  // namespace Webcam

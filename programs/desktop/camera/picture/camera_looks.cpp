@@ -2,7 +2,7 @@
 
 #include <QTimer>
 
-#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/picture/camera_picture.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
@@ -20,10 +20,25 @@ bool isStored(const uvc::UVCTemplateInfo& status, int id) {
 
 }  // namespace
 
+CameraLooks::Values CameraLooks::values() const {
+    const std::scoped_lock guard(lock_);
+    return {.filter = filter_, .status = status_, .templates = templates_};
+}
+
+void CameraLooks::adopt(const Values& values) {
+    {
+        const std::scoped_lock guard(lock_);
+        status_ = values.status;
+        templates_ = values.templates;
+    }
+    update(filter_, values.filter, &CameraLooks::filterModeChanged);
+}
+
 void CameraLooks::Init() {
-    uvc::UVCCameraExtendZeruzezera& camera = *camera_.link().vendor;
-    if (!camera.GetFilterInfo(filter_)) LOG_E() << "get Filter info error!";
-    if (!readStatus()) return;
+    uvc::UVCCameraExtendZeruzezera& camera = *link_.vendor;
+    if (link_.can(Capability::ImageFilters) && !camera.GetFilterInfo(filter_))
+        LOG_E() << "get Filter info error!";
+    if (!link_.can(Capability::ImageTemplate) || !readStatus()) return;
     std::map<int, QString> templates;
     for (int id = 1; id <= kLastTemplate; ++id) {
         if (!isStored(status_, id)) continue;
@@ -37,7 +52,7 @@ void CameraLooks::Init() {
 
 bool CameraLooks::readStatus() {
     uvc::UVCTemplateInfo status;
-    if (!camera_.link().vendor->GetImageTemplateInfo(status)) {
+    if (!link_.vendor->GetImageTemplateInfo(status)) {
         LOG_E() << "get image template info error!";
         return false;
     }
@@ -46,20 +61,20 @@ bool CameraLooks::readStatus() {
     return true;
 }
 
-bool CameraLooks::setFilterMode(int type, bool apply) {
+bool CameraLooks::setFilterMode(int type, Asker asker) {
     LOG_I() << "Enter useFilter";
     if (type < 0) return false;
-    camera_.events().filterSwitched(type);
-    if (!camera_.link().vendor->SetFilterType(type)) {
+    emit filterAsked(type);
+    if (!link_.vendor->SetFilterType(type)) {
         LOG_E() << "failed to set filter type: " << type;
         return false;
     }
     LOG_I() << "set filter type: " << type;
     filter_ = type;
-    emit camera_.filterModeChanged();
-    if (apply) return true;
-    emit camera_.presetSceneCancelSelected();
-    camera_.events().filterFinished(type, true);
+    emit filterModeChanged();
+    if (asker == Asker::Preset || asker == Asker::Reset) return true;
+    emit presetLeft();
+    emit filterChosen(type);
     return true;
 }
 
@@ -80,18 +95,18 @@ void CameraLooks::setImageTemplateName(int id, const QString& name) {
 
 bool CameraLooks::useImageTemplate(int id) {
     if (id < 0) return false;
-    if (!camera_.link().vendor->SetImageTemplateInfo(id, kApply)) {
+    if (!link_.vendor->SetImageTemplateInfo(id, kApply)) {
         LOG_E() << "set image template info error!";
         return false;
     }
     readStatus();
     // The camera takes a moment to change its picture.
-    QTimer::singleShot(1000, &camera_, [this] { camera_.picture().RefreshImageParamsFromCamera(); });
+    QTimer::singleShot(std::chrono::seconds(1), this, [this] { picture_.RefreshImageParamsFromCamera(); });
     return true;
 }
 
 bool CameraLooks::removeImageTemplate(int id) {
-    if (!camera_.link().vendor->RemoveImageTemplate(id)) {
+    if (!link_.vendor->RemoveImageTemplate(id)) {
         LOG_E() << "Del image template info error!";
         return false;
     }
@@ -114,3 +129,5 @@ void CameraLooks::ClearTemplate() {
 }
 
 }  // namespace Webcam
+
+#include "moc_camera_looks.cpp"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "desktop/camera/camera_korva.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
@@ -24,18 +23,21 @@ struct LevelControl {
     const char* name;
     bool (Standard::*range)(uvc::UVCControlRange&);
     bool (*set)(Standard&, int);
-    void (CameraKorva::*changed)();
+    void (CameraPicture::*changed)();
 };
 
-/// From CameraPicture::Brightness on.
+constexpr CameraPicture::Group kLevels[] = {CameraPicture::Brightness, CameraPicture::Contrast,
+                                            CameraPicture::Saturation, CameraPicture::Sharpness};
+
+/// In the order of kLevels.
 constexpr LevelControl kLevelControls[] = {
     {"brightness", &Standard::GetBrightnessRange, &send<&Standard::SetBrightness>,
-     &CameraKorva::brightnessChanged},
-    {"contrast", &Standard::GetContrastRange, &send<&Standard::SetContrast>, &CameraKorva::contrastChanged},
+     &CameraPicture::brightnessChanged},
+    {"contrast", &Standard::GetContrastRange, &send<&Standard::SetContrast>, &CameraPicture::contrastChanged},
     {"saturation", &Standard::GetSaturationRange, &send<&Standard::SetSaturation>,
-     &CameraKorva::saturationChanged},
+     &CameraPicture::saturationChanged},
     {"sharpening_level", &Standard::GetSharpnessRange, &send<&Standard::SetSharpness>,
-     &CameraKorva::sharpeningLevelChanged},
+     &CameraPicture::sharpeningLevelChanged},
 };
 
 const LevelControl& control(CameraPicture::Group group) {
@@ -55,12 +57,25 @@ int nearest(const QList<T>& list, double value, int outside) {
     return best;
 }
 
+/// The nearest value of the range for a level from 0 to 1; the lower one of two.
+int valueIn(const uvc::UVCControlRange& range, double level) {
+    return static_cast<int>(std::ceil(range.min + (range.max - range.min) * level - 0.5));
+}
+
+/// At least one step of 0.1 EV apart, which floats can't say exactly.
+bool aStepApart(float ev, float otherEv) {
+    return std::lround(std::abs(ev - otherEv) * 100) >= 10;
+}
+
 }  // namespace
 
-CameraPicture::CameraPicture(CameraKorva& camera) : camera_(camera), report_(&camera) {
-    report_.setSingleShot(true);
-    report_.setInterval(3000);
-    report_.callOnTimeout(&camera, [this] { camera_.events().imageSettingsAdjusted(false); });
+void CameraPicture::adopt(const Values& values) {
+    const bool exposureSwitched = values.autoExposure != values_.autoExposure;
+    values_ = values;
+    if (exposureSwitched) emit toneCurveOutdated();
+    tellParameters();
+    emit autoFocusCheckStateChanged();
+    emit manualFocusValueChanged();
 }
 
 // At the start
@@ -69,10 +84,10 @@ bool CameraPicture::Init() {
     bool complete = initExposure();
     complete &= initFocus();
     complete &= initWhiteBalance();
-    for (const Group group : {Brightness, Contrast, Saturation, Sharpness}) {
+    for (const Group group : kLevels) {
         const std::optional<double> level = getLevelFromCamera(group);
         if (!level) LOG_E() << "failed to get " << control(group).name << " value from uvc";
-        levels_[group - Brightness].value = level.value_or(0);
+        values_.levels[group - Brightness].value = level.value_or(0);
         complete &= level.has_value();
     }
     return complete;
@@ -82,32 +97,33 @@ bool CameraPicture::Init() {
 /// line.
 bool CameraPicture::initExposure() {
     std::vector<std::int32_t> speeds;
-    const bool listed = camera_.link().standard->GetShutterSpeedList(speeds);
+    const bool listed = link_.standard->GetShutterSpeedList(speeds);
     if (!listed) LOG_E() << "failed to get shutter list from camera";
-    shutter_list_ = QList<double>(speeds.begin(), speeds.end());
-    iso_index_ = getIsoFromCamera().value_or(iso_index_);
+    values_.shutterList = QList<double>(speeds.begin(), speeds.end());
+    values_.isoIndex = getIsoFromCamera().value_or(values_.isoIndex);
+    link_.vendor->GetExposureCompensation(values_.compensation);
 
     bool automatic = true;
-    if (!camera_.link().vendor->GetAutoExposure(automatic)) {
+    if (!link_.vendor->GetAutoExposure(automatic)) {
         LOG_E() << "failed to get auto exposure status";
         return false;
     }
-    auto_exposure_ = !automatic;
-    setAutoExposure(automatic, false, true);
+    values_.autoExposure = !automatic;
+    setAutoExposure(automatic, Asker::Camera);
     return listed;
 }
 
 bool CameraPicture::initFocus() {
-    Standard& standard = *camera_.link().standard;
+    Standard& standard = *link_.standard;
     bool complete = true;
-    if (!standard.GetFocusRange(focus_range_)) {
+    if (!standard.GetFocusRange(values_.focusRange)) {
         LOG_E() << "failed to get manual focus range from uvc";
         complete = false;
     }
     bool automatic = false;
     if (standard.GetAutoFocus(automatic)) {
-        auto_focus_ = !automatic;
-        setAutoFocusCheckedImp(automatic, true);
+        values_.autoFocus = !automatic;
+        setAutoFocusCheckedImp(automatic, Asker::Camera);
     } else {
         LOG_E() << "failed to get auto focus status";
         complete = false;
@@ -119,284 +135,273 @@ bool CameraPicture::initFocus() {
         LOG_E() << "failed to get manual focus value";
         return false;
     }
-    manual_focus_ = -1;
-    setManualFocusValueImp(position, true);
+    values_.manualFocus = -1;
+    setManualFocusValueImp(position, Asker::Camera);
     return complete;
 }
 
 bool CameraPicture::initWhiteBalance() {
-    Standard& standard = *camera_.link().standard;
-    if (!standard.GetWhiteBalanceRange(white_balance_range_)) {
+    Standard& standard = *link_.standard;
+    if (!standard.GetWhiteBalanceRange(values_.whiteBalanceRange)) {
         LOG_W() << "failed to get white balance range from uvc, some values may be wrong!";
     }
-    const bool mode_known = standard.GetAutoWhiteBalance(auto_white_balance_);
-    if (!mode_known) LOG_E() << "failed to get white balance mode from uvc";
+    const bool modeKnown = standard.GetAutoWhiteBalance(values_.autoWhiteBalance);
+    if (!modeKnown) LOG_E() << "failed to get white balance mode from uvc";
     const std::optional<int> kelvin = getWhiteBalanceFromCamera();
     if (!kelvin) LOG_E() << "failed to get white balance value from uvc";
-    white_balance_ = kelvin.value_or(white_balance_);
-    return mode_known && kelvin;
+    values_.whiteBalance = kelvin.value_or(values_.whiteBalance);
+    return modeKnown && kelvin;
 }
 
 // What the camera has
 
 std::optional<int> CameraPicture::getIsoFromCamera() const {
     std::int32_t iso = 0;
-    if (!camera_.link().vendor->GetIso(iso)) return std::nullopt;
+    if (!link_.vendor->GetIso(iso)) return std::nullopt;
     return nearest(kIsoList, iso, 0);
 }
 
 std::optional<int> CameraPicture::getShutterFromCamera() const {
     std::int32_t speed = 0;
-    if (!camera_.link().standard->GetShutterSpeed(speed)) return std::nullopt;
-    return nearest(shutter_list_, speed, static_cast<int>(shutter_list_.size()) - 1);
+    if (!link_.standard->GetShutterSpeed(speed)) return std::nullopt;
+    return nearest(values_.shutterList, speed, static_cast<int>(values_.shutterList.size()) - 1);
 }
 
 std::optional<int> CameraPicture::getWhiteBalanceFromCamera() const {
     std::uint16_t kelvin = 0;
-    if (!camera_.link().standard->GetWhiteBalance(kelvin)) return std::nullopt;
+    if (!link_.standard->GetWhiteBalance(kelvin)) return std::nullopt;
     return kelvin / 50 * 50;
 }
 
 std::optional<double> CameraPicture::getLevelFromCamera(Group group) {
-    uvc::UVCControlRange& range = levels_[group - Brightness].range;
-    if (!(*camera_.link().standard.*control(group).range)(range)) return std::nullopt;
+    uvc::UVCControlRange& range = values_.levels[group - Brightness].range;
+    if (!(*link_.standard.*control(group).range)(range)) return std::nullopt;
     if (range.max == range.min) return 0;
     return static_cast<double>(range.value - range.min) / (range.max - range.min);
 }
 
 void CameraPicture::RefreshImageParamsFromCamera() {
-    const CameraLink& link = camera_.link();
     // What can't be read stays as it was.
-    link.vendor->GetAutoExposure(auto_exposure_);
-    link.vendor->GetExposureCompensation(compensation_);
-    iso_index_ = getIsoFromCamera().value_or(iso_index_);
-    shutter_index_ = getShutterFromCamera().value_or(shutter_index_);
-    link.standard->GetAutoWhiteBalance(auto_white_balance_);
-    white_balance_ = getWhiteBalanceFromCamera().value_or(white_balance_);
-    for (const Group group : {Brightness, Contrast, Saturation, Sharpness}) {
-        double& value = levels_[group - Brightness].value;
+    link_.vendor->GetAutoExposure(values_.autoExposure);
+    link_.vendor->GetExposureCompensation(values_.compensation);
+    values_.isoIndex = getIsoFromCamera().value_or(values_.isoIndex);
+    values_.shutterIndex = getShutterFromCamera().value_or(values_.shutterIndex);
+    link_.standard->GetAutoWhiteBalance(values_.autoWhiteBalance);
+    values_.whiteBalance = getWhiteBalanceFromCamera().value_or(values_.whiteBalance);
+    for (const Group group : kLevels) {
+        double& value = values_.levels[group - Brightness].value;
         value = getLevelFromCamera(group).value_or(value);
     }
+    tellParameters();
+    emit refreshed();
+}
 
-    emit camera_.autoExposureChanged();
-    emit camera_.isoChanged();
-    emit camera_.shutterChanged();
-    emit camera_.autoWhiteBalanceChanged();
-    emit camera_.whiteBalanceChanged();
+void CameraPicture::tellParameters() {
+    emit autoExposureChanged();
+    emit isoChanged();
+    emit shutterChanged();
+    emit autoWhiteBalanceChanged();
+    emit whiteBalanceChanged();
     for (const LevelControl& level : kLevelControls)
-        emit(camera_.*level.changed)();
-    emit camera_.compensationChanged();
+        emit(this->*level.changed)();
+    emit compensationChanged();
 }
 
 bool CameraPicture::rereadExposureValues() {
-    if (auto_exposure_) {
-        if (!camera_.link().vendor->GetExposureCompensation(compensation_)) return false;
-        emit camera_.compensationChanged();
+    if (values_.autoExposure) {
+        if (!link_.vendor->GetExposureCompensation(values_.compensation)) return false;
+        emit compensationChanged();
         return true;
     }
     const std::optional<int> iso = getIsoFromCamera();
     const std::optional<int> shutter = iso ? getShutterFromCamera() : std::nullopt;
     if (!shutter) return false;
-    iso_index_ = *iso;
-    shutter_index_ = *shutter;
-    emit camera_.isoChanged();
-    emit camera_.shutterChanged();
+    values_.isoIndex = *iso;
+    values_.shutterIndex = *shutter;
+    emit isoChanged();
+    emit shutterChanged();
     return true;
 }
 
 // Changes that the program asks for
 
-void CameraPicture::changed(Signal signal, bool is_h5, bool apply_preset) {
-    emit(camera_.*signal)();
-    // One usage event for all that the user tries in a while.
-    const bool reported = camera_.initialized() && !camera_.resetting() && !is_h5;
-    if (reported && !report_.isActive()) report_.start();
-    leavePreset(apply_preset);
+void CameraPicture::changed(Signal signal, Asker asker) {
+    emit(this->*signal)();
+    if (countsAsAdjustment(asker)) emit imageAdjusted();
+    leavePreset(asker);
 }
 
-void CameraPicture::leavePreset(bool apply_preset) {
-    if (!apply_preset) emit camera_.presetSceneCancelSelected();
-}
-
-void CameraPicture::setAutoExposure(bool on, bool is_h5, bool apply_preset) {
-    if (on == auto_exposure_) return;
+void CameraPicture::setAutoExposure(bool on, Asker asker) {
+    if (on == values_.autoExposure) return;
     if (!on) {  // Manual exposure begins with what the camera was using.
-        if (const auto iso = getIsoFromCamera()) setIso(*iso, is_h5, apply_preset);
-        if (const auto shutter = getShutterFromCamera()) setShutter(*shutter, is_h5, apply_preset);
+        if (const auto iso = getIsoFromCamera()) setIso(*iso, asker);
+        if (const auto shutter = getShutterFromCamera()) setShutter(*shutter, asker);
     }
-    if (!camera_.link().vendor->SetAutoExposure(on)) {
+    if (!link_.vendor->SetAutoExposure(on)) {
         LOG_E() << "failed to set auto exposure status";
         return;
     }
     LOG_I() << "set auto exposure: " << on;
-    auto_exposure_ = on;
-    emit camera_.toneCurveOutdated();
+    values_.autoExposure = on;
+    emit toneCurveOutdated();
     if (on) rereadExposureValues();
-    changed(&CameraKorva::autoExposureChanged, is_h5, apply_preset);
+    changed(&CameraPicture::autoExposureChanged, asker);
 }
 
-void CameraPicture::setCompensation(float ev, bool is_h5, bool apply_preset) {
-    if (std::abs(compensation_ - ev) <= 0.1) return leavePreset(apply_preset);
-    if (!camera_.link().vendor->SetExposureCompensation(ev)) {
+void CameraPicture::setCompensation(float ev, Asker asker) {
+    if (!aStepApart(values_.compensation, ev)) return leavePreset(asker);
+    if (!link_.vendor->SetExposureCompensation(ev)) {
         LOG_E() << "failed to set compensation";
         return;
     }
     LOG_V() << "set compensation: " << ev;
-    compensation_ = ev;
-    changed(&CameraKorva::compensationChanged, is_h5, apply_preset);
+    values_.compensation = ev;
+    changed(&CameraPicture::compensationChanged, asker);
 }
 
 QList<int> CameraPicture::isoList() const {
     return kIsoList;
 }
 
-void CameraPicture::setIso(int index, bool is_h5, bool apply_preset) {
+void CameraPicture::setIso(int index, Asker asker) {
     if (index < 0 || index >= kIsoList.size()) {
         LOG_E() << "invalid iso";
-        return leavePreset(apply_preset);
+        return leavePreset(asker);
     }
-    if (!camera_.link().vendor->SetIso(kIsoList[index])) {
+    if (!link_.vendor->SetIso(kIsoList[index])) {
         LOG_E() << "failed to set iso";
         return;
     }
     LOG_V() << "set iso to " << kIsoList[index];
-    iso_index_ = index;
-    changed(&CameraKorva::isoChanged, is_h5, apply_preset);
+    values_.isoIndex = index;
+    changed(&CameraPicture::isoChanged, asker);
 }
 
-void CameraPicture::setShutter(int index, bool is_h5, bool apply_preset) {
-    if (index < 0 || index >= shutter_list_.size()) {
+void CameraPicture::setShutter(int index, Asker asker) {
+    if (index < 0 || index >= values_.shutterList.size()) {
         LOG_E() << "invalid shutter";
-        return leavePreset(apply_preset);
+        return leavePreset(asker);
     }
-    const int speed = static_cast<int>(shutter_list_[index]);
-    if (!camera_.link().standard->SetShutterSpeed(speed)) {
+    const int speed = static_cast<int>(values_.shutterList[index]);
+    if (!link_.standard->SetShutterSpeed(speed)) {
         LOG_E() << "failed to set shutter speed";
         return;
     }
     LOG_V() << "set shutter to " << speed;
-    shutter_index_ = index;
-    changed(&CameraKorva::shutterChanged, is_h5, apply_preset);
+    values_.shutterIndex = index;
+    changed(&CameraPicture::shutterChanged, asker);
 }
 
-void CameraPicture::setAutoWhiteBalance(bool on, bool is_h5, bool apply_preset) {
-    if (!camera_.link().standard->SetAutoWhiteBalance(on)) {
+void CameraPicture::setAutoWhiteBalance(bool on, Asker asker) {
+    if (!link_.standard->SetAutoWhiteBalance(on)) {
         LOG_E() << "failed to set white balance mode";
         return;
     }
     LOG_V() << "set auto white balance " << on;
-    auto_white_balance_ = on;
+    values_.autoWhiteBalance = on;
     if (!on) {  // The camera stays at the temperature that it had found.
-        white_balance_ = getWhiteBalanceFromCamera().value_or(white_balance_);
-        emit camera_.whiteBalanceChanged();
+        values_.whiteBalance = getWhiteBalanceFromCamera().value_or(values_.whiteBalance);
+        emit whiteBalanceChanged();
     }
-    changed(&CameraKorva::autoWhiteBalanceChanged, is_h5, apply_preset);
+    changed(&CameraPicture::autoWhiteBalanceChanged, asker);
 }
 
-void CameraPicture::setWhiteBalance(int kelvin, bool is_h5, bool apply_preset) {
-    if (kelvin < white_balance_range_.min || kelvin > white_balance_range_.max) {
+void CameraPicture::setWhiteBalance(int kelvin, Asker asker) {
+    if (kelvin < values_.whiteBalanceRange.min || kelvin > values_.whiteBalanceRange.max) {
         LOG_E() << "invalid white balance value: " << kelvin;  // The slider must hear that nothing changed.
-    } else if (camera_.link().standard->SetWhiteBalance(kelvin)) {
+    } else if (link_.standard->SetWhiteBalance(kelvin)) {
         LOG_V() << "set white balance to " << kelvin;
-        white_balance_ = kelvin;
+        values_.whiteBalance = kelvin;
     } else {
         LOG_E() << "failed to set white balance: " << kelvin;
         return;
     }
-    changed(&CameraKorva::whiteBalanceChanged, is_h5, apply_preset);
+    changed(&CameraPicture::whiteBalanceChanged, asker);
 }
 
-void CameraPicture::setLevel(Group group, double value, bool is_h5, bool apply_preset) {
-    Level& level = levels_[group - Brightness];
-    if (value == level.value) return leavePreset(apply_preset);
+void CameraPicture::setLevel(Group group, double value, Asker asker) {
+    Level& level = values_.levels[group - Brightness];
+    if (value == level.value) return leavePreset(asker);
     // A camera that didn't tell its range at the start is asked again.
     const bool known = level.range.max > level.range.min || getLevelFromCamera(group);
-    const int wanted = static_cast<int>((level.range.max - level.range.min) * value + level.range.min);
-    if (!known || !control(group).set(*camera_.link().standard, wanted)) {
+    const int wanted = valueIn(level.range, value);
+    if (!known || !control(group).set(*link_.standard, wanted)) {
         LOG_E() << "failed to set " << control(group).name << ": " << value;
         return;
     }
     LOG_V() << "set " << control(group).name << " to " << value;
     level.value = value;
-    changed(control(group).changed, is_h5, apply_preset);
+    changed(control(group).changed, asker);
 }
 
-void CameraPicture::setAutoFocusCheckedImp(bool on, bool apply_preset) {
-    if (on == auto_focus_) return;
-    Standard& standard = *camera_.link().standard;
+void CameraPicture::setAutoFocusCheckedImp(bool on, Asker asker) {
+    if (on == values_.autoFocus) return;
+    Standard& standard = *link_.standard;
     if (!standard.EnableAutoFocus(on)) {
         LOG_E() << "failed to set AF: " << on;
         return;
     }
     LOG_V() << "set AF: " << on;
-    camera_.update(auto_focus_, on, &CameraKorva::autoFocusCheckStateChanged);
-    std::int32_t position = manual_focus_;
+    update(values_.autoFocus, on, &CameraPicture::autoFocusCheckStateChanged);
+    std::int32_t position = values_.manualFocus;
     if (!on && !standard.GetFocus(position)) LOG_E() << "failed to get manual focus from uvc";
-    camera_.update(manual_focus_, position, &CameraKorva::manualFocusValueChanged);
-    focusChanged(apply_preset);
+    update(values_.manualFocus, position, &CameraPicture::manualFocusValueChanged);
+    focusChanged(asker);
 }
 
-void CameraPicture::setManualFocusValueImp(int value, bool apply_preset) {
-    if (value == manual_focus_) return;
-    if (!camera_.link().standard->SetFocus(value)) {
+void CameraPicture::setManualFocusValueImp(int value, Asker asker) {
+    if (value == values_.manualFocus) return;
+    if (!link_.standard->SetFocus(value)) {
         LOG_E() << "failed to set Manual focus value: " << value;
         return;
     }
     LOG_V() << "set Manual Focus: " << value;
-    camera_.update(manual_focus_, value, &CameraKorva::manualFocusValueChanged);
-    focusChanged(apply_preset);
+    update(values_.manualFocus, value, &CameraPicture::manualFocusValueChanged);
+    focusChanged(asker);
 }
 
-void CameraPicture::focusChanged(bool apply_preset) {
-    if (!camera_.initialized()) return;
-    camera_.events().settingsAdjusted(false);
-    leavePreset(apply_preset);
+void CameraPicture::focusChanged(Asker asker) {
+    tellAdjusted(asker);
+    leavePreset(asker);
 }
 
 void CameraPicture::hdrSwitched(bool on) {
     if (!on) {
-        if (camera_.link().vendor->GetAutoExposure(auto_exposure_)) {
-            emit camera_.autoExposureChanged();
+        if (link_.vendor->GetAutoExposure(values_.autoExposure)) {
+            emit autoExposureChanged();
         } else {
             LOG_I() << "failed to get exposure status";
         }
         rereadExposureValues();
-    } else if (!camera_.isVzt3()) {
-        compensation_ = 0;
-        emit camera_.compensationChanged();
+    } else if (!link_.can(Capability::HdrWithExposure)) {
+        values_.compensation = 0;
+        emit compensationChanged();
     }
 }
 
-void CameraPicture::resetImageSettings(bool is_h5) {
+void CameraPicture::resetImageSettings(Asker asker) {
     LOG_V() << "RESET ImageSettings";
-    const auto resetting = camera_.beginReset();
-    setAutoWhiteBalance(true, false, false);
-    setAutoExposure(true, false, false);
-    setCompensation(0, false, false);
-    for (const Group group : {Brightness, Contrast, Saturation, Sharpness})
-        setLevel(group, 0.5, false, false);
-    setAutoFocusCheckedImp(true, false);
-    emit camera_.toneCurvePointsReset();
-    if (!is_h5) camera_.events().imageSettingsAdjusted(true);
-    emit camera_.presetSceneCancelSelected();
+    setAutoWhiteBalance(true, Asker::Reset);
+    setAutoExposure(true, Asker::Reset);
+    setCompensation(0, Asker::Reset);
+    for (const Group group : kLevels)
+        setLevel(group, 0.5, Asker::Reset);
+    setAutoFocusCheckedImp(true, Asker::Reset);
+    emit toneCurvePointsReset();
+    if (asker != Asker::RemoteControl) emit imageReset();
+    emit presetLeft();
 }
 
 // Changes that the camera reports
 
-template <class T>
-void CameraPicture::takeOver(T& value, T now, Signal signal) {
-    if (camera_.update(value, now, signal)) emit camera_.presetSceneCancelSelected();
-}
-
 bool CameraPicture::reread(Group group) {
-    const CameraLink& link = camera_.link();
     switch (group) {
         case WhiteBalance: {
             bool automatic = false;
-            if (!link.standard->GetAutoWhiteBalance(automatic)) return false;
-            takeOver(auto_white_balance_, automatic, &CameraKorva::autoWhiteBalanceChanged);
+            if (!link_.standard->GetAutoWhiteBalance(automatic)) return false;
+            takeOver(values_.autoWhiteBalance, automatic, &CameraPicture::autoWhiteBalanceChanged);
             const std::optional<int> kelvin = getWhiteBalanceFromCamera();
-            if (kelvin) takeOver(white_balance_, *kelvin, &CameraKorva::whiteBalanceChanged);
+            if (kelvin) takeOver(values_.whiteBalance, *kelvin, &CameraPicture::whiteBalanceChanged);
             return kelvin.has_value();
         }
         case Brightness:
@@ -404,39 +409,39 @@ bool CameraPicture::reread(Group group) {
         case Saturation:
         case Sharpness: {
             const std::optional<double> level = getLevelFromCamera(group);
-            if (level) takeOver(levels_[group - Brightness].value, *level, control(group).changed);
+            if (level) takeOver(values_.levels[group - Brightness].value, *level, control(group).changed);
             return level.has_value();
         }
         case Compensation: {
             float ev = 0;
-            if (!link.vendor->GetExposureCompensation(ev)) return false;
-            takeOver(compensation_, ev, &CameraKorva::compensationChanged);
+            if (!link_.vendor->GetExposureCompensation(ev)) return false;
+            takeOver(values_.compensation, ev, &CameraPicture::compensationChanged);
             return true;
         }
         case Iso: {
             const std::optional<int> iso = getIsoFromCamera();
-            if (iso) takeOver(iso_index_, *iso, &CameraKorva::isoChanged);
+            if (iso) takeOver(values_.isoIndex, *iso, &CameraPicture::isoChanged);
             return iso.has_value();
         }
         case Exposure: {
             bool automatic = false;
-            if (!link.vendor->GetAutoExposure(automatic)) return false;
-            takeOver(auto_exposure_, automatic, &CameraKorva::autoExposureChanged);
-            const float before = compensation_;
+            if (!link_.vendor->GetAutoExposure(automatic)) return false;
+            takeOver(values_.autoExposure, automatic, &CameraPicture::autoExposureChanged);
+            const float before = values_.compensation;
             if (!rereadExposureValues()) return false;
-            if (!automatic || compensation_ != before) emit camera_.presetSceneCancelSelected();
+            if (!automatic || values_.compensation != before) emit presetLeft();
             return true;
         }
         case Focus: {
             bool automatic = false;
-            if (!link.standard->GetAutoFocus(automatic)) return false;
-            takeOver(auto_focus_, automatic, &CameraKorva::autoFocusCheckStateChanged);
+            if (!link_.standard->GetAutoFocus(automatic)) return false;
+            takeOver(values_.autoFocus, automatic, &CameraPicture::autoFocusCheckStateChanged);
             return reread(ManualFocus);
         }
         case ManualFocus: {
-            std::int32_t position = manual_focus_;
-            if (!auto_focus_ && !link.standard->GetFocus(position)) return false;
-            takeOver(manual_focus_, position, &CameraKorva::manualFocusValueChanged);
+            std::int32_t position = values_.manualFocus;
+            if (!values_.autoFocus && !link_.standard->GetFocus(position)) return false;
+            takeOver(values_.manualFocus, position, &CameraPicture::manualFocusValueChanged);
             return true;
         }
     }
@@ -444,3 +449,5 @@ bool CameraPicture::reread(Group group) {
 }
 
 }  // namespace Webcam
+
+#include "moc_camera_picture.cpp"

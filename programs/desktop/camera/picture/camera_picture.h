@@ -1,22 +1,18 @@
 #pragma once
 
 #include <QList>
-#include <QTimer>
 #include <array>
 #include <optional>
 
-#include "uvc/camera_records.h"
+#include "desktop/camera/camera_part.h"
 
 namespace Webcam {
 
-class CameraKorva;
-
 /// Exposure, focus, white balance and levels, as the camera last took them. A value that the camera refuses
 /// leaves no trace but a line in the log.
-///
-/// Setters know who asks: with `is_h5` it is the remote control, with `apply_preset` a preset that is being
-/// brought back. Only other changes make the picture another one than that of the preset in use.
-class CameraPicture {
+class CameraPicture : public CameraPart {
+    Q_OBJECT
+
 public:
     /// Groups of parameters, by their flag in the camera's report.
     enum Group {
@@ -32,74 +28,119 @@ public:
         ManualFocus = 11,
     };
 
-    explicit CameraPicture(CameraKorva& camera);
+    struct Level {
+        double value = 0.5;
+        uvc::UVCControlRange range;
+    };
+    /// All that this part knows of the camera.
+    struct Values {
+        bool autoExposure = true;
+        float compensation = 0;
+        int isoIndex = 0;
+        QList<double> shutterList;
+        int shutterIndex = 0;
+        bool autoWhiteBalance = true;
+        int whiteBalance = 0;
+        uvc::UVCControlRange whiteBalanceRange;
+        std::array<Level, 4> levels;
+        bool autoFocus = false;
+        int manualFocus = 0;
+        uvc::UVCControlRange focusRange;
+    };
+
+    explicit CameraPicture(const CameraLink& link) : CameraPart(link) {}
+
+    [[nodiscard]] const Values& values() const { return values_; }
+    /// Takes these values as the camera's without sending them, and tells them all.
+    void adopt(const Values& values);
 
     /// Reads every parameter and its range; false when one that must be known couldn't be read.
-    bool Init();
+    [[nodiscard]] bool Init();
     /// Reads every parameter again, after something changed many of them at once.
     void RefreshImageParamsFromCamera();
-    void resetImageSettings(bool is_h5);
+    void resetImageSettings(Asker asker = Asker::User);
 
-    bool autoExposure() const { return auto_exposure_; }
-    void setAutoExposure(bool on, bool is_h5, bool apply_preset);
+    bool autoExposure() const { return values_.autoExposure; }
+    void setAutoExposure(bool on, Asker asker = Asker::User);
     /// In EV, for automatic exposure.
-    float compensation() const { return compensation_; }
-    void setCompensation(float ev, bool is_h5, bool apply_preset);
+    float compensation() const { return values_.compensation; }
+    void setCompensation(float ev, Asker asker = Asker::User);
     /// ISO and shutter, for manual exposure, are chosen from lists.
     QList<int> isoList() const;
-    int isoIndex() const { return iso_index_; }
-    int iso() const { return isoList().value(iso_index_); }
-    void setIso(int index, bool is_h5, bool apply_preset);
+    int isoIndex() const { return values_.isoIndex; }
+    int iso() const { return isoList().value(values_.isoIndex); }
+    void setIso(int index, Asker asker = Asker::User);
     /// Denominators of a second.
-    const QList<double>& shutterList() const { return shutter_list_; }
-    int shutterIndex() const { return shutter_index_; }
-    int shutter() const { return static_cast<int>(shutter_list_.value(shutter_index_)); }
-    void setShutter(int index, bool is_h5, bool apply_preset);
+    const QList<double>& shutterList() const { return values_.shutterList; }
+    int shutterIndex() const { return values_.shutterIndex; }
+    int shutter() const { return static_cast<int>(values_.shutterList.value(values_.shutterIndex)); }
+    void setShutter(int index, Asker asker = Asker::User);
 
-    bool autoWhiteBalance() const { return auto_white_balance_; }
-    void setAutoWhiteBalance(bool on, bool is_h5, bool apply_preset);
+    bool autoWhiteBalance() const { return values_.autoWhiteBalance; }
+    void setAutoWhiteBalance(bool on, Asker asker = Asker::User);
     /// In kelvin.
-    int whiteBalance() const { return white_balance_; }
-    int whiteBalanceMin() const { return white_balance_range_.min; }
-    int whiteBalanceMax() const { return white_balance_range_.max; }
-    void setWhiteBalance(int kelvin, bool is_h5, bool apply_preset);
+    int whiteBalance() const { return values_.whiteBalance; }
+    int whiteBalanceMin() const { return values_.whiteBalanceRange.min; }
+    int whiteBalanceMax() const { return values_.whiteBalanceRange.max; }
+    void setWhiteBalance(int kelvin, Asker asker = Asker::User);
 
     /// From 0 to 1 of what the model can.
     double brightness() const { return level(Brightness).value; }
     double contrast() const { return level(Contrast).value; }
     double saturation() const { return level(Saturation).value; }
     double sharpeningLevel() const { return level(Sharpness).value; }
-    void setBrightness(double v, bool is_h5, bool preset) { setLevel(Brightness, v, is_h5, preset); }
-    void setContrast(double v, bool is_h5, bool preset) { setLevel(Contrast, v, is_h5, preset); }
-    void setSaturation(double v, bool is_h5, bool preset) { setLevel(Saturation, v, is_h5, preset); }
-    void setSharpeningLevel(double v, bool is_h5, bool preset) { setLevel(Sharpness, v, is_h5, preset); }
+    void setBrightness(double value, Asker asker = Asker::User) { setLevel(Brightness, value, asker); }
+    void setContrast(double value, Asker asker = Asker::User) { setLevel(Contrast, value, asker); }
+    void setSaturation(double value, Asker asker = Asker::User) { setLevel(Saturation, value, asker); }
+    void setSharpeningLevel(double value, Asker asker = Asker::User) { setLevel(Sharpness, value, asker); }
 
-    bool autoFocusChecked() const { return auto_focus_; }
-    void setAutoFocusCheckedImp(bool on, bool apply_preset);
-    double manualFocusValue() const { return manual_focus_; }
-    double minManualFocusValue() const { return focus_range_.min; }
-    double maxManualFocusValue() const { return focus_range_.max; }
-    void setManualFocusValueImp(int value, bool apply_preset);
+    bool autoFocusChecked() const { return values_.autoFocus; }
+    void setAutoFocusCheckedImp(bool on, Asker asker = Asker::User);
+    double manualFocusValue() const { return values_.manualFocus; }
+    double minManualFocusValue() const { return values_.focusRange.min; }
+    double maxManualFocusValue() const { return values_.focusRange.max; }
+    void setManualFocusValueImp(int value, Asker asker = Asker::User);
 
     /// HDR takes the exposure over, or gives it back.
     void hdrSwitched(bool on);
 
     /// Somebody else changed the group: reads it and tells what is new. False when the camera didn't answer.
-    bool reread(Group group);
+    [[nodiscard]] bool reread(Group group);
+
+signals:
+    void autoExposureChanged();
+    void compensationChanged();
+    void isoChanged();
+    void shutterChanged();
+    void autoWhiteBalanceChanged();
+    void whiteBalanceChanged();
+    void brightnessChanged();
+    void contrastChanged();
+    void saturationChanged();
+    void sharpeningLevelChanged();
+    void autoFocusCheckStateChanged();
+    void manualFocusValueChanged();
+
+    /// The tone curve must be read from the camera again.
+    void toneCurveOutdated();
+    /// The tone curve is to become a straight line.
+    void toneCurvePointsReset();
+    /// Every parameter was read again.
+    void refreshed();
+    /// Somebody at this PC adjusted the exposure, the white balance or a level.
+    void imageAdjusted();
+    /// Somebody at this PC reset the picture.
+    void imageReset();
 
 private:
-    using Signal = void (CameraKorva::*)();
-    struct Level {
-        double value = 0.5;
-        uvc::UVCControlRange range;
-    };
+    using Signal = void (CameraPicture::*)();
 
     bool initExposure();
     bool initFocus();
     bool initWhiteBalance();
 
-    const Level& level(Group group) const { return levels_[group - Brightness]; }
-    void setLevel(Group group, double value, bool is_h5, bool apply_preset);
+    const Level& level(Group group) const { return values_.levels[group - Brightness]; }
+    void setLevel(Group group, double value, Asker asker);
 
     // As the camera has them now; nothing when it doesn't answer.
     std::optional<int> getIsoFromCamera() const;
@@ -109,26 +150,11 @@ private:
     /// What goes with automatic or with manual exposure.
     bool rereadExposureValues();
 
-    void changed(Signal signal, bool is_h5, bool apply_preset);
-    void focusChanged(bool apply_preset);
-    void leavePreset(bool apply_preset);
-    template <class T>
-    void takeOver(T& value, T now, Signal signal);
+    void changed(Signal signal, Asker asker);
+    void focusChanged(Asker asker);
+    void tellParameters();
 
-    CameraKorva& camera_;
-    bool auto_exposure_ = true;
-    float compensation_ = 0;
-    int iso_index_ = 0;
-    QList<double> shutter_list_;
-    int shutter_index_ = 0;
-    bool auto_white_balance_ = true;
-    int white_balance_ = 0;
-    uvc::UVCControlRange white_balance_range_;
-    std::array<Level, 4> levels_;
-    bool auto_focus_ = false;
-    int manual_focus_ = 0;
-    uvc::UVCControlRange focus_range_;
-    QTimer report_;
+    Values values_;
 };
 
 }  // namespace Webcam

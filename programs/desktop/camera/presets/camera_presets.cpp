@@ -5,14 +5,14 @@
 #include <QFile>
 #include <algorithm>
 
-#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/picture/camera_looks.h"
+#include "desktop/camera/picture/camera_picture.h"
+#include "desktop/camera/presets/preset_positions.h"
 #include "desktop/camera/presets/project_file.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "foundation/files.h"
 #include "foundation/text.h"
-
-// The list of presets. Where they lead the camera is in preset_position.cpp.
 
 namespace Webcam {
 
@@ -27,7 +27,7 @@ std::optional<QByteArray> readAll(const QString& path) {
     return std::nullopt;
 }
 
-/// The next save would put an end to it.
+/// Puts a project file that couldn't be read aside, because the next save would overwrite it.
 void keepDamaged(const QString& path) {
     const QString kept = path + ".damaged";
     QFile::remove(kept);
@@ -45,7 +45,7 @@ PresetSceneInfo presetOf(const uvc::UVCPresetInfo& info) {
     scene.id = info.index;
     scene.name = QString::fromStdString(info.name);
     scene.visible = scene.valid = true;
-    scene.ptz_info = {.video_mode = info.mode,
+    scene.ptz_info = {.video_mode = static_cast<VideoMode>(info.mode),
                       .yaw = info.yaw,
                       .pitch = info.pitch,
                       .roll = info.roll,
@@ -54,7 +54,7 @@ PresetSceneInfo presetOf(const uvc::UVCPresetInfo& info) {
                       .host_ptzy = hostUnits(info.host_y),
                       .zoom = info.zoom,
                       .firmware_preset_id = info.index};
-    if (info.mode == static_cast<int>(VideoMode::WhiteBoard)) {
+    if (scene.ptz_info.video_mode == VideoMode::WhiteBoard) {
         scene.ptz_info.whiteboard_extend = info.whiteboard_data;
     }
     return scene;
@@ -62,89 +62,107 @@ PresetSceneInfo presetOf(const uvc::UVCPresetInfo& info) {
 
 }  // namespace
 
-CameraPresets::CameraPresets(CameraKorva& camera) : camera_(camera), after_overhead_shot_(&camera) {
-    after_overhead_shot_.setSingleShot(true);
-    after_overhead_shot_.setInterval(500);
-    after_overhead_shot_.callOnTimeout(&camera, [this] { moveStepByStep(next_position_); });
-}
-
 std::vector<PresetSceneInfo> CameraPresets::presetInfos() const {
     const std::scoped_lock guard(lock_);
     return scenes_;
 }
 
 void CameraPresets::SetPresetInfos(std::vector<PresetSceneInfo> scenes) {
-    const QString& serial = camera_.link().serial;
-    if (serial.isEmpty()) {
-        LOG_W() << "skip preset scene serialize because serial number is empty";
-    } else {
-        const QString file = PathHelper::GetPresetScenseConfigFile(serial);
-        files::replace(text::pathFromUtf8(file.toStdString()),
-                       project_file::write(serial, scenes).toStdString());
-    }
+    // An empty list isn't worth the presets in a file that may be readable next time.
+    if (!fileUnread_ || !scenes.empty()) save(scenes);
+    keep(std::move(scenes));
+}
+
+void CameraPresets::keep(std::vector<PresetSceneInfo> scenes) {
     const std::scoped_lock guard(lock_);
     scenes_ = std::move(scenes);
 }
 
-void CameraPresets::clear() {
-    SetPresetInfos({});
-    emit camera_.presetSceneInfosChanged();
+void CameraPresets::save(const std::vector<PresetSceneInfo>& scenes) {
+    if (link_.serial.isEmpty()) {
+        LOG_W() << "skip preset scene serialize because serial number is empty";
+        return;
+    }
+    const QString file = PathHelper::GetPresetScenseConfigFile(link_.serial);
+    if (std::exchange(fileUnread_, false) && QFile::exists(file)) keepDamaged(file);
+    files::replace(text::pathFromUtf8(file.toStdString()),
+                   project_file::write(link_.serial, scenes).toStdString());
 }
 
-void CameraPresets::ReloadProjectFile(bool keep_thumbnails) {
-    bool old_version = false;
-    std::vector<PresetSceneInfo> scenes = readFile(old_version);
-    std::int32_t slot_count = 0;
-    if (camera_.supportFirmwarePreset() && camera_.link().vendor->GetPresetSlotCount(slot_count) &&
-        slot_count > 0) {
-        Stored stored = readCamera(slot_count);
+void CameraPresets::clear() {
+    save({});
+    keep({});
+    emit presetSceneInfosChanged();
+}
+
+void CameraPresets::ReloadProjectFile(bool keepThumbnails) {
+    const bool oldVersion = !QFile::exists(PathHelper::GetPresetScenseConfigFile(link_.serial));
+    std::optional<std::vector<PresetSceneInfo>> read = oldVersion ? readOldFile() : readFile();
+    fileUnread_ = !read;
+    std::vector<PresetSceneInfo> scenes = std::move(read).value_or(std::vector<PresetSceneInfo>());
+
+    std::int32_t slotCount = 0;
+    if (link_.can(Capability::FirmwarePreset) && link_.vendor->GetPresetSlotCount(slotCount) &&
+        slotCount > 0) {
+        Stored stored = readCamera(slotCount);
         LOG_I() << "firmware save preset info count: " << stored.presets.size()
                 << " local save preset info count: " << scenes.size();
-        if (old_version && stored.presets.empty() && !scenes.empty()) {
+        if (oldVersion && stored.presets.empty() && !scenes.empty()) {
             sendToCamera(scenes, stored);
         } else {
-            scenes = merged(std::move(scenes), std::move(stored), keep_thumbnails);
+            scenes = merged(std::move(scenes), std::move(stored), keepThumbnails);
         }
     }
-    SetPresetInfos(std::move(scenes));
-    emit camera_.presetSceneInfosChanged();
+    if (!fileUnread_) save(scenes);
+    keep(std::move(scenes));
+    emit presetSceneInfosChanged();
 }
 
-std::vector<PresetSceneInfo> CameraPresets::readFile(bool& old_version) const {
-    const QString& serial = camera_.link().serial;
-    const QString current = PathHelper::GetPresetScenseConfigFile(serial);
-    const QString old = PathHelper::GetPTZConfigFile(serial);
-    old_version = !QFile::exists(current);
-    if (old_version && !QFile::exists(old)) return {};
+/// Nothing when the file can't be opened now. A damaged one is put aside, and has no presets.
+std::optional<std::vector<PresetSceneInfo>> CameraPresets::readFile() const {
+    LOG_I() << "use new version project file";
+    const QString file = PathHelper::GetPresetScenseConfigFile(link_.serial);
+    const std::optional<QByteArray> content = readAll(file);
+    if (!content) return std::nullopt;
+    auto scenes = project_file::read(*content);
+    if (!scenes) {
+        keepDamaged(file);
+        scenes.emplace();
+    }
+    for (PresetSceneInfo& scene : *scenes)
+        findThumbnail(scene);
+    return scenes;
+}
 
-    LOG_I() << "use " << (old_version ? "old" : "new") << " version project file";
-    const std::optional<QByteArray> content = readAll(old_version ? old : current);
-    auto scenes = !content      ? std::nullopt
-                  : old_version ? project_file::readOldVersion(*content)
-                                : project_file::read(*content);
-    if (!scenes && !old_version) keepDamaged(current);
-    if (!scenes) return {};
+/// Nothing when the file is there and can't be read. It is never changed.
+std::optional<std::vector<PresetSceneInfo>> CameraPresets::readOldFile() const {
+    const QString file = PathHelper::GetPTZConfigFile(link_.serial);
+    if (!QFile::exists(file)) return std::vector<PresetSceneInfo>();
+    LOG_I() << "use old version project file";
+    const std::optional<QByteArray> content = readAll(file);
+    auto scenes = content ? project_file::readOldVersion(*content) : std::nullopt;
+    if (!scenes) return std::nullopt;
     for (PresetSceneInfo& scene : *scenes) {
         findThumbnail(scene);
-        if (old_version) complete(scene);
+        complete(scene);
     }
-    return *std::move(scenes);
+    return scenes;
 }
 
-CameraPresets::Stored CameraPresets::readCamera(int slot_count) const {
-    uvc::UVCCameraExtendZeruzezera& camera = *camera_.link().vendor;
+CameraPresets::Stored CameraPresets::readCamera(int slotCount) const {
+    uvc::UVCCameraExtendZeruzezera& camera = *link_.vendor;
     std::int32_t current = -1;
     camera.GetCurrentPresetId(current);
     LOG_I() << "get current preset id :" << current;
 
     Stored stored;
-    for (int slot = 0; slot < slot_count; ++slot) {
+    for (int slot = 0; slot < slotCount; ++slot) {
         uvc::UVCPresetInfo info;
         info.index = static_cast<std::uint8_t>(slot);
         if (!camera.GetPresetInfo(info)) continue;
-        const bool has_position = info.yaw != -1 && info.pitch != -1 && info.roll != -1;
-        if (info.operation && !has_position) continue;
-        stored.known_slots.insert(slot);
+        const bool hasPosition = info.yaw != -1 && info.pitch != -1 && info.roll != -1;
+        if (info.operation && !hasPosition) continue;
+        stored.knownSlots.insert(slot);
         if (!info.operation) continue;
         stored.presets.push_back(presetOf(info));
         stored.presets.back().selected = slot == current;
@@ -158,8 +176,9 @@ void CameraPresets::sendToCamera(std::vector<PresetSceneInfo>& scenes, const Sto
     LOG_I() << "sync the preset from local to firmware";
     for (int slot = 0; slot < static_cast<int>(scenes.size()); ++slot) {
         PresetSceneInfo& scene = scenes[slot];
+        if (scene.id != slot) renumber(scene, slot);
         const bool sent =
-            stored.known_slots.contains(slot) && storeInCamera(slot, scene.name, scene.ptz_info);
+            stored.knownSlots.contains(slot) && positions_.storeInCamera(slot, scene.name, scene.ptz_info);
         scene.ptz_info.firmware_preset_id = sent ? slot : -1;
         if (sent) {
             LOG_I() << "Sync local preset to camera success!";
@@ -169,9 +188,20 @@ void CameraPresets::sendToCamera(std::vector<PresetSceneInfo>& scenes, const Sto
     }
 }
 
+/// The camera knows a preset only by its slot, so the slot must be its id. The thumbnail is copied to a name
+/// that no later preset with the old id will take.
+void CameraPresets::renumber(PresetSceneInfo& scene, int id) const {
+    scene.id = scene.image_info.image_template_id = id;
+    scene.thumbnail_id = QStringLiteral("_moved%1").arg(id);
+    if (scene.thumbnail == kNoThumbnail) return;
+    const QString copy = ThumbnailPath(scene.thumbnail_id);
+    QFile::remove(copy);
+    if (QFile::copy(scene.thumbnail, copy)) scene.thumbnail = copy;
+}
+
 /// Positions and names are those of the camera, everything else is in the file.
 std::vector<PresetSceneInfo> CameraPresets::merged(std::vector<PresetSceneInfo> scenes, Stored stored,
-                                                   bool keep_thumbnails) const {
+                                                   bool keepThumbnails) const {
     LOG_I() << "sync the preset info between firmware and local";
     std::vector<PresetSceneInfo> merged;
     for (PresetSceneInfo& preset : stored.presets) {
@@ -187,14 +217,14 @@ std::vector<PresetSceneInfo> CameraPresets::merged(std::vector<PresetSceneInfo> 
         scene.name = preset.name;
         scene.selected = preset.selected;
         scene.ptz_info = preset.ptz_info;
-        if (!scene.selected || keep_thumbnails) continue;
+        if (!scene.selected || keepThumbnails) continue;
         const QString path = ThumbnailPath(scene.thumbnail_id);
         scene.thumbnail = surroundings_ ? surroundings_->GenerateThumbnails(path) : QString();
         complete(scene);
     }
     // Somebody deleted the others in the camera, unless they never were in it or it didn't tell.
     std::erase_if(scenes, [&](const PresetSceneInfo& scene) {
-        return stored.known_slots.contains(scene.id) && scene.ptz_info.firmware_preset_id >= 0;
+        return stored.knownSlots.contains(scene.id) && scene.ptz_info.firmware_preset_id >= 0;
     });
     std::ranges::move(scenes, std::back_inserter(merged));
     return merged;
@@ -202,14 +232,14 @@ std::vector<PresetSceneInfo> CameraPresets::merged(std::vector<PresetSceneInfo> 
 
 /// Gives a preset that is only a position the present state of everything else.
 void CameraPresets::complete(PresetSceneInfo& scene) const {
-    const ZoomState zoom = GetZoomState();
+    const PresetPositions::ZoomState zoom = positions_.GetZoomState();
     scene.enable_ai_zoom = zoom.ai_zoom;
     scene.composition_style = zoom.composition_type;
     scene.image_info.image_template_id = scene.id;
-    scene.image_info.enable_auto_focus = camera_.picture().autoFocusChecked();
-    scene.image_info.manual_focus_value = static_cast<int>(camera_.picture().manualFocusValue());
-    scene.image_filter_mode = camera_.looks().filterTypeInUse();
-    if (surroundings_) surroundings_->complete(camera_, scene);
+    scene.image_info.enable_auto_focus = picture_.autoFocusChecked();
+    scene.image_info.manual_focus_value = static_cast<int>(picture_.manualFocusValue());
+    scene.image_filter_mode = looks_.filterTypeInUse();
+    if (surroundings_) surroundings_->complete(link_, scene);
 }
 
 void CameraPresets::findThumbnail(PresetSceneInfo& scene) const {
@@ -218,10 +248,12 @@ void CameraPresets::findThumbnail(PresetSceneInfo& scene) const {
     if (!QFile::exists(scene.thumbnail)) scene.thumbnail = kNoThumbnail;
 }
 
-QString CameraPresets::ThumbnailPath(const QString& thumbnail_id) const {
+QString CameraPresets::ThumbnailPath(const QString& thumbnailId) const {
     const QString folder = PathHelper::GetUserDataDir("Thumbnail/PTZ/");
     QDir().mkpath(folder);
-    return folder + camera_.link().serial + thumbnail_id + ".jpg";
+    return folder + link_.serial + thumbnailId + ".jpg";
 }
 
 }  // namespace Webcam
+
+#include "moc_camera_presets.cpp"

@@ -6,11 +6,13 @@
 #include <array>
 #include <cstdint>
 
+#include "desktop/camera/motion/video_mode.h"
+
 namespace Webcam {
 
 /// Where a camera looked, and in which mode. A new one stands for nowhere in particular.
 struct PTZInfo {
-    int video_mode = 0;
+    VideoMode video_mode = VideoMode::Normal;
     /// In tenths of a degree; from a first model with old firmware in its own unit.
     int yaw = 1;
     int pitch = 1;

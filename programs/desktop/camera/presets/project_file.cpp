@@ -4,7 +4,6 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "desktop/camera/motion/video_mode.h"
 #include "desktop/common/log.h"
 
 // Some keys are misspelt, and older ones end in a blank: files out there have them so.
@@ -24,6 +23,9 @@ public:
     void operator()(const QString& key, int& value) { value = object_[key].toInt(); }
     void operator()(const QString& key, std::uint8_t& value) {
         value = static_cast<std::uint8_t>(object_[key].toInt());
+    }
+    void operator()(const QString& key, VideoMode& mode) {
+        mode = static_cast<VideoMode>(object_[key].toInt());
     }
     void operator()(const QString& key, std::int64_t& value) { value = object_[key].toInteger(); }
     void operator()(const QString& key, double& value) { value = object_[key].toDouble(); }
@@ -52,6 +54,7 @@ public:
     void operator()(const QString& key, const T& value) {
         object_[key] = value;
     }
+    void operator()(const QString& key, VideoMode mode) { object_[key] = static_cast<int>(mode); }
     void operator()(const QString& key, std::int64_t value) { object_[key] = static_cast<qint64>(value); }
     void operator()(const QString& key, const QList<QPointF>& points) {
         QJsonArray array;
@@ -75,7 +78,7 @@ private:
 
 template <class Form, class Position>
 void whiteboard(Form& form, Position& position) {
-    if (position.video_mode != static_cast<int>(VideoMode::WhiteBoard)) return;
+    if (position.video_mode != VideoMode::WhiteBoard) return;
     for (std::size_t i = 0; i < position.whiteboard_extend.size(); ++i)
         form(QStringLiteral("whiteboard_extend%1: ").arg(i), position.whiteboard_extend[i]);
 }
@@ -166,8 +169,8 @@ PresetSceneInfo readScene(Reader form) {
     PresetSceneInfo scene;
     describe(form, scene);
     scene.image_info.image_template_id = scene.id;
-    VirtualCameraInfo& virtual_camera = scene.virtual_camera_info;
-    if (!virtual_camera.enable_smart_whiteboard) virtual_camera.points.clear();
+    VirtualCameraInfo& virtualCamera = scene.virtual_camera_info;
+    if (!virtualCamera.enable_smart_whiteboard) virtualCamera.points.clear();
     return scene;
 }
 
@@ -198,7 +201,7 @@ PresetSceneInfo readOldScene(Reader form) {
     if (form.has("is_white_board: ")) {
         bool whiteboard = false;
         form("is_white_board: ", whiteboard);
-        position.video_mode = whiteboard;
+        position.video_mode = whiteboard ? VideoMode::AutoTracking : VideoMode::Normal;
     } else {
         form("video_mode ", position.video_mode);
     }
@@ -207,7 +210,7 @@ PresetSceneInfo readOldScene(Reader form) {
 }
 
 std::optional<std::vector<PresetSceneInfo>> readList(const QByteArray& text, const char* key,
-                                                     PresetSceneInfo (*read_scene)(Reader)) {
+                                                     PresetSceneInfo (*readScene)(Reader)) {
     QJsonParseError error;
     const QJsonValue list = QJsonDocument::fromJson(text, &error)[QLatin1String(key)];
     if (!list.isArray()) {
@@ -217,7 +220,7 @@ std::optional<std::vector<PresetSceneInfo>> readList(const QByteArray& text, con
     std::vector<PresetSceneInfo> scenes;
     for (const QJsonValue scene : list.toArray()) {
         if (!scene.isObject()) continue;
-        scenes.push_back(read_scene(Reader(scene.toObject())));
+        scenes.push_back(readScene(Reader(scene.toObject())));
         scenes.back().visible = scenes.back().valid = true;
     }
     return scenes;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "desktop/common/log.h"
+#include "platform/system/thread_name.h"
 
 namespace Webcam {
 namespace {
@@ -40,8 +41,15 @@ AudioInputDeviceZeruzezera::~AudioInputDeviceZeruzezera() {
     worker_.waitForDone();
 }
 
+void AudioInputDeviceZeruzezera::post(std::function<void()> work) {
+    worker_.start([work = std::move(work)] {
+        platform::nameThisThread("input volume");
+        work();
+    });
+}
+
 void AudioInputDeviceZeruzezera::UpdateDevice(const QString& name) {
-    worker_.start([this, name = name.toStdString()] {
+    post([this, name = name.toStdString()] {
         bound_ = nullptr;
         // A notice only posts: it must not wait for a thread that may be letting go of the microphone.
         bound_ = openVolume(name, [this] {
@@ -61,7 +69,7 @@ void AudioInputDeviceZeruzezera::UpdateDevice(const QString& name) {
 void AudioInputDeviceZeruzezera::setVolume(float volume) {
     if (std::abs(static_cast<double>(volume) - volume_) <= 1e-6) return;
     ++writes_;
-    worker_.start([this, volume] {
+    post([this, volume] {
         if (bound_ && !bound_->set(volume)) LOG_E() << "failed to SetMasterVolume ";
     });
     volume_ = volume;
@@ -69,7 +77,7 @@ void AudioInputDeviceZeruzezera::setVolume(float volume) {
 }
 
 void AudioInputDeviceZeruzezera::readVolume() {
-    worker_.start([this, writes = writes_] {
+    post([this, writes = writes_] {
         const float volume = read(bound_.get());
         QMetaObject::invokeMethod(
             this,

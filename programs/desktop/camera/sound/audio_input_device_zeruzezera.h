@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <QThreadPool>
+#include <functional>
 #include <memory>
 
 #include "platform/devices/audio_volume.h"
@@ -29,6 +30,7 @@ signals:
     void volumeChanged();
 
 private:
+    void post(std::function<void()> work);
     void readVolume();
     void show(float volume);
 

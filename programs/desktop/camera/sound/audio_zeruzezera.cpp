@@ -8,6 +8,7 @@
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/log.h"
 #include "platform/system/clock.h"
+#include "platform/system/thread_name.h"
 
 namespace Webcam {
 namespace {
@@ -62,11 +63,13 @@ void AudioZeruzezera::detectAudioDevice() {
     if (!cameras_.hasActive()) return;
     if (detecting_) {
         LOG_I() << "audio device checking";
+        detectAgain_ = true;  // The detection that is running may have missed what changed.
         return;
     }
     detecting_ = true;
     LOG_I() << "begin detect audio device";
     worker_.start([this] {
+        platform::nameThisThread("microphone list");
         auto devices = media::GetAudioInputDevices();
         QMetaObject::invokeMethod(
             this, [this, devices = std::move(devices)]() mutable { apply(std::move(devices)); },
@@ -121,6 +124,7 @@ void AudioZeruzezera::apply(std::vector<media::AudioInputDeviceInfo> devices) {
     emit audioDevicesChanged();
     emit hasOstrelAudioDeviceChanged();
     LOG_I() << "end detect audio device";
+    if (std::exchange(detectAgain_, false)) detectAudioDevice();
 }
 
 void AudioZeruzezera::setAudioDeviceIndex(int index) {

@@ -49,7 +49,7 @@ public:
     AudioInputDeviceZeruzezera& inputDevice() { return inputDevice_; }
     float microphoneVolume() const { return inputDevice_.volume(); }
 
-    /// Looks for microphones, if a camera is active and nobody looks already.
+    /// Looks for microphones, if a camera is active. During a detection it looks once more after that.
     Q_INVOKABLE
     void detectAudioDevice();
     void detectAudioDeviceIfIdle();
@@ -82,6 +82,7 @@ private:
     QString currentName_;  ///< The selected microphone's, as shown and stored.
     bool scheduled_ = false;
     bool detecting_ = false;
+    bool detectAgain_ = false;
     bool supportAllowHostAdjustVolume_ = false;
     QThreadPool worker_;
 };

@@ -1,6 +1,5 @@
 #include "desktop/camera/sound/camera_sound.h"
 
-#include "desktop/camera/camera_korva.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/computations.h"
 #include "desktop/common/log.h"
@@ -14,85 +13,92 @@ constexpr int kMusic = 3;
 
 }  // namespace
 
+void CameraSound::adopt(const Values& values) {
+    update(values_.denoise, values.denoise, &CameraSound::audioDenoiseChanged);
+    update(values_.captureMode, values.captureMode, &CameraSound::audioCaptureModeChanged);
+    update(values_.directionMode, values.directionMode, &CameraSound::audioDirectionModeChanged);
+}
+
 void CameraSound::Init() {
-    uvc::UVCCameraExtendZeruzezera& camera = *camera_.link().vendor;
-    camera.GetAudioDenoise(denoise_);
-    if (camera_.supportAudioCaptureMode()) capture_mode_ = camera.GetAudioCaptureMode();
-    if (camera_.supportSoundWall()) direction_mode_ = camera.GetAudioDirectionMode();
+    link_.vendor->GetAudioDenoise(values_.denoise);
+    if (link_.can(Capability::AudioCaptureMode)) rereadCaptureMode();
+    if (link_.can(Capability::SoundWall)) UpdateAudioDirectionMode();
     UpdateAudioVolumeSetting();
 }
 
 void CameraSound::setDenoise(bool on) {
-    if (denoise_ == on) return;
-    if (!camera_.link().vendor->SetAudioDenoise(on)) {
+    if (values_.denoise == on) return;
+    if (!link_.vendor->SetAudioDenoise(on)) {
         LOG_E() << "failed to set audio denoise: " << on;
         return;
     }
     LOG_V() << "change audio denoise : " << on;
-    camera_.update(denoise_, on, &CameraKorva::audioDenoiseChanged);
+    update(values_.denoise, on, &CameraSound::audioDenoiseChanged);
 }
 
-void CameraSound::setCaptureMode(int mode, bool apply_preset) {
-    if (capture_mode_ == mode) return;
-    if (!camera_.link().vendor->SetAudioCaptureMode(mode)) {
+void CameraSound::setCaptureMode(int mode, Asker asker) {
+    if (values_.captureMode == mode) return;
+    if (!link_.vendor->SetAudioCaptureMode(mode)) {
         LOG_E() << "failed to set audio capture mode: " << mode;
         return;
     }
     LOG_V() << "set audio capture mode: " << mode;
-    camera_.update(capture_mode_, mode, &CameraKorva::audioCaptureModeChanged);
-    if (apply_preset) return;
-    emit camera_.presetSceneCancelSelected();
-    camera_.events().audioCaptureSwitched(mode);
+    update(values_.captureMode, mode, &CameraSound::audioCaptureModeChanged);
+    if (asker == Asker::Preset) return;
+    emit presetLeft();
+    emit captureModeChosen(mode);
 }
 
 void CameraSound::rereadCaptureMode() {
-    camera_.update(capture_mode_, camera_.link().vendor->GetAudioCaptureMode(),
-                   &CameraKorva::audioCaptureModeChanged);
+    if (const auto mode = link_.vendor->GetAudioCaptureMode())
+        update(values_.captureMode, *mode, &CameraSound::audioCaptureModeChanged);
 }
 
-void CameraSound::setDirectionMode(int mode, bool apply_preset) {
-    if (direction_mode_ == mode) return;
-    if (!camera_.link().vendor->SetAudioDirectionMode(mode)) {
+void CameraSound::setDirectionMode(int mode, Asker asker) {
+    if (values_.directionMode == mode) return;
+    if (!link_.vendor->SetAudioDirectionMode(mode)) {
         LOG_E() << "failed to set audio direction mode: " << mode;
         return;
     }
     LOG_V() << "set audio direction mode: " << mode;
-    camera_.update(direction_mode_, mode, &CameraKorva::audioDirectionModeChanged);
-    if (apply_preset) return;
-    emit camera_.presetSceneCancelSelected();
-    camera_.events().audioDirectionSwitched(mode);
+    update(values_.directionMode, mode, &CameraSound::audioDirectionModeChanged);
+    if (asker == Asker::Preset) return;
+    emit presetLeft();
+    emit directionModeChosen(mode);
 }
 
 void CameraSound::UpdateAudioDirectionMode() {
-    camera_.update(direction_mode_, camera_.link().vendor->GetAudioDirectionMode(),
-                   &CameraKorva::audioDirectionModeChanged);
+    if (const auto mode = link_.vendor->GetAudioDirectionMode())
+        update(values_.directionMode, *mode, &CameraSound::audioDirectionModeChanged);
 }
 
 void CameraSound::UpdateAudioVolumeSetting() {
     const bool allowed = AppSettings::instance()->enableHostAdjustMicrophoneVolume();
-    if (!camera_.link().vendor->SetExtendFuncStatus(uvc::ExtendFunc::HostVolume, allowed)) {
+    if (!link_.vendor->SetExtendFuncStatus(uvc::ExtendFunc::HostVolume, allowed)) {
         LOG_E() << "failed to set audio system volume: " << allowed;
     }
 }
 
 QString CameraSound::GetResolutionText(const QString& format) {
-    const bool vzt3 = camera_.isVzt3();
-    int& mode = vzt3 ? direction_mode_ : capture_mode_;
+    const bool directed = link_.can(Capability::SoundWall);
+    int& mode = directed ? values_.directionMode : values_.captureMode;
     const auto changed =
-        vzt3 ? &CameraKorva::audioDirectionModeChanged : &CameraKorva::audioCaptureModeChanged;
+        directed ? &CameraSound::audioDirectionModeChanged : &CameraSound::audioCaptureModeChanged;
 
     if (format == QLatin1String("2176x3840P30")) {
         const int before = mode;
-        if (!camera_.update(mode, vzt3 ? kMusic : kLiveBroadcast, changed)) return {};
-        forced_by_4k_portrait_ = true;
-        emit camera_.presetSceneCancelSelected();
-        return Helper::Get4K30AudioModeTip(true, vzt3, before);
+        if (!update(mode, directed ? kMusic : kLiveBroadcast, changed)) return {};
+        forcedBy4kPortrait_ = true;
+        emit presetLeft();
+        return Helper::Get4K30AudioModeTip(true, directed, before);
     }
 
-    vzt3 ? UpdateAudioDirectionMode() : rereadCaptureMode();
-    if (!std::exchange(forced_by_4k_portrait_, false)) return {};
-    emit camera_.presetSceneCancelSelected();
-    return Helper::Get4K30AudioModeTip(false, vzt3, mode);
+    directed ? UpdateAudioDirectionMode() : rereadCaptureMode();
+    if (!std::exchange(forcedBy4kPortrait_, false)) return {};
+    emit presetLeft();
+    return Helper::Get4K30AudioModeTip(false, directed, mode);
 }
 
 }  // namespace Webcam
+
+#include "moc_camera_sound.cpp"

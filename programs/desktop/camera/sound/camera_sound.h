@@ -2,28 +2,41 @@
 
 #include <QString>
 
+#include "desktop/camera/camera_part.h"
+
 namespace Webcam {
 
-class CameraKorva;
-
 /// How the camera's own microphone works on what it hears.
-class CameraSound {
-public:
-    explicit CameraSound(CameraKorva& camera) : camera_(camera) {}
+class CameraSound : public CameraPart {
+    Q_OBJECT
 
+public:
+    /// All that this part knows of the camera.
+    struct Values {
+        bool denoise = false;
+        int captureMode = 0;
+        int directionMode = 0;
+    };
+
+    explicit CameraSound(const CameraLink& link) : CameraPart(link) {}
+
+    [[nodiscard]] const Values& values() const { return values_; }
+    /// Takes these values as the camera's without sending them, and tells those that differ.
+    void adopt(const Values& values);
     void Init();
 
-    bool denoise() const { return denoise_; }
+    bool denoise() const { return values_.denoise; }
     void setDenoise(bool on);
 
     /// 0 near, 1 far, 2 live broadcast.
-    int captureMode() const { return capture_mode_; }
-    void setCaptureMode(int mode, bool apply_preset);
+    int captureMode() const { return values_.captureMode; }
+    void setCaptureMode(int mode, Asker asker = Asker::User);
+    /// A mode that the camera doesn't tell stays as it is, here and for the direction.
     void rereadCaptureMode();
 
     /// 0 standard, 1 wide, 2 focus, 3 music.
-    int directionMode() const { return direction_mode_; }
-    void setDirectionMode(int mode, bool apply_preset);
+    int directionMode() const { return values_.directionMode; }
+    void setDirectionMode(int mode, Asker asker = Asker::User);
     void UpdateAudioDirectionMode();
 
     /// Tells the camera whether the PC may set the microphone's volume, as the user's settings say.
@@ -33,12 +46,17 @@ public:
     /// stream's format, as "2176x3840P30", and returns the translation keys of a tip, or nothing.
     QString GetResolutionText(const QString& format);
 
+signals:
+    void audioDenoiseChanged();
+    void audioCaptureModeChanged();
+    void audioDirectionModeChanged();
+    /// A mode was set, and not by a preset.
+    void captureModeChosen(int mode);
+    void directionModeChosen(int mode);
+
 private:
-    CameraKorva& camera_;
-    bool denoise_ = false;
-    int capture_mode_ = 0;
-    int direction_mode_ = 0;
-    bool forced_by_4k_portrait_ = false;
+    Values values_;
+    bool forcedBy4kPortrait_ = false;
 };
 
 }  // namespace Webcam

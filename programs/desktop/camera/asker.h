@@ -1,0 +1,21 @@
+#pragma once
+
+namespace Webcam {
+
+/// Who asks for a change of a camera. It decides whether the preset in use is left, and what the usage
+/// statistics hear.
+enum class Asker {
+    User,  ///< In one of the program's windows.
+    RemoteControl,
+    Hotkey,
+    Preset,  ///< As a step of bringing a preset back.
+    Reset,
+    Camera,  ///< The camera itself: by a gesture, or with the values that it has when it is connected.
+};
+
+/// For slots to which QML says with a flag that the remote control asks.
+[[nodiscard]] constexpr Asker askerOf(bool isRemoteControl) {
+    return isRemoteControl ? Asker::RemoteControl : Asker::User;
+}
+
+}  // namespace Webcam

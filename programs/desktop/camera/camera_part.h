@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QObject>
+#include <type_traits>
+
+#include "desktop/camera/asker.h"
+#include "desktop/camera/device/camera_link.h"
+
+namespace Webcam {
+
+/// What the parts of a camera have in common. A part looks after one subject: it talks to the camera through
+/// the link, keeps the values that the camera accepted, and tells changes with signals of its own. It knows
+/// only the parts that its constructor is given, and is used by one thread at a time.
+class CameraPart : public QObject {
+    Q_OBJECT
+
+signals:
+    /// The picture no longer is that of the preset in use.
+    void presetLeft();
+    /// Somebody at this PC adjusted one of the camera's settings.
+    void adjusted();
+
+protected:
+    explicit CameraPart(const CameraLink& link) : link_(link) {}
+
+    /// Stores a value that differs and tells it. Returns whether it differed.
+    template <class Part, class T>
+    bool update(T& value, const std::type_identity_t<T>& now, void (Part::*changed)()) {
+        if (value == now) return false;
+        value = now;
+        emit(static_cast<Part*>(this)->*changed)();
+        return true;
+    }
+    /// The same for a value that somebody else changed in the camera, which ends the preset in use.
+    template <class Part, class T>
+    void takeOver(T& value, const std::type_identity_t<T>& now, void (Part::*changed)()) {
+        if (update(value, now, changed)) emit presetLeft();
+    }
+
+    /// Emits presetLeft, unless a preset or the camera's own state is being brought back.
+    void leavePreset(Asker asker);
+    /// Emits adjusted, if the change counts as an adjustment.
+    void tellAdjusted(Asker asker = Asker::User);
+    /// The remote control and a reset send usage events of their own.
+    [[nodiscard]] static bool countsAsAdjustment(Asker asker);
+
+    const CameraLink& link_;
+};
+
+}  // namespace Webcam

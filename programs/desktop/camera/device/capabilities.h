@@ -1,0 +1,84 @@
+#pragma once
+
+#include <QString>
+#include <bitset>
+
+#include "desktop/camera/device/camera_model.h"
+
+namespace Webcam {
+
+/// What only some cameras can do. Which models can, and from which firmware on, stands in one table in
+/// capabilities.cpp; nobody else asks for a model or compares a version.
+enum class Capability {
+    // Moving
+    PtzDrag,
+    MovableWindow,  ///< Has no gimbal: it pans and tilts by moving a window in the sensor's image.
+    RollAdjustment,
+    ForcedVerticalAndRoll,
+    HorizontalCorrection,
+    SmartAdjustment,
+
+    // Following people
+    AutoTrack,
+    AutoTrackingByCamera,  ///< Begins to follow somebody without being asked by the program.
+    AutoFraming,
+    TrackSpeed,
+    AreaTrack,
+    TrackAreaLimits,  ///< Knows the area that it may look at.
+    SpeakTracking,
+    Highlighting,
+    LongPeopleList,  ///< Tells the people in view with the newer command.
+
+    // Picture
+    ImageFilters,
+    ImageTemplate,
+    MirrorVertically,
+    PrivacyMode,
+    HdrWithExposure,  ///< The exposure can still be set while HDR is on.
+    HdrInAllFormats,
+    VirtualCamera,
+
+    // Formats
+    UltraHd30,
+    ExtraFormats,  ///< 360p, and 4K upright.
+    HighFrameRates,
+    PortraitResolutionText,
+
+    // Sound
+    AiDenoise,
+    AudioCaptureMode,
+    SoundWall,
+    HostAdjustsVolume,
+    MeetingReminder,
+
+    // Presets
+    FirmwarePreset,     ///< Keeps the positions of presets itself.
+    PositionWithMode,   ///< Takes a position along with a mode.
+    KeepsZoomWithMode,  ///< Doesn't lose its zoom when the mode changes.
+    StartupParams,
+
+    // What it tells, and how it is reset
+    StateReport,         ///< Its report has more than the mode: privacy, clicks, rotation, its microphone.
+    ConnectionReport,    ///< Its report says whether it is ready.
+    FormatChangeReport,  ///< Its report says when another program has changed its format.
+    UsageEvents,         ///< Writes usage events of its own.
+    DiskOpenCount,
+    ExtendedSettings,  ///< Has the settings that came with the second generation.
+    ResetsItself,      ///< Goes back to its factory settings on one command, and restarts.
+};
+
+class Capabilities {
+public:
+    /// Of a camera that hasn't told yet who it is: none.
+    Capabilities() = default;
+    Capabilities(CameraModel model, const QString& firmwareVersion);
+
+    [[nodiscard]] bool has(Capability capability) const {
+        return bits_[static_cast<std::size_t>(capability)];
+    }
+
+private:
+    std::bitset<64> bits_;
+};
+
+}  // namespace Webcam

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "desktop/camera/device/camera_switches.h"
+#include "desktop/camera/picture/camera_looks.h"
+#include "desktop/camera/picture/camera_picture.h"
+#include "desktop/camera/sound/camera_sound.h"
+
+namespace Webcam {
+
+/// The settings that a reset changes, as plain values that can go from one thread to another.
+struct KnownSettings {
+    CameraPicture::Values picture;
+    CameraLooks::Values looks;
+    CameraSwitches::Values switches;
+    CameraSound::Values sound;
+    int zoom = 100;  ///< In per cent.
+    int minZoom = 100;
+    double roll = 0;
+    float deskViewAngle = 0;
+};
+
+/// Puts back each setting of a camera that can't reset itself, and returns what the camera has then. Most
+/// settings that are at their default cost no command. It blocks for some thirty requests, so it isn't for
+/// the GUI thread; for a silent camera it waits only once.
+[[nodiscard]] KnownSettings sendFactorySettings(const CameraLink& link, CameraMonitor& monitor,
+                                                const KnownSettings& before);
+
+}  // namespace Webcam
