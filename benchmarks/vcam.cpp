@@ -144,7 +144,7 @@ void decodingAlone(benchmark::State& state) {
     std::binary_semaphore arrived(0);
     decode(
         state, [&](const auto&) { arrived.release(); }, arrived);
-    state.SetLabel("1.5");
+    state.SetLabel("1.1");
 }
 
 BENCHMARK(wholeRoad)->Name("cost of 1080p from JPEG into the block: ours")->UseManualTime();

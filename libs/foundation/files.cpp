@@ -15,7 +15,7 @@ namespace files {
 
 std::optional<std::string> read(const fs::path& file) {
     std::error_code error;
-    if (fs::is_directory(file, error)) return std::nullopt;
+    if (!fs::is_regular_file(file, error)) return std::nullopt;  // A named pipe would make it wait.
     std::ifstream stream(file, std::ios::binary);
     if (!stream) return std::nullopt;
     std::string content(std::istreambuf_iterator<char>(stream), {});

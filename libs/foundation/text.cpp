@@ -62,4 +62,11 @@ std::string lowerCase(std::string_view text) {
     return result;
 }
 
+std::string oneLine(std::string_view text, std::size_t mostBytes) {
+    std::string line(text.substr(0, mostBytes));
+    std::ranges::replace_if(
+        line, [](unsigned char c) { return c < ' '; }, '?');
+    return line;
+}
+
 }  // namespace text

@@ -56,10 +56,13 @@ VideoStreamStart CameraStream::open(const platform::VideoStreamDevice& device, i
              .height = config.height,
              .fps = interval > 0 ? std::max(1, static_cast<int>(std::lround(kSecond / interval))) : fps,
              .is_mjpeg = config.format == platform::VideoFormat::MJPEG};
+    agreed_ = info_;
     decoder_ = std::make_unique<MjpegDecoder>(
-        config, MjpegDecoder::Callbacks{.onFrame = [this](const auto& frame) { onFrame(frame); },
-                                        .onSample = [this](const auto& sample) { return onSample(sample); },
-                                        .newFrame = callbacks_.newFrame});
+        config,
+        MjpegDecoder::Callbacks{.onFrame = [this](const auto& frame) { onFrame(frame); },
+                                .onSample = [this](const auto& sample) { return onSample(sample); },
+                                .newFrame = callbacks_.newFrame},
+        chroma_);
     const VideoStreamStart started = stream_->start();
     if (started == VideoStreamStart::Error) LOG_W() << "failed to start the video stream";
     return started;

@@ -40,7 +40,8 @@ public:
         std::function<std::shared_ptr<AVFrame>(int width, int height, int pixelFormat)> newFrame = {};
     };
 
-    explicit CameraStream(Callbacks callbacks) : callbacks_(std::move(callbacks)) {}
+    explicit CameraStream(Callbacks callbacks, MjpegDecoder::Chroma chroma = MjpegDecoder::Chroma::AsSent)
+        : callbacks_(std::move(callbacks)), chroma_(chroma) {}
     /// Returns when no callback runs any more.
     ~CameraStream();
     CameraStream(const CameraStream&) = delete;
@@ -50,6 +51,9 @@ public:
     platform::VideoStreamStart open(const platform::VideoStreamDevice& device, int width, int height, int fps,
                                     platform::VideoFormat format = platform::VideoFormat::MJPEG);
 
+    /// What the camera has agreed to when it was opened.
+    const VideoSourceInfo& agreed() const { return agreed_; }
+
     /// Now, in the time of samples and frames.
     static std::int64_t now();
 
@@ -58,7 +62,9 @@ private:
     void onFrame(const std::shared_ptr<AVFrame>& frame);
 
     const Callbacks callbacks_;
-    VideoSourceInfo info_;
+    const MjpegDecoder::Chroma chroma_;
+    VideoSourceInfo agreed_;
+    VideoSourceInfo info_;               ///< Follows the frames; for the decoder's thread.
     std::optional<std::int64_t> clock_;  ///< From the camera's times to ours.
     std::unique_ptr<MjpegDecoder> decoder_;
     std::unique_ptr<platform::VideoStream> stream_;

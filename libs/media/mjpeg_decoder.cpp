@@ -1,11 +1,13 @@
 #include "media/mjpeg_decoder.h"
 
+#include <algorithm>
 #include <atomic>
 #include <condition_variable>
 #include <cstring>
 #include <limits>
 #include <mutex>
 #include <utility>
+#include <vector>
 
 #include <libyuv.h>
 #include <turbojpeg.h>
@@ -81,8 +83,8 @@ int pixelFormat(int subsampling) {
 /// What the decoder and its thread share. The thread holds it until it has ended, since a callback may
 /// destroy the decoder.
 struct MjpegDecoder::Work {
-    Work(const platform::VideoStreamConfig& config, Callbacks receivers)
-        : stream(config), callbacks(std::move(receivers)), jpeg(tjInitDecompress()) {
+    Work(const platform::VideoStreamConfig& config, Callbacks receivers, Chroma wanted)
+        : stream(config), chroma(wanted), callbacks(std::move(receivers)), jpeg(tjInitDecompress()) {
         if (!callbacks.newFrame) {
             callbacks.newFrame = [this](int width, int height, int format) {
                 return pool.take(width, height, format);
@@ -94,13 +96,18 @@ struct MjpegDecoder::Work {
     void run();
     std::shared_ptr<AVFrame> decode(const AVPacket& sample);
     std::shared_ptr<AVFrame> decodeJpeg(const AVPacket& sample);
+    bool decompress(const AVPacket& sample, int width, int height, std::uint8_t** planes,
+                    int* rowBytes) const;
+    bool decompressAs420(const AVPacket& sample, int subsampling, AVFrame& frame);
     std::shared_ptr<AVFrame> copyYuy2(const AVPacket& sample);
     std::shared_ptr<AVFrame> copyPlanes(const AVPacket& sample);
 
     const platform::VideoStreamConfig stream;
+    const Chroma chroma;
     Callbacks callbacks;
     const tjhandle jpeg;
     FramePool pool;
+    std::vector<std::uint8_t> sentChroma;  ///< Both colour planes, where the frame gets smaller ones.
 
     std::mutex mutex;
     std::condition_variable changed;
@@ -158,25 +165,61 @@ std::shared_ptr<AVFrame> MjpegDecoder::Work::decodeJpeg(const AVPacket& sample) 
                 << subsampling;
         return nullptr;
     }
-    auto frame = callbacks.newFrame(width, height, format);
+    const bool resample = chroma == Chroma::Planar420 && subsampling != TJSAMP_420;
+    auto frame = callbacks.newFrame(width, height, resample ? AV_PIX_FMT_YUVJ420P : format);
     if (!frame) return nullptr;
-    // A warning is no reason to lose the picture: many cameras leave stray bytes behind it.
-    if (tjDecompressToYUVPlanes(jpeg, sample.data, size, frame->data, width, frame->linesize, height, 0) !=
-            0 &&
-        tjGetErrorCode(jpeg) != TJERR_WARNING) {
-        LOG_V() << "decoder error info: " << tjGetErrorStr2(jpeg);
-        return nullptr;
-    }
+    const bool decoded = resample ? decompressAs420(sample, subsampling, *frame)
+                                  : decompress(sample, width, height, frame->data, frame->linesize);
+    if (!decoded) return nullptr;
     frame->color_range = AVCOL_RANGE_JPEG;
     frame->colorspace = AVCOL_SPC_BT470BG;
     return frame;
 }
 
+bool MjpegDecoder::Work::decompress(const AVPacket& sample, int width, int height, std::uint8_t** planes,
+                                    int* rowBytes) const {
+    const auto size = static_cast<unsigned long>(sample.size);
+    // A warning is no reason to lose the picture: many cameras leave stray bytes behind it.
+    if (tjDecompressToYUVPlanes(jpeg, sample.data, size, planes, width, rowBytes, height, 0) == 0 ||
+        tjGetErrorCode(jpeg) == TJERR_WARNING) {
+        return true;
+    }
+    LOG_V() << "decoder error info: " << tjGetErrorStr2(jpeg);
+    return false;
+}
+
+/// The brightness goes straight into the frame; only the colours take a second step.
+bool MjpegDecoder::Work::decompressAs420(const AVPacket& sample, int subsampling, AVFrame& frame) {
+    constexpr std::uint8_t kNoColour = 128;
+    const bool grey = subsampling == TJSAMP_GRAY;
+    const int width = grey ? 1 : tjPlaneWidth(1, frame.width, subsampling);
+    const int height = grey ? 1 : tjPlaneHeight(1, frame.height, subsampling);
+    const std::size_t planeBytes = static_cast<std::size_t>(width) * height;
+    sentChroma.resize(2 * planeBytes);
+    if (grey) std::ranges::fill(sentChroma, kNoColour);
+    std::uint8_t* planes[] = {frame.data[0], sentChroma.data(), sentChroma.data() + planeBytes};
+    int rowBytes[] = {frame.linesize[0], width, width};
+    if (!decompress(sample, frame.width, frame.height, planes, rowBytes)) return false;
+    for (const int plane : {1, 2}) {
+        libyuv::ScalePlane(planes[plane], width, width, height, frame.data[plane], frame.linesize[plane],
+                           (frame.width + 1) / 2, (frame.height + 1) / 2,
+                           grey ? libyuv::kFilterNone : libyuv::kFilterBilinear);
+    }
+    return true;
+}
+
 std::shared_ptr<AVFrame> MjpegDecoder::Work::copyYuy2(const AVPacket& sample) {
     const int rowBytes = stream.width * 2;
     if (sample.size < std::int64_t{rowBytes} * stream.height) return nullptr;
-    auto frame = callbacks.newFrame(stream.width, stream.height, AV_PIX_FMT_YUYV422);
-    if (frame) {
+    const bool planar = chroma == Chroma::Planar420;
+    auto frame =
+        callbacks.newFrame(stream.width, stream.height, planar ? AV_PIX_FMT_YUV420P : AV_PIX_FMT_YUYV422);
+    if (!frame) return nullptr;
+    if (planar) {
+        libyuv::YUY2ToI420(sample.data, rowBytes, frame->data[0], frame->linesize[0], frame->data[1],
+                           frame->linesize[1], frame->data[2], frame->linesize[2], stream.width,
+                           stream.height);
+    } else {
         libyuv::CopyPlane(sample.data, rowBytes, frame->data[0], frame->linesize[0], rowBytes, stream.height);
     }
     return frame;
@@ -204,8 +247,9 @@ std::shared_ptr<AVFrame> MjpegDecoder::Work::copyPlanes(const AVPacket& sample) 
     return frame;
 }
 
-MjpegDecoder::MjpegDecoder(const platform::VideoStreamConfig& stream, Callbacks callbacks)
-    : work_(std::make_shared<Work>(stream, std::move(callbacks))), thread_([work = work_] { work->run(); }) {}
+MjpegDecoder::MjpegDecoder(const platform::VideoStreamConfig& stream, Callbacks callbacks, Chroma chroma)
+    : work_(std::make_shared<Work>(stream, std::move(callbacks), chroma)),
+      thread_([work = work_] { work->run(); }) {}
 
 MjpegDecoder::~MjpegDecoder() {
     {

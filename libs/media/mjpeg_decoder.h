@@ -35,8 +35,15 @@ public:
         std::function<std::shared_ptr<AVFrame>(int width, int height, int pixelFormat)> newFrame = {};
     };
 
+    /// How finely the frames' colours are sampled.
+    enum class Chroma {
+        AsSent,
+        Planar420,  ///< Always three planes, the colours at half the width and height.
+    };
+
     /// The format, and for raw formats the size, that the stream's configuration names.
-    MjpegDecoder(const platform::VideoStreamConfig& stream, Callbacks callbacks);
+    MjpegDecoder(const platform::VideoStreamConfig& stream, Callbacks callbacks,
+                 Chroma chroma = Chroma::AsSent);
     /// Returns when no callback runs any more. From within a callback it returns at once, and that callback
     /// is the last. Stop the stream first.
     ~MjpegDecoder();

@@ -1,7 +1,5 @@
 #include "vcam/virtual_cam_param.h"
 
-#include <fstream>
-
 #include <nlohmann/json.hpp>
 
 #include "foundation/files.h"
@@ -147,16 +145,16 @@ json parsePatiently(const std::filesystem::path& path) {
     for (int attempt = 0; attempt < 3; ++attempt) {
         if (attempt > 0) platform::clock::sleep(100ms);
         LOG_I() << "Reading camera config from: " << text::toUtf8(path);
-        std::ifstream file(path, std::ios::binary);
-        if (!file) {
+        const auto content = files::read(path);
+        if (!content) {
             LOG_W() << "Failed to open config file: " << text::toUtf8(path);
             return {};
         }
         try {
-            json document = json::parse(file);
+            json document = json::parse(*content);
             LOG_I() << "Successfully parsed JSON config file";
             return document;
-        } catch (const json::parse_error& error) {
+        } catch (const json::exception& error) {
             LOG_E() << "Exception caught while parsing JSON: " << error.what();
         }
     }
@@ -170,8 +168,7 @@ std::filesystem::path VirtualCamParamsFile() {
 }
 
 std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    const json document = json::parse(file, nullptr, false);
+    const json document = json::parse(files::read(path).value_or(""), nullptr, false);
     if (document.is_discarded()) return std::nullopt;
     std::vector<VirtualCamParam> params;
     if (!document.is_array()) return params;
@@ -196,7 +193,7 @@ bool WriteVirtualCamParams(const std::filesystem::path& path, std::span<const Vi
     return files::replace(path, document.dump(4, ' ', false, json::error_handler_t::replace) + "\n");
 }
 
-CamDefaultParam ReadLastUsedParam(const std::filesystem::path& path) {
+CamDefaultParam ReadLastUsedParam(const std::filesystem::path& path) try {
     CamDefaultParam param;
     for (const json& entry : parsePatiently(path)) {
         if (readDefaults(entry, param)) {
@@ -206,6 +203,9 @@ CamDefaultParam ReadLastUsedParam(const std::filesystem::path& path) {
     }
     if (param.display_name_.empty()) LOG_W() << "No valid config found in JSON file, using default values";
     return param;
+} catch (const json::exception& error) {
+    LOG_E() << "The parameter file is incomplete, using default values: " << error.what();
+    return {};
 }
 
 }  // namespace korva::vcam

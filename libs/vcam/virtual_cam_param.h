@@ -96,8 +96,8 @@ struct CamDefaultParam {
 };
 
 /// Reads the entry marked as last used; without one, the last. Without a file, or when it doesn't parse even
-/// after 200 ms (somebody may be writing it), everything has its initial value. Throws std::exception for an
-/// entry without one of the members that are always there, or with one of another type.
+/// after 200 ms (somebody may be writing it), everything has its initial value. The same holds when an
+/// entry lacks one of the members that are always there, or has one of another type.
 CamDefaultParam ReadLastUsedParam(const std::filesystem::path& file);
 
 }  // namespace korva::vcam

@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 #include <opencv2/imgcodecs.hpp>
+#include <turbojpeg.h>
 
 extern "C" {
 #include <libavcodec/packet.h>
@@ -103,6 +104,34 @@ TEST(MjpegDecoder, DecodesIntoTheCallersMemory) {
     EXPECT_EQ(memory[kWidth * kHeight - 1], 255);
     EXPECT_EQ(memory[kWidth * kHeight], 128);
     EXPECT_TRUE(std::all_of(memory.end() - 64, memory.end(), [](auto byte) { return byte == 7; }));
+}
+
+TEST(MjpegDecoder, GivesPlanar420OfAnySampling) {
+    cv::Mat picture(48, 64, CV_8UC3, cv::Scalar(255, 0, 0));
+    picture(cv::Rect(32, 24, 32, 24)).setTo(cv::Scalar(0, 0, 255));
+    for (const int sampling : {TJSAMP_422, TJSAMP_444, TJSAMP_440, TJSAMP_GRAY}) {
+        std::vector<std::uint8_t> file(tjBufSize(64, 48, sampling));
+        std::uint8_t* begin = file.data();
+        unsigned long size = file.size();
+        const std::unique_ptr<void, decltype(&tjDestroy)> encoder(tjInitCompress(), tjDestroy);
+        ASSERT_EQ(tjCompress2(encoder.get(), picture.data, 64, 0, 48, TJPF_BGR, &begin, &size, sampling, 95,
+                              TJFLAG_NOREALLOC),
+                  0);
+
+        Receiver received;
+        media::MjpegDecoder decoder({}, {.onFrame = std::ref(received)},
+                                    media::MjpegDecoder::Chroma::Planar420);
+        decoder.post(std::as_bytes(std::span(file).first(size)), 0, 0);
+        const FramePtr frame = received.wait(1).at(0);
+        EXPECT_EQ(frame->format, AV_PIX_FMT_YUVJ420P);
+        const auto at = [&](int plane, int x, int y) {
+            return frame->data[plane][y * frame->linesize[plane] + x];
+        };
+        const bool grey = sampling == TJSAMP_GRAY;
+        EXPECT_NEAR(at(0, 63, 47), 76, 3) << sampling;
+        EXPECT_NEAR(at(1, 31, 8), grey ? 128 : 255, 3) << sampling;
+        EXPECT_NEAR(at(2, 31, 23), grey ? 128 : 255, 3) << sampling;
+    }
 }
 
 TEST(MjpegDecoder, SkipsBadAndUnwantedSamples) {

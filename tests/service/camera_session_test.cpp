@@ -6,6 +6,7 @@
 
 #include "platform/system/clock.h"
 #include "platform/system/message_pipe.h"
+#include "service/control/pipe_server.h"
 #include "service/control/status_pipe_server.h"
 #include "service/running_service.h"
 #include "support/scratch_pc.h"
@@ -91,6 +92,25 @@ TEST_F(StatusPipe, ServesTenAtATime) {
     EXPECT_EQ(platform::PipeClient::open(kStatusPipe).status, platform::PipeStatus::Busy);
     clients.front().reset();
     EXPECT_EQ(platform::PipeClient::waitFree(kStatusPipe, 20s), platform::PipeStatus::Ok);
+}
+
+TEST(CameraSession, TakesNoDeviceWithoutAPathForItsCamera) {
+    const auto found = ResolveStreamDevice({{"other", ""}, {"ours", "usb#1"}}, "@device:usb#1");
+    EXPECT_EQ(found.value().name, "ours");
+}
+
+TEST(CameraSession, LosesNoneOfTwoControlsAtATime) {
+    const ScratchPc pc;
+    CameraSession session({1280, 720, 30}, {});
+    const PipeServer server(session);
+    for (int value = 1; value <= 100; ++value) {
+        std::jthread other(
+            [&] { RunningService::control(USE_CHROMA_KEY, CHROMA_KEY_SPILL, std::to_string(value)); });
+        RunningService::control(USE_CHROMA_KEY, CHROMA_KEY_SMOOTHNESS, std::to_string(value));
+        other.join();
+        const ChromaKeyConfig key = session.GetConfig().chromaKey;
+        ASSERT_EQ(std::pair(key.spill, key.smoothness), std::pair(value, value));
+    }
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "service/running_service.h"
 #include "service/service_files.h"
 #include "support/camsim.h"
+#include "support/named_pipe.h"
 #include "support/scratch_pc.h"
 #include "uvc/camera_list.h"
 #include "vcam/frame_block.h"
@@ -231,13 +232,61 @@ TEST(Service, TellsByItsExitCodeWhyItDidntStart) {
     }
 }
 
-TEST(Service, EndsWithAnIncompleteParameterFile) {
+TEST(Service, StreamsWhateverLiesInThePlaceOfItsParameterFile) {
+    const std::function<void(const std::filesystem::path&)> cases[] = {
+        [](const auto& file) { std::ofstream(file) << R"([{"last_used": true, "name": "x"}])"; },
+        [](const auto& file) { std::filesystem::create_directory(file); },
+        [](const auto& file) { makeNamedPipe(file); }};
+    for (const auto& make : cases) {
+        const ScratchPc pc;
+        const Camsim camera;
+        std::filesystem::create_directories(VirtualCamParamsFile().parent_path());
+        make(VirtualCamParamsFile());
+        RunningService service;
+        service.beat();
+        EXPECT_TRUE(streams()) << &make - cases;
+    }
+}
+
+TEST(Service, ShowsACameraThatSends422) {
     const ScratchPc pc;
     const Camsim camera;
-    std::filesystem::create_directories(VirtualCamParamsFile().parent_path());
-    std::ofstream(VirtualCamParamsFile()) << R"([{"last_used": true, "name": "x"}])";
+    Camsim::tell({"set", camera.serial(), "chroma=422"});
     RunningService service;
-    EXPECT_EQ(service.exitCode(), 0);
+    service.beat();
+    EXPECT_TRUE(streams());
+    EXPECT_TRUE(pictureMoves());
+}
+
+TEST(Service, SilentClientsGiveWay) {
+    const ScratchPc pc;
+    const Camsim camera;
+    RunningService service;
+    service.beat();
+    ASSERT_TRUE(streams());
+    std::vector<std::unique_ptr<platform::PipeClient>> silent;
+    for (const char* pipe : {kControlPipe, kStatusPipe}) {
+        while (platform::PipeClient::waitFree(pipe, 200ms) == platform::PipeStatus::Ok && silent.size() < 30)
+            silent.push_back(platform::PipeClient::open(pipe).client);
+    }
+    EXPECT_TRUE(streams());
+    EXPECT_EQ(service.exitCode(4s), std::nullopt);
+    EXPECT_EQ(logLines("dog hungry"), 0);
+}
+
+TEST(Service, KeepsItsObjectsAndItsLogToItself) {
+    const ScratchPc pc;
+    RunningService service;
+    service.beat();
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(pc.pc() / "objects").permissions(), perms::owner_all);
+
+    CameraMessageRequest request = RunningService::request(CONTROL);
+    request.mutable_control_type()->set_type(SHUTDOWN_SERVICE);
+    request.set_pid("x\nforged" + std::string(5000, 'y'));
+    CameraMessageResponse reply;
+    ASSERT_TRUE(Exchange(kControlPipe, request, reply));
+    EXPECT_EQ(logLines("Client: x?forged" + std::string(56, 'y') + " was closed"), 1);
 }
 
 TEST(Service, WritesADumpWhenItCrashes) {

@@ -20,14 +20,16 @@ struct Session {
 TEST(WatchDog, EndsTheSessionWhenAllFallSilent) {
     const platform::clock::Faster faster(20);
     Session session;
-    session.dog.EnsureRunning();
+    // A busy machine may hold this thread up, so the dog is judged only while the beats really were in time.
     const auto start = platform::clock::now();
-    while (platform::clock::now() - start < 6s) {
+    session.dog.EnsureRunning();
+    for (auto fed = start; fed - start < 6s; std::this_thread::sleep_for(1ms)) {
+        const auto before = platform::clock::now();
         session.dog.RecordHeartbeat("1-2");
-        std::this_thread::sleep_for(1ms);
+        const bool kept = session.exits == 0 && session.dog.HasClients();
+        if (platform::clock::now() - std::exchange(fed, before) > 2s) break;
+        ASSERT_TRUE(kept);
     }
-    ASSERT_EQ(session.exits, 0);
-    ASSERT_TRUE(session.dog.HasClients());
     EXPECT_TRUE(eventually([&] { return session.exits == 1; }));
     EXPECT_TRUE(eventually([&] { return !session.dog.HasClients(); }));
 
@@ -37,6 +39,15 @@ TEST(WatchDog, EndsTheSessionWhenAllFallSilent) {
     EXPECT_EQ(session.exits, 1);
     session.dog.EnsureRunning();
     EXPECT_TRUE(eventually([&] { return session.exits == 2; }));
+}
+
+TEST(WatchDog, RemembersOnlySoManyClients) {
+    Session session;
+    for (int client = 0; client < 1000; ++client)
+        session.dog.RecordHeartbeat(std::to_string(client));
+    for (int client = 500; client < 1000; ++client)
+        session.dog.ClientClosed(std::to_string(client));
+    EXPECT_FALSE(session.dog.HasClients());
 }
 
 TEST(WatchDog, EndsTheSessionWithTheLastClient) {

@@ -94,7 +94,7 @@ TEST_F(VirtualCamParamTest, GivesTheEntryUsedLast) {
 }
 
 TEST_F(VirtualCamParamTest, HasInitialValuesWithoutAUsableFile) {
-    for (const char* content : {"", "[{\"last_used\": tr", "[]", "null"}) {
+    for (const char* content : {"", "[{\"last_used\": tr", "[]", "null", "[1e999]"}) {
         std::ofstream(file) << content;
         const CamDefaultParam param = ReadLastUsedParam(file);
         EXPECT_EQ(param.display_name_, "") << content;
@@ -103,13 +103,13 @@ TEST_F(VirtualCamParamTest, HasInitialValuesWithoutAUsableFile) {
     EXPECT_EQ(ReadLastUsedParam(pc.folder() / "none").similarity, 77);
 }
 
-TEST_F(VirtualCamParamTest, ThrowsForAnIncompleteEntry) {
+TEST_F(VirtualCamParamTest, HasInitialValuesWithAnIncompleteEntry) {
     json incomplete = entry();
     incomplete.erase("keyColor");
     for (const json& document :
          {json::array({incomplete}), json::array({entry({{"enable_bokeh", 1}})}), json(5)}) {
         store(document);
-        EXPECT_THROW(ReadLastUsedParam(file), std::exception) << document;
+        EXPECT_EQ(ReadLastUsedParam(file).display_name_, "") << document;
     }
 }
 

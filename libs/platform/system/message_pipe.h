@@ -37,6 +37,8 @@ struct PipeResult {
 };
 
 inline constexpr std::chrono::milliseconds kForEver{-1};
+/// How long a client that says nothing may keep an end that another one could need.
+inline constexpr std::chrono::milliseconds kPipeSilence{2000};
 
 /// One end of a pipe that a server offers: it serves one client at a time, with calls that block. Any number
 /// of ends of one name may serve at once.
@@ -47,10 +49,12 @@ public:
 
     /// Waits for a client; one that is there already counts.
     virtual PipeResult accept() = 0;
-    virtual PipeResult read(std::span<std::byte> buffer) = 0;
-    virtual PipeResult write(std::span<const std::byte> message) = 0;
-    /// Returns when the client has read everything, or is gone.
-    virtual void flush() = 0;
+    virtual PipeResult read(std::span<std::byte> buffer, std::chrono::milliseconds time = kForEver) = 0;
+    /// Waits only for a client that has left many messages unread.
+    virtual PipeResult write(std::span<const std::byte> message,
+                             std::chrono::milliseconds time = kForEver) = 0;
+    /// Returns when the client has read everything, or is gone, or the time is up.
+    virtual void flush(std::chrono::milliseconds time = kForEver) = 0;
     /// Ends the connection; the end can accept the next client.
     virtual void disconnect() = 0;
     /// Ends the wait of another thread in this object and refuses all later ones.
@@ -58,7 +62,8 @@ public:
 };
 
 /// A pipe with a fixed number of ends that one thread serves: each client sends one message and gets one
-/// answer, which it can read in peace before its end is free again.
+/// answer, which it can read in peace before its end is free again. When no end is free, a client that has
+/// been silent for kPipeSilence loses its own.
 class PipeAnswerer {
 public:
     /// Gives the answer to a message.

@@ -9,6 +9,7 @@
 #include "foundation/log.h"
 #include "foundation/log_mute.h"
 #include "platform/system/clock.h"
+#include "platform/system/thread_name.h"
 #include "service/control/resolve_change_request.h"
 #include "service/control/serialize_reply.h"
 #include "service/session/camera_session.h"
@@ -37,6 +38,7 @@ PipeServer::PipeServer(CameraSession& session)
             LOG_E() << "CreateNamedPipe failed, GLE=" << errno;
             break;
         }
+        ++freeEnds_;
         workers_.emplace_back([this, &served = *end](auto stop) { WorkerLoop(served, stop); });
         ends_.push_back(std::move(end));
     }
@@ -53,12 +55,15 @@ PipeServer::~PipeServer() {
 }
 
 void PipeServer::WorkerLoop(platform::PipeServerEnd& end, std::stop_token stop) {
+    platform::nameThisThread("control pipe");
     const std::stop_callback cancel(stop, [&end] { end.cancel(); });
     while (!stop.stop_requested()) {
         const auto accepted = end.accept();
         if (accepted) {
             qelog::MuteThread(false);
+            if (--freeEnds_ == 0) watchDog_.Postpone();  // No heartbeat can come in for now.
             Serve(end);
+            ++freeEnds_;
         } else if (accepted.status != PipeStatus::Cancelled) {
             LOG_E() << "ConnectNamedPipe failed, GLE=" << accepted.error;
             qelog::MuteThread(true);  // Once is enough, until a client comes.
@@ -71,20 +76,30 @@ void PipeServer::WorkerLoop(platform::PipeServerEnd& end, std::stop_token stop) 
 void PipeServer::Serve(platform::PipeServerEnd& end) try {
     std::array<std::byte, platform::kPipeMessageLimit> buffer;
     while (true) {
-        const auto read = end.read(buffer);
+        const auto read = readRequest(end, buffer);
+        if (read.status == PipeStatus::TimedOut) return;
         if (!read && read.status != PipeStatus::Closed && read.status != PipeStatus::Cancelled) {
             LOG_E() << "InstanceThread ReadFile failed, GLE=" << read.error;
         }
         if (!read || read.size == 0) break;
-        const auto written = end.write(GetAnswerToRequest(std::span(buffer).first(read.size)));
+        const auto written =
+            end.write(GetAnswerToRequest(std::span(buffer).first(read.size)), platform::kPipeSilence);
         if (!written) {
             LOG_E() << "InstanceThread WriteFile failed, GLE=" << written.error;
-            break;
+            return;
         }
     }
-    end.flush();
+    end.flush(platform::kPipeSilence);
 } catch (const std::exception& error) {
     LOG_E() << "Control pipe: " << error.what();
+}
+
+/// It times out when the client has been silent for long and no end is free.
+platform::PipeResult PipeServer::readRequest(platform::PipeServerEnd& end, std::span<std::byte> buffer) {
+    auto read = end.read(buffer, platform::kPipeSilence);
+    while (read.status == PipeStatus::TimedOut && freeEnds_ > 0)
+        read = end.read(buffer, 100ms);
+    return read;
 }
 
 std::vector<std::byte> PipeServer::GetAnswerToRequest(std::span<const std::byte> message) {
@@ -123,10 +138,12 @@ bool PipeServer::ProcessMessage(const CameraMessageRequest& request, CameraMessa
 
 bool PipeServer::ProcessControl(const CameraMessageRequest& request) {
     if (!request.has_control_type()) return false;
+    std::unique_lock oneAtATime(controlLock_);
     const ChangeRequest change = ResolveChangeRequest(request.control_type(), session_.GetConfig());
     const auto start = std::chrono::steady_clock::now();
     bool done = true;
     if (change.resolution) {
+        oneAtATime.unlock();  // It takes seconds, and leaves the rest of the configuration alone.
         const auto& [width, height, fps] = *change.resolution;
         if (FindVirtualCameraModeIndex(width, height, fps) < 0) {
             LOG_E() << "Invalid resolution requested: " << change.resolution->ToString();

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <memory>
+#include <mutex>
 #include <span>
 #include <thread>
 #include <vector>
@@ -17,7 +19,8 @@ namespace korva::vcam {
 class CameraSession;
 
 /// The control pipe: commands of the desktop program, heartbeats and resolutions of the video applications. A
-/// few connections are served at a time, each for as long as its client likes; others find the pipe busy.
+/// few connections are served at a time, and others find the pipe busy. A client may keep its connection, but
+/// a silent one only as long as another end is free.
 class PipeServer {
 public:
     explicit PipeServer(CameraSession& session);
@@ -30,6 +33,7 @@ public:
 private:
     void WorkerLoop(platform::PipeServerEnd& end, std::stop_token stop);
     void Serve(platform::PipeServerEnd& end);
+    platform::PipeResult readRequest(platform::PipeServerEnd& end, std::span<std::byte> buffer);
 
     std::vector<std::byte> GetAnswerToRequest(std::span<const std::byte> message);
     /// False for a request that gets no reply.
@@ -40,6 +44,8 @@ private:
 
     CameraSession& session_;
     WatchDog watchDog_;
+    std::mutex controlLock_;  ///< A control is made from the configuration as the one before has left it.
+    std::atomic<int> freeEnds_ = 0;
 
     std::vector<std::unique_ptr<platform::PipeServerEnd>> ends_;  ///< One a worker.
     std::vector<std::jthread> workers_;

@@ -3,6 +3,7 @@
 #include <cerrno>
 
 #include "foundation/log.h"
+#include "platform/system/thread_name.h"
 #include "service/control/serialize_reply.h"
 #include "service/session/camera_session.h"
 #include "vcam/pipe_exchange.h"
@@ -44,7 +45,10 @@ StatusPipeServer::StatusPipeServer(const CameraSession& session)
         LOG_E() << "CreateNamedPipe failed with " << errno;
         return;
     }
-    thread_ = std::jthread([this] { pipe_->run([this](auto message) { return Answer(message); }); });
+    thread_ = std::jthread([this] {
+        platform::nameThisThread("status pipe");
+        pipe_->run([this](auto message) { return Answer(message); });
+    });
     LOG_I() << "Server was start, enter main loop!";
 }
 

@@ -1,6 +1,10 @@
 #include "service/control/watch_dog.h"
 
+#include <algorithm>
+
 #include "foundation/log.h"
+#include "foundation/text.h"
+#include "platform/system/thread_name.h"
 
 namespace korva::vcam {
 
@@ -10,6 +14,8 @@ using namespace std::chrono_literals;
 
 constexpr auto kHungryAfter = 2500ms;
 constexpr auto kClientStaleAfter = 2501ms;
+constexpr std::size_t kLongestName = 64;
+constexpr std::size_t kMostClients = 256;
 
 }  // namespace
 
@@ -30,6 +36,7 @@ void WatchDog::EnsureRunning() {
 }
 
 void WatchDog::Run(std::stop_token stop) {
+    platform::nameThisThread("watchdog");
     std::unique_lock lock(lock_);
     while (!stop.stop_requested()) {
         if (!changed_.wait(lock, stop, [this] { return watching_; })) continue;
@@ -47,18 +54,27 @@ void WatchDog::Run(std::stop_token stop) {
     }
 }
 
+void WatchDog::Postpone() {
+    std::lock_guard lock(lock_);
+    fedAt_ = platform::clock::now();
+}
+
 void WatchDog::RecordHeartbeat(const std::string& client) {
     std::lock_guard lock(lock_);
     DropStaleClients();
     fedAt_ = platform::clock::now();
-    lastBeats_[client] = fedAt_;
+    lastBeats_[text::oneLine(client, kLongestName)] = fedAt_;
+    if (lastBeats_.size() > kMostClients)
+        lastBeats_.erase(
+            std::ranges::min_element(lastBeats_, {}, [](const auto& beat) { return beat.second; }));
 }
 
 void WatchDog::ClientClosed(const std::string& client) {
-    LOG_I() << "Client: " << client << " was closed";
+    const std::string name = text::oneLine(client, kLongestName);
+    LOG_I() << "Client: " << name << " was closed";
     {
         std::lock_guard lock(lock_);
-        lastBeats_.erase(client);
+        lastBeats_.erase(name);
         DropStaleClients();
         if (!lastBeats_.empty() || syncExiting_) return;
         syncExiting_ = true;

@@ -24,6 +24,11 @@ public:
     /// Starts watching: from now on a heartbeat is due. Does nothing while it watches.
     void EnsureRunning();
 
+    /// Gives the clients their whole time anew, since they couldn't be heard.
+    void Postpone();
+
+    /// A client's name comes from outside: only its beginning counts, and only so many clients are
+    /// remembered.
     void RecordHeartbeat(const std::string& client);
     /// With the last client gone, returns when the session has ended.
     void ClientClosed(const std::string& client);

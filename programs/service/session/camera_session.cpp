@@ -4,6 +4,7 @@
 
 #include "foundation/log.h"
 #include "foundation/log_mute.h"
+#include "foundation/text.h"
 #include "platform/system/clock.h"
 #include "service/session/default_parameters.h"
 #include "service/session/device_enumerator.h"
@@ -45,14 +46,14 @@ void logRequest(const ChangeRequest& request) {
     LOG_I() << "Reset camera parameter";
     if (request.resolution) LOG_I() << "resolution: " << request.resolution->ToString();
     if (request.type) LOG_I() << "display_mode: " << ControlType_Name(*request.type);
-    if (request.path) LOG_I() << "background_path: " << *request.path;
+    if (request.path) LOG_I() << "background_path: " << text::oneLine(*request.path);
 }
 
 void logConfig(const CameraConfig& config) {
     LOG_V() << "#################Config parameter#################";
     LOG_V() << "resolution: " << config.res.ToString();
     LOG_V() << "display_mode: " << ControlType_Name(config.type);
-    LOG_V() << "background_path: " << config.path;
+    LOG_V() << "background_path: " << text::oneLine(config.path);
     LOG_V() << "##################################################";
 }
 
@@ -106,7 +107,7 @@ void CameraSession::OpenVideoStream() {
         runChanged_.notify_all();
     };
     setRunning(true);
-    // Also when an error in the parameter file ends the run.
+    // Also when an exception ends the run.
     const std::shared_ptr<void> atEnd(nullptr, [&](void*) {
         qelog::MuteThread(false);
         setRunning(false);
@@ -380,13 +381,7 @@ void CameraSession::ReportOpening(int iteration, bool delivered) {
 }
 
 bool CameraSession::FileNamesOtherCamera() const {
-    CamDefaultParam file;
-    try {
-        file = ReadLastUsedParam(VirtualCamParamsFile());
-    } catch (const std::exception& error) {
-        LOG_E() << "Parameter file: " << error.what();
-        return false;
-    }
+    const CamDefaultParam file = ReadLastUsedParam(VirtualCamParamsFile());
     {
         std::lock_guard lock(configLock_);
         LOG_V() << "config_camera.display_name_: " << file.display_name_;

@@ -18,6 +18,7 @@ extern "C" {
 #include "foundation/paths.h"
 #include "foundation/text.h"
 #include "media/frame_util.h"
+#include "platform/system/thread_name.h"
 #include "vcam/frame_block.h"
 #include "vcam/virtual_camera_mode.h"
 
@@ -156,7 +157,10 @@ void FrameSink::ClearUnlessWritten(const VideoResolution& resolution) {
         written_ = false;
     }
     // Reading the placeholder takes longer than most cameras need to open.
-    placeholder_ = std::jthread([this, resolution] { FillError(resolution, true); });
+    placeholder_ = std::jthread([this, resolution] {
+        platform::nameThisThread("placeholder");
+        FillError(resolution, true);
+    });
 }
 
 void FrameSink::Uninit() {

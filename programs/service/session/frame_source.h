@@ -2,36 +2,33 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
-#include "media/mjpeg_decoder.h"
-#include "platform/devices/video_stream.h"
+#include "media/camera_stream.h"
 #include "service/stages/camera_config.h"
 #include "uvc/camera_records.h"
 
 namespace korva::vcam {
 
-/// The camera's picture, decoded.
+/// The camera's picture, decoded to planar 4:2:0 whatever the camera sends.
 class FrameSource {
 public:
     using OnFrame = std::function<void(std::shared_ptr<AVFrame>)>;  ///< On the decoder's thread.
     using OnLost =
         std::function<void()>;  ///< The camera is gone; on a thread that must not close the source.
 
-    ~FrameSource() { Close(); }
-
     /// Opens a closed source. The camera may choose another size: `resolution` then tells it.
     platform::VideoStreamStart Open(const uvc::UVCCameraInfo& camera, VideoResolution& resolution,
                                     OnFrame onFrame, OnLost onLost);
     /// Returns when no callback runs any more.
-    void Close();
+    void Close() { stream_.reset(); }
 
 private:
-    std::unique_ptr<media::MjpegDecoder> decoder_;
-    std::unique_ptr<platform::VideoStream> stream_;
+    std::optional<media::CameraStream> stream_;
 };
 
-/// The stream's name and path for a camera; false when none belongs to it.
-bool ResolveStreamDevice(const std::vector<platform::VideoStreamDevice>& devices,
-                         const std::string& displayName, platform::VideoStreamConfig& config);
+/// The stream that belongs to a camera, if there is one.
+std::optional<platform::VideoStreamDevice> ResolveStreamDevice(
+    const std::vector<platform::VideoStreamDevice>& devices, const std::string& displayName);
 
 }  // namespace korva::vcam

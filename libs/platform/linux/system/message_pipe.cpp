@@ -77,7 +77,8 @@ public:
         return {reading_ ? PipeStatus::MoreData : PipeStatus::Ok, size, reading_ ? EMSGSIZE : 0};
     }
 
-    PipeResult write(std::span<const std::byte> message, const Cancellation& cancellation) {
+    PipeResult write(std::span<const std::byte> message, const Cancellation& cancellation,
+                     std::chrono::milliseconds time) {
         if (message.size() > kPipeMessageLimit) return failure(PipeStatus::TooLong, EMSGSIZE);
         std::byte mark{};
         std::array<iovec, 2> parts{{{&mark, 1}, {const_cast<std::byte*>(message.data()), message.size()}}};
@@ -87,19 +88,20 @@ public:
         while (sendmsg(socket_.get(), &packet, MSG_NOSIGNAL | MSG_DONTWAIT) < 0) {
             if (errno == EPIPE || errno == ECONNRESET) return failure(PipeStatus::Closed, EPIPE);
             if (errno != EAGAIN && errno != EINTR) return failure(PipeStatus::Failed, errno);
-            if (const PipeResult ready = waitFor(socket_.get(), POLLOUT, cancellation, kForEver); !ready)
+            if (const PipeResult ready = waitFor(socket_.get(), POLLOUT, cancellation, time); !ready)
                 return ready;
         }
         return {PipeStatus::Ok};
     }
 
     /// The system doesn't tell when the peer has read everything, so this looks each millisecond.
-    void flush(const Cancellation& cancellation) const {
+    void flush(const Cancellation& cancellation, std::chrono::milliseconds time) const {
+        constexpr std::chrono::milliseconds kLook{1};
+        const auto end = std::chrono::steady_clock::now() + time;
         int unread = 0;
         while (ioctl(socket_.get(), SIOCOUTQ, &unread) == 0 && unread > 0) {
-            if (waitFor(socket_.get(), 0, cancellation, std::chrono::milliseconds(1)).status !=
-                PipeStatus::TimedOut)
-                return;
+            if (time != kForEver && std::chrono::steady_clock::now() >= end) return;
+            if (waitFor(socket_.get(), 0, cancellation, kLook).status != PipeStatus::TimedOut) return;
         }
     }
 
@@ -147,9 +149,9 @@ std::filesystem::path folderOfEnds(const std::string& pipe) {
 /// What a server holds of a pipe.
 class Pipe {
 public:
-    static std::optional<Pipe> create(const std::string& name, const AccessRule& access) {
+    static std::optional<Pipe> create(const std::string& name) {
         const std::filesystem::path folder = folderOfEnds(name);
-        auto file = NamedFile::createOrOpen(name, 1, access, [&](NamedFile&) {
+        auto file = NamedFile::createOrOpen(name, 1, [&](NamedFile&) {
             std::error_code ignored;
             std::filesystem::remove_all(folder, ignored);  // Ends of a server that died.
             std::filesystem::create_directory(folder, ignored);
@@ -157,12 +159,11 @@ public:
         if (!file) return std::nullopt;
         Descriptor opened(open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
         if (!opened) return std::nullopt;
-        return Pipe{std::move(*file), std::move(opened), access.everyLocalUser ? 0666U : 0600U};
+        return Pipe{std::move(*file), std::move(opened)};
     }
 
     NamedFile file;
     Descriptor folder;
-    mode_t mode;
 };
 
 /// A free end of a pipe.
@@ -177,7 +178,6 @@ public:
         const bool offered =
             end.socket_ &&
             bind(end.socket_.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
-            fchmodat(pipe.folder.get(), hidden.c_str(), pipe.mode, 0) == 0 &&
             listen(end.socket_.get(), 0) == 0 &&  // 0: one client may wait.
             renameat(pipe.folder.get(), hidden.c_str(), pipe.folder.get(), name.c_str()) == 0;
         if (!offered) return std::nullopt;
@@ -225,16 +225,16 @@ public:
         return {PipeStatus::Ok};
     }
 
-    PipeResult read(std::span<std::byte> buffer) override {
-        return connection_ ? connection_->read(buffer, cancellation_, kForEver)
+    PipeResult read(std::span<std::byte> buffer, std::chrono::milliseconds time) override {
+        return connection_ ? connection_->read(buffer, cancellation_, time)
                            : failure(PipeStatus::Closed, ENOTCONN);
     }
-    PipeResult write(std::span<const std::byte> message) override {
-        return connection_ ? connection_->write(message, cancellation_)
+    PipeResult write(std::span<const std::byte> message, std::chrono::milliseconds time) override {
+        return connection_ ? connection_->write(message, cancellation_, time)
                            : failure(PipeStatus::Closed, ENOTCONN);
     }
-    void flush() override {
-        if (connection_) connection_->flush(cancellation_);
+    void flush(std::chrono::milliseconds time) override {
+        if (connection_) connection_->flush(cancellation_, time);
     }
     void disconnect() override { connection_.reset(); }
     void cancel() override { cancellation_.request(); }
@@ -260,11 +260,12 @@ public:
             waits.assign(1, {stop_.descriptor(), POLLIN, 0});
             for (const End& end : ends_)
                 waits.push_back({end.socket(), POLLIN, 0});
-            if (pollFor(waits, kForEver) < 0) return;
+            if (pollFor(waits, timeUntilRoomIsMade()) < 0) return;
             if (waits[0].revents) return;
             for (std::size_t i = 0; i < ends_.size(); ++i) {
                 if (waits[i + 1].revents) ends_[i].goOn(answer, stop_);
             }
+            if (timeUntilRoomIsMade().count() == 0) longestSilent().connection.reset();
             offerEnds();
         }
     }
@@ -274,6 +275,7 @@ private:
     struct End {
         std::optional<FreeEnd> free;
         std::optional<Connection> connection;
+        std::chrono::steady_clock::time_point connectedAt;
 
         int socket() const { return free ? free->socket() : connection ? connection->socket() : -1; }
 
@@ -282,16 +284,27 @@ private:
                 Descriptor client = free->accept();
                 free.reset();
                 if (client) connection.emplace(std::move(client));
+                connectedAt = std::chrono::steady_clock::now();
                 return;
             }
             std::array<std::byte, kPipeMessageLimit> message;
             const PipeResult read = connection->read(message, stop, std::chrono::milliseconds(0));
             if (read.status == PipeStatus::TimedOut) return;
             // The answer stays readable for the client after the connection's end.
-            if (read && read.size > 0) connection->write(answer(std::span(message).first(read.size)), stop);
+            if (read && read.size > 0)
+                connection->write(answer(std::span(message).first(read.size)), stop, kPipeSilence);
             connection.reset();
         }
     };
+
+    End& longestSilent() { return *std::ranges::min_element(ends_, {}, &End::connectedAt); }
+
+    /// While every end is taken, the time until a silent client has to give way.
+    std::chrono::milliseconds timeUntilRoomIsMade() {
+        if (std::ranges::any_of(ends_, [](const End& end) { return !end.connection; })) return kForEver;
+        const auto left = longestSilent().connectedAt + kPipeSilence - std::chrono::steady_clock::now();
+        return std::max(std::chrono::ceil<std::chrono::milliseconds>(left), std::chrono::milliseconds(0));
+    }
 
     void offerEnds() {
         for (End& end : ends_) {
@@ -309,7 +322,7 @@ public:
     explicit Client(Descriptor socket) : connection_(std::move(socket)) {}
 
     PipeResult write(std::span<const std::byte> message) override {
-        return connection_.write(message, cancellation_);
+        return connection_.write(message, cancellation_, kForEver);
     }
     PipeResult read(std::span<std::byte> buffer, std::chrono::milliseconds time) override {
         return connection_.read(buffer, cancellation_, time);
@@ -338,16 +351,16 @@ bool pipeExists(const std::string& name) {
 
 }  // namespace
 
-std::unique_ptr<PipeServerEnd> PipeServerEnd::create(const std::string& name, const AccessRule& access) {
-    auto pipe = Pipe::create(name, access);
+std::unique_ptr<PipeServerEnd> PipeServerEnd::create(const std::string& name, const AccessRule& /*access*/) {
+    auto pipe = Pipe::create(name);
     if (!pipe) return nullptr;
     auto end = std::make_unique<ServerEnd>(std::move(*pipe));
     return end->isOffered() ? std::move(end) : nullptr;
 }
 
 std::unique_ptr<PipeAnswerer> PipeAnswerer::create(const std::string& name, int ends,
-                                                   const AccessRule& access) {
-    auto pipe = Pipe::create(name, access);
+                                                   const AccessRule& /*access*/) {
+    auto pipe = Pipe::create(name);
     if (!pipe) return nullptr;
     auto answerer = std::make_unique<Answerer>(std::move(*pipe), ends);
     return answerer->isOffered() ? std::move(answerer) : nullptr;

@@ -13,6 +13,8 @@
 namespace platform {
 namespace {
 
+constexpr mode_t kForUserOnly = 0600;
+
 bool lockFile(const Descriptor& file, int operation) {
     int result = 0;
     do
@@ -24,7 +26,7 @@ bool lockFile(const Descriptor& file, int operation) {
 /// Keeps all others from opening and closing named objects, for the moment in which it is decided who is the
 /// first or the last.
 Descriptor enterGate(const std::filesystem::path& folder) {
-    Descriptor gate(::open((folder / "gate").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
+    Descriptor gate(::open((folder / "gate").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, kForUserOnly));
     if (gate) lockFile(gate, LOCK_EX);
     return gate;
 }
@@ -37,8 +39,8 @@ bool isUnused(const Descriptor& file) {
 
 /// Returns the error number. The room is taken at once: memory without a place on the disk would end the
 /// process when it is written.
-int makeEmpty(const Descriptor& file, std::size_t size, mode_t mode) {
-    if (fchmod(file.get(), mode) < 0 || ftruncate(file.get(), 0) < 0) return errno;
+int makeEmpty(const Descriptor& file, std::size_t size) {
+    if (fchmod(file.get(), kForUserOnly) < 0 || ftruncate(file.get(), 0) < 0) return errno;
     return posix_fallocate(file.get(), 0, static_cast<off_t>(size));
 }
 
@@ -52,20 +54,20 @@ std::filesystem::path namedObjectPath(const std::string& name) {
 }
 
 std::optional<NamedFile> NamedFile::createOrOpen(const std::string& name, std::size_t size,
-                                                 const AccessRule& access,
                                                  const std::function<void(NamedFile&)>& prepare) {
     NamedFile result(namedObjectPath(name));
     const std::filesystem::path& path = result.path_;
     std::error_code ignored;
     std::filesystem::create_directories(path.parent_path(), ignored);
+    // The ends of pipes lie in this folder too.
+    std::filesystem::permissions(path.parent_path(), std::filesystem::perms::owner_all, ignored);
     const Descriptor gate = enterGate(path.parent_path());
-    const mode_t mode = access.everyLocalUser ? 0666 : 0600;
-    result.file_ = Descriptor(::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, mode));
+    result.file_ = Descriptor(::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, kForUserOnly));
     if (!gate || !result.file_) return std::nullopt;
 
     result.isNew_ = isUnused(result.file_);
     if (result.isNew_) {
-        const int error = makeEmpty(result.file_, size, mode);
+        const int error = makeEmpty(result.file_, size);
         if (error != 0) {
             result.discard();
             errno = error;

@@ -8,7 +8,6 @@
 #include <string>
 
 #include "platform/linux/system/descriptor.h"
-#include "platform/system/access_rule.h"
 
 namespace platform {
 
@@ -21,7 +20,6 @@ public:
     /// open it. Nothing, and errno tells why, when that fails or when the existing one is smaller than
     /// `size`.
     static std::optional<NamedFile> createOrOpen(const std::string& name, std::size_t size,
-                                                 const AccessRule& access,
                                                  const std::function<void(NamedFile&)>& prepare = {});
     /// Nothing when nobody holds an object of this name.
     static std::optional<NamedFile> open(const std::string& name, std::size_t size);

@@ -52,8 +52,8 @@ struct NamedMutex::State {
 };
 
 std::optional<NamedMutex> NamedMutex::create(const std::string& name, bool ownedAtStart,
-                                             const AccessRule& access) {
-    auto file = NamedFile::createOrOpen(name, sizeof(pthread_mutex_t), access, [&](NamedFile& created) {
+                                             const AccessRule& /*access*/) {
+    auto file = NamedFile::createOrOpen(name, sizeof(pthread_mutex_t), [&](NamedFile& created) {
         makeMutex(created);
         if (ownedAtStart) pthread_mutex_lock(reinterpret_cast<pthread_mutex_t*>(created.bytes().data()));
     });

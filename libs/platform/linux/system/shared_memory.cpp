@@ -9,8 +9,8 @@ struct SharedMemory::State {
 };
 
 std::optional<SharedMemory> SharedMemory::createOrOpen(const std::string& name, std::size_t size,
-                                                       const AccessRule& access) {
-    auto file = NamedFile::createOrOpen(name, size, access);
+                                                       const AccessRule& /*access*/) {
+    auto file = NamedFile::createOrOpen(name, size);
     if (!file) return std::nullopt;
     return SharedMemory(std::make_unique<State>(std::move(*file)));
 }
