@@ -76,6 +76,7 @@ RunningProgram::RunningProgram() : RunningProgram(Options{}) {}
 RunningProgram::RunningProgram(const Options& options)
     : previousHandler_(qInstallMessageHandler(failOnQmlWarning)) {
     if (QQuickStyle::name() != "Basic") QQuickStyle::setStyle("Basic");
+    entrance_ = options.entrance;
     if (!options.cameras.empty()) camsim_.emplace(options.cameras);
     {
         AppSettings settings;
@@ -95,6 +96,7 @@ void RunningProgram::start() {
     program_.emplace(*qobject_cast<WebcamApplication*>(qApp));
     program_->loadViews();
     if (!program_->cameras.mainWindow()) throw std::runtime_error("the views don't load");
+    if (!entrance_) evaluate("previewer.coldStartPlayed = true");
     EXPECT_TRUE(QTest::qWaitForWindowExposed(&window(), kPatienceMs));
     EXPECT_TRUE(eventually([&] { return window().property("windowRestored").toBool(); }));
     if (!camsim_) return;

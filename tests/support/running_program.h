@@ -31,6 +31,8 @@ public:
         std::vector<std::string> cameras{"--camera", "4c06"};
         /// The user has not yet answered the question about usage data, nor seen the beginner guide.
         bool firstStart = false;
+        /// The window opens with its film of two seconds, which most tests skip.
+        bool entrance = false;
         /// Runs before the program is made: the place for stored settings and facts of the PC.
         std::function<void(const ScratchPc&, Webcam::AppSettings&)> prepare;
     };
@@ -76,6 +78,7 @@ private:
     void end();
 
     ScratchPc pc_;
+    bool entrance_ = false;
     std::optional<Camsim> camsim_;
     std::optional<Webcam::Program> program_;
     QtMessageHandler previousHandler_;

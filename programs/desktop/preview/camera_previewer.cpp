@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 #include <QMetaEnum>
+#include <QUrl>
 #include <chrono>
 
 #include "desktop/common/app_settings.h"
@@ -12,6 +13,7 @@
 #include "desktop/preview/media_file.h"
 #include "desktop/preview/video_frames.h"
 #include "platform/system/clock.h"
+#include "platform/system/desktop_shell.h"
 
 namespace Webcam {
 namespace {
@@ -385,6 +387,11 @@ void CameraPreviewer::capturePic() {
         QMetaObject::invokeMethod(
             this, [this, folder, file] { onPhotoTaken(folder, file); }, Qt::QueuedConnection);
     });
+}
+
+void CameraPreviewer::showFolder(const QString& folder) const {
+    if (!platform::desktop::open(QUrl::fromLocalFile(folder).toEncoded().toStdString()))
+        LOG_W() << "failed to open the folder " << folder;
 }
 
 /// Without a file the photo couldn't be saved.

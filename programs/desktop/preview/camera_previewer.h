@@ -110,6 +110,9 @@ public:
     /// Saves the picture as a photo.
     Q_INVOKABLE
     void capturePic();
+    /// Opens the folder that a notice names in the user's file browser.
+    Q_INVOKABLE
+    void showFolder(const QString& folder) const;
 
     Q_INVOKABLE
     void startRecording() { recording_.start(); }

@@ -4,6 +4,7 @@ import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "features"
+import "modules/bottom"
 import "modules/main_window"
 import "modules/preview"
 import "modules/toolbar"
@@ -47,20 +48,9 @@ Item {
             onShowSoftwareSettings: Views.softwareSettings.open()
         }
 
-        Item {
+        Previewer {
             id: previewer
-
-            property bool coldStartPlayed: true
-
             anchors { left: parent.left; right: rightPanel.left; top: topWin.bottom; bottom: bottomBar.top }
-
-            DefCamera {
-                anchors.fill: parent
-            }
-            NoCamera {
-                visible: !Webcam.Zeruzezera.camera
-                anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: 120 }
-            }
         }
 
         Rectangle {
@@ -79,11 +69,12 @@ Item {
 
             Behavior on height { Unfolding {} }
 
-            Item {
+            BottomControl {
                 id: bottomControl
                 anchors.verticalCenter: parent.verticalCenter
                 width: parent.width
                 height: 85
+                coldStartPlayed: bottomBar.coldStartPlayed
             }
         }
 
@@ -107,6 +98,13 @@ Item {
         }
 
         // Each feature's pop-ups and signal routes.
+        CameraFeature {
+            anchors.fill: parent
+            bottomControl: bottomControl
+        }
+        PreviewFeature {
+            anchors.fill: parent
+        }
         ShellFeature {
             id: shell
             anchors.fill: parent

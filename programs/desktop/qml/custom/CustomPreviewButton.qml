@@ -26,7 +26,12 @@ Rectangle {
     property color colorRect: !enabled ? disableColor
                               : pointer.containsMouse ? hoverColor : isWorking ? workingColor : enableNormalColor
     readonly property bool isShowToolTip: type === CustomPreviewButton.Type.NONE ? label.truncated : host.textTruncate
+    /// The pop-up that opens from the label of a button with a `type`.
     property Component modePopup: null
+    /// Under the bar there is no room: so far above the label a pop-up ends just over the circle.
+    readonly property real popupGap: host.y + 8
+    /// The tooltip of the circle.
+    property string hint: txt
 
     readonly property bool hosts: type === CustomPreviewButton.Type.AITRACK
                                   || type === CustomPreviewButton.Type.WHITEBOARD
@@ -41,6 +46,12 @@ Rectangle {
                              minWidth), maxWidth)
     height: 85
     color: "transparent"
+    activeFocusOnTab: true
+    Accessible.role: Accessible.Button
+    Accessible.name: txt
+    Accessible.checked: isWorking
+    Accessible.onPressAction: clicked()
+    Keys.onSpacePressed: clicked()
 
     onIsWorkingChanged: {
         click.source = isWorking ? "qrc:/image/images/more/mode/bottom_click_button.webp" : ""
@@ -58,7 +69,7 @@ Rectangle {
         height: 58
         radius: 29
         color: button.colorRect
-        border { width: button.isWorking ? 1 : 0; color: KorUI.brandGreen }
+        border { width: button.isWorking || button.activeFocus ? 1 : 0; color: button.isWorking ? KorUI.brandGreen : KorUI.text03 }
 
         KorIconText {
             anchors.centerIn: parent
@@ -98,6 +109,7 @@ Rectangle {
         }
 
         Sensor { id: pointer }
+        Hint { text: button.hint }
     }
     CustomText {
         id: label
@@ -116,6 +128,7 @@ Rectangle {
     }
     DefSlideUpPopup {
         id: host
+        objectName: "modeMenu"
         y: 62
         width: parent.width
         height: 23
@@ -125,7 +138,7 @@ Rectangle {
         popupContent: button.modePopup
         onVisibleChanged: {
             if (button.type === CustomPreviewButton.Type.DESKVIEW)
-                visible ? popup.open() : popup.close()
+                visible ? madePopup().open() : popup.close()
         }
     }
 }

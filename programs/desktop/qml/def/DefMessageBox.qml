@@ -40,6 +40,7 @@ CustomPopup {
     property alias imageSource: body.imageSource
     property alias animationViceVisible: body.animationViceVisible
     property alias animationViceSource: body.animationViceSource
+    property alias illustration: body.illustration
     /// What a shared box was opened for; its user writes and reads it.
     property string usageFuc: ""
 

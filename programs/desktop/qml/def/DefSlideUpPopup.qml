@@ -4,13 +4,24 @@ import KorIcon 1.0
 import KorUI 1.0
 import "../custom"
 
-/// A text button that opens a list under itself, or the pop-up that it is given.
+/// A text button that opens a list under itself, or the pop-up that it is given, which places itself.
 ComboBox {
     id: box
 
     property bool working: false
     readonly property bool textTruncate: label.truncated
+    /// Made when it is first needed.
     property Component popupContent: null
+    property bool contentMade: false
+
+    /// The pop-up, with the given one made if it isn't there yet.
+    function madePopup() {
+        if (popupContent && !contentMade) {
+            contentMade = true
+            popup = popupContent.createObject(box)
+        }
+        return popup
+    }
 
     padding: 0
     indicator: null
@@ -47,6 +58,8 @@ ComboBox {
         color: box.hovered || box.visualFocus ? KorUI.overlay02 : "transparent"
     }
     popup: CustomPopup {
+        x: (box.width - width) / 2
+        y: box.height + 4
         width: 160
         height: Math.min(contentItem.implicitHeight + 16, 256)
         padding: 8
@@ -68,8 +81,5 @@ ComboBox {
         highlighted: index === box.highlightedIndex
     }
 
-    Component.onCompleted: if (popupContent) popup = popupContent.createObject(box)
-
-    Binding { target: box.popup; property: "x"; value: (box.width - box.popup.width) / 2 }
-    Binding { target: box.popup; property: "y"; value: box.height + 4 }
+    onPressedChanged: if (pressed) madePopup()
 }

@@ -42,6 +42,8 @@ Item {
     property url imageSource
     property bool animationViceVisible: false
     property string animationViceSource: ""
+    /// Anything else to look at, under the description.
+    property Component illustration: null
 
     signal okClicked()
     signal cancelClicked()
@@ -120,6 +122,12 @@ Item {
             fillMode: Image.PreserveAspectFit
             asynchronous: true
             cache: false
+        }
+        Loader {
+            Layout.topMargin: 16
+            Layout.alignment: Qt.AlignHCenter
+            visible: body.illustration !== null
+            sourceComponent: body.illustration
         }
         Film {
             Layout.topMargin: 12

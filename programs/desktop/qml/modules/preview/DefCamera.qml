@@ -1,55 +1,107 @@
 import QtMultimedia
 import QtQuick
-import KorTS 1.0
 import KorUI 1.0
-import Webcam 1.0
+import Webcam 1.0 as Webcam
 
-/// The live picture, as large as its place allows; else the reason why there is none.
+/// The live picture, as large as its place allows, with what is drawn over it; else the reason why there is none.
 Item {
-    id: root
+    id: area
 
-    readonly property bool previewing: Previewer.state === PreviewRecordEnums.PreviewState.Previewing
-    readonly property bool opening: Previewer.state === PreviewRecordEnums.PreviewState.PreviewNull
+    /// The entrance is over; it plays once.
+    property bool coldStartPlayed: false
+    readonly property alias notices: notices
+
+    readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
+    readonly property bool previewing: Webcam.Previewer.previewing
+    readonly property bool opening: Webcam.Previewer.state === Webcam.PreviewRecordEnums.PreviewState.PreviewNull
+    /// While another program has the picture, the user still chooses here whom the camera follows.
+    readonly property bool choosingBlind: camera !== null && camera.selectingPerson && !camera.autoTrackingMode
+                                          && Webcam.Previewer.state
+                                             === Webcam.PreviewRecordEnums.PreviewState.PreviewOccupied
+
+    objectName: "defCamera"
+    clip: true
 
     VideoOutput {
         id: picture
         anchors.fill: parent
-        opacity: root.previewing ? 1 : 0
+        visible: area.coldStartPlayed
+        opacity: area.previewing ? 1 : 0
 
         Behavior on opacity {
             NumberAnimation { duration: KorUI.durationAnimationSlow; easing.type: Easing.OutCubic }
         }
     }
-
     Binding {
-        target: Previewer
+        target: Webcam.Previewer
         property: "videoSurface"
-        value: Zeruzezera.curUIMode === Zeruzezera.MainWindow ? picture.videoSink : null
+        value: Webcam.Zeruzezera.curUIMode === Webcam.Zeruzezera.MainWindow ? picture.videoSink : null
     }
 
-    Column {
-        visible: Zeruzezera.camera && !root.previewing
-        anchors { left: parent.left; right: parent.right; verticalCenter: parent.verticalCenter; margins: 80 }
-        spacing: 12
+    // The picture's rectangle; without a picture, the one that it will have.
+    Item {
+        id: content
 
-        Text {
-            width: parent.width
-            horizontalAlignment: Text.AlignHCenter
-            wrapMode: Text.WordWrap
-            color: KorUI.text01
-            font { family: KorUI.fontFamily; pixelSize: 16; bold: true }
-            text: TS.korTr(root.opening ? "preview_open" : Previewer.previewStreamMainDesc)
+        readonly property real aspect: area.previewing && picture.sourceRect.height > 0
+                                       ? picture.sourceRect.width / picture.sourceRect.height
+                                       : Webcam.Previewer.isVerticalResolution ? 9 / 16 : 16 / 9
+
+        objectName: "pictureContent"
+        anchors.centerIn: parent
+        width: Math.min(area.width, area.height * aspect)
+        height: width / aspect
+        visible: area.coldStartPlayed && area.camera !== null
+
+        Rectangle {
+            anchors.fill: parent
+            visible: area.opening || area.choosingBlind
+            color: "#080808"
         }
-        Text {
-            width: parent.width
-            horizontalAlignment: Text.AlignHCenter
-            wrapMode: Text.WordWrap
-            color: KorUI.text03
-            font { family: KorUI.fontFamily; pixelSize: 14 }
-            text: {
-                const text = TS.korTr(Previewer.previewStreamUseDesc)
-                return Previewer.previewStreamUseDescArg ? text.arg(Previewer.previewStreamUseDescArg) : text
-            }
+        OpeningSign {
+            anchors.centerIn: parent
+            visible: area.opening
+        }
+        HdrMark {
+            x: 18
+            y: 18
+            visible: area.previewing && Webcam.ImageParamZeruzezera.hdrChecked
+            working: Webcam.Previewer.enableHDR
+        }
+        DiagnosticRects {
+            anchors.fill: parent
+            rects: area.camera?.drawRects ?? []
+        }
+    }
+
+    PreviewMask {
+        anchors.fill: parent
+        visible: area.camera === null || !(area.previewing || area.opening || area.choosingBlind)
+        entranceOver: area.coldStartPlayed
+    }
+    WhiteboardScan {
+        anchors.fill: content
+        notices: notices
+    }
+    PersonRects {
+        anchors.fill: content
+        z: 2
+        visible: content.visible
+        camera: area.camera
+        silhouettes: !area.previewing
+    }
+    PreviewNotices {
+        id: notices
+        y: 40
+        z: 3
+        width: parent.width
+    }
+    Loader {
+        anchors.fill: parent
+        z: 1000
+        active: !area.coldStartPlayed
+        sourceComponent: Entrance {
+            // Later, since this ends the entrance's own life.
+            onFinished: Qt.callLater(() => area.coldStartPlayed = true)
         }
     }
 }

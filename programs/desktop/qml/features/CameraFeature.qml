@@ -1,0 +1,133 @@
+import QtQuick
+import KorTS 1.0
+import KorViews 1.0
+import Webcam 1.0
+import "../custom"
+import "../modules/bottom"
+import "../modules/camera"
+import "../modules/popup"
+
+/// The pop-ups of the active camera, and the signals that open them.
+Item {
+    id: feature
+
+    required property BottomControl bottomControl
+
+    readonly property CameraKorva camera: Zeruzezera.camera
+    /// A camera with a gimbal can't keep the whole bodies of a group in its picture.
+    readonly property bool framesGroup: camera !== null && camera.supportPTZDrag && camera.autoFramingMode
+    /// What the user asks for by tapping the camera, by the number that the camera reports.
+    readonly property var tapUsages: ({ 1: "track", 2: "PTZReturn", 7: "PTZ_Move" })
+
+    onFramesGroupChanged: {
+        const wholeBody = 3
+        const halfBody = 2
+        if (framesGroup && camera.aiZoomChecked && camera.compositionType === wholeBody)
+            camera.compositionType = halfBody
+    }
+
+    CameraModes { id: modes }
+
+    Connections {
+        target: Zeruzezera
+
+        function onCameraInitFailedChanged() { connectionFailure.setShown(Zeruzezera.cameraInitFailed) }
+        function onCameraChanged() {
+            hostexitprivacyMsg.close()
+            if (Zeruzezera.camera)
+                return
+            moreGesturePop.close()
+            trackingAreaLeft.close()
+        }
+    }
+    Connections {
+        target: feature.camera
+
+        function onTrackingAreaExceeded() { trackingAreaLeft.open() }
+        function onEnterVideoModeFailed(mode) { mode === 1 ? whiteboardFailure.open() : deskViewFailure.open() }
+        function onPtzCheckResultFailedToast() { gimbalFailure.open() }
+        function onPopupPrivacyConfirmation(index) { exitprivacyMsg.holdsBack("PTZ_Preset", { ptzIndex: index }) }
+        function onCameraClickedChanged() {
+            const usage = feature.tapUsages[feature.camera.cameraClicked]
+            if (usage)
+                exitprivacyMsg.holdsBack(usage)
+        }
+        function onPrivacyModeChanged() {
+            if (!feature.camera.privacyModeChecked)
+                hostexitprivacyMsg.close()
+        }
+    }
+    Connections {
+        target: feature.bottomControl
+
+        function onShowVideoSettings() { Views.softwareSettings.openVideoSettings() }
+        function onShowAudioSetting() { Views.softwareSettings.openAudioSetting() }
+        function onOpenHostDeskViewPopup() { firstHostDeskView.open() }
+        function onOpenPTZDeskViewPopup() { firstGimbalDeskView.open() }
+    }
+
+    PrivacyGate {
+        id: exitprivacyMsg
+        name: "exitprivacyMsg"
+        onStartTrack: afterPrivacy(modes.toggleTracking)
+        onStartWhiteboard: afterPrivacy(modes.toggleWhiteboard)
+        onStartOverheadShot: afterPrivacy(modes.toggleOverheadShot)
+        onStartDeskview: afterPrivacy(modes.toggleDeskView)
+        onStartAutoframing: afterPrivacy(() => feature.camera.autoFramingClicked(CameraKorva.App))
+    }
+    LazyPopup {
+        id: hostexitprivacyMsg
+        name: "hostexitprivacyMsg"
+        HostexitprivacyPop {}
+    }
+    LazyPopup {
+        name: "exitSmartFramingPop"
+        ExitSmartFramingPop {}
+    }
+    LazyPopup {
+        name: "allowMultiAppAccess"
+        AllowMultiAppAccessPop {}
+    }
+    LazyPopup {
+        id: moreGesturePop
+        name: "moreGesturePop"
+
+        DefMoreGesture {
+            x: feature.width - width - 52
+            y: 129
+        }
+    }
+    LazyPopup {
+        id: connectionFailure
+        ConnectionAbnormalPop {}
+    }
+    LazyPopup {
+        id: gimbalFailure
+        PTZSelfCheckFailedPop {}
+    }
+    LazyPopup {
+        id: whiteboardFailure
+        WhiteboardModeErrPop {}
+    }
+    LazyPopup {
+        id: deskViewFailure
+        DeskviewModeErrPop {}
+    }
+    LazyPopup {
+        id: firstHostDeskView
+        FirstHostDeskViewPopup {}
+    }
+    LazyPopup {
+        id: firstGimbalDeskView
+        FirstPTZDeskViewTip { parent: feature.bottomControl.deskViewButton }
+    }
+    LazyPopup {
+        id: trackingAreaLeft
+
+        NoticePop {
+            titleStr: TS.korTr("tracking_area_exceeded_title")
+            description: TS.korTr("tracking_area_exceeded_content")
+            okText: TS.korTr("ok.i.known")
+        }
+    }
+}

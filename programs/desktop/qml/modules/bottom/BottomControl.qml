@@ -1,0 +1,98 @@
+import QtQuick
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import KorViews 1.0
+import Webcam 1.0
+import "../../def"
+import "../bottompopup"
+
+/// The bar under the preview: microphone and format at the left, the camera's modes in the middle, photo and
+/// recording at the right.
+Item {
+    id: bar
+
+    /// The bar has come out once.
+    property bool coldStartPlayed: false
+
+    readonly property Item deskViewButton: modeButtons.deskViewButton
+    readonly property CameraKorva camera: Zeruzezera.camera
+    readonly property bool compact: width <= 860 && camera !== null
+    readonly property bool previewOff: Previewer.state === PreviewRecordEnums.PreviewState.PreviewClosed
+                                       || Previewer.state === PreviewRecordEnums.PreviewState.PreviewOccupied
+    // The small buttons are level with the middle of the round ones, and flush with the preview's edges.
+    readonly property int smallButtonsY: 11
+    readonly property int sideMargin: 32
+
+    signal openHostDeskViewPopup()
+    signal openPTZDeskViewPopup()
+    signal showVideoSettings()
+    signal showAudioSetting()
+
+    function togglePreview() {
+        if (previewOff)
+            Previewer.openPreviewByUser()
+        else if (Previewer.recorderIdle)
+            Previewer.closePreviewByUser()
+        else
+            Views.exitRecordingPreviewer.open()
+    }
+
+    enabled: camera !== null
+
+    Row {
+        x: bar.sideMargin
+        y: bar.smallButtonsY
+        spacing: 8
+
+        Row {
+            spacing: 1
+
+            MicrophoneButton {
+                objectName: "microphoneButton"
+                joinedRight: true
+            }
+            DefMicUpPopup {
+                objectName: "microphoneMenu"
+                onOpenAudioSetting: bar.showAudioSetting()
+            }
+        }
+        BarButton {
+            objectName: "previewButton"
+            glyph: bar.previewOff ? KorIcon.iconCameraBan : KorIcon.iconCamera
+            glyphColor: bar.previewOff ? KorUI.error : KorUI.text01
+            hint: TS.korTr(bar.previewOff ? "preview_on" : "preview_off")
+            onClicked: bar.togglePreview()
+        }
+        Row {
+            spacing: 1
+
+            FormatMenu {
+                objectName: "formatMenu"
+                joinedRight: true
+                enabled: Previewer.previewing && Previewer.recorderIdle && bar.camera !== null
+                         && !bar.camera.whiteBoardMode && !bar.camera.smartWhiteMode
+                onClickenableVertical: Views.verticalResolutionPop.open()
+                onOpenAllowMultiAppAccessPop: Views.allowMultiAppAccess.open()
+            }
+            MenuButton {
+                objectName: "mirrorMenu"
+                hint: TS.korTr("choose_mirroring")
+                menu: MirrorPop {}
+            }
+        }
+    }
+    ModeButtons {
+        id: modeButtons
+        x: Math.max(Math.round((bar.width - width) / 2), bar.compact ? 286 : 302)
+        compact: bar.compact
+        coldStartPlayed: bar.coldStartPlayed
+        onOpenVideoSettings: bar.showVideoSettings()
+        onOpenHostDeskViewPopup: bar.openHostDeskViewPopup()
+        onOpenPTZDeskViewPopup: bar.openPTZDeskViewPopup()
+    }
+    CaptureButtons {
+        x: bar.width - width - bar.sideMargin
+        y: bar.smallButtonsY
+    }
+}

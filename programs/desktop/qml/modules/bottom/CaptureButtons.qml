@@ -1,0 +1,97 @@
+import QtQuick
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import KorViews 1.0
+import Webcam 1.0
+import "../../custom"
+
+/// Photo and recording: the right end of the bottom bar.
+Row {
+    id: buttons
+
+    readonly property bool paused: Previewer.recorderState === PreviewRecordEnums.RecorderState.Paused
+    readonly property bool running: Previewer.recorderState === PreviewRecordEnums.RecorderState.Recording
+
+    /// In privacy mode the picture shows nothing, whatever the camera's kind: the user is offered to leave it.
+    function unlessPrivate(usage, action) {
+        if (Zeruzezera.camera.privacyModeChecked)
+            Views.exitprivacyMsg.open({ usageFuc: usage })
+        else
+            action()
+    }
+    function record() {
+        if (AudioZeruzezera.audioDeviceValid)
+            unlessPrivate("record", () => Previewer.startRecording())
+        else
+            Zeruzezera.showToast("toast_audio_device_is_initing")
+    }
+
+    spacing: 8
+
+    BarButton {
+        objectName: "photoButton"
+        enabled: Previewer.previewing
+        glyph: KorIcon.iconScreenshot
+        hint: TS.korTr("screenshot")
+        onClicked: buttons.unlessPrivate("capture", () => Previewer.capturePic())
+    }
+    BarButton {
+        objectName: "recordButton"
+        visible: Previewer.recorderIdle
+        enabled: Previewer.previewing
+        glyph: KorIcon.iconRecord
+        glyphSize: 24
+        glyphColor: KorUI.error
+        hint: TS.korTr("videotape_on")
+        onClicked: buttons.record()
+    }
+    Row {
+        visible: !Previewer.recorderIdle
+
+        BarButton {
+            id: pause
+            objectName: "pauseButton"
+            implicitWidth: clock.x + clock.width + 10
+            joinedRight: true
+            enabled: buttons.running || buttons.paused
+            hint: TS.korTr(buttons.paused ? "record_resume" : "record_pause")
+            onClicked: buttons.paused ? Previewer.continueRecording() : Previewer.pauseRecording()
+
+            KorIconText {
+                x: 10
+                anchors.verticalCenter: parent.verticalCenter
+                width: 20
+                height: 20
+                text: buttons.paused ? KorIcon.iconPlay : KorIcon.iconPause
+            }
+            CustomText {
+                id: clock
+                objectName: "recordingTime"
+                x: 36
+                width: Math.max(40, implicitWidth)
+                height: parent.height
+                text: Previewer.recordingTime
+                font.pixelSize: 13
+
+                SequentialAnimation on opacity {
+                    running: buttons.paused
+                    loops: Animation.Infinite
+                    onStopped: clock.opacity = 1
+
+                    NumberAnimation { to: 0.3; duration: 750; easing.type: Easing.InOutSine }
+                    NumberAnimation { to: 1; duration: 750; easing.type: Easing.InOutSine }
+                }
+            }
+        }
+        BarButton {
+            objectName: "stopButton"
+            joinedLeft: true
+            glyph: KorIcon.iconStop
+            glyphSize: 24
+            glyphColor: KorUI.error
+            hint: TS.korTr("videotape_off")
+            onClicked: Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.MainWindowClicked)
+        }
+    }
+}

@@ -1,0 +1,136 @@
+import QtQuick
+import KorIcon 1.0
+import KorTS 1.0
+import KorViews 1.0
+import Webcam 1.0
+import "../../custom"
+import "../bottompopup"
+import "../camera"
+
+/// The round buttons for the modes that the active camera has.
+Row {
+    id: row
+
+    /// The bar is narrow, and the buttons with it.
+    property bool compact: false
+    /// The bar has come out; until then no pop-up opens by itself.
+    property bool coldStartPlayed: true
+    /// The mode that the user has asked for and the camera hasn't confirmed yet: "deskView", "autoTrack" or none.
+    property string pending: ""
+
+    readonly property alias deskViewButton: deskView
+    readonly property CameraKorva camera: Zeruzezera.camera
+    readonly property bool host: camera !== null && !camera.supportPTZDrag
+    readonly property bool inDeskView: camera?.deskViewMode ?? false
+    readonly property bool following: camera?.autoTrackingMode ?? false
+    /// The camera follows a person, or waits for one to be found or chosen.
+    readonly property bool afterPerson: following || (camera !== null && (camera.trackNoFaceHint || camera.selectingPerson))
+
+    signal openVideoSettings()
+    signal openHostDeskViewPopup()
+    signal openPTZDeskViewPopup()
+
+    /// A second click while the first one waits takes the mark away.
+    function expect(mode) {
+        pending = pending === "" ? mode : ""
+    }
+    function clickTracking() {
+        if (Views.exitprivacyMsg.holdsBack(modes.tracksGroup ? "autoframing" : "track"))
+            return
+        if (afterPerson)
+            pending = ""
+        else if (!modes.tracksGroup)
+            expect("autoTrack")
+        modes.toggleTracking()
+    }
+    function clickDeskView() {
+        if (Views.exitprivacyMsg.holdsBack("deskview"))
+            return
+        const entering = !inDeskView
+        if (entering && host && Settings.enableHostDeckViewPop())
+            return openHostDeskViewPopup()
+        if (entering)
+            expect("deskView")
+        modes.toggleDeskView()
+        if (entering && !host && Settings.enablePTZDeckViewPop())
+            openPTZDeskViewPopup()
+    }
+
+    objectName: "modeButtons"
+    enabled: camera !== null
+    onCameraChanged: pending = ""
+    onInDeskViewChanged: if (inDeskView) pending = ""
+    onFollowingChanged: if (following) pending = ""
+
+    component ModeButton: CustomPreviewButton {
+        maxWidth: row.compact ? 92 : 160
+        minWidth: row.compact ? 70 : 90
+    }
+
+    CameraModes { id: modes }
+    Timer {
+        interval: 3500
+        running: row.pending !== ""
+        onTriggered: row.pending = ""
+    }
+    Connections {
+        target: row.camera
+
+        function onEnterVideoModeFailed(mode) {
+            row.pending = ""
+            if (mode === 2 && row.inDeskView)
+                modes.toggleDeskView()
+        }
+    }
+
+    ModeButton {
+        id: tracking
+        objectName: row.host ? "autoFramingButton" : "trackingButton"
+        type: CustomPreviewButton.Type.AITRACK
+        enabled: !row.host || !row.camera?.forcedVertical
+        txt: TS.korTr(row.host ? "mode_auto_framing" : "bottom_singletrack")
+        normalPic: modes.tracksGroup ? KorIcon.iconAGrouptracking1 : KorIcon.iconASingletracking
+        isWorking: modes.tracksGroup ? (row.camera?.autoFramingMode ?? false) && row.pending === ""
+                                     : row.afterPerson || row.pending === "autoTrack"
+        onClicked: row.clickTracking()
+        onOpenVideoSettings: row.openVideoSettings()
+
+        modePopup: AiTrackPop {
+            gap: tracking.popupGap
+            onSelectAiTrackMode: tracking.clicked()
+            onOpenVideoSettings: tracking.openVideoSettings()
+        }
+    }
+    ModeButton {
+        objectName: "whiteboardButton"
+        txt: TS.korTr("bottom_whiteboard")
+        normalPic: KorIcon.iconWhiteboard
+        isWorking: (row.camera?.whiteBoardMode ?? false) && row.pending === ""
+        onClicked: if (!Views.exitprivacyMsg.holdsBack("whiteboard")) modes.toggleWhiteboard()
+    }
+    ModeButton {
+        objectName: "overheadButton"
+        visible: row.camera?.isOstrel ?? false
+        enabled: modes.landscape
+        txt: TS.korTr("bottom_fupai")
+        normalPic: KorIcon.iconFupai
+        isWorking: (row.camera?.overheadShotMode ?? false) && row.pending === ""
+        onClicked: if (!Views.exitprivacyMsg.holdsBack("overheadShot")) modes.toggleOverheadShot()
+    }
+    ModeButton {
+        id: deskView
+
+        readonly property bool onItsSide: (row.camera?.cameraRotate ?? 0) % 2 === 1
+
+        objectName: "deskViewButton"
+        type: row.host ? CustomPreviewButton.Type.DESKVIEW : CustomPreviewButton.Type.NONE
+        enabled: !onItsSide && (modes.landscape || (row.inDeskView && !row.camera?.forcedVertical))
+        txt: TS.korTr("bottom_smartfupai")
+        hint: enabled ? txt : TS.korTr("bottom_smartfupai_disable")
+        normalPic: KorIcon.iconZhinengfupai
+        isWorking: row.coldStartPlayed && (row.inDeskView || row.pending === "deskView")
+        onClicked: row.clickDeskView()
+
+        modePopup: DeskViewPop { gap: deskView.popupGap }
+    }
+}

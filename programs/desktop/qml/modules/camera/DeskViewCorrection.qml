@@ -1,0 +1,25 @@
+import KorTS 1.0
+import Webcam 1.0
+
+/// Straightens the desk in the desk view of a host camera: the content of both desk-view pop-ups.
+ValueSlider {
+    id: correction
+
+    readonly property int usualPitch: 45
+    /// There is a desk view to correct.
+    readonly property bool applies: Previewer.previewing && (Zeruzezera.camera?.deskViewMode ?? false)
+
+    /// The desk view, or the picture, has ended.
+    signal ended()
+
+    labelText: TS.korTr("desk_view_vertical_correction")
+    from: 10
+    to: 80
+    stepSize: 1
+    actual: Zeruzezera.camera ? PtzZeruzezera.pitch : from
+    validator: RegularExpressionValidator { regularExpression: /[0-7]?[0-9]|80/ }
+    imageVisible: true
+    onWanted: pitch => PtzZeruzezera.setPitch(pitch)
+    onClickedResetImage: ask(usualPitch)
+    onAppliesChanged: if (!applies) ended()
+}

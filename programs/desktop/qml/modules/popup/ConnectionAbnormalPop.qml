@@ -1,0 +1,8 @@
+import KorTS 1.0
+import Webcam 1.0
+
+/// A camera doesn't answer.
+NoticePop {
+    titleStr: TS.korTr("connect_disconnected")
+    onOkClicked: Zeruzezera.cameraInitFailed = false
+}

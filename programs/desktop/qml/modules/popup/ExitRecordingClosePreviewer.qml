@@ -1,0 +1,13 @@
+import KorTS 1.0
+import Webcam 1.0
+
+/// The user turns the preview off while it is recorded.
+QuestionPop {
+    titleStr: TS.korTr("recording_stop_tip_because_close_previewer")
+    okText: TS.korTr("pop_confim")
+    onConfirmed: {
+        if (!Previewer.recorderIdle)
+            Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.SwitchToolbar)
+        Previewer.closePreviewByUser()
+    }
+}

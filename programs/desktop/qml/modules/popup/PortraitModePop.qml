@@ -1,0 +1,51 @@
+import KorTS 1.0
+import Webcam 1.0
+
+/// The video page's question before the camera restarts with portrait formats, or without them.
+QuestionPop {
+    id: box
+
+    /// The user is switching them on.
+    property bool verticalEnabled: true
+
+    readonly property CameraKorva camera: Zeruzezera.camera
+    readonly property bool vzt3: camera?.isVzt3 ?? false
+    readonly property bool firstModel: camera?.isOstrel ?? false
+    readonly property bool locked: camera?.forcedVertical ?? false
+    readonly property string film: (camera?.supportPTZDrag ? "ptz" : "host") + (vzt3 ? "3" : "")
+                                   + (camera?.whiteVer ? "_white" : "") + (vzt3 ? ".webp" : ".gif")
+
+    /// The user has agreed to switch them on.
+    signal verticalChanged(bool okClicked)
+
+    function toggleLock() {
+        camera.forcedVertical = !locked
+        checkboxChecked = Qt.binding(() => locked)
+    }
+
+    titleStr: TS.korTr(verticalEnabled
+                       ? (vzt3 ? "enable_portrait_auto_restart_sure" : "enable_portrait_high_frame_rate_auto_restart_sure")
+                       : (vzt3 ? "disenable_portrait_auto_restart_sure"
+                               : "disenable_portrait_high_frame_rate_auto_restart_sure"))
+    description: TS.korTr(verticalEnabled
+                          ? (vzt3 ? "right_compatibility_vertical_tip1" : "right_compatibility_vertical_tip")
+                          : (vzt3 ? "right_compatibility_vertical_disenable_tip1"
+                                  : "right_compatibility_vertical_disenable_tip"))
+    hostDevice: verticalEnabled && !firstModel
+    animatedSource: "qrc:/image/images/popup/verticalresolution/vertical_switch_" + film
+    checkboxVisible: verticalEnabled && firstModel
+    checkboxStr: TS.korTr("right_compatibility_lock")
+    checkboxChecked: locked
+    tip: TS.korTr("right_compatibility_lock_tip")
+    onToggle: toggleLock()
+    onNameToggle: toggleLock()
+    onConfirmed: {
+        if (verticalEnabled) {
+            verticalChanged(true)
+        } else {
+            camera.forcedVertical = false
+            Zeruzezera.enableVerticalMode = false
+        }
+        Zeruzezera.cameraRestart()
+    }
+}

@@ -1,0 +1,17 @@
+import KorTS 1.0
+import Webcam 1.0
+
+/// The question before a camera is reset to its factory settings.
+QuestionPop {
+    /// The camera's place in the list.
+    property int index: -1
+
+    signal closeMoreSettings()
+
+    titleStr: TS.korTr("pop_reset_factory")
+    onConfirmed: {
+        if (Zeruzezera.camera)
+            Zeruzezera.resetCameraSettings(index)
+        closeMoreSettings()
+    }
+}

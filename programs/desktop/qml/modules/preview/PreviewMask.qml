@@ -1,0 +1,98 @@
+import QtQuick
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0 as Webcam
+import "../../custom"
+
+/// Covers the preview area while there is no picture, and says why.
+Item {
+    id: mask
+
+    /// Until then the entrance lies over it, and it loads no picture.
+    property bool entranceOver: false
+    /// The camera was told to restart and isn't back yet.
+    property bool restarting: false
+
+    readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
+    readonly property string backdropName: {
+        if (!camera)
+            return KorUI.isLightMode ? "no_connect_light" : "no_connect"
+        return `${KorUI.isLightMode ? "white" : "black"}_${camera.whiteVer ? "white" : "black"}`
+               + (camera.isVzt3 ? "" : "_vzt2")
+    }
+
+    onVisibleChanged: if (!visible) restarting = false
+
+    Connections {
+        target: Webcam.Zeruzezera
+
+        function onCameraRestart() {
+            mask.restarting = true
+            restartLimit.restart()
+        }
+        function onCameraChanged() {
+            if (Webcam.Zeruzezera.camera)
+                mask.restarting = false
+        }
+    }
+    Timer {
+        id: restartLimit
+        interval: 20000
+        onTriggered: mask.restarting = false
+    }
+
+    Image {
+        anchors.fill: parent
+        source: mask.entranceOver ? `qrc:/image/images/background/background_${mask.backdropName}.png` : ""
+        fillMode: Image.PreserveAspectCrop
+        // The software renderer has no layer effects, and would draw nothing.
+        layer.enabled: mask.camera !== null && GraphicsInfo.api !== GraphicsInfo.Software
+        layer.effect: RoundMask {}
+    }
+    NoCamera {
+        visible: mask.entranceOver && !mask.camera && !mask.restarting
+    }
+    MaskWords {
+        id: reason
+
+        readonly property string argument: Webcam.Previewer.previewStreamUseDescArg
+        readonly property string line: TS.korTr(Webcam.Previewer.previewStreamUseDesc)
+
+        y: 80
+        visible: mask.entranceOver && mask.camera !== null && !mask.restarting
+        title: TS.korTr(Webcam.Previewer.previewStreamMainDesc)
+        description: argument === "" ? line : line.replace("%1", () => argument)
+
+        CustomButton {
+            anchors.horizontalCenter: parent.horizontalCenter
+            height: 36
+            visible: Webcam.Previewer.streamFailed
+            text: TS.korTr("preview_retry")
+            textPadding: 24
+            bgRadius: 10
+            bgColor: KorUI.brandGreen
+            bgColorHover: KorUI.brandHover
+            onClicked: Webcam.Previewer.openPreviewByUser()
+        }
+    }
+    MaskWords {
+        y: 94
+        spacing: 24
+        visible: mask.restarting
+        title: TS.korTr("device_connecting_wait_patiently")
+
+        Image {
+            anchors.horizontalCenter: parent.horizontalCenter
+            width: 262
+            height: 20
+            source: KorUI.isLightMode ? "qrc:/image/images/connect_white.png" : "qrc:/image/images/connect.png"
+
+            AnimatedImage {
+                anchors.centerIn: parent
+                width: 60
+                height: 12
+                source: mask.restarting ? "qrc:/image/images/connect_spot.gif" : ""
+            }
+        }
+    }
+}
