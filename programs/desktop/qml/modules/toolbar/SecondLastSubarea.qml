@@ -1,0 +1,115 @@
+import QtQuick
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0
+import "../camera"
+
+/// The camera's modes in the toolbar. Unlike the bottom bar it doesn't ask about privacy mode.
+Row {
+    id: area
+
+    readonly property CameraKorva camera: Zeruzezera.camera
+    readonly property bool firstModel: camera?.isOstrel ?? false
+    readonly property bool host: camera !== null && !camera.supportPTZDrag
+
+    /// A mode button was clicked: the toolbar closes its pop-ups.
+    signal clicked()
+    signal expandTracking()
+    signal expandDeskView()
+    /// The pointer has come over a button with this translation key as its tooltip; the key is empty when it leaves.
+    signal hint(string key, Item item)
+
+    /// For a kind of tracking that the user has chosen in its pop-up.
+    function startTracking() {
+        if (!modes.tracking)
+            modes.toggleTracking()
+    }
+
+    width: firstModel ? 184 : 144
+    spacing: 8
+    enabled: camera !== null
+
+    component ModeButton: CustomButton {
+        id: button
+
+        /// The translation key of its name.
+        required property string key
+        /// Its name in the usage statistics.
+        required property string usage
+        /// With this name in the usage statistics, an arrow in its corner opens a pop-up.
+        property string expansionUsage
+
+        signal toggle()
+        signal expand()
+
+        Accessible.name: TS.korTr(key)
+        onMouseEntered: area.hint(key, button)
+        onMouseExited: area.hint("", button)
+        onMouseClicked: {
+            area.clicked()
+            Zeruzezera.reportToolbarClickEvent(usage)
+            toggle()
+        }
+
+        CustomButton {
+            objectName: "expand"
+            anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.top }
+            width: parent.width
+            height: 11
+            radius: 4
+            visible: button.expansionUsage !== ""
+            imgtext: KorIcon.iconAArrowUpLine15
+            imageW: 9
+            imageH: 9
+            iconDefColor: KorUI.text03
+            Accessible.name: TS.korTr("more_settings")
+            onMouseClicked: {
+                Zeruzezera.reportToolbarClickEvent(button.expansionUsage)
+                button.expand()
+            }
+        }
+    }
+
+    CameraModes { id: modes }
+
+    ModeButton {
+        objectName: "toolbarTracking"
+        key: area.host ? "mode_auto_framing" : "moreset_key_autotrack"
+        usage: area.firstModel ? "auto tracking" : modes.tracksGroup ? "auto framing" : "auto track"
+        expansionUsage: area.firstModel ? "" : "expand track mode"
+        imgtext: modes.tracksGroup ? KorIcon.iconAGrouptracking1 : KorIcon.iconASingletracking
+        checked: modes.tracking
+        onToggle: modes.toggleTracking()
+        onExpand: area.expandTracking()
+    }
+    ModeButton {
+        objectName: "toolbarWhiteboard"
+        key: "bottom_whiteboard"
+        usage: "whiteboard"
+        imgtext: KorIcon.iconWhiteboard
+        checked: area.camera?.whiteBoardMode ?? false
+        onToggle: modes.toggleWhiteboard()
+    }
+    ModeButton {
+        objectName: "toolbarOverhead"
+        key: "bottom_fupai"
+        usage: "fupai mode"
+        visible: area.firstModel
+        enabled: modes.landscape
+        imgtext: KorIcon.iconFupai
+        checked: area.camera?.overheadShotMode ?? false
+        onToggle: modes.toggleOverheadShot()
+    }
+    ModeButton {
+        objectName: "toolbarDeskView"
+        key: "bottom_smartfupai"
+        usage: "overhead shot"
+        expansionUsage: area.host && checked ? "expand overhead shot" : ""
+        enabled: modes.landscape
+        imgtext: KorIcon.iconZhinengfupai
+        checked: area.camera?.deskViewMode ?? false
+        onToggle: modes.toggleDeskView()
+        onExpand: area.expandDeskView()
+    }
+}
