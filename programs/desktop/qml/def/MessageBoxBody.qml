@@ -126,8 +126,8 @@ Item {
         Loader {
             Layout.topMargin: 16
             Layout.alignment: Qt.AlignHCenter
-            visible: body.illustration !== null
-            sourceComponent: body.illustration
+            visible: box.illustration !== null
+            sourceComponent: box.illustration
         }
         Film {
             Layout.topMargin: 12

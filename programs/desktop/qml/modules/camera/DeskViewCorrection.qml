@@ -1,3 +1,4 @@
+import QtQuick
 import KorTS 1.0
 import Webcam 1.0
 
@@ -6,8 +7,8 @@ ValueSlider {
     id: correction
 
     readonly property int usualPitch: 45
-    /// There is a desk view to correct.
-    readonly property bool applies: Previewer.previewing && (Zeruzezera.camera?.deskViewMode ?? false)
+    readonly property bool inDeskView: Zeruzezera.camera?.deskViewMode ?? false
+    readonly property bool previewing: Previewer.previewing
 
     /// The desk view, or the picture, has ended.
     signal ended()
@@ -21,5 +22,6 @@ ValueSlider {
     imageVisible: true
     onWanted: pitch => PtzZeruzezera.setPitch(pitch)
     onClickedResetImage: ask(usualPitch)
-    onAppliesChanged: if (!applies) ended()
+    onInDeskViewChanged: if (!inDeskView) ended()
+    onPreviewingChanged: if (!previewing) ended()
 }

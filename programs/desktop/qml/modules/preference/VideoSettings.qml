@@ -130,16 +130,6 @@ CameraPage {
                                                      : "right_compatibility_vertical_tip")
             checked: enabled && Zeruzezera.enableVerticalMode
             onToggle: portraitPop.open({ verticalEnabled: !checked })
-
-            LazyPopup {
-                id: portraitPop
-                parent: page
-
-                PortraitModePop {
-                    onVerticalChanged: Zeruzezera.enableVerticalMode = true
-                    onConfirmed: page.closeSetting()
-                }
-            }
         }
         Switched {
             setting: "forcedVertical"
@@ -166,6 +156,14 @@ CameraPage {
         LazyPopup {
             id: forcedVerticalPop
             ForcedVerticalPop {}
+        }
+        LazyPopup {
+            id: portraitPop
+
+            PortraitModePop {
+                onVerticalChanged: Zeruzezera.enableVerticalMode = true
+                onConfirmed: page.closeSetting()
+            }
         }
         LazyPopup {
             id: lowResolutionPop

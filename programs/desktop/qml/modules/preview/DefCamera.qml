@@ -64,7 +64,7 @@ Item {
         HdrMark {
             x: 18
             y: 18
-            visible: area.previewing && Webcam.ImageParamZeruzezera.hdrChecked
+            visible: area.previewing && (Webcam.ImageParamZeruzezera?.hdrChecked ?? false)
             working: Webcam.Previewer.enableHDR
         }
         DiagnosticRects {

@@ -37,7 +37,7 @@ Row {
         required property string key
         /// Its name in the usage statistics.
         required property string usage
-        /// With this name in the usage statistics, an arrow in its corner opens a pop-up.
+        /// With this name in the usage statistics, an arrow above it opens a pop-up.
         property string expansionUsage
 
         signal toggle()
