@@ -1,4 +1,5 @@
 import QtQuick
+import Webcam 1.0
 import "../custom"
 import "../modules/popup"
 
