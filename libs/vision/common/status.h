@@ -14,6 +14,7 @@ inline constexpr int kUnknownInput = 7;
 inline constexpr int kUnknownOutput = 8;
 inline constexpr int kSizeMismatch = 109;
 inline constexpr int kNoImplementation = 140;  ///< No engine of that type, or none that could be made.
+inline constexpr int kUnsupportedModelVersion = 0x000B000D;
 
 // Model files.
 inline constexpr int kFileNotOpened = 1;
@@ -24,12 +25,12 @@ inline constexpr int kInvalidModelFile = 500;
 // MNN.
 inline constexpr int kNoInterpreter = 20;
 inline constexpr int kNoSession = 21;
+inline constexpr int kNoImageProcess = 22;
 inline constexpr int kNoInputTensor = 23;
 inline constexpr int kSessionFailed = 25;
 inline constexpr int kImageProcessFailed = 26;
 
 // ONNX Runtime.
-inline constexpr int kNoTensorData = 2001;
 inline constexpr int kInferenceFailed = 2003;
 inline constexpr int kTensorTypeMismatch = 2005;
 
@@ -53,7 +54,7 @@ inline constexpr int kInvalidProfile = 117;
 
 }  // namespace status
 
-/// The name of a code whose high 16 bits say a module with names. Empty for all others, also those above.
+/// The name of a code whose high 16 bits say a module with names. Empty for the plain numbers.
 [[nodiscard]] const char* ErrorCodeName(int code);
 
 }  // namespace vexa

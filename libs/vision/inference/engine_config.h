@@ -30,7 +30,6 @@ inline constexpr int kGpuWideTuning = 4;
 inline constexpr int kGpuBufferMemory = 64;
 
 struct MNNSchedule;
-struct MNNBackend;
 struct MNNRuntime;
 
 struct MNNConfig {
@@ -41,9 +40,7 @@ struct MNNConfig {
     std::shared_ptr<MNNRuntime> shared_runtime;  ///< See CreateSharedRuntime.
     std::string cache_file;                      ///< Used with OpenCL only.
 
-    void FillScheduleConfig(MNNSchedule& schedule, MNNBackend& backend) const;
-    /// Names the cache file after the model and the GPU mode, if there is a folder and OpenCL is asked for.
-    void useCacheFolder(const std::string& folder, const std::string& modelVersion);
+    void FillScheduleConfig(MNNSchedule& schedule) const;
 };
 
 }  // namespace vexa::util

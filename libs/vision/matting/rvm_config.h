@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "vision/inference/model_config.h"
+#include "vision/frames/model_config.h"
 
 namespace vexa::rvm {
 

@@ -3,12 +3,11 @@
 #include <atomic>
 #include <cstdint>
 #include <filesystem>
+#include <span>
 #include <string>
 #include <vector>
 
 namespace vexa {
-
-class FileLoader;
 
 /// Turns enciphered model files back into models. docs/vision.md tells the two layouts. Any thread may call.
 class ModelDencrypt {
@@ -27,11 +26,15 @@ public:
     [[nodiscard]] int DecryptModel(const std::string& path, std::vector<std::uint8_t>& model) const;
 
 private:
-    int DecryptModelV1(FileLoader& file, std::size_t keyIndex, std::vector<std::uint8_t>& model) const;
-    int DecryptModelV2(FileLoader& file, std::size_t keyIndex, std::vector<std::uint8_t>& model) const;
+    int DecryptModelV1(std::span<const std::uint8_t> file, std::vector<std::uint8_t>& model) const;
+    int DecryptModelV2(std::span<const std::uint8_t> file, std::vector<std::uint8_t>& model) const;
 
     std::vector<std::string> keys_;
     std::atomic<std::uint8_t> enabled_ = 1;
 };
+
+/// The bytes of a model file, deciphered if the switch is on; fails as `DecryptModel` does. With the switch
+/// off, a file that can't be read gives 0 and no bytes, which the engine then refuses in its own words.
+[[nodiscard]] int loadModel(const std::string& path, std::vector<std::uint8_t>& model);
 
 }  // namespace vexa

@@ -41,6 +41,9 @@ struct ModelConfig {
 
     [[nodiscard]] ImageFormat GetImageFormat() const { return image_format; }
     [[nodiscard]] const auto& GetModelDescription() const { return model_description; }
+    /// `mnn_config` with the cache file of this model and GPU mode, if there is a folder and it runs on
+    /// OpenCL.
+    [[nodiscard]] util::MNNConfig mnnConfigWithCache() const;
 };
 
 }  // namespace vexa

@@ -1,0 +1,86 @@
+"""Writes ONNX graphs, and puts TensorFlow Lite networks into them. Images are shaped batch, channels, height,
+width."""
+import numpy
+import onnx
+from onnx import helper, numpy_helper
+
+OPSET = 14
+IR_VERSION = 7
+
+# TensorFlow Lite's numbers of its operators, and the one custom operator that the networks use.
+ADD, AVERAGE_POOL, CONV, DEPTHWISE_CONV, DEQUANTIZE, LOGISTIC, MUL, RELU = 0, 1, 3, 4, 6, 14, 18, 19
+RESIZE_BILINEAR, MEAN, HARD_SWISH = 23, 40, 117
+TRANSPOSED_CONV = "Convolution2DTransposeBias"
+SAME_IN_ONNX = {ADD: "Add", LOGISTIC: "Sigmoid", MUL: "Mul", RELU: "Relu", HARD_SWISH: "HardSwish"}
+
+
+class Graph:
+    """Values are known by their names. With `half`, inputs and outputs are in half precision."""
+
+    def __init__(self, half):
+        self.outer_type = onnx.TensorProto.FLOAT16 if half else onnx.TensorProto.FLOAT
+        self.half = half
+        self.nodes, self.constants, self.inputs, self.outputs = [], [], [], []
+
+    def input(self, name, shape):
+        self.inputs.append(helper.make_tensor_value_info(name, self.outer_type, shape))
+        return self.add("Cast", name, to=onnx.TensorProto.FLOAT) if self.half else name
+
+    def output(self, name, shape, value):
+        self.outputs.append(helper.make_tensor_value_info(name, self.outer_type, shape))
+        self.nodes.append(helper.make_node("Cast", [value], [name], to=self.outer_type) if self.half else
+                          helper.make_node("Identity", [value], [name]))
+
+    def add(self, operator, *inputs, **attributes):
+        """Adds a node and gives its result. An input that isn't a name becomes a constant."""
+        result = f"v{len(self.nodes)}"
+        names = [each if isinstance(each, str) else self._constant(each) for each in inputs]
+        self.nodes.append(helper.make_node(operator, names, [result], **attributes))
+        return result
+
+    def resize(self, image, channels, height, width):
+        return self.add("Resize", image, "", "", [1, channels, height, width], mode="linear",
+                        coordinate_transformation_mode="half_pixel")
+
+    def serialized(self):
+        graph = helper.make_graph(self.nodes, "network", self.inputs, self.outputs, self.constants)
+        model = helper.make_model(graph, opset_imports=[helper.make_opsetid("", OPSET)], ir_version=IR_VERSION)
+        onnx.checker.check_model(model, full_check=True)
+        return model.SerializeToString()
+
+    def _constant(self, value):
+        array = numpy.asarray(value)
+        name = f"c{len(self.constants)}"
+        element = numpy.int64 if array.dtype.kind == "i" else numpy.float32
+        self.constants.append(numpy_helper.from_array(array.astype(element), name))
+        return name
+
+
+def add_network(graph, network, image):
+    """Runs a network of tflite.py on the image, which has the network's size, and gives its result."""
+    values = {network.input: image, **network.constants}
+    for operator in network.operators:
+        inputs = [values[index] for index in operator.inputs]
+        values[operator.output] = _add_operator(graph, operator, inputs, network.shapes[operator.output])
+    return values[network.output]
+
+
+def _add_operator(graph, operator, inputs, shape):
+    kind = operator.kind
+    if kind == DEQUANTIZE:
+        return inputs[0]  # Constants become single precision anyway.
+    if kind in SAME_IN_ONNX:
+        return graph.add(SAME_IN_ONNX[kind], *inputs)
+    if kind in (MEAN, AVERAGE_POOL) and shape[1:3] == [1, 1]:
+        return graph.add("GlobalAveragePool", inputs[0])
+    if kind == RESIZE_BILINEAR:
+        return graph.resize(inputs[0], shape[3], shape[1], shape[2])
+    if kind == TRANSPOSED_CONV:
+        image, weights, bias = inputs
+        return graph.add("ConvTranspose", image, weights.transpose(3, 0, 1, 2), bias, strides=[2, 2])
+    if kind in (CONV, DEPTHWISE_CONV):
+        image, weights, bias = inputs
+        order, groups = ((0, 3, 1, 2), 1) if kind == CONV else ((3, 0, 1, 2), shape[3])
+        return graph.add("Conv", image, weights.transpose(order), bias, group=groups, auto_pad="SAME_UPPER",
+                         strides=[operator.options.number(2), operator.options.number(1)])
+    raise ValueError(f"operator {kind} has no translation")

@@ -1,0 +1,76 @@
+"""The matting and depth models, both built around networks that tell how likely each pixel shows a person."""
+import numpy
+
+from onnx_graph import Graph, add_network
+
+STATE_CHANNELS = (16, 20, 40, 64)  # At a half, a quarter, an eighth and a sixteenth of the image's size.
+
+# How the depth model's callers normalise red, green and blue.
+DEPTH_MEAN = (123.675, 116.28, 103.53)
+DEPTH_DEVIATION = (58.395, 57.12, 57.375)
+# Relative distances; larger is farther.
+PERSON, NEAR_FLOOR, WALL = 0.5, 2.0, 4.4
+WALL_SHARE = 0.55  # Of the image's height. Below it the floor comes nearer.
+
+
+def matting(networks, height, width, half):
+    """Red, green and blue from 0 to 1 and four states in; the matte and the next four states out."""
+    graph = Graph(half)
+    image = graph.input("src", [1, 3, height, width])
+    shapes = [[1, channels, height >> level, width >> level] for level, channels in enumerate(STATE_CHANNELS, 1)]
+    states = [graph.input(f"r{level}i", shape) for level, shape in enumerate(shapes, 1)]
+
+    person = _steadied(graph, _probability(graph, networks, image, height, width), states[0])
+    graph.output("pha", [1, 1, height, width], _matte(graph, person))
+    states[0] = _remembered(graph, person, shapes[0])  # The other three only pass through.
+    for level, (shape, state) in enumerate(zip(shapes, states), 1):
+        graph.output(f"r{level}o", shape, state)
+    return graph.serialized()
+
+
+def depth(networks, height, width, half):
+    """A substitute for a depth network: people are near, and all else is an empty room's wall and floor."""
+    graph = Graph(half)
+    normalised = graph.input("x_1", [1, 3, height, width])
+    deviation, mean = (numpy.reshape(each, (1, 3, 1, 1)) / 255 for each in (DEPTH_DEVIATION, DEPTH_MEAN))
+    image = graph.add("Add", graph.add("Mul", normalised, deviation), mean)
+    matte = _matte(graph, _probability(graph, networks, image, height, width))
+
+    rows = numpy.linspace(0, 1, height).reshape(1, 1, height, 1)
+    room = numpy.interp(rows, [WALL_SHARE, 1], [WALL, NEAR_FLOOR])
+    distance = graph.add("Add", graph.add("Mul", matte, PERSON - room), room)
+    graph.output("var_1537", [1, height, width], graph.add("Squeeze", distance, [1]))
+    return graph.serialized()
+
+
+def _probability(graph, networks, image, height, width):
+    """The mean of the networks. Each sees the image at the size that it was trained on: at a larger one it
+    takes the wall for a person."""
+    results = []
+    for network in networks:
+        _, own_height, own_width, _ = network.shapes[network.input]
+        result = add_network(graph, network, graph.resize(image, 3, own_height, own_width))
+        results.append(graph.resize(result, 1, height, width))
+    return graph.add("Mul", graph.add("Sum", *results), 1 / len(results))
+
+
+def _matte(graph, probability):
+    """Faint background must be exactly 0, since the blur takes all above it for a part of somebody."""
+    return graph.add("Clip", graph.add("Div", graph.add("Sub", probability, 0.15), 0.7), 0.0, 1.0)
+
+
+def _remembered(graph, probability, shape):
+    """The first state: four channels hold the probability, and ones in the others say that there is one."""
+    ones = graph.add("Expand", 1.0, [1, shape[1] - 4, *shape[2:]])
+    return graph.add("Concat", graph.add("SpaceToDepth", probability, blocksize=2), ones, axis=1)
+
+
+def _steadied(graph, probability, state):
+    """Against flicker, keeps most of the last frame's probability where little has changed, and none of it
+    where something moves."""
+    last = graph.add("DepthToSpace", graph.add("Slice", state, [0], [4], [1]), blocksize=2)
+    has_last = graph.add("Slice", state, [0, 4, 0, 0], [1, 5, 1, 1])
+    change = graph.add("Sub", last, probability)
+    motion = graph.add("AveragePool", graph.add("Abs", change), kernel_shape=[5, 5], pads=[2, 2, 2, 2])
+    share = graph.add("Clip", graph.add("Sub", 0.8, graph.add("Mul", motion, 1.6)), 0.0, 1.0)
+    return graph.add("Add", probability, graph.add("Mul", change, graph.add("Mul", share, has_last)))

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <opencv2/core/mat.hpp>
+
+#include "vision/frames/model_config.h"
+
+namespace vexa {
+
+/// Turns camera frames into the first input of a model: planes of red, green and blue at the model's size.
+/// It keeps its memory from frame to frame.
+class FrameInput {
+public:
+    enum class Smoothing { None, Box3x3 };
+
+    FrameInput(const ModelConfig& config, Smoothing smoothing);
+
+    /// Empty when the configuration describes no model.
+    [[nodiscard]] cv::Size size() const { return size_; }
+    /// Valid until the next call. Empty for a frame that isn't of the configured format.
+    [[nodiscard]] cv::Mat prepare(const cv::Mat& frame);
+
+private:
+    bool reduce(const cv::Mat& frame);
+
+    std::shared_ptr<const util::ModelDescription> description_;
+    ImageFormat format_;
+    Smoothing smoothing_;
+    cv::Size size_;
+    cv::Mat reducedI420_;
+    cv::Mat reduced_;
+    cv::Mat smoothed_;
+    cv::Mat planes_;
+};
+
+}  // namespace vexa
