@@ -13,6 +13,7 @@ extern "C" {
 }
 
 #include "foundation/log.h"
+#include "limit.h"
 #include "media/frame_util.h"
 #include "media/mjpeg_decoder.h"
 #include "service/running_service.h"
@@ -32,13 +33,6 @@ const ScratchPc& pc() {
     qelog::SetLowestLevel(qelog::Level::Error);
     static const ScratchPc pc;
     return pc;
-}
-
-/// A peer that takes exactly as long as the path may.
-void limit(benchmark::State& state, double seconds) {
-    for (auto _ : state)
-        state.SetIterationTime(seconds);
-    state.SetLabel("1");
 }
 
 // A decoded picture on its way into the shared block.

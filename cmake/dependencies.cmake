@@ -6,11 +6,13 @@ find_package(ZLIB REQUIRED)
 find_package(PNG REQUIRED)
 find_package(Protobuf REQUIRED)
 find_package(OpenCV REQUIRED COMPONENTS core imgproc imgcodecs)
-find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
-find_package(spdlog REQUIRED)  # Only the benchmarks use it.
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Qml Quick QuickControls2 Network Multimedia Svg Test)
-include(GoogleTest)
+if(DEVELOPING)
+    find_package(GTest REQUIRED)
+    find_package(benchmark REQUIRED)
+    find_package(spdlog REQUIRED)  # Only the benchmarks use it.
+    include(GoogleTest)
+endif()
 
 pkg_check_modules(FFMPEG REQUIRED IMPORTED_TARGET libavcodec libavformat libavutil libswscale libswresample)
 pkg_check_modules(USB REQUIRED IMPORTED_TARGET libusb-1.0)

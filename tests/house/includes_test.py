@@ -17,11 +17,11 @@ MAY_LOOK_INSIDE = ("libs/platform/", "tools/camsim/", "tests/")
 SYSTEM_HEADER = re.compile(r"unistd\.h|windows\.h|sys/.*", re.IGNORECASE)
 MAY_CALL_THE_SYSTEM = ("libs/platform/", "tests/platform/", "tests/support/", "benchmarks/")
 
-# The gallery shows the desktop program's controls.
-SHOWS = {"gallery": "desktop"}
+# These tools show the desktop program's controls and types.
+SHOWS = {"gallery": "desktop", "qmltypes": "desktop"}
 
 QT_HEADER = re.compile(r"Q[A-Z]\w*(/.*)?|Qt\w+/.*")
-MAY_KNOW_QT = ("programs/desktop/", "tools/gallery/", "tests/", "benchmarks/")
+MAY_KNOW_QT = ("programs/desktop/", "tools/gallery/", "tools/qmltypes/", "tests/", "benchmarks/")
 
 
 def features(house):

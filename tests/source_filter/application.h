@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <mutex>
 #include <vector>
 
@@ -18,6 +19,7 @@ public:
         std::size_t size = 0;
         bool black = false;
         std::optional<std::uint32_t> number;  ///< That of a simulated camera's frame.
+        bool flash = false;
         std::optional<platform::filter::MediaSample::Times> times;
         std::chrono::steady_clock::time_point arrival;
     };
@@ -79,6 +81,7 @@ private:
             .size = size,
             .black = bytes[0] == 0 && bytes[1] == 0x80 && std::equal(bytes + 2, bytes + size, bytes),
             .number = code ? std::optional(code->number) : std::nullopt,
+            .flash = code && code->flash,
             .times = sample.times,
             .arrival = std::chrono::steady_clock::now()};
         std::this_thread::sleep_for(stall.exchange({}));
