@@ -8,8 +8,8 @@ add_custom_command(
     OUTPUT ${made}/qml/qml/custom/iconfont.ttf
     COMMAND ${CMAKE_COMMAND} -E make_directory ${made}/qml/qml/custom
     COMMAND /usr/bin/python3 ${assets}/icon_font.py ${assets}/icons.txt
-            ${CMAKE_SOURCE_DIR}/programs/desktop/qml/custom/KorIcon.qml ${made}/qml/qml/custom/iconfont.ttf
-    DEPENDS ${assets}/icon_font.py ${assets}/icons.txt ${CMAKE_SOURCE_DIR}/programs/desktop/qml/custom/KorIcon.qml
+            ${CMAKE_SOURCE_DIR}/programs/desktop/qml/singletons/KorIcon.qml ${made}/qml/qml/custom/iconfont.ttf
+    DEPENDS ${assets}/icon_font.py ${assets}/icons.txt ${CMAKE_SOURCE_DIR}/programs/desktop/qml/singletons/KorIcon.qml
     COMMENT "Drawing the icon font" VERBATIM)
 
 # One script a subject, each with the names of its pictures.

@@ -34,8 +34,8 @@ QMap<QString, Module> ownModules(QQmlEngine& engine, const QDir& views) {
         if (name.isEmpty() || name == "QML" || name.startsWith("Qt") || type.elementName().isEmpty())
             continue;
         if (type.isCompositeSingleton()) {
-            const QString file = QDir("/qml/qml").relativeFilePath(type.sourceUrl().path());
-            modules[name].singletonFiles[type.elementName()] = views.absoluteFilePath(file);
+            modules[name].singletonFiles[type.elementName()] =
+                views.absoluteFilePath("singletons/" + type.sourceUrl().fileName());
             continue;
         }
         const QObject* const instance =
