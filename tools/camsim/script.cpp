@@ -1,25 +1,15 @@
-// What the command line asks of a camera, and changes on it.
+#include "camsim/script.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 
 #include <nlohmann/json.hpp>
 
-#include "camsim/camera.h"
-#include "camsim/standard_controls.h"
-
-using namespace platform;
+#include "camsim/parts/camera_parts.h"
+#include "foundation/number.h"
 
 namespace {
-
-/// The whole text as a number.
-template <class T = int>
-std::optional<T> number(std::string_view text) {
-    T value{};
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size() || text.empty()) return std::nullopt;
-    return value;
-}
 
 std::optional<Bytes> fromHex(std::string_view text) {
     if (text.size() % 2 != 0) return std::nullopt;
@@ -63,117 +53,67 @@ constexpr StatusValue kStatusValues[] = {
 constexpr PictureSize kPictureSizes[] = {{3840, 2160}, {1920, 1080}, {1280, 720}, {640, 360},
                                          {2176, 3840}, {1088, 1920}, {736, 1280}};
 
-}  // namespace
-
-std::string Camera::commands() {
-    const std::lock_guard lock(mutex_);
+std::string commands(const CameraParts& camera) {
     std::string text;
-    for (const std::string& command : commands_)
+    for (const std::string& command : camera.commands)
         text += command + '\n';
     return text;
 }
 
-std::string Camera::state() {
-    const std::lock_guard lock(mutex_);
+std::string state(const CameraParts& camera) {
     constexpr const char* kBusNames[] = {"unplugged", "camera", "vendor", "disk"};
-    nlohmann::ordered_json state{{"serial", serial_},
-                                 {"model", model_.friendlyName},
-                                 {"product", model_.productId},
-                                 {"firmware", firmware_},
-                                 {"uuid", uuid_},
-                                 {"bus", kBusNames[static_cast<int>(bus_)]},
-                                 {"busy", busy_},
-                                 {"streaming", streams_ > 0},
-                                 {"format", {footage_.size.width, footage_.size.height, fps_}},
-                                 {"microphone", microphones_ > 0},
-                                 {"mode", mode_},
-                                 {"yaw", std::lround(wanted_.yaw)},
-                                 {"pitch", std::lround(wanted_.pitch)},
-                                 {"roll", std::lround(wanted_.roll)},
-                                 {"zoom", std::lround(wanted_.zoom)},
-                                 {"moving", shown_ != goalOfMode()},
-                                 {"host_x", hostX_},
-                                 {"host_y", hostY_},
-                                 {"privacy", kept('B', 15)[0] == 1}};
-    if (target_) state["target"] = *target_;
+    nlohmann::ordered_json state{
+        {"serial", camera.identity.serial},
+        {"model", camera.identity.model.friendlyName},
+        {"product", camera.identity.model.productId},
+        {"firmware", camera.identity.firmware},
+        {"uuid", camera.identity.uuid},
+        {"bus", kBusNames[static_cast<int>(camera.bus.role())]},
+        {"busy", camera.usage.busy},
+        {"streaming", camera.usage.streams > 0},
+        {"format", {camera.usage.footage.size.width, camera.usage.footage.size.height, camera.usage.fps}},
+        {"microphone", camera.usage.microphones > 0},
+        {"mode", camera.motion.mode()},
+        {"yaw", std::lround(camera.motion.wanted.yaw)},
+        {"pitch", std::lround(camera.motion.wanted.pitch)},
+        {"roll", std::lround(camera.motion.wanted.roll)},
+        {"zoom", std::lround(camera.motion.wanted.zoom)},
+        {"moving", camera.motion.moving(camera.circumstances())},
+        {"host_x", camera.motion.window.x},
+        {"host_y", camera.motion.window.y},
+        {"privacy", camera.units.privacy()}};
+    if (const auto target = camera.motion.target()) state["target"] = *target;
     for (const StandardControl& control : kStandard) {
-        if (control.set == kCamera && control.number <= 3) continue;
-        const Standard& current = standard(control.set, control.number);
+        if (StandardValues::isPosition(control.set, control.number)) continue;
+        const StandardValues::Value current = camera.standard.get(control.set, control.number);
         state["controls"][std::string(control.name)] = {{"value", current.value},
-                                                        {"auto", current.flags == kControlAutomatic}};
+                                                        {"auto", current.automatic}};
     }
-    for (const auto& [key, value] : values_)
+    for (const auto& [key, value] : camera.units.values())
         state["units"][key.first + std::to_string(key.second)] = toHex(value);
     return state.dump(2) + '\n';
 }
 
-bool Camera::set(const std::string& key, const std::string& value) {
-    const std::lock_guard lock(mutex_);
-    if (const std::size_t dot = key.find('.'); dot != std::string::npos) {
-        return setFault(key.substr(0, dot), key.substr(dot + 1), value);
-    }
-    if (key == "event") {
-        events_.push_back(value);
-        return true;
-    }
-    if (key == "firmware") {
-        firmware_ = value;
-        return !value.empty();
-    }
-    if (key == "people") {
-        auto people = readPeople(value);
-        if (!people) return false;
-        scriptedPeople_ = std::move(people);
-        target_.reset();
-        return true;
-    }
-    if (key == "size") {
-        PictureSize size;
-        char more = 0;
-        const bool valid = std::sscanf(value.c_str(), "%dx%d%c", &size.width, &size.height, &more) == 2 &&
-                           std::ranges::find(kPictureSizes, size) != std::end(kPictureSizes);
-        if (valid && streams_ > 0) footage_.size = size;
-        return valid;
-    }
-    if (key == "scene") {
-        footage_.scene = value;
-        return true;
-    }
-    if (key == "chroma" && (value == "420" || value == "422")) {
-        footage_.chroma = value == "420" ? Chroma::HalfBothWays : Chroma::HalfAcross;
-        return true;
-    }
-    if (key == "usb_rate") {
-        const auto rate = number<double>(value);
-        if (rate && *rate > 0) usbRate_ = *rate;
-        return rate && *rate > 0;
-    }
-    if (key == "clock") {
-        const auto speed = number<double>(value);
-        if (speed && *speed > 0) setClock(*speed);
-        return speed && *speed > 0;
-    }
-    const auto numeric = number(value);
-    if (numeric && *numeric >= 0 && (setSwitch(key, *numeric) || setState(key, *numeric))) return true;
-    return setStandardHere(key, value) || setUnitHere(key, value);
-}
+// Each of these changes the camera as if on the camera itself. False when it knows no such key, or the value
+// makes no sense.
 
-bool Camera::setFault(const std::string& kind, const std::string& control, const std::string& value) {
-    const auto numeric = number(value);
-    if (!numeric || *numeric < 0) return false;
-    Fault& fault = faults_[control];
-    if (kind == "length") fault.length = static_cast<std::size_t>(*numeric);
-    if (kind == "delay") fault.delay = *numeric;
-    if (kind == "fail") fault.refuse = *numeric != 0;
-    if (kind == "hang") fault.hang = *numeric != 0;
+bool setFault(CameraParts& camera, const std::string& key, int value) {
+    const std::size_t dot = key.find('.');
+    if (dot == std::string::npos) return false;
+    const std::string kind = key.substr(0, dot);
+    Fault& fault = camera.faults.change(key.substr(dot + 1));
+    if (kind == "length") fault.length = static_cast<std::size_t>(value);
+    if (kind == "delay") fault.delay = std::chrono::milliseconds(value);
+    if (kind == "fail") fault.refuse = value != 0;
+    if (kind == "hang") fault.hang = value != 0;
     return kind == "length" || kind == "delay" || kind == "fail" || kind == "hang";
 }
 
-bool Camera::setSwitch(const std::string& key, int value) {
+bool setSwitch(CameraParts& camera, const std::string& key, int value) {
     const std::pair<std::string_view, bool*> switches[] = {
-        {"streaming", &scriptedStreaming_}, {"upgrading", &upgrading_},
-        {"one_format", &oneFormat_},        {"driver", &driver_},
-        {"strict", &strictImages_},         {"stale_mode", &staleMode_}};
+        {"streaming", &camera.usage.claimsStreaming}, {"upgrading", &camera.usage.upgrading},
+        {"one_format", &camera.usage.oneFormat},      {"driver", &camera.usb.hasDriver},
+        {"strict", &camera.usb.strictImages},         {"stale_mode", &camera.report.staleMode}};
     for (const auto& [name, place] : switches) {
         if (name != key || value > 1) continue;
         *place = value == 1;
@@ -182,58 +122,115 @@ bool Camera::setSwitch(const std::string& key, int value) {
     return false;
 }
 
-bool Camera::setState(const std::string& key, int value) {
-    if (key == "privacy" && value <= 1) {
-        kept('B', 15)[0] = kept('B', 15)[1] = static_cast<std::uint8_t>(value);
-        return true;
-    }
-    if (key == "mode" && value <= 255) {
-        changeMode(value);
-        return true;
-    }
-    if (key == "status" && value <= 255) {
-        scriptedStatus_ = value;
-        return true;
-    }
+bool setStatusValue(CameraParts& camera, const std::string& key, int value) {
     for (const auto& [name, bit, highest] : kStatusValues) {
         if (name != key || value > highest) continue;
-        flags_ = static_cast<std::uint16_t>((flags_ & ~(highest << bit)) | value << bit);
+        camera.report.flags =
+            static_cast<std::uint16_t>((camera.report.flags & ~(highest << bit)) | value << bit);
         return true;
     }
     return false;
 }
 
-void Camera::setClock(double speed) {
-    const Time before = now();
-    clockSpeed_ = speed;
-    const Time jump = now() - before;  // Everything that waits keeps the time that it had left.
-    for (Time* time : {&pluggedAt_, &modeSince_, &movedAt_, &maskUntil_})
-        *time += jump;
-    if (leaving_) leaving_->first += jump;
-    if (arriving_) arriving_->first += jump;
-    if (templateToApply_) templateToApply_->first += jump;
-}
-
-bool Camera::setStandardHere(const std::string& key, const std::string& value) {
-    const auto numeric = number(value);
-    for (const StandardControl& control : kStandard) {
-        if (control.name != key) continue;
-        if (!numeric || *numeric < control.range.min || *numeric > control.range.max) return false;
-        storeStandard(control.set, control.number, *numeric, kControlManual);
-        if (control.maskBit >= 0) changedHere(control.maskBit);
-        return true;
+bool setCount(CameraParts& camera, const std::string& key, const std::string& text) {
+    const int value = text::number<int>(text).value_or(-1);
+    if (value < 0) return false;
+    if (key == "privacy" && value <= 1) {
+        camera.units.setPrivacy(value == 1);
+    } else if (key == "mode" && value <= 255) {
+        camera.motion.changeMode(value);
+    } else if (key == "status" && value <= 255) {
+        camera.report.scriptedStatus = value;
+    } else if (key == "chroma" && (value == 420 || value == 422)) {
+        camera.usage.footage.chroma = value == 420 ? Chroma::HalfBothWays : Chroma::HalfAcross;
+    } else {
+        return setFault(camera, key, value) || setSwitch(camera, key, value) ||
+               setStatusValue(camera, key, value);
     }
-    return false;
-}
-
-bool Camera::setUnitHere(const std::string& key, const std::string& value) {
-    const auto selector = number(std::string_view(key).substr(std::min<std::size_t>(1, key.size())));
-    const auto bytes = fromHex(value);
-    if (!selector || !bytes || !lengthOf(key[0], *selector)) return false;
-    Bytes& current = kept(key[0], *selector);
-    if (bytes->size() > current.size()) return false;
-    const Bytes before = current;
-    std::copy(bytes->begin(), bytes->end(), current.begin());
-    reportChange(key[0], *selector, before);
     return true;
+}
+
+bool setSpeed(CameraParts& camera, const std::string& key, const std::string& text) {
+    const double speed = text::number<double>(text).value_or(0);
+    if (!(speed > 0)) return false;
+    if (key == "usb_rate") camera.usb.megabytesPerSecond = speed;
+    if (key == "clock") camera.clock.setSpeed(speed);
+    return key == "usb_rate" || key == "clock";
+}
+
+bool setSize(CameraParts& camera, const std::string& text) {
+    PictureSize size;
+    char more = 0;
+    const bool valid = std::sscanf(text.c_str(), "%dx%d%c", &size.width, &size.height, &more) == 2 &&
+                       std::ranges::find(kPictureSizes, size) != std::end(kPictureSizes);
+    if (valid && camera.usage.streams > 0) camera.usage.footage.size = size;
+    return valid;
+}
+
+bool setStandard(CameraParts& camera, const std::string& key, const std::string& text) {
+    const auto control = std::ranges::find(kStandard, key, &StandardControl::name);
+    const auto value = text::number<int>(text);
+    if (control == std::end(kStandard) || !value || !camera.standard.set(*control, {.value = *value}))
+        return false;
+    if (control->maskBit >= 0) camera.report.changedHere(control->maskBit);
+    return true;
+}
+
+bool setUnit(CameraParts& camera, const std::string& key, const std::string& text) {
+    const int selector = key.empty() ? 0 : text::number<int>(key.substr(1)).value_or(0);
+    const auto bytes = fromHex(text);
+    return bytes && camera.units.lengthOf(key[0], selector) &&
+           camera.units.changeHere(key[0], selector, *bytes);
+}
+
+bool set(CameraParts& camera, const std::string& key, const std::string& text) {
+    if (key == "event") {
+        camera.events.add(text);
+    } else if (key == "firmware" && !text.empty()) {
+        camera.identity.firmware = text;
+    } else if (key == "scene") {
+        camera.usage.footage.scene = text;
+    } else if (const auto people = key == "people" ? readPeople(text) : std::nullopt) {
+        camera.motion.setPeople(*people);
+    } else if (key == "size") {
+        return setSize(camera, text);
+    } else {
+        return setCount(camera, key, text) || setSpeed(camera, key, text) || setStandard(camera, key, text) ||
+               setUnit(camera, key, text);
+    }
+    return true;
+}
+
+ScriptResult setAll(CameraParts& camera, std::span<const std::string> changes) {
+    for (const std::string& change : changes) {
+        const std::size_t equals = change.find('=');
+        if (equals == std::string::npos || !set(camera, change.substr(0, equals), change.substr(equals + 1)))
+            return {.done = false, .output = "camsim: can't set " + change + '\n'};
+    }
+    return {};
+}
+
+void plug(CameraParts& camera) {
+    if (camera.bus.role() == Bus::Role::Video) return;
+    camera.bus.enter(Bus::Role::Video);
+    camera.restart();
+}
+
+}  // namespace
+
+ScriptResult runScript(CameraParts& camera, const std::vector<std::string>& words) {
+    const std::string verb = words.empty() ? "" : words[0];
+    if (verb == "state") return {.output = state(camera)};
+    if (verb == "commands") return {.output = commands(camera)};
+    if (verb == "set") return setAll(camera, std::span(words).subspan(1));
+    if (verb == "unplug") {
+        camera.bus.leave();
+    } else if (verb == "plug") {
+        plug(camera);
+    } else if (verb == "busy" || verb == "free") {
+        camera.usage.busy = verb == "busy";
+    } else {
+        return {.done = false};
+    }
+    return {};
 }

@@ -5,6 +5,7 @@
 #include <poll.h>
 
 #include "camsim/streams.h"
+#include "platform/system/thread_name.h"
 
 using namespace platform::simulated;
 
@@ -34,7 +35,10 @@ std::vector<std::string> splitWords(const std::string& text) {
 }  // namespace
 
 Server::Server(Camera& camera, Descriptor announced) : camera_(camera), listener_(std::move(announced)) {
-    thread_ = std::thread([this] { accept(); });
+    thread_ = std::thread([this] {
+        platform::nameThisThread("callers");
+        accept();
+    });
 }
 
 Server::~Server() {
@@ -79,6 +83,7 @@ bool Server::answerCaller(Link& caller) {
     Connection& connection = connections_.emplace_back();
     connection.link = std::move(caller);
     connection.thread = std::thread([this, &connection, question] {
+        platform::nameThisThread("connection");
         Head head = question;
         while (answer(connection.link, head) && connection.link.receive(head)) {
         }
@@ -187,33 +192,9 @@ bool Server::answerUsbRequest(Link& link, const Head& question) {
 bool Server::answerScript(Link& link, const Head& question) {
     std::string text(std::min<std::size_t>(question.size, kLongestScript), '\0');
     if (text.size() != question.size || !link.read(std::as_writable_bytes(std::span(text)))) return false;
-    const std::vector<std::string> words = splitWords(text);
-    const std::string verb = words.empty() ? "" : words[0];
-    std::string output;
-    Head answer{.call = question.call};
-    if (verb == "unplug") {
-        camera_.unplug();
-    } else if (verb == "plug") {
-        camera_.plug();
-    } else if (verb == "busy" || verb == "free") {
-        camera_.setBusy(verb == "busy");
-    } else if (verb == "state") {
-        output = camera_.state();
-    } else if (verb == "commands") {
-        output = camera_.commands();
-    } else if (verb == "set") {
-        for (std::size_t i = 1; i < words.size() && answer.result == 0; ++i) {
-            const std::size_t equals = words[i].find('=');
-            if (equals != std::string::npos &&
-                camera_.set(words[i].substr(0, equals), words[i].substr(equals + 1)))
-                continue;
-            output = "camsim: can't set " + words[i] + '\n';
-            answer.result = -1;
-        }
-    } else {
-        answer.result = -1;
-    }
-    return link.send(answer, std::as_bytes(std::span(output)));
+    const ScriptResult result = camera_.run(splitWords(text));
+    return link.send({.call = question.call, .result = result.done ? 0 : -1},
+                     std::as_bytes(std::span(result.output)));
 }
 
 void Server::watch(Link& link) {
@@ -242,7 +223,7 @@ bool Server::answerUsbBulk(Link& link, const Head& question) {
     // A device with nothing to send lets the other end wait, until that gives up.
     pollfd end{.fd = link.descriptor(), .events = POLLIN};
     do {
-        const Camera::Outgoing outgoing = camera_.usbRead(question.plugging, length);
+        const VendorUsb::Outgoing outgoing = camera_.usbRead(question.plugging, length);
         if (outgoing.result == 0 && outgoing.data.empty()) continue;
         const int result = outgoing.result < 0 ? outgoing.result : static_cast<int>(outgoing.data.size());
         return reply(link, "usb_in", {.call = question.call, .result = result}, outgoing.data);

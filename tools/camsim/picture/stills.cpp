@@ -19,6 +19,11 @@ struct Paint {
     float cover = 1;
 };
 
+Vec rgb(unsigned digits) {
+    const auto channel = [digits](int shift) { return static_cast<float>(digits >> shift & 255) / 255; };
+    return {channel(16), channel(8), channel(0)};
+}
+
 /// Paints over a picture. `paintAt` is asked for each pixel, by its place from the picture's middle: x to the
 /// right, y down, 1 at the ends of the longer side.
 template <class PaintAt>
@@ -93,13 +98,13 @@ float fromGraph(float x, float y) {
 
 Vec whiteboardAt(float x, float y) {
     const float outside = std::max(std::abs(x) - kBoardRight, std::abs(y) - kBoardBottom);
-    if (outside > kFrame) return colour(0xB9B2A4) * (0.8f + 0.2f * smoothstep(kFrame, 3 * kFrame, outside));
-    if (outside > 0) return colour(0x8E949C);
-    if (isBlackOfTag(x, y)) return colour(0x17171A);
+    if (outside > kFrame) return rgb(0xB9B2A4) * (0.8f + 0.2f * smoothstep(kFrame, 3 * kFrame, outside));
+    if (outside > 0) return rgb(0x8E949C);
+    if (isBlackOfTag(x, y)) return rgb(0x17171A);
     const auto ink = [](float distance) { return 1 - smoothstep(kPen * 0.6f, kPen * 1.3f, distance); };
-    Vec seen = mix(colour(0xF1F2F0), colour(0x1F4FA8), ink(fromWriting(x, y)));
-    seen = mix(seen, colour(0x25272B), ink(fromAxes(x, y)));
-    return mix(seen, colour(0xC8352B), ink(fromGraph(x, y)));
+    Vec seen = mix(rgb(0xF1F2F0), rgb(0x1F4FA8), ink(fromWriting(x, y)));
+    seen = mix(seen, rgb(0x25272B), ink(fromAxes(x, y)));
+    return mix(seen, rgb(0xC8352B), ink(fromGraph(x, y)));
 }
 
 }  // namespace
@@ -115,7 +120,7 @@ Picture drawGreenScreen(PictureSize size) {
     const auto* person = reinterpret_cast<const std::uint8_t*>(file.content().data());
     paintOver(picture, [&](float x, float y) {
         const auto index = [](float place) { return static_cast<int>((place + 1) / 2 * kSide); };
-        return Paint{.colour = colour(0x14B446) * lightAt(x, y),
+        return Paint{.colour = rgb(0x14B446) * lightAt(x, y),
                      .cover = known ? 1 - person[index(y) * kSide + index(x)] / 255.0f : 1};
     });
     return picture;

@@ -1,18 +1,15 @@
-// The vendor's USB mode: files to and from the camera, photos, the speed test.
+#include "camsim/parts/vendor_usb.h"
+
 #include <algorithm>
+#include <mutex>
 
 #include <openssl/evp.h>
 
-#include "camsim/camera.h"
 #include "camsim/picture/room.h"
 
 namespace {
 
 enum Request { kSpeedTest = 1, kLeave = 2, kUpload = 4, kDownload = 5, kPhoto = 6 };
-constexpr int kOut = 0x4101;  // Request type and request; the index is 0.
-constexpr int kIn = 0xC181;
-constexpr int kErrorNoDevice = -4;  // libusb's numbers.
-constexpr int kErrorPipe = -9;      // How a device refuses a request.
 
 constexpr std::size_t kStatus = 8;  // In the records of both kinds of transfer.
 constexpr std::size_t kName = 9;
@@ -84,8 +81,7 @@ Content readFile(const std::string& path, const std::string& firmware) {
 
 /// "v3.3.0.0_build1" becomes "v3.3.0.1_build1".
 std::string nextVersion(const std::string& version) {
-    std::array<int, 5> n{};
-    std::sscanf(version.c_str(), "v%d.%d.%d.%d_build%d", &n[0], &n[1], &n[2], &n[3], &n[4]);
+    const auto n = versionNumbers(version);
     char text[64];
     std::snprintf(text, sizeof text, "v%d.%d.%d.%d_build%d", n[0], n[1], n[2], n[3] + 1, n[4]);
     return text;
@@ -93,93 +89,98 @@ std::string nextVersion(const std::string& version) {
 
 }  // namespace
 
-int Camera::usbRequest(std::uint64_t plugging, int kind, int value, Bytes& data) {
-    const std::lock_guard lock(mutex_);
-    if (bus_ != Bus::Vendor || plugging != plugging_) return kErrorNoDevice;
-    const bool out = kind == kOut;
-    if (!out && kind != kIn) return kErrorPipe;
-    if (out) log("usb" + std::to_string(value) + " " + toHex(data));
-    if (faultOf("usb" + std::to_string(value)).refuse) return kErrorPipe;
-    const auto size = static_cast<int>(data.size());
-
+bool VendorUsb::request(int value, bool out, Bytes& data) {
+    const auto exchange = [&](std::size_t size, auto begin, auto answer) {
+        if (data.size() != size) return false;
+        if (out) {
+            (this->*begin)(data);
+        } else {
+            data = (this->*answer)();
+            data.resize(size);
+        }
+        return true;
+    };
     switch (value) {
         case kSpeedTest:
-            if (!out || data.size() != 1) return kErrorPipe;
-            speedTest_ = data[0] == 1;
-            speedTestBegin_ = Clock::now();
-            speedTestSent_ = 0;
-            return size;
+            if (!out || data.size() != 1) return false;
+            switchSpeedTest(data[0] == 1);
+            return true;
         case kLeave:
-            if (!out) return kErrorPipe;
-            if (newFirmware_) firmware_ = nextVersion(firmware_);
-            newFirmware_ = false;
-            speedTest_ = false;
-            leaving_ = {now() + Time(0.3), Bus::Video};
-            return size;
+            if (out) leave();
+            return out;
         case kUpload:
-            if (data.size() != kUploadRecord) return kErrorPipe;
-            if (out) {
-                upload_ = {.record = data, .file = loadText(data, kName, 128)};
-                upload_.record[kStatus] = kIncomplete;
-                return size;
-            }
-            finishUpload();
-            data = upload_.record;
-            data.resize(kUploadRecord);
-            return size;
+            return exchange(kUploadRecord, &VendorUsb::beginUpload, &VendorUsb::uploadRecord);
         case kDownload:
-            if (data.size() != kDownloadRecord) return kErrorPipe;
-            if (out) {
-                beginDownload(data);
-            } else {
-                data = downloadRecord();
-            }
-            return size;
+            return exchange(kDownloadRecord, &VendorUsb::beginDownload, &VendorUsb::downloadRecord);
         case kPhoto:
-            if (data.size() != kPhotoRecord) return kErrorPipe;
-            if (out) {
-                photo_ = data;
-                photoPolls_ = 0;
-                return size;
-            }
-            // It takes a few questions until the camera is in photo mode, and until the picture is stored.
-            photo_.resize(kPhotoRecord);
-            data = photo_;
-            if (++photoPolls_ < 3) {
-                if (data[1] != 0x80) data[0] = 0;
-            } else if (photo_[1] == 0x80) {
-                photo_[1] = 0x81;
-                storeText(photo_, 2, 127, std::string(kPhotoFile));
-                data = photo_;
-            }
-            return size;
+            return exchange(kPhotoRecord, &VendorUsb::beginPhoto, &VendorUsb::photoRecord);
         default:
-            return kErrorPipe;
+            return false;
     }
 }
 
-void Camera::finishUpload() {
-    if (upload_.record.size() != kUploadRecord || upload_.record[kStatus] == kDone) return;
+void VendorUsb::switchSpeedTest(bool on) {
+    speedTest_ = on;
+    speedTestBegin_ = Clock::now();
+    speedTestSent_ = 0;
+}
+
+void VendorUsb::leave() {
+    if (newFirmware_) identity_.firmware = nextVersion(identity_.firmware);
+    newFirmware_ = false;
+    speedTest_ = false;
+    bus_.comeBackAs(Bus::Role::Video);
+}
+
+void VendorUsb::beginPhoto(const Bytes& record) {
+    photo_ = {.record = record};
+}
+
+/// It takes a few questions until the camera is in photo mode, and until the picture is stored.
+Bytes VendorUsb::photoRecord() {
+    constexpr std::uint8_t kTake = 0x80;
+    constexpr std::uint8_t kTaken = 0x81;
+    Bytes& record = photo_.record;
+    record.resize(kPhotoRecord);
+    const bool ready = ++photo_.polls >= 3;
+    if (ready && record[1] == kTake) {
+        record[1] = kTaken;
+        storeText(record, 2, 127, std::string(kPhotoFile));
+    }
+    Bytes answer = record;
+    if (!ready && record[1] != kTake) answer[0] = 0;
+    return answer;
+}
+
+void VendorUsb::beginUpload(const Bytes& record) {
+    upload_ = {.record = record, .file = loadText(record, kName, 128)};
+    upload_.record[kStatus] = kIncomplete;
+}
+
+Bytes VendorUsb::uploadRecord() {
+    if (upload_.record.size() != kUploadRecord || upload_.record[kStatus] == kDone) return upload_.record;
     const std::size_t announced = load<std::uint32_t>(upload_.record, 0);
-    const bool whole = upload_.received.size() >= announced && upload_.file == imageName(model_.productId);
+    const bool whole =
+        upload_.received.size() >= announced && upload_.file == imageName(identity_.model.productId);
     const bool genuine =
-        !strictImages_ || (whole && endsWithItsDigest(std::span(upload_.received).first(announced)));
+        !strictImages || (whole && endsWithItsDigest(std::span(upload_.received).first(announced)));
     if (whole && genuine) {
         upload_.record[kStatus] = kDone;
         newFirmware_ = true;
     }
+    return upload_.record;
 }
 
-void Camera::beginDownload(const Bytes& record) {
+void VendorUsb::beginDownload(const Bytes& record) {
     download_ = {};
     if (record[kStatus] == 0) return;
     download_.record = record;
     download_.file = loadText(record, kName, 216);
-    download_.content = readFile(download_.file, firmware_);
+    download_.content = readFile(download_.file, identity_.firmware);
     if (!download_.content) download_.record[kStatus] = kCannotRead;
 }
 
-Bytes Camera::downloadRecord() {
+Bytes VendorUsb::downloadRecord() {
     Bytes record = download_.record;
     record.resize(kDownloadRecord);
     if (record[kStatus] != kIncomplete) return record;
@@ -189,21 +190,16 @@ Bytes Camera::downloadRecord() {
     return record;
 }
 
-int Camera::usbWrite(std::uint64_t plugging, std::span<const std::byte> data) {
-    const std::lock_guard lock(mutex_);
-    if (bus_ != Bus::Vendor || plugging != plugging_) return kErrorNoDevice;
+void VendorUsb::write(std::span<const std::byte> data) {
     const auto* begin = reinterpret_cast<const std::uint8_t*>(data.data());
     upload_.received.insert(upload_.received.end(), begin, begin + data.size());
-    return static_cast<int>(data.size());
 }
 
-Camera::Outgoing Camera::usbRead(std::uint64_t plugging, std::size_t size) {
+VendorUsb::Outgoing VendorUsb::read(std::size_t size) {
     static const auto kTestData = std::make_shared<const Bytes>(1 << 20, std::uint8_t{0x5A});
-    const std::lock_guard lock(mutex_);
-    if (bus_ != Bus::Vendor || plugging != plugging_) return {.result = kErrorNoDevice};
     if (speedTest_) {
-        const double seconds = Time(Clock::now() - speedTestBegin_).count();
-        if (speedTestSent_ > usbRate_ * 1e6 * seconds) return {};
+        const double seconds = OwnClock::Time(Clock::now() - speedTestBegin_).count();
+        if (speedTestSent_ > megabytesPerSecond * 1e6 * seconds) return {};
         const auto data = std::span(*kTestData).first(std::min(size, kTestData->size()));
         speedTestSent_ += static_cast<double>(data.size());
         return {.owner = kTestData, .data = data};
@@ -213,11 +209,4 @@ Camera::Outgoing Camera::usbRead(std::uint64_t plugging, std::size_t size) {
     const std::size_t sent = std::min(size, data.size());
     download_.done += sent;
     return {.owner = download_.content, .data = data.first(sent)};
-}
-
-bool Camera::ejectDisk() {
-    const std::lock_guard lock(mutex_);
-    if (bus_ != Bus::Disk) return false;
-    leaving_ = {now(), Bus::Video};
-    return true;
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <algorithm>
-#include <array>
+#include <map>
 #include <string_view>
 
+#include "camsim/parts/motion.h"
 #include "platform/devices/video_input.h"
 #include "platform/simulated/devices/camera_link.h"
 
@@ -43,3 +43,30 @@ constexpr const StandardControl* findStandard(int set, int number) {
     }
     return nullptr;
 }
+
+/// The values of a camera's standard controls. Those for its position are the motion's.
+class StandardValues {
+public:
+    struct Value {
+        std::int32_t value = 0;
+        bool automatic = false;
+    };
+    /// By set and number; those that are missing are as on a new camera.
+    using All = std::map<std::pair<int, int>, Value>;
+
+    explicit StandardValues(Motion& motion) : motion_(motion) {}
+
+    [[nodiscard]] static bool isPosition(int set, int number) { return set == kCamera && number <= 3; }
+    /// The control has to exist.
+    [[nodiscard]] Value get(int set, int number) const;
+    /// False when the control doesn't take that. An automatic one keeps its value.
+    bool set(const StandardControl& control, Value wanted);
+
+    [[nodiscard]] const All& all() const { return values_; }
+    void restore(const All& values) { values_ = values; }
+    void reset() { values_.clear(); }
+
+private:
+    Motion& motion_;
+    All values_;
+};
