@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
 
 #include "platform/system/firewall.h"
 #include "platform/system/folders.h"
@@ -18,7 +19,6 @@ protected:
 
 TEST_F(SimulatedPcTest, FactsChangeAnOrdinaryPc) {
     EXPECT_EQ(machine::batteryFlag(), machine::kNoBattery);
-    EXPECT_EQ(machine::graphicsAdapters()->size(), 1U);
     EXPECT_GT(machine::memoryBytes(), 0U);
     EXPECT_GT(machine::freeDiskBytes(pc_.folder()), 0U);
     EXPECT_FALSE(machine::freeDiskBytes(pc_.folder() / "missing"));
@@ -35,6 +35,33 @@ TEST_F(SimulatedPcTest, FactsChangeAnOrdinaryPc) {
     EXPECT_EQ(machine::fileVersion("nvcuda.dll"), (std::array<std::uint16_t, 4>{31, 0, 15, 3699}));
     EXPECT_FALSE(machine::fileVersion("other.dll"));
     EXPECT_EQ(machine::memoryBytes(), 5U);
+}
+
+TEST_F(SimulatedPcTest, AdaptersAreTheRealOnesAndAreAskedOnceForEachSetup) {
+    const auto adapters = machine::graphicsAdapters().value();
+    const auto software = std::ranges::find_if(adapters, &machine::GraphicsAdapter::isProcessor);
+    ASSERT_NE(software, adapters.end()) << "Mesa's software driver is installed with the project";
+    EXPECT_TRUE(software->description.starts_with("llvmpipe"));
+    EXPECT_EQ(software->dedicatedBytes, 0U);
+    EXPECT_EQ(machine::displayDrivers().at(0).name, adapters.at(0).description);
+
+    const auto remembered = pc_.pc() / "real_graphics.json";
+    auto known = nlohmann::json::parse(std::ifstream(remembered));
+    known["adapters"][0]["description"] = "remembered";
+    std::ofstream(remembered) << known;
+    EXPECT_EQ(machine::graphicsAdapters()->at(0).description, "remembered");
+
+    setenv("VK_DRIVER_FILES", "/missing.json", 1);
+    EXPECT_TRUE(machine::graphicsAdapters()->empty());
+    EXPECT_FALSE(machine::hasGraphicsCard());
+    unsetenv("VK_DRIVER_FILES");
+}
+
+TEST_F(SimulatedPcTest, TheProcessorIsNoGraphicsCard) {
+    pc_.write("pc/facts.json", R"({"graphicsAdapters": [{"description": "A", "isProcessor": true}]})");
+    EXPECT_FALSE(machine::hasGraphicsCard());
+    pc_.write("pc/facts.json", R"({"graphicsAdapters": [{"isProcessor": true}, {"description": "B"}]})");
+    EXPECT_TRUE(machine::hasGraphicsCard());
 }
 
 TEST_F(SimulatedPcTest, DamagedFilesAreToldAndIgnored) {

@@ -16,9 +16,12 @@ struct GraphicsAdapter {
     std::uint32_t deviceId = 0;
     std::uint64_t dedicatedBytes = 0;
     std::uint64_t sharedBytes = 0;
+    bool isProcessor = false;  ///< A driver that does a graphics card's work on the processor.
 };
 /// All adapters, the primary one first; nothing when the system can't be asked.
 std::optional<std::vector<GraphicsAdapter>> graphicsAdapters();
+/// False when there is no adapter, or only the processor itself: GPU work is then slower than plain code.
+bool hasGraphicsCard();
 
 struct CudaDevice {
     std::string name;
@@ -40,6 +43,19 @@ struct Processor {
     int model = 0;
 };
 Processor processor();
+
+/// What the processor offers, whether or not the operating system lets programs use it.
+struct InstructionSets {
+    bool mmx = false;
+    bool sse = false;
+    bool sse2 = false;
+    bool sse3 = false;
+    bool sse41 = false;
+    bool sse42 = false;
+    bool avx = false;
+    bool avx2 = false;
+};
+InstructionSets instructionSets();
 
 inline constexpr std::uint8_t kNoBattery = 128;
 std::uint8_t batteryFlag();

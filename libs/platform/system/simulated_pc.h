@@ -10,8 +10,9 @@ namespace platform {
 ///
 /// Three files there say what is special about the PC; without them it is an ordinary one. facts.json names
 /// facts like machine.h does ({"batteryFlag": 1, "cudaDevices": []}) and says with "elevated" whether
-/// programs run as administrator and with "refusesElevation" what the user answers. registry.json holds keys
-/// in keys, or levels in one name
+/// programs run as administrator and with "refusesElevation" what the user answers. Where it names no
+/// graphics adapters they are the real machine's Vulkan devices, which real_graphics.json remembers.
+/// registry.json holds keys in keys, or levels in one name
 /// ({"HKEY_CURRENT_USER": {"SOFTWARE/Microsoft": {"Value": 1}}}); null takes away what an ordinary PC has.
 /// firewall.json is written by the system itself, and so is desktop.log: what programs asked of the desktop,
 /// such as to open a page. The number of a power event, written to the file "power", makes it happen: 4 sends
