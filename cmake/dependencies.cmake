@@ -8,9 +8,6 @@ find_package(Protobuf REQUIRED)
 find_package(OpenCV REQUIRED COMPONENTS core imgproc imgcodecs)
 find_package(TBB REQUIRED)
 find_package(Vulkan REQUIRED)  # Only its headers: the loader is opened at run time.
-find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
-find_package(spdlog REQUIRED)  # Only the benchmarks use it.
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Qml Quick QuickControls2 Network Multimedia Svg Test)
 if(DEVELOPING)
     find_package(GTest REQUIRED)
