@@ -61,8 +61,20 @@ def add_network(graph, network, image):
     values = {network.input: image, **network.constants}
     for operator in network.operators:
         inputs = [values[index] for index in operator.inputs]
-        values[operator.output] = _add_operator(graph, operator, inputs, network.shapes[operator.output])
+        shape = network.shapes[operator.output]
+        if operator.kind == MUL:
+            inputs = [_spread(graph, values[index], network.shapes[index], shape) for index in operator.inputs]
+        values[operator.output] = _add_operator(graph, operator, inputs, shape)
     return values[network.output]
+
+
+def _spread(graph, factor, own_shape, shape):
+    """Repeats a factor of one pixel over the whole image. Mul would do that by itself, but ONNX Runtime then
+    rearranges the image before and after it, which takes a fifth of the network's time."""
+    if own_shape == shape:
+        return factor
+    return graph.add("Resize", factor, "", [1.0, 1.0, *shape[1:3]], mode="nearest",
+                     coordinate_transformation_mode="asymmetric", nearest_mode="floor")
 
 
 def _add_operator(graph, operator, inputs, shape):
@@ -75,9 +87,11 @@ def _add_operator(graph, operator, inputs, shape):
         return graph.add("GlobalAveragePool", inputs[0])
     if kind == RESIZE_BILINEAR:
         return graph.resize(inputs[0], shape[3], shape[1], shape[2])
-    if kind == TRANSPOSED_CONV:
+    if kind == TRANSPOSED_CONV and inputs[1].shape[:3] == (1, 2, 2):
+        # Its 2 x 2 kernels don't overlap, so each of their places is a channel of a plain, faster convolution.
         image, weights, bias = inputs
-        return graph.add("ConvTranspose", image, weights.transpose(3, 0, 1, 2), bias, strides=[2, 2])
+        places = graph.add("Conv", image, weights.reshape(4, -1, 1, 1), bias.repeat(4))
+        return graph.add("DepthToSpace", places, blocksize=2)
     if kind in (CONV, DEPTHWISE_CONV):
         image, weights, bias = inputs
         order, groups = ((0, 3, 1, 2), 1) if kind == CONV else ((3, 0, 1, 2), shape[3])
