@@ -15,7 +15,9 @@ add_custom_command(
 # One script a subject, each with the names of its pictures.
 set(drawing ${assets}/pictures/drawing.py)
 file(GLOB painters CONFIGURE_DEPENDS ${assets}/pictures/*.py)
-list(REMOVE_ITEM painters ${drawing})
+set(resource_painter ${assets}/pictures/resources.py)
+file(GLOB scenes CONFIGURE_DEPENDS ${assets}/pictures/scenes/*.py)
+list(REMOVE_ITEM painters ${drawing} ${resource_painter})
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${painters})
 foreach(painter IN LISTS painters)
     execute_process(COMMAND /usr/bin/python3 -B ${painter} --list OUTPUT_VARIABLE files COMMAND_ERROR_IS_FATAL ANY)
@@ -25,8 +27,20 @@ foreach(painter IN LISTS painters)
     add_custom_command(
         OUTPUT ${files}
         COMMAND /usr/bin/python3 -B ${painter} ${made}/image
-        DEPENDS ${painter} ${drawing} COMMENT "Drawing the pictures: ${subject}" VERBATIM)
+        DEPENDS ${painter} ${drawing} ${scenes} COMMENT "Drawing the pictures: ${subject}" VERBATIM)
 endforeach()
+
+# The virtual camera's backgrounds are files beside the program, because the service reads them too.
+set(resources_folder ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Resources)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${resource_painter})
+execute_process(COMMAND /usr/bin/python3 -B ${resource_painter} --list OUTPUT_VARIABLE files COMMAND_ERROR_IS_FATAL ANY)
+list(TRANSFORM files PREPEND ${resources_folder}/)
+add_custom_command(
+    OUTPUT ${files}
+    COMMAND /usr/bin/python3 -B ${resource_painter} ${resources_folder}
+    DEPENDS ${resource_painter} ${drawing} ${scenes} COMMENT "Painting the virtual backgrounds" VERBATIM)
+add_custom_target(backgrounds DEPENDS ${files})
+add_dependencies(desktop backgrounds)
 
 foreach(weight Regular Bold)
     set(collection /usr/share/fonts/opentype/noto/NotoSansCJK-${weight}.ttc)

@@ -117,7 +117,8 @@ void handleFrame(benchmark::State& state) {
     uvc::GetCameraList(found, hasVirtual);
     const auto camera = std::make_shared<CameraKorva>(found.at(0));
     camera->Init();
-    VirtualCameraZeruzezera virtualCamera;
+    VirtualCameraZeruzezera virtualCamera{SetupProgram("")};  // Installs nothing.
+    virtualCamera.setCamera(camera);
     QVideoSink sink;
     const AudioZeruzezera microphones({.hasActive = [] { return false; }, .isMicrophoneValid = {}});
     CameraPreviewer previewer(virtualCamera, microphones);

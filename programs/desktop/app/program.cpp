@@ -35,6 +35,7 @@ void Program::followVersion() {
     settings.setAppVersion(current);
     Helper::RemoveDir(PathHelper::GetTranslationDir());
     settings.ClearDownloadDir();
+    virtualCamera.virtualCamInstallZeruzezera().registerAgain();
 }
 
 void Program::loadLanguage() {

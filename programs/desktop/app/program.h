@@ -11,7 +11,7 @@
 #include "desktop/preview/ai_record_surface.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/shell/shell.h"
-#include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
+#include "desktop/virtual_camera/virtual_camera_feature.h"
 
 namespace Webcam {
 
@@ -39,6 +39,7 @@ public:
              [this](const QString& name) { return cameras.IsCameraAudioDeviceValid(name); }}};
     VirtualCameraZeruzezera virtualCamera;
     CameraPreviewer previewer{virtualCamera, microphones};
+    VirtualCameraFeature virtualCameraFeature{virtualCamera, cameras, previewer};
     AiRecordSurface meetingPicture;
     Shell shell{previewer};
     QQmlApplicationEngine engine;

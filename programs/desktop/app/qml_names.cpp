@@ -28,6 +28,14 @@ void nameShell(Shell& shell) {
     qmlRegisterType<SystemTrayIcon>("SystemTrayIcon", 1, 0, "SystemTrayIcon");
 }
 
+void registerVirtualCamera(VirtualCameraZeruzezera& effects) {
+    registerObject("Webcam", "VirtualZeruzezera", effects);
+    registerObject("Webcam", "VirtualCamInstall", effects.virtualCamInstallZeruzezera());
+    registerObject("Webcam", "BackgroundBlur", effects.backgroundBlurViewModel());
+    registerObject("Webcam", "BeautyInfo", effects.beautyInfoViewModel());
+    registerObject("Webcam", "BeautyTemplateInfo", effects.beautyTemplateInfoViewModel());
+}
+
 }  // namespace
 
 void registerQmlNames(Program& program) {
@@ -39,6 +47,7 @@ void registerQmlNames(Program& program) {
     registerObject("Webcam", "PreviewFormat", program.previewer.formats());
     registerObject("Webcam", "LandscapeScreenProxyModel", program.previewer.landscapeFormats());
     registerObject("Webcam", "VerticalScreenProxyModel", program.previewer.uprightFormats());
+    registerVirtualCamera(program.virtualCamera);
     registerObject("Webcam", "AiRecordSurface", program.meetingPicture);
     registerObject("Webcam", "Settings", program.settings);
     registerObject("Webcam", "Theme", program.cameras.theme());

@@ -12,6 +12,7 @@
 #include "desktop/common/log.h"
 #include "desktop/preview/media_file.h"
 #include "desktop/preview/video_frames.h"
+#include "desktop/preview/virtual_sources.h"
 #include "platform/system/clock.h"
 #include "platform/system/desktop_shell.h"
 
@@ -113,10 +114,10 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
         closedByUser_ = memory_.previewSwitch();
         isVirtual_ =
             memory_.useVirtual() && memory_.hasVirtualCamera() && camera_->can(Capability::VirtualCamera);
-        emit isVirtualChanged();
         update(enableHDR_, camera_->can(Capability::HdrInAllFormats), &CameraPreviewer::enableHDRChanged);
         followCamera();
         offerFormats(formatByName(memory_.currentFormatName()), false);
+        emit isVirtualChanged();
     }
     streamed_ = currentViewData();
     noteOrientation(camera_ ? streamed_ : ViewData());
@@ -165,10 +166,15 @@ void CameraPreviewer::startPreview() {
         LOG_W() << "previewer is not in main window mode, shouldn`t open preview!";
         return;
     }
+    openStream();
+}
+
+void CameraPreviewer::openStream() {
     update(resolutionSwitching_, true, &CameraPreviewer::resolutionSwitchingChanged);
     streamFailed_ = false;
     opening_.start();
-    if (!memory_.hasVirtualCamera()) update(isVirtual_, false, &CameraPreviewer::isVirtualChanged);
+    if (isVirtual_ && !memory_.checkVirtualCameraInstalled())
+        update(isVirtual_, false, &CameraPreviewer::isVirtualChanged);
     const ViewData format = currentViewData();
     setVertical(!format.type);
     session_.previewer().startCapture(
@@ -208,6 +214,41 @@ void CameraPreviewer::closePreviewByUser() {
     streamFailed_ = false;
     memory_.setPreviewSwitch(true);
     closePreview();
+}
+
+void CameraPreviewer::setVirtualImp(bool enable, bool keepPresetSelection) {
+    if (enable && !memory_.checkVirtualCameraInstalled()) {
+        isVirtual_ = false;
+        emit isVirtualChanged();  // Also without a change: the user's switch has to fall back.
+        return;
+    }
+    if (std::exchange(isVirtual_, enable) == enable) return;
+    LOG_I() << "[test virtual] setVirtual " << enable;
+    if (camera_) {
+        memory_.setUseVirtual(enable);
+        if (!keepPresetSelection) emit camera_->presetSceneCancelSelected();
+        offerFormats(currentViewData(), false);
+    }
+    emit isVirtualChanged();
+    if (!recording_.isActive()) return startPreview();
+    restartAfterRecording_ = true;
+    stopRecording();
+}
+
+void CameraPreviewer::setVirtualStreamOccupied(bool occupied) {
+    if (state_ == PreviewState::PreviewClosed || state_ == PreviewState::PreviewClosing) return;
+    if (occupied) {
+        setState(PreviewState::PreviewVirtualStreamOccupied);
+    } else if (state_ == PreviewState::PreviewVirtualStreamOccupied) {
+        setState(PreviewState::Previewing);
+    }
+}
+
+bool CameraPreviewer::openVirtualCamera() {
+    if (previewing()) return true;
+    if (!camera_ || !virtualCameraHasSource()) return false;
+    openStream();
+    return true;
 }
 
 void CameraPreviewer::ResetPreviewerSettings() {

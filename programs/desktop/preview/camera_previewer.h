@@ -36,7 +36,11 @@ class CameraPreviewer : public QObject {
     Q_PROPERTY(bool is4kVertical READ is4kVertical NOTIFY is4kVerticalChanged)
     Q_PROPERTY(bool isVerticalResolution READ isVerticalResolution NOTIFY isVerticalResolutionChanged)
     Q_PROPERTY(bool enableHDR READ enableHDR NOTIFY enableHDRChanged)
-    Q_PROPERTY(bool isVirtual READ isVirtual NOTIFY isVirtualChanged)
+    Q_PROPERTY(bool isVirtual READ isVirtual WRITE setVirtual NOTIFY isVirtualChanged)
+    /// The service has been seen working with this camera since it last started.
+    Q_PROPERTY(bool virtualStatus MEMBER virtualStatus_ NOTIFY virtualStatusChanged)
+    /// The frame rate of the service's effects.
+    Q_PROPERTY(int algFps MEMBER algFps_ NOTIFY algFpsChanged)
 
     Q_PROPERTY(Webcam::RecorderState recorderState READ recorderState NOTIFY recorderStateChanged)
     Q_PROPERTY(bool recorderIdle READ recorderIdle NOTIFY recorderStateChanged)
@@ -71,7 +75,16 @@ public:
     bool is4kVertical() const { return is4kVertical_; }
     bool isVerticalResolution() const { return isVerticalResolution_; }
     bool enableHDR() const { return enableHDR_; }
+
+    /// The picture is the virtual camera's, with its effects, and not the camera's own.
     bool isVirtual() const { return isVirtual_; }
+    void setVirtual(bool enable) { setVirtualImp(enable, false); }
+    /// Remembers the choice for the camera and opens the other stream; a recording ends first.
+    void setVirtualImp(bool enable, bool keepPresetSelection);
+    /// Whether another program keeps the service from the camera.
+    void setVirtualStreamOccupied(bool occupied);
+    void setVirtualStatus(bool seen) { update(virtualStatus_, seen, &CameraPreviewer::virtualStatusChanged); }
+    void setAlgFps(int fps) { update(algFps_, fps, &CameraPreviewer::algFpsChanged); }
 
     RecorderState recorderState() const { return recording_.state(); }
     bool recorderIdle() const { return recorderState() == RecorderState::Idle; }
@@ -105,6 +118,10 @@ public:
     void openPreviewByUser();
     Q_INVOKABLE
     void closePreviewByUser();
+    /// Opens the preview once, also one that the user closed or that has no window, for a feature of the
+    /// virtual camera. False when no camera is free for that.
+    Q_INVOKABLE
+    bool openVirtualCamera();
     Q_INVOKABLE
     void switchHorizontalVertical();
     /// Saves the picture as a photo.
@@ -162,6 +179,10 @@ signals:
     void recordFinished(bool success);
     void recordErrorOccurred(const QString& errStr);
     void isVirtualChanged();
+    void virtualStatusChanged();
+    void algFpsChanged();
+    /// Sent by the view in which the user left the virtual stream, so that it doesn't come back by itself.
+    void preventRepeateOpen();
     void enableHDRChanged();
     void closeHighFrameToast(const QString& str);
     void promptFPSToLow();
@@ -196,6 +217,7 @@ private:
     void tellCamera();
     void setState(PreviewState state);
     void onPreviewStartedResync();
+    void openStream();
     void giveUpStream();
     void describe(const QStringList& otherPrograms);
     void findOtherPrograms();
@@ -242,6 +264,8 @@ private:
     ViewData streamed_;  ///< The camera's format, as far as the user knows.
     bool checkingStream_ = false;
     bool isVirtual_ = false;
+    bool virtualStatus_ = false;
+    int algFps_ = 0;
     bool is4kVertical_ = false;
     bool isVerticalResolution_ = false;
     bool enableHDR_ = false;

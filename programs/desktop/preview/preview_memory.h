@@ -19,7 +19,10 @@ public:
     virtual bool useVirtual() const = 0;
     virtual void setUseVirtual(bool use) = 0;
 
+    /// As it was when the camera became the active one.
     virtual bool hasVirtualCamera() const = 0;
+    /// As it is now, before its stream is opened.
+    virtual bool checkVirtualCameraInstalled() { return hasVirtualCamera(); }
 };
 
 }  // namespace Webcam

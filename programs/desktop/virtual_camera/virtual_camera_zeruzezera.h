@@ -1,20 +1,278 @@
 #pragma once
 
+#include <QColor>
+#include <QObject>
+#include <QUrl>
+
+#include "desktop/camera/presets/preset_scene.h"
 #include "desktop/preview/preview_memory.h"
+#include "desktop/virtual_camera/backgrounds/background_template_manager.h"
+#include "desktop/virtual_camera/beauty/beauty_info_role_view_model.h"
+#include "desktop/virtual_camera/beauty/beauty_template_info_role_view_model.h"
+#include "desktop/virtual_camera/effects/background_blur_view_model.h"
+#include "desktop/virtual_camera/effects/chroma_key.h"
+#include "desktop/virtual_camera/effects/effect_pause.h"
+#include "desktop/virtual_camera/effects/preset_effects.h"
+#include "desktop/virtual_camera/service/vcam_client.h"
+#include "desktop/virtual_camera/service/virtual_cam_install_zeruzezera.h"
 
 namespace Webcam {
 
-/// The virtual camera as the program sees it. There is none yet: the preview always shows the camera's own
-/// picture, and nothing is remembered.
-class VirtualCameraZeruzezera : public PreviewMemory {
+/// What the effects must know of the live picture.
+struct VirtualPreview {
+    bool isVirtual = false;
+    bool is4k = false;
+    bool vertical = false;
+};
+
+/// The virtual camera's effects for the active camera, as the views and the other features see them. The work
+/// is done by its parts, to which most members only forward; here stands what concerns several of them.
+/// Without a camera every property has a fixed value and nothing can be changed. QML knows this object as
+/// "VirtualZeruzezera".
+class VirtualCameraZeruzezera : public QObject, public PreviewMemory {
+    Q_OBJECT
+    /// No background effect is chosen. Writing true switches the present one off.
+    Q_PROPERTY(
+        bool useVirtualParam READ useVirtualParam WRITE setUseVirtualParam NOTIFY useVirtualParamChanged)
+    Q_PROPERTY(bool isBlurred READ isBlurred WRITE setIsBlurred NOTIFY isBlurredChanged)
+    Q_PROPERTY(int blurredMode READ blurredMode WRITE setBlurredMode NOTIFY blurredModeChanged)
+    Q_PROPERTY(int blurRadius READ blurRadius WRITE setBlurRadius NOTIFY blurRadiusChanged)
+    Q_PROPERTY(int blurRadiusPro READ blurRadiusPro WRITE setBlurRadiusPro NOTIFY blurRadiusProChanged)
+    Q_PROPERTY(int blurRadiusGPU READ blurRadiusGPU WRITE setBlurRadiusGPU NOTIFY blurRadiusGPUChanged)
+    Q_PROPERTY(bool useSpot READ useSpot WRITE setUseSpot NOTIFY spotTypeChanged)
+    Q_PROPERTY(bool isBackReplace READ isBackReplace WRITE setIsBackReplace NOTIFY isBackReplaceChanged)
+    Q_PROPERTY(int imageBackgroundCount READ imageBackgroundCount NOTIFY imageBackgroundCountChanged)
+    Q_PROPERTY(bool pauseBlurred READ pauseBlurred NOTIFY pauseBlurredChanged)
+    Q_PROPERTY(bool pauseBackRed READ pauseBackRed NOTIFY pauseBackRedChanged)
+    // A view writes these when the camera's mode forbids what the user clicked; every write brings a notice.
+    Q_PROPERTY(bool noUseBlurTimeLine MEMBER noUseBlurTimeLine_ WRITE setNoUseBlurTimeLine NOTIFY
+                   noUseBlurTimeLineChanged)
+    Q_PROPERTY(bool noUseBackTimeLine MEMBER noUseBackTimeLine_ WRITE setNoUseBackTimeLine NOTIFY
+                   noUseBackTimeLineChanged)
+
+    Q_PROPERTY(bool supportChromaKey READ supportChromaKey NOTIFY supportChromaKeyChanged)
+    Q_PROPERTY(bool computerSupportChromeKey MEMBER computerSupportChromeKey_ CONSTANT)
+    Q_PROPERTY(
+        bool chromaKeyEnabled READ chromaKeyEnabled WRITE setChromaKeyEnabled NOTIFY chromaKeyEnabledChanged)
+    Q_PROPERTY(QColor keyColor READ keyColor WRITE setKeyColor NOTIFY keyColorChanged)
+    Q_PROPERTY(int similarity READ similarity WRITE setSimilarity NOTIFY similarityChanged)
+    Q_PROPERTY(int smoothness READ smoothness WRITE setSmoothness NOTIFY smoothnessChanged)
+    Q_PROPERTY(int spill READ spill WRITE setSpill NOTIFY spillChanged)
+    Q_PROPERTY(
+        int edgeEnhancement READ edgeEnhancement WRITE setEdgeEnhancement NOTIFY edgeEnhancementChanged)
+    /// The factory's values of the four above for the key colour, by their names.
+    Q_PROPERTY(QVariantMap chromaKeyDefaults READ chromaKeyDefaults NOTIFY keyColorChanged)
+    Q_PROPERTY(
+        QString backgroundImage READ backgroundImage WRITE setBackgroundImage NOTIFY backgroundImageChanged)
+    /// The user is picking a colour from the preview.
+    Q_PROPERTY(bool enableManualColorPicking READ enableManualColorPicking WRITE setEnableManualColorPicking
+                   NOTIFY enableManualColorPickingChanged)
+    Q_PROPERTY(ColorPickPurpose colorPickPurpose MEMBER colorPickPurpose_ NOTIFY colorPickPurposeChanged)
+
+    Q_PROPERTY(bool supportBeauty READ supportBeauty NOTIFY supportBeautyChanged)
+    // Kept for the views.
+    Q_PROPERTY(bool supportSupperBokeh MEMBER supportSupperBokeh_ NOTIFY supportSupperBokehChanged)
+    Q_PROPERTY(bool showBlurredPop MEMBER showBlurredPop_ NOTIFY showBlurredPopChanged)
+    Q_PROPERTY(bool openMorePictureColor MEMBER openMorePictureColor_ NOTIFY openMorePictureColorChanged)
+
 public:
-    bool previewSwitch() const override { return false; }
-    void setPreviewSwitch(bool) override {}
-    QString currentFormatName() const override { return "1920x1080P30"; }
-    void setCurrentFormatName(const QString&) override {}
-    bool useVirtual() const override { return false; }
-    void setUseVirtual(bool) override {}
-    bool hasVirtualCamera() const override { return false; }
+    enum ColorPickPurpose { KeyColor, Overlay };
+    Q_ENUM(ColorPickPurpose)
+
+    explicit VirtualCameraZeruzezera(const SetupProgram& setup = {});
+
+    // Its parts
+    [[nodiscard]] VcamClient& client() { return client_; }
+    [[nodiscard]] VirtualCamInstallZeruzezera& virtualCamInstallZeruzezera() { return installation_; }
+    [[nodiscard]] BackgroundBlurViewModel& backgroundBlurViewModel() { return blurSupport_; }
+    [[nodiscard]] BeautyInfoRoleViewModel& beautyInfoViewModel() { return filters_; }
+    [[nodiscard]] BeautyTemplateInfoRoleViewModel& beautyTemplateInfoViewModel() { return templates_; }
+    Q_INVOKABLE Webcam::BackgroundTemplateManager* backgroundSingleton() { return &library_; }
+    Q_INVOKABLE QSortFilterProxyModel* backgroundSortListSingleton() { return &sortedLibrary_; }
+
+    // What it is told
+    /// The active camera is another one, or gone. Its stored effects go to the service.
+    void setCamera(const std::shared_ptr<CameraKorva>& camera);
+    void setPreview(const VirtualPreview& preview);
+    void onPauseApplyEffect() { pause_.pause(); }
+    void onResumeApplyEffect() { pause_.resume(); }
+
+    // Presets
+    /// What a preset remembers of the effects of the camera with this device path and serial number.
+    [[nodiscard]] VirtualCameraInfo GetCurrentVirtualCameraInfo(const QString& devicePath,
+                                                                const QString& serial);
+    /// The same of the active camera.
+    [[nodiscard]] VirtualCameraInfo GetCurrentVirtualCameraInfo() const;
+    /// `delayed`: the preset is one of the desk view.
+    void UseVirtualCameraInfo(const VirtualCameraInfo& info, bool delayed);
+
+    // Resets
+    /// No effect and the factory's values for the active camera, in the service too.
+    void resetVirtualCameraParams();
+    /// The record's part in the reset of any camera.
+    void resetRecordOf(const CameraKorva& camera);
+
+    // What the preview remembers
+    [[nodiscard]] bool previewSwitch() const override { return values().previewSwitch; }
+    void setPreviewSwitch(bool closed) override { camera_.store(&VirtualCamParam::previewSwitch, closed); }
+    [[nodiscard]] QString currentFormatName() const override {
+        return QString::fromStdString(values().format_id);
+    }
+    void setCurrentFormatName(const QString& format) override {
+        camera_.store(&VirtualCamParam::format_id, format.toStdString());
+    }
+    [[nodiscard]] bool useVirtual() const override { return values().use_virtual; }
+    void setUseVirtual(bool use) override;
+    [[nodiscard]] bool hasVirtualCamera() const override { return installation_.hasVirtualCamera(); }
+    /// Looks among the system's devices, unless the user has removed the virtual camera: then it is true.
+    [[nodiscard]] bool checkVirtualCameraInstalled() override;
+    /// Turns the stored format upright, for a camera that is about to restart in its vertical mode.
+    Q_INVOKABLE void saveCurrentFormatWithVertical();
+
+    // Blur and replacement
+    [[nodiscard]] bool useVirtualParam() const { return values().use_virtual_param; }
+    void setUseVirtualParam(bool none);
+    [[nodiscard]] bool isBlurred() const { return values().enable_bokeh; }
+    void setIsBlurred(bool on) { background_.setIsBlurred(on); }
+    Q_INVOKABLE void setEnableBlurred(bool is_blurred) {
+        background_.setEnableBlurredImp(is_blurred, kByUser);
+    }
+    [[nodiscard]] int blurredMode() const;
+    void setBlurredMode(int mode) { background_.setBlurredModeImp(mode, kByUser); }
+    [[nodiscard]] int blurRadius() const { return values().blur_radius; }
+    void setBlurRadius(int radius) { background_.setBlurRadiusImp(kStandardBlur, radius, kByUser); }
+    [[nodiscard]] int blurRadiusPro() const { return values().blur_radius_pro; }
+    void setBlurRadiusPro(int radius) { background_.setBlurRadiusImp(kProBlur, radius, kByUser); }
+    [[nodiscard]] int blurRadiusGPU() const { return values().blur_radius_gpu; }
+    void setBlurRadiusGPU(int radius) { background_.setBlurRadiusImp(kGpuBlur, radius, kByPreset); }
+    [[nodiscard]] bool useSpot() const { return values().enable_spot; }
+    void setUseSpot(bool on) { background_.setUseSpot(on); }
+    Q_INVOKABLE void enableSpot(bool enable) { background_.enableSpot(enable); }
+    [[nodiscard]] bool isBackReplace() const { return values().enable_backgroup_replace; }
+    void setIsBackReplace(bool on) { background_.setIsBackReplace(on); }
+    Q_INVOKABLE void backgroundReplace(bool is_back_rep, int id = -1, const QString& url = {});
+    [[nodiscard]] bool pauseBlurred() const { return pause_.paused() == EffectPause::Paused::Blur; }
+    [[nodiscard]] bool pauseBackRed() const { return pause_.paused() == EffectPause::Paused::Replacement; }
+    void setNoUseBlurTimeLine(bool refused);
+    void setNoUseBackTimeLine(bool refused);
+
+    // The user's own backgrounds
+    [[nodiscard]] int imageBackgroundCount() const { return library_.imageBackgroundCount(); }
+    /// Adds the files and shows the last of them, if the camera's mode allows a background.
+    Q_INVOKABLE void appendFiles(const QList<QUrl>& urls);
+    Q_INVOKABLE void removeCustomReplace(int id);
+    Q_INVOKABLE void reportAddBackground();
+
+    // Green screen
+    [[nodiscard]] bool supportChromaKey() const;
+    [[nodiscard]] bool chromaKeyEnabled() const { return values().chromaKeyEnabled; }
+    void setChromaKeyEnabled(bool enable);
+    [[nodiscard]] QColor keyColor() const { return chromaKey_.keyColor(); }
+    void setKeyColor(const QColor& color) { chromaKey_.setKeyColorImp(color, kByUser); }
+    [[nodiscard]] int similarity() const { return values().similarity; }
+    void setSimilarity(int value) { chromaKey_.setParameter(ChromaKey::Parameter::Similarity, value); }
+    [[nodiscard]] int smoothness() const { return values().smoothness; }
+    void setSmoothness(int value) { chromaKey_.setParameter(ChromaKey::Parameter::Smoothness, value); }
+    [[nodiscard]] int spill() const { return values().spill; }
+    void setSpill(int value) { chromaKey_.setParameter(ChromaKey::Parameter::Spill, value); }
+    [[nodiscard]] int edgeEnhancement() const { return values().edgeEnhancement; }
+    void setEdgeEnhancement(int value) {
+        chromaKey_.setParameter(ChromaKey::Parameter::EdgeEnhancement, value);
+    }
+    [[nodiscard]] QVariantMap chromaKeyDefaults() const;
+    [[nodiscard]] QString backgroundImage() const { return QString::fromStdString(values().backgroundImage); }
+    void setBackgroundImage(const QString& path) { chromaKey_.setBackgroundImageImp(path, kByUser); }
+    Q_INVOKABLE void applyCurrentColorParams() { chromaKey_.applyCurrentColorParams(); }
+    Q_INVOKABLE void resetParamsToCurrentColorDefault() { chromaKey_.resetParamsToCurrentColorDefault(); }
+    [[nodiscard]] bool enableManualColorPicking() const { return picking_; }
+    void setEnableManualColorPicking(bool on);
+    /// The service shows the camera's own colours until the next effect command.
+    void PauseApplyEffect();
+
+    // Beauty, as the remote control sets it
+    [[nodiscard]] bool supportBeauty() const { return installation_.supportVirtualCamera(); }
+    void selectBeautyFilter(int id) { filters_.setSelectId(id); }
+    void setBeautyFilterParams(int id, int strength);
+    void selectBeautyTemplate(int id) { templates_.setSelectId(id); }
+    void setBeautyTemplateParams(int id, int whitening, int smooth, int clear);
+
+signals:
+    void isBlurredChanged();
+    void pauseBlurredChanged();
+    void pauseBackRedChanged();
+    void noUseBlurTimeLineChanged();
+    void noUseBackTimeLineChanged();
+    void showBlurredPopChanged();
+    void blurredModeChanged();
+    void isBackReplaceChanged();
+    void useVirtualParamChanged();
+    void blurRadiusChanged();
+    void blurRadiusProChanged();
+    void blurRadiusGPUChanged();
+    void spotTypeChanged();
+    void similarityChanged();
+    void smoothnessChanged();
+    void spillChanged();
+    void edgeEnhancementChanged();
+    void keyColorChanged();
+    void backgroundImageChanged();
+    void chromaKeyEnabledChanged();
+    void enableManualColorPickingChanged();
+    void colorPickPurposeChanged();
+    void backgroundTemplateChanged();
+    void supportSupperBokehChanged();
+    void supportChromaKeyChanged();
+    void supportBeautyChanged();
+    void imageBackgroundCountChanged();
+    void openMorePictureColorChanged();
+
+    /// The blur, or the replacement, was paused.
+    void noticeBlurredTimeLine();
+    void noticeBackgroudTimeLine();
+    /// `err` is a BackgroundResult.
+    void addBackGroundTemplateFailedToast(int err, bool isVideo);
+    /// With a translation key.
+    void showToast(const QString& toast);
+    /// A preset's effects need the preview to show the virtual camera.
+    void virtualPreviewNeeded();
+    /// The green screen was switched on for the first time ever: its colour should be found in the picture.
+    void keyColorNeeded();
+
+private:
+    [[nodiscard]] const VirtualCamParam& values() const { return camera_.values(); }
+    void forwardBackgroundSignals();
+    void forwardChromaKeySignals();
+    void followInstallation();
+    void notifyAll();
+    void restoreEffects();
+    void updateBeautyAvailability();
+    void dropChromaKeyAt4k();
+    void endColorPicking();
+
+    VirtualCamParams store_;
+    VcamClient client_;
+    BoundCamera camera_{store_, client_};
+    VirtualCamInstallZeruzezera installation_;
+    BackgroundBlurViewModel blurSupport_;
+    BackgroundTemplateManager library_;
+    BackgroundTemplateProxyModel sortedLibrary_{library_};
+    BeautyInfoRoleViewModel filters_{camera_};
+    BeautyTemplateInfoRoleViewModel templates_{camera_};
+    ChromaKey chromaKey_{camera_};
+    BackgroundEffect background_{camera_, library_, chromaKey_};
+    EffectPause pause_{camera_, background_, library_};
+    PresetEffects presets_{camera_, {background_, chromaKey_, filters_, templates_}};
+
+    VirtualPreview preview_;
+    const bool computerSupportChromeKey_;
+    const bool computerSupport4KChromaKey_;
+    bool picking_ = false;
+    ColorPickPurpose colorPickPurpose_ = KeyColor;
+    bool noUseBlurTimeLine_ = false;
+    bool noUseBackTimeLine_ = false;
+    bool supportSupperBokeh_ = true;
+    bool showBlurredPop_ = false;
+    bool openMorePictureColor_ = true;
 };
 
 }  // namespace Webcam

@@ -1,0 +1,77 @@
+#include "desktop/virtual_camera/beauty/beauty_model.h"
+
+namespace Webcam {
+
+BeautyModel::BeautyModel(BoundCamera& camera, Description description)
+    : camera_(camera),
+      names_(std::move(description.names)),
+      selectedRole_(description.selectedRole),
+      storedName_(description.storedName) {}
+
+void BeautyModel::appendItem(const QMap<int, QVariant>& roles) {
+    auto* const added = new QStandardItem;  // The model owns it.
+    for (const auto [role, value] : roles.asKeyValueRange())
+        added->setData(value, role);
+    added->setData(false, selectedRole_);
+    appendRow(added);
+}
+
+void BeautyModel::setEnable(bool enable) {
+    if (std::exchange(enable_, enable) != enable) emit enableChanged();
+}
+
+int BeautyModel::selectedValue(int role) const {
+    return selectId_ == kNone ? -1 : item(selectId_)->data(role).toInt();
+}
+
+int BeautyModel::storedId() const {
+    const VirtualCamParam& record = camera_.values();
+    return record.use_virtual ? idOf(QString::fromStdString(record.*storedName_)) : kNone;
+}
+
+void BeautyModel::setSelectIdImp(int id, Marking marking) {
+    select(id);
+    remember();
+    if (selectId_ == kNone) saveFile();
+    camera_.finishChange(marking);
+}
+
+void BeautyModel::setSelectIdInfoImp(int role, int value, Marking marking) {
+    if (selectId_ == kNone) return;
+    item(selectId_)->setData(value, role);
+    applyStrength(role);
+    remember();
+    saveFile();
+    camera_.finishChange(marking);
+}
+
+void BeautyModel::suspend() {
+    if (selectId_ != kNone) select(kNone);
+}
+
+void BeautyModel::restore() {
+    if (const int id = storedId(); id != kNone && id != selectId_) select(id);
+}
+
+void BeautyModel::select(int id) {
+    selectId_ = id >= 0 && id < rowCount() ? id : kNone;
+    for (int row = 0; row < rowCount(); ++row)
+        item(row)->setData(row == selectId_, selectedRole_);
+    emit selectIdChanged();
+    if (selectId_ == kNone) return sendNone();
+    for (const int role : strengthRoles())
+        applyStrength(role);
+}
+
+void BeautyModel::remember() {
+    VirtualCamParam* const record = camera_.record();
+    if (!record) return;
+    const VirtualCamParam before = *record;
+    if (record->use_virtual) record->*storedName_ = selectedName().toStdString();
+    storeStrengths(*record);
+    if (*record != before) camera_.save();
+}
+
+}  // namespace Webcam
+
+#include "moc_beauty_model.cpp"

@@ -1,0 +1,51 @@
+#include "desktop/virtual_camera/effects/effect_pause.h"
+
+#include "desktop/virtual_camera/backgrounds/background_template_manager.h"
+
+namespace Webcam {
+
+void EffectPause::pause() {
+    const VirtualCamParam& record = camera_.values();
+    if (record.enable_bokeh) {
+        setPaused(Paused::Blur);
+        effect_.setEnableBlurredImp(false, kByUser);
+        if (!std::exchange(noticeGiven_, true)) emit blurPaused();
+    } else if (record.enable_backgroup_replace) {
+        setPaused(Paused::Replacement);
+        library_.PauseCurrentItem();
+        background_ = effect_.stored();
+        effect_.stopReplacing({.byUser = true}, background_.id);
+        if (!std::exchange(noticeGiven_, true)) emit replacementPaused();
+    }
+}
+
+void EffectPause::resume() {
+    noticeGiven_ = false;
+    if (paused_ == Paused::Blur) effect_.startBlur();
+    if (paused_ == Paused::Replacement) effect_.replace(background_, kByPreset);
+    forget();
+}
+
+void EffectPause::forgetBackground(int id) {
+    if (paused_ == Paused::Replacement && background_.id == id) forget();
+}
+
+void EffectPause::leaveCamera() {
+    noticeGiven_ = false;
+    VirtualCamParam* const record = camera_.record();
+    if (!record || paused_ == Paused::Nothing) return;
+    record->enable_bokeh = paused_ == Paused::Blur;
+    record->enable_backgroup_replace = paused_ == Paused::Replacement;
+    if (record->enable_backgroup_replace) record->blackground_replace_id = background_.id;
+    camera_.save();
+    library_.ClearSelection();
+    forget();
+}
+
+void EffectPause::setPaused(Paused paused) {
+    if (std::exchange(paused_, paused) != paused) emit pausedChanged();
+}
+
+}  // namespace Webcam
+
+#include "moc_effect_pause.cpp"

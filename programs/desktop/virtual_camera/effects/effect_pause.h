@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QObject>
+
+#include "desktop/virtual_camera/effects/background_effect.h"
+
+namespace Webcam {
+
+/// Switches the background effect off while the camera shows a whiteboard or a desk, where no person is, and
+/// brings it back afterwards.
+class EffectPause : public QObject {
+    Q_OBJECT
+
+public:
+    enum class Paused { Nothing, Blur, Replacement };
+
+    EffectPause(BoundCamera& camera, BackgroundEffect& effect, BackgroundTemplateManager& library)
+        : camera_(camera), effect_(effect), library_(library) {}
+
+    [[nodiscard]] Paused paused() const { return paused_; }
+
+    void pause();
+    void resume();
+    /// The user has chosen no effect, so none comes back.
+    void forget() { setPaused(Paused::Nothing); }
+    /// A background that the user has removed doesn't come back either.
+    void forgetBackground(int id);
+    /// Before another camera is bound: the paused effect goes back into this camera's record.
+    void leaveCamera();
+
+signals:
+    void pausedChanged();
+    /// For a notice to the user; only of the first pause since the last resume.
+    void blurPaused();
+    void replacementPaused();
+
+private:
+    void setPaused(Paused paused);
+
+    BoundCamera& camera_;
+    BackgroundEffect& effect_;
+    BackgroundTemplateManager& library_;
+    Paused paused_ = Paused::Nothing;
+    Background background_;  ///< The paused one.
+    bool noticeGiven_ = false;
+};
+
+}  // namespace Webcam

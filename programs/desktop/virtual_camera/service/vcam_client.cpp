@@ -1,0 +1,132 @@
+#include "desktop/virtual_camera/service/vcam_client.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include "foundation/log.h"
+#include "platform/system/clock.h"
+#include "platform/system/process.h"
+#include "platform/system/thread_name.h"
+#include "vcam/pipe_exchange.h"
+#include "vcam/virtual_camera_message.pb.h"
+#include "vcam/virtual_camera_mode.h"
+
+namespace Webcam {
+namespace {
+
+using namespace korva::vcam;
+using End = ExchangeResult::End;
+
+constexpr std::chrono::seconds kPollPause{1};
+
+CameraMessageRequest newRequest(MessageType type) {
+    CameraMessageRequest request;
+    request.set_type(type);
+    request.set_pid(std::to_string(platform::ownProcessId()));
+    return request;
+}
+
+/// A control in which every plain field is present, if only with its default.
+CameraControl completed(const CameraControl& given) {
+    CameraControl control = given;
+    control.set_type(given.type());
+    control.set_open_vb(given.open_vb());
+    control.set_res_width(given.res_width());
+    control.set_res_height(given.res_height());
+    control.set_frame_rate(given.frame_rate());
+    control.set_param_type(given.param_type());
+    control.set_param(given.param());
+    control.set_reserved(given.reserved());
+    control.set_reserved2(given.reserved2());
+    return control;
+}
+
+void SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
+    LOG_V() << "SetCameraParam was called! param type: " << control.type();
+    CameraMessageRequest request = newRequest(CONTROL);
+    *request.mutable_control_type() = completed(control);
+    CameraMessageResponse reply;
+    const ExchangeResult result = Exchange(kControlPipe, request, reply, stop);
+    if (result.end == End::Cancelled) return;
+    if (!result) {
+        LOG_E() << "Reply is empty! " << result.text();
+    } else if (reply.type() != CONTROL_REPLY) {
+        LOG_E() << "Reply type error!";
+    }
+}
+
+QString overlayStatusText(const CameraStatus& status) {
+    QJsonArray items;
+    for (const OverlayItemStatus& item : status.overlay_status())
+        items.append(QJsonObject{{"id", item.id()}, {"finished", item.finished()}});
+    return QString::fromUtf8(QJsonDocument(items).toJson(QJsonDocument::Compact));
+}
+
+}  // namespace
+
+VcamClient::VcamClient()
+    : sender_([this](const std::stop_token& stop) { SenderLoop(stop); }),
+      status_([this](const std::stop_token& stop) { StatusLoop(stop); }) {}
+
+void VcamClient::PushCameraControl(std::shared_ptr<const CameraControl> control) {
+    {
+        const std::lock_guard lock(mutex_);
+        queue_.push_back(std::move(control));
+    }
+    queued_.notify_one();
+}
+
+void VcamClient::SenderLoop(const std::stop_token& stop) {
+    platform::nameThisThread("vcam sender");
+    std::unique_lock lock(mutex_);
+    while (queued_.wait(lock, stop, [this] { return !queue_.empty(); }) && !stop.stop_requested()) {
+        const auto control = std::move(queue_.front());
+        queue_.pop_front();
+        lock.unlock();
+        SetCameraParam(*control, stop);
+        lock.lock();
+    }
+}
+
+void VcamClient::StatusLoop(const std::stop_token& stop) {
+    platform::nameThisThread("vcam status");
+    do {
+        QueryVirtualCam(stop);
+    } while (platform::clock::sleep(kPollPause, stop));
+}
+
+void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
+    CameraMessageResponse reply;
+    const ExchangeResult result = Exchange(kStatusPipe, newRequest(QUERY_CAMERA), reply, stop);
+    if (result.end == End::Cancelled) return;
+    if (result.end == End::NoService) {
+        emit notifyVirtualNoRunning();
+    } else if (!result) {
+        LOG_E() << result.text();
+    } else if (reply.type() != QUERY_REPLY || !reply.has_status()) {
+        LOG_E() << "Reply type error!";
+    } else if (reply.status().error_code() >= 0) {
+        tellStatus(reply.status());
+    }
+}
+
+void VcamClient::tellStatus(const CameraStatus& status) {
+    emit notifySmartBoardChanged(status.type() == USE_SMART_WHITEBOARD);
+    if (!status.device_name().empty()) {
+        emit requestOpenVirtualCamera(QString::fromStdString(status.device_name()), status.device_occupied(),
+                                      status.opened());
+        emit updateAlgFps(status.alg_fps());
+    }
+    emit updateOverlayStatus(overlayStatusText(status));
+    VirtualCameraMode mode;
+    if (GetVirtualCameraModeByIndex(status.resolution(), mode.width, mode.height, mode.framerate)) {
+        emit cameraResolutionChanged(mode.width, mode.height, mode.framerate);
+    } else {
+        LOG_E() << "Get resolution failed, res: " << status.resolution();
+    }
+}
+
+}  // namespace Webcam
+
+#include "moc_vcam_client.cpp"

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <QObject>
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+class CameraControl;
+class CameraStatus;
+
+namespace Webcam {
+
+/// The program's connection to the virtual-camera service. One thread delivers controls in the order in
+/// which they were queued; another asks for the service's status once a second. Neither ever makes the caller
+/// wait, and destruction cancels both: controls still queued are dropped.
+class VcamClient : public QObject {
+    Q_OBJECT
+
+public:
+    VcamClient();
+
+    /// Any thread. A control that the service doesn't take is logged and not tried again: a service that
+    /// starts later reads the parameter file.
+    void PushCameraControl(std::shared_ptr<const CameraControl> control);
+
+signals:
+    // All come from the status thread, after every poll, whether or not anything has changed.
+    void notifyVirtualNoRunning();
+    /// The service works with the camera of this device path.
+    void requestOpenVirtualCamera(const QString& camera_name, bool device_occupied, bool device_opened);
+    void updateAlgFps(int fps);
+    /// An array of objects with "id" and "finished".
+    void updateOverlayStatus(const QString& status_json);
+    void notifySmartBoardChanged(bool enabled);
+    void cameraResolutionChanged(int width, int height, float framerate);
+
+private:
+    void SenderLoop(const std::stop_token& stop);
+    void StatusLoop(const std::stop_token& stop);
+    void QueryVirtualCam(const std::stop_token& stop);
+    void tellStatus(const CameraStatus& status);
+
+    std::mutex mutex_;  ///< Guards the queue.
+    std::condition_variable_any queued_;
+    std::deque<std::shared_ptr<const CameraControl>> queue_;
+    std::jthread sender_;
+    std::jthread status_;
+};
+
+}  // namespace Webcam

@@ -1,0 +1,112 @@
+#include "desktop/virtual_camera/service/virtual_cam_install_zeruzezera.h"
+
+#include "desktop/common/app_settings.h"
+#include "foundation/log.h"
+#include "platform/system/thread_name.h"
+
+namespace Webcam {
+
+VirtualCamInstallZeruzezera::VirtualCamInstallZeruzezera(SetupProgram setup) : setup_(std::move(setup)) {
+    runs_.setMaxThreadCount(1);
+    statusCheck_.setInterval(std::chrono::seconds(1));
+    connect(&statusCheck_, &QTimer::timeout, this,
+            &VirtualCamInstallZeruzezera::onCheckVirtualCameraStatusTimeout);
+    vulkanTest_ = std::jthread([this](const std::stop_token& stop) {
+        platform::nameThisThread("vulkan test");
+        QMetaObject::invokeMethod(this,
+                                  [this, usable = setup_.SupportVulkan(stop)] { setSupportVulkan(usable); });
+    });
+}
+
+void VirtualCamInstallZeruzezera::setSupportVirtualCamera(bool support) {
+    if (std::exchange(supportVirtualCamera_, support) != support) emit supportVirtualCameraChanged();
+}
+
+void VirtualCamInstallZeruzezera::setHasVirtualCamera(bool has) {
+    if (std::exchange(hasVirtualCamera_, has) != has) emit hasVirtualCameraChanged();
+}
+
+void VirtualCamInstallZeruzezera::setSupportVulkan(bool support) {
+    if (std::exchange(supportVulkan_, support) != support) emit supportVulkanChanged();
+}
+
+bool VirtualCamInstallZeruzezera::lookForDevice() {
+    setHasVirtualCamera(IsVirtualCameraInstalled());
+    return hasVirtualCamera_;
+}
+
+void VirtualCamInstallZeruzezera::prepareFor(bool supportedCamera) {
+    AppSettings& settings = *AppSettings::instance();
+    setSupportVirtualCamera(supportedCamera);
+    if (lookForDevice()) {
+        settings.setUserUnInstallVcam(false);
+    } else if (supportedCamera && !settings.userUnInstallVcam()) {
+        installVcam();
+    }
+}
+
+void VirtualCamInstallZeruzezera::registerAgain() {
+    if (!lookForDevice()) return;
+    LOG_I() << "re-register virtual camera after version change";
+    installVcam();
+}
+
+void VirtualCamInstallZeruzezera::installVcam() {
+    if (std::exchange(installing_, true)) return;
+    runSetup(&SetupProgram::RegisterCom, &VirtualCamInstallZeruzezera::onInstallEnded);
+}
+
+void VirtualCamInstallZeruzezera::unInstallVcam() {
+    emit requestDirectPreview();
+    runSetup(&SetupProgram::UnregisterCom, &VirtualCamInstallZeruzezera::onUnInstallEnded);
+}
+
+void VirtualCamInstallZeruzezera::runSetup(bool (SetupProgram::*run)() const,
+                                           void (VirtualCamInstallZeruzezera::*then)(bool)) {
+    runs_.start([this, run, then] {
+        platform::nameThisThread("vcam setup");
+        QMetaObject::invokeMethod(this, [this, then, success = (setup_.*run)()] { (this->*then)(success); });
+    });
+}
+
+/// The setup program reports success whatever came of its work, so only the device itself counts.
+void VirtualCamInstallZeruzezera::onInstallEnded(bool success) {
+    installing_ = false;
+    if (!success) {
+        LOG_E() << "failed to install virtual camera";
+        return;
+    }
+    AppSettings& settings = *AppSettings::instance();
+    const bool comesLate = settings.getMacVirtualCameraReboot() > 1;
+    settings.setUserUnInstallVcam(!comesLate && !lookForDevice());
+    if (comesLate) {
+        statusCheck_.start();
+    } else if (hasVirtualCamera_) {
+        emit virtualCameraInstallStatus();
+    }
+}
+
+void VirtualCamInstallZeruzezera::onCheckVirtualCameraStatusTimeout() {
+    if (!lookForDevice()) return;
+    statusCheck_.stop();
+    AppSettings::instance()->setUserUnInstallVcam(false);
+    emit virtualCameraInstallStatus();
+}
+
+void VirtualCamInstallZeruzezera::onUnInstallEnded(bool success) {
+    if (!success) {
+        LOG_E() << "failed to uninstall virtual camera";
+        return;
+    }
+    const bool stillThere = lookForDevice();
+    LOG_I() << "uninstall virtual camera is : " << stillThere;
+    AppSettings::instance()->setUserUnInstallVcam(!stillThere);
+    emit requestDirectPreview();
+    if (stillThere) return;
+    emit requestExitManualColorPicking();
+    emit virtualCameraUnInstallStatus();
+}
+
+}  // namespace Webcam
+
+#include "moc_virtual_cam_install_zeruzezera.cpp"

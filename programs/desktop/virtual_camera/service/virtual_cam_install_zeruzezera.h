@@ -1,0 +1,74 @@
+#pragma once
+
+#include <QObject>
+#include <QThreadPool>
+#include <QTimer>
+#include <thread>
+
+#include "desktop/virtual_camera/service/setup_program.h"
+
+namespace Webcam {
+
+/// Whether the virtual camera can be used, and its installation and removal. The setup program runs in the
+/// background; signals tell what came of it. QML knows this object as "VirtualCamInstall".
+class VirtualCamInstallZeruzezera : public QObject {
+    Q_OBJECT
+    /// The active camera's model can feed the virtual camera.
+    Q_PROPERTY(bool supportVirtualCamera READ supportVirtualCamera WRITE setSupportVirtualCamera NOTIFY
+                   supportVirtualCameraChanged)
+    Q_PROPERTY(
+        bool hasVirtualCamera READ hasVirtualCamera WRITE setHasVirtualCamera NOTIFY hasVirtualCameraChanged)
+    /// True until the test, which begins with this object, says otherwise.
+    Q_PROPERTY(bool supportVulkan READ supportVulkan WRITE setSupportVulkan NOTIFY supportVulkanChanged)
+
+public:
+    explicit VirtualCamInstallZeruzezera(SetupProgram setup);
+
+    [[nodiscard]] bool supportVirtualCamera() const { return supportVirtualCamera_; }
+    void setSupportVirtualCamera(bool support);
+    [[nodiscard]] bool hasVirtualCamera() const { return hasVirtualCamera_; }
+    void setHasVirtualCamera(bool has);
+    [[nodiscard]] bool supportVulkan() const { return supportVulkan_; }
+    void setSupportVulkan(bool support);
+
+    /// Looks among the system's devices now, and returns the new hasVirtualCamera().
+    bool lookForDevice();
+    /// For a camera that became the active one: installs the virtual camera, unless the user has removed it.
+    void prepareFor(bool supportedCamera);
+    /// What an older version of the program registered may point to files that are gone.
+    void registerAgain();
+
+    /// Does nothing while an installation runs.
+    Q_INVOKABLE void installVcam();
+    Q_INVOKABLE void unInstallVcam();
+
+signals:
+    void supportVirtualCameraChanged();
+    void hasVirtualCameraChanged();
+    void supportVulkanChanged();
+    /// The device has come, or has gone.
+    void virtualCameraInstallStatus();
+    void virtualCameraUnInstallStatus();
+    /// Asks for a restart, of the program if `enable`, else of the computer. The texts are translation keys.
+    void systemExtensionMessage(bool enable, const QString& title, const QString& des);
+    void requestExitManualColorPicking();
+    /// The preview has to let go of the virtual camera, which is being removed.
+    void requestDirectPreview();
+
+private:
+    void runSetup(bool (SetupProgram::*run)() const, void (VirtualCamInstallZeruzezera::*then)(bool success));
+    void onInstallEnded(bool success);
+    void onUnInstallEnded(bool success);
+    void onCheckVirtualCameraStatusTimeout();
+
+    const SetupProgram setup_;
+    bool supportVirtualCamera_ = true;
+    bool hasVirtualCamera_ = false;
+    bool supportVulkan_ = true;
+    bool installing_ = false;
+    QTimer statusCheck_;  ///< Waits for a device that the system adds late.
+    QThreadPool runs_;    ///< One at a time, in the order of the requests.
+    std::jthread vulkanTest_;
+};
+
+}  // namespace Webcam

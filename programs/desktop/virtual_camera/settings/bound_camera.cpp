@@ -1,0 +1,44 @@
+#include "desktop/virtual_camera/settings/bound_camera.h"
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/virtual_camera/service/vcam_client.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace Webcam {
+
+void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera) {
+    camera_ = camera;
+    record_ = camera ? store_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
+    if (camera) store_.SetLastUsed(camera->serialNum());
+}
+
+const VirtualCamParam& BoundCamera::values() const {
+    static const VirtualCamParam withoutCamera{
+        .use_virtual = true, .blur_radius_gpu = 75, .previewSwitch = true, .similarity = 40, .smoothness = 8};
+    return record_ ? *record_ : withoutCamera;
+}
+
+void BoundCamera::send(ControlType type) const {
+    send(type, None, {});
+}
+
+void BoundCamera::send(ControlType type, ControlParamType what, const std::string& param,
+                       const std::string& reserved) const {
+    if (!record_) return;
+    const auto control = std::make_shared<CameraControl>();
+    control->set_type(type);
+    control->set_param_type(what);
+    control->set_param(param);
+    control->set_reserved(reserved);
+    client_.PushCameraControl(control);
+}
+
+void BoundCamera::finishChange(Marking marking) const {
+    if (const auto bound = camera(); bound && marking.byUser) emit bound->presetSceneCancelSelected();
+}
+
+void BoundCamera::report(const char* event, QVariantMap properties) const {
+    if (const auto bound = camera()) bound->events().report(event, std::move(properties));
+}
+
+}  // namespace Webcam

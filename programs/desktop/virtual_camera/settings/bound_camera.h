@@ -1,0 +1,66 @@
+#pragma once
+
+#include <QVariantMap>
+#include <memory>
+#include <string>
+
+#include "desktop/virtual_camera/settings/virtual_cam_params.h"
+
+enum ControlType : int;
+enum ControlParamType : int;
+
+namespace Webcam {
+
+class CameraKorva;
+class VcamClient;
+
+/// Where a change of an effect comes from.
+struct Marking {
+    bool byUser = false;  ///< The picture then no longer is that of the selected preset.
+    bool report = false;  ///< It counts for the usage statistics.
+};
+inline constexpr Marking kByUser{.byUser = true, .report = true};
+inline constexpr Marking kByPreset{};
+
+/// The camera whose effects are being set: its record in the parameter file, and the way to the service that
+/// applies them. All effects work through this one object.
+class BoundCamera {
+public:
+    BoundCamera(VirtualCamParams& store, VcamClient& client) : store_(store), client_(client) {}
+
+    /// Takes the camera's record and marks it as the one that the service opens. Null leaves no camera bound.
+    void bind(const std::shared_ptr<CameraKorva>& camera);
+
+    [[nodiscard]] std::shared_ptr<CameraKorva> camera() const { return camera_.lock(); }
+    /// The record to change; null without a camera.
+    [[nodiscard]] VirtualCamParam* record() const { return record_.get(); }
+    /// The record to read; without a camera, what the views show then.
+    [[nodiscard]] const VirtualCamParam& values() const;
+    void save() const { store_.Save(); }
+    /// Stores and saves a value that differs, and returns whether it did.
+    template <class T>
+    bool store(T VirtualCamParam::*field, const std::type_identity_t<T>& value) const {
+        if (!record_ || record()->*field == value) return false;
+        record()->*field = value;
+        save();
+        return true;
+    }
+
+    /// Queues a command for the service; nothing without a camera.
+    void send(ControlType type) const;
+    void send(ControlType type, ControlParamType what, const std::string& param,
+              const std::string& reserved = {}) const;
+
+    /// Ends every change of an effect: the user's own unselects the preset.
+    void finishChange(Marking marking) const;
+    /// A usage event that names the camera; nothing without one.
+    void report(const char* event, QVariantMap properties) const;
+
+private:
+    VirtualCamParams& store_;
+    VcamClient& client_;
+    std::weak_ptr<CameraKorva> camera_;
+    std::shared_ptr<VirtualCamParam> record_;
+};
+
+}  // namespace Webcam

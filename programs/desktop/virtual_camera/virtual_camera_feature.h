@@ -1,0 +1,25 @@
+#pragma once
+
+#include "desktop/virtual_camera/hand_over/preview_hand_over.h"
+#include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
+
+namespace Webcam {
+
+class CameraZeruzezera;
+
+/// Joins the virtual camera's effects to the cameras and the preview. The effects are made before the
+/// preview, because they keep what it remembers, and for the same reason they hear of another camera before
+/// it does.
+class VirtualCameraFeature : public QObject {
+public:
+    VirtualCameraFeature(VirtualCameraZeruzezera& effects, CameraZeruzezera& cameras,
+                         CameraPreviewer& previewer);
+
+private:
+    void followResets(const CameraZeruzezera& cameras);
+
+    VirtualCameraZeruzezera& effects_;
+    PreviewHandOver handOver_;
+};
+
+}  // namespace Webcam
