@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import QtQuick.Controls.Basic
 import KorIcon 1.0
@@ -20,6 +22,8 @@ ListView {
 
     delegate: ItemDelegate {
         id: row
+        required property int index
+        required property var modelData
         readonly property string glyph: list.textIconList[index] ?? ""
         readonly property bool selected: index === list.selectedIndex
 
@@ -45,7 +49,7 @@ ListView {
                 anchors.fill: parent
                 leftPadding: row.glyph === "" ? 8 : 34
                 rightPadding: 28
-                text: modelData
+                text: row.modelData
                 font.pixelSize: 13
                 colorDisable: KorUI.text04
                 horizontalAlignment: Text.AlignLeft

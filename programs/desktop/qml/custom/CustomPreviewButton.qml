@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import KorUI 1.0
 import "../def"
@@ -94,7 +96,7 @@ Rectangle {
             anchors.centerIn: parent
             width: 64
             height: 64
-            visible: source.toString() !== ""
+            visible: String(source) !== ""
             cache: false
             onCurrentFrameChanged: if (currentFrame === frameCount - 1) playing = false
             onSourceChanged: playing = true

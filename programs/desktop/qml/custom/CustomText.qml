@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import KorUI 1.0
 
@@ -30,9 +32,9 @@ Text {
         enabled: label.truncatedToolTipEnabled
     }
     // Made on demand: the interface holds hundreds of texts.
-    Loader {
+    Instantiator {
         active: pointer.enabled && pointer.hovered && label.truncated
-        sourceComponent: CustomToolTip {
+        delegate: CustomToolTip {
             parent: label
             text: label.truncatedToolTipText
             delay: label.truncatedToolTipDelay

@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import KorUI 1.0
 
@@ -13,9 +15,9 @@ Item {
     anchors.fill: parent
 
     HoverHandler { id: pointer }
-    Loader {
+    Instantiator {
         active: pointer.hovered && hint.text !== ""
-        sourceComponent: CustomToolTip {
+        delegate: CustomToolTip {
             parent: hint
             text: hint.text
             delay: hint.delay

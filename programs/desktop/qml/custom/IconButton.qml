@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import QtQuick.Controls.Basic
 import KorUI 1.0
@@ -36,9 +38,9 @@ AbstractButton {
         colorNormal: KorUI.text02
         colorHover: KorUI.text01
     }
-    Loader {
+    Instantiator {
         active: button.hasToolTip && button.hovered && !button.pressed && !button.highlighted
-        sourceComponent: CustomToolTip {
+        delegate: CustomToolTip {
             parent: button
             y: button.height + 6
             margins: 6

@@ -19,7 +19,7 @@ Text {
     verticalAlignment: Text.AlignVCenter
 
     Behavior on color {
-        enabled: animationEnabled
+        enabled: glyph.animationEnabled
         ColorAnimation { duration: 0 }
     }
 

@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import QtQuick.Controls.Basic
 import KorIcon 1.0
@@ -125,6 +127,8 @@ Item {
         }
         delegate: ItemDelegate {
             id: entry
+            required property int index
+            required property var modelData
             readonly property real textWidth: Math.min(Math.max(Math.ceil(entryText.implicitWidth), 60), 296)
 
             width: ListView.view?.width ?? 0
@@ -147,7 +151,7 @@ Item {
                     x: 12
                     width: parent.width - 24 - (row.showHelpIcon ? 20 : 0)
                     height: parent.height
-                    text: modelData
+                    text: entry.modelData
                     font: box.font
                     horizontalAlignment: Text.AlignLeft
                     colorDisable: KorUI.text02
@@ -164,7 +168,7 @@ Item {
                     HoverHandler { id: entryHelp }
                     CustomToolTip {
                         visible: entryHelp.hovered && text !== ""
-                        text: row.helpToolTipTexts[index] ?? ""
+                        text: row.helpToolTipTexts[entry.index] ?? ""
                     }
                 }
             }

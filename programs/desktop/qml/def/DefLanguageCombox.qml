@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import QtQuick.Controls.Basic
 import KorIcon 1.0
@@ -65,11 +67,12 @@ ComboBox {
         padding: 8
         closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
         onOpened: {
-            contentItem.positionViewAtIndex(box.currentIndex, ListView.Center)
+            entries.positionViewAtIndex(box.currentIndex, ListView.Center)
             box.popupOpened()
         }
 
         contentItem: ListView {
+            id: entries
             implicitHeight: contentHeight
             clip: true
             boundsBehavior: Flickable.StopAtBounds
@@ -91,16 +94,19 @@ ComboBox {
     }
     // In an item of its own, the entry stays unknown to the box, which would select it by itself.
     delegate: Item {
+        id: entry
+        required property int index
+
         width: ListView.view?.width ?? 0
         height: 40
 
         DropDownEntry {
             width: parent.width
-            text: box.textRole === "" ? modelData : model[box.textRole]
-            current: index === box.currentIndex
-            highlighted: index === box.highlightedIndex
+            text: box.textAt(entry.index)
+            current: entry.index === box.currentIndex
+            highlighted: entry.index === box.highlightedIndex
             focusPolicy: Qt.NoFocus
-            onClicked: box.choose(index)
+            onClicked: box.choose(entry.index)
         }
     }
 }

@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import KorTS 1.0
 import "../modules/bottom"
 import "../modules/bottompopup"

@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import QtQuick.Controls.Basic
 import KorIcon 1.0
@@ -75,6 +77,9 @@ ComboBox {
         }
     }
     delegate: DropDownEntry {
+        required property int index
+        required property var modelData
+
         width: ListView.view?.width ?? 0
         text: modelData
         current: index === box.currentIndex

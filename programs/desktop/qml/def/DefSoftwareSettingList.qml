@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0

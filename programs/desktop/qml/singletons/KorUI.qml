@@ -13,7 +13,7 @@ Item {
 
     readonly property string iconFont: glyphs.name
     readonly property var fontList: Qt.fontFamilies()
-    readonly property string systemFontFamily: Qt.application.font.family
+    readonly property string systemFontFamily: Application.font.family
     readonly property string fontFamily: textFont(Settings.curLanguage)
 
     readonly property int durationAnimationFast: 100
