@@ -2,6 +2,8 @@
 #include <iostream>
 #include <string_view>
 
+#include "foundation/log.h"
+#include "image/vulkan/vulkan_feature.h"
 #include "setup_tool/filter_setup.h"
 
 using namespace korva::vcam;
@@ -11,8 +13,18 @@ namespace {
 /// Whoever starts this program takes 1 for success.
 enum Exit { kNo = 0, kDone = 1 };
 
+Exit testVulkan() try {
+    const bool usable = qorm::vulkan_feature::VulkanSupportNotConfig();
+    LOG_I() << "support_vulkan: " << usable;
+    return usable ? kDone : kNo;
+} catch (...) {
+    LOG_I() << "check vulkan excp catch";
+    return kNo;
+}
+
 Exit runJob(std::string_view job) {
     std::cout << job << std::endl;
+    if (job == "{vulkan}") return testVulkan();
     if (job == "{install}") {
         std::cout << "install" << std::endl;
         InstallFilter();

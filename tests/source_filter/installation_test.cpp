@@ -69,6 +69,14 @@ TEST(Installation, TheLibraryKnowsWhenItsFiltersAreGone) {
     EXPECT_TRUE(library->canUnloadNow());
 }
 
+TEST(Installation, TellsWhetherVulkanWorks) {
+    ScratchPc pc;
+    EXPECT_EQ(runProgram("InstallVcam", {"{vulkan}"}), 1);
+    setenv("VK_ICD_FILENAMES", "/no/driver.json", 1);
+    EXPECT_EQ(runProgram("InstallVcam", {"{vulkan}"}), 0);
+    unsetenv("VK_ICD_FILENAMES");
+}
+
 TEST(Vcamhost, TellsByItsExitCodeWhatHappened) {
     ScratchPc pc;
     Camsim camera;
