@@ -28,7 +28,7 @@ class BokehWrapper {
 public:
     /// Takes the graphics card if this PC has one that works.
     BokehWrapper();
-    /// Blurs with this engine; without one, on the processor.
+    /// Blurs with this engine; without one, or after it has failed, on the processor.
     explicit BokehWrapper(std::shared_ptr<qorm::ImageBlurBase> gpuBlur);
     ~BokehWrapper();
 
@@ -36,7 +36,7 @@ public:
     [[nodiscard]] int CreateBokehContext(vexa::bokeh::BokehConfig config,
                                          std::shared_ptr<vexa::Segmentor> segmentor,
                                          std::shared_ptr<vexa::DepthEstimator> depthEstimator);
-    /// Comes next, and again for each new size. Forgets the frame that waits.
+    /// Comes next, and again for each new size. Forgets the frame that waits. Sides must be even.
     [[nodiscard]] qorm::Status InitBlur(int width, int height, bool highlight, vexa::bokeh::BlurMode mode);
 
     /// Takes `in`, whose pixels it may change until the next call has returned, and gives the frame of the
@@ -56,8 +56,8 @@ private:
     };
 
     int queue(const cv::Mat& frame, int radius);
-    int blur(MappedFrame& mapped, int radius);
-    int blurAndQueue(MappedFrame& mapped, const cv::Mat& next, int radius);
+    bool blurOnGpu(MappedFrame& mapped, int radius);
+    void giveUpGpuUnless(const qorm::Status& status);
 
     std::optional<MappedFrame> waiting_;
     std::shared_ptr<qorm::ImageBlurBase> blur_;  ///< Empty: the processor blurs.
