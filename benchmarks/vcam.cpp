@@ -5,7 +5,6 @@
 #include <benchmark/benchmark.h>
 #include <opencv2/imgcodecs.hpp>
 #include <sys/socket.h>
-#include <time.h>
 #include <unistd.h>
 
 extern "C" {
@@ -14,6 +13,7 @@ extern "C" {
 
 #include "foundation/log.h"
 #include "limit.h"
+#include "measuring.h"
 #include "media/frame_util.h"
 #include "media/mjpeg_decoder.h"
 #include "service/running_service.h"
@@ -84,12 +84,6 @@ std::vector<unsigned char> jpeg() {
     std::vector<unsigned char> file;
     cv::imencode(".jpg", picture, file, {cv::IMWRITE_JPEG_QUALITY, 85});
     return file;
-}
-
-double processorTime() {
-    timespec time{};
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
 /// Sends samples through the decoder, each when the one before has reached its end, and measures what that

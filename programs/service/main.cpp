@@ -2,6 +2,7 @@
 #include "foundation/text.h"
 #include "platform/system/crash_hook.h"
 #include "platform/system/named_mutex.h"
+#include "service/effects/effect_set.h"
 #include "service/service.h"
 #include "service/service_files.h"
 #include "vcam/frame_block.h"
@@ -13,5 +14,5 @@ int main(int count, char** arguments) {
     if (guard && guard->existedAlready()) return 0;
     platform::writeDumpOnCrash(PrepareCrashFolder(), "service");
     qelog::OpenLogFile(text::toUtf8(PrepareLogFile()), true);
-    return RunService(count, arguments, {});
+    return RunService(count, arguments, CreatePipelineEffects());
 }

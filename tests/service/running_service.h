@@ -16,9 +16,10 @@
 /// The real VcamService on the PC of the test's ScratchPc, with one client that keeps it alive.
 class RunningService {
 public:
-    explicit RunningService(std::vector<std::string> arguments = {"1920", "1080", "30.000000"})
-        : process_(*platform::ChildProcess::start(
-              {platform::folders::program() / "VcamService", std::move(arguments), {}, false})) {}
+    explicit RunningService(std::vector<std::string> arguments = {"1920", "1080", "30.000000"},
+                            const std::filesystem::path& folder = platform::folders::program())
+        : process_(
+              *platform::ChildProcess::start({folder / "VcamService", std::move(arguments), {}, false})) {}
     ~RunningService() {
         stopBeating();
         process_.kill();

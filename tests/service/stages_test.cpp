@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include <gtest/gtest.h>
+#include <opencv2/core.hpp>
 
 #include "media/frame_util.h"
 #include "service/running_service.h"
@@ -201,6 +202,49 @@ TEST_F(Stages, TakeFramesOnlyWhileTheyRun) {
     EXPECT_EQ(pipeline.GetOverlayStatus(), (std::vector<std::pair<int, bool>>{{5, true}}));
     pipeline.StopPipeline();
     EXPECT_EQ(frame->stageCount, 4);
+}
+
+TEST(StagesAtStart, ShowNoPictureThatLacksItsEffect) {
+    Script script;
+    std::latch detected(1);
+    PipelineEffects effects = script.effects();
+    effects.detectCapabilities = [&](std::stop_token) {
+        detected.wait();
+        return Capabilities{};
+    };
+    std::atomic<int> written = 0;
+    std::atomic<int> algFps;
+    EffectPipeline pipeline(
+        std::move(effects), [&](const AVFrame&, int) { return ++written; }, algFps);
+    const auto passes = [&](ControlType type) {
+        written = 0;
+        pipeline.StartPipeline();
+        pipeline.SubmitFrame(newFrame(0, type));
+        pipeline.StopPipeline();
+        return written == 1;
+    };
+    EXPECT_TRUE(passes(USE_NORMAL));
+    EXPECT_FALSE(passes(USE_BACKGROUND_BLUR));
+    detected.count_down();
+    EXPECT_TRUE(eventually([&] { return passes(USE_BACKGROUND_BLUR); }));
+    EXPECT_EQ(script.background, 1);
+}
+
+TEST(SharedFxContext, CarriesPicturesToImagesAndBack) {
+    SharedFxContext context;
+    PipelineFrame frame{.frame = FrameUtil::NewAVFrameWithBuffer(66, 32, AV_PIX_FMT_YUVJ420P, 32)};
+    frame.frame->pts = 7;
+    const cv::Mat red(32, 66, CV_8UC3, {0, 0, 255});
+    ASSERT_TRUE(context.ConvertMatToFrame(red, *frame.frame, AV_PIX_FMT_BGR24, AV_PIX_FMT_YUV420P));
+    cv::Mat work;
+    ASSERT_TRUE(context.PackI420(frame, work));
+    ASSERT_TRUE(context.StoreI420(frame, work));
+    EXPECT_EQ(frame.frame->format, AV_PIX_FMT_YUV420P);
+    EXPECT_EQ(frame.frame->pts, 7);
+    EXPECT_LE(cv::norm(FrameUtil::AVFrameToMat(frame.frame), red, cv::NORM_INF), 4);
+
+    frame.frame = FrameUtil::NewAVFrameWithBuffer(64, 32, AV_PIX_FMT_YUYV422);
+    EXPECT_FALSE(context.PackI420(frame, work));
 }
 
 TEST(SharedFxContext, UsesPicturesAgain) {

@@ -7,7 +7,8 @@
 namespace korva::vcam {
 
 EffectPipeline::EffectPipeline(PipelineEffects effects, OutputStage::Write write, std::atomic<int>& algFps)
-    : activeEffectType_(USE_NORMAL),
+    : context_(std::move(effects.detectCapabilities)),
+      activeEffectType_(USE_NORMAL),
       output_(std::move(write), algFps),
       overlay_(&output_, std::move(effects.overlays)),
       beauty_(&overlay_, context_, std::move(effects.beauty)),

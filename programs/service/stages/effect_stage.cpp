@@ -25,7 +25,7 @@ void EffectStage::ProcessOne(PipelineFramePtr& frame) {
     if (!current_) return;
     if (interrupted_.exchange(false)) current_->OnInterruption();
     // An effect that has to wait for the detection loses its pictures: they would show the room.
-    if (!context_.capability_done || current_->Apply(context_, *frame) == IEffect::Result::Drop) {
+    if (!context_.capabilityDone() || current_->Apply(context_, *frame) == IEffect::Result::Drop) {
         frame.reset();
     } else {
         activeType_ = current_->GetControlType();

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "service/stages/capabilities.h"
 #include "service/stages/pipeline_frame.h"
 
 /// What can be done to a picture. The stages decide when; each interface is used on its stage's thread only,
@@ -52,6 +53,7 @@ struct PipelineEffects {
     std::vector<std::unique_ptr<IEffect>> background;
     std::unique_ptr<IBeautyEffect> beauty;
     std::unique_ptr<IOverlayCompositor> overlays;
+    CapabilityDetection::Detect detectCapabilities;
 };
 
 }  // namespace korva::vcam

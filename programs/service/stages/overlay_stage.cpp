@@ -1,9 +1,5 @@
 #include "service/stages/overlay_stage.h"
 
-extern "C" {
-#include <libavutil/mathematics.h>
-}
-
 namespace korva::vcam {
 
 OverlayStage::OverlayStage(IPipelineStage* next, std::unique_ptr<IOverlayCompositor> compositor)
@@ -26,8 +22,7 @@ void OverlayStage::ProcessOne(PipelineFramePtr& frame) {
         return;
     }
     if (!compositor_ || frame->privacyOn || frame->pauseEffects) return;
-    const std::int64_t pts = frame->frame->pts;
-    compositor_->Process(*frame, pts == AV_NOPTS_VALUE ? 0 : av_rescale_q(pts, frame->timeBase, {1, 1000}));
+    compositor_->Process(*frame, frame->time().count());
 }
 
 }  // namespace korva::vcam

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <array>
+#include <chrono>
 #include <cstdint>
 #include <memory>
 
 extern "C" {
 #include <libavutil/frame.h>
+#include <libavutil/mathematics.h>
 }
 
 #include "service/stages/camera_config.h"
@@ -14,6 +16,12 @@ namespace korva::vcam {
 
 /// One picture of the camera on its way through the stages, which hand it on and never share it.
 struct PipelineFrame {
+    /// When the picture is shown, counted from the start of its stream.
+    [[nodiscard]] std::chrono::milliseconds time() const {
+        const std::int64_t pts = frame->pts == AV_NOPTS_VALUE ? 0 : frame->pts;
+        return std::chrono::milliseconds(av_rescale_q(pts, timeBase, {1, 1000}));
+    }
+
     std::shared_ptr<AVFrame> frame;  ///< Missing in a frame that only wakes a stage.
     CameraConfig config;             ///< As it was when the picture came.
     std::int64_t captureTime = 0;    ///< Microseconds since 1970.

@@ -2,9 +2,14 @@
 
 extern "C" {
 #include <libavutil/frame.h>
+#include <libavutil/imgutils.h>
+#include <libswscale/swscale.h>
 }
 
 #include <algorithm>
+
+#include "foundation/log.h"
+#include "service/stages/pipeline_frame.h"
 
 namespace korva::vcam {
 
@@ -12,7 +17,11 @@ namespace {
 constexpr int kScalers = 5;
 }
 
-SharedFxContext::SharedFxContext() : pool_(std::make_shared<Pool>()), scalers_(kScalers) {}
+SharedFxContext::SharedFxContext(CapabilityDetection::Detect detect)
+    : pool_(std::make_shared<Pool>()),
+      scalers_(kScalers),
+      detection_(std::move(detect)),
+      models_(detection_.result()) {}
 
 std::shared_ptr<AVFrame> SharedFxContext::AcquireFrame(int width, int height, int pixelFormat,
                                                        int alignment) {
@@ -48,6 +57,49 @@ void SharedFxContext::TrimFramePool(int width, int height) {
     std::lock_guard lock(pool_->lock);
     std::erase_if(pool_->idle,
                   [&](const auto& frame) { return frame->width != width || frame->height != height; });
+}
+
+bool SharedFxContext::PackI420(const PipelineFrame& frame, cv::Mat& work) {
+    const AVFrame& picture = *frame.frame;
+    const bool planar = picture.format == AV_PIX_FMT_YUV420P || picture.format == AV_PIX_FMT_YUVJ420P;
+    if (!planar || picture.width % 2 != 0 || picture.height % 2 != 0) {
+        LOG_E() << "no effect for a picture of " << picture.width << "x" << picture.height
+                << ", pixel format " << picture.format;
+        return false;
+    }
+    work.create(picture.height * 3 / 2, picture.width, CV_8U);
+    return av_image_copy_to_buffer(work.data, static_cast<int>(work.total()), picture.data, picture.linesize,
+                                   AV_PIX_FMT_YUV420P, picture.width, picture.height, 1) >= 0;
+}
+
+bool SharedFxContext::StoreI420(PipelineFrame& frame, const cv::Mat& work) {
+    const int width = frame.frame->width;
+    const int height = frame.frame->height;
+    auto picture = AcquireFrame(width, height, AV_PIX_FMT_YUV420P, 1);
+    if (!picture) return false;
+    std::uint8_t* planes[4];
+    int steps[4];
+    av_image_fill_arrays(planes, steps, work.data, AV_PIX_FMT_YUV420P, width, height, 1);
+    av_image_copy(picture->data, picture->linesize, const_cast<const std::uint8_t**>(planes), steps,
+                  AV_PIX_FMT_YUV420P, width, height);
+    picture->pts = frame.frame->pts;
+    picture->pkt_dts = frame.frame->pkt_dts;
+    frame.frame = std::move(picture);
+    return true;
+}
+
+bool SharedFxContext::ConvertMatToFrame(const cv::Mat& image, AVFrame& picture, int sourceFormat,
+                                        int targetFormat) {
+    if (image.cols != picture.width || image.rows != picture.height) return false;
+    const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> converter(
+        sws_getContext(image.cols, image.rows, static_cast<AVPixelFormat>(sourceFormat), image.cols,
+                       image.rows, static_cast<AVPixelFormat>(targetFormat), SWS_FAST_BILINEAR, nullptr,
+                       nullptr, nullptr),
+        sws_freeContext);
+    const std::uint8_t* const planes[4] = {image.data};
+    const int steps[4] = {static_cast<int>(image.step)};
+    return converter &&
+           sws_scale(converter.get(), planes, steps, 0, image.rows, picture.data, picture.linesize) > 0;
 }
 
 }  // namespace korva::vcam

@@ -1,20 +1,28 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <mutex>
 #include <vector>
 
+#include "media/ffmpeg_reader.h"
 #include "media/frame_util.h"
+#include "service/stages/capabilities.h"
+#include "service/stages/effect_models.h"
 
 struct AVFrame;
 
 namespace korva::vcam {
 
+struct PipelineFrame;
+
 /// What the effects share.
 class SharedFxContext {
 public:
-    SharedFxContext();
+    explicit SharedFxContext(CapabilityDetection::Detect detect = {});
+
+    /// False while the graphics hardware is being examined. Until then no background effect is applied.
+    [[nodiscard]] bool capabilityDone() const { return detection_.done(); }
+    [[nodiscard]] const Capabilities& capabilities() const { return detection_.result(); }
 
     /// A picture to write into: a used one of this size and format when nobody holds it any more, else a new
     /// one. Its content is undefined. Null without memory. Any thread.
@@ -24,21 +32,33 @@ public:
     /// or only those of another size.
     void TrimFramePool(int width, int height);
 
-    /// For the effect stage's thread.
-    FrameUtil::ScalerCache& scalers() { return scalers_; }
+    /// Copies a picture of 4:2:0 planes into one I420 buffer, which is made anew only for another size.
+    /// False, and logged, for a picture of another format.
+    [[nodiscard]] static bool PackI420(const PipelineFrame& frame, cv::Mat& work);
+    /// Puts a pooled YUV420P picture with the buffer's content in the place of the frame's picture, whose
+    /// size it must have and whose times it takes. False without memory.
+    [[nodiscard]] bool StoreI420(PipelineFrame& frame, const cv::Mat& work);
+    /// Converts an image of one plane into the planes of a picture of its size.
+    [[nodiscard]] static bool ConvertMatToFrame(const cv::Mat& image, AVFrame& picture, int sourceFormat,
+                                                int targetFormat);
 
-    /// False while somebody finds out what the graphics hardware can do: until then no background effect is
-    /// applied.
-    std::atomic<bool> capability_done{true};
+    // These three are for the effect stage's thread.
+    EffectModels& models() { return models_; }
+    /// At most one background video is open at a time.
+    media::FFmpegReader& BackgroundVideoReader() { return videoReader_; }
+    FrameUtil::ScalerCache& scalers() { return scalers_; }
 
 private:
     struct Pool {
         std::mutex lock;
         std::vector<std::shared_ptr<AVFrame>> idle;
     };
-    std::shared_ptr<Pool>
-        pool_;  ///< Pictures that are still held find their way back, or end with their holder.
+    /// Pictures that are still held find their way back, or end with their holder.
+    std::shared_ptr<Pool> pool_;
     FrameUtil::ScalerCache scalers_;
+    CapabilityDetection detection_;
+    EffectModels models_;
+    media::FFmpegReader videoReader_;
 };
 
 }  // namespace korva::vcam

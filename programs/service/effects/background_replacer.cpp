@@ -1,0 +1,109 @@
+#include "service/effects/background_replacer.h"
+
+#include "effects/blur/bokeh_context.h"
+#include "effects/blur/gpu/image_blur_vk.h"
+#include "foundation/log.h"
+#include "foundation/text.h"
+#include "service/stages/shared_fx_context.h"
+
+namespace korva::vcam {
+
+namespace {
+
+using vexa::bokeh::BlurMode;
+
+/// Nothing is blurred; the context only needs a radius that doesn't switch it off.
+constexpr int kAnyRadius = 2;
+
+BlurMode modeFor(const Capabilities& can) {
+    return can.bokeh_supported ? BlurMode::PersonLarge : BlurMode::PersonSmall;
+}
+
+}  // namespace
+
+BackgroundFile BackgroundFile::of(const PipelineFrame& frame) {
+    return {.path = frame.config.path, .size = {frame.frame->width, frame.frame->height}};
+}
+
+bool BackgroundFile::exists() const {
+    std::error_code ignored;
+    return std::filesystem::is_regular_file(text::pathFromUtf8(path), ignored);
+}
+
+BackgroundReplacer::BackgroundReplacer() = default;
+BackgroundReplacer::~BackgroundReplacer() = default;
+
+bool BackgroundReplacer::prepare(SharedFxContext& context, cv::Size size) {
+    if (!FrameUtil::IsSameAspectRatio(size_.width, size_.height, size.width, size.height))
+        segmentation_.reset();
+    if (!segmentation_ && !InitReplaceConfig(context, size)) return false;
+    if (size != size_ && context.capabilities().vulkan_ok) initGpu(context.capabilities(), size);
+    size_ = size;
+    return true;
+}
+
+bool BackgroundReplacer::InitReplaceConfig(SharedFxContext& context, cv::Size size) {
+    const Capabilities& can = context.capabilities();
+    auto segmentor = can.bokeh_supported ? context.models().CreateGpuSegmentModel(size)
+                                         : context.models().CreateCPUSegmentorModel(size);
+    if (!segmentor) {
+        LOG_E() << "failed to create segment model";
+        return false;
+    }
+    auto segmentation =
+        std::make_unique<vexa::bokeh::BokehContext>(vexa::bokeh::BokehConfig{.blur_mode = modeFor(can)});
+    if (segmentation->Open(std::move(segmentor)) != 0) return false;
+    segmentation_ = std::move(segmentation);
+    return true;
+}
+
+void BackgroundReplacer::initGpu(const Capabilities& can, cv::Size size) {
+    LOG_V() << "replace_process_->Init, width: " << size.width << ", height: " << size.height;
+    uploaded_.release();
+    gpu_ = std::make_unique<qorm::ImageBlurVK>();
+    // A failure is in the log, and each picture then tells that it couldn't be replaced.
+    static_cast<void>(gpu_->Init(size.width, size.height, false, modeFor(can)));
+}
+
+IEffect::Result BackgroundReplacer::replace(SharedFxContext& context, PipelineFrame& frame,
+                                            const cv::Mat& background) {
+    if (background.empty() || !context.PackI420(frame, work_)) return IEffect::Result::Drop;
+    cv::Mat same;
+    if (const int code = segmentation_->BokehContextProcess(work_, kAnyRadius, same)) {
+        LOG_E() << "image background replace failed!,error: " << code;
+        return IEffect::Result::Drop;
+    }
+    cv::Mat mask;
+    segmentation_->GetResult(same, mask);
+    const bool composed = gpu_ ? composeOnGpu(background, mask) : composeOnProcessor(background, mask);
+    return composed && context.StoreI420(frame, work_) ? IEffect::Result::Keep : IEffect::Result::Drop;
+}
+
+bool BackgroundReplacer::composeOnGpu(const cv::Mat& background, cv::Mat& mask) {
+    if (background.data != uploaded_.data) {
+        if (gpu_->UpdateBackGround(background).ok()) {
+            uploaded_ = background;
+        } else {
+            LOG_W() << "replace_process_ UpdateBackGround : 0";
+        }
+    }
+    const qorm::Status status = gpu_->BackGroundCap(work_, mask);
+    if (!status.ok()) LOG_E() << "Replace failed!,error: " << status.message;
+    return status.ok();
+}
+
+bool BackgroundReplacer::composeOnProcessor(const cv::Mat& background, const cv::Mat& mask) {
+    const int code = segmentation_->BackGroundCap(work_, background, mask);
+    if (code != 0) LOG_E() << "Replace failed!,error: " << code;
+    return code == 0;
+}
+
+void BackgroundReplacer::release() {
+    segmentation_.reset();
+    gpu_.reset();
+    size_ = {};
+    uploaded_.release();
+    work_.release();
+}
+
+}  // namespace korva::vcam

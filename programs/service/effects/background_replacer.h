@@ -1,0 +1,57 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include <opencv2/core/mat.hpp>
+
+#include "service/stages/effects.h"
+
+namespace qorm {
+class ImageBlurBase;
+}
+namespace vexa::bokeh {
+class BokehContext;
+}
+
+namespace korva::vcam {
+
+/// The picture or video that a frame asks for, and the size to which it has to be fitted.
+struct BackgroundFile {
+    [[nodiscard]] static BackgroundFile of(const PipelineFrame& frame);
+    /// As a plain file: reading a pipe or a device might never end.
+    [[nodiscard]] bool exists() const;
+    bool operator==(const BackgroundFile&) const = default;
+
+    std::string path;
+    cv::Size size;
+};
+
+/// Finds the person in each picture and lays them over a background, on the graphics card where there is one.
+class BackgroundReplacer {
+public:
+    BackgroundReplacer();
+    ~BackgroundReplacer();
+
+    /// Gets ready for pictures of this size; costs nothing when it is. False without a matting model.
+    [[nodiscard]] bool prepare(SharedFxContext& context, cv::Size size);
+    /// `background` is I420 and has the picture's size; a graphics card takes any size. It must not be
+    /// changed afterwards: the same pixels aren't uploaded twice.
+    [[nodiscard]] IEffect::Result replace(SharedFxContext& context, PipelineFrame& frame,
+                                          const cv::Mat& background);
+    void release();
+
+private:
+    bool InitReplaceConfig(SharedFxContext& context, cv::Size size);
+    void initGpu(const Capabilities& can, cv::Size size);
+    bool composeOnGpu(const cv::Mat& background, cv::Mat& mask);
+    bool composeOnProcessor(const cv::Mat& background, const cv::Mat& mask);
+
+    std::unique_ptr<vexa::bokeh::BokehContext> segmentation_;
+    std::unique_ptr<qorm::ImageBlurBase> gpu_;
+    cv::Size size_;
+    cv::Mat uploaded_;  ///< The background that the graphics card holds.
+    cv::Mat work_;
+};
+
+}  // namespace korva::vcam

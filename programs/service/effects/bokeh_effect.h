@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+
+#include <opencv2/core/mat.hpp>
+
+#include "service/stages/effects.h"
+
+namespace zurn::bokeh_blur {
+class BokehWrapper;
+}
+
+namespace korva::vcam {
+
+/// Blurs the room behind the person.
+class BokehEffect final : public IEffect {
+public:
+    /// The numbers of CameraConfig::blurMode. With any other no picture comes.
+    enum class Mode { Person = 0, Depth = 2 };
+
+    BokehEffect();
+    ~BokehEffect() override;
+
+    Result Apply(SharedFxContext& context, PipelineFrame& frame) override;
+    void ReleaseResources(SharedFxContext& context) override;
+    void OnInterruption() override;
+    ControlType GetControlType() const override;
+
+private:
+    bool prepare(SharedFxContext& context, Mode mode, cv::Size size);
+    bool InitBokehConfig(SharedFxContext& context, Mode mode, cv::Size size);
+    bool initBlur(cv::Size size);
+    /// Empty when there is no blurred picture yet, or the blur has failed.
+    cv::Mat blur(int strength);
+
+    std::unique_ptr<zurn::bokeh_blur::BokehWrapper> wrapper_;
+    Mode mode_ = Mode::Person;
+    cv::Size modelSize_;
+    cv::Size blurSize_;
+    cv::Mat work_;
+    cv::Mat waiting_;  ///< The pixels of the picture that the wrapper still holds.
+};
+
+}  // namespace korva::vcam

@@ -1,0 +1,36 @@
+#include "service/effects/effect_set.h"
+
+#include <opencv2/core/utility.hpp>
+
+#include "service/effects/bokeh_effect.h"
+#include "service/effects/replace_image_effect.h"
+#include "service/effects/replace_video_effect.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace korva::vcam {
+
+std::unique_ptr<IEffect> CreateEffect(ControlType type) {
+    switch (type) {
+        case USE_BACKGROUND_BLUR:
+            return std::make_unique<BokehEffect>();
+        case USE_BACKGROUND_REPLACE_IMAGE:
+            return std::make_unique<ReplaceImageEffect>();
+        case USE_BACKGROUND_REPLACE_VIDEO:
+            return std::make_unique<ReplaceVideoEffect>();
+        default:
+            return nullptr;
+    }
+}
+
+PipelineEffects CreatePipelineEffects() {
+    // OpenCV's threads spin between its calls, which costs several times what these short calls do.
+    cv::setNumThreads(0);
+    PipelineEffects effects{.detectCapabilities = DetectCapabilities};
+    for (int type = ControlType_MIN; type <= ControlType_MAX; ++type) {
+        if (auto effect = CreateEffect(static_cast<ControlType>(type)))
+            effects.background.push_back(std::move(effect));
+    }
+    return effects;
+}
+
+}  // namespace korva::vcam

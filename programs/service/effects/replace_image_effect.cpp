@@ -1,0 +1,67 @@
+#include "service/effects/replace_image_effect.h"
+
+#include <opencv2/imgproc.hpp>
+
+#include "effects/blur/i420.h"
+#include "foundation/log.h"
+#include "media/frame_util.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace korva::vcam {
+
+namespace {
+
+/// Empty for a picture that is missing, or so narrow that nothing of it is left in the frame's shape.
+cv::Mat fittedI420(const cv::Mat& picture, cv::Size size) try {
+    cv::Mat fitted;
+    if (!picture.empty())
+        cv::cvtColor(FrameUtil::FitMat(picture, size, picture.size(), true), fitted, cv::COLOR_BGR2YUV_I420);
+    return fitted;
+} catch (const cv::Exception&) {
+    return {};
+}
+
+}  // namespace
+
+ControlType ReplaceImageEffect::GetControlType() const {
+    return USE_BACKGROUND_REPLACE_IMAGE;
+}
+
+IEffect::Result ReplaceImageEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
+    const BackgroundFile wanted = BackgroundFile::of(frame);
+    if (!replacer_.prepare(context, wanted.size)) {
+        LOG_E() << "ReplaceImageEffect: failed to init replace config";
+        return Result::Drop;
+    }
+    if (loaded_ != wanted) {
+        loaded_ = LoadImageBackground(wanted) ? std::optional(wanted) : std::nullopt;
+        if (!loaded_) LOG_W() << "ReplaceImageEffect: image not loaded: " << wanted.path;
+    }
+    return replacer_.replace(context, frame, background_);
+}
+
+bool ReplaceImageEffect::LoadImageBackground(const BackgroundFile& file) {
+    if (!file.exists()) {
+        LOG_W() << "image is not exist : " << file.path;
+        refitBackground(file.size);
+        return false;
+    }
+    background_ = fittedI420(FrameUtil::ReadImageFile(file.path), file.size);
+    if (background_.empty()) LOG_E() << "Failed to load image: " << file.path;
+    return !background_.empty();
+}
+
+void ReplaceImageEffect::refitBackground(cv::Size size) {
+    if (background_.empty() || qorm::pictureSizeOfI420(background_) == size) return;
+    cv::Mat picture;
+    cv::cvtColor(background_, picture, cv::COLOR_YUV2BGR_I420);
+    background_ = fittedI420(picture, size);
+}
+
+void ReplaceImageEffect::ReleaseResources(SharedFxContext&) {
+    replacer_.release();
+    background_.release();
+    loaded_.reset();
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,51 @@
+#include "service/effects/replace_video_effect.h"
+
+#include "foundation/log.h"
+#include "service/stages/shared_fx_context.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace korva::vcam {
+
+ControlType ReplaceVideoEffect::GetControlType() const {
+    return USE_BACKGROUND_REPLACE_VIDEO;
+}
+
+IEffect::Result ReplaceVideoEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
+    const BackgroundFile wanted = BackgroundFile::of(frame);
+    if (!replacer_.prepare(context, wanted.size)) {
+        LOG_E() << "ReplaceVideoEffect: failed to init replace config";
+        return Result::Drop;
+    }
+    if (opened_ != wanted) {
+        opened_ = OpenVideoBackground(context, wanted) ? std::optional(wanted) : std::nullopt;
+        if (!opened_) LOG_W() << "ReplaceVideoEffect: video not opened: " << wanted.path;
+    }
+    context.BackgroundVideoReader().GetAVFrame(frame.time(), background_);
+    return replacer_.replace(context, frame, background_);
+}
+
+bool ReplaceVideoEffect::OpenVideoBackground(SharedFxContext& context, const BackgroundFile& file) {
+    if (!file.exists()) {
+        LOG_W() << "video is not exist : " << file.path;
+        return false;
+    }
+    background_.release();
+    // A graphics card scales the pictures itself.
+    using Fit = media::FFmpegReader::Fit;
+    const Fit fit = context.capabilities().vulkan_ok ? Fit::CropOnly : Fit::CropAndScale;
+    if (!context.BackgroundVideoReader().Open(file.path, {.size = file.size, .fit = fit})) {
+        LOG_E() << "failed to open video that used for background-replace";
+        return false;
+    }
+    LOG_I() << "success to open video that used for background-replace";
+    return true;
+}
+
+void ReplaceVideoEffect::ReleaseResources(SharedFxContext& context) {
+    context.BackgroundVideoReader().Close();
+    replacer_.release();
+    background_.release();
+    opened_.reset();
+}
+
+}  // namespace korva::vcam

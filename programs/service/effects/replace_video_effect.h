@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+
+#include "service/effects/background_replacer.h"
+
+namespace korva::vcam {
+
+/// Plays a video in a loop in the room's place. A file that can't be opened is tried again with each frame.
+class ReplaceVideoEffect final : public IEffect {
+public:
+    Result Apply(SharedFxContext& context, PipelineFrame& frame) override;
+    void ReleaseResources(SharedFxContext& context) override;
+    ControlType GetControlType() const override;
+
+private:
+    bool OpenVideoBackground(SharedFxContext& context, const BackgroundFile& file);
+
+    BackgroundReplacer replacer_;
+    /// The video's latest picture. It stays while the decoder lags behind, so that the person doesn't
+    /// stutter.
+    cv::Mat background_;
+    std::optional<BackgroundFile> opened_;
+};
+
+}  // namespace korva::vcam

@@ -1,0 +1,143 @@
+#include <atomic>
+
+#include "service/running_service.h"
+#include "service/service_files.h"
+#include "service_effects/scene.h"
+#include "support/camsim.h"
+#include "support/scratch_pc.h"
+#include "uvc/camera_list.h"
+#include "vcam/frame_block.h"
+#include "vcam/virtual_cam_param.h"
+#include "vcam/virtual_camera_mode.h"
+
+using namespace korva::vcam;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// Looks at the shared block far more often than pictures come, from the moment it exists.
+class Viewer {
+public:
+    std::atomic<int> sharpRooms = 0;
+
+    /// Waits for a picture of this height with the person in it.
+    bool seesFace(int height) {
+        heightWithFace_ = 0;
+        return eventually([&] { return heightWithFace_ == height; });
+    }
+
+private:
+    void watch(std::stop_token stop) {
+        std::optional<FrameBlockReader> reader;
+        for (; !stop.stop_requested(); std::this_thread::sleep_for(3ms)) {
+            if (!reader) reader = FrameBlockReader::open();
+            if (reader) reader->read(5s, [this](auto block) { look(block); });
+        }
+    }
+
+    void look(std::span<const std::byte> block) {
+        int width = 0, height = 0;
+        float rate = 0;
+        if (block[frame_block::kMarkerAt] != frame_block::kLiveMarker) return;
+        ASSERT_TRUE(GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), width,
+                                                height, rate));
+        const cv::Mat yuy2(height, width, CV_8UC2, const_cast<std::byte*>(block.data()));
+        const auto isSharp = [](const cv::Mat& part) {
+            cv::Mat luma;
+            cv::extractChannel(part, luma, 0);
+            return scene::isSharp(luma);
+        };
+        sharpRooms += isSharp(scene::room(yuy2));
+        if (isSharp(scene::face(yuy2))) heightWithFace_ = height;
+    }
+
+    std::atomic<int> heightWithFace_ = 0;
+    std::jthread thread_{[this](std::stop_token stop) { watch(stop); }};
+};
+
+/// Two cameras that show the scene, with blur stored for both.
+class ServiceWithBlur : public testing::Test {
+protected:
+    void SetUp() override {
+        const std::string file = (pc.folder() / "scene.png").string();
+        cv::imwrite(file, scene::picture({1280, 720}));
+        for (const char* serial : {"SN1", "SN2"})
+            Camsim::tell({"set", serial, "scene=" + file});
+        useCamera(0);
+    }
+
+    static std::string useCamera(std::size_t index) {
+        std::vector<uvc::UVCCameraInfo> cameras;
+        bool ignored = false;
+        uvc::GetCameraList(cameras, ignored);
+        const VirtualCamParam stored{
+            .name = cameras.at(index).display_name, .enable_bokeh = true, .last_used = true};
+        EXPECT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&stored, 1}));
+        return stored.name;
+    }
+
+    void neverShowsTheRoom() {
+        RunningService service(start);
+        service.beat();
+        ASSERT_TRUE(viewer.seesFace(720));
+        RunningService::changeResolution(1920, 1080, 30);
+        ASSERT_TRUE(viewer.seesFace(1080));
+        const std::string other = useCamera(1);
+        RunningService::control(USE_BACKGROUND_BLUR);
+        ASSERT_TRUE(eventually([&] { return RunningService::status().device_name() == other; }));
+        RunningService::changeResolution(1280, 720, 30);
+        ASSERT_TRUE(viewer.seesFace(720));
+        EXPECT_EQ(viewer.sharpRooms, 0);
+        EXPECT_EQ(RunningService::status().type(), USE_BACKGROUND_BLUR);
+
+        RunningService::control(USE_NORMAL);
+        EXPECT_TRUE(eventually([&] { return viewer.sharpRooms > 0; }));
+    }
+
+    const std::vector<std::string> start{"1280", "720", "30"};
+    ScratchPc pc;
+    Camsim cameras{{"--camera", "4c06:SN1", "--camera", "4c04:SN2"}};
+    Viewer viewer;
+};
+
+TEST_F(ServiceWithBlur, NeverShowsTheRoomOnTheProcessor) {
+    pc.write("pc/facts.json", R"({"graphicsAdapters": []})");
+    neverShowsTheRoom();
+}
+
+TEST_F(ServiceWithBlur, NeverShowsTheRoomOnAGraphicsCard) {
+    pc.write("pc/facts.json", R"({"graphicsAdapters": [{"description": "Some card"}]})");
+    neverShowsTheRoom();
+    EXPECT_EQ(linesWith(PrepareLogFile(), "the processor takes over"), 0);
+}
+
+TEST_F(ServiceWithBlur, WaitsQuietlyForAModelThatIsDamaged) {
+    namespace fs = std::filesystem;
+    const fs::path installed = platform::folders::program(), copy = pc.folder() / "program";
+    fs::create_directories(copy / "models");
+    fs::copy(installed / "VcamService", copy);
+    for (const auto& entry : fs::directory_iterator(installed)) {
+        if (entry.path().string().find(".so") != std::string::npos)
+            fs::create_symlink(entry, copy / entry.path().filename());
+    }
+    fs::copy(installed / "models", copy / "models", fs::copy_options::recursive);
+    const fs::path model = "models/4eadeda7.kor";
+    fs::resize_file(copy / model, 5000);
+
+    RunningService service(start, copy);
+    service.beat();
+    const auto errors = [] { return linesWith(PrepareLogFile(), "failed to create segment model"); };
+    ASSERT_TRUE(eventually([&] { return errors() > 0; }));
+    const auto since = std::chrono::steady_clock::now();
+    std::this_thread::sleep_for(500ms);  // For some more pictures to fail.
+    const int written = errors();
+    EXPECT_LE(written, 1 + (std::chrono::steady_clock::now() - since + 5s) / 10s);
+
+    fs::copy(installed / model, copy / "whole");
+    fs::rename(copy / "whole", copy / model);
+    EXPECT_TRUE(viewer.seesFace(720));
+    EXPECT_EQ(viewer.sharpRooms, 0);
+    EXPECT_EQ(linesWith(PrepareLogFile(), "is_use_cpu: 1"), 1);
+}
+
+}  // namespace
