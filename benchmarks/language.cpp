@@ -22,8 +22,8 @@ Grid {
     Repeater { model: 1000; Text { text: TS.korTr("pop_cancel") } }
 })";
 
-/// A page with as many texts as all preferences have, from the signal that the language has changed to the
-/// next frame. The choice itself is stored before.
+/// A page with as many texts as all preferences have, from the user's choice, which is written to disk, to
+/// the next frame.
 void changeLanguage(benchmark::State& state) {
     const ScratchPc pc;
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
@@ -46,8 +46,8 @@ void changeLanguage(benchmark::State& state) {
     untilNextFrame.exec();
     bool chinese = false;
     for (auto _ : state) {
-        stage.settings.setCurLanguage((chinese = !chinese) ? "Chinese-Simplified" : "English");
         const auto begin = std::chrono::steady_clock::now();
+        stage.settings.setCurLanguage((chinese = !chinese) ? "Chinese-Simplified" : "English");
         stage.translator.onChangeLanguage(stage.settings.curLanguage());
         untilNextFrame.exec();
         state.SetIterationTime(

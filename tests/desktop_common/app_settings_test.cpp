@@ -5,6 +5,7 @@
 #include <QSignalSpy>
 #include <QStandardPaths>
 #include <QThread>
+#include <random>
 
 #include <gtest/gtest.h>
 
@@ -128,6 +129,30 @@ TEST_F(AppSettingsTest, KeepsADamagedFileAside) {
     EXPECT_TRUE(kept.readAll().contains("this is no setting"));
 }
 
+TEST_F(AppSettingsTest, TellsDamageFromUnusualButSoundFiles) {
+    QByteArray noise(600, 0);
+    std::ranges::generate(noise,
+                          [random = std::mt19937(7)]() mutable { return static_cast<char>(random()); });
+    const std::pair<QByteArray, bool> files[] = {
+        {noise, true},
+        {QByteArray(600, 0), true},
+        {"[preference]\nlanguage de\n", true},
+        {"", false},
+        {"\xEF\xBB\xBF[preference]\r\n; mine\r\n\r\nlanguage = d\xC3\xA9\r\n", false}};
+    for (const auto& [content, damaged] : files) {
+        QFile kept(AppSettings::GetStartupIniFile() + ".damaged");
+        kept.remove();
+        storeBefore(content);
+        AppSettings().setCloseWindowType(0);
+        ASSERT_EQ(kept.open(QIODevice::ReadOnly), damaged) << content.toHex().left(40).toStdString();
+        EXPECT_TRUE(!damaged || kept.readAll() == content);
+
+        kept.remove();
+        EXPECT_EQ(AppSettings().closeWindowType(), 0);
+        EXPECT_FALSE(kept.exists()) << "the file that took its place is sound";
+    }
+}
+
 TEST_F(AppSettingsTest, HotkeysHaveSlotsAndDevicesNames) {
     AppSettings settings;
     const struct {
@@ -161,19 +186,28 @@ TEST_F(AppSettingsTest, HotkeysHaveSlotsAndDevicesNames) {
 
 TEST_F(AppSettingsTest, ServesOtherThreadsWhileItIsWritten) {
     AppSettings settings;
+    constexpr int kLast = 2000;
+    settings.setAudioAlignDelay(0);
     std::atomic<bool> done = false;
-    std::atomic<int> wrong = 0;
+    int wrong = 0;
+    int seen = 0;
+    // The value only grows. One that is lost for a moment reads as the default, 50, or as 0.
     const std::unique_ptr<QThread> reader(QThread::create([&] {
-        while (!done)
-            wrong += settings.getUseAlgoAlign() ? 0 : 1;
+        for (bool last = false; !last;) {
+            last = done;
+            const int before = std::exchange(seen, settings.getAudioAlignDelay());
+            wrong += seen < before;
+        }
     }));
     reader->start();
-    for (int i = 0; i < 2000; ++i) {
-        settings.setHotkeyEnabled(i, true);
-        if (i % 100 == 0) QCoreApplication::processEvents();  // Writes the file.
+    for (int value = 1; value <= kLast; ++value) {
+        settings.setAudioAlignDelay(value);
+        settings.setHotkeyEnabled(value, true);                   // The table of keys grows.
+        if (value % 100 == 0) QCoreApplication::processEvents();  // Writes the file.
     }
     done = true;
     reader->wait();
+    EXPECT_EQ(seen, kLast);
     EXPECT_EQ(wrong, 0);
 }
 
@@ -251,6 +285,15 @@ TEST_F(AppSettingsTest, HoldsOneDownloadedFirmware) {
     EXPECT_EQ(version, "v2.0.0.0_build1");
     AppSettings::ClearDownloadDir();
     EXPECT_FALSE(AppSettings::FindDownloadedFirmware(version, 0x4C01));
+}
+
+TEST_F(AppSettingsTest, ADownloadFolderThatIsALinkLosesOnlyTheLink) {
+    const QString elsewhere = QString::fromStdString((pc.folder() / "elsewhere").string());
+    ASSERT_TRUE(QDir().mkpath(elsewhere + "/photos") &&
+                QFile::link(elsewhere, AppSettings::GetDownloadDir()));
+    AppSettings::ClearDownloadDir();
+    EXPECT_FALSE(QFileInfo(AppSettings::GetDownloadDir()).isSymLink());
+    EXPECT_TRUE(QDir(elsewhere + "/photos").exists());
 }
 
 }  // namespace

@@ -46,6 +46,17 @@ TEST_F(TranslatorTest, ShowsKeysUntilATableHasTheirText) {
     EXPECT_EQ(translator.translateText("pop_ok"), "Gut");
 }
 
+TEST_F(TranslatorTest, WhatALanguageLacksIsEnglish) {
+    table("fr-FR.json", R"({"pop_ok": "Bien"})");
+    for (const char* language : {"fr", "ko"}) {  // A table with a gap, and none at all.
+        translator.onChangeLanguage("Chinese-Simplified");
+        ASSERT_NE(translator.translateText("pop_cancel"), "Cancel");
+        translator.onChangeLanguage(language);
+        EXPECT_EQ(translator.translateText("pop_cancel"), "Cancel") << language;
+        EXPECT_EQ(settings.curLanguage(), language);
+    }
+}
+
 struct Listener : IDynamicUpdate {
     void UpdateTranslation() override { ++calls; }
     int calls = 0;

@@ -41,12 +41,7 @@ void Program::followVersion() {
 void Program::loadLanguage() {
     const QString language = settings.curLanguage();
     LOG_I() << "lang: " << language;
-    const QString file = Helper::FindTranslationFile(language);
-    LOG_I() << "language_file: " << file;
-    if (!translator.load(file)) {
-        LOG_E() << "load language failed! " << file;
-        translator.load(Helper::GetBuiltinTranslationFilePath("English"));  // Better than bare keys.
-    }
+    if (!translator.loadLanguage(language)) LOG_W() << "the texts are English";
     LOG_I() << "install translator ret: " << QCoreApplication::installTranslator(&translator);
 }
 

@@ -1,6 +1,5 @@
 #include "desktop/common/app_settings.h"
 
-#include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QStandardPaths>
@@ -10,20 +9,14 @@
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/common/region.h"
+#include "desktop/common/settings/firmware_store.h"
+#include "desktop/common/settings/setting_keys.h"
 
 namespace Webcam {
-namespace {
 
-constexpr char kCapturePath[] = "preference/capture_path";
-constexpr char kRecordingPath[] = "preference/recording_path";
-constexpr char kAiRecordingPath[] = "airecording/ai_recording_path";
-constexpr char kTranscriptionLanguage[] = "airecording/transcription_language";
-constexpr char kFontFamily[] = "overlay/text_font_family";
-constexpr char kHotkeyDot[] = "enable_hotkey_dot";
-constexpr char kDevelop[] = "enable_develop";
-constexpr char kToken[] = "Token/";
-constexpr char kNeverUpdated[] = "19700101-000000";
-constexpr qint64 kTokenSeconds = 24 * 60 * 60;
+using namespace setting;
+
+namespace {
 
 QString now() {
     return QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss");
@@ -33,26 +26,13 @@ QString existingFolder(const QString& stored, QStandardPaths::StandardLocation i
     return !stored.isEmpty() && QDir(stored).exists() ? stored : QStandardPaths::writableLocation(instead);
 }
 
-bool isFresh(qint64 createdSeconds) {
-    return QDateTime::currentSecsSinceEpoch() - createdSeconds < kTokenSeconds;
-}
-
-QString digestKey(const QString& token) {
-    return kToken + QCryptographicHash::hash(token.toUtf8(), QCryptographicHash::Sha256).toHex();
-}
-
-/// Earlier versions stored the token itself.
-QString plainKey(const QString& token) {
-    return kToken + token;
-}
-
 }  // namespace
 
 AppSettings::AppSettings() : file_(GetStartupIniFile()) {
-    if (!file_.contains(kDevelop)) file_.store(kDevelop, false);
-    forgetExpiredTokens();
-    const QString recordings = file_.text(kAiRecordingPath);
-    if (!recordings.isEmpty() && !QDir(recordings).exists()) file_.remove(kAiRecordingPath);
+    if (!file_.contains(kEnableDevelop.key)) file_.set(kEnableDevelop, false);
+    const QString recordings = file_.get(kAiRecordingPath);
+    if (!recordings.isEmpty() && !QDir(recordings).exists()) file_.remove(kAiRecordingPath.key);
+    sync();
 }
 
 QString AppSettings::GetStartupIniFile() {
@@ -63,37 +43,43 @@ void AppSettings::sync() {
     file_.sync();
 }
 
-void AppSettings::storeAndTell(const QString& key, const QVariant& value, Changed changed) {
-    file_.store(key, value);
+template <class T>
+void AppSettings::storeAndTell(Setting<T> setting, const QVariant& value, Changed changed) {
+    file_.set(setting, value);
     emit(this->*changed)();
+}
+
+template <class T, class Value>
+void AppSettings::change(Setting<T> setting, const Value& value, Changed changed) {
+    if (file_.get(setting) != value) storeAndTell(setting, value, changed);
 }
 
 // Folders and preferences.
 
 QString AppSettings::curLanguage() const {
-    const QString stored = file_.text("preference/language");
+    const QString stored = file_.get(kLanguage);
     return stored.isEmpty() ? Helper::GetSystemLanguage() : stored;
 }
 
 void AppSettings::setCurLanguage(const QString& language) {
     if (language == curLanguage()) return;
-    file_.store("preference/language", language);
+    file_.set(kLanguage, language);
     file_.sync();
     emit curLanguageChanged();
 }
 
 QString AppSettings::capturePath() const {
-    return existingFolder(file_.text(kCapturePath), QStandardPaths::PicturesLocation);
+    return existingFolder(file_.get(kCapturePath), QStandardPaths::PicturesLocation);
 }
 void AppSettings::setCapturePath(const QString& folder) {
-    change(kCapturePath, file_.text(kCapturePath), folder, &AppSettings::capturePathChanged);
+    change(kCapturePath, folder, &AppSettings::capturePathChanged);
 }
 
 QString AppSettings::recordingPath() const {
-    return existingFolder(file_.text(kRecordingPath), QStandardPaths::MoviesLocation);
+    return existingFolder(file_.get(kRecordingPath), QStandardPaths::MoviesLocation);
 }
 void AppSettings::setRecordingPath(const QString& folder) {
-    change(kRecordingPath, file_.text(kRecordingPath), folder, &AppSettings::recordingPathChanged);
+    change(kRecordingPath, folder, &AppSettings::recordingPathChanged);
 }
 
 void AppSettings::checkMediaFolders() {
@@ -102,57 +88,54 @@ void AppSettings::checkMediaFolders() {
 }
 
 bool AppSettings::presetExpand() const {
-    return file_.flag("preference/preset_expand", false);
+    return file_.get(kPresetExpand);
 }
 void AppSettings::setPresetExpand(bool expand) {
-    change("preference/preset_expand", presetExpand(), expand, &AppSettings::presetExpandChanged);
+    change(kPresetExpand, expand, &AppSettings::presetExpandChanged);
 }
 
 QString AppSettings::recordFormat() const {
-    return file_.text("record/format", "mp4");
+    return file_.get(kRecordFormat);
 }
 void AppSettings::setRecordFormat(const QString& format) {
-    storeAndTell("record/format", format, &AppSettings::recordFormatChanged);
+    storeAndTell(kRecordFormat, format, &AppSettings::recordFormatChanged);
 }
 
 // Meeting recorder.
 
 QString AppSettings::aiRecordingPath() const {
-    return file_.text(kAiRecordingPath, PathHelper::GetAppLocalDataDir() + "/airecordingcache");
+    return file_.text(kAiRecordingPath.key, PathHelper::GetAppLocalDataDir() + "/airecordingcache");
 }
 void AppSettings::setAiRecordingPath(const QString& folder) {
     storeAndTell(kAiRecordingPath, folder, &AppSettings::aiRecordingPathChanged);
 }
 
 bool AppSettings::enableAutoSummary() const {
-    return file_.flag("airecording/enable_auto_summary", false);
+    return file_.get(kEnableAutoSummary);
 }
 void AppSettings::setEnableAutoSummary(bool enable) {
-    change("airecording/enable_auto_summary", enableAutoSummary(), enable,
-           &AppSettings::enableAutoSummaryChanged);
+    change(kEnableAutoSummary, enable, &AppSettings::enableAutoSummaryChanged);
 }
 
 bool AppSettings::enableMeetingReminder() const {
-    return file_.flag("airecording/enable_meeting_reminder", false);
+    return file_.get(kEnableMeetingReminder);
 }
 void AppSettings::setEnableMeetingReminder(bool enable) {
-    change("airecording/enable_meeting_reminder", enableMeetingReminder(), enable,
-           &AppSettings::enableMeetingReminderChanged);
+    change(kEnableMeetingReminder, enable, &AppSettings::enableMeetingReminderChanged);
 }
 
 bool AppSettings::isFirstTimeLogin() const {
-    return file_.flag("airecording/is_first_time_login", true);
+    return file_.get(kIsFirstTimeLogin);
 }
 void AppSettings::setIsFirstTimeLogin(bool first) {
-    change("airecording/is_first_time_login", isFirstTimeLogin(), first, &AppSettings::firstTimeLoginChanged);
+    change(kIsFirstTimeLogin, first, &AppSettings::firstTimeLoginChanged);
 }
 
 QString AppSettings::transcriptionLanguage() const {
-    return file_.text(kTranscriptionLanguage, GetDefaultTranscriptionLanguage());
+    return file_.text(kTranscriptionLanguage.key, GetDefaultTranscriptionLanguage());
 }
 void AppSettings::setTranscriptionLanguage(const QString& language) {
-    change(kTranscriptionLanguage, file_.text(kTranscriptionLanguage), language,
-           &AppSettings::transcriptionLanguageChanged);
+    change(kTranscriptionLanguage, language, &AppSettings::transcriptionLanguageChanged);
 }
 
 QString AppSettings::GetDefaultTranscriptionLanguage() const {
@@ -182,50 +165,45 @@ QString AppSettings::GetDefaultTranscriptionLanguage() const {
 }
 
 bool AppSettings::showAutoSummaryReminder() const {
-    return file_.flag("airecording/show_auto_summary_reminder", true);
+    return file_.get(kShowAutoSummaryReminder);
 }
 void AppSettings::setShowAutoSummaryReminder(bool show) {
-    change("airecording/show_auto_summary_reminder", showAutoSummaryReminder(), show,
-           &AppSettings::showAutoSummaryReminderChanged);
+    change(kShowAutoSummaryReminder, show, &AppSettings::showAutoSummaryReminderChanged);
 }
 
 bool AppSettings::showClickViewRecording() const {
-    return file_.flag("airecording/show_click_view_recording", true);
+    return file_.get(kShowClickViewRecording);
 }
 void AppSettings::setShowClickViewRecording(bool show) {
-    change("airecording/show_click_view_recording", showClickViewRecording(), show,
-           &AppSettings::showClickViewRecordingChanged);
+    change(kShowClickViewRecording, show, &AppSettings::showClickViewRecordingChanged);
 }
 
 bool AppSettings::showFeatureGuide() const {
-    return file_.flag("airecording/show_feature_guide", true);
+    return file_.get(kShowFeatureGuide);
 }
 void AppSettings::setShowFeatureGuide(bool show) {
-    change("airecording/show_feature_guide", showFeatureGuide(), show, &AppSettings::showFeatureGuideChanged);
+    change(kShowFeatureGuide, show, &AppSettings::showFeatureGuideChanged);
 }
 
 bool AppSettings::showPrivacyAgreementPrompt() const {
-    return file_.flag("airecording/show_privacy_agreement_prompt", true);
+    return file_.get(kShowPrivacyAgreementPrompt);
 }
 void AppSettings::setShowPrivacyAgreementPrompt(bool show) {
-    change("airecording/show_privacy_agreement_prompt", showPrivacyAgreementPrompt(), show,
-           &AppSettings::showPrivacyAgreementPromptChanged);
+    change(kShowPrivacyAgreementPrompt, show, &AppSettings::showPrivacyAgreementPromptChanged);
 }
 
 bool AppSettings::showStopRecordingNoNetwork() const {
-    return file_.flag("airecording/show_stop_recording_no_network", true);
+    return file_.get(kShowStopRecordingNoNetwork);
 }
 void AppSettings::setShowStopRecordingNoNetwork(bool show) {
-    change("airecording/show_stop_recording_no_network", showStopRecordingNoNetwork(), show,
-           &AppSettings::showStopRecordingNoNetworkChanged);
+    change(kShowStopRecordingNoNetwork, show, &AppSettings::showStopRecordingNoNetworkChanged);
 }
 
 bool AppSettings::showViewRecordingWebsite() const {
-    return file_.flag("airecording/show_view_recording_website", true);
+    return file_.get(kShowViewRecordingWebsite);
 }
 void AppSettings::setShowViewRecordingWebsite(bool show) {
-    change("airecording/show_view_recording_website", showViewRecordingWebsite(), show,
-           &AppSettings::showViewRecordingWebsiteChanged);
+    change(kShowViewRecordingWebsite, show, &AppSettings::showViewRecordingWebsiteChanged);
 }
 
 // The program.
@@ -238,319 +216,317 @@ QString AppSettings::getVersion() {
 }
 
 bool AppSettings::enableDevelop() const {
-    return file_.flag(kDevelop, false);
+    return file_.get(kEnableDevelop);
 }
 
 QString AppSettings::getAppVersion() const {
-    return file_.text("app_version");
+    return file_.get(kAppVersion);
 }
 void AppSettings::setAppVersion(const QString& version) {
-    file_.store("app_version", version);
+    file_.set(kAppVersion, version);
 }
 
 QString AppSettings::getTranslationVersion() const {
-    return file_.text("translation_version");
+    return file_.get(kTranslationVersion);
 }
 void AppSettings::setTranslationVersion(const QString& version) {
-    file_.store("translation_version", version);
+    file_.set(kTranslationVersion, version);
 }
 
 int AppSettings::getUiColorMode() const {
-    return file_.number("ui_color_mode", 0);
+    return file_.get(kUiColorMode);
 }
 void AppSettings::setUiColorMode(int mode) {
-    file_.store("ui_color_mode", mode);
+    file_.set(kUiColorMode, mode);
 }
 
 int AppSettings::closeWindowType() const {
-    return file_.number("close_window_type", 1);
+    return file_.get(kCloseWindowType);
 }
 void AppSettings::setCloseWindowType(int type) {
-    storeAndTell("close_window_type", type, &AppSettings::closeWindowTypeChanged);
+    storeAndTell(kCloseWindowType, type, &AppSettings::closeWindowTypeChanged);
 }
 
 bool AppSettings::getRestartWithAdmin() const {
-    return file_.flag("restart_with_admin", false);
+    return file_.get(kRestartWithAdmin);
 }
 void AppSettings::setRestartWithAdmin(bool restart) {
-    file_.store("restart_with_admin", restart);
+    file_.set(kRestartWithAdmin, restart);
     file_.sync();
 }
 
 QString AppSettings::getSelectedAudioDevice() const {
-    return file_.text("selected_audio_device", KorTranslator::instance()->translateText("None"));
+    return file_.text(kSelectedAudioDevice.key,
+                      KorTranslator::instance()->translateText(kSelectedAudioDevice.fallback));
 }
 void AppSettings::setSelectedAudioDevice(const QString& device) {
-    if (device != getSelectedAudioDevice()) file_.store("selected_audio_device", device);
+    if (device != getSelectedAudioDevice()) file_.set(kSelectedAudioDevice, device);
 }
 
 bool AppSettings::enableGlobalHotkey() const {
-    return file_.flag("enable_global_hotkey", false);
+    return file_.get(kEnableGlobalHotkey);
 }
 void AppSettings::setEnableGlobalHotkey(bool enable) {
-    change("enable_global_hotkey", enableGlobalHotkey(), enable, &AppSettings::enableGlobalHotkeyChanged);
+    change(kEnableGlobalHotkey, enable, &AppSettings::enableGlobalHotkeyChanged);
 }
 
 bool AppSettings::hotkeyDotVisible() {
-    if (file_.contains(kHotkeyDot)) return file_.flag(kHotkeyDot, false);
-    file_.store(kHotkeyDot, false);
+    if (file_.contains(kEnableHotkeyDot.key)) return file_.get(kEnableHotkeyDot);
+    file_.set(kEnableHotkeyDot, false);
     return true;
 }
 
 bool AppSettings::enableReportData() const {
-    return file_.flag("enable_data_report", false);
+    return file_.get(kEnableDataReport);
 }
 void AppSettings::setEnableReportData(bool enable) {
-    change("enable_data_report", enableReportData(), enable, &AppSettings::enableReportDataChanged);
+    change(kEnableDataReport, enable, &AppSettings::enableReportDataChanged);
 }
 bool AppSettings::shouldAskUserAboutCollectingData() const {
     return enableReportData();
 }
 
 bool AppSettings::getEnableReportLog() const {
-    return file_.flag("enable_report_log", false);
+    return file_.get(kEnableReportLog);
 }
 
 bool AppSettings::enableReportSettings() const {
-    return file_.flag("enable_report_settings", true);
+    return file_.get(kEnableReportSettings);
 }
 void AppSettings::setEnableReportSettings(bool enable) {
-    change("enable_report_settings", enableReportSettings(), enable,
-           &AppSettings::enableReportSettingsChanged);
+    change(kEnableReportSettings, enable, &AppSettings::enableReportSettingsChanged);
 }
 
 bool AppSettings::enableHostAdjustMicrophoneVolume() const {
-    return file_.flag("allow_adjust_microphone_volume", false);
+    return file_.get(kAllowAdjustMicrophoneVolume);
 }
 void AppSettings::setEnableHostAdjustMicrophoneVolume(bool enable) {
-    storeAndTell("allow_adjust_microphone_volume", enable, &AppSettings::enableHostAdjustVolumeChanged);
+    storeAndTell(kAllowAdjustMicrophoneVolume, enable, &AppSettings::enableHostAdjustVolumeChanged);
 }
 
 bool AppSettings::isFirstTimeChromaKey() const {
-    return file_.flag("is_first_time_chroma_key", true);
+    return file_.get(kIsFirstTimeChromaKey);
 }
 void AppSettings::setIsFirstTimeChromaKey(bool first) {
-    change("is_first_time_chroma_key", isFirstTimeChromaKey(), first,
-           &AppSettings::firstTimeChromaKeyChanged);
+    change(kIsFirstTimeChromaKey, first, &AppSettings::firstTimeChromaKeyChanged);
 }
 
 QString AppSettings::getProbeHint() const {
-    return file_.text("hwaccel/probe_hint");
+    return file_.get(kProbeHint);
 }
 void AppSettings::setProbeHint(const QString& hint) {
-    file_.store("hwaccel/probe_hint", hint);
+    file_.set(kProbeHint, hint);
     file_.sync();
 }
 
 QString AppSettings::getOverlayTextFontFamily() const {
-    return file_.text(kFontFamily).trimmed();
+    return file_.get(kOverlayFontFamily).trimmed();
 }
 bool AppSettings::hasOverlayTextFontFamily() const {
     return !getOverlayTextFontFamily().isEmpty();
 }
 void AppSettings::setOverlayTextFontFamily(const QString& family) {
     if (family.trimmed().isEmpty()) return;
-    file_.store(kFontFamily, family.trimmed());
+    file_.set(kOverlayFontFamily, family.trimmed());
     file_.sync();
 }
 
 bool AppSettings::userUnInstallVcam() const {
-    return file_.flag("VirtualCamera/UserUninstallVcam", false);
+    return file_.get(kUserUninstallVcam);
 }
 void AppSettings::setUserUnInstallVcam(bool uninstalled) {
-    file_.store("VirtualCamera/UserUninstallVcam", uninstalled);
+    file_.set(kUserUninstallVcam, uninstalled);
 }
 int AppSettings::getMacVirtualCameraReboot() const {
-    return file_.number("VirtualCamera/MacVirtualCameraReboot", 0);
+    return file_.get(kMacVirtualCameraReboot);
 }
 bool AppSettings::showVirtualCamera() const {
     return true;
 }
 
 QString AppSettings::getAppIgnoreUpdateTime() const {
-    return file_.text("update/app_ignore_time", kNeverUpdated);
+    return file_.get(kAppUpdateIgnored);
 }
 void AppSettings::setAppIgnoreUpdateTime() {
-    file_.store("update/app_ignore_time", now());
+    file_.set(kAppUpdateIgnored, now());
 }
 
 QString AppSettings::getFirmwareIgnoreUpdateTime() const {
-    return file_.text("update/firmware_ignore_time", kNeverUpdated);
+    return file_.get(kFirmwareUpdateIgnored);
 }
 void AppSettings::setFirmwareIgnoreUpdateTime() {
-    file_.store("update/firmware_ignore_time", now());
+    file_.set(kFirmwareUpdateIgnored, now());
 }
 
 bool AppSettings::getIgnoreDeskViewError() const {
-    return file_.flag("notify/ignoreDeskViewError", false);
+    return file_.get(kIgnoreDeskViewError);
 }
 void AppSettings::setIgnoreDeskViewError() {
-    file_.store("notify/ignoreDeskViewError", true);
+    file_.set(kIgnoreDeskViewError, true);
 }
 
 bool AppSettings::getIgnoreWhiteboardError() const {
-    return file_.flag("notify/ignoreWhiteboardError", false);
+    return file_.get(kIgnoreWhiteboardError);
 }
 void AppSettings::setIgnoreWhiteboardError() {
     LOG_I() << "setIgnoreWhiteboardError";
-    file_.store("notify/ignoreWhiteboardError", true);
+    file_.set(kIgnoreWhiteboardError, true);
 }
 
 // Guides that are still to be shown.
 
 bool AppSettings::enableAutoFraming() const {
-    return file_.flag("enable_autoframing_guide", true);
+    return file_.get(kEnableAutoframingGuide);
 }
 void AppSettings::setAutoFramingGuideEnabled(bool enable) {
-    file_.store("enable_autoframing_guide", enable);
+    file_.set(kEnableAutoframingGuide, enable);
 }
 
 bool AppSettings::enableBackVirtualPop() const {
-    return file_.flag("enable_backVirtual_guide", true);
+    return file_.get(kEnableBackVirtualGuide);
 }
 void AppSettings::setBackVirtualPop(bool enable) {
-    file_.store("enable_backVirtual_guide", enable);
+    file_.set(kEnableBackVirtualGuide, enable);
 }
 
 // The beginner guides are shown once; there is no way back.
 bool AppSettings::enableBeginnerGuideOstrel() const {
-    return file_.flag("enable_beginner_guide_ostrel", true);
+    return file_.get(kEnableBeginnerGuideOstrel);
 }
 void AppSettings::setOstrelBeginnerGuideEnabled(bool) {
-    file_.store("enable_beginner_guide_ostrel", false);
+    file_.set(kEnableBeginnerGuideOstrel, false);
 }
 
 bool AppSettings::enableBeginnerGuideHostVZT2() const {
-    return file_.flag("enable_beginner_guide_VZTHost", true);
+    return file_.get(kEnableBeginnerGuideHost);
 }
 void AppSettings::setHostVZT2BeginnerGuideEnabled(bool) {
-    file_.store("enable_beginner_guide_VZTHost", false);
+    file_.set(kEnableBeginnerGuideHost, false);
 }
 
 bool AppSettings::enableBeginnerGuidePTZVZT2() const {
-    return file_.flag("enable_beginner_guide_VztPTZ", true);
+    return file_.get(kEnableBeginnerGuideGimbal);
 }
 void AppSettings::setPTZVZT2BeginnerGuideEnabled(bool) {
-    file_.store("enable_beginner_guide_VztPTZ", false);
+    file_.set(kEnableBeginnerGuideGimbal, false);
 }
 
 bool AppSettings::enableDeskViewGuide() const {
-    return file_.flag("enable_deskview_guide", true);
+    return file_.get(kEnableDeskviewGuide);
 }
 void AppSettings::setDeskViewGuideEnabled(bool enable) {
-    file_.store("enable_deskview_guide", enable);
+    file_.set(kEnableDeskviewGuide, enable);
 }
 
 bool AppSettings::enableDragGuide() const {
-    return file_.flag("enable_drag_guide", true);
+    return file_.get(kEnableDragGuide);
 }
 void AppSettings::setDragGuideDisabled() {
-    file_.store("enable_drag_guide", false);
+    file_.set(kEnableDragGuide, false);
 }
 
 bool AppSettings::enableHorizontalCorrectionGuide() const {
-    return file_.flag("enable_horizontal_correction_guide", true);
+    return file_.get(kEnableHorizontalCorrectionGuide);
 }
 void AppSettings::setHorizontalCorrectionGuideEnabled(bool enable) {
-    file_.store("enable_horizontal_correction_guide", enable);
+    file_.set(kEnableHorizontalCorrectionGuide, enable);
 }
 
 bool AppSettings::enableHorizontalCorrectionRemind() const {
-    return file_.flag("enable_horizontal_correction_remind", true);
+    return file_.get(kEnableHorizontalCorrectionRemind);
 }
 void AppSettings::setHorizontalCorrectionRemindEnabled(bool enable) {
-    file_.store("enable_horizontal_correction_remind", enable);
+    file_.set(kEnableHorizontalCorrectionRemind, enable);
 }
 
 bool AppSettings::enableHostDeckViewPop() const {
-    return file_.flag("enable_host_deskView_guide", true);
+    return file_.get(kEnableHostDeskViewGuide);
 }
 void AppSettings::setHostDeckViewPop(bool enable) {
-    if (enable != enableHostDeckViewPop()) file_.store("enable_host_deskView_guide", enable);
+    if (enable != enableHostDeckViewPop()) file_.set(kEnableHostDeskViewGuide, enable);
 }
 
 bool AppSettings::enableOverheadGuide() const {
-    return file_.flag("enable_overhead_guide", true);
+    return file_.get(kEnableOverheadGuide);
 }
 void AppSettings::setOverheadGuideEnabled(bool enable) {
-    file_.store("enable_overhead_guide", enable);
+    file_.set(kEnableOverheadGuide, enable);
 }
 
 bool AppSettings::enablePTZDeckViewPop() const {
-    return file_.flag("enable_PTZ_deskView_guide", true);
+    return file_.get(kEnableGimbalDeskViewGuide);
 }
 void AppSettings::setPTZDeckViewPop(bool enable) {
-    if (enable != enablePTZDeckViewPop()) file_.store("enable_PTZ_deskView_guide", enable);
+    if (enable != enablePTZDeckViewPop()) file_.set(kEnableGimbalDeskViewGuide, enable);
 }
 
 bool AppSettings::enableSmartboardPop() const {
-    return file_.flag("enable_smartboard_guide", true);
+    return file_.get(kEnableSmartboardGuide);
 }
 void AppSettings::setSmartboardPop(bool enable) {
-    file_.store("enable_smartboard_guide", enable);
+    file_.set(kEnableSmartboardGuide, enable);
 }
 
 bool AppSettings::enableTrackRegionGuide() const {
-    return file_.flag("enable_track_region_guide", true);
+    return file_.get(kEnableTrackRegionGuide);
 }
 void AppSettings::setEnableTrackRegionGuide(bool enable) {
-    change("enable_track_region_guide", enableTrackRegionGuide(), enable,
-           &AppSettings::enableTrackRegionGuideChanged);
+    change(kEnableTrackRegionGuide, enable, &AppSettings::enableTrackRegionGuideChanged);
 }
 
 bool AppSettings::enableWhiteboardGuide() const {
-    return file_.flag("enable_whiteboard_guide", true);
+    return file_.get(kEnableWhiteboardGuide);
 }
 void AppSettings::setWhiteboardGuideEnabled(bool enable) {
-    file_.store("enable_whiteboard_guide", enable);
+    file_.set(kEnableWhiteboardGuide, enable);
 }
 
 // Developer panel.
 
 bool AppSettings::getUseTestServer() const {
-    return file_.flag("develop/use_test_server", false);
+    return file_.get(kUseTestServer);
 }
 void AppSettings::setUseTestServer(bool use) {
-    file_.store("develop/use_test_server", use);
+    file_.set(kUseTestServer, use);
 }
 
 int AppSettings::getAiServiceEnvironment() const {
-    return file_.number("develop/ai_service_environment", 2);
+    return file_.get(kAiServiceEnvironment);
 }
 void AppSettings::setAiServiceEnvironment(int environment) {
-    file_.store("develop/ai_service_environment", environment);
+    file_.set(kAiServiceEnvironment, environment);
 }
 
 int AppSettings::getAudioAlignDelay() const {
-    return file_.number("develop/audio_align_delay", 50);
+    return file_.get(kAudioAlignDelay);
 }
 void AppSettings::setAudioAlignDelay(int milliseconds) {
-    file_.store("develop/audio_align_delay", milliseconds);
+    file_.set(kAudioAlignDelay, milliseconds);
 }
 
 int AppSettings::getCameraStatusFreq() const {
-    return file_.number("develop/camera_status_freq", 1000);
+    return file_.get(kCameraStatusFreq);
 }
 
 bool AppSettings::getEnableResampledPcmDebug() const {
-    return file_.flag("develop/enable_resampled_pcm_debug", false);
+    return file_.get(kEnableResampledPcmDebug);
 }
 void AppSettings::setEnableResampledPcmDebug(bool enable) {
-    file_.store("develop/enable_resampled_pcm_debug", enable);
+    file_.set(kEnableResampledPcmDebug, enable);
 }
 
 bool AppSettings::getPrintParams() const {
-    return file_.flag("develop/print_params", false);
+    return file_.get(kPrintParams);
 }
 void AppSettings::setPrintParams(bool print) {
-    file_.store("develop/print_params", print);
+    file_.set(kPrintParams, print);
 }
 
 bool AppSettings::getUseAlgoAlign() const {
-    return file_.flag("develop/use_algo_align", true);
+    return file_.get(kUseAlgoAlign);
 }
 void AppSettings::setUseAlgoAlign(bool use) {
-    file_.store("develop/use_algo_align", use);
+    file_.set(kUseAlgoAlign, use);
 }
 
 // Kept in memory only.
@@ -559,28 +535,33 @@ void AppSettings::setApplicationActive(bool active) {
     if (applicationActive_.exchange(active) != active) emit applicationStateChanged();
 }
 
-// Access tokens.
+// Login and firmware.
 
-void AppSettings::SetToken(const QString& token, qint64 createdSeconds) {
-    if (file_.contains(digestKey(token)) || file_.contains(plainKey(token))) return;
-    file_.store(digestKey(token), createdSeconds);
+void AppSettings::AnalyzeParameters(const QString& text) {
+    if (login_.takeAddress(text)) emit notificationLogged();
 }
 
-bool AppSettings::IsTokenValid(const QString& token) const {
-    for (const QString& key : {digestKey(token), plainKey(token)})
-        if (file_.contains(key)) return isFresh(file_.seconds(key));
-    return false;
+QString AppSettings::GetDownloadDir() {
+    return FirmwareStore().folder();
 }
 
-void AppSettings::RemoveToken(const QString& token) {
-    file_.remove(digestKey(token));
-    file_.remove(plainKey(token));
+QString AppSettings::GetFirmwareFilePath(quint16 productId) {
+    return FirmwareStore().firmwareFile(productId);
 }
 
-void AppSettings::forgetExpiredTokens() {
-    for (const QString& key : file_.keys())
-        if (key.contains(kToken) && !isFresh(file_.seconds(key))) file_.remove(key);
-    file_.sync();
+bool AppSettings::UpdateDownloadedFirmware(const QString& version, const QByteArray& firmware,
+                                           quint16 productId) {
+    return FirmwareStore().store(version, firmware, productId);
+}
+
+bool AppSettings::FindDownloadedFirmware(QString& version, quint16 productId) {
+    const std::optional<QString> found = FirmwareStore().versionFor(productId);
+    if (found) version = *found;
+    return found.has_value();
+}
+
+void AppSettings::ClearDownloadDir() {
+    FirmwareStore().clear();
 }
 
 }  // namespace Webcam

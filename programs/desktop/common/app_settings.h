@@ -5,16 +5,17 @@
 #include <QString>
 #include <atomic>
 
-#include "desktop/common/settings_file.h"
+#include "desktop/common/settings/access_tokens.h"
+#include "desktop/common/settings/hotkey_settings.h"
+#include "desktop/common/settings/login.h"
+#include "desktop/common/settings/settings_file.h"
 #include "desktop/common/single.h"
-
-class QUrlQuery;
 
 namespace Webcam {
 
 /// Every setting of the user and of the program, in "startup.ini" among the program's data. Each getter
 /// answers its default while nothing is stored, and (but for hotkeyDotVisible) stores nothing. Any thread may
-/// call the getters.
+/// call the getters. The keys and their defaults stand in settings/setting_keys.h.
 class AppSettings : public QObject, public Single<AppSettings> {
     Q_OBJECT
     Q_PROPERTY(QString capturePath READ capturePath WRITE setCapturePath NOTIFY capturePathChanged)
@@ -207,30 +208,31 @@ public:
     bool ignoreFpsTooLowTip() const { return ignoreFpsTooLowTip_; }
     Q_INVOKABLE void setIgnoreFPSToLowTip() { ignoreFpsTooLowTip_ = true; }
 
-    // Access tokens of the remote control, valid for 24 hours after their first use here. The file holds
-    // digests.
-    void SetToken(const QString& token, qint64 createdSeconds);
-    bool IsTokenValid(const QString& token) const;
-    void RemoveToken(const QString& token);
+    // Access tokens of the remote control.
+    void SetToken(const QString& token, qint64 createdSeconds) { tokens_.add(token, createdSeconds); }
+    bool IsTokenValid(const QString& token) const { return tokens_.isValid(token); }
+    void RemoveToken(const QString& token) { tokens_.remove(token); }
 
     // Hotkeys, by the numbers of Hotkey::Type (0 to 25), as texts such as "Alt + Up".
-    static QString defaultHotkey(int slot);
-    QString getHotkey(int slot) const;
-    void setHotkey(int slot, const QString& keys);
-    bool isHotkeyEnabled(int slot) const;
-    void setHotkeyEnabled(int slot, bool enabled);
+    static QString defaultHotkey(int slot) { return HotkeySettings::defaultKeys(slot); }
+    QString getHotkey(int slot) const { return hotkeys_.keys(slot); }
+    void setHotkey(int slot, const QString& keys) { hotkeys_.setKeys(slot, keys); }
+    bool isHotkeyEnabled(int slot) const { return hotkeys_.isEnabled(slot); }
+    void setHotkeyEnabled(int slot, bool enabled) { hotkeys_.setEnabled(slot, enabled); }
     /// The user's name for the device hotkeys 0 to 3; empty without one.
-    QString getHotkeyDeviceName(int index) const;
+    QString getHotkeyDeviceName(int index) const { return hotkeys_.deviceName(index); }
     /// The same, or else a name in the current language.
-    QString shownHotkeyDeviceName(int index) const;
-    void setHotkeyDeviceName(int index, const QString& name);
-    void clearHotkeyDeviceNames();
+    QString shownHotkeyDeviceName(int index) const {
+        return hotkeys_.deviceName(index, HotkeySettings::defaultDeviceName(index));
+    }
+    void setHotkeyDeviceName(int index, const QString& name) { hotkeys_.setDeviceName(index, name); }
+    void clearHotkeyDeviceNames() { hotkeys_.clearDeviceNames(); }
 
     // The user's login. A second start of the program hands over the address that the web login called.
     void AnalyzeParameters(const QString& text);
-    QString getPcToken() const;
-    QString getRegion() const;
-    void ClearUserInfo();
+    QString getPcToken() const { return login_.token(); }
+    QString getRegion() const { return login_.region(); }
+    void ClearUserInfo() { login_.clear(); }
 
     // The one downloaded firmware that waits to be installed.
     static QString GetDownloadDir();
@@ -275,15 +277,16 @@ signals:
 private:
     using Changed = void (AppSettings::*)();
 
-    void storeAndTell(const QString& key, const QVariant& value, Changed changed);
     template <class T>
-    void change(const QString& key, const T& current, const T& value, Changed changed) {
-        if (current != value) storeAndTell(key, value, changed);
-    }
-    void forgetExpiredTokens();
-    void storeLogin(const QUrlQuery& login);
+    void storeAndTell(Setting<T> setting, const QVariant& value, Changed changed);
+    /// The same, unless the setting has this value already.
+    template <class T, class Value>
+    void change(Setting<T> setting, const Value& value, Changed changed);
 
     SettingsFile file_;
+    AccessTokens tokens_{file_};
+    HotkeySettings hotkeys_{file_};
+    Login login_{file_};
     std::atomic<bool> applicationActive_ = true;
     std::atomic<bool> ignoreFpsTooLowTip_ = false;
 };

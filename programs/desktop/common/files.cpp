@@ -10,6 +10,8 @@
 
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
+#include "foundation/files.h"
+#include "foundation/text.h"
 
 namespace Webcam::Helper {
 namespace {
@@ -90,14 +92,7 @@ void ClearDir(const QString& folder) {
         qDebug() << "Directory does not exist:" << folder;
         return;
     }
-    const auto everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    for (const QFileInfo& entry : QDir(folder).entryInfoList(everything)) {
-        if (entry.isDir()) {
-            RemoveDir(entry.filePath());
-        } else {
-            QFile::remove(entry.filePath());
-        }
-    }
+    files::clearFolder(text::pathFromUtf8(folder.toStdString()));
 }
 
 bool CheckMd5(const QString& path) {

@@ -28,17 +28,26 @@ bool KorTranslator::load(const QString& path) {
     return true;
 }
 
+bool KorTranslator::loadLanguage(const QString& language) {
+    const QString englishFile = Helper::GetBuiltinTranslationFilePath("English");
+    const QHash<QString, QString> before = std::exchange(table_, english_);
+    if (english_.isEmpty() && load(englishFile)) english_ = table_;
+
+    const QString file = Helper::FindTranslationFile(language);
+    LOG_I() << "language_file: " << file;
+    if (file == englishFile || load(file)) return true;
+    LOG_E() << "load language failed! " << file;
+    if (!QFile::exists(file)) return true;
+    if (!before.isEmpty()) table_ = before;
+    return false;
+}
+
 QString KorTranslator::translate(const char*, const char* sourceText, const char*, int) const {
     return translateText(QString::fromUtf8(sourceText));
 }
 
 void KorTranslator::onChangeLanguage(const QString& language) {
-    if (language.isEmpty()) return;
-    const QString file = Helper::FindTranslationFile(language);
-    if (!load(file)) {
-        LOG_E() << "load language failed! " << file;
-        return;
-    }
+    if (language.isEmpty() || !loadLanguage(language)) return;
     AppSettings::instance()->setCurLanguage(language);
     emit languageChanged();
     for (IDynamicUpdate* object : std::as_const(registry_))

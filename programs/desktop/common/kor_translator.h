@@ -17,6 +17,10 @@ class KorTranslator : public QTranslator, public Single<KorTranslator> {
 public:
     /// Adds the texts of a table to those there are; a damaged file changes nothing.
     bool load(const QString& file);
+    /// Replaces all texts with those of a language. What its table lacks is English, and so is everything
+    /// when it has no table. False when its table is damaged: the texts stay then, or are English if there
+    /// were none.
+    [[nodiscard]] bool loadLanguage(const QString& language);
 
     /// The text for a key, or the key where there is none.
     QString translateText(const QString& key) const { return table_.value(key, key); }
@@ -41,6 +45,7 @@ signals:
 
 private:
     QHash<QString, QString> table_;
+    QHash<QString, QString> english_;  ///< As it is shipped; read when it is first needed.
     QHash<QString, IDynamicUpdate*> registry_;
 };
 

@@ -1,9 +1,11 @@
+#include "desktop/common/settings/login.h"
+
 #include <QUrl>
 #include <QUrlQuery>
 
-#include "desktop/common/app_settings.h"
 #include "desktop/common/base64.h"
 #include "desktop/common/log.h"
+#include "desktop/common/settings/settings_file.h"
 #include "platform/system/user_secret.h"
 
 namespace Webcam {
@@ -20,42 +22,42 @@ QString item(const QUrlQuery& query, const char* name) {
 
 }  // namespace
 
-void AppSettings::AnalyzeParameters(const QString& text) {
+bool Login::takeAddress(const QString& text) {
     const QString shown = text.section('?', 0, 0);  // The rest is secret.
     const QUrl address(text, QUrl::TolerantMode);
     if (!address.isValid()) {
         LOG_E() << "Invalid URL received: " << shown;
-        return;
+        return false;
     }
     const QString secret = item(QUrlQuery(address), "secret");
     if (secret.isEmpty()) {
         LOG_E() << "No secret parameter found in URL: " << shown;
-        return;
+        return false;
     }
     const std::vector<std::uint8_t> decoded = Base64Decode(secret.toStdString());
     const QUrlQuery login(
         QString::fromUtf8(reinterpret_cast<const char*>(decoded.data()), qsizetype(decoded.size())));
     if (item(login, "token").isEmpty()) {
         LOG_E() << "No token found in decoded parameters from URL: " << shown;
-        return;
+        return false;
     }
     LOG_I() << "Successfully parsed login parameters from URL";
-    storeLogin(login);
+    return store(login);
 }
 
-void AppSettings::storeLogin(const QUrlQuery& login) {
+bool Login::store(const QUrlQuery& login) {
     const std::optional<std::string> token = platform::protectSecret(item(login, "token").toStdString());
     if (!token) {
         LOG_E() << "The login token can't be protected, the user stays logged out";
-        return;
+        return false;
     }
     file_.store(kToken, QString::fromStdString(*token));
     file_.store(kRegion, item(login, "region"));
     file_.store(kEndpoint, item(login, "endpoint"));
-    emit notificationLogged();
+    return true;
 }
 
-QString AppSettings::getPcToken() const {
+QString Login::token() const {
     const std::string stored = file_.text(kToken).toStdString();
     if (!platform::isProtectedSecret(stored))
         return QString::fromStdString(stored);  // By an earlier version.
@@ -64,11 +66,11 @@ QString AppSettings::getPcToken() const {
     return QString::fromStdString(token.value_or(""));
 }
 
-QString AppSettings::getRegion() const {
+QString Login::region() const {
     return file_.text(kRegion);
 }
 
-void AppSettings::ClearUserInfo() {
+void Login::clear() {
     for (const char* key : {kToken, kEndpoint, kRegion})
         file_.remove(key);
 }

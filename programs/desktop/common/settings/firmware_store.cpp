@@ -1,13 +1,13 @@
+#include "desktop/common/settings/firmware_store.h"
+
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
 
-#include "desktop/common/app_settings.h"
+#include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 
-// One folder with three files: the firmware, and two empty ones named by its version and by the product it is
-// for.
 namespace Webcam {
 namespace {
 
@@ -33,50 +33,45 @@ bool writeNew(const QString& path, const QByteArray& content) {
 
 }  // namespace
 
-QString AppSettings::GetDownloadDir() {
-    return PathHelper::GetAppLocalDataDir() + "/download";
-}
+FirmwareStore::FirmwareStore() : folder_(PathHelper::GetAppLocalDataDir() + "/download") {}
 
-QString AppSettings::GetFirmwareFilePath(quint16 productId) {
+QString FirmwareStore::firmwareFile(quint16 productId) const {
     static const QHash<quint16, QString> names{
         {0x4C01, "/KorvelWebCamFW.bin"},          {0x4C02, "/KorvelVZT3FW_GIMBAL.bin"},
         {0x4C03, "/KorvelOSTREL2CFW_HOST.bin"},   {0x4C04, "/KorvelOSTREL2FW_GIMBAL.bin"},
         {0x4C05, "/KorvelOSTREL2PROFW_HOST.bin"}, {0x4C06, "/KorvelOSTREL2RROFW_GIMBAL.bin"},
     };
     const QString name = names.value(productId);
-    return name.isEmpty() ? QString() : GetDownloadDir() + name;
+    return name.isEmpty() ? QString() : folder_ + name;
 }
 
-bool AppSettings::UpdateDownloadedFirmware(const QString& version, const QByteArray& firmware,
-                                           quint16 productId) {
-    const QString path = GetFirmwareFilePath(productId);
+bool FirmwareStore::store(const QString& version, const QByteArray& firmware, quint16 productId) {
+    const QString path = firmwareFile(productId);
     if (!isFileName(version) || path.isEmpty()) {
         LOG_E() << "refused firmware " << version << " for product " << productId;
         return false;
     }
-    const QString folder = GetDownloadDir();
-    ClearDownloadDir();
-    if (!QDir().mkpath(folder)) {
-        LOG_E() << "failed to create dir : " << folder;
+    clear();
+    if (!QDir().mkpath(folder_)) {
+        LOG_E() << "failed to create dir : " << folder_;
         return false;
     }
     LOG_I() << "UpdateDownloadedFirmware: fw_path: " << path;
     LOG_I() << "UpdateDownloadedFirmware: version: " << version;
     LOG_I() << "UpdateDownloadedFirmware: camera_pid: " << productId;
-    return writeNew(path, firmware) && writeNew(folder + "/" + version, {}) &&
-           writeNew(folder + "/" + QString::number(productId), {});
+    return writeNew(path, firmware) && writeNew(folder_ + "/" + version, {}) &&
+           writeNew(folder_ + "/" + QString::number(productId), {});
 }
 
-bool AppSettings::FindDownloadedFirmware(QString& version, quint16 productId) {
-    const QStringList names = QDir(GetDownloadDir()).entryList(QDir::Files);
+std::optional<QString> FirmwareStore::versionFor(quint16 productId) const {
+    const QStringList names = QDir(folder_).entryList(QDir::Files);
     const QStringList versions = names.filter(kVersion);
-    if (versions.isEmpty() || !names.contains(QString::number(productId))) return false;
-    version = versions.first();
-    return true;
+    if (versions.isEmpty() || !names.contains(QString::number(productId))) return std::nullopt;
+    return versions.first();
 }
 
-void AppSettings::ClearDownloadDir() {
-    QDir(GetDownloadDir()).removeRecursively();
+void FirmwareStore::clear() {
+    Helper::RemoveDir(folder_);
 }
 
 }  // namespace Webcam

@@ -1,16 +1,14 @@
+#include "desktop/common/settings/hotkey_settings.h"
+
 #include <array>
 
-#include "desktop/common/app_settings.h"
 #include "desktop/common/kor_translator.h"
+#include "desktop/common/settings/setting_keys.h"
 
 namespace Webcam {
 namespace {
 
-struct HotkeySlot {
-    const char* key;
-    const char* keys;
-};
-constexpr std::array<HotkeySlot, 26> kSlots{{
+constexpr std::array<Setting<const char*>, 26> kSlots{{
     {"HotKey/Device1", "Control + Alt + 1"}, {"HotKey/Device2", "Control + Alt + 2"},
     {"HotKey/Device3", "Control + Alt + 3"}, {"HotKey/Device4", "Control + Alt + 4"},
     {"HotKey/Tracking", "Alt + T"},          {"HotKey/Whiteboard", "Alt + W"},
@@ -42,42 +40,43 @@ QString nameKey(int index) {
 
 }  // namespace
 
-QString AppSettings::defaultHotkey(int slot) {
-    return isSlot(slot) ? kSlots[slot].keys : QString();
+QString HotkeySettings::defaultKeys(int slot) {
+    return isSlot(slot) ? kSlots[slot].fallback : QString();
 }
 
-QString AppSettings::getHotkey(int slot) const {
-    return isSlot(slot) ? file_.text(kSlots[slot].key, kSlots[slot].keys) : QString();
+QString HotkeySettings::keys(int slot) const {
+    return isSlot(slot) ? file_.get(kSlots[slot]) : QString();
 }
 
-void AppSettings::setHotkey(int slot, const QString& keys) {
+void HotkeySettings::setKeys(int slot, const QString& keys) {
     if (isSlot(slot)) file_.store(kSlots[slot].key, keys);
     file_.sync();
 }
 
-bool AppSettings::isHotkeyEnabled(int slot) const {
-    return file_.flag(enabledKey(slot), enableGlobalHotkey());
+bool HotkeySettings::isEnabled(int slot) const {
+    return file_.flag(enabledKey(slot), file_.get(setting::kEnableGlobalHotkey));
 }
 
-void AppSettings::setHotkeyEnabled(int slot, bool enabled) {
+void HotkeySettings::setEnabled(int slot, bool enabled) {
     file_.store(enabledKey(slot), enabled);
 }
 
-QString AppSettings::getHotkeyDeviceName(int index) const {
-    return isNamedDevice(index) ? file_.text(nameKey(index)) : QString();
-}
-
-QString AppSettings::shownHotkeyDeviceName(int index) const {
+QString HotkeySettings::defaultDeviceName(int index) {
     if (!isNamedDevice(index)) return {};
-    const QString device = KorTranslator::instance()->translateText("moreset_key_switch");
-    return file_.text(nameKey(index), QString("%1 %2").arg(device).arg(index + 1));
+    return QString("%1 %2")
+        .arg(KorTranslator::instance()->translateText("moreset_key_switch"))
+        .arg(index + 1);
 }
 
-void AppSettings::setHotkeyDeviceName(int index, const QString& name) {
+QString HotkeySettings::deviceName(int index, const QString& fallback) const {
+    return isNamedDevice(index) ? file_.text(nameKey(index), fallback) : QString();
+}
+
+void HotkeySettings::setDeviceName(int index, const QString& name) {
     if (isNamedDevice(index)) file_.store(nameKey(index), name);
 }
 
-void AppSettings::clearHotkeyDeviceNames() {
+void HotkeySettings::clearDeviceNames() {
     for (int index = 0; index < kNamedDevices; ++index)
         file_.remove(nameKey(index));
 }

@@ -5,6 +5,13 @@
 
 namespace Webcam {
 
+/// A key of the settings, with what it answers while nothing is stored: a bool, an int or a text.
+template <class T>
+struct Setting {
+    const char* key;
+    T fallback;
+};
+
 /// The program's settings on disk. Any thread may read and write them. What is written reaches the disk with
 /// the next turn of the event loop, or at once with sync().
 class SettingsFile : private QSettings {
@@ -17,11 +24,17 @@ public:
     QStringList keys() const;
 
     /// The stored value or, without one, the fallback. A value of another kind reads as false or 0.
+    bool get(Setting<bool> setting) const { return flag(setting.key, setting.fallback); }
+    int get(Setting<int> setting) const;
+    QString get(Setting<const char*> setting) const { return text(setting.key, setting.fallback); }
     bool flag(const QString& key, bool fallback) const;
-    int number(const QString& key, int fallback) const;
     qint64 seconds(const QString& key) const;
     QString text(const QString& key, const QString& fallback = {}) const;
 
+    template <class T>
+    void set(Setting<T> setting, const QVariant& value) {
+        store(setting.key, value);
+    }
     void store(const QString& key, const QVariant& value);
     void remove(const QString& key);
     void sync();
