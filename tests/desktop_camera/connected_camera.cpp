@@ -44,11 +44,6 @@ void ConnectedCamera::set(std::vector<std::string> changes) {
     Camsim::tell(changes);
 }
 
-void ConnectedCamera::reset() {
-    camera_->resetCameraSettings();
-    EXPECT_TRUE(comes([this] { return !camera_->resetting(); }));
-}
-
 QStringList ConnectedCamera::commands() {
     const QString all = QString::fromStdString(Camsim::tell({"commands", camsim_.serial()}));
     const QStringList lines = all.split('\n', Qt::SkipEmptyParts);

@@ -51,9 +51,6 @@ public:
     QStringList told() { return signals_->take(); }
     QStringList events() { return std::exchange(events_, {}); }
 
-    /// Resets the camera, and waits for the end of that.
-    void reset();
-
     const std::string& serial() const { return camsim_.serial(); }
     void disconnect() { camera_.reset(); }
 

@@ -1,4 +1,5 @@
 #include <QSignalSpy>
+#include <QTest>
 
 #include <gtest/gtest.h>
 
@@ -94,6 +95,17 @@ TEST_F(Microphones, FallBackOnceForSeveralChanges) {
     EXPECT_EQ(audio.audioDevices()[audio.audioDeviceIndex()], first);
     EXPECT_TRUE(audio.hasOstrelAudioDevice());
     EXPECT_EQ(lost.count(), 1);
+}
+
+TEST_F(Microphones, LookOnceMoreAfterAChangeDuringADetection) {
+    QSignalSpy found(&audio, &AudioZeruzezera::audioDevicesChanged);
+    audio.detectAudioDevice();
+    Camsim::tell({"unplug", cameras.serial(1)});
+    audio.detectAudioDevice();  // The first one hasn't delivered its list yet.
+    audio.detectAudioDevice();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return found.count() == 2; }, kPatience));
+    EXPECT_EQ(audio.audioDevices().size(), 1);
+    EXPECT_FALSE(found.wait(200));
 }
 
 TEST_F(Microphones, ShareTheirVolumeWithTheSystem) {

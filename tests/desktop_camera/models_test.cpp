@@ -61,25 +61,28 @@ TEST(CameraModels, ComeUpWithTheirFlags) {
 }
 
 TEST(CameraModels, DependOnTheirFirmware) {
+    using enum Capability;
+    using enum CameraModel;
     struct Case {
-        std::uint16_t product;
-        const char* version;
-        bool smart_adjustment;
-        bool horizontal_correction;
-        bool adjust_volume;
+        Capability capability;
+        CameraModel model;
+        const char* without;
+        const char* with;
     };
-    for (const Case& expected : {Case{0x4C01, "v1.3.1.0_build1", true, false, false},
-                                 Case{0x4C01, "v1.3.1.9_build0", false, false, false},
-                                 Case{0x4C04, "v2.5.8.8_build1", true, false, false},
-                                 Case{0x4C04, "v2.5.8.8_build2", true, true, false},
-                                 Case{0x4C04, "v3.1.0.8_build2", true, true, true},
-                                 Case{0x4C04, "v3.1_build2", true, false, false}}) {
-        SCOPED_TRACE(expected.version);
-        CameraDeviceSupporter camera;
-        camera.UpdateSupportInfo(expected.product, expected.version, "Unknown");
-        EXPECT_EQ(camera.supportSmartAdjustment(), expected.smart_adjustment);
-        EXPECT_EQ(camera.supportHorizontalCorrection(), expected.horizontal_correction);
-        EXPECT_EQ(camera.supportAllowHostAdjustVolume(), expected.adjust_volume);
+    const Case cases[] = {
+        {SmartAdjustment, First, "v1.3.1.9_build0", "v1.3.1.0_build1"},  // The fourth number doesn't count.
+        {HorizontalCorrection, Vzt2Gimbal, "v2.5.8.8_build1", "v2.5.8.8_build2"},
+        {HostAdjustsVolume, Vzt2Gimbal, "v3.1_build2", "v3.1.0.8_build2"},
+        {ResetsItself, Vzt2Host, "v2.10.0.0_build0", "v2.5.6.8_build7"},  // Compared as text.
+        {UltraHd30, First, "v1.1.3.5_build14", "v1.1.3.5_build100"},      // Compared by numbers.
+        {PortraitResolutionText, Vzt2Host, "v3.2.7.8_build0", "v3.2.7.8_build1"},
+        {FormatChangeReport, Vzt2Gimbal, "v3.0.8.8_build2", "v3.0.8.8_build1"},
+        {FirmwarePreset, Vzt3Host, "v0.1.6.8_build0", "v0.1.6.8_build1"},
+        {PositionWithMode, First, "v0.2.20.4_build9", "v0.2.20.5_build0"},
+    };
+    for (const auto& [capability, model, without, with] : cases) {
+        EXPECT_FALSE(Capabilities(model, without).has(capability)) << without;
+        EXPECT_TRUE(Capabilities(model, with).has(capability)) << with;
     }
 }
 

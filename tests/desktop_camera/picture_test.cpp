@@ -65,6 +65,32 @@ TEST(CameraPicture, ComesUpAsTheCameraIs) {
     EXPECT_EQ(camera.events(), QStringList());
 }
 
+TEST(CameraPicture, KnowsItsCompensationUnderManualExposure) {
+    ConnectedCamera camera("4c06", {"A30=01", "A9=3200"});
+    EXPECT_EQ(camera->picture().compensation(), 0.5);
+}
+
+TEST(CameraPicture, EveryStepOfASliderReachesTheCamera) {
+    for (const char* product : {"4c06", "4c01::v0.2.19.4_build1"}) {  // Hundredths of an EV, and tenths.
+        ConnectedCamera camera(product);
+        for (int tenths = -30; tenths <= 30; ++tenths) {
+            const float ev = static_cast<float>(tenths) / 10;
+            camera->picture().setCompensation(ev);
+            float inCamera = 0;
+            ASSERT_TRUE(camera->link().vendor->GetExposureCompensation(inCamera));
+            EXPECT_FLOAT_EQ(inCamera, ev) << product;
+        }
+        camera->picture().setCompensation(2.95F);
+        EXPECT_EQ(camera->picture().compensation(), 3) << "half a step is none";
+    }
+    ConnectedCamera camera("4c06");
+    for (int percent = 0; percent <= 100; ++percent) {
+        camera->picture().setBrightness(percent / 100.0);
+        ASSERT_TRUE(camera->picture().reread(CameraPicture::Brightness));
+        EXPECT_DOUBLE_EQ(camera->picture().brightness(), percent / 100.0);
+    }
+}
+
 TEST(CameraPicture, ARangeUnknownAtTheStartIsAskedAgain) {
     ConnectedCamera camera("4c06", {"fail.brightness=1"});
     EXPECT_FALSE(camera->initSucceeded());

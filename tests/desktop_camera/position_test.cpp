@@ -95,6 +95,25 @@ TEST(PanTiltZoom, DeskViewHasAPitchOfItsOwn) {
     EXPECT_EQ(camera->ptz().pitch(), 45);
 }
 
+TEST(PanTiltZoom, TheFirstModelComesUpWithItsDeskViewPitch) {
+    ConnectedCamera camera("4c01");
+    camera->deskViewClicked(CameraKorva::App);
+    ASSERT_TRUE(comes([&] { return camera->deskViewMode(); }));
+    camera->setPitch(70);
+    CameraKorva again(camera->deviceRecord());
+    again.Init();
+    EXPECT_EQ(again.ptz().pitch(), 70);
+    camera.commands();
+    again.deskViewClicked(CameraKorva::App);
+    EXPECT_EQ(camera.commands().value(0).mid(3 + 2 * 52, 4), "38ff") << "-200, as the camera had it";
+}
+
+TEST(PanTiltZoom, AZoomThatCannotBeReadIsOne) {
+    ConnectedCamera camera("4c06", {"fail.zoom=1"});
+    EXPECT_EQ(camera->ptz().zoom(), 1);
+    EXPECT_EQ(camera->ptz().minZoomPercent(), 100);
+}
+
 TEST(PanTiltZoom, ResetGoesBackToTheStartOfTheMode) {
     ConnectedCamera camera("4c06");
     camera->setZoom(2);

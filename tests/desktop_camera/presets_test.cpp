@@ -244,6 +244,39 @@ TEST(CameraPresets, MoveFromAnOldFileIntoTheCamera) {
     EXPECT_EQ(readAll(old), content);
 }
 
+TEST(CameraPresets, OfAnOldFileKeepTheirThumbnailsWhereIdsHadGaps) {
+    ConnectedCamera camera("4c06");
+    CameraPresets& presets = camera->presets();
+    write(PathHelper::GetPTZConfigFile(camera->serialNum()), R"({"ptz_info": [
+        {"id ": 0, "name ": "0"}, {"id ": 2, "name ": "2"}, {"id ": 5, "name ": "5"}]})");
+    for (const char* id : {"0", "2", "5"})
+        write(presets.ThumbnailPath(id), id);
+    QFile::remove(projectFile(camera));
+    presets.ReloadProjectFile(true);
+    write(presets.ThumbnailPath("5"), "of a later preset with this id");
+
+    presets.ReloadProjectFile(true);  // As at the next start, when the camera has them in its slots 0 to 2.
+    ASSERT_THAT(names(presets.presetInfos()), ElementsAre("0", "2", "5"));
+    for (const PresetSceneInfo& scene : presets.presetInfos())
+        EXPECT_EQ(readAll(scene.thumbnail).toStdString(), scene.name.toStdString());
+}
+
+TEST(CameraPresets, AnOldFileThatCouldNotBeReadIsReadNextTime) {
+    ConnectedCamera camera("4c06");
+    const QString old = PathHelper::GetPTZConfigFile(camera->serialNum());
+    QFile::remove(projectFile(camera));
+    ASSERT_TRUE(QDir().mkpath(old));  // Can't be opened, not even by root.
+    camera->presets().ReloadProjectFile(true);
+    camera->presets().SetPresetInfos(camera->presets().presetInfos());
+    ASSERT_TRUE(QDir().rmdir(old));
+    write(old, R"({"ptz_info": [{"id ": 0, "na)");
+    camera->presets().ReloadProjectFile(true);
+
+    write(old, R"({"ptz_info": [{"id ": 0, "name ": "Door"}]})");
+    camera->presets().ReloadProjectFile(true);
+    EXPECT_THAT(names(savedPresets(camera)), ElementsAre("Door"));
+}
+
 TEST(CameraPresets, KeepADamagedFile) {
     ConnectedCamera camera("4c04::v3.2.6.8_build0");
     ASSERT_FALSE(camera->supportFirmwarePreset());

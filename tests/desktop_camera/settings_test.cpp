@@ -204,10 +204,21 @@ TEST(CameraSettings, FourKPortraitForcesItsAudioMode) {
     EXPECT_EQ(camera->sound().GetResolutionText("1920x1080P30"), "");
 }
 
+TEST(CameraSettings, AnAudioModeThatCannotBeReadStays) {
+    for (const auto& [product, control] : {std::pair("4c04", "B20"), std::pair("4c06", "B31")}) {
+        ConnectedCamera camera(product, {control + std::string("=01")});
+        camera.set({"fail." + std::string(control) + "=1"});
+        EXPECT_EQ(camera->sound().GetResolutionText("1920x1080P30"), "");
+        EXPECT_EQ(camera->audioCaptureMode() + camera->audioDirectionMode(), 1) << product;
+        EXPECT_EQ(camera.told(), QStringList());
+    }
+}
+
 TEST(CameraReset, LeavesItToNewerCameras) {
     for (const char* product : {"4c05", "4c04"}) {
         ConnectedCamera camera(product);
-        camera.reset();
+        camera->resetCameraSettings();
+        ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
         EXPECT_EQ(camera.commands().join(' ').left(4), "A14 ") << product;
         EXPECT_TRUE(camera.told().contains("toneCurveResetRequested"));
         EXPECT_EQ(camera.events(), QStringList());
@@ -219,7 +230,10 @@ TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
         SCOPED_TRACE(product);
         ConnectedCamera camera(product, {"A27=2e04", "A5=00", "A7=00", "A18=02", "A19=03", "power_line=2"});
         EXPECT_TRUE(camera->mirrorChecked() && camera->enableVerticalMode() && !camera->useGestureV());
-        camera.reset();
+        camera->resetCameraSettings();
+        EXPECT_TRUE(camera->resetting() && camera->mirrorChecked())
+            << "the caller doesn't wait for the camera";
+        ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
         EXPECT_FALSE(camera->mirrorChecked() || camera->enableVerticalMode() || camera->forcedVertical() ||
                      camera->hdrChecked());
         EXPECT_TRUE(camera->enableAllGestures() && camera->useGestureOK() && camera->useGestureV());
@@ -228,7 +242,12 @@ TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
         EXPECT_EQ(camera->trackingSpeed(), 1);
         EXPECT_EQ(camera->compositionType(), 1);
         EXPECT_EQ(camera->antiFlash(), 0);
-        EXPECT_EQ(camera.told().count("presetSceneInfosChanged"), 1);
+        const QStringList told = camera.told();
+        for (const char* signal : {"presetSceneInfosChanged", "mirrorCheckedChanged", "resetFinished"})
+            EXPECT_EQ(told.count(signal), 1) << signal;
+        CameraKorva readAnew(camera->deviceRecord());
+        readAnew.Init();
+        EXPECT_EQ(readAnew.switches().values().functions, camera->switches().values().functions);
         EXPECT_FALSE(camera.events().contains(kAdjusted));
     }
 }

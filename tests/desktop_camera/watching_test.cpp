@@ -101,6 +101,22 @@ TEST(CameraMonitor, NoticesACameraThatIsGone) {
     EXPECT_TRUE(camera.events().contains("disconnected_camera"));
 }
 
+TEST(CameraMonitor, ASilentCameraIsLeftAloneUntilItAnswersAgain) {
+    ConnectedCamera camera("4c06");
+    camera.set({"hang.A=1"});
+    camera->setMirrorChecked(true);  // Times out.
+    camera->picture().setBrightness(0.9);
+    EXPECT_EQ(camera.commands(), QStringList()) << "not even a control that would have answered is asked";
+    EXPECT_FALSE(camera->mirrorChecked());
+    EXPECT_NE(camera->picture().brightness(), 0.9);
+
+    camera.set({"hang.A=0"});
+    EXPECT_TRUE(comes([&] {
+        camera->setMirrorChecked(true);
+        return camera->mirrorChecked();
+    }));
+}
+
 TEST(CameraMonitor, EndsAtOnceWhenTheCameraDoesNotAnswer) {
     ConnectedCamera camera("4c06");
     camera.set({"hang.A2=1", "hang.A22=1", "hang.zoom=1"});

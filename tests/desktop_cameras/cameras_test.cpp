@@ -188,6 +188,20 @@ TEST_F(ConnectedCameras, ResetOneAndCloseItsPicture) {
     EXPECT_EQ(finished.count(), 1);
 }
 
+TEST_F(ConnectedCameras, ResetAnotherOneWithoutTouchingThePicture) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c04:B001:v2.5.6.8_build6"});
+    lookFor(2);
+    CameraKorva& other = *cameras.cameraList()[1];
+    other.setMirrorChecked(true);
+    QSignalSpy started(&cameras, &CameraZeruzezera::resetStarted);
+    QSignalSpy finished(&cameras, &CameraZeruzezera::resetFinished);
+    cameras.resetCameraSettings(1);
+    ASSERT_TRUE(comes([&] { return !other.resetting(); }));
+    EXPECT_FALSE(other.mirrorChecked());
+    EXPECT_FALSE(finished.wait(100));
+    EXPECT_EQ(started.count(), 0);
+}
+
 /// Repeat it for a minute under the address sanitizer: --gtest_filter=*AtOnce --gtest_repeat=20
 TEST_F(ConnectedCameras, ArePluggedPolledAndSetAtOnce) {
     const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c04:B001"});

@@ -34,13 +34,13 @@ TEST_F(FormatsTest, OffersWhatTheCameraCanDo) {
         int upright;
     };
     const Case cases[] = {
-        {{.isOstrel = true}, 8, 0},
+        {{.extraFormats = false}, 8, 0},
         {{.supports4K30 = true}, 9, 0},
         {{.highFrameRates = true, .supports4K30 = true}, 13, 0},
         {{.highFrameRates = true, .enableVerticalMode = true, .supports4K30 = true, .lowResolution = true},
          16,
          13},
-        {{.isOstrel = true, .highFrameRates = true, .enableVerticalMode = true, .lowResolution = true},
+        {{.extraFormats = false, .highFrameRates = true, .enableVerticalMode = true, .lowResolution = true},
          12,
          10},
     };
@@ -79,7 +79,7 @@ TEST_F(FormatsTest, KeepsAFormatOfOthersWhileTheCameraStreamsInIt) {
 TEST_F(FormatsTest, TurnsToTheClosestFormat) {
     const FormatCaps upright{.highFrameRates = true, .enableVerticalMode = true, .lowResolution = true};
     const FormatCaps firstModel{
-        .isOstrel = true, .highFrameRates = true, .enableVerticalMode = true, .upright1080 = true};
+        .extraFormats = false, .highFrameRates = true, .enableVerticalMode = true, .upright1080 = true};
     struct Case {
         FormatCaps caps;
         const char* from;

@@ -20,6 +20,8 @@ MAY_CALL_THE_SYSTEM = ("libs/platform/", "tests/platform/", "tests/support/", "b
 # These tools show the desktop program's controls and types.
 SHOWS = {"gallery": "desktop", "qmltypes": "desktop"}
 
+CAMERA_PART = re.compile(r"programs/desktop/camera/(?!list/|camera_korva\.)")
+
 QT_HEADER = re.compile(r"Q[A-Z]\w*(/.*)?|Qt\w+/.*")
 MAY_KNOW_QT = ("programs/desktop/", "tools/gallery/", "tools/qmltypes/", "tests/", "benchmarks/")
 
@@ -50,6 +52,8 @@ def fault(house, order, file, header):
     if file.startswith("libs/platform/system/") and header.startswith("platform/devices/"):
         return "devices know the system, not the other way round"
 
+    if CAMERA_PART.match(file) and header == "desktop/camera/camera_korva.h":
+        return "a camera's parts don't know the camera"
     if file.startswith("programs/desktop/") and header.startswith("desktop/"):
         here, there = file.split("/")[2], header.split("/")[1]
         if here in order and there in order and order.index(there) < order.index(here):
@@ -90,6 +94,7 @@ class IncludesTest(unittest.TestCase):
             "programs/service/a.cpp": "desktop/common/x.h",
             "programs/desktop/app/a.cpp": "sys/stat.h",
             "programs/desktop/common/a.cpp": "desktop/camera/x.h",
+            "programs/desktop/camera/motion/a.cpp": "desktop/camera/camera_korva.h",
             "tests/vcam/a.cpp": "windows.h",
         }
         good = {

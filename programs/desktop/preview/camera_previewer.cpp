@@ -303,7 +303,7 @@ void CameraPreviewer::onPreviewStartedResync() {
 
 /// Why there is no picture, as translation keys.
 void CameraPreviewer::describe(const QStringList& otherPrograms) {
-    const bool vzt3 = camera_ && camera_->isVzt3();
+    const bool portraitOnly = camera_ && camera_->can(Capability::PortraitOnlySwitch);
     QString main, use, argument;
     switch (state_) {
         case PreviewState::PreviewClosed:
@@ -311,8 +311,8 @@ void CameraPreviewer::describe(const QStringList& otherPrograms) {
             if (streamFailed_) {
                 use = "preview_failed_tip";
             } else if (camera_) {
-                use = camera_->isOstrel() ? "ostrel1_select_third_app_stream_video"
-                                          : "select_third_app_stream_video";
+                use = camera_->can(Capability::VirtualCamera) ? "select_third_app_stream_video"
+                                                              : "ostrel1_select_third_app_stream_video";
             }
             break;
         case PreviewState::PreviewOccupied:
@@ -323,7 +323,7 @@ void CameraPreviewer::describe(const QStringList& otherPrograms) {
             break;
         case PreviewState::PreviewVirtualStreamNotSupport:
             main = "camera_not_open_vectical_setting";
-            use = vzt3 ? "open_vectical_setting_guidelines_1" : "open_vectical_setting_guidelines";
+            use = portraitOnly ? "open_vectical_setting_guidelines_1" : "open_vectical_setting_guidelines";
             break;
         default:
             break;

@@ -28,12 +28,12 @@ void CameraPreviewer::switchHorizontalVertical() {
 
 FormatCaps CameraPreviewer::formatCaps(const ViewData& wanted) const {
     const bool upright = camera_->enableVerticalMode();
-    FormatCaps caps{.isOstrel = !camera_->can(Capability::ExtraFormats),
+    FormatCaps caps{.extraFormats = camera_->can(Capability::ExtraFormats),
                     .highFrameRates = upright || camera_->can(Capability::HighFrameRates),
                     .enableVerticalMode = upright,
                     .supports4K30 = camera_->IsFirmwareAboveBaseline(),
                     .lowResolution = camera_->lowResolution()};
-    if (caps.isOstrel) {
+    if (!caps.extraFormats) {
         caps.upright1080 = camera_->supportSmartAdjustment();
     } else {
         caps.upright1080 = wanted.width == 1080;

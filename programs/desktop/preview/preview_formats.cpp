@@ -33,7 +33,7 @@ QString group(int width, int height) {
 
 /// Whether the camera is made for the size; others come from programs that set the camera up differently.
 bool isOwnSize(const ViewData& format, const FormatCaps& caps) {
-    if (caps.isOstrel && (format.showName == "360p" || format.width == 2176)) return false;
+    if (!caps.extraFormats && (format.showName == "360p" || format.width == 2176)) return false;
     return std::ranges::any_of(
         kSizes, [&](const Size& size) { return size.width == format.width && size.height == format.height; });
 }
@@ -71,9 +71,9 @@ void PreviewFormat::build(const FormatCaps& caps, const std::optional<ViewData>&
     if (!caps.supports4K30) formats.erase(formats.begin());
     offer(1920, 1080, caps.highFrameRates);
     offer(1280, 720, caps.highFrameRates);
-    if (caps.lowResolution && !caps.isOstrel) offer(640, 360, false);
+    if (caps.lowResolution && caps.extraFormats) offer(640, 360, false);
     if (caps.enableVerticalMode) {
-        if (!caps.isOstrel) offer(2176, 3840, false);
+        if (caps.extraFormats) offer(2176, 3840, false);
         offer(caps.upright1080 ? 1080 : 1088, 1920, caps.highFrameRates);
         offer(736, 1280, caps.highFrameRates);
     }

@@ -34,7 +34,7 @@ ViewData formatByName(const QString& name);
 
 /// What the choice of formats depends on.
 struct FormatCaps {
-    bool isOstrel = false;  ///< The first model.
+    bool extraFormats = true;  ///< 360p, and 4K upright.
     bool highFrameRates = false;
     bool enableVerticalMode = false;
     bool upright1080 = false;  ///< Upright pictures are 1080 wide, not 1088.

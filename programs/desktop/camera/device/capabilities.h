@@ -42,6 +42,7 @@ enum class Capability {
     UltraHd30,
     ExtraFormats,  ///< 360p, and 4K upright.
     HighFrameRates,
+    PortraitOnlySwitch,  ///< Its switch for upright pictures never had to do with frame rates.
     PortraitResolutionText,
 
     // Sound
