@@ -1,0 +1,68 @@
+#include "desk.h"
+
+#include "vcam/pipe_exchange.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+ServedPipe::ServedPipe(const char* name, std::function<std::string(const std::string&)> answer)
+    : pipe_(platform::PipeAnswerer::create(name, 2)), thread_([this, answer] {
+          pipe_->run([&](std::span<const std::byte> request) {
+              const std::string reply =
+                  answer({reinterpret_cast<const char*>(request.data()), request.size()});
+              const auto bytes = std::as_bytes(std::span(reply));
+              return std::vector(bytes.begin(), bytes.end());
+          });
+      }) {}
+
+Desk::Desk()
+    : service_(korva::vcam::kControlPipe, [this](const std::string& request) { return note(request); }) {
+    cameras.onRefreshingCameras();
+    EXPECT_TRUE(comes([this] { return cameras.cameraSize() == 2; }));
+    restart();
+    effects->setUseVirtual(true);
+    effects->setPreview({.isVirtual = true});
+    sent();
+}
+
+void Desk::restart() {
+    effects.emplace(Webcam::SetupProgram("none"));
+    bind(0);
+}
+
+void Desk::bind(int camera) {
+    effects->setCamera(cameras.GetCameraByIndex(camera));
+    effects->setPreview({.isVirtual = effects->useVirtual()});
+}
+
+std::string Desk::note(const std::string& request) {
+    CameraMessageRequest message;
+    EXPECT_TRUE(message.ParseFromString(request)) << "a required field is missing";
+    const CameraControl& control = message.control_type();
+    std::string line = ControlType_Name(control.type());
+    if (control.param_type() != None) line += " " + ControlParamType_Name(control.param_type());
+    for (const std::string& value : {control.param(), control.reserved()})
+        if (!value.empty()) line += " " + std::filesystem::path(value).filename().string();
+    const std::lock_guard lock(mutex_);
+    commands_.push_back(line);
+    CameraMessageResponse reply;
+    reply.set_type(CONTROL_REPLY);
+    return reply.SerializeAsString();
+}
+
+std::vector<std::string> Desk::sent() {
+    // Commands arrive in their order, so all are there when one more has come.
+    const auto last = std::make_shared<CameraControl>();
+    last->set_type(START_SERVICE);
+    effects->client().PushCameraControl(last);
+    EXPECT_TRUE(comes([this] {
+        const std::lock_guard lock(mutex_);
+        return std::erase(commands_, "START_SERVICE") > 0;
+    }));
+    const std::lock_guard lock(mutex_);
+    return std::exchange(commands_, {});
+}
+
+Webcam::VirtualCamParam Desk::stored(int camera) const {
+    const auto entries = korva::vcam::ReadVirtualCamParams(korva::vcam::VirtualCamParamsFile()).value();
+    const std::string serial = cameras.GetCameraByIndex(camera)->serialNum().toStdString();
+    return entries.at(std::ranges::find(entries, serial, &Webcam::VirtualCamParam::sn) - entries.begin());
+}

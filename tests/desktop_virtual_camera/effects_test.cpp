@@ -1,0 +1,230 @@
+#include <QSignalSpy>
+
+#include "desk.h"
+#include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
+#include "platform/system/clock.h"
+
+using namespace Webcam;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Effects = Desk;
+
+namespace {
+
+void blur(VirtualCameraZeruzezera& effects, int mode) {
+    effects.setEnableBlurred(true);
+    effects.setBlurredMode(mode);
+}
+
+void replace(VirtualCameraZeruzezera& effects, int id) {
+    effects.backgroundReplace(true, id, builtinBackgroundFile(id));
+}
+
+}  // namespace
+
+TEST_F(Effects, SendsTheBlurWithTheRadiusOfItsModeAndBringsItBackAtTheNextStart) {
+    effects->setEnableBlurred(true);
+    effects->setBlurRadius(75);
+    EXPECT_THAT(sent(), IsEmpty()) << "only the mode and a new radius send";
+    effects->setBlurRadiusPro(30);
+    for (const int mode : {0, 1, 7, 2, 2})
+        effects->setBlurredMode(mode);
+    const std::string mode = "USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE ";
+    EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_BLUR ADJUST_BLUR_RADIUS 30", mode + "0 75", mode + "1 50",
+                                    mode + "7 1", mode + "2 30", mode + "2 30"));
+    restart();
+    EXPECT_EQ(sent().back(), mode + "2 30");
+    EXPECT_FALSE(effects->useVirtualParam());
+    effects->setUseVirtualParam(true);
+    EXPECT_EQ(sent().back(), "USE_NORMAL");
+    EXPECT_FALSE(stored().enable_bokeh);
+}
+
+TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
+    blur(*effects, 0);
+    effects->setCurrentFormatName("1280x720P30");
+    effects->setPreviewSwitch(true);
+    sent();
+    bind(1);
+    EXPECT_EQ(sent().back(), "USE_NORMAL");
+    EXPECT_TRUE(stored(1).last_used && !stored(0).last_used);
+    EXPECT_FALSE(effects->isBlurred() || effects->useVirtual() || effects->previewSwitch());
+    effects->saveCurrentFormatWithVertical();
+    effects->saveCurrentFormatWithVertical();
+    EXPECT_EQ(stored(1).format_id, "1088x1920P30");
+    restart();
+    EXPECT_TRUE(effects->isBlurred() && effects->useVirtual() && effects->previewSwitch());
+    EXPECT_EQ(effects->currentFormatName(), "1280x720P30");
+
+    sent();
+    effects->setCamera(nullptr);
+    blur(*effects, 2);
+    effects->setSimilarity(5);
+    EXPECT_THAT(sent(), IsEmpty());
+    EXPECT_EQ(effects->similarity(), 40);
+}
+
+TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
+    blur(*effects, 0);
+    sent();
+    replace(*effects, 5);
+    EXPECT_FALSE(stored().enable_bokeh);
+    effects->setPreview({.isVirtual = true, .vertical = true});
+    replace(*effects, 2);
+    effects->backgroundReplace(true, 13, resourcesFolder() + "/background/default3.mp4");
+    EXPECT_EQ(effects->backgroundSingleton()->currentBackgroundId(), 13);
+    effects->backgroundReplace(true, 20, "/gone.jpg");
+    const std::string image = "USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH ";
+    EXPECT_THAT(sent(),
+                ElementsAre(image + "default5.jpg", image + "default5_horizontal.jpg", image + "default2.jpg",
+                            "USE_BACKGROUND_REPLACE_VIDEO IMAGE_VIDEO_PATH default13.mp4", "USE_NORMAL"));
+    EXPECT_FALSE(stored().enable_backgroup_replace);
+    EXPECT_EQ(effects->backgroundSingleton()->currentBackgroundId(), -1);
+}
+
+TEST_F(Effects, FindsTheUsersBackgroundAgainUnderItsNewId) {
+    const QUrl first = QUrl::fromLocalFile(builtinThumbnailFile(1)),
+               second = QUrl::fromLocalFile(builtinThumbnailFile(2)),
+               third = QUrl::fromLocalFile(builtinThumbnailFile(3));
+    QSignalSpy refused(&*effects, &VirtualCameraZeruzezera::addBackGroundTemplateFailedToast);
+    effects->appendFiles({first, QUrl::fromLocalFile("/film.webm"), second});
+    EXPECT_EQ(refused.size(), 1);
+    EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH default_thumbnail2.jpg"));
+    effects->removeCustomReplace(15);
+    effects->appendFiles({third});  // It gets the id 15 now, and 16 at the next start.
+    restart();
+    EXPECT_EQ(effects->backgroundSingleton()->currentBackgroundId(), 16);
+    effects->removeCustomReplace(16);
+    EXPECT_EQ(sent().back(), "USE_NORMAL");
+}
+
+TEST_F(Effects, GreenScreenNeedsABackgroundAndRemembersEachColoursParameters) {
+    QSignalSpy colorNeeded(&*effects, &VirtualCameraZeruzezera::keyColorNeeded);
+    effects->setChromaKeyEnabled(true);
+    EXPECT_FALSE(effects->chromaKeyEnabled());
+    EXPECT_THAT(sent(), ElementsAre("USE_NORMAL"));
+    replace(*effects, 1);
+    effects->setChromaKeyEnabled(true);
+    effects->setSimilarity(60);
+    sent();
+    replace(*effects, 2);
+    const std::string key = "USE_CHROMA_KEY CHROMA_KEY_";
+    EXPECT_THAT(sent(),
+                ElementsAre(key + "BACKGROUD_IMAGE default2.jpg", key + "SIMILARITY 60", key + "SMOOTHNESS 9",
+                            key + "SPILL 10", key + "EDGE_ENHANCEMENT 50", key + "COLOR #00ff00"));
+    effects->setKeyColor(Qt::blue);
+    effects->applyCurrentColorParams();
+    EXPECT_THAT(sent(), ElementsAre(key + "COLOR #0000ff", key + "SIMILARITY 33", key + "SMOOTHNESS 8"));
+    effects->setKeyColor(QColor("#123456"));
+    effects->resetParamsToCurrentColorDefault();
+    EXPECT_EQ(std::tuple(stored().similarity, stored().edgeEnhancement, stored().green_similarity,
+                         stored().blue_similarity),
+              std::tuple(40, 20, 60, 33));
+
+    sent();
+    effects->setEnableManualColorPicking(true);
+    effects->setChromaKeyEnabled(false);
+    EXPECT_THAT(sent(), ElementsAre("PAUSE_APPLY_EFFECT",
+                                    "USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH default2.jpg"));
+    EXPECT_FALSE(effects->enableManualColorPicking());
+    effects->setChromaKeyEnabled(true);
+    EXPECT_EQ(colorNeeded.size(), 1);
+}
+
+TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
+    blur(*effects, 2);
+    sent();
+    effects->onPauseApplyEffect();
+    EXPECT_TRUE(effects->pauseBlurred());
+    effects->onResumeApplyEffect();
+    EXPECT_THAT(sent(), ElementsAre("USE_NORMAL", "USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 2 75"));
+    EXPECT_TRUE(stored().enable_bokeh) << "a service that starts now must blur";
+
+    replace(*effects, 4);
+    effects->onPauseApplyEffect();
+    bind(1);
+    effects->onResumeApplyEffect();
+    EXPECT_FALSE(effects->isBackReplace() || effects->pauseBackRed());
+    bind(0);
+    EXPECT_EQ(sent().back(), "USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH default4.jpg");
+}
+
+TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
+    replace(*effects, 6);
+    effects->setChromaKeyEnabled(true);
+    effects->setSpill(22);
+    effects->setBeautyFilterParams(1, 40);
+    effects->setBeautyTemplateParams(2, 1, 2, 3);
+    const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
+    effects->resetVirtualCameraParams();
+    EXPECT_EQ(sent().back(), "USE_NORMAL") << "the reset's last command mustn't start an effect";
+    EXPECT_TRUE(stored().beaty_name.empty() && !stored().use_virtual && !stored().chromaKeyEnabled &&
+                stored().spill == 10);
+
+    effects->setPreview({});
+    QObject::connect(&*effects, &VirtualCameraZeruzezera::virtualPreviewNeeded, [this] {
+        effects->setUseVirtual(true);
+        effects->setPreview({.isVirtual = true});
+    });
+    QSignalSpy unselected(cameras.GetCameraByIndex(0).get(), &CameraKorva::presetSceneCancelSelected);
+    effects->UseVirtualCameraInfo(preset, false);
+    EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(), preset);
+    effects->UseVirtualCameraInfo({}, false);
+    EXPECT_TRUE(comes([this] { return !stored().enable_backgroup_replace && stored().beaty_name.empty(); }));
+    EXPECT_EQ(unselected.size(), 0);
+    blur(*effects, 0);
+    EXPECT_EQ(unselected.size(), 1);
+}
+
+TEST_F(Effects, ALateSwitchingOffLeavesAnotherCameraAlone) {
+    bind(1);
+    blur(*effects, 0);
+    bind(0);
+    const platform::clock::Faster faster(100);
+    effects->UseVirtualCameraInfo({}, true);
+    bind(1);
+    QTest::qWait(100);
+    EXPECT_TRUE(effects->isBlurred());
+}
+
+TEST_F(Effects, BeautyIsSentScaledAndStoredAsItWasSet) {
+    effects->selectBeautyFilter(4);
+    effects->setBeautyFilterParams(2, 55);
+    effects->selectBeautyTemplate(1);
+    effects->beautyTemplateInfoViewModel().setSelectIdSmooth(45);
+    const std::string filter = "USE_BYTEDANCE_EFFECT ", look = "USE_BYTEDANCE_TEMEPLATE BEAUTY_";
+    EXPECT_THAT(sent(),
+                ElementsAre(filter + "oumei 35", filter + "ailingzhuang 40", filter + "ailingzhuang 44",
+                            look + "WHITENING nature_mode 30", look + "SMOOTH nature_mode 20",
+                            look + "CLEAR nature_mode 20", look + "SMOOTH nature_mode 22"));
+    bind(1);
+    effects->selectBeautyTemplate(1);
+    EXPECT_FALSE(effects->beautyTemplateInfoViewModel().hasChanges()) << "each camera has its own";
+    restart();
+    EXPECT_EQ(effects->beautyInfoViewModel().selectIdStrength(), 55);
+    EXPECT_EQ(effects->beautyTemplateInfoViewModel().selectIdSmooth(), 45);
+    effects->beautyTemplateInfoViewModel().resetCurrentTemplate();
+    EXPECT_EQ(stored().beaty_smooth, 40);
+}
+
+TEST_F(Effects, BeautyRestsIn4kAndComesBack) {
+    effects->setBeautyFilterParams(0, 61);
+    sent();
+    effects->setPreview({.isVirtual = true, .is4k = true});
+    EXPECT_THAT(sent(), ElementsAre("USE_BYTEDANCE_EFFECT 0"));
+    EXPECT_FALSE(effects->beautyInfoViewModel().enable());
+    effects->setPreview({.isVirtual = true});
+    EXPECT_THAT(sent(), ElementsAre("USE_BYTEDANCE_EFFECT qise 61"));
+}
+
+TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {
+    const ScratchPc pc;
+    VirtualCamParams store;
+    const auto record = store.GetParam("path", "serial");
+    store.Save();
+    std::ignore = store.GetParam("other path", "other serial");
+    record->blur_radius = 12;
+    store.Save();
+    EXPECT_EQ(VirtualCamParams().GetParam("another port", "serial")->blur_radius, 12);
+}
