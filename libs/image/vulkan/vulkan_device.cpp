@@ -250,7 +250,9 @@ Status VulkanDevice::CreateLogicalDevice() {
 void VulkanDevice::chooseFeatures(bool descriptorIndexing) {
     VkPhysicalDeviceFeatures offered{};
     vk.vkGetPhysicalDeviceFeatures(physical_device_, &offered);
-    features_.samplerAnisotropy = offered.samplerAnisotropy;
+    // With anisotropy Mesa's software driver smears even a sample that is taken at a pixel's centre.
+    features_.samplerAnisotropy =
+        offered.samplerAnisotropy && properties_.deviceType != VK_PHYSICAL_DEVICE_TYPE_CPU;
     features_.shaderStorageImageExtendedFormats = offered.shaderStorageImageExtendedFormats;
     features_.shaderStorageImageWriteWithoutFormat = offered.shaderStorageImageWriteWithoutFormat;
 
