@@ -1,3 +1,7 @@
+#include <functional>
+#include <span>
+
+#include <gmock/gmock.h>
 #include <opencv2/imgproc.hpp>
 
 #include "image/cv/cvt_color.h"
