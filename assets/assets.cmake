@@ -85,6 +85,18 @@ add_custom_command(
     DEPENDS ${assets}/overlay_fonts.py ${assets}/cut_font.py ${list} COMMENT "Making the overlay fonts" VERBATIM)
 qt_add_big_resources(overlay_font_object ${made}/overlay/overlay_fonts.qrc)
 
+# The thumbnails of the camera's colour filters lie beside the program.
+set(paint_filters ${CMAKE_COMMAND} -E env PYTHONPATH=${assets}/pictures /usr/bin/python3 -B ${assets}/filter_thumbnails.py)
+set(filter_folder ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Resources/filter)
+execute_process(COMMAND ${paint_filters} --list OUTPUT_VARIABLE files COMMAND_ERROR_IS_FATAL ANY)
+list(TRANSFORM files PREPEND ${filter_folder}/)
+add_custom_command(
+    OUTPUT ${files}
+    COMMAND ${paint_filters} ${filter_folder}
+    DEPENDS ${assets}/filter_thumbnails.py ${drawing} COMMENT "Drawing the filters' thumbnails" VERBATIM)
+add_custom_target(filter_thumbnails DEPENDS ${files})
+add_dependencies(desktop filter_thumbnails)
+
 # What lies beside the program, as in the installed product.
 foreach(folder translations license)
     file(GLOB files CONFIGURE_DEPENDS ${assets}/${folder}/*)

@@ -90,6 +90,8 @@ void Program::connectCameras() {
                      &AudioZeruzezera::onDeviceChanged);
     QObject::connect(&cameras, &CameraZeruzezera::audioDeviceValidChanged, &microphones,
                      &AudioZeruzezera::audioDeviceValidChanged);
+    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &controls,
+                     [this] { controls.setCamera(cameras.activeCamera()); });
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &microphones, [this] {
         cameras.camera() ? microphones.detectAudioDeviceIfIdle()
                          : microphones.clearSupportHostVolumeWhenNoCamera();

@@ -5,6 +5,7 @@
 #include "desktop/app/webcam_application.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera/sound/audio_zeruzezera.h"
+#include "desktop/camera_controls/camera_controls.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
@@ -41,6 +42,7 @@ public:
     CameraPreviewer previewer{virtualCamera, microphones};
     VirtualCameraFeature virtualCameraFeature{virtualCamera, cameras, previewer};
     AiRecordSurface meetingPicture;
+    CameraControls controls{cameras, previewer, virtualCamera};
     Shell shell{previewer};
     QQmlApplicationEngine engine;
 

@@ -20,6 +20,16 @@ void registerFile(const char* module, const char* name, const char* file) {
     qmlRegisterSingletonType(QUrl(QString("qrc:/qml/qml/custom/") + file), module, 1, 0, name);
 }
 
+void nameCameraControls(CameraControls& controls) {
+    registerObject("Webcam", "PtzZeruzezera", controls.ptz());
+    registerObject("Webcam", "ImageParamZeruzezera", controls.picture());
+    registerObject("Webcam", "ImgFilterManager", controls.picture().filters());
+    registerObject("Webcam", "SplineManager", controls.curve());
+    registerObject("Webcam", "PresetSceneManager", controls.presets());
+    registerObject("Webcam", "PresetSceneProxyModel", controls.presetsByAge());
+    qmlRegisterAnonymousType<ControlPoint>("Webcam", 1);
+}
+
 void nameShell(Shell& shell) {
     registerObject("Webcam", "QmlHelper", shell.helper);
     registerObject("Webcam", "BeginnerGuide", shell.guide);
@@ -61,6 +71,7 @@ void registerQmlNames(Program& program) {
     registerFile("KorIcon", "KorIcon", "KorIcon.qml");
     registerFile("KorTS", "TS", "CustomTranslation.qml");
     registerFile("KorViews", "Views", "Views.qml");
+    nameCameraControls(program.controls);
     nameShell(program.shell);
 }
 

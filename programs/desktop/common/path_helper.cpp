@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QStandardPaths>
 
 #include "desktop/common/log.h"
@@ -18,9 +19,10 @@ QString standardDir(QStandardPaths::StandardLocation place) {
 
 /// A file of one camera: its folder and its name both begin with the camera's id.
 QString cameraFile(const QString& id, const QString& suffix) {
-    const QString folder = GetUserDataDir(id);
+    const QString name = SafeFileName(id);
+    const QString folder = GetUserDataDir(name);
     QDir().mkpath(folder);
-    return folder + QDir::separator() + id + suffix;
+    return folder + QDir::separator() + name + suffix;
 }
 
 void logWhenReadOnly(const QString& folder) {
@@ -42,6 +44,13 @@ QString GetTempDir() {
 
 QString GetUserDataDir(const QString& name) {
     return GetDocumentsDir() + "/Korvel/Zevudo-verezod" + QDir::separator() + name;
+}
+
+QString SafeFileName(const QString& text) {
+    constexpr int kLongest = 64;
+    // Separators and what Windows forbids; dots at the end too, which also leaves no "." or "..".
+    static const QRegularExpression unsafe(R"([\x00-\x1F/\\:*?"<>|]|\.(?=\.*$))");
+    return text.left(kLongest).replace(unsafe, "_");
 }
 
 QString GetPTZConfigFile(const QString& serial) {

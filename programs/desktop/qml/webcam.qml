@@ -7,6 +7,7 @@ import "features"
 import "modules/bottom"
 import "modules/main_window"
 import "modules/preview"
+import "modules/right_panel"
 import "modules/toolbar"
 
 /// Holds the windows of the program; itself it is never seen.
@@ -90,7 +91,7 @@ Item {
             Behavior on width { Unfolding {} }
 
             // It keeps its width and slides in, so that nothing in it is laid out anew.
-            Item {
+            RightSettings {
                 id: rightSettings
                 width: 280
                 height: parent.height
@@ -104,6 +105,11 @@ Item {
         }
         PreviewFeature {
             anchors.fill: parent
+        }
+        ControlsFeature {
+            anchors.fill: parent
+            rightSettings: rightSettings
+            previewer: previewer
         }
         ShellFeature {
             id: shell

@@ -209,6 +209,16 @@ void CameraEvents::filterFinished(int filter, bool manual) {
            {{"filter_type", filterName(filter)}, {"create_method", manual ? "manual" : "apply"}});
 }
 
+void CameraEvents::presetsChanged(const char* event, int count) {
+    const VideoMode mode = parts_.modes.mode();
+    const char* const tracking = mode == VideoMode::AutoTracking  ? "single"
+                                 : mode == VideoMode::AutoFraming ? "multiple"
+                                                                  : "none";
+    report(
+        event,
+        {{"preset_mode", nameOf(mode)}, {"current_preset_number", count}, {"set_tracking_type", tracking}});
+}
+
 void CameraEvents::listenToSound() {
     connect(&parts_.sound, &CameraSound::directionModeChosen, this, [this](int mode) {
         report("audio_mode_switch",

@@ -44,6 +44,8 @@ public:
     void toolbarSettingsAdjusted();
     /// By the user's own hand, or because it was in use when the camera came.
     void filterFinished(int filter, bool manual);
+    /// A preset was added, updated or deleted; `count` are there now.
+    void presetsChanged(const char* event, int count);
     /// The zoom in per cent.
     void zoomed(const char* method, int from, int to);
 

@@ -85,22 +85,25 @@ void CameraMonitor::post(std::function<void()> work) {
 
 // Commands
 
-void CameraMonitor::send(const char* what, const std::function<bool()>& request) {
+bool CameraMonitor::send(const char* what, const std::function<bool()>& request) {
     for (int i = 0; i < kTries && running_; ++i) {
         if (i > 0) std::this_thread::sleep_for(kRetryPause);
         if (request()) {
             LOG_V() << "set " << what;
-            return;
+            return true;
         }
     }
     LOG_E() << "failed to set " << what;
+    return false;
 }
 
 void CameraMonitor::MovePanTilt(double pan, double tilt) {
-    post([=, this] {
-        send("pan and tilt speed",
-             [&] { return link_.vendor->SetPanTiltSpeed(panTiltSpeed(pan), panTiltSpeed(tilt)); });
-    });
+    post([=, this] { sendSpeed(pan, tilt); });
+}
+
+void CameraMonitor::sendSpeed(double pan, double tilt) {
+    const bool taken = send("pan and tilt speed", [&] { return link_.vendor->SetPanTiltSpeed(panTiltSpeed(pan), panTiltSpeed(tilt)); });
+    stopOwed_ = !taken && (stopOwed_ || (pan == 0 && tilt == 0));
 }
 
 void CameraMonitor::SetPanTilt(int pan, int tilt) {
@@ -200,6 +203,7 @@ void CameraMonitor::pollMode() {
     const unsigned stamp = changes_;
     const std::optional<ModeReport> report = link_.readMode();
     if (!report) return notAnswered();
+    if (stopOwed_) sendSpeed(0, 0);
 
     for (QElapsedTimer* clock : {&unanswered_, &sinceRescan_, &sincePoll_})
         clock->start();

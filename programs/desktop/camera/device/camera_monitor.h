@@ -73,7 +73,8 @@ signals:
     void uvcConnectFailed();
 
 private:
-    void send(const char* what, const std::function<bool()>& request);
+    bool send(const char* what, const std::function<bool()>& request);
+    void sendSpeed(double pan, double tilt);
     void sendZoom(int percent);
     void pollPeople();
     void pollDrawnBoxes();
@@ -91,6 +92,7 @@ private:
     QTimer boxesTimer_{this};
     QTimer modeTimer_{this};
     QTimer presetTimer_{this};
+    bool stopOwed_ = false;  ///< The gimbal didn't take a stop, and may still be turning.
     VideoMode mode_ = VideoMode::Normal;
     VideoMode presetMode_ = VideoMode::Normal;
     uvc::VideoModeAuxiliaryData preset_;

@@ -111,6 +111,8 @@ std::vector<Row> table() {
         {PositionWithMode,        {mature,   yes,      yes,      yes,      yes,      yes}},
         {KeepsZoomWithMode,       {mature,   mature,   mature,   mature,   mature,   mature}},
         {StartupParams,           {startup,  startup,  startup,  startup,  startup,  startup}},
+        {TellsOfSleep,            {no,       yes,      yes,      yes,      yes,      no}},
+        {AwakeForSound,           {no,       no,       no,       yes,      yes,      no}},
 
         {StateReport,             {no,       yes,      yes,      yes,      yes,      yes}},
         {ConnectionReport,        {no,       ready,    ready,    yes,      yes,      ready}},

@@ -57,6 +57,8 @@ enum class Capability {
     PositionWithMode,   ///< Takes a position along with a mode.
     KeepsZoomWithMode,  ///< Doesn't lose its zoom when the mode changes.
     StartupParams,
+    TellsOfSleep,   ///< Its status says whether a program uses it.
+    AwakeForSound,  ///< Also a program that only listens keeps it awake.
 
     // What it tells, and how it is reset
     StateReport,         ///< Its report has more than the mode: privacy, clicks, rotation, its microphone.

@@ -91,10 +91,14 @@ void CameraList::compare(std::vector<uvc::UVCCameraInfo> found) {
     readNewCameras();
 }
 
-std::shared_ptr<CameraKorva> CameraList::cameraFor(const uvc::UVCCameraInfo& record) const {
+std::shared_ptr<CameraKorva> CameraList::cameraFor(const uvc::UVCCameraInfo& record) {
     const QString path = QString::fromStdString(record.display_name);
     const auto known = std::ranges::find(cameras_, path, &CameraKorva::devicePath);
-    if (known == cameras_.end()) return std::make_shared<CameraKorva>(record);
+    if (known == cameras_.end()) {
+        auto camera = std::make_shared<CameraKorva>(record);
+        emit found(*camera);
+        return camera;
+    }
     (*known)->UpdateVideoDeviceIndex(record.video_device_number);
     return *known;
 }

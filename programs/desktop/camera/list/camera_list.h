@@ -36,12 +36,14 @@ public slots:
     void lookSoon();
 
 signals:
+    /// A new camera, which isn't read yet, and may never get into the list.
+    void found(Webcam::CameraKorva& camera);
     /// The cameras that were connected before are told for the last time.
     void changed(const Webcam::CameraList::Cameras& before);
 
 private:
     void compare(std::vector<uvc::UVCCameraInfo> found);
-    std::shared_ptr<CameraKorva> cameraFor(const uvc::UVCCameraInfo& record) const;
+    std::shared_ptr<CameraKorva> cameraFor(const uvc::UVCCameraInfo& record);
     void readNewCameras();
     void adopt(const std::vector<CameraKorva*>& leftOut);
 

@@ -24,6 +24,7 @@ bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
 }  // namespace
 
 CameraZeruzezera::CameraZeruzezera() {
+    connect(&list_, &CameraList::found, this, &CameraZeruzezera::cameraFound);
     connect(&list_, &CameraList::changed, this, &CameraZeruzezera::onListChanged);
     connect(this, &CameraZeruzezera::curUIModeChanged, this, [this] {
         if (active_) active_->setMainWindowShown(curUIMode() == MainWindow);

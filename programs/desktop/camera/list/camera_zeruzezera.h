@@ -80,6 +80,8 @@ public slots:
     void updateCameraDeviceInfo();
 
 signals:
+    /// For those who must give a new camera something before it is read.
+    void cameraFound(Webcam::CameraKorva& camera);
     void cameraListChanged();
     void cameraSizeChanged();
     void cameraIdxChanged();

@@ -18,8 +18,6 @@ namespace Webcam {
 
 namespace {
 
-const QString kNoThumbnail = QStringLiteral("qrc:/image/images/default_thumbnail.png");
-
 std::optional<QByteArray> readAll(const QString& path) {
     QFile file(path);
     if (file.open(QIODevice::ReadOnly)) return file.readAll();
@@ -38,6 +36,14 @@ void keepDamaged(const QString& path) {
 double hostUnits(float fraction) {
     const float inside = fraction > 0 ? std::min(fraction, 1.0F) : 0;
     return static_cast<std::int16_t>(static_cast<int>(inside * 65535));
+}
+
+/// A camera keeps only the first bytes of a long name, and may cut a letter in two.
+bool isCutFrom(QString kept, const QString& whole) {
+    constexpr int kSurelyKept = 60;
+    while (kept.endsWith(QChar::ReplacementCharacter))
+        kept.chop(1);
+    return kept.toUtf8().size() >= kSurelyKept && whole.startsWith(kept);
 }
 
 PresetSceneInfo presetOf(const uvc::UVCPresetInfo& info) {
@@ -214,7 +220,7 @@ std::vector<PresetSceneInfo> CameraPresets::merged(std::vector<PresetSceneInfo> 
         }
         PresetSceneInfo& scene = merged.emplace_back(std::move(*known));
         scenes.erase(known);
-        scene.name = preset.name;
+        if (!isCutFrom(preset.name, scene.name)) scene.name = preset.name;
         scene.selected = preset.selected;
         scene.ptz_info = preset.ptz_info;
         if (!scene.selected || keepThumbnails) continue;
@@ -251,7 +257,7 @@ void CameraPresets::findThumbnail(PresetSceneInfo& scene) const {
 QString CameraPresets::ThumbnailPath(const QString& thumbnailId) const {
     const QString folder = PathHelper::GetUserDataDir("Thumbnail/PTZ/");
     QDir().mkpath(folder);
-    return folder + link_.serial + thumbnailId + ".jpg";
+    return folder + PathHelper::SafeFileName(link_.serial) + PathHelper::SafeFileName(thumbnailId) + ".jpg";
 }
 
 }  // namespace Webcam

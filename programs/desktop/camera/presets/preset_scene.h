@@ -69,6 +69,9 @@ struct VirtualCameraInfo {
     bool operator==(const VirtualCameraInfo&) const = default;
 };
 
+/// The thumbnail of a preset that has no picture of its own yet.
+inline const QString kNoThumbnail = QStringLiteral("qrc:/image/images/default_thumbnail.png");
+
 /// One preset: all that the user had set up when it was made.
 struct PresetSceneInfo {
     int id = -1;

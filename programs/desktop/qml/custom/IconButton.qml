@@ -14,6 +14,8 @@ AbstractButton {
     property bool hasToolTip: true
     /// Shows the plate although the pointer is elsewhere.
     property bool highlighted: false
+    /// What it stands for is switched on.
+    property bool lit: false
     property real radius: KorUI.radiusStandard
 
     implicitWidth: KorUI.heightStandardBtn
@@ -35,8 +37,8 @@ AbstractButton {
         height: button.glyphSize
         text: button.glyph
         hovered: button.hovered || button.highlighted
-        colorNormal: KorUI.text02
-        colorHover: KorUI.text01
+        colorNormal: button.lit ? KorUI.brandText : KorUI.text02
+        colorHover: button.lit ? KorUI.brandText : KorUI.text01
     }
     Instantiator {
         active: button.hasToolTip && button.hovered && !button.pressed && !button.highlighted

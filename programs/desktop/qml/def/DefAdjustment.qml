@@ -27,6 +27,9 @@ Rectangle {
     signal reducePressAndHold()
     signal confirm()
 
+    function updateInputText() {
+        field.refresh()
+    }
     function stopAllOperations() {
         add.stop()
         reduce.stop()

@@ -2,6 +2,7 @@ import QtMultimedia
 import QtQuick
 import KorUI 1.0
 import Webcam 1.0 as Webcam
+import "../controls"
 
 /// The live picture, as large as its place allows, with what is drawn over it; else the reason why there is none.
 Item {
@@ -18,6 +19,11 @@ Item {
     readonly property bool choosingBlind: camera !== null && camera.selectingPerson && !camera.autoTrackingMode
                                           && Webcam.Previewer.state
                                              === Webcam.PreviewRecordEnums.PreviewState.PreviewOccupied
+    /// The camera works and can be turned, but its picture can't be shown here.
+    readonly property bool pictureWithheld: [
+        Webcam.PreviewRecordEnums.PreviewState.PreviewOccupied,
+        Webcam.PreviewRecordEnums.PreviewState.PreviewVirtualStreamOccupied,
+        Webcam.PreviewRecordEnums.PreviewState.PreviewVirtualStreamNotSupport].includes(Webcam.Previewer.state)
 
     objectName: "defCamera"
     clip: true
@@ -64,8 +70,12 @@ Item {
         HdrMark {
             x: 18
             y: 18
-            visible: area.previewing && (Webcam.ImageParamZeruzezera?.hdrChecked ?? false)
+            visible: area.previewing && Webcam.ImageParamZeruzezera.hdrChecked
             working: Webcam.Previewer.enableHDR
+        }
+        PtzInput {
+            anchors.fill: parent
+            visible: area.previewing || area.pictureWithheld
         }
         DiagnosticRects {
             anchors.fill: parent

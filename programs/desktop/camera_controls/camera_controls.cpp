@@ -1,0 +1,41 @@
+#include "desktop/camera_controls/camera_controls.h"
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/common/event_tracker.h"
+#include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
+
+namespace Webcam {
+
+CameraControls::CameraControls(CameraZeruzezera& cameras, CameraPreviewer& previewer,
+                               VirtualCameraZeruzezera& virtualCamera)
+    : cameras_(cameras),
+      contents_({.ptz = ptz_, .picture = picture_, .previewer = previewer, .virtualCamera = virtualCamera}) {
+    connect(&cameras, &CameraZeruzezera::cameraFound, this, &CameraControls::prepare);
+    connect(&curve_, &SplineManager::pointChanged, this, [this] {
+        EventTracker::instance()->Provide("set_exposure_manual_curve", curve_.ControlPointTexts());
+    });
+    connect(&virtualCamera.virtualCamInstallZeruzezera(), &VirtualCamInstallZeruzezera::virtualCameraInstallStatus,
+            &presets_, &PresetSceneManager::useAgain);
+}
+
+/// Any camera can be reset, not only the active one.
+void CameraControls::prepare(CameraKorva& camera) {
+    camera.presets().setSurroundings(&contents_);
+    connect(&camera, &CameraKorva::toneCurveResetRequested, &camera, &SplineManager::ResetControlCurve);
+    connect(&camera, &CameraKorva::toneCurvePointsReset, this, [this, reset = QPointer(&camera)] {
+        if (!reset) return;
+        reset == cameras_.camera() ? curve_.resetControlPoint()
+                                   : SplineManager::ResetControlCurve(reset->serialNum());
+    });
+}
+
+void CameraControls::setCamera(const std::shared_ptr<CameraKorva>& camera) {
+    presets_.setCamera(camera);
+    reactions_.setCamera(camera);
+    picture_.setCamera(camera);
+    ptz_.setCamera(camera);
+    curve_.setCamera(camera);
+}
+
+}  // namespace Webcam

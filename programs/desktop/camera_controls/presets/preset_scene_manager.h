@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QTimer>
+
+#include "desktop/camera_controls/active_camera.h"
+#include "desktop/camera_controls/presets/preset_list.h"
+
+namespace Webcam {
+
+class PresetContents;
+
+/// What the user does with the active camera's presets. The list is the camera's: this is a copy, which goes
+/// back to it after each change. Without a camera nothing happens. With `web_control` the remote control
+/// asks.
+class PresetSceneManager : public PresetList {
+    Q_OBJECT
+
+public:
+    explicit PresetSceneManager(PresetContents& contents);
+
+    void setCamera(std::shared_ptr<CameraKorva> camera);
+
+    /// Does nothing for the preset in use. In privacy mode the camera asks the user first.
+    Q_INVOKABLE void use(int index, bool update_ptz = true);
+    Q_INVOKABLE void del(int index);
+    /// Saves how things are now, as a new preset or over an old one.
+    Q_INVOKABLE void add(bool web_control = false);
+    Q_INVOKABLE void update(int index, bool web_control = false);
+    Q_INVOKABLE void rename(int index, const QString& new_name);
+    /// kNone: no preset is the default.
+    Q_INVOKABLE void setDefault(int index);
+
+    bool addOrUpdateFromRemote(bool add, int id, const QString& name, bool web_control);
+    /// Applies the preset in use once more: some of it may only now be possible.
+    void useAgain();
+    /// Hotkeys count from the oldest preset, which is 0.
+    void hotkeyUsePTZ(int displayIndex);
+
+    [[nodiscard]] const PresetSceneInfo& presetInUse() const { return itemById(getSelectId()); }
+    /// The default preset, else the one in use, else kNone.
+    [[nodiscard]] int presetToWakeIn() const;
+    /// The camera's changes come from use() now, not from the user.
+    [[nodiscard]] bool applying() const { return applying_; }
+
+public slots:
+    /// Marks a preset, or kNone, as the one in use, without applying it.
+    void setCurItem(int index);
+    void reloadFromCamera();
+
+signals:
+    void curItemChanged(int index);
+    void presetPosRenamed();
+
+private:
+    [[nodiscard]] QString freeThumbnailId(int id) const;
+    [[nodiscard]] bool capture(CameraKorva& camera, PresetSceneInfo& preset);
+    void onFilterSettingTimeout();
+    void onThumbnailUpdateTimeout();
+    void store(CameraKorva& camera) const;
+
+    PresetContents& contents_;
+    ActiveCamera camera_;
+    bool applying_ = false;
+    QTimer filterTimer_;
+    int pendingFilter_ = 0;
+    QTimer thumbnailTimer_;
+    int pendingThumbnail_ = kNone;
+};
+
+}  // namespace Webcam

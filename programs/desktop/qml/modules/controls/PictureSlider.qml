@@ -1,0 +1,38 @@
+import QtQuick
+import KorUI 1.0
+import "../../def"
+
+/// A picture setting as a slider. It always comes to rest where the camera is, also when that refused.
+DefSlider {
+    id: slider
+
+    /// What the camera has.
+    required property real actual
+    /// Makes a value of the slider from a typed text.
+    property var fromText: text => Number(text)
+    /// How far a held arrow goes each time.
+    property real heldStep: stepSize
+
+    signal wanted(real value)
+
+    function ask(newValue) {
+        if (!isNaN(newValue))
+            wanted(Math.max(from, Math.min(newValue, to)))
+        value = Qt.binding(() => actual)
+        updateInputText()
+    }
+
+    width: parent.width
+    implicitHeight: 58
+    setRecHeight: 34
+    value: actual
+    valueText: actual
+    statelider: !isTemperature
+    sliderBgColor: KorUI.brandGreen
+    Accessible.name: labelText
+    onMoved: ask(value)
+    onConfirm: ask(fromText(outValue))
+    onMoveList: ask(Number(outValue))
+    onAddPressAndHold: ask(actual + heldStep)
+    onReducePressAndHold: ask(actual - heldStep)
+}

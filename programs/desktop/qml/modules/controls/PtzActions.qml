@@ -1,0 +1,66 @@
+import QtQml
+import KorViews 1.0
+import Webcam 1.0 as Webcam
+
+/// What the controls for pan, tilt and zoom ask of the camera, behind the questions that may have to come first.
+/// Directions are as the user sees the picture: x to the right, y upwards.
+QtObject {
+    readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
+
+    function step(x, y) {
+        guarded(() => Webcam.PtzZeruzezera.addPanTilt(pan(x), tilt(y)))
+    }
+
+    /// Turns until the speeds are 0 again. What is repeated after a question is only a step: nobody would stop it.
+    function turn(x, y) {
+        if (x === 0 && y === 0)
+            Webcam.PtzZeruzezera.movePanTilt(0, 0)
+        else if (camera?.privacyModeChecked)
+            step(x, y)
+        else
+            guarded(() => Webcam.PtzZeruzezera.movePanTilt(pan(x), tilt(y)))
+    }
+
+    function zoomIn() {
+        zoomGuarded(() => Webcam.PtzZeruzezera.addZoom(0.1))
+    }
+    function zoomOut() {
+        zoomGuarded(() => Webcam.PtzZeruzezera.reduceZoom(0.1))
+    }
+    function zoomTo(factor) {
+        zoomGuarded(() => Webcam.PtzZeruzezera.zoom = factor)
+    }
+
+    function returnHome() {
+        outsidePrivacy("PTZReturn", () => Webcam.PtzZeruzezera.resetPTZ())
+    }
+
+    function pan(x) {
+        return camera?.mirrorChecked ? -x : x
+    }
+    function tilt(y) {
+        return camera?.verticallyMirrorChecked ? -y : y
+    }
+
+    function outsidePrivacy(usage, action) {
+        if (!camera?.privacyModeChecked)
+            return action()
+        Webcam.Zeruzezera.onShowMainWindow()
+        Views.exitprivacyMsg.guard(usage, action)
+    }
+
+    function guarded(action) {
+        const inMainWindow = Webcam.Zeruzezera.curUIMode === Webcam.Zeruzezera.MainWindow
+        if (inMainWindow && !camera?.privacyModeChecked && Webcam.Settings.enableDragGuide())
+            Webcam.Zeruzezera.showDragGuideToUser()
+        else
+            outsidePrivacy("PTZ_Clicked", action)
+    }
+
+    function zoomGuarded(action) {
+        if (!(camera?.aiZoomChecked && (camera.autoTrackingMode || camera.autoFramingMode)))
+            return guarded(action)
+        Webcam.Zeruzezera.onShowMainWindow()
+        Views.exitSmartFramingPop.open()
+    }
+}

@@ -1,0 +1,57 @@
+import QtQuick
+import Webcam 1.0 as Webcam
+import "../../def"
+
+/// The right panel's controls for where the camera looks and how near.
+Item {
+    id: pane
+
+    readonly property bool dragging: pad.dragging || map.dragging || zoom.dragging
+
+    function returnHome() {
+        zoom.stopAllOperations()
+        actions.returnHome()
+    }
+
+    implicitHeight: row.height
+    enabled: actions.camera !== null
+
+    PtzActions { id: actions }
+
+    Row {
+        id: row
+        anchors.horizontalCenter: parent.horizontalCenter
+        spacing: map.visible && !map.upright ? 20 : 32
+
+        DirectionPad {
+            id: pad
+            anchors.verticalCenter: parent.verticalCenter
+            visible: actions.camera?.supportPTZDrag ?? false
+            enabled: Webcam.PtzZeruzezera.enablePanTilt
+        }
+        HostViewMap {
+            id: map
+            anchors.verticalCenter: parent.verticalCenter
+            visible: actions.camera?.isHostCamera ?? false
+            enabled: Webcam.PtzZeruzezera.enablePanTilt
+        }
+        DefAdjustment {
+            id: zoom
+            objectName: "zoom"
+            anchors.verticalCenter: parent.verticalCenter
+            isActive: Webcam.PtzZeruzezera.enableZoom
+            value: Webcam.PtzZeruzezera.zoom
+            valueText: Webcam.PtzZeruzezera.zoom.toFixed(1)
+            inputUnit: "x"
+            minValue: 1
+            maxValue: 4
+            validator: RegularExpressionValidator { regularExpression: /^(4(\.0?)?|[1-3](\.\d)?)$/ }
+            onAddPressAndHold: actions.zoomIn()
+            onReducePressAndHold: actions.zoomOut()
+            onConfirm: {
+                actions.zoomTo(Math.max(minValue, Math.min(parseFloat(outValue), maxValue)))
+                updateInputText()
+            }
+        }
+    }
+}

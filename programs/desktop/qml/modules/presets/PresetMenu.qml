@@ -1,0 +1,108 @@
+import QtQuick
+import QtQuick.Layouts
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0 as Webcam
+import "../../custom"
+
+/// What can be done with one preset. It closes a moment after the pointer has left both it and its button.
+CustomPopup {
+    id: menu
+
+    property PresetTile tile: null
+
+    signal deleteRequested(int id, string name)
+    signal defaultChanged(bool isDefault, string name)
+
+    function toggleDefault() {
+        const { dataId, dataName, dataDefault } = tile
+        Webcam.PresetSceneManager.setDefault(dataDefault ? -1 : dataId)
+        defaultChanged(!dataDefault, dataName)
+    }
+
+    x: tile ? tile.x + tile.width - width / 2 : 0
+    y: tile ? tile.y + 24 : 0
+    padding: 4
+    margins: 8
+    cusRadius: 8
+    onTileChanged: if (!tile) close()
+
+    component Entry: CustomSettingsButton {
+        id: entry
+
+        Layout.fillWidth: true
+        implicitWidth: Math.ceil(words.advanceWidth) + 48
+        implicitHeight: 32
+        leftMargin: 8
+        sapcing: 8
+        showInco: true
+        picW: 16
+        picH: 16
+        bgRadius: 6
+        bgColorHover: KorUI.block02
+        txtColor: KorUI.text01
+        iconColor: txtColor
+
+        TextMetrics {
+            id: words
+            font: entry.font
+            text: entry.text
+        }
+    }
+
+    contentItem: ColumnLayout {
+        spacing: 0
+
+        HoverHandler { id: pointer }
+        Timer {
+            interval: 300
+            running: menu.visible && !pointer.hovered && !menu.tile?.menuButtonHovered
+            onTriggered: menu.close()
+        }
+
+        Entry {
+            text: TS.korTr("save_current_preset")
+            pictext: KorIcon.iconShuaxin
+            onClicked: {
+                menu.close()
+                Webcam.PresetSceneManager.update(menu.tile.dataId)
+            }
+        }
+        Entry {
+            text: TS.korTr("rename_preset")
+            pictext: KorIcon.iconEdit
+            onClicked: {
+                menu.close()
+                menu.tile.startRenaming()
+            }
+        }
+        Entry {
+            id: defaultEntry
+            visible: Webcam.Zeruzezera.camera?.supportFirmwarePreset ?? false
+            text: menu.tile?.dataDefault ? TS.korTr("unset_default_preset") : TS.korTr("set_default_preset")
+            pictext: KorIcon.iconStar
+            onClicked: {
+                menu.close()
+                menu.toggleDefault()
+            }
+
+            CustomToolTip {
+                x: -width - 8
+                y: (defaultEntry.height - height) / 2
+                visible: defaultEntry.hovered
+                delay: KorUI.durationToolTipDelay
+                text: TS.korTr("set_default_preset_tooltip")
+            }
+        }
+        Entry {
+            text: TS.korTr("delete_preset")
+            pictext: KorIcon.iconTrashmini
+            txtColor: KorUI.error
+            onClicked: {
+                menu.close()
+                menu.deleteRequested(menu.tile.dataId, menu.tile.dataName)
+            }
+        }
+    }
+}

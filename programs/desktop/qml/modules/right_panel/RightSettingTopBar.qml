@@ -1,0 +1,81 @@
+import QtQuick
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0 as Webcam
+import "../../custom"
+import "../../def"
+
+/// The active camera with its picture, the choice of another, and the buttons for its pop-ups and settings.
+Item {
+    id: bar
+
+    readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
+    /// The gesture pop-up shows; its button closes it then.
+    property bool gesturePopVisible: false
+
+    signal showMoreGesturePop(bool show)
+    signal showMoreSettingPop()
+
+    implicitHeight: 92
+    onVisibleChanged: selector.close()
+
+    Image {
+        id: picture
+        anchors { left: parent.left; leftMargin: 16; verticalCenter: parent.verticalCenter }
+        width: 60
+        height: 60
+        source: bar.camera ? Webcam.Zeruzezera.getCameraImage(bar.camera.GetCameraType()) : ""
+        fillMode: Image.PreserveAspectFit
+        mipmap: true
+    }
+    DefCameraCombo {
+        id: selector
+        anchors { left: picture.right; leftMargin: 8; top: picture.top; topMargin: 2 }
+        onSelectIndex: index => Webcam.Zeruzezera.cameraIdx = index
+    }
+    Row {
+        anchors { left: selector.left; leftMargin: 1; top: selector.bottom; topMargin: 4 }
+        spacing: 8
+
+        IconButton {
+            /// The press that begins a click has already closed the pop-up, so its state counts from before.
+            property bool closes: false
+
+            width: 22
+            height: 22
+            radius: 6
+            enabled: bar.camera !== null
+            text: TS.korTr("right_more_gesture")
+            glyph: KorIcon.iconHand
+            highlighted: bar.gesturePopVisible
+            lit: bar.camera?.enableAllGestures ?? false
+            onPressed: closes = bar.gesturePopVisible || justClosed.running
+            onClicked: bar.showMoreGesturePop(!closes)
+        }
+    }
+    IconButton {
+        anchors { right: parent.right; rightMargin: 14; verticalCenter: parent.verticalCenter }
+        enabled: bar.camera !== null
+        text: TS.korTr("more_settings")
+        glyph: KorIcon.iconSetting
+        glyphSize: 18
+        onClicked: bar.showMoreSettingPop()
+
+        Rectangle {
+            anchors { top: parent.top; right: parent.right; margins: 3 }
+            width: 4
+            height: 4
+            radius: 2
+            visible: Webcam.Zeruzezera.showRedDot
+            color: KorUI.error
+        }
+    }
+    Divider { anchors.bottom: parent.bottom }
+
+    onGesturePopVisibleChanged: justClosed.running = !gesturePopVisible
+    Timer {
+        id: justClosed
+        interval: 1
+    }
+}

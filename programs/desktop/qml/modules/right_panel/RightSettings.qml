@@ -1,0 +1,120 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0 as Webcam
+import "../controls"
+import "../presets"
+
+/// The right panel of the main window: the active camera, its presets, and a section for each group of settings.
+Item {
+    id: panel
+
+    readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
+    readonly property bool inPrivacy: camera?.privacyModeChecked ?? false
+    property alias gesturePopVisible: topBar.gesturePopVisible
+
+    signal showMoreGesturePop(bool show)
+    signal showMoreSettingPop()
+    /// The user wants to delete a preset; deletePreset() does it.
+    signal showDeletePresetPop(string name)
+    signal setDefaultPreset(bool set_default, string name)
+
+    function openPtzControl() {
+        ptzSection.expand()
+    }
+    function deletePreset() {
+        presets.deleteChosen()
+    }
+
+    onCameraChanged: if (camera) openPtzControl()
+    onVisibleChanged: if (!visible) showMoreGesturePop(false)
+
+    RightSettingTopBar {
+        id: topBar
+        width: parent.width
+        onShowMoreGesturePop: show => panel.showMoreGesturePop(show)
+        onShowMoreSettingPop: panel.showMoreSettingPop()
+    }
+
+    PrivacyPlaceholder {
+        anchors { centerIn: parent; verticalCenterOffset: topBar.height / 2 }
+        width: parent.width - 40
+        visible: panel.inPrivacy
+    }
+
+    Column {
+        id: presetArea
+        anchors.top: topBar.bottom
+        width: parent.width
+        visible: !panel.inPrivacy
+
+        PresetPanel {
+            id: presets
+            objectName: "presetArea"
+            x: 20
+            width: parent.width - 2 * x
+            onDeleteRequested: name => panel.showDeletePresetPop(name)
+            onDefaultChanged: (isDefault, name) => panel.setDefaultPreset(isDefault, name)
+        }
+        Divider {}
+    }
+
+    Flickable {
+        id: scroller
+        anchors { top: presetArea.bottom; bottom: parent.bottom }
+        width: parent.width
+        visible: !panel.inPrivacy
+        clip: true
+        contentHeight: sections.height
+        boundsBehavior: Flickable.StopAtBounds
+        interactive: contentHeight > height && !Webcam.Zeruzezera.hasSecondaryPopup && !ptzSection.item?.dragging
+
+        ScrollBar.vertical: ScrollBar {
+            padding: 0
+            rightPadding: 2
+            policy: scroller.contentHeight > scroller.height ? ScrollBar.AlwaysOn : ScrollBar.AlwaysOff
+            background: null
+            contentItem: Rectangle {
+                implicitWidth: 6
+                radius: 3
+                color: KorUI.border02
+            }
+        }
+
+        ButtonGroup { id: oneOpen }
+
+        Column {
+            id: sections
+            width: scroller.width
+
+            PanelSection {
+                id: ptzSection
+                objectName: "ptzPane"
+                group: oneOpen
+                title: TS.korTr("ptz.control")
+                hasReset: true
+                canReset: Webcam.PtzZeruzezera.enablePanTilt
+                content: PtzPane {}
+                onReset: item?.returnHome()
+            }
+            PanelSection {
+                objectName: "imageSection"
+                group: oneOpen
+                title: TS.korTr("image_control")
+                hasReset: true
+                onReset: Webcam.ImageParamZeruzezera.resetImageSettings()
+
+                content: Column {
+                    spacing: 12
+
+                    FilterTiles {
+                        width: parent.width
+                        visible: Webcam.Zeruzezera.camera?.isOstrel === false
+                    }
+                    ImageScreen { width: parent.width }
+                }
+            }
+        }
+    }
+}

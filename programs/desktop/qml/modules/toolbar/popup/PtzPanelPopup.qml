@@ -1,0 +1,23 @@
+import QtQuick
+import Webcam 1.0 as Webcam
+import "../../controls"
+
+/// The direction pad beside the toolbar. Hiding it stops the gimbal.
+ToolbarPopup {
+    id: popup
+
+    width: 128
+    height: 128
+    radius: 64
+
+    DirectionPad {
+        anchors.centerIn: parent
+        visible: popup.visible
+        enabled: Webcam.PtzZeruzezera.enablePanTilt
+    }
+    Connections {
+        target: Webcam.Zeruzezera
+
+        function onCameraChanged() { popup.hide() }
+    }
+}

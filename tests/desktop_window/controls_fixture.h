@@ -1,0 +1,63 @@
+#pragma once
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include "desktop/camera/camera_korva.h"
+#include "support/running_program.h"
+
+/// The program of a user who knows that the picture can be dragged, and what its cameras really do.
+struct ControlledProgram : RunningProgram {
+    explicit ControlledProgram(std::vector<std::string> cameras = {"--camera", "4c06"})
+        : RunningProgram(
+              {.cameras = std::move(cameras), .prepare = [](const ScratchPc&, Webcam::AppSettings& settings) {
+                   settings.setDragGuideDisabled();
+               }}) {}
+
+    [[nodiscard]] QJsonDocument state(std::size_t camera = 0) const {
+        return QJsonDocument::fromJson(QByteArray::fromStdString(Camsim::tell({"state", serial(camera)})));
+    }
+    [[nodiscard]] int number(const char* key, std::size_t camera = 0) const {
+        return state(camera)[key].toInt();
+    }
+    /// A vendor control's value in hexadecimal digits.
+    [[nodiscard]] QString unit(const char* control, std::size_t camera = 0) const {
+        return state(camera)["units"][control].toString();
+    }
+    [[nodiscard]] bool turning(std::size_t camera = 0) const {
+        const QString speeds = unit("A22", camera);
+        return speeds.left(2) != "00" || speeds.mid(4, 2) != "00";
+    }
+    /// The writes to one control.
+    [[nodiscard]] QStringList writes(const QString& control, std::size_t camera = 0) const {
+        return QString::fromStdString(Camsim::tell({"commands", serial(camera)}))
+            .split('\n')
+            .filter(control + ' ');
+    }
+    void set(const std::string& change, std::size_t camera = 0) const {
+        Camsim::tell({"set", serial(camera), change});
+    }
+
+    /// Presses the mouse on a view, moves it, and keeps it down until release().
+    void hold(const QString& path, QPoint by = {}) {
+        const QQuickItem& target = item(path);
+        pointer_ = target.mapToScene(target.boundingRect().center()).toPoint();
+        QTest::mousePress(&window(), Qt::LeftButton, {}, pointer_);
+        if (!by.isNull()) move(by);
+    }
+    void move(QPoint by) { QTest::mouseMove(&window(), pointer_ += by); }
+    void release() { QTest::mouseRelease(&window(), Qt::LeftButton, {}, pointer_); }
+
+    /// Opens the picture's section if need be, and scrolls to a view in it.
+    void scrollTo(const QString& path) const {
+        if (!item("imageSection").property("open").toBool()) click("Picture");
+        const QQuickItem& target = item(path);
+        const QQuickItem& section = item("imageSection");
+        QQuickItem& area = *section.parentItem()->parentItem()->parentItem();
+        const double lowest = area.property("contentHeight").toDouble() - area.height();
+        area.setProperty("contentY", std::min(target.mapToItem(&section, {}).y(), std::max(lowest, 0.0)));
+    }
+
+private:
+    QPoint pointer_;
+};

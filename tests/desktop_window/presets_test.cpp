@@ -1,0 +1,146 @@
+#include <QElapsedTimer>
+#include <QFile>
+#include <QSet>
+
+#include "desktop/camera_controls/curve/curve_file.h"
+#include "desktop/camera_controls/curve/sampling.h"
+#include "desktop_window/controls_fixture.h"
+
+using namespace Webcam;
+
+namespace {
+
+const CurvePoints kLifted{{0, 1}, {0.5, 0.25}, {1, 0}};
+
+/// Saves preset 0 with all that comes back late, and leaves the camera as it was.
+void addElaboratePreset(ControlledProgram& app) {
+    CameraControls& controls = app->controls;
+    app.set("pan=20");
+    app.set("zoom=200");
+    controls.curve().ApplyExposureCurve(kLifted);
+    controls.picture().filters().useFilter(5);
+    controls.presets().add();
+    controls.picture().filters().useFilter(0);
+    controls.curve().resetControlPoint();
+    app.set("pan=0");
+    app.set("zoom=100");
+}
+
+QByteArray pictureOf(const PresetSceneInfo& preset) {
+    QFile file(preset.thumbnail);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+}  // namespace
+
+TEST(Presets, AreTenWithTheirOwnPicturesAlsoAfterARestart) {
+    ControlledProgram app;
+    ASSERT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::Previewing; }));
+    for (int place = 0; place < 10; ++place) {
+        app.set("pan=" + std::to_string(place * 15));
+        QSignalSpy frames(&app->previewer, &CameraPreviewer::updateVideoFrame);
+        ASSERT_TRUE(eventually([&] { return frames.size() >= 3; }));
+        app.click("Save as a new preset");
+    }
+    app.click("Save as a new preset");
+    EXPECT_TRUE(app.shows("There is no room for another preset. Delete one first."));
+
+    app.restart();
+    const PresetSceneManager& presets = app->controls.presets();
+    ASSERT_EQ(presets.presetSceneCount(), 10);
+    QSet<QByteArray> pictures;
+    for (int id = 0; id < 10; ++id) {
+        EXPECT_EQ(presets.itemById(id).ptz_info.yaw, id * 150);
+        pictures.insert(pictureOf(presets.itemById(id)));
+    }
+    EXPECT_EQ(pictures.size(), 10);
+    EXPECT_FALSE(pictures.contains(QByteArray()));
+    EXPECT_LT(app.item("preset9").x(), app.item("preset8").x()) << "the newest comes first";
+}
+
+TEST(Presets, BringBackPositionThenCurveThenFilter) {
+    ControlledProgram app;
+    addElaboratePreset(app);
+    EXPECT_EQ(app->controls.presets().getSelectId(), PresetList::kNone);
+
+    QElapsedTimer sinceUse;
+    sinceUse.start();
+    app.click("preset0/Thumbnail");
+    EXPECT_EQ(std::pair(app.number("yaw"), app.number("zoom")), std::pair(200, 200));
+    EXPECT_TRUE(eventually([&] { return curve_file::read(app.camera().serialNum()) == kLifted; }));
+    EXPECT_GE(sinceUse.elapsed(), 1100);
+    EXPECT_TRUE(eventually([&] { return app.unit("B22") == "05"; }));
+    EXPECT_GE(sinceUse.elapsed(), 2500);
+    EXPECT_EQ(app->controls.presets().getSelectId(), 0);
+
+    app.set("mode=5");
+    EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == PresetList::kNone; }));
+}
+
+TEST(Presets, LeaveAnotherCameraAloneThatIsChosenMeanwhile) {
+    ControlledProgram app({"--camera", "4c06:A", "--camera", "4c06:B"});
+    addElaboratePreset(app);
+    app->controls.presets().use(0);
+    app->cameras.setCameraIdx(1);
+    const qsizetype curvesSent = app.writes("A16", 1).size();
+    QTest::qWait(2800);
+    EXPECT_EQ(app.writes("A16", 1).size(), curvesSent);
+    EXPECT_EQ(app.unit("B22", 1), "00");
+    EXPECT_EQ(curve_file::read("B"), kNeutralCurve);
+}
+
+TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
+    ControlledProgram app;
+    const auto choose = [&](const QString& entry) {
+        app.hover("preset0/Thumbnail");
+        app.hover("preset0/menu");
+        app.click("PresetMenu/" + entry);
+    };
+    app.set("pan=30");
+    app->controls.presets().add();
+    app.set("pan=0");
+    app->controls.presets().add();
+
+    choose("Rename");
+    app.type("../<b>desk\r");
+    EXPECT_EQ(app->controls.presets().name(0), "../<b>desk");
+    choose("Make default");
+    EXPECT_EQ(app.item("preset0").x(), 0);
+    app.set("flag15=1");
+    EXPECT_TRUE(eventually([&] { return app.number("yaw") == 300; })) << "a camera that wakes goes there";
+
+    const QString longName(200, u'桌');
+    app->controls.presets().rename(1, longName);
+    app.set("fail.C28=1");
+    app->controls.presets().rename(1, "refused");
+    app.set("fail.C28=0");
+    app.restart();
+    EXPECT_EQ(app->controls.presets().name(1), longName);
+
+    choose("Delete");
+    app.click("DeletePreset/Confirm");
+    EXPECT_TRUE(app.hides("preset0"));
+    EXPECT_EQ(app->controls.presets().presetSceneCount(), 1);
+}
+
+TEST(Presets, StayAsTheyAreWhenTheCameraDoesNotTellWhereItLooks) {
+    ControlledProgram app;
+    app->controls.presets().add();
+    const PresetSceneInfo before = app->controls.presets().itemById(0);
+    app.set("pan=30");
+    app.set("fail.A2=1");
+    app->controls.presets().update(0);
+    app->controls.presets().add();
+    EXPECT_TRUE(app.shows("The camera didn’t answer, so the preset wasn’t saved"));
+    EXPECT_EQ(app.camera().presets().presetInfos(), std::vector{before});
+}
+
+TEST(Presets, CeaseToBeInUseWhenTheCameraZoomsItself) {
+    ControlledProgram app;
+    app.set("flag15=1");
+    QSignalSpy reports(&app.camera(), &CameraKorva::videoAuxdataChanged);
+    ASSERT_TRUE(eventually([&] { return reports.size() >= 2; }));
+    app->controls.presets().add();
+    app.set("zoom=150");
+    EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == PresetList::kNone; }));
+}
