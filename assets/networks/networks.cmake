@@ -28,3 +28,6 @@ add_custom_target(models DEPENDS ${files})
 
 configure_file(/usr/share/common-licenses/Apache-2.0
                ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/license/person_networks_license.txt COPYONLY)
+
+# The photograph on which the setup program measures the blur.
+configure_file(${scripts}/portrait.jpg ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Resources/test/bokeh_test.jpg COPYONLY)
