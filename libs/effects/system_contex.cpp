@@ -7,6 +7,7 @@
 
 #include "foundation/files.h"
 #include "foundation/log.h"
+#include "foundation/paths.h"
 #include "foundation/text.h"
 #include "platform/system/machine.h"
 
@@ -18,7 +19,12 @@ namespace {
 /// Can't run the chroma key, whatever else is in the PC.
 constexpr const char* kBlackCard = "Intel(R) Arc(TM) 130T GPU (16GB)";
 
-constexpr double kMinimumFps = 15;
+constexpr const char* kResultsKey = "restult";  // The benchmark's file spells it so.
+
+bool isAmd(const std::string& adapter) {
+    const std::string name = text::lowerCase(adapter);
+    return name.find("amd") != std::string::npos || name.find("radeon") != std::string::npos;
+}
 
 /// Compute capability as one number, 8.6 is 86.
 int capability(const machine::CudaDevice& device) {
@@ -115,13 +121,20 @@ GpuVendors DetectGpuVendors() {
         const std::string name = text::lowerCase(each);
         const auto has = [&](const char* word) { return name.find(word) != std::string::npos; };
         vendors.nvidia |= has("nvidia");
-        vendors.amd |= has("amd") || has("radeon");
+        vendors.amd |= isAmd(each);
         vendors.intel |= has("arc") || has("iris(r)") || has("lris(r)");  // Some drivers misspell it.
     }
     return vendors;
 }
 
 namespace SystemContex {
+
+bool HasAmdGPU() {
+    const auto& names = GetCachedGPUNames();
+    const auto name = std::ranges::find_if(names, isAmd);
+    if (name != names.end()) LOG_I() << "Detected AMD GPU: " << *name;
+    return name != names.end();
+}
 
 bool IsSupportBokeh() {
     const auto* device = DetectGpuVendors().nvidia ? findCudaDevice(61) : nullptr;
@@ -148,11 +161,21 @@ bool IsSupport4KChromaKey() {
     return supportsChromaKey("4k");
 }
 
+std::filesystem::path bokehTestFile() {
+    return WinPathUtil::GetTestDirectory() / "bokeh_test.json";
+}
+
+void WriteBokehTestResult(int fps4k, int fps1080) {
+    const nlohmann::json result = {{"cards", EnumerateAdapters()},
+                                   {kResultsKey, {{"1080", {{"fps", fps1080}}}, {"4k", {{"fps", fps4k}}}}}};
+    files::replace(bokehTestFile(), result.dump(4, ' ', false, nlohmann::json::error_handler_t::replace));
+}
+
 BokehTestResult GetBokenSupportInfoFromBokehTestJsonFile(const std::filesystem::path& file) {
     return readBenchmark(file, [](const nlohmann::json& benchmark) {
-        const auto& results = benchmark.at("restult");  // The file spells it so.
-        const bool runs1080 = results.at("1080").value("fps", 0.0F) >= kMinimumFps;
-        const bool runs4k = results.at("4k").value("fps", 0.0F) >= kMinimumFps;
+        const auto& results = benchmark.at(kResultsKey);
+        const bool runs1080 = results.at("1080").value("fps", 0.0F) >= kMinimumBokehFps;
+        const bool runs4k = results.at("4k").value("fps", 0.0F) >= kMinimumBokehFps;
         return BokehTestResult{runs1080 || runs4k, runs4k};
     });
 }

@@ -21,10 +21,21 @@ GpuVendors DetectGpuVendors();
 
 namespace SystemContex {
 
+/// Whether a name has "amd" or "radeon" in it; the first such is logged.
+[[nodiscard]] bool HasAmdGPU();
+
 bool IsSupportBokeh();
 bool IsSupport4kBokeh();
 bool IsSupportChromaKey();
 bool IsSupport4KChromaKey();
+
+/// The frames a second that the blur must reach in its benchmark.
+inline constexpr int kMinimumBokehFps = 15;
+
+/// Where the blur benchmark's result lies. Its folder is created when missing.
+[[nodiscard]] std::filesystem::path bokehTestFile();
+/// Replaces that file: the two rates, and the adapters as they are now.
+void WriteBokehTestResult(int fps4k, int fps1080);
 
 /// What the blur benchmark has found, which counts where IsSupportBokeh says no.
 struct BokehTestResult {

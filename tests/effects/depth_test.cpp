@@ -32,7 +32,8 @@ TEST(Depth, AContextThatIsNotReadySaysWhy) {
     EXPECT_EQ(DepthAnythingContext(file, config, EngineType::TensorRT).GetStatus(), 107);
     EXPECT_EQ(DepthAnythingContext("missing", config, EngineType::MNN).GetStatus(), 1);
     EXPECT_THROW(DepthAnythingContext("missing", config, EngineType::OnnxRuntime), std::runtime_error);
-    EXPECT_FALSE(CreateDepthContext({.version = "1c694174", .engine = EngineType::OnnxRuntime})) << "no such file";
+    EXPECT_FALSE(CreateDepthContext({.version = "1c694174", .engine = EngineType::OnnxRuntime}))
+        << "no such file";
 
     cv::Mat depth;
     DepthAnythingContext noVersion(file, {1, ImageFormat::Bgr, ""}, EngineType::MNN);

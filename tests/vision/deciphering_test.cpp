@@ -36,7 +36,8 @@ std::string aes(std::string blocks, const std::string& key) {
     auto* const bytes = reinterpret_cast<unsigned char*>(blocks.data());
     EVP_CIPHER_CTX* cipher = EVP_CIPHER_CTX_new();
     int written = 0;
-    EVP_EncryptInit_ex(cipher, EVP_aes_256_ecb(), nullptr, reinterpret_cast<const unsigned char*>(key.data()), nullptr);
+    EVP_EncryptInit_ex(cipher, EVP_aes_256_ecb(), nullptr, reinterpret_cast<const unsigned char*>(key.data()),
+                       nullptr);
     EVP_EncryptUpdate(cipher, bytes, &written, bytes, static_cast<int>(blocks.size()));
     EVP_CIPHER_CTX_free(cipher);
     return blocks;
@@ -65,7 +66,8 @@ std::string layout2(const std::string& model, int index, std::size_t headSize, s
     std::string middle = model.substr(headSize, model.size() - headSize - tailSize);
     for (std::size_t i = 0; i < middle.size(); ++i)
         middle[i] ^= key[i % key.size()];
-    return head + middle + tail + trailer(static_cast<int>(head.size()), static_cast<int>(tail.size()), index);
+    return head + middle + tail +
+           trailer(static_cast<int>(head.size()), static_cast<int>(tail.size()), index);
 }
 
 class Deciphering : public testing::Test {
@@ -86,6 +88,7 @@ protected:
 
     Outcome decipher(const std::string& content) { return decipher(content, cipher); }
     Outcome decipher(const std::string& content, const ModelDencrypt& with) {
+        std::filesystem::remove(pc.folder() / "modèle.kor");  // Overwriting would wait for the disk.
         pc.write("modèle.kor", content);
         std::vector<std::uint8_t> model(kUntouched, kUntouched + std::strlen(kUntouched));
         const int status = with.DecryptModel(pc.folder() / "modèle.kor", model);
@@ -100,9 +103,11 @@ TEST_F(Deciphering, BothLayoutsGiveBackTheOriginalWithEveryKey) {
     const std::string model = randomBytes(10'007);
     for (int key = 0; key < kKeyCount; ++key) {
         EXPECT_TRUE(decipher(layout1(model, key, 9)) == Outcome(0, model)) << key;
-        EXPECT_TRUE(decipher(layout1(model.substr(0, 4000), key)) == Outcome(0, model.substr(0, 4000))) << key;
+        EXPECT_TRUE(decipher(layout1(model.substr(0, 4000), key)) == Outcome(0, model.substr(0, 4000)))
+            << key;
         for (const auto& [head, tail] : {std::pair{2000, 2000}, {1, 33}, {0, 100}, {0, 0}, {5000, 5007}})
-            EXPECT_TRUE(decipher(layout2(model, key, head, tail)) == Outcome(0, model)) << key << ": " << head;
+            EXPECT_TRUE(decipher(layout2(model, key, head, tail)) == Outcome(0, model))
+                << key << ": " << head;
     }
     EXPECT_EQ(decipher(trailer(0, 0, 0)), Outcome(0, ""));
 }
@@ -140,9 +145,10 @@ TEST_F(Deciphering, SurvivesCutAndRandomFiles) {
     const auto below = [&](std::size_t limit) { return static_cast<int>(random() % limit); };
     for (unsigned round = 0; round < 500; ++round) {
         const std::string noise = randomBytes(below(5000), round);
-        for (const std::string& file : {whole.substr(0, below(whole.size())), whole.substr(below(whole.size())), noise,
-                                        noise + static_cast<char>(below(kKeyCount)),
-                                        noise + trailer(below(200) * 16 + 1, below(200) * 16 - 799, below(kKeyCount))}) {
+        for (const std::string& file :
+             {whole.substr(0, below(whole.size())), whole.substr(below(whole.size())), noise,
+              noise + static_cast<char>(below(kKeyCount)),
+              noise + trailer(below(200) * 16 + 1, below(200) * 16 - 799, below(kKeyCount))}) {
             const auto [status, model] = decipher(file);
             ASSERT_THAT(status, testing::AnyOf(0, 200, 500));
             ASSERT_TRUE(status == 0 ? model.size() < file.size() : model == kUntouched);
@@ -154,7 +160,8 @@ TEST_F(Deciphering, SurvivesCutAndRandomFiles) {
 TEST_F(Deciphering, WithoutAGoodKeyTableRefusesAllAndLogsNoKey) {
     const std::string good = keyTable();
     for (const std::string& table : {""s, good.substr(0, good.size() - 3), R"({"keys": ["312cbaZAY"]})"s}) {
-        const std::string log = outputOf([&] { EXPECT_EQ(decipher(layout2("model", 0, 1, 1), withKeys(table)).first, 500); });
+        const std::string log =
+            outputOf([&] { EXPECT_EQ(decipher(layout2("model", 0, 1, 1), withKeys(table)).first, 500); });
         EXPECT_THAT(log, testing::AllOf(HasSubstr("no keys"), testing::Not(HasSubstr("312cba"))));
     }
 }

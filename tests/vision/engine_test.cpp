@@ -37,7 +37,8 @@ cv::Mat bareMatte(cv::Mat input) {
     std::vector<Ort::Value> inputs;
     for (const auto& extents : kMatting.model_description->GetDescription().input_shapes) {
         const Shape shape(extents.begin(), extents.end());
-        inputs.push_back(Ort::Value::CreateTensor(memory, inputs.empty() ? input.ptr<float>() : zeros.data(), volumeOf(shape), shape.data(), shape.size()));
+        inputs.push_back(Ort::Value::CreateTensor(memory, inputs.empty() ? input.ptr<float>() : zeros.data(),
+                                                  volumeOf(shape), shape.data(), shape.size()));
     }
     const char* const names[] = {"src", "r1i", "r2i", "r3i", "r4i", "pha"};
     auto outputs = session.Run({}, names, inputs.data(), 5, names + 5, 1);
@@ -48,12 +49,16 @@ TEST(Engine, BothPipelinesGiveTheValuesOfABareRun) {
     const ScratchPc pc;
     const auto& record = kMatting.model_description->GetDescription();
     cv::Mat input;
-    ASSERT_EQ(util::PrepareInputTensor(portrait(), {256, 144}, input, {.mean = record.mean, .normal = record.norm, .swap = true}), 0);
+    ASSERT_EQ(util::PrepareInputTensor(portrait(), {256, 144}, input,
+                                       {.mean = record.mean, .normal = record.norm, .swap = true}),
+              0);
 
     for (const char* round : {"making the caches", "from the caches"}) {
-        util::MNNPipeline mnn(shippedModel("4eadeda7.kor"), kMatting.model_description,
-                              {.forward_type = util::MNNForwardType::OpenCL, .cache_file = pc.folder() / "cache"});
-        util::OrtPipeline ort(shippedModel("4eadeda7.kornx"), nullptr, {.cache_name = "rvm", .cache_dir = pc.folder()});
+        util::MNNPipeline mnn(
+            shippedModel("4eadeda7.kor"), kMatting.model_description,
+            {.forward_type = util::MNNForwardType::OpenCL, .cache_file = pc.folder() / "cache"});
+        util::OrtPipeline ort(shippedModel("4eadeda7.kornx"), nullptr,
+                              {.cache_name = "rvm", .cache_dir = pc.folder()});
         ASSERT_EQ(mnn.SetInputTensorData(input, "src", DimensionType::NCHW), 0);
         ASSERT_EQ(ort.SetInputTensorData(input, "src"), 0);
         ASSERT_EQ(mnn.RunSession(), 0);
@@ -67,7 +72,8 @@ TEST(Engine, BothPipelinesGiveTheValuesOfABareRun) {
 }
 
 /// The last matte of a pan over the photograph.
-cv::Mat lastMatte(EngineType engine, int frames, const std::function<void(int)>& afterFrame = [](int) {}) {
+cv::Mat lastMatte(
+    EngineType engine, int frames, const std::function<void(int)>& afterFrame = [](int) {}) {
     rvm::RvmContext context(shippedModel("4eadeda7.kor"), kMatting, engine);
     const cv::Mat photograph = portrait();
     SegmentationResult result;

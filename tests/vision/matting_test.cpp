@@ -37,16 +37,24 @@ protected:
 
 TEST(RvmConfig, DescribesTheVersionOrTheReleasedOne) {
     const auto inputsOf = [](int aspectRatio, const char* version) {
-        return RvmConfig(aspectRatio, ImageFormat::Bgr, version).GetModelDescription()->GetDescription().input_shapes;
+        return RvmConfig(aspectRatio, ImageFormat::Bgr, version)
+            .GetModelDescription()
+            ->GetDescription()
+            .input_shapes;
     };
-    EXPECT_EQ(inputsOf(1, ""), (Shapes{{1, 3, 288, 512}, {1, 16, 144, 256}, {1, 20, 72, 128}, {1, 40, 36, 64}, {1, 64, 18, 32}}));
-    EXPECT_EQ(inputsOf(2, "c23c6068"), (Shapes{{1, 3, 256, 144}, {1, 8, 128, 72}, {1, 16, 64, 36}, {1, 20, 32, 18}, {1, 64, 16, 9}}));
-    EXPECT_THAT(outputOf([&] { EXPECT_EQ(inputsOf(2, ""), Shapes()); }), AllOf(HasSubstr("invaild aspect ratio"), HasSubstr("invaild version number")));
+    EXPECT_EQ(
+        inputsOf(1, ""),
+        (Shapes{{1, 3, 288, 512}, {1, 16, 144, 256}, {1, 20, 72, 128}, {1, 40, 36, 64}, {1, 64, 18, 32}}));
+    EXPECT_EQ(inputsOf(2, "c23c6068"),
+              (Shapes{{1, 3, 256, 144}, {1, 8, 128, 72}, {1, 16, 64, 36}, {1, 20, 32, 18}, {1, 64, 16, 9}}));
+    EXPECT_THAT(outputOf([&] { EXPECT_EQ(inputsOf(2, ""), Shapes()); }),
+                AllOf(HasSubstr("invaild aspect ratio"), HasSubstr("invaild version number")));
 }
 
 TEST_F(Matting, FindsThePersonInARealPhotograph) {
     const cv::Mat frame = asI420(portrait(), {1920, 1080});
-    const std::pair<const char*, cv::Size> versions[] = {{"4eadeda7", {256, 144}}, {"1f06617c", {416, 224}}, {"db991139", {512, 288}}};
+    const std::pair<const char*, cv::Size> versions[] = {
+        {"4eadeda7", {256, 144}}, {"1f06617c", {416, 224}}, {"db991139", {512, 288}}};
     for (const auto& [version, size] : versions) {
         RvmContext context = contextOf(version, ImageFormat::I420);
         const cv::Mat matte = matteOf(context, frame);
@@ -83,7 +91,9 @@ TEST_F(Matting, SeesTheSameInEveryFormat) {
     const cv::Mat matte = firstMatte(ImageFormat::Bgr, portrait());
     EXPECT_EQ(cv::norm(firstMatte(ImageFormat::Bgr, withAlpha), matte), 0);
     // With red and blue swapped it is several times this.
-    EXPECT_LT(cv::norm(firstMatte(ImageFormat::I420, asI420(portrait(), {512, 288})), matte, cv::NORM_L1) / matte.total(), 0.005);
+    EXPECT_LT(cv::norm(firstMatte(ImageFormat::I420, asI420(portrait(), {512, 288})), matte, cv::NORM_L1) /
+                  matte.total(),
+              0.005);
 }
 
 TEST_F(Matting, CalmsFlickerAndStillFollowsACut) {
@@ -105,9 +115,11 @@ TEST_F(Matting, CalmsFlickerAndStillFollowsACut) {
             mattes.push_back(matteOf(context, frame));
         EXPECT_LT(cv::norm(mattes[6], mattes[7], cv::NORM_L1), flickerAlone / 2);
 
-        cv::Mat sheIsGone;
-        cv::copyMakeBorder(portrait()(kPortraitFlag), sheIsGone, 0, 153, 0, 387, cv::BORDER_REFLECT);
-        EXPECT_LT(meanOver(matteOf(context, sheIsGone), kPortraitFace), 0.02);
+        cv::Mat sheHasMoved;
+        cv::copyMakeBorder(portrait().colRange(0, 332), sheHasMoved, 0, 0, 180, 0, cv::BORDER_REPLICATE);
+        const cv::Mat matte = matteOf(context, sheHasMoved);
+        EXPECT_LT(meanOver(matte, kPortraitFace), 0.02);
+        EXPECT_GT(meanOver(matte, kPortraitFace + cv::Point(180, 0)), 0.98);
     }
 }
 
@@ -140,7 +152,8 @@ TEST_F(Matting, AContextThatIsNotReadySaysWhy) {
         EXPECT_EQ(context.GetStatus(), status) << file;
         EXPECT_EQ(context.Segment(portrait(), &result), status) << file;
     }
-    RvmContext otherSize(shippedModel("db991139.kor"), configOf("4eadeda7", ImageFormat::Bgr), EngineType::MNN);
+    RvmContext otherSize(shippedModel("db991139.kor"), configOf("4eadeda7", ImageFormat::Bgr),
+                         EngineType::MNN);
     EXPECT_EQ(otherSize.Segment(portrait(), &result), 109);
 }
 

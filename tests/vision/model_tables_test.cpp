@@ -70,7 +70,8 @@ TEST(Check, AcceptsOnlyTheListedFile) {
 
 TEST(ModelWatchDog, LogsComingAndGoing) {
     const auto comeAndGo = [] { util::ModelWatchDog::Registration(reinterpret_cast<void*>(42), "a\\b.kor"); };
-    EXPECT_THAT(outputOf(comeAndGo), AllOf(HasSubstr("RegisterModel [42: 0_a\\b.kor]"), HasSubstr("UnregisterModel [42]")));
+    EXPECT_THAT(outputOf(comeAndGo),
+                AllOf(HasSubstr("RegisterModel [42: 0_a\\b.kor]"), HasSubstr("UnregisterModel [42]")));
     SetLogLevel(2);
     EXPECT_THAT(outputOf(comeAndGo), AllOf(HasSubstr("wrong platfrom name"), Not(HasSubstr("egisterModel"))));
     SetLogLevel(3);

@@ -58,8 +58,11 @@ TEST_F(Mnn, RefusesInputsThatDontFit) {
 
 TEST_F(Mnn, AFailedPipelineAnswersWithItsStatus) {
     pc.write("noise", "no model");
-    const std::tuple<std::string, const char*, int> failures[] = {
-        {pc.folder() / "missing", "a", 20}, {pc.folder() / "noise", "a", 20}, {model("open"), "a", 21}, {model("half"), "a", 21}, {model("sum"), "c", 23}};
+    const std::tuple<std::string, const char*, int> failures[] = {{pc.folder() / "missing", "a", 20},
+                                                                  {pc.folder() / "noise", "a", 20},
+                                                                  {model("open"), "a", 21},
+                                                                  {model("half"), "a", 21},
+                                                                  {model("sum"), "c", 23}};
     for (const auto& [file, input, status] : failures) {
         MNNPipeline pipeline(file, described({.input_names = {input}}), {});
         EXPECT_EQ(pipeline.GetStatus(), status) << file;
@@ -70,12 +73,14 @@ TEST_F(Mnn, AFailedPipelineAnswersWithItsStatus) {
         EXPECT_TRUE(pipeline.GetOutputTensors().empty());
     }
     ModelDencrypt::GetInstance()->SetEncryptEnabled(1);
-    EXPECT_THAT(outputOf([&] { MNNPipeline(pc.folder() / "noise", sumDescription(), {}); }), HasSubstr("err_code: 200"));
+    EXPECT_THAT(outputOf([&] { MNNPipeline(pc.folder() / "noise", sumDescription(), {}); }),
+                HasSubstr("err_code: 200"));
 }
 
 TEST_F(Mnn, ConvertsImagesPixelForPixel) {
     const float mean[] = {1, 2, 3}, normal[] = {1, 10, 100};
-    const cv::Mat wide = (cv::Mat_<cv::Vec4b>(1, 3) << cv::Vec4b(4, 4, 4, 0), cv::Vec4b(7, 6, 5, 0), cv::Vec4b());
+    const cv::Mat wide =
+        (cv::Mat_<cv::Vec4b>(1, 3) << cv::Vec4b(4, 4, 4, 0), cv::Vec4b(7, 6, 5, 0), cv::Vec4b());
     MNNPipeline pipeline(model("sum"), sumDescription(), {});
     EXPECT_EQ(pipeline.RunImageProcess({}, "c"), 2);
     EXPECT_EQ(pipeline.RunImageProcess(wide, "a"), 26);
@@ -86,7 +91,8 @@ TEST_F(Mnn, ConvertsImagesPixelForPixel) {
     EXPECT_EQ(pipeline.RunImageProcess(wide, "c"), 7);
     EXPECT_EQ(pipeline.RunImageProcess(cv::Mat(2, 2, CV_8UC3), "a"), 26);
     ASSERT_EQ(pipeline.RunImageProcess(wide, "a"), 0);
-    EXPECT_THAT(valuesOf(pipeline.GetInputTensor("a")), ElementsAre(3, 4, 3, 4, 20, 40, 20, 40, 100, 400, 100, 400));
+    EXPECT_THAT(valuesOf(pipeline.GetInputTensor("a")),
+                ElementsAre(3, 4, 3, 4, 20, 40, 20, 40, 100, 400, 100, 400));
 }
 
 TEST_F(Mnn, KeepsACacheForOpenCLAndNeverTrustsAWrongOne) {
@@ -140,7 +146,8 @@ TEST_F(OnnxRuntime, AnswersUnknownNamesWithTheFirstTensor) {
     EXPECT_EQ(valuesOf(pipeline.GetOutputTensorData("negative")).back(), -12);
     EXPECT_EQ(pipeline.GetOutputTensorData("default")->name, "sum");
     EXPECT_EQ(pipeline.GetInputTensorData("c")->name, "a");
-    EXPECT_THAT(outputOf([&] { EXPECT_EQ(pipeline.GetOutputTensorData("c")->name, "sum"); }), HasSubstr("can not find output_name: c"));
+    EXPECT_THAT(outputOf([&] { EXPECT_EQ(pipeline.GetOutputTensorData("c")->name, "sum"); }),
+                HasSubstr("can not find output_name: c"));
 }
 
 TEST_F(OnnxRuntime, TakesOnlyImagesOfTheTensorsPrecisionAndSize) {
@@ -164,13 +171,15 @@ TEST_F(OnnxRuntime, AFailedRunLeavesTheLastOutputs) {
     ASSERT_EQ(pipeline.SetInputTensorData(cv::Mat(1, 4, CV_32F, 5.0), "table"), 0);
     ASSERT_EQ(pipeline.RunSession(), 0);
     ASSERT_EQ(pipeline.SetInputTensorData(single(9), "index"), 0);
-    EXPECT_THAT(outputOf([&] { EXPECT_EQ(pipeline.RunSession(), 2003); }), HasSubstr("ONNXRuntime inference failed: "));
+    EXPECT_THAT(outputOf([&] { EXPECT_EQ(pipeline.RunSession(), 2003); }),
+                HasSubstr("ONNXRuntime inference failed: "));
     EXPECT_THAT(valuesOf(pipeline.GetOutputTensorData("entry")), ElementsAre(5));
 }
 
 TEST_F(OnnxRuntime, ThrowsForABadModelAndLeavesTheWatchdog) {
     for (const std::string& file : {model("open"), model("missing")}) {
-        EXPECT_THAT(outputOf([&] { EXPECT_THROW(OrtPipeline(file, nullptr, {}), std::exception); }), HasSubstr("UnregisterModel"));
+        EXPECT_THAT(outputOf([&] { EXPECT_THROW(OrtPipeline(file, nullptr, {}), std::exception); }),
+                    HasSubstr("UnregisterModel"));
     }
     ModelDencrypt::GetInstance()->SetEncryptEnabled(1);
     OrtPipeline missing(model("missing"), nullptr, {});
@@ -182,20 +191,28 @@ class OnnxRuntimeDevice : public testing::Test {
 protected:
     static std::string startOnCardWith(int mebibytes) {
         const ScratchPc pc;
-        pc.write("pc/facts.json", R"({"graphicsAdapters": [{"description": "Card", "dedicatedBytes": )" + std::to_string(mebibytes << 20) + "}]}");
-        return outputOf([] { EXPECT_EQ(OrtPipeline(shippedModel("4eadeda7.kornx"), nullptr, {.gpu_id = 0}).RunSession(), 0); });
+        pc.write("pc/facts.json", R"({"graphicsAdapters": [{"description": "Card", "dedicatedBytes": )" +
+                                      std::to_string(mebibytes << 20) + "}]}");
+        return outputOf([] {
+            EXPECT_EQ(OrtPipeline(shippedModel("4eadeda7.kornx"), nullptr, {.gpu_id = 0}).RunSession(), 0);
+        });
     }
 };
 
 TEST_F(OnnxRuntimeDevice, IsTheProcessorBelow512MiB) {
     inFreshProcess([] {
-        EXPECT_THAT(startOnCardWith(511), AllOf(HasSubstr("GPU adapter [0]: Card, DedicatedVideoMemory: 511MB"), HasSubstr("No discrete GPU detected"), HasSubstr("actual device = 0\n"), Not(HasSubstr("DirectML"))));
+        EXPECT_THAT(startOnCardWith(511),
+                    AllOf(HasSubstr("GPU adapter [0]: Card, DedicatedVideoMemory: 511MB"),
+                          HasSubstr("No discrete GPU detected"), HasSubstr("actual device = 0\n"),
+                          Not(HasSubstr("DirectML"))));
     });
 }
 
 TEST_F(OnnxRuntimeDevice, GoesOnWithoutDirectML) {
     inFreshProcess([] {
-        EXPECT_THAT(startOnCardWith(512), AllOf(HasSubstr("actual device = 1\n"), HasSubstr("use gpu_id: 0"), HasSubstr("DirectML初始化失败: Failed to get DirectML Execution Provider API")));
+        EXPECT_THAT(startOnCardWith(512),
+                    AllOf(HasSubstr("actual device = 1\n"), HasSubstr("use gpu_id: 0"),
+                          HasSubstr("DirectML初始化失败: Failed to get DirectML Execution Provider API")));
     });
 }
 

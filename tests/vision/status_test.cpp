@@ -37,7 +37,8 @@ TEST(LogGuard, TellsTheLastStatusIfItIsAFailure) {
             status = last;
         });
     };
-    EXPECT_THAT(endingWith(0x000B0010), HasSubstr("tag, err_str:DETECTOR_GET_WRONG_CONFIG, err_code: 720912"));
+    EXPECT_THAT(endingWith(0x000B0010),
+                HasSubstr("tag, err_str:DETECTOR_GET_WRONG_CONFIG, err_code: 720912"));
     EXPECT_EQ(endingWith(0), "");
     SetLogLevel(0);
     EXPECT_EQ(endingWith(1), "");

@@ -29,7 +29,8 @@ public:
         if (state.allocatedBytes + bytes > state.deviceBytes) return nullptr;
         state.allocatedBytes += bytes;
         ++state.allocations;
-        Bytes block(bytes, 0x7F);  // Fresh device memory holds anything; these are no numbers in half precision.
+        Bytes block(bytes,
+                    0x7F);  // Fresh device memory holds anything; these are no numbers in half precision.
         void* const memory = block.data();
         blocks_[memory] = std::move(block);
         return memory;
@@ -46,7 +47,9 @@ public:
     bool copyAsync(void* to, const void* from, std::size_t bytes, Direction direction, Stream*) override {
         return copy(to, from, bytes, direction);
     }
-    std::unique_ptr<Stream> createNonBlockingStream() override { return make<Stream>("createNonBlockingStream"); }
+    std::unique_ptr<Stream> createNonBlockingStream() override {
+        return make<Stream>("createNonBlockingStream");
+    }
 
 private:
     bool holds(const void* memory, std::size_t bytes) const {
@@ -58,7 +61,9 @@ private:
 class Cache : public RuntimeCache {
 public:
     Bytes serialize() const override { return works("serialize") ? kernels_ : Bytes(); }
-    bool deserialize(ByteSpan bytes) override { return state.runtimeCacheRestored = std::ranges::equal(bytes, kernels_); }
+    bool deserialize(ByteSpan bytes) override {
+        return state.runtimeCacheRestored = std::ranges::equal(bytes, kernels_);
+    }
 
 private:
     Bytes kernels_ = {1, 2, 3};
@@ -67,7 +72,8 @@ private:
 /// Without a network it is the doubler's.
 class Context : public ExecutionContext {
 public:
-    Context(engine::Network* network, std::unique_ptr<RuntimeCache> cache) : network_(network), cache_(std::move(cache)) {}
+    Context(engine::Network* network, std::unique_ptr<RuntimeCache> cache)
+        : network_(network), cache_(std::move(cache)) {}
 
     const RuntimeCache& runtimeCache() const override { return *cache_; }
     int profileIndex() const override { return 0; }
@@ -86,7 +92,8 @@ public:
         auto binding = bindings.begin();
         if (!network_) {
             const std::span in(static_cast<float*>(bindings[0]), volumeOf(shape_));
-            std::ranges::transform(in, static_cast<float*>(bindings[1]), [](float value) { return 2 * value; });
+            std::ranges::transform(in, static_cast<float*>(bindings[1]),
+                                   [](float value) { return 2 * value; });
             return true;
         }
         for (const Tensor& input : network_->inputs())
@@ -111,7 +118,8 @@ public:
     /// Throws for what is no model.
     explicit BuiltEngine(ByteSpan model) : model_(model.begin(), model.end()) {
         if (std::ranges::equal(model, std::string_view(kDoubler))) {
-            tensors_ = {{.name = "in", .isInput = true, .dims = {1, 3, -1, -1}}, {.name = "out", .dims = {1, 3, -1, -1}}};
+            tensors_ = {{.name = "in", .isInput = true, .dims = {1, 3, -1, -1}},
+                        {.name = "out", .dims = {1, 3, -1, -1}}};
             return;
         }
         network_ = std::make_unique<engine::Network>(model, engine::Options{.threads = 1});
@@ -129,7 +137,9 @@ public:
     }
 
 private:
-    static DataType typeOf(const Tensor& tensor) { return tensor.type == ElementType::Half ? DataType::Half : DataType::Float; }
+    static DataType typeOf(const Tensor& tensor) {
+        return tensor.type == ElementType::Half ? DataType::Half : DataType::Float;
+    }
 
     Bytes model_;
     std::unique_ptr<engine::Network> network_;
@@ -161,7 +171,9 @@ public:
         network_.model.assign(model.begin(), model.end());
         return works("parse");
     }
-    bool parseFile(const std::string& path, int) override { return parse(FileLoader(path).read().value_or(Bytes())); }
+    bool parseFile(const std::string& path, int) override {
+        return parse(FileLoader(path).read().value_or(Bytes()));
+    }
 
 private:
     Definition& network_;
@@ -186,7 +198,9 @@ struct Settings : BuilderConfig {
 };
 
 struct HostBuilder : Builder {
-    std::unique_ptr<NetworkDefinition> createNetwork(std::uint32_t) override { return make<Definition>("createNetwork"); }
+    std::unique_ptr<NetworkDefinition> createNetwork(std::uint32_t) override {
+        return make<Definition>("createNetwork");
+    }
     std::unique_ptr<BuilderConfig> createConfig() override { return make<Settings>("createConfig"); }
     std::unique_ptr<OptimizationProfile> createProfile() override { return std::make_unique<Profile>(); }
     int dlaCoreCount() const override { return state.dlaCores; }

@@ -25,7 +25,8 @@ std::vector<float> floatsOf(const cv::Mat& image) {
 TEST(FeatureMap, GivesTheSameImageFromEitherLayout) {
     std::vector<float> planar = {1, 2, 3, 4, 5, 6, 11, 12, 13, 14, 15, 16};
     std::vector<float> interleaved = {1, 11, 2, 12, 3, 13, 4, 14, 5, 15, 6, 16};
-    const MNNFeatureMap planes({.shape = {1, 2, 2, 3}, .memory = std::as_writable_bytes(std::span(planar))}, true);
+    const MNNFeatureMap planes({.shape = {1, 2, 2, 3}, .memory = std::as_writable_bytes(std::span(planar))},
+                               true);
     const DenseFeatureMap pixels(interleaved.data(), {1, 2, 3, 2}, DimensionType::NHWC);
     std::ranges::fill(planar, 0);  // The map has its own copy.
 
@@ -46,7 +47,8 @@ TEST(FeatureMap, GivesTheSameImageFromEitherLayout) {
 
 TEST(FeatureMap, WidensHalvesExactlyAndFillsAShortShapeWithOnes) {
     using half_float::half;
-    const half values[] = {half(1.0F), half(-0.333251953125F), half(2049.0F), half(2051.0F), half(0x1p-24F), half(65504.0F)};
+    const half values[] = {half(1.0F),    half(-0.333251953125F), half(2049.0F),
+                           half(2051.0F), half(0x1p-24F),         half(65504.0F)};
     cv::Mat image;
     ASSERT_EQ(FeatureMap2Mat(trt::TensorRTFeatureMap(values, {2, 3}), image, 1), 0);
     EXPECT_EQ(image.size(), cv::Size(3, 2));
@@ -54,7 +56,8 @@ TEST(FeatureMap, WidensHalvesExactlyAndFillsAShortShapeWithOnes) {
 }
 
 TEST(PrepareInputTensor, EqualsItsFormulaInEveryForm) {
-    const cv::Mat image = noise({50, 4}, CV_8UC3)(cv::Rect(1, 0, 37, 3));  // Rows with gaps, and no whole blocks.
+    const cv::Mat image =
+        noise({50, 4}, CV_8UC3)(cv::Rect(1, 0, 37, 3));  // Rows with gaps, and no whole blocks.
     cv::Mat withAlpha;
     cv::cvtColor(image, withAlpha, cv::COLOR_BGR2BGRA);
     for (const TensorLayout layout : {TensorLayout::Planar, TensorLayout::Interleaved}) {
@@ -88,7 +91,8 @@ TEST(PrepareInputTensor, ResizesColourImagesAndRefusesOthers) {
     const cv::Mat large = noise({8, 4}, CV_8UC3);
     const cv::Mat before = large.clone();
     ASSERT_EQ(PrepareInputTensor(large, {4, 2}, input, form), 0);
-    EXPECT_NEAR(input.ptr<float>()[0], (cv::mean(large(cv::Rect(0, 0, 2, 2)))[0] - kMean[0]) * kNormal[0], 1.01);
+    EXPECT_NEAR(input.ptr<float>()[0], (cv::mean(large(cv::Rect(0, 0, 2, 2)))[0] - kMean[0]) * kNormal[0],
+                1.01);
     EXPECT_EQ(cv::norm(large, before), 0);
 }
 
