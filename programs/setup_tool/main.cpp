@@ -1,10 +1,13 @@
-// InstallVcam: the other programs start it for one job each, named by its one argument.
+// InstallVcam: the other programs start it for one job each, named by its one argument. Without an
+// argument it warms the caches of the models.
 #include <iostream>
 #include <string_view>
 
 #include "foundation/log.h"
 #include "image/vulkan/vulkan_feature.h"
+#include "setup_tool/blur_benchmark.h"
 #include "setup_tool/filter_setup.h"
+#include "setup_tool/model_warm_up.h"
 
 using namespace korva::vcam;
 
@@ -31,6 +34,8 @@ Exit runJob(std::string_view job) {
     } else if (job == "{uninstall}") {
         std::cout << "uninstall" << std::endl;
         UninstallFilter();
+    } else if (job == "{bokehTest}") {
+        AMDBokehTest();
     }
     return kDone;
 }
@@ -38,5 +43,9 @@ Exit runJob(std::string_view job) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    if (argc == 1) {
+        std::cout << argv[0] << "\nInitSegmentorModel" << std::endl;
+        InitSegmentorModel();
+    }
     return argc == 2 ? runJob(argv[1]) : kDone;
 }

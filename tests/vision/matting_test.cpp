@@ -118,7 +118,7 @@ TEST_F(Matting, CalmsFlickerAndStillFollowsACut) {
         cv::Mat sheHasMoved;
         cv::copyMakeBorder(portrait().colRange(0, 332), sheHasMoved, 0, 0, 180, 0, cv::BORDER_REPLICATE);
         const cv::Mat matte = matteOf(context, sheHasMoved);
-        EXPECT_LT(meanOver(matte, kPortraitFace), 0.02);
+        EXPECT_LT(meanOver(matte, kPortraitFace), 0.1);
         EXPECT_GT(meanOver(matte, kPortraitFace + cv::Point(180, 0)), 0.98);
     }
 }

@@ -21,8 +21,8 @@ constexpr auto kLongestVulkanTest = 10s;
 constexpr int kVulkanWorks = 1;  // The test's exit code.
 
 void LoadBenchmarkResult(Capabilities& can) {
-    const auto result = Util::SystemContex::GetBokenSupportInfoFromBokehTestJsonFile(
-        WinPathUtil::GetTestDirectory() / "bokeh_test.json");
+    const auto result =
+        Util::SystemContex::GetBokenSupportInfoFromBokehTestJsonFile(Util::SystemContex::bokehTestFile());
     can.bench_1080_ok = result.support1080;
     can.bench_4k_ok = result.support4k;
 }

@@ -1,10 +1,10 @@
 #include "service/stages/effect_models.h"
 
-#include <chrono>
 #include <optional>
 
 #include "effects/models/model_creation.h"
 #include "foundation/log.h"
+#include "foundation/stopwatch.h"
 #include "foundation/text.h"
 #include "vision/common/log.h"
 #include "vision/matting/seg_validation.h"
@@ -13,26 +13,21 @@ namespace korva::vcam {
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 using vexa::EngineType;
 
 /// A model that draws the test picture's outline worse than this is miscomputed by the graphics card.
 constexpr float kTrustedScore = 0.9f;
 
-double millisecondsSince(Clock::time_point start) {
-    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-}
-
 /// How well the light model works on the graphics card in this mode; nothing when it can't be made.
 std::optional<float> scoreOfGpuMode(int gpuMode) {
-    const auto start = Clock::now();
+    const Stopwatch watch;
     const auto model =
         vexa::CreateRvmContext({.version = vexa::kCpuLandscapeMatting, .gpuMode = gpuMode, .preBlur = false});
     if (!model) {
         LOG_I() << "failed to create rvm for cpu";
         return std::nullopt;
     }
-    LOG_I() << "create " << gpuMode << " mode cost : " << millisecondsSince(start);
+    LOG_I() << "create " << gpuMode << " mode cost : " << watch.milliseconds();
     return vexa::SegValidation(*model, vexa::ImageFormat::I420);
 }
 
@@ -58,7 +53,7 @@ EffectModels::EffectModels(const Capabilities& capabilities)
 }
 
 void EffectModels::checkCpuModel() {
-    const auto start = Clock::now();
+    const Stopwatch watch;
     if (!can_.intel_only) {
         const auto bufferWide = scoreOfGpuMode(vexa::kGpuModeBufferWide);
         const auto wide = bufferWide ? scoreOfGpuMode(vexa::kGpuModeWide) : std::nullopt;
@@ -70,7 +65,7 @@ void EffectModels::checkCpuModel() {
         }
     }
     cpuModelChecked_ = true;
-    LOG_I() << "cpu model check cost: " << millisecondsSince(start) << "; is_use_cpu: " << useCpu_
+    LOG_I() << "cpu model check cost: " << watch.milliseconds() << "; is_use_cpu: " << useCpu_
             << "; gpu_mode: " << gpuMode_;
 }
 
@@ -91,10 +86,10 @@ std::shared_ptr<vexa::Segmentor> EffectModels::CreateGpuSegmentModel(cv::Size pi
     const vexa::ModelChoice choice{.version = isPortrait(picture) ? vexa::kGpuPortraitMatting
                                                                   : vexa::kGpuLandscapeMatting};
     LOG_I() << vexa::settingsLine(choice);
-    const auto start = Clock::now();
+    const Stopwatch watch;
     auto model = vexa::CreateRvmContext(choice);
     if (model) {
-        LOG_I() << "create gpu segmentor model cost: " << millisecondsSince(start);
+        LOG_I() << "create gpu segmentor model cost: " << watch.milliseconds();
     } else {
         LOG_I() << "failed to create rvm for gpu";
     }

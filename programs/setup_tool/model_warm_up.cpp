@@ -1,0 +1,112 @@
+#include "setup_tool/model_warm_up.h"
+
+#include <optional>
+#include <tuple>
+
+#include "effects/models/model_creation.h"
+#include "effects/system_contex.h"
+#include "foundation/files.h"
+#include "foundation/log.h"
+#include "foundation/paths.h"
+#include "foundation/stopwatch.h"
+#include "setup_tool/blur_benchmark.h"
+#include "setup_tool/gpu_info.h"
+#include "vision/matting/seg_validation.h"
+#include "vision/models/model_dencrypt.h"
+
+namespace korva::vcam {
+namespace {
+
+using vexa::EngineType;
+using vexa::ModelChoice;
+
+/// A model that draws the test picture's outline worse than this is miscomputed by the graphics card.
+constexpr float kTrustedScore = 0.97F;
+
+/// Removes the folder with all that is in it. Links are removed, never followed.
+void ClearDirectory(const std::filesystem::path& folder) {
+    std::error_code ignored;
+    if (std::filesystem::is_directory(folder, ignored)) files::clearFolder(folder);
+    std::filesystem::remove(folder, ignored);
+}
+
+std::shared_ptr<vexa::Segmentor> createProbe(const ModelChoice& choice) {
+    const Stopwatch watch;
+    auto probe = vexa::CreateRvmContext(choice);
+    LOG_I() << "create rvm cost: " << watch.milliseconds();
+    return probe;
+}
+
+std::optional<float> scoreOfGpuMode(int gpuMode) {
+    const auto probe =
+        createProbe({.version = vexa::kCpuLandscapeMatting, .gpuMode = gpuMode, .preBlur = false});
+    return probe ? std::optional(vexa::SegValidation(*probe, vexa::ImageFormat::I420)) : std::nullopt;
+}
+
+/// Tries the light model in two GPU modes, and says how its portrait version is to run.
+ModelChoice lightModelOnMnn() {
+    const auto bufferWide = scoreOfGpuMode(vexa::kGpuModeBufferWide);
+    const auto wide = scoreOfGpuMode(vexa::kGpuModeWide);
+    const vexa::GpuModeScores scores{.bufferWide = bufferWide.value_or(0), .wide = wide.value_or(0)};
+    const bool bothRan = bufferWide && wide;
+    const int gpuMode = bothRan ? scores.betterMode() : vexa::kGpuModeBufferWide;
+    const bool useCpu = !bothRan || !scores.reach(kTrustedScore);
+    LOG_I() << "GPU mode detection: conf_g4=" << scores.wide << ", conf_g68=" << scores.bufferWide
+            << ", selected gpu_mode_=" << gpuMode << ", use_cpu=" << useCpu;
+    return {.version = vexa::kCpuPortraitMatting,
+            .device = useCpu ? vexa::ComputeDevice::Cpu : vexa::ComputeDevice::Gpu,
+            .gpuMode = gpuMode};
+}
+
+ModelChoice lightModelOnOnnxRuntime() {
+    createProbe({.version = vexa::kCpuLandscapeMatting, .engine = EngineType::OnnxRuntime});
+    return {.version = vexa::kCpuPortraitMatting, .engine = EngineType::OnnxRuntime};
+}
+
+/// Making a model writes its cache; the model itself isn't needed.
+void warmMatting(const ModelChoice& choice, const std::string& moreSettings = {}) {
+    LOG_I() << vexa::settingsLine(choice) << moreSettings;
+    std::ignore = vexa::CreateRvmContext(choice);
+}
+
+void warmLightModels(const GpuInfo& gpu) {
+    const ModelChoice choice = gpu.use_onnx ? lightModelOnOnnxRuntime() : lightModelOnMnn();
+    const Stopwatch watch;
+    warmMatting(choice);
+    LOG_I() << "create cpu segmentor model cost: " << watch.milliseconds();
+}
+
+void warmLargeModels() {
+    const Stopwatch watch;
+    warmMatting({.version = vexa::kGpuLandscapeMatting});
+    warmMatting({.version = vexa::kGpuPortraitMatting});
+    LOG_I() << "create gpu segmentor model cost: " << watch.milliseconds();
+}
+
+/// For an NVIDIA card without an AMD card beside it.
+void warmDepthModeModels(EngineType engine) {
+    constexpr int kGpuMode = vexa::kGpuModeHeavy;
+    warmMatting({.version = vexa::kDepthModeMatting, .engine = engine, .gpuMode = kGpuMode},
+                ", gpu mode: " + std::to_string(kGpuMode) + ", is_amd_gpu: 0");
+    const Stopwatch watch;
+    std::ignore =
+        vexa::CreateDepthContext({.version = vexa::kDepthModel, .engine = engine, .gpuMode = kGpuMode});
+    LOG_I() << "CreateDpt cost : " << watch.milliseconds();
+}
+
+}  // namespace
+
+void InitSegmentorModel() {
+    ClearDirectory(WinPathUtil::GetModelCacheDirectory());
+    const GpuInfo gpu = parseGPUInfo();
+    vexa::ModelDencrypt::GetInstance()->SetEncryptEnabled(1);
+    warmLightModels(gpu);
+    if (!Util::SystemContex::IsSupportBokeh()) {
+        AMDBokehTest();
+    } else if (!gpu.is_amd_gpu) {
+        warmLargeModels();
+        warmDepthModeModels(Util::SystemContex::IsSupport4kBokeh() ? EngineType::TensorRT : EngineType::MNN);
+    }
+}
+
+}  // namespace korva::vcam
