@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <utility>
 
 #include "platform/system/clock.h"
 
@@ -11,6 +12,8 @@ public:
     [[nodiscard]] double milliseconds() const {
         return std::chrono::duration<double, std::milli>(elapsed()).count();
     }
+    /// The milliseconds so far; then it begins anew.
+    [[nodiscard]] double lap() { return std::exchange(*this, {}).milliseconds(); }
 
 private:
     platform::clock::Duration start_ = platform::clock::now();

@@ -1,28 +1,16 @@
 #pragma once
 
 #include <array>
-#include <chrono>
 #include <cstddef>
 #include <mutex>
-#include <utility>
+
+#include "foundation/stopwatch.h"
 
 /// Times for the log, in milliseconds.
 namespace vexa::bokeh {
 
 /// The vision library's verbosity from which each call tells its times.
 inline constexpr int kTimingVerbosity = 5;
-
-class Stopwatch {
-public:
-    /// The time since the start or the last lap.
-    [[nodiscard]] double lap() {
-        const auto now = std::chrono::steady_clock::now();
-        return std::chrono::duration<double, std::milli>(now - std::exchange(start_, now)).count();
-    }
-
-private:
-    std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
-};
 
 /// Averages the times of some steps over all runs of the process. Any thread.
 template <std::size_t Steps>
