@@ -2,6 +2,9 @@
 
 #include <source_location>
 #include <string_view>
+#ifndef __cpp_lib_source_location
+#include <experimental/source_location>
+#endif
 
 #include "foundation/log.h"
 #include "image/status.h"
@@ -23,7 +26,11 @@
 /// the caller's file and line.
 namespace qorm {
 
+#ifdef __cpp_lib_source_location
 using Caller = std::source_location;
+#else
+using Caller = std::experimental::source_location;  // For clang-tidy 14.
+#endif
 
 /// Logs "qorm: TEXT".
 void logFailure(std::string_view text, qelog::Level level = qelog::Level::Error,

@@ -7,6 +7,7 @@
 #include "support/fresh_process.h"
 #include "support/scratch_pc.h"
 #include "support/validated_vulkan.h"
+#include "test_image_shaders.h"
 
 using namespace qorm;
 using testing::HasSubstr;
@@ -92,15 +93,23 @@ TEST_F(VulkanDeviceTest, PrefersADiscreteGpuAndThenMoreMemory) {
     EXPECT_EQ(device.PickPhysicalDevice().ToString(), "-60:vulkan error num_GPUs < 1");
 }
 
-TEST_F(VulkanDeviceTest, DoesWithoutAPriorityThatIsRefusedAndNeverAsksNvidiaForIt) {
-    static int refusals = 0;
-    refusals = 0;
+constexpr VkExtensionProperties kPriority{VK_EXT_GLOBAL_PRIORITY_EXTENSION_NAME};
+constexpr VkExtensionProperties kIndexing{VK_EXT_DESCRIPTOR_INDEXING_EXTENSION_NAME};
+
+template <const VkExtensionProperties& Extension>
+void offerOnly() {
     vk.vkEnumerateDeviceExtensionProperties = [](auto, auto, std::uint32_t* count,
                                                  VkExtensionProperties* list) {
         *count = 1;
-        if (list) *list = {VK_EXT_GLOBAL_PRIORITY_EXTENSION_NAME};
+        if (list) *list = Extension;
         return VK_SUCCESS;
     };
+}
+
+TEST_F(VulkanDeviceTest, DoesWithoutAPriorityThatIsRefusedAndNeverAsksNvidiaForIt) {
+    static int refusals = 0;
+    refusals = 0;
+    offerOnly<kPriority>();
     vk.vkCreateDevice = [](VkPhysicalDevice gpu, const VkDeviceCreateInfo* info, auto allocator,
                            VkDevice* device) {
         VkDeviceCreateInfo plain = *info;
@@ -122,6 +131,60 @@ TEST_F(VulkanDeviceTest, DoesWithoutAPriorityThatIsRefusedAndNeverAsksNvidiaForI
     EXPECT_THAT(log, HasSubstr("driver version:536.99.0.0"));
     EXPECT_THAT(log, Not(HasSubstr("global_priority")));
     EXPECT_EQ(refusals, 1);
+}
+
+std::uint32_t fakeDriverVersion = 0;
+
+/// The software driver can't update descriptors after binding. This one says that it can, for samplers.
+void pretendDescriptorIndexing() {
+    offerOnly<kIndexing>();
+    vk.vkGetInstanceProcAddr = [](VkInstance instance, const char* name) {
+        const PFN_vkGetPhysicalDeviceFeatures2 features = [](VkPhysicalDevice,
+                                                             VkPhysicalDeviceFeatures2* chain) {
+            static_cast<VkPhysicalDeviceDescriptorIndexingFeatures*>(chain->pNext)
+                ->descriptorBindingSampledImageUpdateAfterBind = VK_TRUE;
+        };
+        if (std::string_view(name) != "vkGetPhysicalDeviceFeatures2KHR")
+            return real.vkGetInstanceProcAddr(instance, name);
+        return reinterpret_cast<PFN_vkVoidFunction>(features);
+    };
+    vk.vkGetPhysicalDeviceProperties = [](VkPhysicalDevice gpu, VkPhysicalDeviceProperties* properties) {
+        real.vkGetPhysicalDeviceProperties(gpu, properties);
+        properties->driverVersion = fakeDriverVersion;
+    };
+    vk.vkCreateDevice = [](VkPhysicalDevice gpu, const VkDeviceCreateInfo* info, auto allocator,
+                           VkDevice* device) {
+        EXPECT_TRUE(info->pNext) << "the feature must be enabled";
+        VkDeviceCreateInfo plain = *info;
+        plain.pNext = nullptr;
+        plain.enabledExtensionCount = 0;
+        return real.vkCreateDevice(gpu, &plain, allocator, device);
+    };
+}
+
+TEST_F(VulkanDeviceTest, UpdatesAfterBindingWhereDriverVersionAndFeaturesAllow) {
+    static bool flagged = false;
+    pretendDescriptorIndexing();
+    vk.vkCreateDescriptorSetLayout = [](VkDevice, const VkDescriptorSetLayoutCreateInfo* info, auto, auto) {
+        flagged = info->pNext != nullptr;
+        EXPECT_EQ(info->flags == VK_DESCRIPTOR_SET_LAYOUT_CREATE_UPDATE_AFTER_BIND_POOL_BIT, flagged);
+        return VK_ERROR_UNKNOWN;
+    };
+    const std::tuple<std::uint32_t, bool, bool> cases[] = {{VK_MAKE_VERSION(22, 3, 6), false, true},
+                                                           {VK_MAKE_VERSION(22, 3, 6), true, false},
+                                                           {VK_MAKE_VERSION(2, 0, 0), false, false}};
+    for (const auto& [version, withBuffer, expected] : cases) {
+        fakeDriverVersion = version;
+        VulkanDevice::ReleaseDefaultDevice();
+        const auto device = VulkanDevice::DefaultDevice();
+        VulkanComputePipeline pipeline(device);
+        pipeline.update_after_bind = true;
+        pipeline.SetSampler(0, std::make_shared<VulkanSampler>(device));
+        if (withBuffer) pipeline.SetBuffer(1, std::make_shared<VulkanBuffer>(device));
+        EXPECT_THAT(pipeline.Create(test_shaders::kInvert, sizeof test_shaders::kInvert).message,
+                    HasSubstr("vkCreateDescriptorSetLayout"));
+        EXPECT_EQ(flagged, expected);
+    }
 }
 
 TEST_F(VulkanDeviceTest, AFailedDeviceIsTriedAgain) {
