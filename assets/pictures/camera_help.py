@@ -95,7 +95,7 @@ def room(tilt):
 
 
 def turning_upright(gimbal, white, newer):
-    """The camera turns on its side, and its picture with it."""
+    """The camera turns on its side, and its picture with it. The ground is plain: GIF shows a gradient in stripes."""
     look = contrasting(white)
     body = camera(gimbal, white, newer, edge=200)
     for share in [0] * 8 + [eased(step / 14) for step in range(1, 15)] + [1] * 16:
@@ -105,7 +105,7 @@ def turning_upright(gimbal, white, newer):
         board.box(343 - half_width, 123 - half_height, 337 + half_width, 117 + half_height, 7, look["card"])
         size = 74 + 26 * share
         person(board, 340, 117 + half_height - size * 0.42, size, look["soft"] if look is LIGHT else "#AEB6BD")
-        picture = over(scene(WIDE, look, light=0), board)
+        picture = over(Image.new("RGBA", WIDE, look["top"]), board)
         picture.alpha_composite(body.rotate(90 * share, Image.Resampling.BICUBIC), (36, 20))
         yield picture
 
@@ -126,7 +126,7 @@ def zoom_gesture():
         board.line(3, GREEN, (286, 44), (286, 120))
         for tip, back in ((44, 52), (120, 112)):
             board.line(3, GREEN, (279, back), (286, tip), (293, back))
-        yield over(gradient((320, 160), DARK["top"], DARK["bottom"]), board)
+        yield over(Image.new("RGBA", (320, 160), DARK["top"]), board)
 
 
 def pickup(look, gimbal, mode):

@@ -233,6 +233,7 @@ private:
 
     FormatCaps formatCaps(const ViewData& wanted) const;
     void offerFormats(const ViewData& wanted, bool streams);
+    void offerFormatsAnew();
     void tellFormat();
     void setVertical(bool vertical);
     void noteOrientation(const ViewData& format);

@@ -54,6 +54,13 @@ void CameraPreviewer::offerFormats(const ViewData& wanted, bool streams) {
     tellFormat();
 }
 
+/// The camera has other formats now. Most cameras restart for that, but the menu doesn't count on it.
+void CameraPreviewer::offerFormatsAnew() {
+    const ViewData before = currentViewData();
+    offerFormats(before, false);
+    if (previewing() && !before.sameMode(currentViewData())) startPreview();
+}
+
 void CameraPreviewer::tellFormat() {
     setVertical(!currentViewData().type);
     emit curFormatChanged();
@@ -84,6 +91,8 @@ void CameraPreviewer::followCamera() {
             });
     connect(camera_.get(), &CameraKorva::forcedVerticalChanged, this,
             [this] { setVertical(camera_->forcedVertical()); });
+    connect(camera_.get(), &CameraKorva::verticalModeChanged, this, &CameraPreviewer::offerFormatsAnew);
+    connect(camera_.get(), &CameraKorva::lowResolutionChanged, this, &CameraPreviewer::offerFormatsAnew);
     accessCheck_.start();
     // Others tell with their reports when another program changes their format.
     if (!camera_->supportFirmwarePresetCheck()) streamCheck_.start();

@@ -122,8 +122,8 @@ Rectangle {
         rightPadding: 8
         visible: !button.hosts
         text: button.txt
-        colorNormal: button.isWorking || pointer.containsMouse || labelPointer.containsMouse ? KorUI.text03
-                                                                                             : KorUI.text05
+        colorNormal: button.isWorking || pointer.containsMouse || labelPointer.containsMouse ? KorUI.text01
+                                                                                             : KorUI.text03
         colorDisable: KorUI.text05
 
         Sensor { id: labelPointer }

@@ -40,7 +40,7 @@ ComboBox {
             height: parent.height
             text: box.displayText
             font: box.font
-            colorNormal: box.working || box.hovered ? KorUI.text03 : KorUI.text05
+            colorNormal: box.working || box.hovered ? KorUI.text01 : KorUI.text03
             colorHover: colorNormal
             colorDisable: KorUI.text05
             truncatedToolTipEnabled: true

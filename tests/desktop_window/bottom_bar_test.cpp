@@ -1,0 +1,197 @@
+#include <QDir>
+#include <QJsonArray>
+
+#include "camera_views.h"
+#include "foundation/files.h"
+#include "recorder/recorded_file.h"
+
+using namespace Webcam;
+using testing::HasSubstr;
+
+namespace {
+
+struct Model {
+    const char* product;
+    std::vector<std::pair<QString, VideoMode>> buttons;
+};
+
+void PrintTo(const Model& model, std::ostream* out) {
+    *out << model.product;
+}
+
+class ModeButtonsOf : public testing::TestWithParam<Model> {};
+
+TEST_P(ModeButtonsOf, AreItsOwnAndSwitchItsModes) {
+    ProgramWithPicture app(GetParam().product);
+    app.set("people=0.4,0.3,0.2,0.3");
+    const auto shown = std::ranges::count_if(app.item("modeButtons").childItems(), &QQuickItem::isVisible);
+    EXPECT_EQ(shown, std::ssize(GetParam().buttons));
+    for (const auto& [button, mode] : GetParam().buttons) {
+        SCOPED_TRACE(button.toStdString());
+        app.click(button);
+        ASSERT_TRUE(app.entersMode(mode));
+        EXPECT_TRUE(app.item(button).property("isWorking").toBool());
+        app.click(button);
+        ASSERT_TRUE(app.entersMode(VideoMode::Normal));
+        EXPECT_FALSE(app.item(button).property("isWorking").toBool());
+    }
+}
+
+const std::pair<QString, VideoMode> kTracking{"trackingButton", VideoMode::AutoTracking},
+    kFraming{"autoFramingButton", VideoMode::AutoFraming},
+    kWhiteboard{"whiteboardButton", VideoMode::WhiteBoard},
+    kOverhead{"overheadButton", VideoMode::OverheadShot}, kDeskView{"deskViewButton", VideoMode::DeskView};
+
+INSTANTIATE_TEST_SUITE_P(Cameras, ModeButtonsOf,
+                         testing::Values(Model{"4c01", {kTracking, kWhiteboard, kOverhead, kDeskView}},
+                                         Model{"4c03", {kFraming, kWhiteboard, kDeskView}},
+                                         Model{"4c04", {kTracking, kWhiteboard, kDeskView}},
+                                         Model{"4c05", {kFraming, kWhiteboard, kDeskView}},
+                                         Model{"4c06", {kTracking, kWhiteboard, kDeskView}}),
+                         [](const auto& model) { return model.param.product; });
+
+TEST(BottomBar, AsksFirstInPrivacyModeAndActsOnlyAfterLeavingIt) {
+    ProgramWithPicture app;
+    ASSERT_TRUE(app.entersPrivacy());
+    const std::string before = app.commands();
+    for (const char* button :
+         {"trackingButton", "whiteboardButton", "deskViewButton", "photoButton", "recordButton"}) {
+        app.click(button);
+        app.click("ExitprivacyPop/Cancel");
+    }
+    EXPECT_EQ(app.commands(), before);
+    EXPECT_TRUE(app->previewer.recorderIdle());
+
+    app.set("fail.B15=1");
+    app.click("deskViewButton");
+    app.click("ExitprivacyPop/Exit");
+    EXPECT_THAT(app.commands().substr(before.size()), testing::Not(HasSubstr("A2 "))) << "it stayed private";
+
+    app.set("fail.B15=0");
+    app.click("whiteboardButton");
+    app.click("ExitprivacyPop/Exit");
+    ASSERT_TRUE(app.entersMode(VideoMode::WhiteBoard));
+    EXPECT_THAT(app.commands().substr(before.size()), testing::ContainsRegex("B15 00.*A2 04"));
+}
+
+TEST(BottomBar, LeavesTheCoverOfAHostCameraToTheUser) {
+    ProgramWithPicture app("4c05");
+    ASSERT_TRUE(app.entersPrivacy());
+    const std::string before = app.commands();
+    app.click("autoFramingButton");
+    EXPECT_TRUE(app.shows("HostexitprivacyPop/Turn off privacy mode on the camera to start auto framing"));
+    app.set("privacy=0");
+    EXPECT_TRUE(app.hides("HostexitprivacyPop"));
+    EXPECT_EQ(app.commands(), before);
+}
+
+TEST(BottomBar, SwitchesRunningTrackingToAGroupWhichHasNoWholeBody) {
+    ProgramWithPicture app;
+    app.set("people=0.4,0.3,0.2,0.3");
+    app.click("trackingButton/modeMenu");
+    app.click("AiTrackPop/AI zoom");
+    app.click("AiTrackPop/Whole body");
+    EXPECT_EQ(app.camera().compositionType(), 3);
+    app.click("AiTrackPop/One person");
+    ASSERT_TRUE(app.entersMode(VideoMode::AutoTracking));
+
+    app.click("trackingButton/modeMenu");
+    app.click("AiTrackPop/Group");
+    ASSERT_TRUE(app.entersMode(VideoMode::AutoFraming));
+    EXPECT_EQ(app.camera().compositionType(), 2);
+}
+
+TEST(BottomBar, ExplainsTheFirstDeskViewOfAHostCameraAndOffersItsCorrection) {
+    RunningProgram app({.cameras = {"--camera", "4c05"}});
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+    app.click("deskViewButton");
+    app.click("FirstHostDeskViewPopup/Open");
+    EXPECT_FALSE(app->settings.enableHostDeckViewPop());
+    app.click("DeskViewPop/ValueField");
+    app.press(Qt::Key_A, Qt::ControlModifier);
+    app.type("5");
+    app.press(Qt::Key_Return);
+    EXPECT_TRUE(eventually([&] { return app.camera().ptz().pitch() == 10; }));
+}
+
+TEST(BottomBar, LeavesADeskViewThatFailsAndRefusesItToATurnedCamera) {
+    ProgramWithPicture app;
+    app.set("status=17");
+    app.click("deskViewButton");
+    app.click("DeskviewModeErrPop/Got it");
+    EXPECT_TRUE(app.entersMode(VideoMode::Normal));
+
+    app.set("rotation=1");
+    EXPECT_TRUE(eventually([&] { return !app.item("deskViewButton").isEnabled(); }));
+    app.hover("deskViewButton");
+    EXPECT_TRUE(app.shows("Desk view isn't available with a portrait picture"));
+}
+
+TEST(FormatMenu, SetsSizeRateAndOrientation) {
+    ProgramWithPicture app;
+    const auto streams = [&](const QJsonArray& format) {
+        return app.hasPicture() && app.cameraState()["format"] == format;
+    };
+    app.click("formatMenu");
+    EXPECT_FALSE(app.find("FormatPop/9:16"));
+    app.click("resolutions/720p");
+    ASSERT_TRUE(streams({1280, 720, 30}));
+    app.click("frameRates/60");
+    ASSERT_TRUE(streams({1280, 720, 60}));
+    EXPECT_TRUE(app.shows("formatMenu/720p60"));
+
+    app.click("FormatPop/Portrait video");
+    app.click("VerticalResolutionPop/Confirm");
+    ASSERT_TRUE(app.hasPicture());
+    app.click("formatMenu");
+    app.click("FormatPop/9:16");
+    EXPECT_TRUE(streams({736, 1280, 60}));
+}
+
+TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
+    ProgramWithPicture app;
+    const auto reaches = [&](RecorderState state) {
+        return eventually([&] { return app->previewer.recorderState() == state; });
+    };
+    app.click("recordButton");
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() != "00:00"; }));
+    EXPECT_FALSE(app.item("formatMenu").isEnabled());
+    app.click("previewButton");
+    app.click("ExitRecordingClosePreviewer/Cancel");
+    app.click("pauseButton");
+    ASSERT_TRUE(reaches(RecorderState::Paused));
+    app.click("pauseButton");
+    ASSERT_TRUE(reaches(RecorderState::Recording));
+    app.click("stopButton");
+
+    const QDir folder(app->settings.recordingPath());
+    app.click("savedNotice");
+    EXPECT_THAT(app.item("savedNotice").property("text").toString().toStdString(),
+                testing::EndsWith(folder.path().toStdString()));
+    EXPECT_THAT(files::read(app.pc().folder() / "pc/desktop.log").value_or(""),
+                HasSubstr("open file://" + folder.path().toStdString()));
+    const QFileInfoList recordings = folder.entryInfoList({"*.mp4"});
+    ASSERT_EQ(recordings.size(), 1);
+    EXPECT_GE(RecordedFile(recordings[0].filesystemFilePath()).pictures.size(), 2U);
+}
+
+TEST(BottomBar, MutesAndMirrors) {
+    ProgramWithPicture app;
+    app.click("microphoneButton");
+    EXPECT_TRUE(app->previewer.muteRecording());
+    app.click("Unmute the microphone");
+    EXPECT_FALSE(app->previewer.muteRecording());
+
+    app.click("mirrorMenu");
+    app.click("MirrorPop/Flip");
+    EXPECT_TRUE(app.camera().verticallyMirrorChecked());
+    EXPECT_FALSE(app.camera().mirrorChecked());
+    app.click("mirrorMenu");
+    EXPECT_TRUE(app.hides("MirrorPop"));
+
+    app.click("microphoneMenu");
+    app.click("MicrophonePop/Audio settings");
+    EXPECT_TRUE(app.shows("AudioSettings"));
+}
+
+}  // namespace

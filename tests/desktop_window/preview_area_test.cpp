@@ -1,0 +1,76 @@
+#include "camera_views.h"
+#include "platform/system/clock.h"
+#include "support/full_disk.h"
+
+using namespace Webcam;
+
+namespace {
+
+TEST(PreviewArea, PlaysItsEntranceToTheEndAndSaysThatNoCameraIsThere) {
+    RunningProgram app({.cameras = {}, .entrance = true});
+    EXPECT_TRUE(eventually([&] { return app.evaluate("previewer.coldStartPlayed").toBool(); }));
+    EXPECT_TRUE(app.hides("Entrance"));
+    EXPECT_TRUE(app.shows("PreviewMask/No camera connected"));
+}
+
+TEST(PreviewArea, LetsTheUserChooseAmongThreePeople) {
+    ProgramWithPicture app;
+    app.set("people=0.1,0.3,0.1,0.2;0.4,0.3,0.2,0.3;0.75,0.5,0.125,0.25");
+    app.click("trackingButton");
+    EXPECT_TRUE(app.shows("Click the person to track"));
+
+    // A slow click: the camera reports its people anew between press and release.
+    QQuickItem& third = app.item("person2");
+    const QPoint place = third.mapToScene(third.boundingRect().center()).toPoint();
+    QSignalSpy reported(&app.camera(), &CameraKorva::rectsChanged);
+    QTest::mousePress(&app.window(), Qt::LeftButton, {}, place);
+    ASSERT_TRUE(reported.wait());
+    QTest::mouseRelease(&app.window(), Qt::LeftButton, {}, place);
+
+    ASSERT_TRUE(app.entersMode(VideoMode::AutoTracking));
+    EXPECT_THAT(app.commands(), testing::HasSubstr("A21 0000503f0000203f")) << "its centre, 0.8125 and 0.625";
+    EXPECT_TRUE(app.hides("Click the person to track"));
+    EXPECT_TRUE(app.hides("person0"));
+}
+
+TEST(PreviewArea, SaysThatThePictureHasFailedAndTriesAgain) {
+    ProgramWithPicture app;
+    {
+        const platform::clock::Faster clock(10);
+        app.set("hang.stream=1");
+        ASSERT_TRUE(app.shows("No picture comes from the camera"));
+    }
+    app.set("hang.stream=0");
+    app.click("Try again");
+    EXPECT_TRUE(app.hasPicture());
+    EXPECT_TRUE(app.hides("PreviewMask"));
+
+    app.click("previewButton");
+    EXPECT_TRUE(app.shows("The preview is off"));
+    EXPECT_FALSE(app.find("Try again"));
+}
+
+TEST(PreviewArea, TellsOfAFailedPhotoWithoutOfferingAFolder) {
+    ProgramWithPicture app;
+    const FullDisk full(1000);
+    app.click("photoButton");
+    EXPECT_TRUE(app.shows("The photo couldn't be saved"));
+    EXPECT_FALSE(app.find("savedNotice"));
+}
+
+TEST(PreviewArea, AsksForPatienceWhileTheCameraRestarts) {
+    ProgramWithPicture app;
+    emit app->cameras.cameraRestart();
+    Camsim::tell({"unplug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return !app->cameras.camera(); }));
+    EXPECT_TRUE(app.shows("The camera is restarting. Please wait."));
+    EXPECT_FALSE(app.find("NoCamera"));
+
+    Camsim::tell({"plug", app.serial()});
+    ASSERT_TRUE(app.hasPicture());
+    app->cameras.setCameraInitFailed(true);
+    app.click("ConnectionAbnormalPop/Got it");
+    EXPECT_FALSE(app->cameras.cameraInitFailed());
+}
+
+}  // namespace
