@@ -95,18 +95,19 @@ def room(tilt):
 
 
 def turning_upright(gimbal, white, newer):
-    """The camera turns on its side, and its picture with it. The ground is plain: GIF shows a gradient in stripes."""
+    """The camera turns on its side. The ground is plain, since GIF shows a gradient in stripes."""
     look = contrasting(white)
-    body = camera(gimbal, white, newer, edge=200)
+    body = camera(gimbal, white, newer, edge=220).copy()
+    body.putalpha(body.getchannel("A").point(lambda value: value * (value > 64)))  # Its shadow mustn't turn with it.
     for share in [0] * 8 + [eased(step / 14) for step in range(1, 15)] + [1] * 16:
         board = Board(*WIDE)
-        half_width, half_height = 80 - 35 * share, 45 + 35 * share
-        board.box(340 - half_width, 120 - half_height, 340 + half_width, 120 + half_height, 9, GREEN)
-        board.box(343 - half_width, 123 - half_height, 337 + half_width, 117 + half_height, 7, look["card"])
-        size = 74 + 26 * share
-        person(board, 340, 117 + half_height - size * 0.42, size, look["soft"] if look is LIGHT else "#AEB6BD")
+        arc = [(240 + 104 * math.cos(math.radians(angle)), 124 - 104 * math.sin(math.radians(angle)))
+               for angle in range(-25, 41, 5)]
+        x, y = arc[-1]
+        board.line(4, GREEN, *arc)
+        board.line(4, GREEN, (x + 1, y + 15), (x, y), (x + 15, y + 3))
         picture = over(Image.new("RGBA", WIDE, look["top"]), board)
-        picture.alpha_composite(body.rotate(90 * share, Image.Resampling.BICUBIC), (36, 20))
+        picture.alpha_composite(body.rotate(90 * share, Image.Resampling.BICUBIC, center=(110, 122)), (126, 0))
         yield picture
 
 

@@ -111,7 +111,7 @@ Rectangle {
         }
 
         Sensor { id: pointer }
-        Hint { text: button.hint }
+        Hint { text: host.down ? "" : button.hint }
     }
     CustomText {
         id: label

@@ -41,7 +41,7 @@ Slider {
         width: slider.width
         height: slider.hoverChangeSize && (slider.hovered || slider.pressed) ? 4 : 2
         radius: height / 2
-        color: KorUI.overlay02
+        color: KorUI.isLightMode ? KorUI.block02 : KorUI.overlay02  // The light overlay is white, like the sheets.
 
         Image {
             anchors.fill: parent

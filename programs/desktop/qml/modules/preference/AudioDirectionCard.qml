@@ -23,7 +23,7 @@ AbstractButton {
             camera.audioDirectionMode = index
     }
 
-    implicitHeight: 88
+    implicitHeight: 72
     opacity: available ? 1 : 0.45
     text: TS.korTr(modelData + "_mode")
     onClicked: choose()
@@ -56,9 +56,9 @@ AbstractButton {
     }
     Image {
         id: picture
-        anchors { right: parent.right; margins: 8; verticalCenter: parent.verticalCenter }
-        width: 120
-        height: 72
+        anchors { right: parent.right; margins: 6; verticalCenter: parent.verticalCenter }
+        width: 100
+        height: 60
         source: `qrc:/image/images/audio/${KorUI.isLightMode ? "Light" : "Dark"}/`
                 + `${card.camera?.isHostCamera ? "host" : "ptz"}_${card.modelData}.png`
     }

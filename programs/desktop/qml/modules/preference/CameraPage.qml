@@ -21,7 +21,7 @@ Flickable {
         contentY = Math.max(0, Math.min(column.y + section.y - 8, contentHeight - height))
     }
 
-    contentHeight: camera ? column.y + column.height + 24 : 0
+    contentHeight: camera ? column.y + column.height + 16 : 0
     boundsBehavior: Flickable.StopAtBounds
     clip: true
 
@@ -40,7 +40,7 @@ Flickable {
         x: 24
         y: 28
         width: page.width - 2 * x
-        spacing: 28
+        spacing: 24
         visible: page.camera !== null
     }
     CustomText {

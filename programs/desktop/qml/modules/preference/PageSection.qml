@@ -10,10 +10,11 @@ Column {
     property alias hint: line.text
 
     width: parent.width
-    spacing: 12
+    spacing: 8
 
     Column {
         width: section.width
+        bottomPadding: 2
         spacing: 4
         visible: heading.text !== ""
 

@@ -72,8 +72,9 @@ Item {
                 onClicked: frame.choose()
             }
             Rectangle {
-                x: parent.width - width / 2
-                y: parent.height - height / 2
+                // On the frame's corner, but never cut off by the picture's edge.
+                x: Math.min(frame.width - width / 2, people.width - frame.x - width - 4)
+                y: Math.min(frame.height - height / 2, people.height - frame.y - height - 4)
                 width: 32
                 height: 32
                 radius: 16
