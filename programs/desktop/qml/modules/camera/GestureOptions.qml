@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import KorIcon 1.0
 import KorTS 1.0
@@ -52,10 +54,10 @@ Grid {
             onHelpEntered: card.active = true
             onHelpExited: card.active = false
 
-            Loader {
+            Instantiator {
                 id: card
                 active: false
-                sourceComponent: CustomTipCards {
+                delegate: CustomTipCards {
                     parent: option
                     x: option.helpCenterX - width / 2
                     y: option.height + 8

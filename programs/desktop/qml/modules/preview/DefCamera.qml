@@ -111,7 +111,7 @@ Item {
         active: !area.coldStartPlayed
         sourceComponent: Entrance {
             // Later, since this ends the entrance's own life.
-            onFinished: Qt.callLater(() => area.coldStartPlayed = true)
+            onFinished: Qt.callLater(() => area.coldStartPlayed = true)  // qmllint disable type
         }
     }
 }

@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import KorIcon 1.0
 import KorTS 1.0
@@ -67,19 +69,14 @@ Column {
         function onShowHorizontalCorrectionErrorToast() { notices.showAboutStream("horizontal_correction_error_title") }
     }
 
-    Loader {
-        anchors.horizontalCenter: parent.horizontalCenter
-        active: notices.camera !== null && (notices.camera.selectingPerson || notices.camera.trackNoFaceHint)
-        visible: active
-        sourceComponent: CustomTimeliness {
-            readonly property bool nobody: notices.camera?.trackNoFaceHint ?? false
+    Notice {
+        readonly property bool nobody: notices.camera?.trackNoFaceHint ?? false
 
-            show: true
-            lasting: true
-            text: TS.korTr(nobody ? "track_no_face_detected" : "track_select_target")
-            pic: nobody ? KorIcon.iconJingshizhuangtai : KorIcon.iconDianjitishi
-            colorIcon: nobody ? KorUI.warning : KorUI.brandText
-        }
+        show: nobody || (notices.camera?.selectingPerson ?? false)
+        lasting: true
+        text: TS.korTr(nobody ? "track_no_face_detected" : "track_select_target")
+        pic: nobody ? KorIcon.iconJingshizhuangtai : KorIcon.iconDianjitishi
+        colorIcon: nobody ? KorUI.warning : KorUI.brandText
     }
     CustomToastEnter {
         id: saved

@@ -36,7 +36,7 @@ Item {
         onTriggered: scan.notices.show(scan.advice, 30000)
     }
     Image {
-        property real progress: 0
+        property real progress
 
         y: progress * (scan.height + height) - height
         width: parent.width
