@@ -65,6 +65,18 @@ protected:
         QString::fromStdString((pc_.home() / ".local/share/Korvel/OstrelZeruzezera").string());
 };
 
+TEST_F(StartTest, EndsInOrderWhenTheSystemAsks) {
+    const auto program = start("OstrelZeruzezera");
+    ASSERT_TRUE(waitForLog("end load qml"));
+    program->terminate();
+    ASSERT_TRUE(program->waitForFinished(kPatience));
+    EXPECT_EQ(program->exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(program->exitCode(), 0);
+    const QString log = content("*.log");
+    EXPECT_GT(log.lastIndexOf("close Preview"), log.indexOf("asks the program to end"))
+        << "where recordings are saved";
+}
+
 TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {
     const auto first = start("OstrelZeruzezera");
     ASSERT_TRUE(waitForLog("end load qml"));

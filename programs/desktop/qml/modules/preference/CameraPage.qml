@@ -1,6 +1,5 @@
 import QtQuick
 import QtQuick.Controls.Basic
-import QtQuick.Layouts
 import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0
