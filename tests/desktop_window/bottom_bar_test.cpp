@@ -102,15 +102,12 @@ TEST(BottomBar, SwitchesRunningTrackingToAGroupWhichHasNoWholeBody) {
 }
 
 TEST(BottomBar, ExplainsTheFirstDeskViewOfAHostCameraAndOffersItsCorrection) {
-    RunningProgram app({.cameras = {"--camera", "4c05"}});
-    ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+    ProgramWithPicture app("4c05");
+    app->settings.setHostDeckViewPop(true);
     app.click("deskViewButton");
     app.click("FirstHostDeskViewPopup/Open");
     EXPECT_FALSE(app->settings.enableHostDeckViewPop());
-    app.click("DeskViewPop/ValueField");
-    app.press(Qt::Key_A, Qt::ControlModifier);
-    app.type("5");
-    app.press(Qt::Key_Return);
+    app.typeInto("DeskViewPop", "5");
     EXPECT_TRUE(eventually([&] { return app.camera().ptz().pitch() == 10; }));
 }
 

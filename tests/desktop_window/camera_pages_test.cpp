@@ -4,13 +4,6 @@ using namespace Webcam;
 
 namespace {
 
-void typeInto(const RunningProgram& app, const QString& slider, const QString& number) {
-    app.click(slider + "/ValueField");
-    app.press(Qt::Key_A, Qt::ControlModifier);
-    app.type(number);
-    app.press(Qt::Key_Return);
-}
-
 TEST(VideoPage, SendsEachSwitchAndShowsWhatTheCameraRefused) {
     ProgramWithPicture app;
     app.click("trackingButton/modeMenu");
@@ -49,7 +42,7 @@ TEST(VideoPage, RollsAndLocksThePictureOfTheFirstModel) {
     ProgramWithPicture app("4c01");
     QSignalSpy restarts(&app->cameras, &CameraZeruzezera::cameraRestart);
     app.evaluate("Views.softwareSettings.openVideoSettings()");
-    typeInto(app, "fineTuning", "-0.4");
+    app.typeInto("fineTuning", "-0.4");
     EXPECT_TRUE(eventually([&] { return app.camera().ptz().roll() == -4; }));
     EXPECT_FALSE(app.find("Low resolution"));
 
@@ -89,7 +82,7 @@ TEST(AudioPage, SetsPickupAndVolumeOfTheSecondGeneration) {
     EXPECT_EQ(app.camera().audioCaptureMode(), 1);
     app.click("Privacy mode when not in use/DefGestureControl");
     EXPECT_TRUE(app.camera().ultiPrivacyModeChecked());
-    typeInto(app, "inputVolume", "35");
+    app.typeInto("inputVolume", "35");
     EXPECT_NEAR(app->microphones.microphoneVolume(), 0.35, 0.005);
 }
 

@@ -20,6 +20,13 @@ struct ProgramWithPicture : RunningProgram {
         const Webcam::CameraPreviewer& previewer = (*this)->previewer;
         return eventually([&] { return previewer.previewing() && !previewer.resolutionSwitching(); });
     }
+    /// Types over the number of a slider.
+    void typeInto(const QString& slider, const QString& number) const {
+        click(slider + "/ValueField");
+        press(Qt::Key_A, Qt::ControlModifier);
+        type(number);
+        press(Qt::Key_Return);
+    }
     /// Changes the simulated camera itself.
     void set(const std::string& change) const { Camsim::tell({"set", serial(), change}); }
     /// What the simulated camera keeps, and the commands that it has received.
