@@ -7,6 +7,8 @@
 int main(int argc, char* argv[]) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" SCREENS_FILE);
+    qputenv("QT_QPA_OFFSCREEN_NO_GLX",
+            "1");  // These screens draw alike with and without an X server at hand.
     Webcam::WebcamApplication application(argc, argv);
     testing::InitGoogleMock(&argc, argv);
     return RUN_ALL_TESTS();

@@ -92,6 +92,7 @@ void Program::connectCameras() {
                      &AudioZeruzezera::audioDeviceValidChanged);
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &controls,
                      [this] { controls.setCamera(cameras.activeCamera()); });
+    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &hotkeys, &HotkeyManager::Init);
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &microphones, [this] {
         cameras.camera() ? microphones.detectAudioDeviceIfIdle()
                          : microphones.clearSupportHostVolumeWhenNoCamera();

@@ -9,6 +9,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
+#include "desktop/hotkeys/hotkey_manager.h"
 #include "desktop/preview/ai_record_surface.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/shell/shell.h"
@@ -43,6 +44,7 @@ public:
     VirtualCameraFeature virtualCameraFeature{virtualCamera, cameras, previewer};
     AiRecordSurface meetingPicture;
     CameraControls controls{cameras, previewer, virtualCamera};
+    HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets()};
     Shell shell{previewer};
     QQmlApplicationEngine engine;
 

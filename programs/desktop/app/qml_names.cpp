@@ -59,6 +59,8 @@ void registerQmlNames(Program& program) {
     registerObject("Webcam", "VerticalScreenProxyModel", program.previewer.uprightFormats());
     registerVirtualCamera(program.virtualCamera);
     registerObject("Webcam", "AiRecordSurface", program.meetingPicture);
+    registerObject("Webcam", "HotkeyManager", program.hotkeys);
+    qmlRegisterAnonymousType<Hotkey>("Webcam", 1);
     registerObject("Webcam", "Settings", program.settings);
     registerObject("Webcam", "Theme", program.cameras.theme());
     registerObject("Korva.ts", "KorvaTS", program.translator);

@@ -72,6 +72,7 @@ std::vector<Row> table() {
         //                         model     host      gimbal    host      gimbal    other
         {PtzDrag,                 {yes,      no,       yes,      no,       yes,      yes}},
         {MovableWindow,           {no,       yes,      no,       yes,      no,       no}},
+        {OverheadShot,            {yes,      no,       no,       no,       no,       no}},
         {RollAdjustment,          {yes,      no,       no,       no,       no,       no}},
         {ForcedVerticalAndRoll,   {roll,     roll,     roll,     roll,     roll,     roll}},
         {HorizontalCorrection,    {no,       no,       level,    no,       yes,      no}},

@@ -13,6 +13,7 @@ enum class Capability {
     // Moving
     PtzDrag,
     MovableWindow,  ///< Has no gimbal: it pans and tilts by moving a window in the sensor's image.
+    OverheadShot,
     RollAdjustment,
     ForcedVerticalAndRoll,
     HorizontalCorrection,

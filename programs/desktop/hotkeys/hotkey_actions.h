@@ -1,0 +1,39 @@
+#pragma once
+
+#include "desktop/hotkeys/hotkey.h"
+
+namespace Webcam {
+
+class CameraPreviewer;
+class CameraZeruzezera;
+class PresetSceneManager;
+class PtzZeruzezera;
+
+/// What each hotkey does to the active camera.
+class HotkeyActions {
+public:
+    HotkeyActions(CameraZeruzezera& cameras, const CameraPreviewer& previewer, PtzZeruzezera& ptz,
+                  PresetSceneManager& presets)
+        : cameras_(cameras), previewer_(previewer), ptz_(ptz), presets_(presets) {}
+
+    /// Acts unless the camera's mode forbids it, and tells the log and the usage statistics. There must be an
+    /// active camera.
+    void run(const Hotkey& hotkey);
+    void stopGimbal();
+    /// A hotkey has set the gimbal turning.
+    [[nodiscard]] bool turning() const { return turning_; }
+
+private:
+    [[nodiscard]] bool isBlocked(Hotkey::Type type, const CameraKorva& camera) const;
+    void act(Hotkey::Type type, CameraKorva& camera);
+    void turn(const CameraKorva& camera, double right, double up);
+    void report(const Hotkey& hotkey) const;
+
+    CameraZeruzezera& cameras_;
+    const CameraPreviewer& previewer_;
+    PtzZeruzezera& ptz_;
+    PresetSceneManager& presets_;
+    bool turning_ = false;
+};
+
+}  // namespace Webcam
