@@ -43,6 +43,22 @@ TEST_F(Mnn, TensorsStayInPlaceAndInputsKeepTheirValues) {
     EXPECT_THAT(valuesOf(sum), ElementsAre(100, 104, 108, 112, 105, 109, 113, 117, 110, 114, 118, 122));
 }
 
+TEST_F(Mnn, AnOutputThatIsFedBackStaysTheInputsValue) {
+    MNNPipeline pipeline(model("sum"), sumDescription(), {});
+    ASSERT_EQ(pipeline.SetInputTensorData(counting(), "a", kPlanar), 0);
+    EXPECT_EQ(pipeline.feedBack("sum", "b"), 109) << "no run yet";
+    for (int run = 0; run < 3; ++run) {
+        ASSERT_EQ(pipeline.RunSession(), 0);
+        ASSERT_EQ(pipeline.feedBack("sum", "b"), 0);
+    }
+    EXPECT_EQ(pipeline.feedBack("sum", "a"), 109) << "two inputs can't have one memory";
+    EXPECT_EQ(pipeline.feedBack("c", "a"), 8);
+    for (int run = 0; run < 2; ++run) {
+        ASSERT_EQ(pipeline.RunSession(), 0);
+        EXPECT_EQ(valuesOf(pipeline.GetOutputTensor("sum")).back(), 44);
+    }
+}
+
 TEST_F(Mnn, RefusesInputsThatDontFit) {
     MNNPipeline pipeline(model("sum"), sumDescription(), {});
     EXPECT_EQ(pipeline.SetInputTensorData({}, "A", kPlanar), 7);

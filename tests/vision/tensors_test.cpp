@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <opencv2/imgproc.hpp>
 
+#include "vision/frames/smoothen.h"
 #include "vision/tensors/util_functions.h"
 
 using namespace vexa;
@@ -108,6 +109,16 @@ TEST(HWC2CHW, CopiesPlanesOnlyWhereTheyFit) {
     HWC2CHW(pixels, batch, 1);
     HWC2CHW(pixels, batch, 3);
     EXPECT_THAT(floatsOf(batch), ElementsAre(0, 1, 2, 11, 12, 0));
+}
+
+TEST(Smoothen, EqualsOpenCVsBoxFilter) {
+    for (const cv::Mat& image : {noise({37, 5}, CV_8UC3), noise({2, 2}, CV_8UC4), noise({1, 1}, CV_8UC3),
+                                 cv::Mat(3, 40, CV_8UC3, cv::Scalar::all(255))}) {
+        cv::Mat expected, smoothed;
+        cv::blur(image, expected, {3, 3});
+        smoothen(image, smoothed);
+        EXPECT_EQ(cv::norm(smoothed, expected, cv::NORM_INF), 0) << image.size();
+    }
 }
 
 TEST(ResizeI420, KeepsThePlanesApart) {

@@ -55,6 +55,10 @@ public:
     [[nodiscard]] std::span<const Tensor> outputs() const { return outputs_; }
 
     void run();
+    /// Gives an input the values that the last run has left in an output, by handing it their memory. Both
+    /// must be tensors of this network. False when they differ in shape or type, or the output has been
+    /// handed on already.
+    [[nodiscard]] bool feedBack(const Tensor& output, const Tensor& input);
 
 private:
     struct Session;

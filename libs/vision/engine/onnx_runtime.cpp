@@ -208,6 +208,17 @@ void Network::run() try {
     throw RunError(error.what());
 }
 
+bool Network::feedBack(const Tensor& output, const Tensor& input) {
+    const std::size_t from = &output - outputs_.data();
+    const std::size_t to = &input - inputs_.data();
+    const bool fits = output.type == input.type && output.shape == input.shape &&
+                      output.memory.size() == input.memory.size();
+    if (!fits || !session_->outputs[from]) return false;
+    session_->inputs[to] = std::move(session_->outputs[from]);
+    inputs_[to].memory = output.memory;
+    return true;
+}
+
 const Tensor* findTensor(std::span<const Tensor> tensors, std::string_view name) {
     const auto found = std::ranges::find(tensors, name, &Tensor::name);
     return found == tensors.end() ? nullptr : &*found;

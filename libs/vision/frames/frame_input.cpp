@@ -3,6 +3,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "vision/common/status.h"
+#include "vision/frames/smoothen.h"
 #include "vision/tensors/util_functions.h"
 
 namespace vexa {
@@ -31,7 +32,7 @@ FrameInput::FrameInput(const ModelConfig& config, Smoothing smoothing)
 cv::Mat FrameInput::prepare(const cv::Mat& frame) {
     if (size_.empty() || frame.empty() || !reduce(frame)) return {};
     const bool smooths = smoothing_ == Smoothing::Box3x3;
-    if (smooths) cv::blur(reduced_, smoothed_, {3, 3});
+    if (smooths) smoothen(reduced_, smoothed_);
     const util::ModelDescriptionRecord& record = description_->GetDescription();
     const util::InputForm form{
         .mean = record.mean, .normal = record.norm, .swap = format_ == ImageFormat::Bgr};

@@ -173,4 +173,11 @@ int MNNPipeline::RunSession() try {
     return status::kSessionFailed;
 }
 
+int MNNPipeline::feedBack(std::string_view outputName, std::string_view inputName) {
+    const Tensor* output = GetOutputTensor(outputName);
+    const Tensor* input = GetInputTensor(inputName);
+    if (!output || !input) return output ? status::kUnknownInput : status::kUnknownOutput;
+    return network_->feedBack(*output, *input) ? status::kOk : status::kSizeMismatch;
+}
+
 }  // namespace vexa::util

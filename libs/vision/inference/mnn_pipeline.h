@@ -45,6 +45,8 @@ public:
                                          DimensionType order);
 
     int RunSession() override;
+    /// After a run, gives an input the values of an output of the same shape. Returns 0, 7, 8 or 109.
+    [[nodiscard]] int feedBack(std::string_view outputName, std::string_view inputName);
 
 private:
     struct Input {

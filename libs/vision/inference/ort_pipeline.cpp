@@ -165,4 +165,10 @@ int OrtPipeline::RunSession() try {
     return status::kInferenceFailed;
 }
 
+int OrtPipeline::feedBack(std::size_t index) {
+    if (index >= outputs().size()) return status::kUnknownOutput;
+    if (index >= inputs().size()) return status::kUnknownInput;
+    return network_->feedBack(outputs()[index], inputs()[index]) ? status::kOk : status::kSizeMismatch;
+}
+
 }  // namespace vexa::util

@@ -38,6 +38,9 @@ public:
 
     /// After a failure the outputs are still those of the run before.
     int RunSession() override;
+    /// After a run, gives the input at this place the values of the output at the same place, which must have
+    /// its shape. Returns 0, 7, 8 or 109.
+    [[nodiscard]] int feedBack(std::size_t index);
 
     /// Copies the bytes of an image in single or half precision as they are stored.
     static void ConvertMat2TensorData(const cv::Mat& image, void* destination);

@@ -1,7 +1,5 @@
 #include "vision/matting/rvm_segmentors.h"
 
-#include <cstring>
-
 #include "vision/common/log.h"
 #include "vision/common/status.h"
 
@@ -16,14 +14,6 @@ constexpr State kStates[] = {{"r1o", "r1i"}, {"r2o", "r2i"}, {"r3o", "r3i"}, {"r
 
 FrameInput::Smoothing smoothingOf(const RvmConfig& config) {
     return config.pre_blur ? FrameInput::Smoothing::Box3x3 : FrameInput::Smoothing::None;
-}
-
-int carry(const Tensor* output, const Tensor* input) {
-    if (!output) return status::kUnknownOutput;
-    if (!input) return status::kUnknownInput;
-    if (output->memory.size() != input->memory.size()) return status::kSizeMismatch;
-    std::memmove(input->memory.data(), output->memory.data(), input->memory.size());
-    return status::kOk;
 }
 
 }  // namespace
@@ -58,8 +48,7 @@ int MNNRvmSegmentor::run(const cv::Mat& input, cv::Mat& matte) {
 
 int MNNRvmSegmentor::carryStates() {
     for (const auto& [output, input] : kStates) {
-        if (const int result = carry(pipeline_.GetOutputTensor(output), pipeline_.GetInputTensor(input)))
-            return result;
+        if (const int result = pipeline_.feedBack(output, input)) return result;
     }
     return status::kOk;
 }
@@ -112,10 +101,8 @@ int OrtRvmSegmentor::run(const cv::Mat& input, cv::Mat& matte) {
 }
 
 int OrtRvmSegmentor::carryStates() {
-    const auto inputs = pipeline_.inputs();
-    const auto outputs = pipeline_.outputs();
-    for (std::size_t i = 1; i < inputs.size(); ++i) {
-        if (const int result = carry(i < outputs.size() ? &outputs[i] : nullptr, &inputs[i])) return result;
+    for (std::size_t i = 1; i < pipeline_.inputs().size(); ++i) {
+        if (const int result = pipeline_.feedBack(i)) return result;
     }
     return status::kOk;
 }
