@@ -39,12 +39,11 @@ public:
             *each = {static_cast<int>(std::max<std::int64_t>(*extent++, 0)), stride};
             stride *= each->extent;
         }
-        if (order == DimensionType::NHWC)
-            std::rotate(dimensions.begin() + 1, dimensions.begin() + 3, dimensions.end());
+        const bool interleaved = order == DimensionType::NHWC;
         batch_ = dimensions[0];
-        channels_ = dimensions[1];
-        rows_ = dimensions[2];
-        columns_ = dimensions[3];
+        channels_ = dimensions[interleaved ? 3 : 1];
+        rows_ = dimensions[interleaved ? 1 : 2];
+        columns_ = dimensions[interleaved ? 2 : 3];
     }
 
     int GetChannel() const override { return channels_.extent; }

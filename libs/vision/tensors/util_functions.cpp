@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include <libyuv/scale.h>
 #include <opencv2/core.hpp>
 #include <opencv2/core/hal/intrin.hpp>
 #include <opencv2/imgproc.hpp>
@@ -114,6 +115,17 @@ std::array<cv::Mat, 3> planesOfI420(const cv::Mat& image) {
     return {viewOf(image.data, luma), viewOf(u, chroma), viewOf(u + chroma.area(), chroma)};
 }
 
+/// Reducing, libyuv is the faster on a frame that isn't in the processor's cache. Enlarging, it would shift
+/// the picture by a part of a pixel.
+void resizePlane(const cv::Mat& from, const cv::Mat& to) {
+    if (to.cols < from.cols && to.rows < from.rows) {
+        libyuv::ScalePlane(from.data, from.cols, from.cols, from.rows, to.data, to.cols, to.cols, to.rows,
+                           libyuv::kFilterBilinear);
+    } else {
+        cv::resize(from, to, to.size());
+    }
+}
+
 }  // namespace
 
 int ConvertFeatureMap2Mat(const FeatureMap<float>& map, TensorLayout layout, cv::Mat& out) {
@@ -182,7 +194,7 @@ void ResizeI420(const cv::Mat& src, cv::Mat& dst, int width, int rows) {
     const auto from = planesOfI420(source);
     const auto to = planesOfI420(dst);
     for (std::size_t i = 0; i < from.size(); ++i)
-        cv::resize(from[i], to[i], to[i].size());
+        resizePlane(from[i], to[i]);
 }
 
 }  // namespace util
