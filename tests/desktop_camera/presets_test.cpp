@@ -18,7 +18,7 @@ public:
         scene.image_info.exposure_curve = {{0, 1}, {1, 0}};
         scene.virtual_camera_info.beauty_name = "now";
     }
-    QString GenerateThumbnails(const QString& path) override {
+    QString GenerateThumbnails(const Webcam::CameraLink&, const QString& path) override {
         pictures.append(path);
         return path;
     }

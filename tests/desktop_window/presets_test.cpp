@@ -144,3 +144,21 @@ TEST(Presets, CeaseToBeInUseWhenTheCameraZoomsItself) {
     app.set("zoom=150");
     EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == PresetList::kNone; }));
 }
+
+TEST(Presets, GetNoPictureOfAnotherCamera) {
+    ControlledProgram app({"--camera", "4c06:A", "--camera", "4c06:B"});
+    const auto previewing = [&] { return app->previewer.state() == PreviewState::Previewing; };
+    ASSERT_TRUE(eventually(previewing));
+    app->controls.presets().add();
+    app->controls.presets().setCurItem(PresetList::kNone);
+    app->controls.presets().use(0);
+    CameraPresets& ofFirst = app.camera().presets();
+    const QByteArray own = pictureOf(ofFirst.presetInfos().at(0));
+
+    app.set("pan=90", 1);
+    app->cameras.setCameraIdx(1);
+    ASSERT_TRUE(eventually(previewing));
+    ofFirst.ReloadProjectFile(false);  // As when its presets were changed on the camera itself.
+    EXPECT_FALSE(own.isEmpty());
+    EXPECT_TRUE(pictureOf(ofFirst.presetInfos().at(0)) == own);
+}

@@ -10,13 +10,18 @@ namespace Webcam {
 CameraControls::CameraControls(CameraZeruzezera& cameras, CameraPreviewer& previewer,
                                VirtualCameraZeruzezera& virtualCamera)
     : cameras_(cameras),
-      contents_({.ptz = ptz_, .picture = picture_, .previewer = previewer, .virtualCamera = virtualCamera}) {
+      contents_({.cameras = cameras,
+                 .ptz = ptz_,
+                 .picture = picture_,
+                 .previewer = previewer,
+                 .virtualCamera = virtualCamera}) {
     connect(&cameras, &CameraZeruzezera::cameraFound, this, &CameraControls::prepare);
     connect(&curve_, &SplineManager::pointChanged, this, [this] {
         EventTracker::instance()->Provide("set_exposure_manual_curve", curve_.ControlPointTexts());
     });
-    connect(&virtualCamera.virtualCamInstallZeruzezera(), &VirtualCamInstallZeruzezera::virtualCameraInstallStatus,
-            &presets_, &PresetSceneManager::useAgain);
+    connect(&virtualCamera.virtualCamInstallZeruzezera(),
+            &VirtualCamInstallZeruzezera::virtualCameraInstallStatus, &presets_,
+            &PresetSceneManager::useAgain);
 }
 
 /// Any camera can be reset, not only the active one.

@@ -225,7 +225,8 @@ std::vector<PresetSceneInfo> CameraPresets::merged(std::vector<PresetSceneInfo> 
         scene.ptz_info = preset.ptz_info;
         if (!scene.selected || keepThumbnails) continue;
         const QString path = ThumbnailPath(scene.thumbnail_id);
-        scene.thumbnail = surroundings_ ? surroundings_->GenerateThumbnails(path) : QString();
+        if (surroundings_ && !surroundings_->GenerateThumbnails(link_, path).isEmpty())
+            scene.thumbnail = path;
         complete(scene);
     }
     // Somebody deleted the others in the camera, unless they never were in it or it didn't tell.

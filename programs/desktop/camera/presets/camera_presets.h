@@ -21,8 +21,9 @@ public:
     /// Fills in the camera's tone curve and its virtual camera's settings as they are now. The thread that
     /// initialises a camera calls it too.
     virtual void complete(const CameraLink& camera, PresetSceneInfo& scene) = 0;
-    /// Stores what the preview shows as a JPEG file. Returns the path, or nothing when there is no picture.
-    virtual QString GenerateThumbnails(const QString& path) = 0;
+    /// Stores what the preview shows as a JPEG file. Returns the path, or nothing when it shows no picture of
+    /// this camera.
+    virtual QString GenerateThumbnails(const CameraLink& camera, const QString& path) = 0;
 };
 
 /// The list of the camera's presets: where it looked and how the picture was set up. They live in its project

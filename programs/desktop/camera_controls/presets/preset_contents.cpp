@@ -3,6 +3,7 @@
 #include <QFile>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera_controls/curve/curve_file.h"
 #include "desktop/camera_controls/picture/image_param_zeruzezera.h"
 #include "desktop/camera_controls/ptz_zeruzezera.h"
@@ -16,7 +17,7 @@ bool PresetContents::capture(CameraKorva& camera, PresetSceneInfo& preset) {
     const std::optional<PTZInfo> position = sources_.ptz.AddCurrentPTZInfo(preset.id, preset.name);
     if (!position) return false;
     preset.ptz_info = *position;
-    preset.thumbnail = GenerateThumbnails(camera.presets().ThumbnailPath(preset.thumbnail_id));
+    preset.thumbnail = GenerateThumbnails(camera.link(), camera.presets().ThumbnailPath(preset.thumbnail_id));
     const auto zoom = camera.positions().GetZoomState();
     preset.enable_ai_zoom = zoom.ai_zoom;
     preset.composition_style = zoom.composition_type;
@@ -65,10 +66,13 @@ void PresetContents::discard(CameraKorva& camera, const PresetSceneInfo& preset)
 
 void PresetContents::complete(const CameraLink& camera, PresetSceneInfo& scene) {
     scene.image_info.exposure_curve = curve_file::read(camera.serial);
-    scene.virtual_camera_info = sources_.virtualCamera.GetCurrentVirtualCameraInfo(QString::fromStdString(camera.record.display_name), camera.serial);
+    scene.virtual_camera_info = sources_.virtualCamera.GetCurrentVirtualCameraInfo(
+        QString::fromStdString(camera.record.display_name), camera.serial);
 }
 
-QString PresetContents::GenerateThumbnails(const QString& path) {
+QString PresetContents::GenerateThumbnails(const CameraLink& camera, const QString& path) {
+    const CameraKorva* const shown = sources_.cameras.camera();
+    if (!shown || &shown->link() != &camera) return {};
     return sources_.previewer.session().GenerateThumbnails(path);
 }
 

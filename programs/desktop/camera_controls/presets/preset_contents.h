@@ -6,6 +6,7 @@ namespace Webcam {
 
 class CameraKorva;
 class CameraPreviewer;
+class CameraZeruzezera;
 class ImageParamZeruzezera;
 class PtzZeruzezera;
 class VirtualCameraZeruzezera;
@@ -14,6 +15,7 @@ class VirtualCameraZeruzezera;
 class PresetContents : public PresetSurroundings {
 public:
     struct Sources {
+        const CameraZeruzezera& cameras;
         PtzZeruzezera& ptz;
         ImageParamZeruzezera& picture;
         CameraPreviewer& previewer;
@@ -34,7 +36,7 @@ public:
     void discard(CameraKorva& camera, const PresetSceneInfo& preset);
 
     void complete(const CameraLink& camera, PresetSceneInfo& scene) override;
-    QString GenerateThumbnails(const QString& path) override;
+    QString GenerateThumbnails(const CameraLink& camera, const QString& path) override;
 
 private:
     void applySound(CameraKorva& camera, const PresetSceneInfo& preset) const;

@@ -167,7 +167,8 @@ void PresetSceneManager::onThumbnailUpdateTimeout() {
     const auto camera = camera_.lock();
     PresetSceneInfo preset = itemById(pendingThumbnail_);
     if (!camera || !preset.valid) return;
-    preset.thumbnail = contents_.GenerateThumbnails(camera->presets().ThumbnailPath(preset.thumbnail_id));
+    preset.thumbnail =
+        contents_.GenerateThumbnails(camera->link(), camera->presets().ThumbnailPath(preset.thumbnail_id));
     if (preset.thumbnail.isEmpty()) return;
     put(preset);
     store(*camera);

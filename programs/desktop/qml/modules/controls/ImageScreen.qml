@@ -26,8 +26,8 @@ Column {
         heldStep: 0.03
         valueText: Math.round(actual * 100)
         inputUnit: "%"
-        fromText: text => Number(text) / 100
         validator: RegularExpressionValidator { regularExpression: /\d{1,3}/ }
+        onConfirm: ask(Number(outValue) / 100)
     }
 
     Choice {
@@ -60,6 +60,7 @@ Column {
         stepSize: 50
         actual: Webcam.ImageParamZeruzezera.whiteBalance
         validator: RegularExpressionValidator { regularExpression: /^(2000|2[0-9]{3}|[3-9][0-9]{3}|10000)$/ }
+        onConfirm: ask(Number(outValue))
         onWanted: value => Webcam.ImageParamZeruzezera.whiteBalance = value
     }
 
@@ -81,8 +82,9 @@ Column {
         to: 3
         stepSize: 0.3
         actual: Webcam.ImageParamZeruzezera.compensation
-        valueText: (Math.round(actual * 10) / 10 + 0).toFixed(1)
+        valueText: (Math.round(actual * 10) / 10).toFixed(1)
         validator: RegularExpressionValidator { regularExpression: /^$|^-?([0-2](\.\d{1})?|3(\.0{1})?)$/ }
+        onConfirm: ask(Number(outValue))
         onWanted: value => Webcam.ImageParamZeruzezera.compensation = value
     }
     PictureSlider {
@@ -94,8 +96,8 @@ Column {
         stepSize: 1
         actual: Webcam.ImageParamZeruzezera.iso
         valueText: Webcam.ImageParamZeruzezera.isoList[actual] ?? ""
-        fromText: text => Webcam.ImageParamZeruzezera.isoIndexFor(Number(text))
         validator: RegularExpressionValidator { regularExpression: /\d{1,4}/ }
+        onConfirm: ask(Webcam.ImageParamZeruzezera.isoIndexFor(Number(outValue)))
         onWanted: value => Webcam.ImageParamZeruzezera.iso = value
     }
     PictureSlider {
@@ -109,8 +111,8 @@ Column {
         stepSize: 1
         actual: Webcam.ImageParamZeruzezera.shutter
         valueText: Webcam.ImageParamZeruzezera.shutterList[actual] ?? ""
-        fromText: text => Webcam.ImageParamZeruzezera.shutterIndexFor(Number(text.replace("1/", "")))
         validator: RegularExpressionValidator { regularExpression: /(1\/)?\d{1,4}/ }
+        onConfirm: ask(Webcam.ImageParamZeruzezera.shutterIndexFor(Number(outValue.replace("1/", ""))))
         onWanted: value => Webcam.ImageParamZeruzezera.shutter = value
     }
     ToneCurve {
@@ -131,6 +133,7 @@ Column {
         to: Webcam.ImageParamZeruzezera.maxManualFocusValue
         stepSize: 1
         actual: Webcam.ImageParamZeruzezera.manualFocusValue
+        onConfirm: ask(Number(outValue))
         onWanted: value => Webcam.ImageParamZeruzezera.manualFocusValue = value
     }
 

@@ -3,13 +3,12 @@ import KorUI 1.0
 import "../../def"
 
 /// A picture setting as a slider. It always comes to rest where the camera is, also when that refused.
+/// Its user answers confirm() with ask(), since only it knows what a typed text means.
 DefSlider {
     id: slider
 
     /// What the camera has.
     required property real actual
-    /// Makes a value of the slider from a typed text.
-    property var fromText: text => Number(text)
     /// How far a held arrow goes each time.
     property real heldStep: stepSize
 
@@ -31,7 +30,6 @@ DefSlider {
     sliderBgColor: KorUI.brandGreen
     Accessible.name: labelText
     onMoved: ask(value)
-    onConfirm: ask(fromText(outValue))
     onMoveList: ask(Number(outValue))
     onAddPressAndHold: ask(actual + heldStep)
     onReducePressAndHold: ask(actual - heldStep)

@@ -32,7 +32,7 @@ MouseArea {
         if (Math.abs(wheelTurned) < 120)
             return
         if (Webcam.PtzZeruzezera.enableZoom)
-            wheelTurned > 0 ? actions.zoomIn() : actions.zoomOut()
+            wheelTurned > 0 ? Webcam.PtzZeruzezera.addZoom(0.1) : Webcam.PtzZeruzezera.reduceZoom(0.1)
         wheelTurned = 0
     }
 

@@ -71,7 +71,7 @@ Item {
         onClicked: tile.chosen()
 
         Thumbnail {
-            readonly property bool isPlaceholder: tile.dataSource.toString() === "qrc:/image/images/default_thumbnail.png"
+            readonly property bool isPlaceholder: String(tile.dataSource) === "qrc:/image/images/default_thumbnail.png"
 
             source: isPlaceholder && KorUI.isLightMode ? "qrc:/image/images/default_thumbnail_light.png" : tile.dataSource
             opacity: enabled || chosen ? 1 : 0.6

@@ -20,10 +20,15 @@ Item {
                                           && Webcam.Previewer.state
                                              === Webcam.PreviewRecordEnums.PreviewState.PreviewOccupied
     /// The camera works and can be turned, but its picture can't be shown here.
-    readonly property bool pictureWithheld: [
-        Webcam.PreviewRecordEnums.PreviewState.PreviewOccupied,
-        Webcam.PreviewRecordEnums.PreviewState.PreviewVirtualStreamOccupied,
-        Webcam.PreviewRecordEnums.PreviewState.PreviewVirtualStreamNotSupport].includes(Webcam.Previewer.state)
+    readonly property bool pictureWithheld: {
+        switch (Webcam.Previewer.state) {
+        case Webcam.PreviewRecordEnums.PreviewState.PreviewOccupied:
+        case Webcam.PreviewRecordEnums.PreviewState.PreviewVirtualStreamOccupied:
+        case Webcam.PreviewRecordEnums.PreviewState.PreviewVirtualStreamNotSupport:
+            return true
+        }
+        return false
+    }
 
     objectName: "defCamera"
     clip: true

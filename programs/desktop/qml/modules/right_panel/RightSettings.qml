@@ -72,7 +72,7 @@ Item {
 
         ScrollBar.vertical: ScrollBar {
             padding: 0
-            rightPadding: 2
+            rightPadding: 4
             policy: scroller.contentHeight > scroller.height ? ScrollBar.AlwaysOn : ScrollBar.AlwaysOff
             background: null
             contentItem: Rectangle {

@@ -17,25 +17,15 @@ Row {
     /// A tooltip's text for this button; empty when the pointer has left.
     signal hint(string text, Item button)
 
-    function limitText(key, limit) {
-        return TS.korTr(key).arg(limit)
-    }
+    /// Disabled at a limit, it still tells why.
+    component Tool: CustomButton {
+        readonly property alias pointed: pointer.hovered
+        property string tip: Accessible.name
 
-    // A button at its limit is disabled, and tells why all the same.
-    component Slot: Item {
-        property alias button: button
-        property alias hovered: pointer.hovered
-        property string tip
-
-        width: button.width
-        height: button.height
+        imageW: 20
+        imageH: 20
 
         HoverHandler { id: pointer }
-        CustomButton {
-            id: button
-            imageW: 20
-            imageH: 20
-        }
     }
 
     spacing: 4
@@ -60,18 +50,16 @@ Row {
             onTriggered: section.showPtzPanel()
         }
     }
-    Slot {
-        tip: section.zoom > 1 ? TS.korTr("ptz_zoom_out") : section.limitText("zoom_min_value%1", 1)
-        onHoveredChanged: section.hint(hovered ? tip : "", this)
-        button {
-            enabled: Webcam.PtzZeruzezera.enableZoom && section.zoom > 1
-            imgtext: KorIcon.iconASuoxiaoxin
-            onMouseClicked: {
-                actions.zoomOut()
-                Webcam.Zeruzezera.reportToolbarClickEvent("zoom-")
-            }
-        }
+    Tool {
+        enabled: Webcam.PtzZeruzezera.enableZoom && section.zoom > 1
+        imgtext: KorIcon.iconASuoxiaoxin
         Accessible.name: TS.korTr("ptz_zoom_out")
+        tip: section.zoom > 1 ? Accessible.name : TS.korTr("zoom_min_value%1").arg(1)
+        onPointedChanged: section.hint(pointed ? tip : "", this)
+        onMouseClicked: {
+            actions.zoomOut()
+            Webcam.Zeruzezera.reportToolbarClickEvent("zoom-")
+        }
     }
     Text {
         anchors.verticalCenter: parent.verticalCenter
@@ -81,26 +69,22 @@ Row {
         color: Webcam.PtzZeruzezera.enableZoom ? KorUI.text01 : KorUI.text05
         font { family: KorUI.fontFamily; pixelSize: 14 }
     }
-    Slot {
-        tip: section.zoom < 4 ? TS.korTr("ptz_zoom_in") : section.limitText("zoom_max_value%1", 4)
-        onHoveredChanged: section.hint(hovered ? tip : "", this)
-        button {
-            enabled: Webcam.PtzZeruzezera.enableZoom && section.zoom < 4
-            imgtext: KorIcon.iconAFangdaxin
-            onMouseClicked: {
-                actions.zoomIn()
-                Webcam.Zeruzezera.reportToolbarClickEvent("zoom+")
-            }
-        }
+    Tool {
+        enabled: Webcam.PtzZeruzezera.enableZoom && section.zoom < 4
+        imgtext: KorIcon.iconAFangdaxin
         Accessible.name: TS.korTr("ptz_zoom_in")
+        tip: section.zoom < 4 ? Accessible.name : TS.korTr("zoom_max_value%1").arg(4)
+        onPointedChanged: section.hint(pointed ? tip : "", this)
+        onMouseClicked: {
+            actions.zoomIn()
+            Webcam.Zeruzezera.reportToolbarClickEvent("zoom+")
+        }
     }
-    CustomButton {
+    Tool {
         enabled: Webcam.PtzZeruzezera.enablePanTilt
         imgtext: KorIcon.iconZhongzhi1
-        imageW: 20
-        imageH: 20
         Accessible.name: TS.korTr("smartboard_reset")
-        onHoveredChanged: section.hint(hovered ? Accessible.name : "", this)
+        onPointedChanged: section.hint(pointed ? tip : "", this)
         onMouseClicked: {
             section.resetClicked()
             actions.returnHome()
