@@ -226,5 +226,6 @@ TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {
     std::ignore = store.GetParam("other path", "other serial");
     record->blur_radius = 12;
     store.Save();
+    EXPECT_EQ(store.savedParam("path", "serial"), *record);
     EXPECT_EQ(VirtualCamParams().GetParam("another port", "serial")->blur_radius, 12);
 }

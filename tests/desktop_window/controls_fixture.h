@@ -48,11 +48,11 @@ struct ControlledProgram : RunningProgram {
     void move(QPoint by) { QTest::mouseMove(&window(), pointer_ += by); }
     void release() { QTest::mouseRelease(&window(), Qt::LeftButton, {}, pointer_); }
 
-    /// Opens the picture's section if need be, and scrolls to a view in it.
-    void scrollTo(const QString& path) const {
-        if (!item("imageSection").property("open").toBool()) click("Picture");
+    /// Opens the section with this title if need be, and scrolls to a view in it.
+    void scrollTo(const QString& path, const QString& title = "Picture") const {
+        const QQuickItem& section = *item(title).parentItem();
+        if (!section.property("open").toBool()) click(title);
         const QQuickItem& target = item(path);
-        const QQuickItem& section = item("imageSection");
         QQuickItem& area = *section.parentItem()->parentItem()->parentItem();
         const double lowest = area.property("contentHeight").toDouble() - area.height();
         area.setProperty("contentY", std::min(target.mapToItem(&section, {}).y(), std::max(lowest, 0.0)));

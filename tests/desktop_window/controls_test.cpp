@@ -88,7 +88,7 @@ TEST(HostCamera, MovesItsWindowAsTheMiniatureIsDragged) {
 
 TEST(PictureSettings, ShowOnlyWhatTheCameraTook) {
     ControlledProgram app;
-    app.scrollTo("Neon");
+    app.scrollTo("Neon", "Effects");
     app.click("Neon");
     EXPECT_EQ(app.unit("B22"), "07");
     app.set("fail.B22=1");

@@ -19,6 +19,7 @@ QStringList controls() {
         return file.endsWith("KorUI.qml") || file.endsWith("KorIcon.qml") ||
                file.endsWith("CustomTranslation.qml") || file.endsWith("Views.qml");
     });
+    files.removeOne(":/qml/qml/def/DefVirCamPop.qml");  // It needs the program; the window's tests open it.
     return files;
 }
 

@@ -111,6 +111,11 @@ Item {
             rightSettings: rightSettings
             previewer: previewer
         }
+        VirtualCameraFeature {
+            anchors.fill: parent
+            rightSettings: rightSettings
+            previewer: previewer
+        }
         ShellFeature {
             id: shell
             anchors.fill: parent

@@ -142,6 +142,7 @@ void VirtualCameraZeruzezera::notifyAll() {
 
 void VirtualCameraZeruzezera::setPreview(const VirtualPreview& preview) {
     const VirtualPreview before = std::exchange(preview_, preview);
+    previewIsVirtual_ = preview.isVirtual;
     if (preview.is4k != before.is4k) emit supportChromaKeyChanged();
     blurSupport_.setPreviewIs4k(preview.is4k);
     if (preview.vertical != before.vertical) background_.setVertical(preview.vertical);
@@ -159,7 +160,8 @@ void VirtualCameraZeruzezera::updateBeautyAvailability() {
 void VirtualCameraZeruzezera::dropChromaKeyAt4k() {
     if (!preview_.isVirtual || !preview_.is4k || supportChromaKey() || !chromaKeyEnabled()) return;
     LOG_I() << "4K resolution detected, auto disabling chromakey but keeping background replace mode";
-    chromaKey_.setChromaKeyEnabledImp(false, kByUser);  // The plain replacement takes its place.
+    chromaKey_.setChromaKeyEnabledImp(false, kByUser);
+    background_.restore();
     if (!chromaKeyEnabled()) emit showToast("chromakey_disabled_tip");
 }
 
@@ -179,8 +181,8 @@ void VirtualCameraZeruzezera::saveCurrentFormatWithVertical() {
 // Presets and resets
 
 VirtualCameraInfo VirtualCameraZeruzezera::GetCurrentVirtualCameraInfo(const QString& devicePath,
-                                                                       const QString& serial) {
-    return Webcam::GetCurrentVirtualCameraInfo(*store_.GetParam(devicePath, serial), preview_.isVirtual);
+                                                                       const QString& serial) const {
+    return Webcam::GetCurrentVirtualCameraInfo(store_.savedParam(devicePath, serial), previewIsVirtual_);
 }
 
 VirtualCameraInfo VirtualCameraZeruzezera::GetCurrentVirtualCameraInfo() const {

@@ -3,6 +3,7 @@
 #include <QColor>
 #include <QObject>
 #include <QUrl>
+#include <atomic>
 
 #include "desktop/camera/presets/preset_scene.h"
 #include "desktop/preview/preview_memory.h"
@@ -98,10 +99,11 @@ public:
     void onResumeApplyEffect() { pause_.resume(); }
 
     // Presets
-    /// What a preset remembers of the effects of the camera with this device path and serial number.
+    /// What a preset remembers of the effects of the camera with this device path and serial number. Any
+    /// thread.
     [[nodiscard]] VirtualCameraInfo GetCurrentVirtualCameraInfo(const QString& devicePath,
-                                                                const QString& serial);
-    /// The same of the active camera.
+                                                                const QString& serial) const;
+    /// The same of the active camera, on the GUI thread.
     [[nodiscard]] VirtualCameraInfo GetCurrentVirtualCameraInfo() const;
     /// `delayed`: the preset is one of the desk view.
     void UseVirtualCameraInfo(const VirtualCameraInfo& info, bool delayed);
@@ -264,6 +266,7 @@ private:
     PresetEffects presets_{camera_, {background_, chromaKey_, filters_, templates_}};
 
     VirtualPreview preview_;
+    std::atomic<bool> previewIsVirtual_ = false;  ///< A copy for other threads.
     const bool computerSupportChromeKey_;
     const bool computerSupport4KChromaKey_;
     bool picking_ = false;

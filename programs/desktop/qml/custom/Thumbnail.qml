@@ -21,6 +21,7 @@ Rectangle {
         sourceSize { width: 2 * width; height: 2 * height }
         fillMode: Image.PreserveAspectCrop
         cache: false
+        asynchronous: true
         layer.enabled: status === Image.Ready && GraphicsInfo.api !== GraphicsInfo.Software
         layer.effect: RoundMask {}
     }

@@ -44,6 +44,7 @@ QtObject {
     property var firstBackVirtualPop
     property var bokehTest
     property var vulkanTip
+    property var openGreenScreenCutoutPop
 
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0

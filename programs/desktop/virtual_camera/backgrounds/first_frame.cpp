@@ -92,13 +92,17 @@ FirstFrame decodeFirstFrame(AVFormatContext& file, const AVStream& stream) {
 
 FirstFrame readFirstFrame(const QString& file) {
     AVFormatContext* input = nullptr;
+    LOG_I() << "-----start open";
     if (const int error = avformat_open_input(&input, file.toUtf8().constData(), nullptr, nullptr); error < 0)
         return ffmpegFailure(error);
+    LOG_I() << "-----finish open";
     const auto closeInput = qScopeGuard([&input] { avformat_close_input(&input); });
     // Finding out more about the streams decodes pictures, so the size in the header is tested before that
     // too.
     if (isTooBig(lastVideoStream(*input))) return {.result = kResolutionTooHigh};
+    LOG_I() << "start stream_info";
     if (const int error = avformat_find_stream_info(input, nullptr); error < 0) return ffmpegFailure(error);
+    LOG_I() << "finish stream_info";
     const AVStream* const video = lastVideoStream(*input);
     if (!video) return failure("failed to get video stream");
     if (isTooBig(video)) return {.result = kResolutionTooHigh};

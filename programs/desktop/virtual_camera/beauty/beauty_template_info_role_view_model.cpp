@@ -1,7 +1,6 @@
 #include "desktop/virtual_camera/beauty/beauty_template_info_role_view_model.h"
 
 #include <QJsonObject>
-#include <QRegularExpression>
 #include <QUrl>
 
 #include "desktop/common/event_tracker.h"
@@ -61,11 +60,9 @@ const Strength& strengthOf(int role) {
     return kStrengths.at(role - Model::RoleWhitening);
 }
 
-/// The serial number comes from the device, which must not choose the folder.
-QString fileOfCamera(QString serial) {
-    static const QRegularExpression unsafe(R"([/\\:]|\.\.)");
-    return PathHelper::GetAppLocalDataDir() + "/" + serial.replace(unsafe, "_") +
-           "_custom_beaty_template.json";
+/// A camera's link has refused every serial number that could leave the folder.
+QString fileOfCamera(const QString& serial) {
+    return PathHelper::GetAppLocalDataDir() + "/" + serial + "_custom_beaty_template.json";
 }
 
 }  // namespace

@@ -13,6 +13,12 @@ QString keyOf(const VirtualCamParam& param) {
     return QString::fromStdString(param.sn.empty() ? param.name : param.sn);
 }
 
+VirtualCamParam newRecord(const QString& name, const QString& sn) {
+    return {.name = name.toStdString(),
+            .sn = sn.toStdString(),
+            .blur_mode = Util::SystemContex::IsSupportBokeh() ? 1 : 0};
+}
+
 void logChromaKey(const VirtualCamParam& param) {
     LOG_I() << "Loaded chroma key params - similarity: " << param.similarity
             << ", smoothness: " << param.smoothness << ", spill: " << param.spill
@@ -42,6 +48,7 @@ void VirtualCamParams::LoadParamFromJsonFile() {
         stored[keyOf(entry)] = std::make_shared<VirtualCamParam>(entry);
     }
     records_.merge(stored);  // Records that were handed out before the file could be read stay.
+    copyRecords();
 }
 
 std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name, const QString& sn) {
@@ -54,9 +61,7 @@ std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name,
         if (named->second->sn.empty()) named->second->sn = sn.toStdString();
         return named->second;
     }
-    const VirtualCamParam fresh{.name = name.toStdString(),
-                                .sn = sn.toStdString(),
-                                .blur_mode = Util::SystemContex::IsSupportBokeh() ? 1 : 0};
+    const VirtualCamParam fresh = newRecord(name, sn);
     return records_[keyOf(fresh)] = std::make_shared<VirtualCamParam>(fresh);
 }
 
@@ -66,12 +71,24 @@ void VirtualCamParams::SetLastUsed(const QString& sn) {
     Save();
 }
 
-void VirtualCamParams::Save() const {
-    std::vector<VirtualCamParam> entries;
-    for (const auto& [key, record] : records_)
-        entries.push_back(*record);
+void VirtualCamParams::Save() {
+    copyRecords();
     // A failure is logged there. The records stay in memory, and the next change tries again.
-    std::ignore = korva::vcam::WriteVirtualCamParams(file_, entries);
+    std::ignore = korva::vcam::WriteVirtualCamParams(file_, saved_);
+}
+
+void VirtualCamParams::copyRecords() {
+    const std::lock_guard lock(mutex_);
+    saved_.clear();
+    for (const auto& [key, record] : records_)
+        saved_.push_back(*record);
+}
+
+VirtualCamParam VirtualCamParams::savedParam(const QString& name, const QString& sn) const {
+    const std::lock_guard lock(mutex_);
+    for (const QString& key : {sn, name})
+        if (const auto found = std::ranges::find(saved_, key, keyOf); found != saved_.end()) return *found;
+    return newRecord(name, sn);
 }
 
 }  // namespace Webcam

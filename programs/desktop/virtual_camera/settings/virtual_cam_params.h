@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <map>
 #include <memory>
+#include <mutex>
+#include <vector>
 
 #include "vcam/virtual_cam_param.h"
 
@@ -12,7 +14,7 @@ namespace Webcam {
 using korva::vcam::VirtualCamParam;
 
 /// The parameter file in memory, one record for each camera that was ever active. Holders change a record in
-/// place and then call Save(). For the GUI thread only.
+/// place and then call Save(). For the GUI thread only, but for savedParam().
 class VirtualCamParams {
 public:
     VirtualCamParams();
@@ -22,14 +24,19 @@ public:
     [[nodiscard]] std::shared_ptr<VirtualCamParam> GetParam(const QString& name, const QString& sn);
     /// Tells the service which camera to open, and saves.
     void SetLastUsed(const QString& sn);
-    void Save() const;
+    void Save();
+    /// A copy of a camera's record as it was saved last; for an unknown camera a new record. Any thread.
+    [[nodiscard]] VirtualCamParam savedParam(const QString& name, const QString& sn) const;
 
 private:
     void LoadParamFromJsonFile();
+    void copyRecords();
 
     const std::filesystem::path file_ = korva::vcam::VirtualCamParamsFile();
     std::map<QString, std::shared_ptr<VirtualCamParam>> records_;  ///< By serial number, or else by name.
     bool loaded_ = false;
+    mutable std::mutex mutex_;  ///< Guards saved_, which only the GUI thread changes.
+    std::vector<VirtualCamParam> saved_;
 };
 
 }  // namespace Webcam

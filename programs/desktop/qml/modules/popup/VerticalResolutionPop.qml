@@ -9,6 +9,8 @@ QuestionPop {
     okText: TS.korTr("Confirm")
     onConfirmed: {
         Zeruzezera.camera.forcedVertical = false
+        if (!Zeruzezera.enableVerticalMode)
+            VirtualZeruzezera.saveCurrentFormatWithVertical()
         Zeruzezera.enableVerticalMode = !Zeruzezera.enableVerticalMode
         Zeruzezera.cameraRestart()
     }

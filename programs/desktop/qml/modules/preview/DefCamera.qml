@@ -82,6 +82,15 @@ Item {
             anchors.fill: parent
             visible: area.previewing || area.pictureWithheld
         }
+        Text {
+            anchors { right: parent.right; rightMargin: 40; top: parent.top; topMargin: 18 }
+            visible: area.previewing && Webcam.Previewer.isVirtual && Webcam.Settings.enableDevelop()
+            text: Webcam.Previewer.algFps
+            color: KorUI.white100
+            style: Text.Outline
+            styleColor: KorUI.black30
+            font { family: KorUI.fontFamily; pixelSize: 18; bold: true }
+        }
         DiagnosticRects {
             anchors.fill: parent
             rects: area.camera?.drawRects ?? []

@@ -13,9 +13,33 @@ Item {
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     /// The gesture pop-up shows; its button closes it then.
     property bool gesturePopVisible: false
+    /// The same of the virtual camera's pop-up.
+    property bool showVirPop: false
 
+    signal showVirCamPop(bool show)
     signal showMoreGesturePop(bool show)
     signal showMoreSettingPop()
+
+    /// Opens and closes a pop-up, and is highlighted while that shows.
+    component Opener: IconButton {
+        /// The press that begins a click has already closed the pop-up, so its state counts from before.
+        property bool closes: false
+
+        signal wanted(bool show)
+
+        width: 22
+        height: 22
+        radius: 6
+        enabled: Webcam.Zeruzezera.camera !== null
+        onHighlightedChanged: justClosed.running = !highlighted
+        onPressed: closes = highlighted || justClosed.running
+        onClicked: wanted(!closes)
+
+        Timer {
+            id: justClosed
+            interval: 1
+        }
+    }
 
     implicitHeight: 92
     onVisibleChanged: selector.close()
@@ -38,20 +62,21 @@ Item {
         anchors { left: selector.left; leftMargin: 1; top: selector.bottom; topMargin: 4 }
         spacing: 8
 
-        IconButton {
-            /// The press that begins a click has already closed the pop-up, so its state counts from before.
-            property bool closes: false
-
-            width: 22
-            height: 22
-            radius: 6
-            enabled: bar.camera !== null
+        Opener {
+            objectName: "virtualCameraButton"
+            visible: Webcam.VirtualCamInstall.supportVirtualCamera
+            text: TS.korTr("virtual_camera")
+            glyph: KorIcon.iconAVirtualcameraBold
+            highlighted: bar.showVirPop
+            lit: Webcam.Previewer.isVirtual
+            onWanted: show => bar.showVirCamPop(show)
+        }
+        Opener {
             text: TS.korTr("right_more_gesture")
             glyph: KorIcon.iconHand
             highlighted: bar.gesturePopVisible
             lit: bar.camera?.enableAllGestures ?? false
-            onPressed: closes = bar.gesturePopVisible || justClosed.running
-            onClicked: bar.showMoreGesturePop(!closes)
+            onWanted: show => bar.showMoreGesturePop(show)
         }
     }
     IconButton {
@@ -72,10 +97,4 @@ Item {
         }
     }
     Divider { anchors.bottom: parent.bottom }
-
-    onGesturePopVisibleChanged: justClosed.running = !gesturePopVisible
-    Timer {
-        id: justClosed
-        interval: 1
-    }
 }

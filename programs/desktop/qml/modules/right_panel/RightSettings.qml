@@ -4,6 +4,7 @@ import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0 as Webcam
 import "../controls"
+import "../main_window/tabs"
 import "../presets"
 
 /// The right panel of the main window: the active camera, its presets, and a section for each group of settings.
@@ -13,7 +14,9 @@ Item {
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property bool inPrivacy: camera?.privacyModeChecked ?? false
     property alias gesturePopVisible: topBar.gesturePopVisible
+    property alias showVirPop: topBar.showVirPop
 
+    signal showVirCamPop(bool show)
     signal showMoreGesturePop(bool show)
     signal showMoreSettingPop()
     /// The user wants to delete a preset; deletePreset() does it.
@@ -33,6 +36,7 @@ Item {
     RightSettingTopBar {
         id: topBar
         width: parent.width
+        onShowVirCamPop: show => panel.showVirCamPop(show)
         onShowMoreGesturePop: show => panel.showMoreGesturePop(show)
         onShowMoreSettingPop: panel.showMoreSettingPop()
     }
@@ -98,22 +102,14 @@ Item {
                 content: PtzPane {}
                 onReset: item?.returnHome()
             }
+            EffectControl { group: oneOpen }
             PanelSection {
                 objectName: "imageSection"
                 group: oneOpen
                 title: TS.korTr("image_control")
                 hasReset: true
                 onReset: Webcam.ImageParamZeruzezera.resetImageSettings()
-
-                content: Column {
-                    spacing: 12
-
-                    FilterTiles {
-                        width: parent.width
-                        visible: Webcam.Zeruzezera.camera?.isOstrel === false
-                    }
-                    ImageScreen { width: parent.width }
-                }
+                content: ImageScreen {}
             }
         }
     }

@@ -1,0 +1,166 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0 as Webcam
+import "../custom"
+import "../def"
+import "../modules/cuspopup"
+import "../modules/preview"
+import "../modules/right_panel"
+import "../modules/virtual_camera"
+
+/// The pop-ups and notices of the virtual camera, and the signals that bring them.
+Item {
+    id: feature
+
+    required property Previewer previewer
+    required property RightSettings rightSettings
+
+    /// The notices about an effect that the camera's mode rules out are named "toast_MODE_WHAT".
+    function tellAboutMode(what) {
+        const camera = Webcam.Zeruzezera.camera
+        const mode = camera.whiteBoardMode ? "whireboard" : camera.overheadShotMode ? "fupai"
+                   : camera.deskViewMode ? "smartfupai" : camera.smartWhiteMode ? "smartwhiteboard" : ""
+        if (mode !== "")
+            previewer.notify(TS.korTr(`toast_${mode}_${what}`))
+    }
+    /// An effect is paused just before the camera's object takes its new mode.
+    function tellAboutPause(what) {
+        Qt.callLater(() => Webcam.Zeruzezera.camera && feature.tellAboutMode(what)) // qmllint disable type
+    }
+
+    /// Also while it still shows from the time before.
+    function confirm(notice) {
+        notice.made().show = false
+        notice.item.show = true
+    }
+
+    component Confirmation: CustomTimeliness {
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: 20
+        timeoutMs: 3000
+        pic: KorIcon.iconChenggongzhuangtai
+        colorIcon: KorUI.success
+    }
+
+    EffectChoices {
+        id: effects
+        onFirstUse: firstUse.open()
+    }
+    Binding {
+        target: feature.rightSettings
+        property: "showVirPop"
+        value: switchPopup.shown
+    }
+
+    Connections {
+        target: feature.rightSettings
+
+        function onShowVirCamPop(show) { switchPopup.setShown(show && !effects.showVirtualCameraMessageBox()) }
+    }
+    Connections {
+        target: Webcam.Zeruzezera
+
+        function onCameraChanged() {
+            if (Webcam.Zeruzezera.camera)
+                return
+            switchPopup.close()
+            firstUse.close()
+        }
+    }
+    Connections {
+        target: Webcam.VirtualZeruzezera
+
+        function onNoticeBlurredTimeLine() { feature.tellAboutPause("use_blur") }
+        function onNoticeBackgroudTimeLine() { feature.tellAboutPause("use_back") }
+        function onNoUseBlurTimeLineChanged() { feature.tellAboutMode("exit_blur") }
+        function onNoUseBackTimeLineChanged() { feature.tellAboutMode("exit_back") }
+        function onAddBackGroundTemplateFailedToast(err) {
+            const reason = {
+                1: "add_backgroud_template_failed_res",
+                2: "add_backgroud_template_failed_filesize",
+                3: "add_backgroud_template_format_unsupport_video"
+            }[err]
+            if (reason)
+                feature.previewer.notify(TS.korTr(reason), 3000)
+        }
+    }
+    Connections {
+        target: Webcam.BackgroundBlur
+
+        function onShowAmdBokehTost() { feature.previewer.notify(TS.korTr("check_computer_config_desc"), 0) }
+        function onBokehTestResultChanged() {
+            feature.previewer.dismiss(TS.korTr("check_computer_config_desc"))
+            if (!Webcam.BackgroundBlur.supportBokeh || !Webcam.BackgroundBlur.support4KBokeh)
+                benchmarkResult.open()
+            else if (effects.camera)
+                effects.startBlur(effects.proBlur)
+        }
+        function onBokehEnabledChanged() {
+            const proBlurOn = Webcam.VirtualZeruzezera.isBlurred && Webcam.VirtualZeruzezera.blurredMode === effects.proBlur
+            if (proBlurOn && Webcam.Previewer.is4k && !Webcam.BackgroundBlur.support4KBokeh)
+                feature.previewer.notify(TS.korTr("deadline_use_4K"))
+        }
+    }
+    Connections {
+        target: Webcam.VirtualCamInstall
+
+        function onVirtualCameraInstallStatus() { feature.confirm(installed) }
+        function onVirtualCameraUnInstallStatus() { feature.confirm(removed) }
+        function onSystemExtensionMessage(enable, title, des) {
+            restart.made().setSystemExtensionText(enable, title, des)
+            restart.open()
+        }
+    }
+
+    LazyPopup {
+        id: switchPopup
+
+        DefVirCamPop {
+            x: feature.width - width - 8
+            y: 129
+        }
+    }
+    LazyPopup {
+        id: firstUse
+        name: "firstBackVirtualPop"
+        FirstBacngroundVirPop {}
+    }
+    LazyPopup {
+        name: "virtualCameraInstaller"
+        VirtualCameraInstallerPop {}
+    }
+    LazyPopup {
+        name: "vulkanTip"
+        VulkanNoSupportPop {}
+    }
+    LazyPopup {
+        name: "openGreenScreenCutoutPop"
+        OpenGreenScreenCutoutPop {}
+    }
+    LazyPopup {
+        id: benchmarkResult
+        name: "bokehTest"
+        BokehTestPop {}
+    }
+    LazyPopup {
+        id: restart
+        name: "systemExtension"
+        SystemExtenPop {}
+    }
+    LazyPopup {
+        id: installed
+        name: "virtualCameraInstallTips"
+        secondary: false
+        Confirmation { text: TS.korTr("virtualcamera_install_ok") }
+    }
+    LazyPopup {
+        id: removed
+        name: "virtualCameraUninstallTips"
+        secondary: false
+        Confirmation { text: TS.korTr("virtualcamera_uninstall_ok") }
+    }
+}

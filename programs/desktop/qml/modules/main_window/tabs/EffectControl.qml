@@ -1,0 +1,30 @@
+import QtQuick
+import KorTS 1.0
+import Webcam 1.0
+import "../../controls"
+import "../../right_panel"
+
+/// The right panel's section of effects: background, colour filters and beauty. The first model has none.
+PanelSection {
+    objectName: "effectSection"
+    title: TS.korTr("effect.control")
+    visible: Zeruzezera.camera?.isOstrel === false
+
+    content: Column {
+        spacing: 20
+
+        ImageBackground {
+            width: parent.width
+            visible: VirtualCamInstall.supportVirtualCamera
+        }
+        FilterTiles { width: parent.width }
+        ImageBeauty {
+            width: parent.width
+            visible: VirtualZeruzezera.supportBeauty
+        }
+        ImageBeatyTemplate {
+            width: parent.width
+            visible: VirtualZeruzezera.supportBeauty
+        }
+    }
+}

@@ -1,0 +1,35 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import KorTS 1.0
+import KorUI 1.0
+import "../../virtual_camera"
+
+/// The scrolling body of the toolbar's background pop-up.
+Flickable {
+    id: scroller
+
+    /// The user has just started the virtual camera.
+    signal firstUse()
+
+    contentHeight: content.height + 20
+    clip: true
+    boundsBehavior: Flickable.StopAtBounds
+
+    ScrollBar.vertical: ScrollBar {}
+
+    Column {
+        id: content
+        x: 20
+        width: scroller.width - 2 * x
+        spacing: 14
+
+        WrappedText {
+            text: TS.korTr("other_software_select_virtual_cam_stream_output_effect")
+            color: KorUI.text03
+        }
+        ToolbarImageBackground {
+            width: parent.width
+            onFirstUse: scroller.firstUse()
+        }
+    }
+}

@@ -1,0 +1,20 @@
+import KorTS 1.0
+import Webcam 1.0
+
+/// The tile of the standard blur, or of the strong one.
+EffectTile {
+    required property EffectChoices choices
+    /// It stands for the strong blur.
+    property bool pro: false
+
+    readonly property bool usable: !pro || BackgroundBlur.bokehEnabled
+
+    objectName: pro ? "proBlurTile" : "blurTile"
+    text: TS.korTr(pro ? "bokeh_tooltip" : "blur_tooltip")
+    hint: pro ? TS.korTr(BackgroundBlur.bokehToolTip) : text
+    source: "qrc:/image/images/" + (!pro ? "blurred.png" : usable ? "blurredPro.png" : "NoblurredPro.jpg")
+    chosen: Previewer.isVirtual && (VirtualZeruzezera.isBlurred || VirtualZeruzezera.pauseBlurred)
+            && VirtualZeruzezera.blurredMode === (pro ? choices.proBlur : choices.standardBlur)
+    resting: VirtualZeruzezera.pauseBlurred || !usable
+    onClicked: pro ? choices.chooseProBlur() : choices.chooseBlur()
+}

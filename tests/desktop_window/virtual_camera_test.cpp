@@ -1,0 +1,195 @@
+#include "support/virtual_camera.h"
+
+#include <QImage>
+#include <QSignalSpy>
+#include <future>
+
+#include <opencv2/core.hpp>
+
+#include "controls_fixture.h"
+#include "desktop/preview/video_frames.h"
+#include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
+
+using namespace Webcam;
+
+namespace {
+
+/// What tells a blurred room from the sharp one, and both from the black and the placeholder before them.
+struct Look {
+    double brightness = 0;
+    double detail = 0;
+
+    [[nodiscard]] bool isAsBrightAs(const Look& room) const {
+        return std::abs(brightness - room.brightness) < 0.15 * room.brightness;
+    }
+    [[nodiscard]] bool isBlurred(const Look& room) const {
+        return isAsBrightAs(room) && detail < 0.6 * room.detail;
+    }
+    [[nodiscard]] bool isSharp(const Look& room) const {
+        return isAsBrightAs(room) && detail > 0.85 * room.detail;
+    }
+};
+
+Look lookOf(const QImage& picture) {
+    if (picture.isNull()) return {};
+    QImage grey = picture.scaled(640, 360, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                      .convertToFormat(QImage::Format_Grayscale8);
+    const cv::Mat pixels(grey.height(), grey.width(), CV_8UC1, grey.bits());
+    cv::Mat steps;
+    cv::absdiff(pixels.colRange(1, pixels.cols), pixels.colRange(0, pixels.cols - 1), steps);
+    return {.brightness = cv::mean(pixels)[0], .detail = cv::mean(steps)[0]};
+}
+
+Look previewed(RunningProgram& app) {
+    cv::Mat pixels;
+    if (app->previewer.previewing()) app->previewer.session().GetCurrentFrameMat(pixels);
+    return lookOf(QImage(pixels.data, pixels.cols, pixels.rows, static_cast<qsizetype>(pixels.step),
+                         QImage::Format_BGR888));
+}
+
+/// Opens the virtual camera as a video application does, while the program goes on.
+Look seenByAnApplication(RunningProgram& app, int seconds) {
+    const std::string file = app.pc().folder() / "seen.png";
+    auto host = std::async(
+        std::launch::async, runProgram, "vcamhost",
+        std::vector<std::string>{"open", "1280x720@30", "--seconds", std::to_string(seconds), "--png", file});
+    EXPECT_TRUE(
+        eventually([&] { return host.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
+    EXPECT_EQ(host.get(), 0);
+    return lookOf(QImage(QString::fromStdString(file)));
+}
+
+/// A new user's program, which has installed the virtual camera and shows the effects.
+class VirtualCameraWindow : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(eventually([&] { return effects().hasVirtualCamera() && app->previewer.previewing(); }));
+        app->previewer.setCurFormat("1280x720P30");
+        ASSERT_TRUE(eventually([&] { return !app->previewer.resolutionSwitching(); }));
+        scrollTo("backgroundPanel");
+    }
+    /// The service must be gone before its PC is.
+    void TearDown() override {
+        app->previewer.closePreviewByUser();
+        EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
+    }
+
+    VirtualCameraZeruzezera& effects() { return app->virtualCamera; }
+    /// Clicks a tile that starts the virtual camera, and closes the notice about it.
+    void startWith(const QString& tile) {
+        app.click(tile);
+        app.click("FirstBacngroundVirPop/Got it");
+    }
+    void scrollTo(const QString& view) { app.scrollTo(view, "Effects"); }
+
+    ControlledProgram app;
+};
+
+TEST_F(VirtualCameraWindow, TheBlurTileBlursThePreviewAndEveryApplicationAlsoWithoutTheProgram) {
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
+    startWith("blurTile");
+    EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+    EXPECT_TRUE(seenByAnApplication(app, 1).isBlurred(room));
+
+    app->previewer.closePreview();
+    ASSERT_TRUE(eventually([] { return !serviceRuns(); }));
+    // A new service has only the file to go by. On a busy machine it needs longer for its first picture.
+    EXPECT_TRUE(seenByAnApplication(app, 3).isBlurred(room) || seenByAnApplication(app, 15).isBlurred(room));
+
+    app.restart();
+    EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+    scrollTo("backgroundPanel");
+    app.drag("blurSlider/CustomSlider", {-60, 0});
+    EXPECT_LT(effects().blurRadius(), 40);
+    app.click("noEffectTile");
+    EXPECT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
+}
+
+TEST_F(VirtualCameraWindow, ThePreviewMakesWayForAnApplicationUnlessTheUserSaidNo) {
+    auto host = platform::ChildProcess::start(
+        {platform::folders::program() / "vcamhost", {"open", "1280x720@30", "--seconds", "100"}});
+    ASSERT_TRUE(host);
+    EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
+    EXPECT_TRUE(app->previewer.property("virtualStatus").toBool());
+
+    app.click("virtualCameraButton");
+    app.click("virtualCameraSwitch");
+    int statuses = 0;
+    const QObject counter;
+    QObject::connect(&effects().client(), &VcamClient::requestOpenVirtualCamera, &counter,
+                     [&] { ++statuses; });
+    EXPECT_TRUE(eventually([&] { return statuses == 2; }));
+    EXPECT_FALSE(app->previewer.isVirtual());
+    host->kill();
+    EXPECT_TRUE(eventually([&] { return !serviceRuns() && app->previewer.previewing(); }))
+        << "the camera is the preview's again";
+}
+
+TEST_F(VirtualCameraWindow, ASwitchOfTheStreamEndsTheRecordingFirst) {
+    app->previewer.startRecording();
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
+    QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished),
+        started(&app->previewer, &CameraPreviewer::previewStartedResync);
+    app->previewer.setVirtual(true);
+    EXPECT_TRUE(eventually([&] { return saved.size() == 1 && !started.isEmpty() && serviceRuns(); }));
+}
+
+TEST_F(VirtualCameraWindow, TheWhiteboardPausesTheBackgroundAndRefusesAnother) {
+    startWith("background3");
+    app.camera().setVideoModeToCamera(VideoMode::WhiteBoard);
+    ASSERT_TRUE(eventually([&] { return effects().pauseBackRed(); }));
+    EXPECT_TRUE(app.shows(app->translator.translateText("toast_whireboard_use_back")));
+    app.click("blurTile");
+    EXPECT_TRUE(app.shows(app->translator.translateText("toast_whireboard_exit_blur")));
+    EXPECT_FALSE(effects().isBlurred());
+    app.camera().exitAllMode();
+    EXPECT_TRUE(eventually([&] { return effects().backgroundSingleton()->currentBackgroundId() == 3; }));
+}
+
+TEST_F(VirtualCameraWindow, TheUsersBackgroundsCanBeDeletedAndTheTwentyFirstIsRefused) {
+    effects().appendFiles(QList<QUrl>(20, QUrl::fromLocalFile(builtinThumbnailFile(4))));
+    app.click("addBackgroundTile");
+    EXPECT_TRUE(app.shows(app->translator.translateText("background_count_exceed")));
+    app.hover("background33");
+    app.click("background33/delete");
+    EXPECT_EQ(effects().imageBackgroundCount(), 34);
+    EXPECT_FALSE(app->previewer.isVirtual()) << "the click went through to the tile";
+}
+
+TEST_F(VirtualCameraWindow, GreenScreenAndBeautyReachTheirSettings) {
+    startWith("background4");
+    scrollTo("greenScreenBox");
+    app.click("greenScreenBox");
+    EXPECT_FALSE(app.item("greenScreenBox").property("checked").toBool());
+    app.click("OpenGreenScreenCutoutPop/Turn on");
+    app.click("greenScreenSettings");
+    app.click("keyColor");
+    app.click("Blue");
+    EXPECT_EQ(effects().similarity(), 33);
+    app.drag("spill/CustomSlider", {40, 0});
+    EXPECT_GT(effects().spill(), 50);
+    app.click("greenScreenSettings");
+    EXPECT_TRUE(app.hides("GreenScreenSet"));
+
+    scrollTo("beautyTemplate1");
+    app.click("beautyTemplate1");
+    scrollTo("selectIdSmooth");
+    app.drag("selectIdSmooth/CustomSlider", {40, 0});
+    EXPECT_GT(effects().beautyTemplateInfoViewModel().selectIdSmooth(), 50);
+    app.click("resetTemplate");
+    EXPECT_TRUE(app.hides("resetTemplate"));
+}
+
+TEST_F(VirtualCameraWindow, AfterARemovalAnEffectOffersToInstallAgain) {
+    startWith("blurTile");
+    effects().virtualCamInstallZeruzezera().unInstallVcam();
+    EXPECT_TRUE(app.shows(app->translator.translateText("virtualcamera_uninstall_ok")));
+    EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
+    app.click("blurTile");
+    app.click("VirtualCameraInstallerPop/Install");
+    EXPECT_TRUE(
+        eventually([&] { return effects().hasVirtualCamera() && !app->settings.userUnInstallVcam(); }));
+}
+
+}  // namespace
