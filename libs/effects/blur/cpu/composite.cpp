@@ -13,46 +13,54 @@
 namespace vexa::bokeh {
 namespace {
 
-/// e^x within a few per cent (Schraudolph): x goes straight into the exponent of a double.
+/// e^x within a few per cent (Schraudolph): x goes straight into the exponent and the top of the mantissa.
+/// The constants are those for a double's high word, which is then shifted into the form of a float.
 float fastExp(float x) {
-    const auto highWord = static_cast<std::int64_t>(1512775.0f * x + 1072632448.0f);
-    return static_cast<float>(std::bit_cast<double>(highWord << 32));
+    constexpr std::int32_t kDifferenceOfBiases = (1023 - 127) << 20;
+    const auto highWord = static_cast<std::int32_t>(1512775.0f * x + 1072632448.0f);
+    return std::bit_cast<float>((highWord - kDifferenceOfBiases) << 3);
 }
 
-float shareOfPerson(float matte, const SoftEdge& edge) {
-    if (matte <= edge.backgroundUpTo) return 0;
-    if (matte >= edge.personFrom) return 1;
-    return 1 / (1 + fastExp(-edge.steepness * (matte - edge.halfAt)));
+/// Has no branch, so that loops around it become vector instructions.
+float shareOfPerson(float matte, SoftEdge edge) {
+    const float between = 1 / (1 + fastExp(-edge.steepness * (matte - edge.halfAt)));
+    return matte <= edge.backgroundUpTo ? 0 : matte >= edge.personFrom ? 1 : between;
 }
 
 /// One row of one plane in each layer.
-struct Rows {
-    Rows(const cv::Mat& personPlane, const cv::Mat& backgroundPlane, cv::Mat resultPlane, int y)
-        : person(personPlane.ptr(y)), background(backgroundPlane.ptr(y)), result(resultPlane.ptr(y)) {}
+class Rows {
+public:
+    Rows(const cv::Mat& person, const cv::Mat& background, cv::Mat result, int y)
+        : person_(person.ptr(y)), background_(background.ptr(y)), result_(result.ptr(y)) {}
 
-    void blend(int x, float share) const {
-        result[x] = static_cast<std::uint8_t>(background[x] + (person[x] - background[x]) * share);
+    /// `matte` has a value for each byte of the row.
+    void blend(const float* matte, SoftEdge edge, int begin, int end) const {
+        const std::uint8_t* const person = person_;
+        const std::uint8_t* const background = background_;
+        std::uint8_t* const result = result_;
+        for (int x = begin; x < end; ++x) {
+            const auto difference = static_cast<float>(person[x] - background[x]);
+            result[x] = static_cast<std::uint8_t>(background[x] + difference * shareOfPerson(matte[x], edge));
+        }
     }
     void copy(bool fromPerson, int begin, int end) const {
-        const std::uint8_t* source = fromPerson ? person : background;
-        if (source != result) std::memcpy(result + begin, source + begin, end - begin);
+        const std::uint8_t* source = fromPerson ? person_ : background_;
+        if (source != result_) std::memcpy(result_ + begin, source + begin, end - begin);
     }
 
-    const std::uint8_t* person;
-    const std::uint8_t* background;
-    std::uint8_t* result;
+private:
+    const std::uint8_t* person_;
+    const std::uint8_t* background_;
+    std::uint8_t* result_;
 };
 
 void compositeBgr(const Layers& layers, const cv::Mat& matte, const SoftEdge& edge) {
-    cv::Mat_<float> stretched;
+    cv::Mat stretched;
     cv::resize(matte, stretched, layers.result.size());
+    cv::cvtColor(stretched, stretched, cv::COLOR_GRAY2BGR);
     for (int y = 0; y < stretched.rows; ++y) {
-        const Rows rows(layers.person, layers.background, layers.result, y);
-        for (int x = 0; x < stretched.cols; ++x) {
-            const float share = shareOfPerson(stretched(y, x), edge);
-            for (int channel = 0; channel < 3; ++channel)
-                rows.blend(3 * x + channel, share);
-        }
+        Rows(layers.person, layers.background, layers.result, y)
+            .blend(stretched.ptr<float>(y), edge, 0, 3 * stretched.cols);
     }
 }
 
@@ -90,18 +98,21 @@ private:
 
     void stretchMatteRow(int y, std::vector<float>& line) const;
     void classifySamples();
-    void compositeRow(const BlockRow& row) const;
-    void blendBlock(const BlockRow& row, int block) const;
+    void compositeRow(const BlockRow& row);
+    static void copyBlocks(const BlockRow& row, bool fromPerson, int begin, int end);
+    void blendBlocks(const BlockRow& row, int begin, int end);
 
     const qorm::I420Planes person_, background_, result_;
     const cv::Mat& matte_;
     const SoftEdge edge_;
     std::vector<Tap> columns_;
-    std::vector<int> blocksBefore_;  ///< For each sample, how many blocks need only samples before it.
+    std::vector<int> firstBlockFrom_;  ///< For each sample, the first block that needs none before it.
+    std::vector<int> blocksBefore_;    ///< For each sample, how many blocks need only samples before it.
 
     // For the row of blocks at work, at the matte's width.
     std::vector<float> upperMatte_, lowerMatte_;
     std::vector<Kind> kinds_;
+    cv::Mat_<float> stretched_;  ///< Along the outline: the matte of the upper and lower row, and of chroma.
 };
 
 I420Composite::I420Composite(const Layers& layers, const cv::Mat& matte, const SoftEdge& edge)
@@ -112,13 +123,15 @@ I420Composite::I420Composite(const Layers& layers, const cv::Mat& matte, const S
       edge_(edge),
       upperMatte_(matte.cols),
       lowerMatte_(matte.cols),
-      kinds_(matte.cols) {
+      kinds_(matte.cols),
+      stretched_(3, result_.y.cols) {
     for (int x = 0; x < result_.y.cols; ++x)
         columns_.emplace_back(x, result_.y.cols, matte.cols);
-    for (int sample = 0, blocks = 0; sample <= matte.cols; ++sample) {
-        while (blocks < result_.u.cols && columns_[2 * blocks + 1].after < sample)
-            ++blocks;
-        blocksBefore_.push_back(blocks);
+    for (int sample = 0; sample <= matte.cols; ++sample) {
+        const auto from = std::ranges::lower_bound(columns_, sample, {}, &Tap::before) - columns_.begin();
+        const auto before = std::ranges::lower_bound(columns_, sample, {}, &Tap::after) - columns_.begin();
+        firstBlockFrom_.push_back(static_cast<int>(from + 1) / 2);
+        blocksBefore_.push_back(static_cast<int>(before) / 2);
     }
 }
 
@@ -150,40 +163,46 @@ void I420Composite::classifySamples() {
                            });
 }
 
-void I420Composite::compositeRow(const BlockRow& row) const {
-    for (int block = 0; block < result_.u.cols;) {
-        const auto first = kinds_.begin() + columns_[2 * block].before;
-        const Kind kind = *first;
-        int end = block;
-        if (kind != Kind::Outline) {
-            const auto other = std::find_if(first, kinds_.end(), [kind](Kind one) { return one != kind; });
-            end = blocksBefore_[other - kinds_.begin()];
-        }
-        if (end <= block) {
-            blendBlock(row, block++);
-            continue;
-        }
-        const bool fromPerson = kind == Kind::Person;
-        row.upper.copy(fromPerson, 2 * block, 2 * end);
-        row.lower.copy(fromPerson, 2 * block, 2 * end);
-        row.u.copy(fromPerson, block, end);
-        row.v.copy(fromPerson, block, end);
-        block = end;
+void I420Composite::compositeRow(const BlockRow& row) {
+    const int blocks = result_.u.cols;
+    int done = 0;
+    for (auto run = kinds_.begin(); run != kinds_.end();) {
+        const Kind kind = *run;
+        const auto next = std::find_if(run, kinds_.end(), [kind](Kind other) { return other != kind; });
+        // The blocks that need no samples but those of this run.
+        const int begin = firstBlockFrom_[run - kinds_.begin()];
+        const int end = blocksBefore_[next - kinds_.begin()];
+        run = next;
+        if (kind == Kind::Outline || begin >= end) continue;
+        blendBlocks(row, done, begin);
+        copyBlocks(row, kind == Kind::Person, begin, end);
+        done = end;
     }
+    blendBlocks(row, done, blocks);
 }
 
-void I420Composite::blendBlock(const BlockRow& row, int block) const {
-    float sum = 0;
-    for (const int x : {2 * block, 2 * block + 1}) {
-        const float upper = columns_[x].of(upperMatte_.data());
-        const float lower = columns_[x].of(lowerMatte_.data());
-        row.upper.blend(x, shareOfPerson(upper, edge_));
-        row.lower.blend(x, shareOfPerson(lower, edge_));
-        sum += upper + lower;
+void I420Composite::copyBlocks(const BlockRow& row, bool fromPerson, int begin, int end) {
+    row.upper.copy(fromPerson, 2 * begin, 2 * end);
+    row.lower.copy(fromPerson, 2 * begin, 2 * end);
+    row.u.copy(fromPerson, begin, end);
+    row.v.copy(fromPerson, begin, end);
+}
+
+void I420Composite::blendBlocks(const BlockRow& row, int begin, int end) {
+    float* const upper = stretched_[0];
+    float* const lower = stretched_[1];
+    float* const chroma = stretched_[2];
+    const Tap* const columns = columns_.data();
+    for (int x = 2 * begin; x < 2 * end; ++x) {
+        upper[x] = columns[x].of(upperMatte_.data());
+        lower[x] = columns[x].of(lowerMatte_.data());
     }
-    const float share = shareOfPerson(sum / 4, edge_);
-    row.u.blend(block, share);
-    row.v.blend(block, share);
+    for (int x = begin; x < end; ++x)
+        chroma[x] = (upper[2 * x] + upper[2 * x + 1] + lower[2 * x] + lower[2 * x + 1]) / 4;
+    row.upper.blend(upper, edge_, 2 * begin, 2 * end);
+    row.lower.blend(lower, edge_, 2 * begin, 2 * end);
+    row.u.blend(chroma, edge_, begin, end);
+    row.v.blend(chroma, edge_, begin, end);
 }
 
 }  // namespace

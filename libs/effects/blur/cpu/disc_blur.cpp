@@ -43,6 +43,21 @@ struct Run {
     int reach;  ///< The largest squared distance within the disc.
 };
 
+/// Each of some neighbouring lights steps up at its own place, and down again `width` places later.
+void addSteps(const Light* __restrict light, int count, int width, Light* __restrict steps) {
+    if (count == 1) {  // As most runs along the outline are.
+        steps[0] += light[0];
+        steps[width] -= light[0];
+        return;
+    }
+    for (int x = 0; x < std::min(width, count); ++x)
+        steps[x] += light[x];
+    for (int x = width; x < count; ++x)
+        steps[x] += light[x] - light[x - width];
+    for (int x = std::max(width, count); x < count + width; ++x)
+        steps[x] -= light[x - width];
+}
+
 /// Some rows of a plane, prepared for the main pass.
 class Band {
 public:
@@ -171,13 +186,8 @@ void Band::sumSteps(int y) {
         for (const auto [begin, length, reach] : runs_[y + dy]) {
             if (reach < dy * dy) continue;
             const int halfWidth = halfWidths_[reach - dy * dy];
-            const Light* __restrict light = row + begin;
-            Light* const up = steps + begin - std::min(halfWidth, last);
-            Light* const down = steps + begin + std::min(halfWidth, -first) + 1;
-            for (int x = 0; x < length; ++x)
-                up[x] += light[x];
-            for (int x = 0; x < length; ++x)
-                down[x] -= light[x];
+            const int left = std::min(halfWidth, last);
+            addSteps(row + begin, length, left + std::min(halfWidth, -first) + 1, steps + begin - left);
         }
     }
 }
