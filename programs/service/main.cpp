@@ -1,6 +1,7 @@
 #include "foundation/log.h"
 #include "foundation/text.h"
 #include "platform/system/crash_hook.h"
+#include "platform/system/heap.h"
 #include "platform/system/named_mutex.h"
 #include "service/effects/effect_set.h"
 #include "service/service.h"
@@ -10,6 +11,7 @@
 /// Started by a video application that opens the virtual camera; lives as long as such applications do.
 int main(int count, char** arguments) {
     using namespace korva::vcam;
+    platform::useOneHeap();  // Otherwise each thread keeps the memory of the largest pictures it has had.
     const auto guard = platform::NamedMutex::create(kServiceMutex, true, {.everyLocalUser = true});
     if (guard && guard->existedAlready()) return 0;
     platform::writeDumpOnCrash(PrepareCrashFolder(), "service");

@@ -82,7 +82,7 @@ int BokehContext::BokehContextProcess(const cv::Mat& frame, int radius, cv::Mat&
         return code;
     }
     const double segmenting = watch.lap();
-    map_ = engine_->GetCoc(mask_, depth);
+    map_ = engine_->BokehProcess(mask_, depth);
     out = frame_ = frame;
     countFrame(segmenting, watch.lap());
     return status::kOk;

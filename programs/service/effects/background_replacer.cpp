@@ -33,7 +33,7 @@ bool BackgroundFile::exists() const {
 BackgroundReplacer::BackgroundReplacer() = default;
 BackgroundReplacer::~BackgroundReplacer() = default;
 
-bool BackgroundReplacer::prepare(SharedFxContext& context, cv::Size size) {
+bool BackgroundReplacer::PrepareForFrame(SharedFxContext& context, cv::Size size) {
     if (!FrameUtil::IsSameAspectRatio(size_.width, size_.height, size.width, size.height))
         segmentation_.reset();
     if (!segmentation_ && !InitReplaceConfig(context, size)) return false;

@@ -34,7 +34,7 @@ public:
     ~BackgroundReplacer();
 
     /// Gets ready for pictures of this size; costs nothing when it is. False without a matting model.
-    [[nodiscard]] bool prepare(SharedFxContext& context, cv::Size size);
+    [[nodiscard]] bool PrepareForFrame(SharedFxContext& context, cv::Size size);
     /// `background` is I420 and has the picture's size; a graphics card takes any size. It must not be
     /// changed afterwards: the same pixels aren't uploaded twice.
     [[nodiscard]] IEffect::Result replace(SharedFxContext& context, PipelineFrame& frame,

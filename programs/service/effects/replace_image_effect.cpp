@@ -29,7 +29,7 @@ ControlType ReplaceImageEffect::GetControlType() const {
 
 IEffect::Result ReplaceImageEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const BackgroundFile wanted = BackgroundFile::of(frame);
-    if (!replacer_.prepare(context, wanted.size)) {
+    if (!replacer_.PrepareForFrame(context, wanted.size)) {
         LOG_E() << "ReplaceImageEffect: failed to init replace config";
         return Result::Drop;
     }

@@ -12,7 +12,7 @@ ControlType ReplaceVideoEffect::GetControlType() const {
 
 IEffect::Result ReplaceVideoEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const BackgroundFile wanted = BackgroundFile::of(frame);
-    if (!replacer_.prepare(context, wanted.size)) {
+    if (!replacer_.PrepareForFrame(context, wanted.size)) {
         LOG_E() << "ReplaceVideoEffect: failed to init replace config";
         return Result::Drop;
     }

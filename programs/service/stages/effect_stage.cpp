@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/system/heap.h"
 #include "service/stages/shared_fx_context.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -23,13 +24,16 @@ void EffectStage::ProcessOne(PipelineFramePtr& frame) {
     }
     if (frame->config.type != currentType_) Select(frame->config.type);
     if (!current_) return;
-    if (interrupted_.exchange(false)) current_->OnInterruption();
+    const bool interrupted = interrupted_.exchange(false);
+    if (interrupted) current_->OnInterruption();
     // An effect that has to wait for the detection loses its pictures: they would show the room.
     if (!context_.capabilityDone() || current_->Apply(context_, *frame) == IEffect::Result::Drop) {
         frame.reset();
     } else {
         activeType_ = current_->GetControlType();
     }
+    // The effect has now let go of what it had for the stream before.
+    if (interrupted) platform::returnFreeMemory();
 }
 
 void EffectStage::Select(ControlType type) {
@@ -39,6 +43,7 @@ void EffectStage::Select(ControlType type) {
     current_ = effect == effects_.end() ? nullptr : effect->get();
     if (!current_) context_.ReleaseIdleFrames();
     currentType_ = type;
+    platform::returnFreeMemory();
 }
 
 void EffectStage::OnWorkerExit() {

@@ -30,7 +30,7 @@ void restoreOnes(cv::Mat& weights) {
 
 }  // namespace
 
-cv::Mat Bokeh::GetCoc(const cv::Mat& matte, const cv::Mat& depth) {
+cv::Mat Bokeh::BokehProcess(const cv::Mat& matte, const cv::Mat& depth) {
     Stopwatch watch;
     cv::Mat map = config_.blur_mode == BlurMode::Depth ? depthMaps_.GetCocKeyDepth(matte, depth)
                                                        : GetCocCuda(matte, config_.blur_mode);

@@ -12,11 +12,11 @@ class Bokeh {
 public:
     explicit Bokeh(const BokehConfig& config) : config_(config) {}
 
-    /// The map of a frame with this matte. `depth` counts in the depth mode only.
-    [[nodiscard]] cv::Mat GetCoc(const cv::Mat& matte, const cv::Mat& depth);
+    /// The first step: the map of a frame with this matte. `depth` counts in the depth mode only.
+    [[nodiscard]] cv::Mat BokehProcess(const cv::Mat& matte, const cv::Mat& depth);
 
-    /// The image blurred by a map of any size; the next call overwrites its pixels. The radius, at least 1,
-    /// counts in pixels of the size at which the mode blurs.
+    /// The second: the image blurred by a map of any size; the next call overwrites its pixels. The radius,
+    /// at least 1, counts in pixels of the size at which the mode blurs.
     [[nodiscard]] cv::Mat BokehProcess(const cv::Mat& image, const cv::Mat& map, int radius);
 
 private:

@@ -1,0 +1,13 @@
+#pragma once
+
+namespace platform {
+
+/// Lets all threads share one heap, so that each can use what another has freed. Comes before the first
+/// thread is started.
+void useOneHeap();
+
+/// Hands the memory that this process has freed back to the system. The heap would keep it for later, in gaps
+/// that pictures of another size don't fit into. Takes some milliseconds.
+void returnFreeMemory();
+
+}  // namespace platform
