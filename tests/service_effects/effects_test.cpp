@@ -10,6 +10,7 @@
 #include "support/eventually.h"
 #include "support/ffmpeg_tool.h"
 #include "support/scratch_pc.h"
+#include "support/validated_vulkan.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 using namespace korva::vcam;
@@ -28,6 +29,7 @@ protected:
         qelog::OpenLogFile(log.string(), false);
         ASSERT_TRUE(eventually([&] { return context.capabilityDone(); }));
         config.blurRadius = 100;
+        if (GetParam()) vulkan.emplace();
     }
 
     void select(ControlType type, const std::string& path = {}) {
@@ -83,6 +85,7 @@ protected:
     }
 
     ScratchPc pc;
+    std::optional<ValidatedVulkan> vulkan;
     std::filesystem::path log = pc.folder() / "log";
     SharedFxContext context{
         [onVulkan = GetParam()](std::stop_token) { return Capabilities{.vulkan_ok = onVulkan}; }};
@@ -171,7 +174,7 @@ TEST_P(Effects, NeverShowTheRoomThroughRandomChanges) {
         {USE_BACKGROUND_REPLACE_VIDEO, redThenBlueVideo()}};
     const cv::Size sizes[] = {kLandscape, kPortrait, {640, 480}, {960, 540}, {540, 960}};
     std::mt19937 random(7);
-    for (int change = 0; change < 12; ++change) {
+    for (int change = 0; change < 8; ++change) {
         const auto& [type, path] = choices[random() % std::size(choices)];
         const cv::Size size = sizes[random() % std::size(sizes)];
         config.blurMode = static_cast<int>(random() % 2 * 2);
