@@ -4,7 +4,7 @@
 
 #include "desktop_window/controls_fixture.h"
 #include "foundation/log.h"
-#include "limit.h"
+#include "measuring.h"
 
 /// A point of the tone curve is dragged in the real window.
 namespace {

@@ -4,7 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
-/// A peer that takes exactly as long as the path may.
+/// A peer that takes exactly as long as the path may. It needs UseManualTime().
 inline void limit(benchmark::State& state, double seconds) {
     for (auto _ : state)
         state.SetIterationTime(seconds);

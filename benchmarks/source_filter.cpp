@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "limit.h"
+#include "measuring.h"
 #include "source_filter/application.h"
 #include "source_filter/shared_picture.h"
 #include "support/camsim.h"

@@ -12,7 +12,6 @@ extern "C" {
 }
 
 #include "foundation/log.h"
-#include "limit.h"
 #include "measuring.h"
 #include "media/frame_util.h"
 #include "media/mjpeg_decoder.h"
