@@ -18,19 +18,21 @@ namespace {
 /// own call for the purpose comes too late for that. It is set before main(), while there is one thread.
 const bool kTelemetryIsOff = platform::setEnvironmentVariable("ORT_DISABLE_TELEMETRY", "1");
 
-platform::SharedLibrary loadLibrary() {
-    std::string reason = "its telemetry can't be switched off";
-    std::optional<platform::SharedLibrary> library;
-    if (kTelemetryIsOff)
-        library =
-            platform::SharedLibrary::open(WinPathUtil::GetExecDirectory() / ONNX_RUNTIME_LIBRARY, &reason);
+/// Loads the library for good, and gives its version.
+std::string loadLibrary() {
+    if (!kTelemetryIsOff) throw std::runtime_error("can't switch off ONNX Runtime's telemetry");
+    std::string reason;
+    const auto library =
+        platform::SharedLibrary::open(WinPathUtil::GetExecDirectory() / ONNX_RUNTIME_LIBRARY, &reason);
     if (!library) throw std::runtime_error("can't load ONNX Runtime: " + reason);
 
     const auto getApiBase = library->function<const OrtApiBase*()>("OrtGetApiBase");
     const OrtApi* api = getApiBase ? getApiBase()->GetApi(ORT_API_VERSION) : nullptr;
     if (!api) throw std::runtime_error("ONNX Runtime is older than this program needs");
     Ort::InitApi(api);
-    return *library;
+    // It has objects that it never destroys, so it must not be unloaded, not even at the program's end.
+    [[maybe_unused]] static const auto* volatile const kept = new platform::SharedLibrary(*library);
+    return getApiBase()->GetVersionString();
 }
 
 void ORT_API_CALL logLine(void*, OrtLoggingLevel, const char*, const char*, const char*,
@@ -38,12 +40,11 @@ void ORT_API_CALL logLine(void*, OrtLoggingLevel, const char*, const char*, cons
     VEXA_LOG(LOG_W, 2, "ONNX Runtime: %s", message);
 }
 
-/// The library and its one environment. Each network holds it, so that it outlasts them all.
+/// The library's one environment. Each network holds it, so that it outlasts them all.
 struct Runtime {
     Runtime() { environment.DisableTelemetryEvents(); }
 
-    platform::SharedLibrary library = loadLibrary();
-    std::string version = library.function<const OrtApiBase*()>("OrtGetApiBase")()->GetVersionString();
+    std::string version = loadLibrary();
     Ort::Env environment{ORT_LOGGING_LEVEL_WARNING, "OrtPipeline", logLine, nullptr};
 };
 
