@@ -94,8 +94,8 @@ RunningProgram::~RunningProgram() {
 
 void RunningProgram::start() {
     program_.emplace(*qobject_cast<WebcamApplication*>(qApp));
-    program_->loadViews();
-    if (!program_->cameras.mainWindow()) throw std::runtime_error("the views don't load");
+    if (const QString fault = program_->loadViews(); !fault.isEmpty())
+        throw std::runtime_error(fault.toStdString());
     if (!entrance_) evaluate("previewer.coldStartPlayed = true");
     EXPECT_TRUE(QTest::qWaitForWindowExposed(&window(), kPatienceMs));
     EXPECT_TRUE(eventually([&] { return window().property("windowRestored").toBool(); }));

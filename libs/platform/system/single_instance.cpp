@@ -1,6 +1,7 @@
 #include "platform/system/single_instance.h"
 
 #include <array>
+#include <cerrno>
 
 #include "platform/system/clock.h"
 
@@ -26,6 +27,7 @@ void receiveMessages(PipeServerEnd& pipe, const std::function<void(std::string)>
 
 SingleInstance::SingleInstance(const std::string& name)
     : name_(name), place_(NamedMutex::create(name + ".primary", false)) {
+    if (!place_) failure_ = {errno != 0 ? errno : EIO, std::generic_category()};
     takeOver(std::chrono::milliseconds(0));
 }
 

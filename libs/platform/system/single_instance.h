@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <system_error>
 #include <thread>
 
 #include "platform/system/message_pipe.h"
@@ -19,6 +20,8 @@ public:
     ~SingleInstance();
 
     bool isPrimary() const { return primary_; }
+    /// Why this process can't even find out whether it is the first, as on a full disk; no error when it can.
+    std::error_code failure() const { return failure_; }
     /// Waits until the primary has ended and takes its place; returns isPrimary().
     bool takeOver(std::chrono::milliseconds time);
 
@@ -31,6 +34,7 @@ public:
 private:
     std::string name_;
     std::optional<NamedMutex> place_;
+    std::error_code failure_;
     bool primary_ = false;
     std::unique_ptr<PipeServerEnd> pipe_;
     std::jthread receiver_;

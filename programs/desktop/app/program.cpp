@@ -65,18 +65,11 @@ void Program::connectAll() {
     QObject::connect(&shell.helper, &QmlHelper::languageChanged, &translator,
                      &KorTranslator::onChangeLanguage);
     QObject::connect(&settings, &AppSettings::notificationLogged, &engine, [this] { bringToFront(); });
-    QObject::connect(&engine, &QQmlEngine::warnings, &engine, [](const QList<QQmlError>& warnings) {
+    QObject::connect(&engine, &QQmlEngine::warnings, &engine, [this](const QList<QQmlError>& warnings) {
         for (const QQmlError& warning : warnings)
             LOG_E() << "QML error: " << warning.toString();
+        if (!warnings.isEmpty()) lastQmlError_ = warnings.last().toString();
     });
-    QObject::connect(
-        &engine, &QQmlApplicationEngine::objectCreated, &engine,
-        [](const QObject* object, const QUrl& view) {
-            if (object || view != kRootView) return;
-            LOG_E() << "engine load failed";
-            QCoreApplication::exit(-1);
-        },
-        Qt::QueuedConnection);  // The event loop, which it ends, comes after loading.
 }
 
 /// Who follows the active camera hears of another one in the order in which it is connected here, and before
@@ -125,7 +118,7 @@ int Program::run() {
     return QCoreApplication::exec();
 }
 
-void Program::loadViews() {
+QString Program::loadViews() {
     const QString besideProgram = QCoreApplication::applicationDirPath() + "/qml";
     if (QDir(besideProgram).exists()) {
         LOG_I() << "qml dir: " << besideProgram;
@@ -136,10 +129,15 @@ void Program::loadViews() {
     LOG_I() << "begin load qml";
     engine.load(kRootView);
     LOG_I() << "end load qml";
-    if (QQuickWindow* const window = cameras.mainWindow())
-        QObject::connect(
-            window, &QQuickWindow::frameSwapped, window, [] { LOG_I() << "first frame shown"; },
-            Qt::SingleShotConnection);
+    QQuickWindow* const window = cameras.mainWindow();
+    if (!window) {
+        LOG_E() << "engine load failed";
+        return lastQmlError_.isEmpty() ? kRootView.toString() : lastQmlError_;
+    }
+    QObject::connect(
+        window, &QQuickWindow::frameSwapped, window, [] { LOG_I() << "first frame shown"; },
+        Qt::SingleShotConnection);
+    return {};
 }
 
 void Program::onOtherStart(const QString& arguments) {

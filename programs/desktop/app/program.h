@@ -22,8 +22,9 @@ class Program {
 public:
     explicit Program(WebcamApplication& application);
 
-    /// Loads the user interface, which shows the main window.
-    void loadViews();
+    /// Loads the user interface, which shows the main window. Returns what kept it from loading; empty on
+    /// success.
+    [[nodiscard]] QString loadViews();
     /// Runs until the user leaves; returns the event loop's code.
     int run();
     /// A later start of the program handed over its command line.
@@ -45,7 +46,7 @@ public:
     AiRecordSurface meetingPicture;
     CameraControls controls{cameras, previewer, virtualCamera};
     HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets()};
-    Shell shell{previewer};
+    Shell shell{cameras, previewer};
     QQmlApplicationEngine engine;
 
 private:
@@ -56,6 +57,7 @@ private:
     void bringToFront();
 
     WebcamApplication& application_;
+    QString lastQmlError_;
 };
 
 }  // namespace Webcam

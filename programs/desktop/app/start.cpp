@@ -2,7 +2,9 @@
 
 #include <QElapsedTimer>
 #include <QImageReader>
+#include <QMessageBox>
 #include <QQuickStyle>
+#include <iostream>
 
 #include "desktop/app/hwaccel_start.h"
 #include "desktop/app/log_file.h"
@@ -10,6 +12,7 @@
 #include "desktop/common/build_info.h"
 #include "desktop/common/firewall_rule.h"
 #include "desktop/common/log.h"
+#include "desktop/common/region.h"
 #include "desktop/common/services.h"
 #include "media/hwaccel_probe.h"
 #include "platform/system/end_request.h"
@@ -22,6 +25,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr char kRestart[] = "Restart";
+constexpr int kFailedStart = 1;
 
 /// Logs how long each step of the start took.
 class StepTimer {
@@ -61,6 +65,22 @@ bool isFirstInstance(platform::SingleInstance& instance, int argc, char* argv[])
     return false;
 }
 
+/// On the console, and in a window for a user who started the program without one.
+void tellWhyNotStarted(const QString& reason) {
+    std::cerr << reason << std::endl;
+    if (QGuiApplication::platformName() != "offscreen") QMessageBox::critical(nullptr, build::kName, reason);
+}
+
+/// The settings can't be trusted now, so the system's language is spoken.
+int refuseForHome(std::error_code failure) {
+    KorTranslator texts;
+    for (const QString& language : {QString("English"), Helper::GetSystemLanguage()})
+        texts.load(Helper::GetBuiltinTranslationFilePath(language));
+    tellWhyNotStarted(
+        texts.translateText("start_failed_home").arg(QString::fromStdString(failure.message())));
+    return kFailedStart;
+}
+
 bool restartsElevated() {
     AppSettings settings;
     const bool wanted = settings.getRestartWithAdmin();
@@ -94,11 +114,12 @@ int runDesktopProgram(int argc, char* argv[]) {
 
     StepTimer timer;
     platform::SingleInstance instance(build::kName);
-    if (!isFirstInstance(instance, argc, argv)) return 0;
+    if (!instance.failure() && !isFirstInstance(instance, argc, argv)) return 0;
 
     setIdentity();
     prepareQt();
     WebcamApplication application(argc, argv);
+    if (instance.failure()) return refuseForHome(instance.failure());
     SetupLogFile();
     timer.log("WebcamApplication start");
     LOG_I() << "app version: " << AppSettings::getVersion();
@@ -115,7 +136,10 @@ int runDesktopProgram(int argc, char* argv[]) {
             program.onOtherStart(text);
         });
     });
-    program.loadViews();
+    if (const QString fault = program.loadViews(); !fault.isEmpty()) {
+        tellWhyNotStarted(program.translator.translateText("start_failed_views").arg(fault));
+        platform::endOwnProcess(kFailedStart);
+    }
     const auto endRequest = platform::EndRequestWatch::create([&application] {
         LOG_I() << "the system asks the program to end";
         QMetaObject::invokeMethod(&application, [] { QCoreApplication::exit(0); });

@@ -6,6 +6,7 @@
 #include <QRect>
 #include <QTimer>
 
+#include "desktop/common/maintenance.h"
 #include "desktop/common/theme.h"
 
 class QQmlApplicationEngine;
@@ -15,7 +16,7 @@ namespace Webcam {
 
 /// Which window the user works with, in which colours, and what the views of several features must know of
 /// each other. QML reaches it as part of "Zeruzezera".
-class UserInterface : public QObject {
+class UserInterface : public Maintenance {
     Q_OBJECT
     Q_PROPERTY(UIMode curUIMode READ curUIMode WRITE setCurUIMode NOTIFY curUIModeChanged)
     Q_PROPERTY(bool showToolWin READ showToolWin WRITE setShowToolWin NOTIFY showToolWinChanged)

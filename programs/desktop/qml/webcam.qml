@@ -120,7 +120,14 @@ Item {
             id: shell
             anchors.fill: parent
             coldStartPlayed: previewer.coldStartPlayed
+            onGuideEnded: topWin.startbeginFQA = true
         }
+    }
+
+    Binding {
+        target: Webcam.BeginnerGuide
+        property: "adjustContentY"
+        value: bottomBar.height
     }
 
     component Unfolding: NumberAnimation {

@@ -6,11 +6,12 @@
 namespace Webcam {
 
 class CameraPreviewer;
+class CameraZeruzezera;
 
 /// What the frame round all features needs: the main window, the toolbar, the tray and the beginner guide.
 class Shell {
 public:
-    explicit Shell(const CameraPreviewer& previewer);
+    Shell(const CameraZeruzezera& cameras, const CameraPreviewer& previewer);
 
     QmlHelper helper;
     BeginnerGuide guide;

@@ -113,8 +113,19 @@ void CameraZeruzezera::onUpdateCameraDisplayName(int index) {
 
 void CameraZeruzezera::updateCameraDeviceInfo() {
     deviceInfo_.setCameras(list_.cameras());
+    bool firmwareWaits = false;
+    for (const auto& camera : list_.cameras())
+        firmwareWaits |= firmwareOffers_.markRow(*camera);
+    setShowRedDot(firmwareWaits);
     // Also when it is the same: a view with new rows has forgotten which one was chosen.
     emit cameraIdxChanged();
+}
+
+void CameraZeruzezera::EnableUpdateVersionInfo(const VersionInfo& result) {
+    const auto camera = GetCameraBySerial(result.device_serial);
+    if (!camera || !firmwareOffers_.take(*camera, result)) return;
+    camera->setDeviceUpgradeShowInfo(true);
+    setShowRedDot(true);
 }
 
 // The active camera
@@ -164,6 +175,15 @@ void CameraZeruzezera::followWithWindows() {
         toolbarPending_ = true;
         StartShowUITimer();
     }
+}
+
+bool CameraZeruzezera::IsCameraOpened() const {
+    if (!active_) return false;
+    const auto vendor = active_->GetExtendZeruzezera();
+    uvc::UVCDeviceStatus status;
+    if (vendor && vendor->GetDeviceStatus(status)) return status.streaming;
+    LOG_E() << (vendor ? "GetDeviceStatus failed" : "UVCExtCamera is null");
+    return false;
 }
 
 void CameraZeruzezera::NotifyUserOperation(bool operated) {

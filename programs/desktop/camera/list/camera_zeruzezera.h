@@ -5,6 +5,7 @@
 
 #include "desktop/camera/list/camera_device_info.h"
 #include "desktop/camera/list/camera_list.h"
+#include "desktop/camera/list/firmware_offers.h"
 #include "desktop/common/user_interface.h"
 
 Q_MOC_INCLUDE("desktop/camera/camera_korva.h")
@@ -59,6 +60,10 @@ public:
     /// model's.
     bool IsCameraAudioDeviceValid(const QString& microphone) const;
     CameraDeviceInfo& deviceInfo() { return deviceInfo_; }
+    /// A check for new firmware has ended: the camera's row and the red dot tell its result.
+    void EnableUpdateVersionInfo(const VersionInfo& result);
+    /// Whether the active camera says that some program has its picture open.
+    [[nodiscard]] bool IsCameraOpened() const;
     /// The address of a model's picture, by its CameraType; empty for an unknown one.
     Q_INVOKABLE QString getCameraImage(int cameraType) const;
 
@@ -118,6 +123,7 @@ private:
     CameraList list_;
     std::shared_ptr<CameraKorva> active_;
     CameraDeviceInfo deviceInfo_;
+    FirmwareOffers firmwareOffers_{deviceInfo_};
     bool initFailed_ = false;
     bool toolbarPending_ = false;  ///< The toolbar gave way to the main window when the last camera went.
     QTimer failure_;  ///< A camera that failed at the start gets some time before the user is bothered.

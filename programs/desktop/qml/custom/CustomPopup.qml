@@ -36,7 +36,6 @@ Popup {
         }
     }
     T.Overlay.modal: Rectangle {
-        color: KorUI.mask02
-        radius: KorUI.radiusStandard
+        color: KorUI.mask02  // The window's own shape rounds its corners.
     }
 }

@@ -26,7 +26,7 @@ Item {
         selectFodderStr(customText)
     }
 
-    implicitWidth: Math.min(Math.ceil(path.implicitWidth) + 20, 200) + 24
+    implicitWidth: Math.min(Math.ceil(path.implicitWidth) + 20, 200) + 32
     implicitHeight: 28
     activeFocusOnTab: true
     Keys.onSpacePressed: chooser.open()
@@ -34,15 +34,16 @@ Item {
 
     Rectangle {
         anchors.fill: parent
-        radius: 6
+        radius: KorUI.radiusStandard
         color: pointer.hovered ? KorUI.block01 : "transparent"
         border { width: selector.activeFocus ? 1 : 0; color: KorUI.brandGreen }
     }
     CustomText {
         id: path
-        width: parent.width - 24
+        width: parent.width - 32
         height: parent.height
-        leftPadding: 6
+        leftPadding: 8
+        font.pixelSize: 13
         text: selector.txt
         horizontalAlignment: Text.AlignLeft
         colorNormal: KorUI.text02
@@ -50,9 +51,9 @@ Item {
         truncatedToolTipEnabled: true
     }
     KorIconText {
-        anchors { right: parent.right; rightMargin: 2; verticalCenter: parent.verticalCenter }
-        width: 20
-        height: 20
+        anchors { right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter }
+        width: 16
+        height: 16
         text: KorIcon.iconFolder
         colorNormal: KorUI.text02
     }

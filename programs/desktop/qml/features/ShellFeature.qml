@@ -6,6 +6,7 @@ import SystemTrayIcon 1.0
 import Webcam 1.0
 import "../custom"
 import "../def"
+import "../modules/guide" as Guide
 import "../modules/popup"
 import "../modules/preference"
 
@@ -15,6 +16,9 @@ Item {
 
     /// The entrance of the first camera is over.
     required property bool coldStartPlayed
+
+    /// The beginner guide is over, and the user is to find the controls of the view open.
+    signal guideEnded()
 
     /// As openToolbar(), but a window on the full screen leaves it first.
     function requestToolbar() {
@@ -46,11 +50,22 @@ Item {
         Window.window.requestActivate()
     }
 
+    function offerGuide() {
+        if (!Settings.enableReportSettings && Window.window.visible && BeginnerGuide.isDueFor(Zeruzezera.camera))
+            beginnerGuide.open()
+    }
+
+    Window.onVisibilityChanged: {
+        if (Window.visibility === Window.Hidden)
+            beginnerGuide.close()
+    }
     onColdStartPlayedChanged: {
         if (!coldStartPlayed)
             return
         if (Settings.enableReportSettings)
             collectUserData.open()
+        else
+            guideTimer.start()
         if (Zeruzezera.camera && Zeruzezera.showSystemPermissions)
             systemPermissions.open()
     }
@@ -59,6 +74,13 @@ Item {
         id: delayToolBarTimer
         interval: 1000
         onTriggered: shell.openToolbar()
+    }
+
+    // By then the bottom bar and the right panel, at which the guide points, are out.
+    Timer {
+        id: guideTimer
+        interval: 1000
+        onTriggered: shell.offerGuide()
     }
 
     SystemTrayIcon {
@@ -77,6 +99,11 @@ Item {
     Connections {
         target: Zeruzezera
         function onShowSystemPermissionsChanged() { systemPermissions.open() }
+        function onCameraChanged() {
+            beginnerGuide.close()
+            if (Zeruzezera.camera && shell.coldStartPlayed)
+                guideTimer.restart()
+        }
     }
 
     LazyPopup {
@@ -120,7 +147,18 @@ Item {
     LazyPopup {
         id: collectUserData
 
-        CollectUserDataPop {}
+        CollectUserDataPop {
+            onAnswered: shell.offerGuide()
+        }
+    }
+    LazyPopup {
+        id: beginnerGuide
+        name: "beginnerGuide"
+        onShownChanged: Zeruzezera.hasBeginnerGuidePopup = shown
+
+        Guide.BeginnerGuide {
+            onEnded: shell.guideEnded()
+        }
     }
     LazyPopup {
         id: systemPermissions

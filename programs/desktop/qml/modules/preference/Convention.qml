@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0
@@ -7,7 +6,7 @@ import "../../custom"
 import "../../def"
 
 /// The general page of the preferences.
-Flickable {
+PreferencePage {
     id: page
 
     /// Each language in its own words, with the identifier under which the settings know it.
@@ -24,21 +23,6 @@ Flickable {
             return
         Settings.curLanguage = identifier
         QmlHelper.languageChangedApp()
-    }
-
-    contentHeight: groups.height + 28 + 24
-    boundsBehavior: Flickable.StopAtBounds
-    clip: true
-
-    ScrollBar.vertical: ScrollBar {
-        policy: size < 1 ? ScrollBar.AlwaysOn : ScrollBar.AlwaysOff
-        padding: 4
-        opacity: pointer.hovered || active ? 1 : 0
-        contentItem: Rectangle {
-            implicitWidth: 6
-            radius: 3
-            color: KorUI.border03
-        }
     }
 
     /// A setting's name, with its control below.
@@ -75,96 +59,86 @@ Flickable {
         Outline {}
     }
 
-    HoverHandler { id: pointer }
+    Group {
+        title: TS.korTr("set_language")
 
-    Column {
-        id: groups
-        x: 24
-        y: 28
-        width: page.width - 2 * x
-        spacing: 24
+        Choice {
+            objectName: "language"
+            Accessible.name: TS.korTr("set_language")
+            model: page.languages.map(language => language[0])
+            currentIndex: Math.max(0, page.languages.findIndex(language => language[1] === Settings.curLanguage))
+            onSelectIndex: index => page.chooseLanguage(page.languages[index][1])
+        }
+    }
+    Group {
+        title: TS.korTr("set_screenshot_save_location")
 
-        Group {
-            title: TS.korTr("set_language")
+        Folder {
+            objectName: "capturePath"
+            Accessible.name: TS.korTr("set_screenshot_save_location")
+            txt: Settings.capturePath
+            onSelectFodderStr: folder => Settings.capturePath = folder
+        }
+    }
+    Group {
+        title: TS.korTr("set_recording_save_location")
 
-            Choice {
-                objectName: "language"
-                Accessible.name: TS.korTr("set_language")
-                model: page.languages.map(language => language[0])
-                currentIndex: Math.max(0, page.languages.findIndex(language => language[1] === Settings.curLanguage))
-                onSelectIndex: index => page.chooseLanguage(page.languages[index][1])
+        Folder {
+            objectName: "recordingPath"
+            Accessible.name: TS.korTr("set_recording_save_location")
+            txt: Settings.recordingPath
+            onSelectFodderStr: folder => Settings.recordingPath = folder
+        }
+    }
+    Group {
+        title: TS.korTr("record_format")
+
+        Choice {
+            objectName: "recordFormat"
+            Accessible.name: TS.korTr("record_format")
+            model: Previewer.recordFormats
+            currentIndex: Previewer.recordFormatIndex
+            onSelectIndex: index => Previewer.recordFormatIndex = index
+        }
+    }
+    Group {
+        title: TS.korTr("close_window_type")
+
+        Row {
+            spacing: 32
+
+            CustomRadioButton {
+                text: TS.korTr("minimize")
+                checked: Settings.closeWindowType === 0
+                onClicked: Settings.closeWindowType = 0
+            }
+            CustomRadioButton {
+                text: TS.korTr("quit_app")
+                checked: Settings.closeWindowType === 1
+                onClicked: Settings.closeWindowType = 1
             }
         }
-        Group {
-            title: TS.korTr("set_screenshot_save_location")
+    }
+    Group {
+        title: TS.korTr("set_interface_theme")
 
-            Folder {
-                objectName: "capturePath"
-                Accessible.name: TS.korTr("set_screenshot_save_location")
-                txt: Settings.capturePath
-                onSelectFodderStr: folder => Settings.capturePath = folder
+        Row {
+            spacing: 12
+
+            ThemeTile {
+                mode: Zeruzezera.DeepColor
+                text: TS.korTr("set_theme_dark")
+                picture: "qrc:/image/images/style/dark_color.png"
             }
-        }
-        Group {
-            title: TS.korTr("set_recording_save_location")
-
-            Folder {
-                objectName: "recordingPath"
-                Accessible.name: TS.korTr("set_recording_save_location")
-                txt: Settings.recordingPath
-                onSelectFodderStr: folder => Settings.recordingPath = folder
+            ThemeTile {
+                mode: Zeruzezera.LightColor
+                text: TS.korTr("set_theme_light")
+                picture: "qrc:/image/images/style/light_color.png"
             }
-        }
-        Group {
-            title: TS.korTr("record_format")
-
-            Choice {
-                objectName: "recordFormat"
-                Accessible.name: TS.korTr("record_format")
-                model: Previewer.recordFormats
-                currentIndex: Previewer.recordFormatIndex
-                onSelectIndex: index => Previewer.recordFormatIndex = index
-            }
-        }
-        Group {
-            title: TS.korTr("close_window_type")
-
-            Row {
-                spacing: 32
-
-                CustomRadioButton {
-                    text: TS.korTr("minimize")
-                    checked: Settings.closeWindowType === 0
-                    onClicked: Settings.closeWindowType = 0
-                }
-                CustomRadioButton {
-                    text: TS.korTr("quit_app")
-                    checked: Settings.closeWindowType === 1
-                    onClicked: Settings.closeWindowType = 1
-                }
-            }
-        }
-        Group {
-            title: TS.korTr("set_interface_theme")
-
-            Row {
-                spacing: 12
-
-                ThemeTile {
-                    mode: Zeruzezera.DeepColor
-                    text: TS.korTr("set_theme_dark")
-                    picture: "qrc:/image/images/style/dark_color.png"
-                }
-                ThemeTile {
-                    mode: Zeruzezera.LightColor
-                    text: TS.korTr("set_theme_light")
-                    picture: "qrc:/image/images/style/light_color.png"
-                }
-                ThemeTile {
-                    mode: Zeruzezera.AutoColor
-                    text: TS.korTr("set_theme_auto")
-                    picture: "qrc:/image/images/style/auto_color.png"
-                }
+            ThemeTile {
+                mode: Zeruzezera.AutoColor
+                text: TS.korTr("set_theme_auto")
+                picture: "qrc:/image/images/style/auto_color.png"
             }
         }
     }

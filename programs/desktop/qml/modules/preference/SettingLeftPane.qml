@@ -17,7 +17,8 @@ Item {
         { file: "VideoSettings.qml", title: "set_subtitle_video", glyph: KorIcon.iconCamera },
         { file: "GestureSettings.qml", title: "set_subtitle_gesture", glyph: KorIcon.iconHand },
         { file: "AudioSettings.qml", title: "set_subtitle_audio", glyph: KorIcon.iconMic },
-        { file: "HotKeySettings.qml", title: "set_subtitle_hotkey", glyph: KorIcon.iconKeyboard }
+        { file: "HotKeySettings.qml", title: "set_subtitle_hotkey", glyph: KorIcon.iconKeyboard },
+        { file: "About.qml", title: "set_subtilte_about_us", glyph: KorIcon.iconInformation }
     ]
     /// The file of the chosen page.
     property string path: "Convention.qml"
@@ -31,7 +32,14 @@ Item {
     function select(file) {
         if (offers(file))
             path = file
+        if (file === "About.qml")
+            refreshDeviceInfo()
         return path === file
+    }
+
+    /// Several calls in quick succession refresh once.
+    function refreshDeviceInfo() {
+        refresh.restart()
     }
 
     width: 216
@@ -39,6 +47,12 @@ Item {
     onHasAudioPageChanged: {
         if (!offers(path))
             path = pages[0].file
+    }
+
+    Timer {
+        id: refresh
+        interval: 500
+        onTriggered: Zeruzezera.updateCameraDeviceInfo()
     }
 
     Column {
@@ -70,6 +84,7 @@ Item {
                 bgColorHover: chosen ? KorUI.block02 : KorUI.block01
                 txtColor: chosen ? KorUI.text01 : KorUI.text02
                 iconColor: txtColor
+                redPoint: modelData.file === "About.qml" && Zeruzezera.showRedDot
                 Accessible.role: Accessible.PageTab
                 onClicked: pane.select(modelData.file)
             }

@@ -1,0 +1,191 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Templates as T
+import KorTS 1.0
+import KorUI 1.0
+import KorViews 1.0
+import Webcam 1.0 as Webcam
+
+/// The tour of the main window. It dims the window but for one control at a time, and tells of that on a card.
+Popup {
+    id: guide
+
+    readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
+    readonly property bool hasGimbal: camera !== null && camera.supportPTZDrag
+    /// The long tour also shows the effects, and ends with a card on privacy mode.
+    readonly property bool isLong: camera !== null && !camera.isOstrel
+    readonly property int viewStep: 3
+    readonly property int gestureStep: isLong ? 6 : 5
+    readonly property int closingStep: 8
+    /// Each step with its number and the objectName of its control. A feature adds its own here.
+    readonly property var steps: [
+        { index: 1, title: "onboarding_guide_mode", control: "modeButtons", growth: Qt.size(10, 20) },
+        { index: viewStep, title: "onboarding_guide_view", control: "ptzPane" },
+        { index: 4, title: "new_onboarding_guide_preset", control: "presetArea" },
+        isLong && { index: 5, title: "new_onboarding_guide_background", control: "backgroundPanel" },
+        { index: gestureStep, title: "onboarding_guide_gesture" },
+        isLong && { index: closingStep }
+    ].filter(step => step)
+    readonly property int index: Webcam.BeginnerGuide.guideIndex
+    /// The place of the current step in `steps`; -1 at the welcome.
+    readonly property int place: steps.findIndex(step => step.index === index)
+    readonly property bool pointing: place >= 0 && index !== closingStep
+    readonly property rect focusRect: Webcam.BeginnerGuide.focusItem
+    /// How the gesture pop-up closes when the guide doesn't hold it open; -1 while it doesn't.
+    property int gesturePolicy: -1
+
+    /// The user has been through the guide, or has dismissed it.
+    signal ended()
+
+    function begin() {
+        Webcam.BeginnerGuide.addRootItem(contentItem)
+        Webcam.BeginnerGuide.startLearning()
+        advance()
+    }
+
+    function advance() {
+        const step = steps[place + 1]
+        if (!step) {
+            finish()
+            return
+        }
+        holdGesturePopup(step.index === gestureStep)
+        const control = step.index === gestureStep ? Views.moreGesturePop.item.background
+                                                   : findVisible(contentItem.Window.contentItem, step.control)
+        const growth = step.growth ?? Qt.size(0, 0)
+        // The control is where it will stay, so its rectangle needs no correction for a closing section.
+        if (control)
+            Webcam.BeginnerGuide.addFocusItem(step.index, control, control.width + growth.width,
+                                              control.height + growth.height, true)
+        Webcam.BeginnerGuide.guideIndex = step.index
+    }
+
+    function finish() {
+        Webcam.BeginnerGuide.markSeenFor(camera)
+        holdGesturePopup(false)
+        fading.start()
+    }
+
+    function holdGesturePopup(hold) {
+        if (hold === (gesturePolicy >= 0))
+            return
+        const popup = Views.moreGesturePop.made()
+        const usual = popup.closePolicy
+        popup.closePolicy = hold ? Popup.NoAutoClose : gesturePolicy
+        gesturePolicy = hold ? usual : -1
+        Views.moreGesturePop.setShown(hold)
+    }
+
+    function findVisible(item, name) {
+        if (!item.visible)
+            return null
+        if (item.objectName === name)
+            return item
+        return Array.from(item.children).reduce((found, child) => found ?? findVisible(child, name), null)
+    }
+
+    function welcomePicture() {
+        return `qrc:/image/images/guide/guide_background_${camera.isVzt3 ? "vzt3_" : ""}`
+                + `${camera.whiteVer ? "white" : "black"}.png`
+    }
+
+    function privacyFilm() {
+        return `qrc:/image/images/privacymode/privacy_${hasGimbal ? "ptz" : "host"}${camera.isVzt3 ? "3" : ""}`
+                + `${camera.whiteVer ? "_white" : ""}_close.${camera.isVzt3 ? "webp" : "gif"}`
+    }
+
+    width: parent.width
+    height: parent.height
+    padding: 0
+    modal: true
+    dim: false
+    focus: true
+    closePolicy: Popup.NoAutoClose
+    background: null
+    T.Overlay.modal: null
+
+    onFocusRectChanged: mask.requestPaint()
+    onAboutToShow: opacity = 1
+    onAboutToHide: {
+        fading.stop()
+        holdGesturePopup(false)
+        Webcam.BeginnerGuide.clearMap()
+        Webcam.BeginnerGuide.guideIndex = 0
+    }
+
+    NumberAnimation {
+        id: fading
+        target: guide
+        property: "opacity"
+        to: 0
+        duration: 500
+        onFinished: {
+            guide.close()
+            guide.ended()
+        }
+    }
+
+    contentItem: Item {
+        enabled: !fading.running
+
+        Canvas {
+            id: mask
+            anchors.fill: parent
+            onPaint: {
+                const context = getContext("2d"), hole = guide.focusRect
+                context.reset()
+                context.fillRule = Qt.OddEvenFill
+                context.fillStyle = KorUI.mask01
+                context.rect(0, 0, width, height)
+                context.roundedRect(hole.x, hole.y, hole.width, hole.height, 8, 8)
+                context.fill()
+            }
+        }
+        Rectangle {
+            objectName: "guideFocus"
+            x: guide.focusRect.x
+            y: guide.focusRect.y
+            width: guide.focusRect.width
+            height: guide.focusRect.height
+            visible: guide.pointing
+            radius: 8
+            color: "transparent"
+            border { width: 1; color: KorUI.brandGreen }
+
+            AnimatedImage {
+                anchors { fill: parent; margins: 4 }
+                visible: guide.index === guide.viewStep && !guide.hasGimbal
+                source: visible ? `qrc:/image/images/guide_hosts_${KorUI.isLightMode ? "light" : "dark"}.webp` : ""
+                fillMode: Image.PreserveAspectCrop
+                cache: false
+            }
+        }
+        BeginGuideStep {
+            visible: guide.pointing
+            target: guide.focusRect
+            pointsDown: guide.index < guide.viewStep
+            title: guide.pointing ? TS.korTr(guide.steps[guide.place].title) : ""
+            description: `${guide.place + 1}/${guide.steps.length}`
+            onNext: guide.advance()
+            onDismissed: guide.finish()
+        }
+        OpenBeginGuide {
+            readonly property bool closing: guide.index === guide.closingStep
+
+            anchors { centerIn: parent; verticalCenterOffset: -Webcam.BeginnerGuide.adjustContentY / 2 }
+            visible: !guide.pointing
+            picture: guide.camera && !closing ? guide.welcomePicture() : ""
+            film: guide.camera && closing ? guide.privacyFilm() : ""
+            title: !closing ? TS.korTr("onboarding_guide_welcome")
+                   : guide.hasGimbal ? TS.korTr("onboarding_guide_privacy") : TS.korTr("onboarding_guide_privacy_host")
+            description: closing ? "" : TS.korTr("onboarding_guide_welcome_content")
+            buttonText: closing ? TS.korTr("smartboard_finish") : TS.korTr("onboarding_guide_welcome_button")
+            onAccepted: {
+                if (closing)
+                    Webcam.Settings.showFeatureGuide = false
+                closing ? guide.finish() : guide.begin()
+            }
+            onDismissed: guide.finish()
+        }
+    }
+}
