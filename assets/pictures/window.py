@@ -3,62 +3,75 @@ import math
 from functools import cache
 
 from drawing import DARK, GREEN, LIGHT, SMOOTH, Board, faded, glow, gradient, main
-from PIL import Image, ImageChops, ImageDraw
+from PIL import Image, ImageChops, ImageDraw, ImageFilter
 
 # Cameras
 
+def blurred(mask, radius):
+    return mask.filter(ImageFilter.GaussianBlur(radius * SMOOTH))
+
+
+def shell(board, shape, radius, upper, lower, rim):
+    """A rounded part of a casing. Its edge catches the light, which also sets a black camera off from a dark panel."""
+    left, top, right, bottom = shape
+    board.box(*shape, radius, *rim)
+    board.box(left + 2.5, top + 2.5, right - 2.5, bottom - 2, radius - 2.5, upper, lower)
+
+
 def lens(board, x, y, radius, flat=1.0):
-    board.disc(x, y, radius, "#0B0D0F", "#2A2F33", flat)
-    board.disc(x, y, radius * 0.84, "#050607", flat=flat)
-    board.disc(x, y, radius * 0.62, "#1B2A3A", "#0A1118", flat)
-    board.disc(x, y, radius * 0.34, "#243B52", "#0D1620", flat)
-    board.disc(x - radius * 0.24, y - radius * 0.26 * flat, radius * 0.12, "#DDEBF5", flat=flat)
+    rings = ((1, "#A9B1B8", "#33383D"), (0.95, "#050607", "#1B1F23"), (0.74, "#2C3238", "#0B0D0F"), (0.7, "#030405", None),
+             (0.56, "#0A1420", "#174A5C"), (0.38, "#1D3F66", "#071018"), (0.2, "#020304", None))
+    for share, upper, lower in rings:
+        board.disc(x, y, radius * share, upper, lower, flat)
+    board.disc(x - radius * 0.24, y - radius * 0.26 * flat, radius * 0.1, "#E6F2FAE0", flat=flat)
+    board.disc(x + radius * 0.26, y + radius * 0.28 * flat, radius * 0.05, "#7FE8C890", flat=flat)
 
 
 @cache
 def camera(gimbal, white=False, newer=False, hidden=0.0, edge=400):
     """A camera from the front. Hidden says how far it has gone into privacy: the gimbal turns its lens down, the other
     camera closes its cover."""
-    light, shade, side = ("#FBFCFD", "#D5DADE", "#B9C0C6") if white else ("#4B5157", "#24282C", "#16191C")
+    light, shade, side = ("#FFFFFF", "#DDE2E6", "#C3CAD0") if white else ("#565D64", "#2B3035", "#24282C")
+    rim = ("#D9DEE2", "#A9B1B8") if white else ("#98A1A9", "#454B51")
     board = Board(400, 400)
-    board.disc(200, 352, 120, "#00000030", flat=0.10)
+    board.lay(blurred(board.mask("ellipse", (92, 340, 308, 362)), 5), "#00000070")
     if gimbal:
-        board.box(118, 316, 282, 350, 16, light, shade)
-        board.box(176, 280, 224, 322, 8, side)
-        board.box(84, 150, 316, 296, 66, shade, side)
-        corner = 46 if newer else 74
-        board.box(112, 74, 288, 264, corner, light, shade)
+        shell(board, (178, 280, 222, 326), 8, side, shade, rim)
+        shell(board, (116, 316, 284, 350), 16, light, shade, rim)
+        shell(board, (82, 140, 318, 296), 58, shade, side, rim)
+        head, corner = (110, 70, 290, 262), 46 if newer else 74
+        board.lay(blurred(board.mask("rounded_rectangle", (112, 160, 288, 272), radius=min(corner, 54)), 4), "#00000058")
+        shell(board, head, corner, light, shade, rim)
         turn = hidden * math.pi / 2
-        y, flat = 166 + 92 * math.sin(turn), max(math.cos(turn), 0.02)
         if hidden < 0.97:
             face = board.picture.copy()
-            lens(board, 200, y, 58, flat)
-            inside = board.mask("rounded_rectangle", (112, 74, 288, 264), radius=corner)
-            board.picture = Image.composite(board.picture, face, inside)
+            lens(board, 200, 160 + 100 * math.sin(turn), 60, max(math.cos(turn), 0.02))
+            board.picture = Image.composite(board.picture, face, board.mask("rounded_rectangle", head, radius=corner))
         if not hidden:
-            board.box(186, 238, 214, 243, 2.5, GREEN)
+            board.box(186, 236, 214, 241, 2.5, GREEN)
     else:
-        board.box(150, 236, 250, 330, 18, side)
-        board.box(110, 318, 290, 346, 14, light, shade)
-        corner = 34 if newer else 50
-        board.box(48, 142, 352, 248, corner, light, shade)
-        lens(board, 200, 195, 42)
-        for x in (84, 96, 108, 292, 304, 316):
-            board.disc(x, 195, 2.6, side)
+        shell(board, (168, 236, 232, 330), 12, side, shade, rim)
+        shell(board, (110, 316, 290, 350), 16, light, shade, rim)
+        shell(board, (44, 132, 356, 254), 34 if newer else 60, light, shade, rim)
+        lens(board, 200, 193, 48)
+        for x in (80, 92, 104, 296, 308, 320):
+            for y in (181, 193, 205):
+                board.disc(x, y, 2.6, "#8C959D" if white else "#15181B")
         if hidden:
-            board.box(148 - 70 * (1 - hidden), 150, 148 + 104 * hidden + 2 - 70 * (1 - hidden), 240, 14, light, shade)
-        else:
-            board.disc(264, 195, 3.4, GREEN)
+            cover = board.mask("rectangle", (150, 143, 150 + 100 * hidden, 243))
+            board.lay(ImageChops.multiply(cover, board.mask("ellipse", (154, 147, 246, 239))), shade, side)
+        board.disc(270, 193, 4, "#F5AF25" if hidden else GREEN)
     return board.done().resize((edge, edge), Image.Resampling.LANCZOS)
 
 
 @cache
 def ground(size, light_theme, light):
-    look = LIGHT if light_theme else DARK
-    picture = gradient(size, look["top"], look["bottom"])
+    """Its upper edge has the colour of the title bar above it."""
+    picture = gradient(size, *(("#E1E3E4", "#F7F9FA") if light_theme else ("#000000", "#191C1F")))
     if light:
-        spot = (size[0] // 2, round(size[1] * 0.62))
-        picture.alpha_composite(glow(size, spot, round(size[0] * 0.42), GREEN, light * 0.3))
+        spot = (size[0] // 2, round(size[1] * 0.66))
+        picture.alpha_composite(glow(size, spot, round(size[0] * 0.4), "#FFFFFF", light * (0.7 if light_theme else 0.1)))
+        picture.alpha_composite(glow(size, spot, round(size[0] * 0.26), GREEN, light * 0.16))
     return picture
 
 
@@ -107,24 +120,23 @@ def thumbnail(look):
 
 def theme_tile(look):
     """A small window in the colours of a theme."""
-    board = Board(304, 176)
-    board.box(0, 0, 304, 176, 16, look["bottom"])
-    board.box(16, 16, 200, 122, 10, look["soft"])
-    person(board, 108, 84, 76, look["card"])
-    for x in (44, 84, 124, 164):
-        board.disc(x + 4, 146, 10, look["card"])
-    board.disc(48, 146, 10, GREEN)
-    for y in (16, 50, 84, 118):
-        board.box(212, y, 288, y + 26, 7, look["card"])
-    board.box(222, 27, 262, 31, 2, GREEN)
+    board = Board(250, 188)
+    board.box(0, 0, 250, 188, 20, look["soft"])
+    board.box(2, 2, 248, 186, 18, look["bottom"])
+    board.box(14, 16, 166, 134, 10, look["soft"])
+    person(board, 90, 97, 88, look["card"])
+    for x in (36, 72, 108, 144):
+        board.disc(x, 160, 11, GREEN if x == 36 else look["card"])
+    for y in (16, 57, 98, 139):
+        board.box(176, y, 236, y + 33, 8, look["card"])
+        board.box(186, y + 14, 214 if y == 16 else 226, y + 19, 2.5, GREEN if y == 16 else look["soft"])
     return board.done()
 
 
 def both_themes():
     dark, light = theme_tile(DARK), theme_tile(LIGHT)
-    half = Image.new("L", dark.size)
-    ImageDraw.Draw(half).polygon([(170, 0), (304, 0), (304, 176), (134, 176)], fill=255)
-    return Image.composite(light, dark, half)
+    half = Board(*dark.size).mask("polygon", (146, 0, 250, 0, 250, 188, 104, 188))
+    return Image.composite(light, dark, half.resize(dark.size, Image.Resampling.LANCZOS))
 
 
 def temperature():
@@ -155,8 +167,10 @@ def mouse(look, turning):
         board.box(115, 72, 125, 98, 5, GREEN)
         arrows = [((120, 34), (108, 44), (132, 44)), ((120, 190), (108, 180), (132, 180))]
     else:
-        board.box(88, 56, 118, 104, 12, GREEN)
-        board.line(3, look["ink"], (120, 58), (120, 104))
+        body = board.mask("rounded_rectangle", (88, 56, 152, 164), radius=32)
+        board.lay(ImageChops.multiply(body, board.mask("rectangle", (88, 56, 120, 104))), GREEN)
+        board.line(3, look["ink"], (120, 56), (120, 104))
+        board.line(3, look["ink"], (88, 104), (152, 104))
         arrows = [((42, 110), (56, 98), (56, 122)), ((198, 110), (184, 98), (184, 122)),
                   ((120, 20), (108, 34), (132, 34)), ((120, 200), (108, 186), (132, 186))]
     for tip, first, second in arrows:
@@ -249,15 +263,24 @@ def privacy(gimbal, white, newer, opening=False):
     steps = [0] * 6 + [step / 12 for step in range(1, 13)] + [1] * 10
     for hidden in reversed(steps) if opening else steps:
         body = camera(gimbal, white, newer, round(hidden, 3))
-        yield scene((480, 240), DARK if white else LIGHT, camera_at=(body, (240, 122), 216), light=0)
+        frame = Image.new("RGBA", (480, 240), "#2B3036" if white else "#E9EDF0")  # A GIF would show a gradient in bands.
+        frame.alpha_composite(body.resize((240, 240), Image.Resampling.LANCZOS), (120, -6))
+        yield frame
 
 
-def turned_by_hand(look):
-    """A camera without a gimbal is turned by hand."""
-    for step in range(24):
-        shift = math.sin(step / 24 * 2 * math.pi)
-        body = camera(False).rotate(-8 * shift, Image.Resampling.BICUBIC, center=(200, 330))
-        yield scene((480, 360), look, camera_at=(body, (240, 180), 300))
+def moved_view(look):
+    """A camera without a gimbal looks around by moving a frame over its whole picture."""
+    for step in range(40):
+        turn = step / 40 * 2 * math.pi
+        x, y = 240 + 70 * math.sin(turn), 180 + 24 * math.sin(2 * turn)
+        board = Board(480, 360)
+        board.box(0, 0, 480, 360, 0, look["bottom"])
+        board.box(48, 72, 432, 288, 14, look["soft"])
+        person(board, 240, 215, 174, look["card"])
+        board.box(x - 104, y - 60, x + 104, y + 60, 10, GREEN + "40")
+        board.line(4, GREEN, (x - 104, y - 60), (x + 104, y - 60), (x + 104, y + 60), (x - 104, y + 60), (x - 104, y - 60))
+        board.disc(x, y, 9, GREEN)
+        yield board.done()
 
 
 def start(look):
@@ -318,7 +341,7 @@ def catalogue():
     for theme, look in (("Dark", DARK), ("Light", LIGHT)):
         names[f"drag{theme}"] = lambda look=look: mouse(look, False)
         names[f"wheel{theme}"] = lambda look=look: mouse(look, True)
-        names[f"images/guide_hosts_{theme.lower()}.webp"] = lambda look=look: turned_by_hand(look)
+        names[f"images/guide_hosts_{theme.lower()}.webp"] = lambda look=look: moved_view(look)
     for newer in (False, True):
         for white in (False, True):
             names[f"images/guide/guide_background_{'vzt3_' * newer}{'white' if white else 'black'}.png"] = \
