@@ -1,15 +1,118 @@
 import QtQuick
 import QtQuick.Window
+import KorUI 1.0
+import Webcam 1.0
+import "popup"
 
+/// The compact bar that stands in for the main window and stays on top of all others.
 Item {
-    signal showMainWin()
-    signal toolbarScreenChanged(var screen)
+    id: toolbar
 
-    function screenChanged(screen) {}
+    /// The user asks for the main window.
+    signal showMainWin()
+    /// The user has dragged the bar to another screen.
+    signal toolbarScreenChanged(var screen)
+    // Each pop-up and the tooltip of the bar listen to these.
+    signal hideAllPopup()
+    signal hideAllTooltip()
+
+    function showToolbar(value) {
+        Zeruzezera.showToolWin = value
+        bar.visible = value
+    }
+
+    /// The main window is on another screen now; a hidden bar will come up there.
+    function screenChanged(screen) {
+        if (!screen || bar.visible)
+            return
+        bar.screen = screen
+        bar.dragged = false
+    }
+
+    function sendToTray() {
+        bar.hide()
+        Zeruzezera.setCurUIMode(Zeruzezera.SystemTray)
+    }
 
     visible: false
 
-    Window {
+    ToolbarPopup {
+        id: bar
+
+        /// Until the user moves it, it stays in the middle of its screen's lower edge.
+        property bool dragged: false
+
+        function keepPlace() {
+            const room = Zeruzezera.screenAvailableGeometryForWindow(bar)
+            if (!dragged) {
+                x = room.x + (room.width - width) / 2
+                y = room.y + room.height - height
+            }
+        }
+
+        function hideCompanions() {
+            toolbar.hideAllPopup()
+            toolbar.hideAllTooltip()
+        }
+
         objectName: "bar"
+        title: Settings.appName()
+        flags: Qt.Dialog | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint
+        transientParent: null  // Else it would wait for the root item to be shown.
+        width: Math.max(sections.implicitWidth, 1)
+        height: 64
+        color: KorUI.bg02
+
+        onWidthChanged: keepPlace()
+        onVisibleChanged: visible ? keepPlace() : hideCompanions()
+        onScreenChanged: {
+            hideCompanions()
+            if (visible && dragged && screen)
+                toolbar.toolbarScreenChanged(screen)
+        }
+        onClosing: close => {
+            close.accepted = false
+            toolbar.sendToTray()
+        }
+
+        Item {
+            anchors.fill: parent
+
+            TapHandler {
+                onPressedChanged: {
+                    if (pressed)
+                        toolbar.hideAllPopup()
+                }
+            }
+            DragHandler {
+                /// Without a window manager the bar must move itself.
+                property bool movesItself: false
+
+                target: null
+                onActiveChanged: {
+                    bar.dragged = true
+                    movesItself = active && !bar.startSystemMove()
+                }
+                onCentroidChanged: {
+                    if (!movesItself)
+                        return
+                    bar.x += centroid.position.x - centroid.pressPosition.x
+                    bar.y += centroid.position.y - centroid.pressPosition.y
+                }
+            }
+        }
+
+        // Most users never open the toolbar, so its content isn't even read before.
+        Loader {
+            id: sections
+
+            readonly property bool needed: bar.visible
+
+            height: parent.height
+            onNeededChanged: {
+                if (status === Loader.Null)
+                    setSource("ToolbarSections.qml", { toolbar: toolbar })
+            }
+        }
     }
 }

@@ -1,0 +1,58 @@
+import QtQuick
+import QtQuick.Window
+import Webcam 1.0
+import "../../custom"
+
+/// Makes a ToolbarPopup when it is first needed, and holds it at its button: above the bar where the screen has room
+/// for it, else below.
+LazyPopup {
+    id: place
+
+    required property Toolbar toolbar
+    /// It is centred on this item of the bar.
+    property Item button
+    /// It lies over the button instead, so that the pointer is in it at once.
+    property bool coversButton: false
+    readonly property int gap: 6
+
+    /// Opens it in place of any other pop-up of the bar, or closes it when it is open.
+    function toggle() {
+        const wasShown = shown
+        toolbar.hideAllPopup()
+        toolbar.hideAllTooltip()
+        if (!wasShown)
+            showAtButton()
+    }
+
+    function showAtButton() {
+        made()
+        follow()
+        open()
+    }
+
+    function follow() {
+        const bar = place.Window.window
+        if (!item || !button || !bar)
+            return
+        const room = Zeruzezera.screenAvailableGeometryForWindow(bar)
+        const within = (value, least, most) => Math.round(Math.max(least, Math.min(value, most)))
+        const middle = button.mapToGlobal(button.width / 2, button.height / 2)
+        item.arrowOnTopHalf = !coversButton && bar.y - item.height - gap < room.top
+        const top = coversButton ? middle.y - item.height / 2
+                  : item.arrowOnTopHalf ? bar.y + bar.height + gap : bar.y - item.height - gap
+        item.x = within(middle.x - item.width / 2, room.left, room.right - item.width)
+        item.y = within(top, room.top, room.bottom - item.height)
+    }
+
+    secondary: false
+
+    Connections {
+        target: place.item
+        function onWidthChanged() { place.follow() }
+        function onHeightChanged() { place.follow() }
+    }
+    Connections {
+        target: place.toolbar
+        function onHideAllPopup() { place.close() }
+    }
+}

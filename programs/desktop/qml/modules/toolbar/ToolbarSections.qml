@@ -1,0 +1,150 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0
+import "../../custom" as Custom
+import "popup"
+
+/// All that the toolbar shows, from left to right, and the pop-ups of its buttons.
+Item {
+    id: sections
+
+    required property Toolbar toolbar
+
+    /// Shows a tooltip at a button; an empty text hides it.
+    function hint(text, button) {
+        if (text === "") {
+            tooltip.close()
+            return
+        }
+        tooltip.button = button
+        tooltip.made().contentText = text
+        tooltip.showAtButton()
+    }
+
+    implicitWidth: row.x + row.width + 12
+
+    component Divider: Rectangle {
+        anchors.verticalCenter: parent.verticalCenter
+        width: 1
+        height: 32
+        color: KorUI.border02
+    }
+    component WindowButton: Custom.IconButton {
+        width: 32
+        height: 32
+        radius: 0
+        hasToolTip: false
+        onHoveredChanged: sections.hint(hovered ? text : "", this)
+    }
+
+    Rectangle {
+        id: windowButtons
+        width: 33
+        height: parent.height
+        color: KorUI.bg01
+
+        Column {
+            WindowButton {
+                glyph: KorIcon.iconGuanbi
+                text: TS.korTr("window_close")
+                onClicked: sections.toolbar.sendToTray()
+            }
+            WindowButton {
+                glyph: KorIcon.iconMax
+                text: TS.korTr("system_showMain")
+                onClicked: sections.toolbar.showMainWin()
+            }
+        }
+        Divider {
+            anchors.right: parent.right
+            height: parent.height
+        }
+    }
+
+    Row {
+        id: row
+        x: windowButtons.width + 12
+        height: parent.height
+        spacing: 16
+
+        PTZZeruzezera {
+            id: view
+            anchors.verticalCenter: parent.verticalCenter
+            onShowPtzPanel: (Zeruzezera.camera?.supportPTZDrag ? ptzPanel : viewPanel).toggle()
+            onResetClicked: sections.toolbar.hideAllPopup()
+        }
+        Divider {}
+        PresetRow {
+            id: presets
+            anchors.verticalCenter: parent.verticalCenter
+            onClicked: sections.toolbar.hideAllPopup()
+            onHint: (text, button) => sections.hint(text, button)
+        }
+        Divider { visible: presets.visible }
+        SecondLastSubarea {
+            id: modes
+            anchors.verticalCenter: parent.verticalCenter
+            width: implicitWidth
+            onClicked: sections.toolbar.hideAllPopup()
+            onExpandTracking: tracking.toggle()
+            onExpandDeskView: deskView.toggle()
+            onHint: (key, button) => sections.hint(key === "" ? "" : TS.korTr(key), button)
+        }
+        Divider {}
+        LastSubarea {
+            id: last
+            anchors.verticalCenter: parent.verticalCenter
+            onGestureClicked: gestures.toggle()
+            onMoreSettingClicked: picture.toggle()
+            onHint: (text, button) => sections.hint(text, button)
+        }
+    }
+
+    Connections {
+        target: sections.toolbar
+        function onHideAllTooltip() { tooltip.close() }
+    }
+
+    component Place: BarPopup { toolbar: sections.toolbar }
+
+    Place {
+        id: tooltip
+        KorTooltip {}
+    }
+    Place {
+        id: ptzPanel
+        button: view.joystick
+        coversButton: true
+        PtzPanelPopup {}
+    }
+    Place {
+        id: viewPanel
+        button: view.joystick
+        coversButton: true
+        ViewPanelPopup {}
+    }
+    Place {
+        id: tracking
+        button: modes.trackingButton
+        TrackModePopup { onSelectAiTrackMode: modes.startTracking() }
+    }
+    Place {
+        id: deskView
+        button: modes.deskViewButton
+        OverheadShotPopup {}
+    }
+    Place {
+        id: gestures
+        button: last.gestureButton
+        GestureCtrlPopup {}
+    }
+    Place {
+        id: picture
+        button: last.moreSettingButton
+        MoreSettingPopup {}
+    }
+}

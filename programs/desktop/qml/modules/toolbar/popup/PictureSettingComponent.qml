@@ -1,0 +1,20 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import "../../../custom"
+import "../../controls"
+
+/// The picture settings of the right panel, in an area that scrolls.
+Flickable {
+    id: area
+
+    contentHeight: screen.height
+    boundsBehavior: Flickable.StopAtBounds
+    clip: true
+    ScrollBar.vertical: ThinScrollBar {}
+
+    ImageScreen {
+        id: screen
+        x: 20
+        width: area.width - 2 * x
+    }
+}
