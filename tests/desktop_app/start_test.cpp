@@ -99,6 +99,24 @@ TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {
     EXPECT_EQ(files("*.log").size(), 1);
 }
 
+TEST_F(StartTest, SaysWhyItCannotStart) {
+    const auto reasonFor = [](const char* variable, const std::filesystem::path& value) {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(variable, value.c_str());
+        QProcess process;
+        process.setProcessEnvironment(environment);
+        process.start(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList());
+        EXPECT_TRUE(process.waitForFinished(kPatience));
+        EXPECT_EQ(process.exitCode(), 1) << variable;
+        return process.readAllStandardError();
+    };
+    pc_.write("file", "nothing can be made below it");
+    EXPECT_TRUE(reasonFor("SIMULATED_PC", pc_.folder() / "file/pc").contains("can't write to its folder"));
+
+    pc_.write("imports/Qt/labs/settings/qmldir", "module Qt.labs.settings\nplugin missing\n");
+    EXPECT_TRUE(reasonFor("QML_IMPORT_PATH", pc_.folder() / "imports").contains("windows can't be loaded"));
+}
+
 TEST_F(StartTest, RestartsAfterTheOldProcessAndLosesNoSetting) {
     const auto old = start("restarting_desktop");
     ASSERT_TRUE(old->waitForStarted(kPatience));

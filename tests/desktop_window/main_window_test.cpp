@@ -1,24 +1,212 @@
+#include <QMenu>
+#include <QScreen>
+
+#include "desktop/shell/system_tray_icon.h"
 #include "support/running_program.h"
+
+using namespace Webcam;
+
+namespace {
+
+/// Runs the event loop as the program does; true when the action has ended it with 0.
+bool endsProgram(const std::function<void()>& action) {
+    QTimer::singleShot(0, [&] {
+        action();
+        QTimer::singleShot(0, [] { QCoreApplication::exit(1); });
+    });
+    return QCoreApplication::exec() == 0;
+}
+
+SystemTrayIcon& trayOf(RunningProgram& app) {
+    return *app->engine.rootObjects().first()->findChild<SystemTrayIcon*>();
+}
+
+void chooseInTray(RunningProgram& app, const QString& text) {
+    const QList<QAction*> entries = trayOf(app).contextMenu()->actions();
+    const auto entry = std::ranges::find(entries, text, &QAction::text);
+    ASSERT_NE(entry, entries.end()) << text.toStdString();
+    (*entry)->trigger();
+}
+
+void record(RunningProgram& app) {
+    ASSERT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::Previewing; }));
+    app->previewer.startRecording();
+    ASSERT_TRUE(eventually([&] { return app->previewer.recorderState() == RecorderState::Recording; }));
+}
 
 TEST(MainWindow, UnfoldsForACameraAndFoldsWithoutOne) {
     RunningProgram app;
+    EXPECT_EQ(app.window().geometry(), QRect(300, 178, 1320, 724));
+    EXPECT_EQ(app.window().minimumSize(), QSize(1240, 696));
     EXPECT_EQ(app.item("bottomBar").height(), 128);
     EXPECT_EQ(app.item("rightPanel").width(), 280);
+    EXPECT_TRUE(app.shows("TopBarWin/Toolbar"));
 
     Camsim::tell({"unplug", app.serial()});
     EXPECT_TRUE(app.hides("bottomBar"));
     EXPECT_TRUE(app.hides("rightPanel"));
+    EXPECT_TRUE(app.hides("TopBarWin/Toolbar"));
 }
 
-TEST(MainWindow, MakesAPopupWhenItIsFirstOpened) {
+TEST(MainWindow, ComesBackAsItWasLeft) {
     RunningProgram app({.cameras = {}});
-    app.evaluate(R"(Qt.createQmlObject(`import "custom"; import "def"
-        LazyPopup { name: "vulkanTip"; DefMessageBox { onOkClicked: close() } }`, mainWin.contentItem))");
-    EXPECT_TRUE(app.evaluate("Views.vulkanTip.item === null").toBool());
+    app.window().resize(1400, 800);
+    app.click("Maximize");
+    ASSERT_TRUE(app.shows("Restore"));
+    app.restart();
+    EXPECT_EQ(app.window().visibility(), QWindow::Maximized);
+    app.click("Restore");
+    EXPECT_TRUE(eventually([&] { return app.window().size() == QSize(1400, 800); }));
 
-    app.evaluate("Views.vulkanTip.open({ okText: 'Fine' })");
-    EXPECT_TRUE(app->cameras.hasSecondaryPopup());
-    app.click("DefMessageBox/Fine");
-    EXPECT_TRUE(app.hides("DefMessageBox"));
-    EXPECT_FALSE(app->cameras.hasSecondaryPopup());
+    app.evaluate("mainWin.normalWidth = 5000, mainWin.normalHeight = 10");
+    app.restart();
+    EXPECT_EQ(app.window().visibility(), QWindow::Windowed);
+    EXPECT_EQ(app.window().size(), QSize(1920, 696)) << "within the screen and the least size";
 }
+
+TEST(MainWindow, ClosesAsTheSettingsSayAndAsksWhileRecording) {
+    RunningProgram app;
+    EXPECT_FALSE(endsProgram([&] { app.window().close(); })) << "the system's request only hides it";
+    EXPECT_FALSE(app.window().isVisible());
+    trayOf(app).onActivated(QSystemTrayIcon::DoubleClick);
+    EXPECT_TRUE(app.shows("TopBarWin"));
+
+    app->settings.setCloseWindowType(0);
+    EXPECT_FALSE(endsProgram([&] { app.click("TopBarWin/Close"); }));
+    EXPECT_FALSE(app.window().isVisible());
+    chooseInTray(app, "Show main window");
+
+    app->settings.setCloseWindowType(1);
+    record(app);
+    EXPECT_FALSE(endsProgram([&] { app.click("TopBarWin/Close"); }));
+    app.screenshot("exit");
+    app.click("ExitRecordingApplicationPop/Cancel");
+    app.window().hide();
+    EXPECT_FALSE(endsProgram([&] { chooseInTray(app, "Exit"); })) << "asks, in the window that it brings back";
+    EXPECT_EQ(app->previewer.recorderState(), RecorderState::Recording);
+    EXPECT_TRUE(endsProgram([&] { app.click("ExitRecordingApplicationPop/Exit"); }));
+    EXPECT_TRUE(eventually([&] { return app->previewer.recorderState() == RecorderState::Idle; }));
+
+    EXPECT_TRUE(endsProgram([&] { chooseInTray(app, "Exit"); }));
+    EXPECT_FALSE(trayOf(app).isVisible());
+    chooseInTray(app, "Show main window");
+    EXPECT_TRUE(endsProgram([&] { app.click("TopBarWin/Close"); }));
+}
+
+TEST(MainWindow, HelpOpensThePageOfTheCamera) {
+    RunningProgram app({.cameras = {"--camera", "4c06"}, .prepare = [](const ScratchPc& pc, AppSettings&) {
+                            pc.write("pc/services.ini", "[all]\nhelp=https://h\nproduct_code_vzt3_gimbal=g3\n");
+                        }});
+    const auto askForHelp = [&] {
+        app.click("TopBarWin/More settings");
+        app.screenshot("menu");
+        app.click("DefSoftwareSettingList/Help");
+    };
+    askForHelp();
+    Camsim::tell({"unplug", app.serial()});
+    ASSERT_TRUE(app.hides("rightPanel"));
+    app->settings.setCurLanguage("Chinese-Simplified");
+    askForHelp();
+    EXPECT_EQ(app.desktopRequests().toStdString(),
+              "open https://h/support/supportdetail?name=g3\nopen https://h/cn/support/product-support\n");
+}
+
+TEST(MainWindow, TellsTheCameraOfEachPress) {
+    RunningProgram app;
+    QSignalSpy presses(&app.camera(), &CameraKorva::handleGlobalMouseChanged);
+    app.click("TopBarWin");
+    app.press(Qt::Key_A);
+    app.click("TopBarWin/More settings");
+    EXPECT_EQ(presses.size(), 2);
+}
+
+TEST(MainWindow, BackdropFallsBackWhereTheSystemHasNone) {
+    RunningProgram app({.cameras = {}});
+    QObject& frame = *app.window().findChild<QObject*>("frame");
+    frame.setProperty("effect", "mica");
+    EXPECT_EQ(frame.property("effect"), "normal");
+    EXPECT_EQ(frame.property("effective"), false);
+    EXPECT_EQ(frame.property("useSystemEffect"), false);
+}
+
+TEST(Toolbar, TakesTheWindowsPlaceAndGivesItBack) {
+    RunningProgram app;
+    app.click("Maximize");
+    record(app);
+    app.click("TopBarWin/Toolbar");
+    app.screenshot("ask_toolbar");
+    app.click("ExitRecordingToolbarPop/Cancel");
+    EXPECT_EQ(app->previewer.recorderState(), RecorderState::Recording);
+
+    app.click("TopBarWin/Toolbar");
+    app.click("ExitRecordingToolbarPop/Confirm");
+    EXPECT_EQ(app->cameras.curUIMode(), UserInterface::Toolbar);
+    EXPECT_TRUE(app->cameras.showToolWin() && !app.window().isVisible());
+    EXPECT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::PreviewClosed; }));
+    EXPECT_NEAR(app.toolbar().geometry().center().x(), 960, 2);
+    EXPECT_EQ(app.toolbar().geometry().bottom(), 1079);
+
+    Camsim::tell({"unplug", app.serial()});
+    EXPECT_TRUE(eventually([&] { return app.window().isVisible() && !app.toolbar().isVisible(); }));
+    Camsim::tell({"plug", app.serial()});
+    EXPECT_TRUE(eventually([&] { return !app.window().isVisible() && app.toolbar().isVisible(); }));
+
+    app.click("ToolbarSections/Close");
+    EXPECT_EQ(app->cameras.curUIMode(), UserInterface::SystemTray);
+    EXPECT_FALSE(app->cameras.showToolWin() || app.toolbar().isVisible());
+    chooseInTray(app, "Show toolbar");
+    app.click("ToolbarSections/Show main window");
+    EXPECT_EQ(app.window().visibility(), QWindow::Maximized);
+    EXPECT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::Previewing; }));
+}
+
+TEST(Toolbar, OpensOnePopupAtATimeWhereTheScreenHasRoom) {
+    RunningProgram app;
+    app->cameras.SwitchUIMode();
+    app.click("toolbarMoreSettings");
+    const QWindow& picture = *app.item("PictureSettingComponent").window();
+    EXPECT_LT(picture.geometry().bottom(), app.toolbar().y());
+
+    app.click("ToolbarSections/Gesture control");
+    EXPECT_FALSE(picture.isVisible());
+    EXPECT_TRUE(app.shows("GestureOptions"));
+    app.click("ToolbarSections/Gesture control");
+    EXPECT_TRUE(app.hides("GestureOptions"));
+
+    app.toolbar().setY(10);
+    app.click("toolbarMoreSettings");
+    EXPECT_GT(picture.y(), app.toolbar().geometry().bottom());
+    EXPECT_EQ(picture.property("arrowOnTopHalf"), true);
+}
+
+TEST(Toolbar, NumbersThePresetsAndUsesThem) {
+    RunningProgram app;
+    for (int i = 0; i < 4; ++i)
+        app.evaluate("Webcam.PresetSceneManager.add()");
+    app->cameras.ShowToolbar();
+    EXPECT_LT(app.item("PresetRow/04").mapToScene({}).x(), app.item("PresetRow/01").mapToScene({}).x());
+    app.click("PresetRow/02");
+    EXPECT_TRUE(eventually([&] { return app.item("PresetRow/02").property("checked").toBool(); }));
+    EXPECT_EQ(app.item("PresetRow/04").property("checked"), false);
+
+    app.click("Show fewer presets");
+    EXPECT_TRUE(app.hides("PresetRow/01"));
+    EXPECT_TRUE(app.shows("PresetRow/02"));
+}
+
+TEST(Toolbar, AndMainWindowFollowEachOtherToAnotherScreen) {
+    RunningProgram app;
+    const QRect second = QGuiApplication::screens().at(1)->geometry();
+    app->cameras.ShowToolbar();
+    app.drag("ToolbarSections/divider", {1500, -400});
+    ASSERT_TRUE(second.contains(app.toolbar().geometry().center()));
+    app->cameras.ShowMainWindow();
+    EXPECT_TRUE(eventually([&] { return second.contains(app.window().geometry()); }));
+
+    app.window().setPosition(100, 100);
+    ASSERT_TRUE(eventually([&] { return app.toolbar().screen() == QGuiApplication::primaryScreen(); }));
+    app->cameras.ShowToolbar();
+    EXPECT_EQ(app.toolbar().geometry().bottom(), 1079);
+}
+
+}  // namespace

@@ -124,6 +124,21 @@ QQuickItem* RunningProgram::find(const QString& path) const {
     return nullptr;
 }
 
+QObjectList RunningProgram::all(const QString& type) const {
+    QObjectList found = program_->engine.rootObjects().first()->findChildren<QObject*>();
+    found.removeIf([&](const QObject* object) { return !isOfType(*object, type); });
+    return found;
+}
+
+QQuickWindow& RunningProgram::toolbar() const {
+    return *program_->engine.rootObjects().first()->findChild<QQuickWindow*>("bar");
+}
+
+QString RunningProgram::desktopRequests() const {
+    QFile log(pc_.pc() / "desktop.log");
+    return log.open(QIODevice::ReadOnly) ? log.readAll() : QString();
+}
+
 bool RunningProgram::shows(const QString& path) const {
     return eventually([&] { return find(path) != nullptr; });
 }

@@ -50,9 +50,14 @@ public:
     [[nodiscard]] const ScratchPc& pc() const { return pc_; }
     [[nodiscard]] const std::string& serial(std::size_t camera = 0) const { return camsim_->serial(camera); }
     [[nodiscard]] QQuickWindow& window() const { return *program_->cameras.mainWindow(); }
+    [[nodiscard]] QQuickWindow& toolbar() const;
+    /// What the program has asked of the desktop, such as to open a page; one request a line.
+    [[nodiscard]] QString desktopRequests() const;
 
     /// The view that the user can see now, in any window; null when there is none.
     [[nodiscard]] QQuickItem* find(const QString& path) const;
+    /// Every object of a QML type, such as "LazyPopup", whether it shows or not.
+    [[nodiscard]] QObjectList all(const QString& type) const;
     /// Whether the view shows, or is gone, within the limit.
     [[nodiscard]] bool shows(const QString& path) const;
     [[nodiscard]] bool hides(const QString& path) const;

@@ -131,14 +131,14 @@ Item {
         name: "exitRecordingMain"
 
         ExitRecordingApplicationPop {
-            onOkClicked: shell.Window.window.hide()
+            onConfirmed: shell.Window.window.hide()
         }
     }
     LazyPopup {
         id: exitRecordingToolbar
 
         ExitRecordingToolbarPop {
-            onOkClicked: {
+            onConfirmed: {
                 Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.SwitchToolbar)
                 Zeruzezera.ShowToolbar()
             }

@@ -1,48 +1,19 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0
 import "../../custom"
 
 /// A page of the preferences about the active camera: its sections one under the other, or a word that there is none.
-Flickable {
+PreferencePage {
     id: page
 
-    default property alias sections: column.data
     readonly property CameraKorva camera: Zeruzezera.camera
 
-    function scrollToTop() {
-        contentY = 0
-    }
-    function scrollTo(section) {
-        column.forceLayout()
-        contentY = Math.max(0, Math.min(column.y + section.y - 8, contentHeight - height))
-    }
+    groupsVisible: camera !== null
 
-    contentHeight: camera ? column.y + column.height + 16 : 0
-    boundsBehavior: Flickable.StopAtBounds
-    clip: true
-
-    ScrollBar.vertical: ScrollBar {
-        visible: page.contentHeight > page.height
-        padding: 4
-        contentItem: Rectangle {
-            implicitWidth: 6
-            radius: 3
-            color: KorUI.border03
-        }
-    }
-
-    Column {
-        id: column
-        x: 24
-        y: 28
-        width: page.width - 2 * x
-        spacing: 24
-        visible: page.camera !== null
-    }
     CustomText {
+        parent: page
         width: page.width
         height: page.height
         visible: page.camera === null

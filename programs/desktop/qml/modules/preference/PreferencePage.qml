@@ -1,26 +1,29 @@
 import QtQuick
 import QtQuick.Controls.Basic
-import KorUI 1.0
+import "../../custom"
 
 /// A page of the preferences: a column of groups that scrolls.
 Flickable {
     id: page
 
     default property alias groups: column.data
+    /// False leaves the page empty.
+    property alias groupsVisible: column.visible
 
-    contentHeight: column.y + column.height + 24
+    function scrollToTop() {
+        contentY = 0
+    }
+    function scrollTo(group) {
+        column.forceLayout()
+        contentY = Math.max(0, Math.min(column.y + group.y - 8, contentHeight - height))
+    }
+
+    contentHeight: groupsVisible ? column.y + column.height + 24 : 0
     boundsBehavior: Flickable.StopAtBounds
     clip: true
 
-    ScrollBar.vertical: ScrollBar {
-        policy: size < 1 ? ScrollBar.AlwaysOn : ScrollBar.AlwaysOff
-        padding: 4
+    ScrollBar.vertical: ThinScrollBar {
         opacity: pointer.hovered || active ? 1 : 0
-        contentItem: Rectangle {
-            implicitWidth: 6
-            radius: 3
-            color: KorUI.border03
-        }
     }
 
     HoverHandler { id: pointer }

@@ -2,6 +2,8 @@ import QtQuick
 import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0 as Webcam
+import "../../custom"
+import "../guide"
 
 /// The frame round the preview area.
 Rectangle {
@@ -25,8 +27,24 @@ Rectangle {
     objectName: "Previewer"
     color: framed ? KorUI.bg01 : KorUI.bgUnconnected
 
+    Connections {
+        target: Webcam.Zeruzezera
+        function onShowDragGuide() { dragGuide.open() }
+        function onCameraChanged() { dragGuide.close() }
+    }
+
     DefCamera {
         id: area
         anchors { fill: parent; leftMargin: frame.framed ? 32 : 0; rightMargin: frame.framed ? 32 : 0 }
+    }
+    LazyPopup {
+        id: dragGuide
+        anchors.fill: area
+        secondary: false
+
+        DragGuide {
+            anchors.fill: parent
+            onGotItClicked: dragGuide.close()
+        }
     }
 }

@@ -14,6 +14,9 @@ Row {
     readonly property CameraKorva camera: Zeruzezera.camera
     readonly property bool firstModel: camera?.isOstrel ?? false
     readonly property bool host: camera !== null && !camera.supportPTZDrag
+    // The buttons at which the toolbar places their pop-ups.
+    readonly property alias trackingButton: tracking
+    readonly property alias deskViewButton: deskView
 
     /// A mode button was clicked: the toolbar closes its pop-ups.
     signal clicked()
@@ -28,7 +31,6 @@ Row {
             modes.toggleTracking()
     }
 
-    width: firstModel ? 184 : 144
     spacing: 8
     enabled: camera !== null
 
@@ -76,6 +78,7 @@ Row {
     CameraModes { id: modes }
 
     ModeButton {
+        id: tracking
         objectName: "toolbarTracking"
         key: area.host ? "mode_auto_framing" : "moreset_key_autotrack"
         usage: area.firstModel ? "auto tracking" : modes.tracksGroup ? "auto framing" : "auto track"
@@ -104,6 +107,7 @@ Row {
         onToggle: modes.toggleOverheadShot()
     }
     ModeButton {
+        id: deskView
         objectName: "toolbarDeskView"
         key: "bottom_smartfupai"
         usage: "overhead shot"

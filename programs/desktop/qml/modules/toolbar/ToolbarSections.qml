@@ -28,6 +28,7 @@ Item {
     implicitWidth: row.x + row.width + 12
 
     component Divider: Rectangle {
+        objectName: "divider"
         anchors.verticalCenter: parent.verticalCenter
         width: 1
         height: 32
@@ -88,7 +89,6 @@ Item {
         SecondLastSubarea {
             id: modes
             anchors.verticalCenter: parent.verticalCenter
-            width: implicitWidth
             onClicked: sections.toolbar.hideAllPopup()
             onExpandTracking: tracking.toggle()
             onExpandDeskView: deskView.toggle()

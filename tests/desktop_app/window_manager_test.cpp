@@ -1,0 +1,100 @@
+#include <QProcess>
+#include <QRect>
+#include <QRegularExpression>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+#include "desktop/common/app_settings.h"
+#include "support/camsim.h"
+#include "support/scratch_pc.h"
+
+namespace {
+
+constexpr int kPatience = 30000;
+
+/// A program that runs beside the test and is asked to end with it.
+class Running : public QProcess {
+public:
+    Running(const QString& program, const QStringList& arguments, const QProcessEnvironment& environment) {
+        setProcessEnvironment(environment);
+        setStandardErrorFile(nullDevice());
+        start(program, arguments);
+    }
+    ~Running() override {
+        terminate();
+        waitForFinished(kPatience);
+    }
+};
+
+/// The real program on a screen of its own, under a real window manager, used with a real pointer.
+class UnderWindowManager : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(screen_.waitForReadyRead(kPatience));
+        environment_.insert("DISPLAY", ":" + screen_.readLine().trimmed());
+        environment_.insert("QT_QPA_PLATFORM", "xcb");
+        environment_.insert("QT_QUICK_BACKEND", "software");
+        manager_.emplace("openbox", QStringList(), environment_);
+        ASSERT_TRUE(comes([&] { return run("wmctrl -m").contains("Openbox"); }));
+        pc_.write("home/.local/share/Korvel/OstrelZeruzezera/startup.ini", "[General]\nKEYS\n");
+        program_.emplace(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList(), environment_);
+        ASSERT_TRUE(comes([&] { return geometry() == QRect(60, 88, 1320, 724); }));
+    }
+
+    static bool comes(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, kPatience); }
+
+    QString run(const QString& command) const {
+        QStringList words = command.split(' ');
+        const QString program = words.takeFirst();
+        Running tool(program, words, environment_);
+        tool.waitForFinished(kPatience);
+        return tool.readAllStandardOutput();
+    }
+
+    /// Number, desktop, left, top, width and height of the window that the window manager lists first.
+    QStringList listed() const { return run("wmctrl -lG").simplified().split(' '); }
+    QRect geometry() const {
+        const QStringList words = listed();
+        return {words.value(2).toInt(), words.value(3).toInt(), words.value(4).toInt(), words.value(5).toInt()};
+    }
+    bool hasState(const QString& state) const {
+        return run("xprop -id " + listed().first() + " _NET_WM_STATE").contains(state);
+    }
+
+    /// Holds the button and moves the pointer on, step by step, until the window has followed.
+    bool dragUntil(QPoint from, QPoint step, const std::function<bool()>& followed) const {
+        run(QString("xdotool mousemove %1 %2 mousedown 1").arg(from.x()).arg(from.y()));
+        const bool did = comes([&] {
+            run(QString("xdotool mousemove_relative -- %1 %2 sleep 0.05").arg(step.x()).arg(step.y()));
+            return followed();
+        });
+        run("xdotool mouseup 1 sleep 0.2");
+        return did;
+    }
+
+    const ScratchPc pc_;
+    const Camsim camera_;
+    QProcessEnvironment environment_ = QProcessEnvironment::systemEnvironment();
+    Running screen_{"Xvfb", {"-displayfd", "1", "-screen", "0", "1440x900x24", "-nolisten", "tcp"}, environment_};
+    std::optional<Running> manager_;
+    std::optional<Running> program_;
+};
+
+TEST_F(UnderWindowManager, WindowIsMovedResizedAndMaximisedAndTheToolbarStaysOnTop) {
+    EXPECT_TRUE(dragUntil({600, 110}, {-2, 0}, [&] { return geometry().left() < 50; }));
+    EXPECT_TRUE(dragUntil(geometry().bottomRight() - QPoint(300, 3), {0, 2}, [&] { return geometry().height() > 734; }));
+
+    run("xdotool mousemove 600 110 click --repeat 2 --delay 50 1");
+    EXPECT_TRUE(comes([&] { return hasState("MAXIMIZED_VERT") && geometry().width() == 1440; }));
+
+    const QPoint toolbarButton(1440 - 173, 22);
+    EXPECT_TRUE(comes([&] {
+        run(QString("xdotool mousemove %1 %2 click 1 sleep 0.5").arg(toolbarButton.x()).arg(toolbarButton.y()));
+        return geometry().height() == 64;
+    }));
+    EXPECT_TRUE(comes([&] { return hasState("ABOVE"); }));
+    EXPECT_TRUE(dragUntil(geometry().topLeft() + QPoint(38, 4), {0, -4}, [&] { return geometry().top() < 820; }));
+}
+
+}  // namespace

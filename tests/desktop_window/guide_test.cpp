@@ -1,0 +1,73 @@
+#include "support/running_program.h"
+
+using namespace Webcam;
+
+namespace {
+
+QRectF inWindow(const QQuickItem& item) {
+    return item.mapRectToScene(item.boundingRect());
+}
+
+/// Expects that the guide points at the control, and goes on.
+void passStep(RunningProgram& app, const QString& control) {
+    const QRectF target = inWindow(app.item(control));
+    const QRectF focus = inWindow(app.item("guideFocus"));
+    EXPECT_TRUE(focus.adjusted(-1, -1, 1, 1).contains(target)) << control.toStdString();
+    EXPECT_FALSE(inWindow(app.item("BeginGuideStep")).intersects(target)) << control.toStdString();
+    app.screenshot("guide_" + control);
+    app.click("BeginGuideStep/Next");
+}
+
+TEST(BeginnerGuide, FollowsTheQuestionAboutUsageDataAndComesOnce) {
+    RunningProgram app({.firstStart = true});
+    QSignalSpy events(&app->events, &EventTracker::reported);
+    app.click("CollectUserDataPop/Agree");
+    ASSERT_GE(events.size(), 2);
+    EXPECT_EQ(events[events.size() - 2][0], "click_about_collection");
+    EXPECT_EQ(events.last()[0], "show_about_collection_window");
+
+    EXPECT_EQ(app->cameras.property("hasBeginnerGuidePopup"), true);
+    app.screenshot("guide_welcome");
+    app.click("OpenBeginGuide/Start");
+    for (const char* control : {"modeButtons", "ptzPane", "presetArea", "backgroundPanel", "DefMoreGesture"})
+        passStep(app, control);
+    EXPECT_TRUE(app.hides("DefMoreGesture"));
+    app.screenshot("guide_privacy");
+    app.click("OpenBeginGuide/Done");
+    EXPECT_TRUE(app.hides("BeginnerGuide"));
+    EXPECT_FALSE(app->cameras.hasSecondaryPopup());
+    EXPECT_TRUE(app.evaluate("topWin.startbeginFQA").toBool());
+
+    app.restart();
+    app.evaluate("shell.offerGuide()");
+    EXPECT_FALSE(app->cameras.hasSecondaryPopup());
+}
+
+TEST(BeginnerGuide, IsShortForTheFirstModelAndWaitsWhileItIsUnplugged) {
+    RunningProgram app({.cameras = {"--camera", "4c01"}, .firstStart = true});
+    app.click("CollectUserDataPop/Disagree");
+    EXPECT_FALSE(app->settings.enableReportData());
+    app.click("OpenBeginGuide/Start");
+    Camsim::tell({"unplug", app.serial()});
+    EXPECT_TRUE(app.hides("BeginnerGuide"));
+    EXPECT_EQ(app->shell.guide.property("guideIndex"), 0);
+
+    Camsim::tell({"plug", app.serial()});
+    app.click("OpenBeginGuide/Start");
+    for (const char* control : {"modeButtons", "ptzPane", "presetArea", "DefMoreGesture"})
+        passStep(app, control);
+    EXPECT_TRUE(app.hides("BeginnerGuide"));
+    EXPECT_FALSE(app->shell.guide.isDueFor(&app.camera()));
+    EXPECT_TRUE(app->settings.enableBeginnerGuidePTZVZT2()) << "the newer models have a guide of their own";
+}
+
+TEST(DragGuide, ShowsUntilTheUserHasGotIt) {
+    RunningProgram app;
+    app->cameras.showDragGuideToUser();
+    app.screenshot("drag_guide");
+    app.click("DragGuide/Got it");
+    EXPECT_TRUE(app.hides("DragGuide"));
+    EXPECT_FALSE(app->settings.enableDragGuide());
+}
+
+}  // namespace

@@ -1,0 +1,81 @@
+#include <QMenu>
+#include <QSystemTrayIcon>
+
+#include "support/running_program.h"
+
+using namespace Webcam;
+
+namespace {
+
+void openPreferences(RunningProgram& app) {
+    app.click("TopBarWin/More settings");
+    app.click("DefSoftwareSettingList/Settings");
+}
+
+void scrollToEnd(QQuickItem& page) {
+    page.setProperty("contentY", page.property("contentHeight").toDouble() - page.height());
+}
+
+TEST(Preferences, GeneralPageStoresWhatTheUserChooses) {
+    RunningProgram app({.cameras = {}});
+    openPreferences(app);
+    EXPECT_TRUE(app->cameras.hasSecondaryPopup());
+    app.click("recordFormat");
+    app.click("DropDownEntry/avi");
+    EXPECT_EQ(app->settings.recordFormat(), "avi");
+    app.click("Convention/Minimize");
+    EXPECT_EQ(app->settings.closeWindowType(), 0);
+
+    scrollToEnd(app.item("Convention"));
+    app.click("Convention/Light");
+    EXPECT_TRUE(app.evaluate("KorUI.isLightMode").toBool());
+    app.pc().write("pc/registry.json", R"({"HKEY_CURRENT_USER":
+        {"Software/Microsoft/Windows/CurrentVersion/Themes/Personalize": {"AppsUseLightTheme": 0}}})");
+    app.click("Convention/System");
+    EXPECT_FALSE(app.evaluate("KorUI.isLightMode").toBool());
+    EXPECT_EQ(app->settings.getUiColorMode(), UserInterface::AutoColor);
+
+    app.item("Convention").setProperty("contentY", 0);
+    app.click("language");
+    app.click("DropDownEntry/简体中文");
+    EXPECT_EQ(app->settings.curLanguage(), "Chinese-Simplified");
+    EXPECT_TRUE(app.shows("SettingLeftPane/" + app->translator.translateText("set_subtitle_general")));
+    EXPECT_FALSE(app.find("SettingLeftPane/General"));
+    EXPECT_EQ(app.window().findChild<QSystemTrayIcon*>()->contextMenu()->actions().last()->text(), "退出");
+
+    app.press(Qt::Key_Escape);
+    app.click("MoreSettings/关闭");
+    EXPECT_TRUE(app.hides("MoreSettings"));
+    EXPECT_FALSE(app->cameras.hasSecondaryPopup());
+}
+
+TEST(Preferences, AudioPageGoesWithTheCameraThatHasOne) {
+    RunningProgram app({.cameras = {"--camera", "4c06:A1", "--camera", "4c01:B1"}});
+    app.evaluate("Views.softwareSettings.openAudioDirectionSetting()");
+    EXPECT_TRUE(app.shows("AudioSettings"));
+    app->cameras.setCameraIdx(1);
+    EXPECT_TRUE(app.shows("Convention"));
+    EXPECT_FALSE(app.find("SettingLeftPane/Audio"));
+    app.evaluate("Views.softwareSettings.openAudioSetting()");
+    EXPECT_TRUE(app.find("Convention"));
+}
+
+TEST(Preferences, AboutPageTellsOfTheCameraAndResetsIt) {
+    RunningProgram app;
+    openPreferences(app);
+    app.click("SettingLeftPane/About");
+    EXPECT_TRUE(app.shows("About/" + app.camera().displayName()));
+    const bool reported = app->settings.enableReportData();
+    app.click("About/KorMultiCheckBox");
+    EXPECT_NE(app->settings.enableReportData(), reported);
+    app.click("About/Open-source licenses");
+    EXPECT_TRUE(app.desktopRequests().contains("open_source_notice.txt"));
+
+    QSignalSpy resets(&app->cameras, &CameraZeruzezera::resetStarted);
+    app.click("About/Reset");
+    app.click("ResetFactoryPop/OK");
+    EXPECT_EQ(resets.size(), 1);
+    EXPECT_TRUE(app.hides("MoreSettings"));
+}
+
+}  // namespace
