@@ -12,6 +12,7 @@ void untilFirstFrame(benchmark::State& state, const char* program) {
     const ScratchPc pc;
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("QT_QUICK_BACKEND", "software", 1);
+    state.SetLabel("10");
     for (auto _ : state) {
         QProcess process;
         process.setProcessChannelMode(QProcess::MergedChannels);

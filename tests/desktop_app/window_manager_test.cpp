@@ -5,7 +5,6 @@
 
 #include <gtest/gtest.h>
 
-#include "desktop/common/app_settings.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
 
@@ -37,7 +36,8 @@ protected:
         environment_.insert("QT_QUICK_BACKEND", "software");
         manager_.emplace("openbox", QStringList(), environment_);
         ASSERT_TRUE(comes([&] { return run("wmctrl -m").contains("Openbox"); }));
-        pc_.write("home/.local/share/Korvel/OstrelZeruzezera/startup.ini", "[General]\nKEYS\n");
+        pc_.write("home/.local/share/Korvel/OstrelZeruzezera/startup.ini",
+"[General]\nenable_report_settings=false\nenable_beginner_guide_VztPTZ=false\n");
         program_.emplace(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList(), environment_);
         ASSERT_TRUE(comes([&] { return geometry() == QRect(60, 88, 1320, 724); }));
     }

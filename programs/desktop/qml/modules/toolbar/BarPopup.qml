@@ -15,13 +15,15 @@ LazyPopup {
     property bool coversButton: false
     readonly property int gap: 6
 
-    /// Opens it in place of any other pop-up of the bar, or closes it when it is open.
     function toggle() {
-        const wasShown = shown
+        shown ? close() : showAlone()
+    }
+
+    /// Opens it in place of any other pop-up of the bar.
+    function showAlone() {
         toolbar.hideAllPopup()
         toolbar.hideAllTooltip()
-        if (!wasShown)
-            showAtButton()
+        showAtButton()
     }
 
     function showAtButton() {

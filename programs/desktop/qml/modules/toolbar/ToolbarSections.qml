@@ -75,7 +75,8 @@ Item {
         PTZZeruzezera {
             id: view
             anchors.verticalCenter: parent.verticalCenter
-            onShowPtzPanel: (Zeruzezera.camera?.supportPTZDrag ? ptzPanel : viewPanel).toggle()
+            onShowPtzPanel: (Zeruzezera.camera?.supportPTZDrag ? ptzPanel : viewPanel).showAlone()
+            onHint: (text, button) => sections.hint(text, button)
             onResetClicked: sections.toolbar.hideAllPopup()
         }
         Divider {}

@@ -10,10 +10,19 @@ Window {
     /// It lies below the toolbar, not above.
     property bool arrowOnTopHalf: false
     property int radius: 12
+    /// It was opened by the pointer's resting on a button, and goes when the pointer leaves it.
+    property bool hidesWhenLeft: false
 
     flags: Qt.Tool | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint
     color: KorUI.bg03
 
+    HoverHandler {
+        enabled: sheet.hidesWhenLeft
+        onHoveredChanged: {
+            if (!hovered)
+                sheet.hide()
+        }
+    }
     WindowShape {
         anchors.fill: parent
         radius: sheet.radius
