@@ -113,7 +113,7 @@ TEST_F(StartTest, SaysWhyItCannotStart) {
     pc_.write("file", "nothing can be made below it");
     EXPECT_TRUE(reasonFor("SIMULATED_PC", pc_.folder() / "file/pc").contains("can't write to its folder"));
 
-    pc_.write("imports/Qt/labs/settings/qmldir", "module Qt.labs.settings\nplugin missing\n");
+    pc_.write("imports/Qt/labs/settings/qmldir", "module Qt.labs.settings\nSettings 1.0 Missing.qml\n");
     EXPECT_TRUE(reasonFor("QML_IMPORT_PATH", pc_.folder() / "imports").contains("windows can't be loaded"));
 }
 

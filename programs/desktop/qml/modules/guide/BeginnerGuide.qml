@@ -18,19 +18,20 @@ Popup {
     readonly property int gestureStep: isLong ? 6 : 5
     readonly property int closingStep: 8
     /// Each step with its number and the objectName of its control. A feature adds its own here.
-    readonly property var steps: [
+    readonly property var allSteps: [
         { index: 1, title: "onboarding_guide_mode", control: "modeButtons", growth: Qt.size(10, 20) },
         { index: viewStep, title: "onboarding_guide_view", control: "ptzPane" },
         { index: 4, title: "new_onboarding_guide_preset", control: "presetArea" },
-        isLong && { index: 5, title: "new_onboarding_guide_background", control: "backgroundPanel" },
+        { index: 5, title: "new_onboarding_guide_background", control: "backgroundPanel", onlyLong: true },
         { index: gestureStep, title: "onboarding_guide_gesture" },
-        isLong && { index: closingStep }
-    ].filter(step => step)
+        { index: closingStep, onlyLong: true }
+    ]
+    readonly property var steps: allSteps.filter(step => isLong || !step.onlyLong)
     readonly property int index: Webcam.BeginnerGuide.guideIndex
     /// The place of the current step in `steps`; -1 at the welcome.
     readonly property int place: steps.findIndex(step => step.index === index)
     readonly property bool pointing: place >= 0 && index !== closingStep
-    readonly property rect focusRect: Webcam.BeginnerGuide.focusItem
+    readonly property var focusRect: Webcam.BeginnerGuide.focusItem
     /// How the gesture pop-up closes when the guide doesn't hold it open; -1 while it doesn't.
     property int gesturePolicy: -1
 

@@ -48,7 +48,9 @@ Window {
         if (normalWidth > 0 && normalHeight > 0)
             resizeWithinLimits(normalWidth, normalHeight)
         centreOn(screen)
-        wasMaximized ? showMaximized() : showNormal()
+        showNormal()
+        if (wasMaximized)
+            showMaximized()
         windowRestored = true
     }
 
@@ -87,12 +89,19 @@ Window {
     maximumHeight: Math.max(Screen.height, minimumHeight)
     color: KorUI.bgUnconnected
 
-    onWidthChanged: Qt.callLater(rememberSize)
-    onHeightChanged: Qt.callLater(rememberSize)
+    onWidthChanged: rememberSize()
+    onHeightChanged: rememberSize()
     onVisibilityChanged: rememberState()
-    onScreenChanged: Qt.callLater(followScreen)
+    onScreenChanged: screenSettled.restart()
     // By now the stored state is loaded, so the window's first frame has the right size.
     Component.onCompleted: restoreState()
+
+    // The limits of the new screen hold only after the current event.
+    Timer {
+        id: screenSettled
+        interval: 0
+        onTriggered: mainWin.followScreen()
+    }
 
     Stored.Settings {
         fileName: Settings.startupIniPath

@@ -48,13 +48,15 @@ LazyPopup {
 
     secondary: false
 
-    Connections {
-        target: place.item
-        function onWidthChanged() { place.follow() }
-        function onHeightChanged() { place.follow() }
-    }
-    Connections {
-        target: place.toolbar
-        function onHideAllPopup() { place.close() }
-    }
+    data: [
+        Connections {
+            target: place.item
+            function onWidthChanged() { place.follow() }
+            function onHeightChanged() { place.follow() }
+        },
+        Connections {
+            target: place.toolbar
+            function onHideAllPopup() { place.close() }
+        }
+    ]
 }
