@@ -13,7 +13,7 @@ Popup {
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property bool hasGimbal: camera !== null && camera.supportPTZDrag
     /// The long tour also shows the effects, and ends with a card on privacy mode.
-    readonly property bool isLong: camera !== null && !camera.isOstrel
+    readonly property bool isLong: camera !== null && !camera.isOstrel && Webcam.VirtualCamInstall.supportVirtualCamera
     readonly property int viewStep: 3
     readonly property int gestureStep: isLong ? 6 : 5
     readonly property int closingStep: 8
