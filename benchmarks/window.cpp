@@ -55,8 +55,9 @@ void openingPopups(benchmark::State& state) {
         runFor(1s);
         Seconds slowest{};
         for (QObject* popup : app.all("LazyPopup")) {
-            const Seconds frame = longestFrame([&] { QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true)); });
-            qDebug() << popup->property("item") << frame.count() * 1000; //DEBUG
+            const Seconds frame =
+                longestFrame([&] { QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true)); });
+            qDebug() << popup->property("item") << frame.count() * 1000;  // DEBUG
             slowest = std::max(slowest, frame);
             QMetaObject::invokeMethod(popup, "close");
         }
@@ -73,7 +74,8 @@ void openingPages(benchmark::State& state) {
         QQuickItem& pane = app.item("SettingLeftPane");
         Seconds slowest{};
         for (const QVariant& page : pane.property("pages").toList())
-            slowest = std::max(slowest, longestFrame([&] { pane.setProperty("path", page.toMap()["file"]); }));
+            slowest =
+                std::max(slowest, longestFrame([&] { pane.setProperty("path", page.toMap()["file"]); }));
         state.SetIterationTime(slowest.count());
     }
 }

@@ -23,9 +23,10 @@ TEST(FluTools, TextsAreTakenAsUtf8) {
 TEST(FluTools, BuildNumberComesFromTheRegistry) {
     const ScratchPc pc;
     const auto numberFor = [&](const std::string& value) {
-        pc.write("pc/registry.json",
-                 R"({"HKEY_LOCAL_MACHINE": {"SOFTWARE/Microsoft/Windows NT/CurrentVersion": {"CurrentBuildNumber": )" +
-                     value + "}}}");
+        pc.write(
+            "pc/registry.json",
+            R"({"HKEY_LOCAL_MACHINE": {"SOFTWARE/Microsoft/Windows NT/CurrentVersion": {"CurrentBuildNumber": )" +
+                value + "}}}");
         return FluTools::windowBuildNumber();
     };
     EXPECT_EQ(numberFor(R"("19045")"), 19045);

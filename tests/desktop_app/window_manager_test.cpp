@@ -37,12 +37,15 @@ protected:
         manager_.emplace("openbox", QStringList(), environment_);
         ASSERT_TRUE(comes([&] { return run("wmctrl -m").contains("Openbox"); }));
         pc_.write("home/.local/share/Korvel/OstrelZeruzezera/startup.ini",
-"[General]\nenable_report_settings=false\nenable_beginner_guide_VztPTZ=false\n");
-        program_.emplace(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList(), environment_);
+                  "[General]\nenable_report_settings=false\nenable_beginner_guide_VztPTZ=false\n");
+        program_.emplace(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList(),
+                         environment_);
         ASSERT_TRUE(comes([&] { return geometry() == QRect(60, 88, 1320, 724); }));
     }
 
-    static bool comes(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, kPatience); }
+    static bool comes(const std::function<bool()>& condition) {
+        return QTest::qWaitFor(condition, kPatience);
+    }
 
     QString run(const QString& command) const {
         QStringList words = command.split(' ');
@@ -56,7 +59,8 @@ protected:
     QStringList listed() const { return run("wmctrl -lG").simplified().split(' '); }
     QRect geometry() const {
         const QStringList words = listed();
-        return {words.value(2).toInt(), words.value(3).toInt(), words.value(4).toInt(), words.value(5).toInt()};
+        return {words.value(2).toInt(), words.value(3).toInt(), words.value(4).toInt(),
+                words.value(5).toInt()};
     }
     bool hasState(const QString& state) const {
         return run("xprop -id " + listed().first() + " _NET_WM_STATE").contains(state);
@@ -76,25 +80,30 @@ protected:
     const ScratchPc pc_;
     const Camsim camera_;
     QProcessEnvironment environment_ = QProcessEnvironment::systemEnvironment();
-    Running screen_{"Xvfb", {"-displayfd", "1", "-screen", "0", "1440x900x24", "-nolisten", "tcp"}, environment_};
+    Running screen_{
+        "Xvfb", {"-displayfd", "1", "-screen", "0", "1440x900x24", "-nolisten", "tcp"}, environment_};
     std::optional<Running> manager_;
     std::optional<Running> program_;
 };
 
 TEST_F(UnderWindowManager, WindowIsMovedResizedAndMaximisedAndTheToolbarStaysOnTop) {
     EXPECT_TRUE(dragUntil({600, 110}, {-2, 0}, [&] { return geometry().left() < 50; }));
-    EXPECT_TRUE(dragUntil(geometry().bottomRight() - QPoint(300, 3), {0, 2}, [&] { return geometry().height() > 734; }));
+    EXPECT_TRUE(dragUntil(geometry().bottomRight() - QPoint(300, 3), {0, 2},
+                          [&] { return geometry().height() > 734; }));
 
     run("xdotool mousemove 600 110 click --repeat 2 --delay 50 1");
     EXPECT_TRUE(comes([&] { return hasState("MAXIMIZED_VERT") && geometry().width() == 1440; }));
 
     const QPoint toolbarButton(1440 - 173, 22);
     EXPECT_TRUE(comes([&] {
-        run(QString("xdotool mousemove %1 %2 click 1 sleep 0.5").arg(toolbarButton.x()).arg(toolbarButton.y()));
+        run(QString("xdotool mousemove %1 %2 click 1 sleep 0.5")
+                .arg(toolbarButton.x())
+                .arg(toolbarButton.y()));
         return geometry().height() == 64;
     }));
     EXPECT_TRUE(comes([&] { return hasState("ABOVE"); }));
-    EXPECT_TRUE(dragUntil(geometry().topLeft() + QPoint(38, 4), {0, -4}, [&] { return geometry().top() < 820; }));
+    EXPECT_TRUE(
+        dragUntil(geometry().topLeft() + QPoint(38, 4), {0, -4}, [&] { return geometry().top() < 820; }));
 }
 
 }  // namespace

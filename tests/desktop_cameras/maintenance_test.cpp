@@ -37,9 +37,10 @@ TEST_F(Hub, MarksTheCameraForWhichNewerFirmwareWaits) {
         bool success, important;
         const char* version;
         bool update, upgrade;
-    } cases[] = {{true, false, "v1.2.3.4_build5", false, false}, {true, false, "v1.4.0.0_build1", true, false},
-                 {false, false, "v1.4.0.0_build1", false, false}, {true, true, "v1.3.0.0_build1", true, false},
-                 {true, false, "nonsense", false, false},         {true, false, "v1.3.0.0_build1", false, true}};
+    } cases[] = {
+        {true, false, "v1.2.3.4_build5", false, false},  {true, false, "v1.4.0.0_build1", true, false},
+        {false, false, "v1.4.0.0_build1", false, false}, {true, true, "v1.3.0.0_build1", true, false},
+        {true, false, "nonsense", false, false},         {true, false, "v1.3.0.0_build1", false, true}};
     for (const auto& offer : cases) {
         SCOPED_TRACE(&offer - cases);
         cameras.setShowRedDot(false);
@@ -55,7 +56,8 @@ TEST_F(Hub, MarksTheCameraForWhichNewerFirmwareWaits) {
     }
 
     cameras.updateCameraDeviceInfo();
-    EXPECT_EQ(ofFirstCamera("cameraUpdateNotes"), QStringList({"faster", "sharper"})) << "new rows know the offer";
+    EXPECT_EQ(ofFirstCamera("cameraUpdateNotes"), QStringList({"faster", "sharper"}))
+        << "new rows know the offer";
     EXPECT_EQ(cameras.property("showRedDot"), true);
 
     EXPECT_FALSE(cameras.IsCameraOpened());

@@ -11,8 +11,9 @@ QRectF inWindow(const QQuickItem& item) {
 /// Expects that the guide points at the control, and goes on.
 void passStep(RunningProgram& app, const QString& control) {
     const QRectF target = inWindow(app.item(control));
-    const QRectF focus = inWindow(app.item("guideFocus"));
-    EXPECT_TRUE(focus.adjusted(-1, -1, 1, 1).contains(target)) << control.toStdString();
+    EXPECT_TRUE(eventually([&] {
+        return inWindow(app.item("guideFocus")).adjusted(-1, -1, 1, 1).contains(target);
+    })) << control.toStdString();
     EXPECT_FALSE(inWindow(app.item("BeginGuideStep")).intersects(target)) << control.toStdString();
     app.screenshot("guide_" + control);
     app.click("BeginGuideStep/Next");

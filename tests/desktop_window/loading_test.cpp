@@ -55,7 +55,8 @@ TEST_P(EveryView, LoadsAndOpensWithoutAWarning) {
 }
 
 INSTANTIATE_TEST_SUITE_P(With, EveryView,
-                         testing::Values(std::vector<std::string>{}, std::vector<std::string>{"--camera", "4c06"}),
+                         testing::Values(std::vector<std::string>{},
+                                         std::vector<std::string>{"--camera", "4c06"}),
                          [](const auto& info) { return info.param.empty() ? "NoCamera" : "ACamera"; });
 
 }  // namespace

@@ -82,7 +82,8 @@ TEST(MainWindow, ClosesAsTheSettingsSayAndAsksWhileRecording) {
     app.screenshot("exit");
     app.click("ExitRecordingApplicationPop/Cancel");
     app.window().hide();
-    EXPECT_FALSE(endsProgram([&] { chooseInTray(app, "Exit"); })) << "asks, in the window that it brings back";
+    EXPECT_FALSE(endsProgram([&] { chooseInTray(app, "Exit"); }))
+        << "asks, in the window that it brings back";
     EXPECT_EQ(app->previewer.recorderState(), RecorderState::Recording);
     EXPECT_TRUE(endsProgram([&] { app.click("ExitRecordingApplicationPop/Exit"); }));
     EXPECT_TRUE(eventually([&] { return app->previewer.recorderState() == RecorderState::Idle; }));
@@ -95,7 +96,8 @@ TEST(MainWindow, ClosesAsTheSettingsSayAndAsksWhileRecording) {
 
 TEST(MainWindow, HelpOpensThePageOfTheCamera) {
     RunningProgram app({.cameras = {"--camera", "4c06"}, .prepare = [](const ScratchPc& pc, AppSettings&) {
-                            pc.write("pc/services.ini", "[all]\nhelp=https://h\nproduct_code_vzt3_gimbal=g3\n");
+                            pc.write("pc/services.ini",
+                                     "[all]\nhelp=https://h\nproduct_code_vzt3_gimbal=g3\n");
                         }});
     const auto askForHelp = [&] {
         app.click("TopBarWin/More settings");
@@ -201,7 +203,8 @@ TEST(Toolbar, AndMainWindowFollowEachOtherToAnotherScreen) {
     app.drag("ToolbarSections/divider", {1500, -400});
     ASSERT_TRUE(second.contains(app.toolbar().geometry().center()));
     app->cameras.ShowMainWindow();
-    EXPECT_TRUE(eventually([&] { return second.contains(app.window().geometry()); }));
+    EXPECT_TRUE(second.contains(app.window().geometry()));
+    ASSERT_EQ(app.toolbar().screen()->geometry(), second);
 
     app.window().setPosition(100, 100);
     ASSERT_TRUE(eventually([&] { return app.toolbar().screen() == QGuiApplication::primaryScreen(); }));

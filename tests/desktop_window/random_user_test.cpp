@@ -100,9 +100,9 @@ private:
     }
 
     void pressKey(QWindow& window) {
-        static constexpr std::array kKeys{Qt::Key_Tab,  Qt::Key_Tab,   Qt::Key_Space, Qt::Key_Return,
-                                          Qt::Key_Escape, Qt::Key_Up,  Qt::Key_Down,  Qt::Key_Left,
-                                          Qt::Key_Right, Qt::Key_Backspace, Qt::Key_7, Qt::Key_A};
+        static constexpr std::array kKeys{Qt::Key_Tab,    Qt::Key_Tab,       Qt::Key_Space, Qt::Key_Return,
+                                          Qt::Key_Escape, Qt::Key_Up,        Qt::Key_Down,  Qt::Key_Left,
+                                          Qt::Key_Right,  Qt::Key_Backspace, Qt::Key_7,     Qt::Key_A};
         QTest::keyClick(&window, kKeys[below(kKeys.size())]);
     }
 
@@ -116,9 +116,10 @@ int fromEnvironment(const char* name, int otherwise) {
 
 /// RANDOM_STEPS and RANDOM_SEED make a long run of it.
 TEST(RandomUser, MeetsNoWarningAndNoPopupThatCannotBeLeft) {
-    RunningProgram app({.cameras = {"--camera", "4c06", "--camera", "4c03", "--camera", "4c01"},
-                        .firstStart = true,
-                        .prepare = [](const ScratchPc&, AppSettings& settings) { settings.setCloseWindowType(0); }});
+    RunningProgram app(
+        {.cameras = {"--camera", "4c06", "--camera", "4c03", "--camera", "4c01"},
+         .firstStart = true,
+         .prepare = [](const ScratchPc&, AppSettings& settings) { settings.setCloseWindowType(0); }});
     RandomUser user(app, fromEnvironment("RANDOM_SEED", 1));
     std::array connected{true, true, true};
     for (int step = 1, steps = fromEnvironment("RANDOM_STEPS", 200); step <= steps; ++step) {

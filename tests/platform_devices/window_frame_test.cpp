@@ -32,7 +32,8 @@ TEST(WindowFrame, LargeWindowsLeaveAHiddenTaskbarALine) {
     const Rect screen{0, 0, 1920, 1080};
     const Rect beyond{-8, -6, 1928, 1086};
     EXPECT_EQ(clientRect(beyond, Shown::Normal, {8, 6}, Taskbar::HidesTop), beyond);
-    EXPECT_EQ(clientRect(beyond, Shown::Maximized, {8, 6}, Taskbar::HidesBottomOrElsewhere), (Rect{0, 0, 1920, 1079}));
+    EXPECT_EQ(clientRect(beyond, Shown::Maximized, {8, 6}, Taskbar::HidesBottomOrElsewhere),
+              (Rect{0, 0, 1920, 1079}));
     EXPECT_EQ(clientRect(screen, Shown::FullScreen, {8, 6}, Taskbar::HidesLeft), (Rect{1, 0, 1920, 1080}));
 }
 

@@ -8,7 +8,7 @@ using namespace Webcam;
 
 namespace {
 
-constexpr int kPatienceMs = 30000;
+const int kPatienceMs = qEnvironmentVariableIsSet("IMPATIENT") ? 5000 : 30000;  ///< For who mends a test.
 
 void failOnQmlWarning(QtMsgType type, const QMessageLogContext& context, const QString& text) {
     const bool ofQml =

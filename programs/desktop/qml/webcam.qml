@@ -120,7 +120,10 @@ Item {
             id: shell
             anchors.fill: parent
             coldStartPlayed: previewer.coldStartPlayed
-            onGuideEnded: topWin.startbeginFQA = true
+            onGuideEnded: {
+                rightSettings.openPtzControl()
+                topWin.startbeginFQA = true
+            }
         }
     }
 

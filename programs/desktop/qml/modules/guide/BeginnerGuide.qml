@@ -31,7 +31,7 @@ Popup {
     /// The place of the current step in `steps`; -1 at the welcome.
     readonly property int place: steps.findIndex(step => step.index === index)
     readonly property bool pointing: place >= 0 && index !== closingStep
-    readonly property var focusRect: Webcam.BeginnerGuide.focusItem
+    readonly property rect focusRect: Qt.rect(outline.x, outline.y, outline.width, outline.height)
     /// How the gesture pop-up closes when the guide doesn't hold it open; -1 while it doesn't.
     property int gesturePolicy: -1
 
@@ -51,14 +51,22 @@ Popup {
             return
         }
         holdGesturePopup(step.index === gestureStep)
-        const control = step.index === gestureStep ? Views.moreGesturePop.item.background
-                                                   : findVisible(contentItem.Window.contentItem, step.control)
-        const growth = step.growth ?? Qt.size(0, 0)
-        // The control is where it will stay, so its rectangle needs no correction for a closing section.
-        if (control)
-            Webcam.BeginnerGuide.addFocusItem(step.index, control, control.width + growth.width,
-                                              control.height + growth.height, true)
         Webcam.BeginnerGuide.guideIndex = step.index
+        pointAtControl()
+    }
+
+    function pointAtControl() {
+        if (!pointing)
+            return
+        const step = steps[place]
+        const control = index === gestureStep ? Views.moreGesturePop.item.background
+                                              : findVisible(contentItem.Window.contentItem, step.control)
+        if (!control)
+            return
+        const growth = step.growth ?? Qt.size(0, 0)
+        Webcam.BeginnerGuide.clearMap()
+        // The control is followed as it moves, so its rectangle needs no correction for a closing section.
+        Webcam.BeginnerGuide.addFocusItem(index, control, control.width + growth.width, control.height + growth.height, true)
     }
 
     function finish() {
@@ -114,6 +122,13 @@ Popup {
         Webcam.BeginnerGuide.guideIndex = 0
     }
 
+    // A control may still be unfolding when its step comes.
+    Timer {
+        interval: 50
+        repeat: true
+        running: guide.pointing && !fading.running
+        onTriggered: guide.pointAtControl()
+    }
     NumberAnimation {
         id: fading
         target: guide
@@ -143,11 +158,12 @@ Popup {
             }
         }
         Rectangle {
+            id: outline
             objectName: "guideFocus"
-            x: guide.focusRect.x
-            y: guide.focusRect.y
-            width: guide.focusRect.width
-            height: guide.focusRect.height
+            x: Webcam.BeginnerGuide.focusItem.x
+            y: Webcam.BeginnerGuide.focusItem.y
+            width: Webcam.BeginnerGuide.focusItem.width
+            height: Webcam.BeginnerGuide.focusItem.height
             visible: guide.pointing
             radius: 8
             color: "transparent"

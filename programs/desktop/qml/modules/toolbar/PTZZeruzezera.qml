@@ -10,6 +10,8 @@ Row {
     id: section
 
     readonly property real zoom: Webcam.PtzZeruzezera.zoom
+    /// The button over which the toolbar lays the direction pad.
+    readonly property alias joystick: joystick
 
     /// The pointer rests on the joystick, or a key has pressed it.
     signal showPtzPanel()

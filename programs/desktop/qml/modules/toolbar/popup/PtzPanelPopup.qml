@@ -9,6 +9,7 @@ ToolbarPopup {
     width: 128
     height: 128
     radius: 64
+    hidesWhenLeft: true
 
     DirectionPad {
         anchors.centerIn: parent
