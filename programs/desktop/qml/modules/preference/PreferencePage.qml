@@ -18,7 +18,7 @@ Flickable {
         contentY = Math.max(0, Math.min(column.y + group.y - 8, contentHeight - height))
     }
 
-    contentHeight: groupsVisible ? column.y + column.height + 24 : 0
+    contentHeight: groupsVisible ? column.y + column.height + 16 : 0
     boundsBehavior: Flickable.StopAtBounds
     clip: true
 
