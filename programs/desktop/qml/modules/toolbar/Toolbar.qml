@@ -27,6 +27,7 @@ Item {
             return
         bar.screen = screen
         bar.dragged = false
+        bar.keepPlace()
     }
 
     function sendToTray() {
@@ -44,10 +45,8 @@ Item {
 
         function keepPlace() {
             const room = Zeruzezera.screenAvailableGeometryForWindow(bar)
-            if (!dragged) {
-                x = room.x + (room.width - width) / 2
-                y = room.y + room.height - height
-            }
+            if (!dragged)
+                setGeometry(room.x + (room.width - width) / 2, room.y + room.height - height, width, height)
         }
 
         function hideCompanions() {
@@ -64,7 +63,7 @@ Item {
         color: KorUI.bg02
 
         onWidthChanged: keepPlace()
-        onVisibleChanged: visible ? keepPlace() : hideCompanions()
+        onVisibleChanged: bar.visible ? keepPlace() : hideCompanions()
         onScreenChanged: {
             hideCompanions()
             if (visible && dragged && screen)
@@ -90,7 +89,8 @@ Item {
 
                 target: null
                 onActiveChanged: {
-                    bar.dragged = true
+                    if (active)
+                        bar.dragged = true
                     movesItself = active && !bar.startSystemMove()
                 }
                 onCentroidChanged: {
