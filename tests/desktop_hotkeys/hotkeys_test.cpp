@@ -194,7 +194,7 @@ TEST(HotkeyPage, RecordsKeysAndShowsThoseThatAreTaken) {
     ASSERT_TRUE(otherProgram->registerHotkey(0, {.alt = true}, platform::Key::Z));
     desk.openPage();
     desk.record(4, Qt::Key_W);
-    EXPECT_TRUE(app.shows("hotkey4/Already used for “Whiteboard mode”"));
+    EXPECT_TRUE(app.shows("hotkey4/Already used: Whiteboard mode"));
     app.click("hotkey5/KorMultiCheckBox");
     EXPECT_EQ(desk.shown(4), "Alt + W") << "it stays until the user has settled it";
     EXPECT_EQ(app->settings.getHotkey(Hotkey::AutoTracking), "Alt + T");

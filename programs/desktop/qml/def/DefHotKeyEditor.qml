@@ -14,8 +14,15 @@ TextField {
     property string defaultText
     /// The combination can't be used, which the border shows.
     property bool faulty: false
-    /// The modifiers that were pressed since the recording began.
-    property var keySequence: []
+    /// A modifier was pressed in this field, and the next key that is released ends the combination.
+    property bool isRecording: false
+    /// In the order in which a combination names them.
+    readonly property var modifiers: [
+        { name: "Ctrl", key: Qt.Key_Control, flag: Qt.ControlModifier },
+        { name: "Shift", key: Qt.Key_Shift, flag: Qt.ShiftModifier },
+        { name: "Alt", key: Qt.Key_Alt, flag: Qt.AltModifier },
+        { name: "Meta", key: Qt.Key_Meta, flag: Qt.MetaModifier }
+    ]
     readonly property bool engaged: hovered || activeFocus
 
     /// The text is final: it was recorded, cleared or reset, or the field lost the focus.
@@ -26,19 +33,12 @@ TextField {
         finished()
     }
 
-    /// Under X11 the Alt key calls itself Meta while Shift is held.
-    function modifierOf(event) {
-        const names = { [Qt.Key_Control]: "Ctrl", [Qt.Key_Shift]: "Shift", [Qt.Key_Alt]: "Alt", [Qt.Key_Meta]: "Meta" }
-        return event.key === Qt.Key_Meta && event.modifiers & Qt.AltModifier && !(event.modifiers & Qt.MetaModifier)
-               ? "Alt" : names[event.key]
-    }
-
+    /// The modifiers are taken from the flags: under X11 the Alt key calls itself Meta while Shift is held.
     function record(event) {
-        const modifiers = ["Ctrl", "Shift", "Alt", "Meta"].filter(name => keySequence.includes(name))
-        const held = event.modifiers & (Qt.ControlModifier | Qt.ShiftModifier | Qt.AltModifier | Qt.MetaModifier)
-        const main = Helper.keyCode2String(event.key)
-        if (main && held && modifiers.length > 0)
-            finishWith([...modifiers, main].join(" + "))
+        const held = modifiers.filter(modifier => event.modifiers & modifier.flag).map(modifier => modifier.name)
+        const main = Helper.keyCode2String(event.key)  // qmllint disable unqualified
+        if (main && held.length > 0)
+            finishWith([...held, main].join(" + "))
     }
 
     implicitWidth: 200
@@ -70,7 +70,7 @@ TextField {
     }
 
     onActiveFocusChanged: {
-        keySequence = []
+        isRecording = false
         if (activeFocus)
             return
         cursorPosition = 0
@@ -80,9 +80,8 @@ TextField {
     Keys.onShortcutOverride: event => event.accepted = true
     Keys.onPressed: event => {
         event.accepted = event.key !== Qt.Key_Tab && event.key !== Qt.Key_Backtab
-        const modifier = modifierOf(event)
-        if (modifier) {
-            keySequence.push(modifier)
+        if (modifiers.some(modifier => modifier.key === event.key)) {
+            isRecording = true
         } else if (event.key === Qt.Key_Escape) {
             text = ""
             focus = false
@@ -94,9 +93,9 @@ TextField {
         event.accepted = true
         if (event.key === Qt.Key_Backspace)
             text = ""
-        else
+        else if (isRecording)
             record(event)
-        keySequence = []
+        isRecording = false
     }
 
     Hint {
