@@ -225,6 +225,15 @@ TEST(CameraReset, LeavesItToNewerCameras) {
     }
 }
 
+TEST(CameraReset, EndsTheLowerResolutionEvenAfterATimeOut) {
+    ConnectedCamera camera("4c04::v2.5.6.8_build6", {"A18=02"});
+    camera.set({"hang.B22=1"});
+    camera->resetCameraSettings();
+    ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+    EXPECT_TRUE(camera.commands().last().startsWith("B12 00"));
+    EXPECT_EQ(camera->trackingSpeed(), 2) << "what wasn't sent isn't shown";
+}
+
 TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
     for (const char* product : {"4c04::v2.5.6.8_build6", "4c01"}) {
         SCOPED_TRACE(product);

@@ -33,6 +33,7 @@ public:
 
 private:
     void resetFirstModel() {
+        const uvc::Impatience impatience;
         LOG_V() << "RESET Ostrel1 CameraSettings";
         picture_.resetImageSettings(Asker::Reset);
         switches_.set(ExtendFunc::AllGestures, true);
@@ -43,8 +44,15 @@ private:
         switches_.setVerticalMode(false);
     }
 
+    /// The last command is tried even after a time-out: the camera must not stay in its lower resolution.
     void resetSecondGeneration() {
         link_.vendor->SetLowerResolutionMode(1);
+        resetExtendedSettings();
+        link_.vendor->SetLowerResolutionMode(0);
+    }
+
+    void resetExtendedSettings() {
+        const uvc::Impatience impatience;
         sound_.setCaptureMode(1, Asker::Reset);
         picture_.setAutoFocusCheckedImp(true, Asker::Reset);
         switches_.setHdr(false, Asker::Reset);
@@ -68,7 +76,6 @@ private:
 
         switches_.setVerticalMode(false);
         switches_.setLowResolution(false);
-        link_.vendor->SetLowerResolutionMode(0);
     }
 
     void resetCommonSettings() {
@@ -111,7 +118,6 @@ private:
 
 KnownSettings sendFactorySettings(const CameraLink& link, CameraMonitor& monitor,
                                   const KnownSettings& before) {
-    const uvc::Impatience impatience;
     return Sequence(link, monitor, before).run();
 }
 

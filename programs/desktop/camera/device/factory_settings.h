@@ -21,7 +21,7 @@ struct KnownSettings {
 
 /// Puts back each setting of a camera that can't reset itself, and returns what the camera has then. Most
 /// settings that are at their default cost no command. It blocks for some thirty requests, so it isn't for
-/// the GUI thread; for a silent camera it waits only once.
+/// the GUI thread; after a time-out it leaves the other settings as they are.
 [[nodiscard]] KnownSettings sendFactorySettings(const CameraLink& link, CameraMonitor& monitor,
                                                 const KnownSettings& before);
 
