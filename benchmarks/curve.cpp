@@ -28,11 +28,14 @@ void movePoint(benchmark::State& state) {
     app.scrollTo("Auto exposure");
     QQuickItem* const line = lineIn(app.item("CurveCanvas"));
     app.hold("CurveCanvas");
+    const QPointF middle = line->mapToScene(line->boundingRect().center());
     int step = 20;
     for (auto _ : state) {
+        const QPointF place = middle + QPointF(0, step = -step);
+        QMouseEvent move(QEvent::MouseMove, place, app.window().mapToGlobal(place), {}, Qt::LeftButton, {});
         QElapsedTimer clock;
         clock.start();
-        app.move({0, step = -step});
+        QCoreApplication::sendEvent(&app.window(), &move);
         QMetaObject::invokeMethod(line, "paint", Q_ARG(QRect, {}));
         app->controls.curve().finishMove();
         state.SetIterationTime(static_cast<double>(clock.nsecsElapsed()) / 1e9);

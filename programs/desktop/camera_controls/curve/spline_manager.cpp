@@ -85,6 +85,15 @@ QList<ControlPoint*> SplineManager::getLinePoint() {
     return points;
 }
 
+QList<QPointF> SplineManager::outline() const {
+    constexpr int kOneIn = 8;
+    QList<QPointF> points;
+    for (qsizetype index = 0; index < line_.size(); index += kOneIn)
+        points.append(line_[index]);
+    if (!line_.isEmpty()) points.append(line_.last());
+    return points;
+}
+
 void SplineManager::updateCoordinateAxisSize(int w, int h) {
     canvas_ = {w, h};
     LOG_V() << "axis w: " << w << ", h: " << h;

@@ -34,6 +34,8 @@ public:
 
     Q_INVOKABLE QList<Webcam::ControlPoint*> getControlPoint() const;
     Q_INVOKABLE QList<Webcam::ControlPoint*> getLinePoint();
+    /// Enough of the line to draw it, which costs a view far less than an object for each point.
+    Q_INVOKABLE QList<QPointF> outline() const;
     /// The two ends move only up and down. Camera and file follow every 30 ms, and at finishMove().
     Q_INVOKABLE void controlPointMoved(int index, float x, float y);
     Q_INVOKABLE void finishMove();

@@ -125,13 +125,8 @@ Rectangle {
             const pen = getContext("2d")
             pen.reset()
             pen.strokeStyle = ink
-            const drawn = Webcam.SplineManager.getLinePoint()
-            // There are several points to a pixel.
-            for (let i = 0; i < drawn.length; i += 8)
-                pen.lineTo(drawn[i].x * width, drawn[i].y * height)
-            const end = canvas.points[canvas.points.length - 1]
-            if (end)
-                pen.lineTo(end.x, end.y)
+            for (const point of canvas.inPixels(Webcam.SplineManager.outline()))
+                pen.lineTo(point.x, point.y)
             pen.stroke()
         }
     }
