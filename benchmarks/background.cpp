@@ -131,8 +131,30 @@ bool waitForNextPicture(FrameBlockReader& reader, std::size_t& shown) {
     return false;
 }
 
-std::optional<Load> loadOf(ControlType effect, ControlParamType paramType, const std::string& param,
-                           std::chrono::seconds time) {
+/// Sees each picture, as long as the top of the room shows through.
+double watchBlock(std::chrono::seconds time) {
+    auto reader = FrameBlockReader::open().value();
+    std::size_t shown = topOfPicture(reader);
+    if (!waitForNextPicture(reader, shown)) return 0;
+    const auto start = Clock::now();
+    int pictures = 0;
+    for (; Clock::now() - start < time; ++pictures) {
+        if (!waitForNextPicture(reader, shown)) return 0;
+    }
+    return pictures / Seconds(Clock::now() - start).count();
+}
+
+/// Coarser, but also for pictures that look alike.
+double askService(std::chrono::seconds time) {
+    double pictures = 0;
+    for (auto passed = 0s; passed < time; ++passed) {
+        std::this_thread::sleep_for(1s);
+        pictures += RunningService::status().alg_fps();
+    }
+    return pictures / Seconds(time).count();
+}
+
+std::optional<Load> loadOf(ControlType effect, ControlParamType paramType, const std::string& param) {
     const Camsim camera;
     RunningService service;
     service.beat();
@@ -143,24 +165,20 @@ std::optional<Load> loadOf(ControlType effect, ControlParamType paramType, const
 
     clockid_t serviceClock{};
     clock_getcpuclockid(static_cast<pid_t>(service.processId()), &serviceClock);
-    auto reader = FrameBlockReader::open();
-    std::size_t shown = topOfPicture(reader.value());
-    if (!waitForNextPicture(*reader, shown)) return std::nullopt;
     const auto start = Clock::now();
     const double usedBefore = processorTime(serviceClock);
-    int pictures = 0;
-    for (; Clock::now() - start < time; ++pictures) {
-        if (!waitForNextPicture(*reader, shown)) return std::nullopt;
-    }
-    const double passed = Seconds(Clock::now() - start).count();
-    return Load{(processorTime(serviceClock) - usedBefore) / passed, passed / pictures};
+    const double rate = effect == USE_BACKGROUND_BLUR ? watchBlock(60s) : askService(10s);
+    if (rate <= 0) return std::nullopt;
+    const double cores = (processorTime(serviceClock) - usedBefore) / Seconds(Clock::now() - start).count();
+    // Pictures that were lost must not make the service look cheap.
+    return Load{.cores = cores * std::max(30 / rate, 1.0), .secondsBetweenPictures = 1 / rate};
 }
 
 // Each is measured once, for all repetitions and rows.
 
 const std::optional<Load>& withBlur() {
     pc();
-    static const auto load = loadOf(USE_BACKGROUND_BLUR, ADJUST_BLUR_RADIUS, "100", 60s);
+    static const auto load = loadOf(USE_BACKGROUND_BLUR, ADJUST_BLUR_RADIUS, "100");
     return load;
 }
 
@@ -168,7 +186,7 @@ const std::optional<Load>& withPicture() {
     static const auto load = [] {
         const std::string file = (pc().folder() / "background.jpg").string();
         cv::imwrite(file, photograph());
-        return loadOf(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, file, 10s);
+        return loadOf(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, file);
     }();
     return load;
 }
@@ -176,8 +194,7 @@ const std::optional<Load>& withPicture() {
 const std::optional<Load>& withVideo() {
     static const auto load = loadOf(USE_BACKGROUND_REPLACE_VIDEO, IMAGE_VIDEO_PATH,
                                     madeByFfmpeg(pc().folder() / "background.mp4",
-                                                 "-f lavfi -i testsrc2=size=1920x1080:rate=30:duration=3"),
-                                    10s);
+                                                 "-f lavfi -i testsrc2=size=1920x1080:rate=30:duration=3"));
     return load;
 }
 
