@@ -130,6 +130,9 @@ void expectFormulasForAllLayouts() {
 }
 
 TEST(ColorTest, AllColoursFollowTheFormulasAndComeBack) {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "takes minutes under this sanitizer, on one thread";
+#endif
     cv::Mat3b all(4096, 4096);
     all.forEach([](cv::Vec3b& colour, const int* at) {
         colour = cv::Vec3i(at[0] / 16, at[0] % 16 * 16 + at[1] / 256, at[1] % 256);

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "image/vulkan/vulkan_device.h"
+#include "platform/system/foreign_leaks.h"
 
 /// EXPECT_OK(texture.Upload(image)); shows the status when it is a failure.
 #define EXPECT_OK(step) EXPECT_EQ((step).ToString(), "0:ok ")
@@ -82,5 +83,7 @@ private:
         real.vkDestroyInstance(instance, allocator);
     }
 
+    platform::ForeignLeaks
+        ofTheLayer_;  ///< It loses memory of its own, but tells of each Vulkan object that is left.
     static inline std::map<VkInstance, VkDebugUtilsMessengerEXT> messengers_;
 };

@@ -3,7 +3,6 @@
 #include <optional>
 
 #include <opencv2/imgproc.hpp>
-#include <tbb/parallel_for.h>
 
 #include "image/cv/color_kernels.h"
 #include "image/cv/kernel_tools.h"
@@ -87,7 +86,7 @@ constexpr ByStandard<std::optional<LumaWeights>> kLumaWeights{
 template <class Sample>
 void weighToGray(const cv::Mat& src, cv::Mat& dst, RgbLayout layout, LumaWeights weights) {
     dst.create(src.size(), src.depth());
-    tbb::parallel_for(0, src.rows, [&](int row) {
+    forEachRow(src.rows, 1, [&](int row) {
         const Sample* pixel = src.ptr<Sample>(row);
         Sample* gray = dst.ptr<Sample>(row);
         for (int x = 0; x < src.cols; ++x, pixel += layout.channels) {

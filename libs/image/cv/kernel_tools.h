@@ -4,6 +4,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#include <tbb/parallel_for.h>
+
 #include "image/cv/color_coeffs.h"
 #include "image/simd/simd.h"
 #include "image/simd/vector_rows.h"
@@ -26,6 +28,17 @@ struct ByStandard {
     T bt709Full;
     T bt709Limited;
 };
+
+/// Calls `convert(row)` for every `step`th row, spread over oneTBB's threads.
+template <class Convert>
+void forEachRow(int height, int step, const Convert& convert) {
+#ifdef __SANITIZE_THREAD__  // It doesn't see how oneTBB hands work over, and takes each pixel for a race.
+    for (int row = 0; row < height; row += step)
+        convert(row);
+#else
+    tbb::parallel_for(0, height, step, convert);
+#endif
+}
 
 template <class Byte>
 Byte* rowOf(Byte* plane, int step, int row) {

@@ -1,5 +1,3 @@
-#include <tbb/parallel_for.h>
-
 #include "image/cv/color_kernels.h"
 #include "image/cv/kernel_tools.h"
 
@@ -74,18 +72,18 @@ template <const RGBtoYUVCoeffs& Coeffs>
 void toGray(int width, int height, const Byte* src, int src_step, Byte* dst, int dst_step, int channels,
             int blue_index) {
     const RgbRows rows(Coeffs, width, src, src_step, {channels, blue_index});
-    tbb::parallel_for(0, height, [&](int row) { rows.RowToLuma(row, rowOf(dst, dst_step, row)); });
+    forEachRow(height, 1, [&](int row) { rows.RowToLuma(row, rowOf(dst, dst_step, row)); });
 }
 
 template <const RGBtoYUVCoeffs& Coeffs>
 void toYuv444(int width, int height, const Byte* src, int src_step, Byte* dst, int dst_step, int channels,
               int blue_index) {
     const RgbRows rows(Coeffs, width, src, src_step, {channels, blue_index});
-    tbb::parallel_for(0, height, [&](int row) { rows.RowToYUV444(row, rowOf(dst, dst_step, row)); });
+    forEachRow(height, 1, [&](int row) { rows.RowToYUV444(row, rowOf(dst, dst_step, row)); });
 }
 
 void toSubsampled(const RgbRows& rows, int height, Byte* y, int y_step, const ChromaPlanes<Byte>& chroma) {
-    tbb::parallel_for(0, height, 2, [&](int row) {
+    forEachRow(height, 2, [&](int row) {
         rows.RowToYUV420(row, rowOf(y, y_step, row), chroma.row(row / 2));
         rows.RowToLuma(row + 1, rowOf(y, y_step, row + 1));
     });

@@ -1,5 +1,3 @@
-#include <tbb/parallel_for.h>
-
 #include "image/cv/color_kernels.h"
 #include "image/cv/kernel_tools.h"
 
@@ -59,13 +57,12 @@ template <const YUVtoRGBCoeffs& Coeffs>
 void fromYuv444(int width, int height, const Byte* src, int src_step, Byte* dst, int dst_step, int channels,
                 int blue_index) {
     const RgbWriter writer(Coeffs, width, dst, dst_step, {channels, blue_index});
-    tbb::parallel_for(0, height, [&](int row) { writer.writeRow(row, rowOf(src, src_step, row)); });
+    forEachRow(height, 1, [&](int row) { writer.writeRow(row, rowOf(src, src_step, row)); });
 }
 
 void fromSubsampled(const RgbWriter& writer, int height, const Byte* y, int y_step,
                     const ChromaPlanes<const Byte>& chroma) {
-    tbb::parallel_for(0, height, 2,
-                      [&](int row) { writer.writeRowPair(row, y, y_step, chroma.row(row / 2)); });
+    forEachRow(height, 2, [&](int row) { writer.writeRowPair(row, y, y_step, chroma.row(row / 2)); });
 }
 
 template <const YUVtoRGBCoeffs& Coeffs>
