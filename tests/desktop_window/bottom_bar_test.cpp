@@ -127,7 +127,7 @@ TEST(BottomBar, LeavesADeskViewThatFailsAndRefusesItToATurnedCamera) {
 TEST(FormatMenu, SetsSizeRateAndOrientation) {
     ProgramWithPicture app;
     const auto streams = [&](const QJsonArray& format) {
-        return app.hasPicture() && app.cameraState()["format"] == format;
+        return app.hasPicture() && app.state()["format"] == format;
     };
     app.click("formatMenu");
     EXPECT_FALSE(app.find("FormatPop/9:16"));

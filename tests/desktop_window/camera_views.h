@@ -1,18 +1,13 @@
 #pragma once
 
-#include <QJsonDocument>
-#include <QJsonObject>
-
-#include "support/running_program.h"
+#include "controls_fixture.h"
 
 /// The program with one camera of this product id, whose picture shows. The user knows the desk view already.
-struct ProgramWithPicture : RunningProgram {
+struct ProgramWithPicture : ControlledProgram {
     explicit ProgramWithPicture(const std::string& product = "4c06")
-        : RunningProgram({.cameras = {"--camera", product},
-                          .prepare = [](const ScratchPc&, Webcam::AppSettings& settings) {
-                              settings.setHostDeckViewPop(false);
-                              settings.setPTZDeckViewPop(false);
-                          }}) {
+        : ControlledProgram({"--camera", product}) {
+        (*this)->settings.setHostDeckViewPop(false);
+        (*this)->settings.setPTZDeckViewPop(false);
         EXPECT_TRUE(hasPicture());
     }
 
@@ -27,16 +22,11 @@ struct ProgramWithPicture : RunningProgram {
         type(number);
         press(Qt::Key_Return);
     }
-    /// Changes the simulated camera itself.
-    void set(const std::string& change) const { Camsim::tell({"set", serial(), change}); }
-    /// What the simulated camera keeps, and the commands that it has received.
-    [[nodiscard]] QJsonObject cameraState() const {
-        return QJsonDocument::fromJson(QByteArray::fromStdString(Camsim::tell({"state", serial()}))).object();
-    }
+    /// All that the simulated camera has received.
     [[nodiscard]] std::string commands() const { return Camsim::tell({"commands", serial()}); }
     [[nodiscard]] bool entersMode(Webcam::VideoMode mode) {
         return eventually([&] { return camera().modes().mode() == mode; }) &&
-               cameraState()["mode"] == static_cast<int>(mode);
+               number("mode") == static_cast<int>(mode);
     }
     [[nodiscard]] bool entersPrivacy() {
         set("privacy=1");

@@ -110,8 +110,12 @@ Rectangle {
             onExited: button.exited()
         }
 
-        Sensor { id: pointer }
-        Hint { text: host.down ? "" : button.hint }
+        Sensor {
+            id: pointer
+
+            // Inside, since an item beside the sensor would keep the pointer from it.
+            Hint { text: host.down ? "" : button.hint }
+        }
     }
     CustomText {
         id: label

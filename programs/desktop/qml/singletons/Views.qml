@@ -33,7 +33,6 @@ QtObject {
 
     // Preview
     property var exitRecordingPreviewer
-    property var previewOpenMsg
     property var verticalResolutionPop
 
     // Virtual camera

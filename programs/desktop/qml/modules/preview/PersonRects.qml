@@ -44,6 +44,7 @@ Item {
             objectName: "person" + index
             x: box.x * people.width
             y: box.y * people.height
+            z: 1 - box.w * box.h  // A small frame can be clicked where a large one overlaps it.
             width: box.w * people.width
             height: box.h * people.height
             radius: 2
