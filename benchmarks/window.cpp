@@ -1,11 +1,9 @@
-#include <ctime>
-
 #include <benchmark/benchmark.h>
 
+#include "measuring.h"
 #include "support/running_program.h"
 
 using namespace std::chrono_literals;
-using Seconds = std::chrono::duration<double>;
 
 namespace {
 
@@ -24,21 +22,14 @@ void runFor(std::chrono::milliseconds time) {
     loop.exec();
 }
 
-/// Processor time, so that the figure holds on a busy machine too.
-Seconds timeUsed(clockid_t clock) {
-    timespec time{};
-    clock_gettime(clock, &time);
-    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
-}
-
-/// The longest that the GUI thread works without a break, from the action until things have settled. It
-/// includes drawing the frame, here without a graphics card.
-Seconds longestFrame(const std::function<void()>& action) {
-    Seconds longest{};
-    Seconds last = timeUsed(CLOCK_THREAD_CPUTIME_ID);
+/// The longest that the GUI thread works without a break, in seconds of processor time, from the action until
+/// things have settled. It includes drawing the frame, here without a graphics card.
+double longestFrame(const std::function<void()>& action) {
+    double longest = 0;
+    double last = processorTime(CLOCK_THREAD_CPUTIME_ID);
     QTimer beat;
     QObject::connect(&beat, &QTimer::timeout, [&] {
-        const Seconds now = timeUsed(CLOCK_THREAD_CPUTIME_ID);
+        const double now = processorTime(CLOCK_THREAD_CPUTIME_ID);
         longest = std::max(longest, now - std::exchange(last, now));
     });
     beat.start(1ms);
@@ -53,15 +44,15 @@ void openingPopups(benchmark::State& state) {
     for (auto _ : state) {
         RunningProgram app;
         runFor(1s);
-        Seconds slowest{};
+        double slowest = 0;
         for (QObject* popup : app.all("LazyPopup")) {
-            const Seconds frame =
+            const double frame =
                 longestFrame([&] { QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true)); });
-            qDebug() << popup->property("item") << frame.count() * 1000;  // DEBUG
+            qDebug() << popup->property("item") << frame * 1000;  // DEBUG
             slowest = std::max(slowest, frame);
             QMetaObject::invokeMethod(popup, "close");
         }
-        state.SetIterationTime(slowest.count());
+        state.SetIterationTime(slowest);
     }
 }
 
@@ -72,11 +63,11 @@ void openingPages(benchmark::State& state) {
         app.evaluate("Views.softwareSettings.open()");
         runFor(1s);
         QQuickItem& pane = app.item("SettingLeftPane");
-        Seconds slowest{};
+        double slowest = 0;
         for (const QVariant& page : pane.property("pages").toList())
             slowest =
                 std::max(slowest, longestFrame([&] { pane.setProperty("path", page.toMap()["file"]); }));
-        state.SetIterationTime(slowest.count());
+        state.SetIterationTime(slowest);
     }
 }
 
@@ -85,16 +76,10 @@ void idleSecond(benchmark::State& state) {
     RunningProgram app({.cameras = {}});
     runFor(3s);
     for (auto _ : state) {
-        const Seconds before = timeUsed(CLOCK_PROCESS_CPUTIME_ID);
+        const double before = processorTime();
         runFor(3s);  // One look for cameras falls into it.
-        state.SetIterationTime((timeUsed(CLOCK_PROCESS_CPUTIME_ID) - before).count() / 3);
+        state.SetIterationTime((processorTime() - before) / 3);
     }
-}
-
-void limit(benchmark::State& state, Seconds time) {
-    state.SetLabel("1");
-    for (auto _ : state)
-        state.SetIterationTime(time.count());
 }
 
 void once(benchmark::internal::Benchmark* row) {
@@ -102,10 +87,12 @@ void once(benchmark::internal::Benchmark* row) {
 }
 
 BENCHMARK(openingPopups)->Name("longest frame as a pop-up opens: ours")->Apply(once);
-BENCHMARK_CAPTURE(limit, popups, 50ms)->Name("longest frame as a pop-up opens: limit")->Apply(once);
+BENCHMARK_CAPTURE(limit, popups, 0.05)->Name("longest frame as a pop-up opens: limit")->Apply(once);
 BENCHMARK(openingPages)->Name("longest frame as a page opens: ours")->Apply(once);
-BENCHMARK_CAPTURE(limit, pages, 50ms)->Name("longest frame as a page opens: limit")->Apply(once);
+BENCHMARK_CAPTURE(limit, pages, 0.05)->Name("longest frame as a page opens: limit")->Apply(once);
 BENCHMARK(idleSecond)->Name("processor time of a second without a camera: ours")->Apply(once);
-BENCHMARK_CAPTURE(limit, idle, 1ms)->Name("processor time of a second without a camera: limit")->Apply(once);
+BENCHMARK_CAPTURE(limit, idle, 0.001)
+    ->Name("processor time of a second without a camera: limit")
+    ->Apply(once);
 
 }  // namespace

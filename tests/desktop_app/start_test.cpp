@@ -67,7 +67,7 @@ protected:
 
 TEST_F(StartTest, EndsInOrderWhenTheSystemAsks) {
     const auto program = start("OstrelZeruzezera");
-    ASSERT_TRUE(waitForLog("end load qml"));
+    ASSERT_TRUE(waitForLog("UI load OK"));
     program->terminate();
     ASSERT_TRUE(program->waitForFinished(kPatience));
     EXPECT_EQ(program->exitStatus(), QProcess::NormalExit);

@@ -40,7 +40,7 @@ TEST(BeginnerGuide, FollowsTheQuestionAboutUsageDataAndComesOnce) {
     EXPECT_TRUE(app.evaluate("topWin.startbeginFQA").toBool());
 
     app.restart();
-    app.evaluate("shell.offerGuide()");
+    QMetaObject::invokeMethod(app.all("ShellFeature").first(), "offerGuide");
     EXPECT_FALSE(app->cameras.hasSecondaryPopup());
 }
 

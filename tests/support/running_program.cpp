@@ -96,6 +96,7 @@ void RunningProgram::start() {
     program_.emplace(*qobject_cast<WebcamApplication*>(qApp));
     if (const QString fault = program_->loadViews(); !fault.isEmpty())
         throw std::runtime_error(fault.toStdString());
+    EXPECT_TRUE(eventually([&] { return evaluate("workspace.status === Loader.Ready").toBool(); }));
     if (!entrance_) evaluate("previewer.coldStartPlayed = true");
     EXPECT_TRUE(QTest::qWaitForWindowExposed(&window(), kPatienceMs));
     EXPECT_TRUE(eventually([&] { return window().property("windowRestored").toBool(); }));

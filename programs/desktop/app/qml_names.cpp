@@ -20,6 +20,42 @@ void registerFile(const char* module, const char* name, const char* file) {
     qmlRegisterSingletonType(QUrl(QString("qrc:/qml/qml/custom/") + file), module, 1, 0, name);
 }
 
+void nameCommon(AppSettings& settings, KorTranslator& translator, Theme& theme) {
+    registerObject("Webcam", "Settings", settings);
+    registerObject("Webcam", "Theme", theme);
+    registerObject("Korva.ts", "KorvaTS", translator);
+    registerFile("KorUI", "KorUI", "KorUI.qml");
+    registerFile("KorIcon", "KorIcon", "KorIcon.qml");
+    registerFile("KorTS", "TS", "CustomTranslation.qml");
+    registerFile("KorViews", "Views", "Views.qml");
+}
+
+void nameCameras(CameraZeruzezera& cameras, AudioZeruzezera& microphones) {
+    registerObject("Webcam", "Zeruzezera", cameras);
+    registerObject("Webcam", "CameraDeviceInfo", cameras.deviceInfo());
+    registerObject("Webcam", "AudioZeruzezera", microphones);
+    registerObject("Webcam", "AudioInputDeviceZeruzezera", microphones.inputDevice());
+    qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
+}
+
+void namePreview(CameraPreviewer& previewer, AiRecordSurface& meetingPicture) {
+    registerObject("Webcam", "Previewer", previewer);
+    registerObject("Webcam", "PreviewFormat", previewer.formats());
+    registerObject("Webcam", "LandscapeScreenProxyModel", previewer.landscapeFormats());
+    registerObject("Webcam", "VerticalScreenProxyModel", previewer.uprightFormats());
+    registerObject("Webcam", "AiRecordSurface", meetingPicture);
+    qmlRegisterUncreatableMetaObject(PreviewRecordEnums::staticMetaObject, "Webcam", 1, 0,
+                                     "PreviewRecordEnums", {});
+}
+
+void nameVirtualCamera(VirtualCameraZeruzezera& effects) {
+    registerObject("Webcam", "VirtualZeruzezera", effects);
+    registerObject("Webcam", "VirtualCamInstall", effects.virtualCamInstallZeruzezera());
+    registerObject("Webcam", "BackgroundBlur", effects.backgroundBlurViewModel());
+    registerObject("Webcam", "BeautyInfo", effects.beautyInfoViewModel());
+    registerObject("Webcam", "BeautyTemplateInfo", effects.beautyTemplateInfoViewModel());
+}
+
 void nameCameraControls(CameraControls& controls) {
     registerObject("Webcam", "PtzZeruzezera", controls.ptz());
     registerObject("Webcam", "ImageParamZeruzezera", controls.picture());
@@ -30,6 +66,11 @@ void nameCameraControls(CameraControls& controls) {
     qmlRegisterAnonymousType<ControlPoint>("Webcam", 1);
 }
 
+void nameHotkeys(HotkeyManager& hotkeys) {
+    registerObject("Webcam", "HotkeyManager", hotkeys);
+    qmlRegisterAnonymousType<Hotkey>("Webcam", 1);
+}
+
 void nameShell(Shell& shell) {
     registerObject("Webcam", "QmlHelper", shell.helper);
     registerObject("Webcam", "BeginnerGuide", shell.guide);
@@ -38,42 +79,15 @@ void nameShell(Shell& shell) {
     qmlRegisterType<SystemTrayIcon>("SystemTrayIcon", 1, 0, "SystemTrayIcon");
 }
 
-void registerVirtualCamera(VirtualCameraZeruzezera& effects) {
-    registerObject("Webcam", "VirtualZeruzezera", effects);
-    registerObject("Webcam", "VirtualCamInstall", effects.virtualCamInstallZeruzezera());
-    registerObject("Webcam", "BackgroundBlur", effects.backgroundBlurViewModel());
-    registerObject("Webcam", "BeautyInfo", effects.beautyInfoViewModel());
-    registerObject("Webcam", "BeautyTemplateInfo", effects.beautyTemplateInfoViewModel());
-}
-
 }  // namespace
 
 void registerQmlNames(Program& program) {
-    registerObject("Webcam", "Zeruzezera", program.cameras);
-    registerObject("Webcam", "CameraDeviceInfo", program.cameras.deviceInfo());
-    registerObject("Webcam", "AudioZeruzezera", program.microphones);
-    registerObject("Webcam", "AudioInputDeviceZeruzezera", program.microphones.inputDevice());
-    registerObject("Webcam", "Previewer", program.previewer);
-    registerObject("Webcam", "PreviewFormat", program.previewer.formats());
-    registerObject("Webcam", "LandscapeScreenProxyModel", program.previewer.landscapeFormats());
-    registerObject("Webcam", "VerticalScreenProxyModel", program.previewer.uprightFormats());
-    registerVirtualCamera(program.virtualCamera);
-    registerObject("Webcam", "AiRecordSurface", program.meetingPicture);
-    registerObject("Webcam", "HotkeyManager", program.hotkeys);
-    qmlRegisterAnonymousType<Hotkey>("Webcam", 1);
-    registerObject("Webcam", "Settings", program.settings);
-    registerObject("Webcam", "Theme", program.cameras.theme());
-    registerObject("Korva.ts", "KorvaTS", program.translator);
-
-    qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
-    qmlRegisterUncreatableMetaObject(PreviewRecordEnums::staticMetaObject, "Webcam", 1, 0,
-                                     "PreviewRecordEnums", {});
-
-    registerFile("KorUI", "KorUI", "KorUI.qml");
-    registerFile("KorIcon", "KorIcon", "KorIcon.qml");
-    registerFile("KorTS", "TS", "CustomTranslation.qml");
-    registerFile("KorViews", "Views", "Views.qml");
+    nameCommon(program.settings, program.translator, program.cameras.theme());
+    nameCameras(program.cameras, program.microphones);
+    namePreview(program.previewer, program.meetingPicture);
+    nameVirtualCamera(program.virtualCamera);
     nameCameraControls(program.controls);
+    nameHotkeys(program.hotkeys);
     nameShell(program.shell);
 }
 

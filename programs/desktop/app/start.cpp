@@ -10,6 +10,7 @@
 #include "desktop/app/log_file.h"
 #include "desktop/app/program.h"
 #include "desktop/common/build_info.h"
+#include "desktop/common/files.h"
 #include "desktop/common/firewall_rule.h"
 #include "desktop/common/log.h"
 #include "desktop/common/region.h"
@@ -26,6 +27,8 @@ using namespace std::chrono_literals;
 
 constexpr char kRestart[] = "Restart";
 constexpr int kFailedStart = 1;
+/// The event loop's code when the views that are loaded after the first frame fail; the log tells why.
+constexpr int kLateViewsFailed = -1;
 
 /// Logs how long each step of the start took.
 class StepTimer {
@@ -79,6 +82,11 @@ int refuseForHome(std::error_code failure) {
     tellWhyNotStarted(
         texts.translateText("start_failed_home").arg(QString::fromStdString(failure.message())));
     return kFailedStart;
+}
+
+[[noreturn]] void endForViews(const QString& details) {
+    tellWhyNotStarted(KorTranslator::instance()->translateText("start_failed_views").arg(details));
+    platform::endOwnProcess(kFailedStart);
 }
 
 bool restartsElevated() {
@@ -136,15 +144,13 @@ int runDesktopProgram(int argc, char* argv[]) {
             program.onOtherStart(text);
         });
     });
-    if (const QString fault = program.loadViews(); !fault.isEmpty()) {
-        tellWhyNotStarted(program.translator.translateText("start_failed_views").arg(fault));
-        platform::endOwnProcess(kFailedStart);
-    }
+    if (const QString fault = program.loadViews(); !fault.isEmpty()) endForViews(fault);
     const auto endRequest = platform::EndRequestWatch::create([&application] {
         LOG_I() << "the system asks the program to end";
         QMetaObject::invokeMethod(&application, [] { QCoreApplication::exit(0); });
     });
     const int result = program.run();
+    if (result == kLateViewsFailed) endForViews(Helper::GetLogDir());
     program.previewer.closePreview(true);
 
     if (result == kRestartExitCode) {

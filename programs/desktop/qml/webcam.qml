@@ -3,11 +3,8 @@ import QtQuick.Window
 import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0 as Webcam
-import "features"
-import "modules/bottom"
 import "modules/main_window"
 import "modules/preview"
-import "modules/right_panel"
 import "modules/toolbar"
 
 /// Holds the windows of the program; itself it is never seen.
@@ -16,7 +13,7 @@ Item {
 
     /// From the main window to the toolbar; a running recording is asked about first.
     function openToolbar() {
-        shell.openToolbar()
+        topWin.showToolbar()
     }
 
     function openMainWin() {
@@ -45,8 +42,6 @@ Item {
             width: parent.width
             coldStartPlayed: previewer.coldStartPlayed
             panelWidth: rightPanel.width
-            onShowToolbar: shell.requestToolbar()
-            onShowSoftwareSettings: Views.softwareSettings.open()
         }
 
         Previewer {
@@ -56,27 +51,14 @@ Item {
 
         Rectangle {
             id: bottomBar
-
-            /// It has come out at least once.
-            property bool coldStartPlayed: false
-
             objectName: "bottomBar"
             anchors { left: parent.left; right: rightPanel.left; bottom: parent.bottom }
             height: mainWin.unfolded ? 128 : 0
             opacity: height / 128
             visible: height > 0
             color: KorUI.bg01
-            onHeightChanged: coldStartPlayed = coldStartPlayed || height === 128
 
             Behavior on height { Unfolding {} }
-
-            BottomControl {
-                id: bottomControl
-                anchors.verticalCenter: parent.verticalCenter
-                width: parent.width
-                height: 85
-                coldStartPlayed: bottomBar.coldStartPlayed
-            }
         }
 
         Rectangle {
@@ -89,48 +71,22 @@ Item {
             color: KorUI.bg02
 
             Behavior on width { Unfolding {} }
+        }
 
-            // It keeps its width and slides in, so that nothing in it is laid out anew.
-            RightSettings {
-                id: rightSettings
-                width: 280
-                height: parent.height
+        // It is made while the window shows already. Cameras are looked for only when all is there that follows them.
+        Loader {
+            id: workspace
+            anchors.fill: parent
+            asynchronous: true
+            onLoaded: {
+                console.log("UI load OK")
+                Webcam.Zeruzezera.onRefreshingCameras()
+            }
+            onStatusChanged: {
+                if (status === Loader.Error)
+                    Qt.exit(-1)
             }
         }
-
-        // Each feature's pop-ups and signal routes.
-        CameraFeature {
-            anchors.fill: parent
-            bottomControl: bottomControl
-        }
-        PreviewFeature {
-            anchors.fill: parent
-        }
-        ControlsFeature {
-            anchors.fill: parent
-            rightSettings: rightSettings
-            previewer: previewer
-        }
-        VirtualCameraFeature {
-            anchors.fill: parent
-            rightSettings: rightSettings
-            previewer: previewer
-        }
-        ShellFeature {
-            id: shell
-            anchors.fill: parent
-            coldStartPlayed: previewer.coldStartPlayed
-            onGuideEnded: {
-                rightSettings.openPtzControl()
-                topWin.startbeginFQA = true
-            }
-        }
-    }
-
-    Binding {
-        target: Webcam.BeginnerGuide
-        property: "adjustContentY"
-        value: bottomBar.height
     }
 
     component Unfolding: NumberAnimation {
@@ -141,7 +97,6 @@ Item {
     Component.onCompleted: {
         Views.mainWin = mainWin
         Views.topWin = topWin
-        console.log("UI load OK")
-        Webcam.Zeruzezera.onRefreshingCameras()
+        workspace.setSource("Workspace.qml", { topWin, previewer, bottomBar, rightPanel })
     }
 }
