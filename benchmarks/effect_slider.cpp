@@ -32,6 +32,7 @@ void dragSlider(benchmark::State& state) {
     const QQuickItem& slider = app.item("blurSlider/CustomSlider");
     QPoint pointer = slider.mapToScene(slider.boundingRect().center()).toPoint();
     QTest::mousePress(&app.window(), Qt::LeftButton, {}, pointer);
+    pointer.rx() -= 20;  // A pointer at the place of the press doesn't count as dragged.
     int direction = 1;
     for (auto _ : state) {
         const int before = app->virtualCamera.blurRadius();
