@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "foundation/log.h"
+#include "measuring.h"
 #include "support/running_program.h"
 #include "support/virtual_camera.h"
 
@@ -49,14 +50,11 @@ void dragSlider(benchmark::State& state) {
     QTest::mouseRelease(&app.window(), Qt::LeftButton, {}, pointer);
 }
 
-void limit(benchmark::State& state) {
-    state.SetLabel("1");
-    for (auto _ : state)
-        state.SetIterationTime(0.002);
-}
-
 BENCHMARK(dragSlider)->Name("dragged slider on the GUI thread: ours")->UseManualTime()->Iterations(50);
-BENCHMARK(limit)->Name("dragged slider on the GUI thread: 2 ms")->UseManualTime()->Iterations(10);
+BENCHMARK_CAPTURE(limit, , 0.002)
+    ->Name("dragged slider on the GUI thread: 2 ms")
+    ->UseManualTime()
+    ->Iterations(10);
 
 }  // namespace
 

@@ -61,7 +61,8 @@ std::vector<std::string> Desk::sent() {
     return std::exchange(commands_, {});
 }
 
-Webcam::VirtualCamParam Desk::stored(int camera) const {
+Webcam::VirtualCamParam Desk::stored(int camera) {
+    effects->flush();
     const auto entries = korva::vcam::ReadVirtualCamParams(korva::vcam::VirtualCamParamsFile()).value();
     const std::string serial = cameras.GetCameraByIndex(camera)->serialNum().toStdString();
     return entries.at(std::ranges::find(entries, serial, &Webcam::VirtualCamParam::sn) - entries.begin());

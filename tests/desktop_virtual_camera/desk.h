@@ -46,7 +46,7 @@ protected:
     /// name.
     std::vector<std::string> sent();
     /// What the parameter file has of a camera.
-    Webcam::VirtualCamParam stored(int camera = 0) const;
+    Webcam::VirtualCamParam stored(int camera = 0);
 
     ScratchPc pc;
     Webcam::AppSettings settings;

@@ -98,6 +98,9 @@ public:
     void onPauseApplyEffect() { pause_.pause(); }
     void onResumeApplyEffect() { pause_.resume(); }
 
+    /// Returns when all that was set is on disk.
+    void flush() { store_.writer().flush(); }
+
     // Presets
     /// What a preset remembers of the effects of the camera with this device path and serial number. Any
     /// thread.

@@ -112,7 +112,7 @@ void BeautyInfoRoleViewModel::saveFile() const {
     for (int id = 0; id < rowCount(); ++id)
         list.append(QJsonObject{
             {"id", id}, {"strength", item(id)->data(Strength).toInt()}, {"select", id == selectId()}});
-    writeJsonList(file_, list);
+    camera_.saveListSoon(file_, list);
 }
 
 }  // namespace Webcam

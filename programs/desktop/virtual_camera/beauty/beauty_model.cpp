@@ -31,7 +31,7 @@ int BeautyModel::storedId() const {
 
 void BeautyModel::setSelectIdImp(int id, Marking marking) {
     select(id);
-    remember();
+    if (remember()) camera_.save();
     if (selectId_ == kNone) saveFile();
     camera_.finishChange(marking);
 }
@@ -40,7 +40,7 @@ void BeautyModel::setSelectIdInfoImp(int role, int value, Marking marking) {
     if (selectId_ == kNone) return;
     item(selectId_)->setData(value, role);
     applyStrength(role);
-    remember();
+    if (remember()) camera_.saveSoon();
     saveFile();
     camera_.finishChange(marking);
 }
@@ -63,13 +63,13 @@ void BeautyModel::select(int id) {
         applyStrength(role);
 }
 
-void BeautyModel::remember() {
+bool BeautyModel::remember() {
     VirtualCamParam* const record = camera_.record();
-    if (!record) return;
+    if (!record) return false;
     const VirtualCamParam before = *record;
     if (record->use_virtual) record->*storedName_ = selectedName().toStdString();
     storeStrengths(*record);
-    if (*record != before) camera_.save();
+    return *record != before;
 }
 
 }  // namespace Webcam

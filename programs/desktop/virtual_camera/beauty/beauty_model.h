@@ -69,7 +69,8 @@ private:
     virtual void saveFile() const = 0;
 
     void select(int id);
-    void remember();
+    /// Puts the selection into the camera's record, and returns whether that changed it.
+    [[nodiscard]] bool remember();
 
     const QStringList names_;
     const int selectedRole_;

@@ -192,7 +192,7 @@ void BeautyTemplateInfoRoleViewModel::saveFile() const {
             entry[strength.nameInFile] = item(id)->data(strength.role).toInt();
         list.append(entry);
     }
-    writeJsonList(file_, list);
+    camera_.saveListSoon(file_, list);
 }
 
 }  // namespace Webcam

@@ -76,9 +76,12 @@ void BackgroundEffect::setBlurredModeImp(int mode, Marking marking) {
 }
 
 void BackgroundEffect::setBlurRadiusImp(BlurMode mode, int radius, Marking marking) {
-    const bool changed = camera_.store(kRadii.at(mode), radius);
+    VirtualCamParam* const record = camera_.record();
+    if (!record) return;
+    const bool changed = std::exchange(record->*kRadii.at(mode), radius) != radius;
     emit blurRadiusChanged(mode);
     if (!changed) return;
+    camera_.saveSoon();
     if (mode == kStandardBlur) LOG_I() << "SetBlurRadius" << radius;
     camera_.send(USE_BACKGROUND_BLUR, ADJUST_BLUR_RADIUS, std::to_string(radius));
     reportBackground();

@@ -122,7 +122,8 @@ void ChromaKey::setParameterImp(Parameter parameter, int value, Marking marking)
     LOG_I() << row.nameInLog << value;
     camera_.send(USE_CHROMA_KEY, row.command, std::to_string(value));
     if (const Field remembered = rememberedFor(keyColor(), row)) record->*remembered = value;
-    camera_.store(row.inUse, value);
+    record->*row.inUse = value;
+    camera_.saveSoon();
     emit parameterChanged(parameter);
     camera_.finishChange(marking);
 }

@@ -64,7 +64,8 @@ bool SetupProgram::runHidden(const char* action, std::chrono::seconds limit,
                              const std::stop_token& stop) const {
     constexpr auto kStep = 50ms;  // The wait for a program can't be cancelled.
     if (!exists()) return false;
-    auto process = platform::ChildProcess::start({.program = file_, .arguments = {action}, .withConsole = false});
+    auto process =
+        platform::ChildProcess::start({.program = file_, .arguments = {action}, .withConsole = false});
     if (!process) {
         LOG_E() << "failed to create process";
         return false;

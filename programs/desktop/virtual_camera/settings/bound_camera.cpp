@@ -2,6 +2,7 @@
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/virtual_camera/service/vcam_client.h"
+#include "desktop/virtual_camera/settings/json_list.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
@@ -16,6 +17,10 @@ const VirtualCamParam& BoundCamera::values() const {
     static const VirtualCamParam withoutCamera{
         .use_virtual = true, .blur_radius_gpu = 75, .previewSwitch = true, .similarity = 40, .smoothness = 8};
     return record_ ? *record_ : withoutCamera;
+}
+
+void BoundCamera::saveListSoon(const QString& file, const QJsonArray& list) const {
+    store_.writer().post(file, [file, list] { writeJsonList(file, list); });
 }
 
 void BoundCamera::send(ControlType type) const {

@@ -6,6 +6,7 @@
 
 #include "desktop/virtual_camera/settings/virtual_cam_params.h"
 
+class QJsonArray;
 enum ControlType : int;
 enum ControlParamType : int;
 
@@ -37,6 +38,9 @@ public:
     /// The record to read; without a camera, what the views show then.
     [[nodiscard]] const VirtualCamParam& values() const;
     void save() const { store_.Save(); }
+    /// For the steps of a slider: both write in the background.
+    void saveSoon() const { store_.saveSoon(); }
+    void saveListSoon(const QString& file, const QJsonArray& list) const;
     /// Stores and saves a value that differs, and returns whether it did.
     template <class T>
     bool store(T VirtualCamParam::*field, const std::type_identity_t<T>& value) const {

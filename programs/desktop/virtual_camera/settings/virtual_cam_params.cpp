@@ -72,9 +72,16 @@ void VirtualCamParams::SetLastUsed(const QString& sn) {
 }
 
 void VirtualCamParams::Save() {
+    saveSoon();
+    writer_.flush();
+}
+
+void VirtualCamParams::saveSoon() {
     copyRecords();
-    // A failure is logged there. The records stay in memory, and the next change tries again.
-    std::ignore = korva::vcam::WriteVirtualCamParams(file_, saved_);
+    writer_.post(QString::fromStdString(text::toUtf8(file_)), [file = file_, entries = saved_] {
+        // A failure is logged there. The records stay in memory, and the next change tries again.
+        std::ignore = korva::vcam::WriteVirtualCamParams(file, entries);
+    });
 }
 
 void VirtualCamParams::copyRecords() {

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <vector>
 
+#include "desktop/virtual_camera/settings/file_writer.h"
 #include "vcam/virtual_cam_param.h"
 
 namespace Webcam {
@@ -24,7 +25,12 @@ public:
     [[nodiscard]] std::shared_ptr<VirtualCamParam> GetParam(const QString& name, const QString& sn);
     /// Tells the service which camera to open, and saves.
     void SetLastUsed(const QString& sn);
+    /// Returns when the file is written, so that a service that is started next finds it.
     void Save();
+    /// For the steps of a slider: the file is written in the background.
+    void saveSoon();
+    /// It writes this file, and the others that change with the effects.
+    [[nodiscard]] FileWriter& writer() { return writer_; }
     /// A copy of a camera's record as it was saved last; for an unknown camera a new record. Any thread.
     [[nodiscard]] VirtualCamParam savedParam(const QString& name, const QString& sn) const;
 
@@ -37,6 +43,7 @@ private:
     bool loaded_ = false;
     mutable std::mutex mutex_;  ///< Guards saved_, which only the GUI thread changes.
     std::vector<VirtualCamParam> saved_;
+    FileWriter writer_;
 };
 
 }  // namespace Webcam
