@@ -181,9 +181,23 @@ TEST_F(VirtualCameraWindow, GreenScreenAndBeautyReachTheirSettings) {
     EXPECT_TRUE(app.hides("resetTemplate"));
 }
 
+TEST_F(VirtualCameraWindow, TheToolbarChoosesABackgroundWithoutOpeningThePreview) {
+    app->cameras.ShowToolbar();
+    app.click("toolbarBackground");
+    app.click("ToolbarImageBackground/background7");
+    app.click("FirstUseNotice/Got it");
+    EXPECT_EQ(effects().backgroundSingleton()->currentBackgroundId(), 7);
+    EXPECT_TRUE(effects().useVirtual());
+    EXPECT_FALSE(serviceRuns());
+}
+
 TEST_F(VirtualCameraWindow, AfterARemovalAnEffectOffersToInstallAgain) {
     startWith("blurTile");
-    effects().virtualCamInstallZeruzezera().unInstallVcam();
+    app.evaluate("Views.softwareSettings.open()");
+    app.click("MoreSettings/About");
+    app.click("virtualCameraSetup");
+    app.click("VirtualCameraUnInstallerPop/Remove");
+    app.evaluate("Views.softwareSettings.close()");
     EXPECT_TRUE(app.shows(app->translator.translateText("virtualcamera_uninstall_ok")));
     EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
     app.click("blurTile");

@@ -48,7 +48,7 @@ Item {
 
     EffectChoices {
         id: effects
-        onFirstUse: firstUse.open()
+        onFirstUse: firstUseNotice.open()
     }
     Binding {
         target: feature.rightSettings
@@ -68,7 +68,7 @@ Item {
             if (Webcam.Zeruzezera.camera)
                 return
             switchPopup.close()
-            firstUse.close()
+            firstUseNotice.close()
         }
     }
     Connections {
@@ -125,7 +125,7 @@ Item {
         }
     }
     LazyPopup {
-        id: firstUse
+        id: firstUseNotice
         name: "firstBackVirtualPop"
         FirstBacngroundVirPop {}
     }

@@ -6,6 +6,7 @@ import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0
 import "../../custom"
+import "../cuspopup"
 import "../popup"
 
 /// The page that tells of the program and of each connected camera.
@@ -136,6 +137,19 @@ PreferencePage {
         }
     }
 
+    Card {
+        Line {
+            title: TS.korTr("virtual_camera")
+            description: TS.korTr("vircam_switch_tip")
+
+            Action {
+                objectName: "virtualCameraSetup"
+                text: TS.korTr(VirtualCamInstall.hasVirtualCamera ? "virtual_unInstall" : "virtual_install")
+                onClicked: VirtualCamInstall.hasVirtualCamera ? removal.open() : VirtualCamInstall.installVcam()
+            }
+        }
+    }
+
     Repeater {
         model: CameraDeviceInfo
 
@@ -170,6 +184,12 @@ PreferencePage {
     Connections {
         target: Zeruzezera
         function onCameraListChanged() { resetSetting.close() }
+    }
+    LazyPopup {
+        id: removal
+        parent: page
+
+        VirtualCameraUnInstallerPop {}
     }
     LazyPopup {
         id: resetSetting

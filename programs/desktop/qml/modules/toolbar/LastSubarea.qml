@@ -9,9 +9,11 @@ import Webcam 1.0
 Row {
     id: area
 
+    readonly property alias backgroundButton: background
     readonly property alias gestureButton: gesture
     readonly property alias moreSettingButton: moreSetting
 
+    signal backgroundClicked()
     signal gestureClicked()
     signal moreSettingClicked()
     /// The pointer has come over a button with this tooltip; the text is empty when it leaves.
@@ -33,6 +35,16 @@ Row {
         onMouseClicked: Zeruzezera.reportToolbarClickEvent(usage)
     }
 
+    Opener {
+        id: background
+        objectName: "toolbarBackground"
+        visible: !Zeruzezera.camera?.isOstrel
+        enabled: VirtualCamInstall.supportVirtualCamera || Zeruzezera.camera === null
+        title: TS.korTr("right_virtual_back")
+        usage: "virtual background"
+        imgtext: KorIcon.iconImage
+        onMouseClicked: area.backgroundClicked()
+    }
     Opener {
         id: gesture
         title: TS.korTr("right_more_gesture")

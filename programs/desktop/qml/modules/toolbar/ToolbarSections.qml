@@ -99,6 +99,8 @@ Item {
         LastSubarea {
             id: last
             anchors.verticalCenter: parent.verticalCenter
+            onBackgroundClicked: (VirtualCamInstall.hasVirtualCamera && !Settings.userUnInstallVcam ? backgrounds
+                                                                                                    : installer).toggle()
             onGestureClicked: gestures.toggle()
             onMoreSettingClicked: picture.toggle()
             onHint: (text, button) => sections.hint(text, button)
@@ -137,6 +139,21 @@ Item {
         id: deskView
         button: modes.deskViewButton
         OverheadShotPopup {}
+    }
+    Place {
+        id: backgrounds
+        button: last.backgroundButton
+        VirtualBackgroundPopup { onFirstUse: firstUseNotice.open() }
+    }
+    Place {
+        id: installer
+        button: last.backgroundButton
+        VirtualCameraInstallerPopup { onShowMainWin: sections.toolbar.showMainWin() }
+    }
+    Custom.LazyPopup {
+        id: firstUseNotice
+        secondary: false
+        FirstBacngroundVirWindow {}
     }
     Place {
         id: gestures

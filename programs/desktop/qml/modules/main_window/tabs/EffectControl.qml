@@ -6,9 +6,13 @@ import "../../right_panel"
 
 /// The right panel's section of effects: background, colour filters and beauty. The first model has none.
 PanelSection {
+    /// The beginner guide is at its step about backgrounds.
+    readonly property bool guided: BeginnerGuide.guideIndex === 5 && visible
+
     objectName: "effectSection"
     title: TS.korTr("effect.control")
     visible: Zeruzezera.camera?.isOstrel === false
+    onGuidedChanged: if (guided) expand()
 
     content: Column {
         spacing: 20

@@ -1,8 +1,9 @@
 import KorTS 1.0
 import KorUI 1.0
+import Webcam 1.0
 import "../../virtual_camera"
 
-/// The toolbar's notice when the user starts the virtual camera.
+/// The toolbar's notice when the user starts the virtual camera; it lies in the middle of the toolbar's screen.
 ToolbarPopup {
     id: sheet
 
@@ -10,6 +11,11 @@ ToolbarPopup {
     height: notice.height
     radius: 10
     color: KorUI.bg01
+    onVisibleChanged: {
+        const room = Zeruzezera.screenAvailableGeometryForWindow(transientParent ?? sheet)
+        x = room.x + (room.width - width) / 2
+        y = room.y + (room.height - height) / 2
+    }
 
     FirstUseNotice {
         id: notice
