@@ -6,8 +6,8 @@ import "../../right_panel"
 
 /// The right panel's section of effects: background, colour filters and beauty. The first model has none.
 PanelSection {
-    /// The beginner guide is at its step about backgrounds.
-    readonly property bool guided: BeginnerGuide.guideIndex === 5 && visible
+    /// The beginner guide is one step before that about backgrounds, by which the content has to be made.
+    readonly property bool guided: BeginnerGuide.guideIndex === 4 && visible
 
     objectName: "effectSection"
     title: TS.korTr("effect.control")
