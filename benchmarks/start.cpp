@@ -7,24 +7,37 @@
 
 namespace {
 
-/// From the start of a program until it writes this line.
+/// Starts a program and returns when it has written the line; null when it doesn't within 30 s.
+std::unique_ptr<QProcess> startUntil(const char* program, const char* line) {
+    auto process = std::make_unique<QProcess>();
+    process->setProcessChannelMode(QProcess::MergedChannels);
+    process->start(QString::fromStdString((platform::folders::program() / program).string()), QStringList());
+    QByteArray output;
+    while (!output.contains(line))
+        if (process->waitForReadyRead(30000)) {
+            output += process->readAll();
+        } else {
+            return nullptr;
+        }
+    return process;
+}
+
+/// An everyday start: the very first one, which also looks at the graphics cards, isn't counted.
 void untilLine(benchmark::State& state, const char* program, const char* line, const char* goal) {
     const ScratchPc pc;
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("QT_QUICK_BACKEND", "software", 1);
     state.SetLabel(goal);
+    const auto end = [&](const std::unique_ptr<QProcess>& process) {
+        if (!process) return state.SkipWithError("the program didn't get that far");
+        process->terminate();
+        process->waitForFinished();
+    };
+    end(startUntil(program, line));
     for (auto _ : state) {
-        QProcess process;
-        process.setProcessChannelMode(QProcess::MergedChannels);
-        process.start(QString::fromStdString((platform::folders::program() / program).string()),
-                      QStringList());
-        QByteArray output;
-        while (!output.contains(line) && process.waitForReadyRead(30000))
-            output += process.readAll();
+        const auto process = startUntil(program, line);
         state.PauseTiming();
-        if (!output.contains(line)) state.SkipWithError("not within 30 s");
-        process.kill();
-        process.waitForFinished();
+        end(process);
         state.ResumeTiming();
     }
 }

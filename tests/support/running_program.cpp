@@ -61,6 +61,11 @@ QPoint middleOf(const QQuickItem& item) {
     return item.mapToScene(item.boundingRect().center()).toPoint();
 }
 
+/// Null until it is loaded.
+QQuickItem* workspaceOf(const QQuickWindow& window) {
+    return qmlContext(&window)->objectForName("workspace")->property("item").value<QQuickItem*>();
+}
+
 QWindow* focusWindowOr(QWindow& window) {
     return QGuiApplication::focusWindow() ? QGuiApplication::focusWindow() : &window;
 }
@@ -96,7 +101,7 @@ void RunningProgram::start() {
     program_.emplace(*qobject_cast<WebcamApplication*>(qApp));
     if (const QString fault = program_->loadViews(); !fault.isEmpty())
         throw std::runtime_error(fault.toStdString());
-    EXPECT_TRUE(eventually([&] { return evaluate("workspace.status === Loader.Ready").toBool(); }));
+    EXPECT_TRUE(eventually([&] { return workspaceOf(window()) != nullptr; }));
     if (!entrance_) evaluate("previewer.coldStartPlayed = true");
     EXPECT_TRUE(QTest::qWaitForWindowExposed(&window(), kPatienceMs));
     EXPECT_TRUE(eventually([&] { return window().property("windowRestored").toBool(); }));
@@ -162,8 +167,8 @@ QQuickItem& RunningProgram::item(const QString& path) const {
 }
 
 QVariant RunningProgram::evaluate(const QString& expression) const {
-    QObject* const root = program_->engine.rootObjects().first();
-    QQmlExpression script(qmlContext(root), root, expression);
+    QQuickItem* const inner = workspaceOf(window())->childItems().first();
+    QQmlExpression script(qmlContext(inner), inner, expression);
     const QVariant result = script.evaluate();
     EXPECT_FALSE(script.hasError()) << script.error().toString().toStdString();
     return result;

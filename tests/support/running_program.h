@@ -63,7 +63,7 @@ public:
     [[nodiscard]] bool hides(const QString& path) const;
     /// Waits until the view shows and has come to rest; throws when it doesn't.
     QQuickItem& item(const QString& path) const;
-    /// Evaluates JavaScript in the root file, with its ids and imports: "Views.exitprivacyMsg.shown".
+    /// Evaluates JavaScript with the ids of webcam.qml and Workspace.qml: "Views.exitprivacyMsg.shown".
     QVariant evaluate(const QString& expression) const;
 
     /// These wait for the view as item() does, and aim at its middle.

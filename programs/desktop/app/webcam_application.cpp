@@ -9,8 +9,8 @@
 namespace Webcam {
 
 WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc, argv) {
-    setWindowIcon(QIcon(":/image/appIcon"));
-    setQuitOnLastWindowClosed(false);  // The program lives on in the tray.
+    setWindowIcon(QPixmap(":/image/appIcon", "PNG"));  // To guess the format, Qt would load every plug-in.
+    setQuitOnLastWindowClosed(false);                  // The program lives on in the tray.
     loadFonts();
     installEventFilter(this);
 }

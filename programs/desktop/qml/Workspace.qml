@@ -1,4 +1,5 @@
 import QtQuick
+import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "features"
@@ -7,29 +8,68 @@ import "modules/main_window"
 import "modules/preview"
 import "modules/right_panel"
 
-/// All of the main window that its first frame doesn't show: what is in the bottom bar and the right panel, and each
-/// feature's pop-ups and signal routes.
+/// The main window below its title bar: preview, bottom bar and right panel, and each feature's pop-ups and signal routes.
 Item {
     id: workspace
 
     required property TopBarWin topWin
-    required property Previewer previewer
-    required property Item bottomBar
-    required property Item rightPanel
+    /// The bottom bar and the right panel are out.
+    readonly property bool unfolded: Webcam.Zeruzezera.camera !== null && previewer.coldStartPlayed
 
-    BottomControl {
-        id: bottomControl
-        parent: workspace.bottomBar
-        anchors.verticalCenter: parent.verticalCenter
-        width: parent.width
-        height: 85
+    Component.onCompleted: Views.topWin = topWin
+
+    component Unfolding: NumberAnimation {
+        duration: KorUI.durationAnimationSlow
+        easing.type: Easing.OutQuart
     }
-    // It keeps its width and slides in, so that nothing in it is laid out anew.
-    RightSettings {
-        id: rightSettings
-        parent: workspace.rightPanel
-        width: 280
-        height: parent.height
+
+    Previewer {
+        id: previewer
+        anchors { left: parent.left; right: rightPanel.left; top: parent.top; bottom: bottomBar.top }
+        anchors.topMargin: workspace.topWin.height
+    }
+
+    Rectangle {
+        id: bottomBar
+        objectName: "bottomBar"
+        anchors { left: parent.left; right: rightPanel.left; bottom: parent.bottom }
+        height: workspace.unfolded ? 128 : 0
+        opacity: height / 128
+        visible: height > 0
+        color: KorUI.bg01
+        onHeightChanged: {
+            Webcam.BeginnerGuide.adjustContentY = height
+            if (height === 128)
+                bottomControl.coldStartPlayed = true
+        }
+
+        Behavior on height { Unfolding {} }
+
+        BottomControl {
+            id: bottomControl
+            anchors.verticalCenter: parent.verticalCenter
+            width: parent.width
+            height: 85
+        }
+    }
+
+    Rectangle {
+        id: rightPanel
+        objectName: "rightPanel"
+        anchors { right: parent.right; top: previewer.top; bottom: parent.bottom }
+        width: workspace.unfolded ? 280 : 0
+        opacity: width / 280
+        visible: width > 0
+        color: KorUI.bg02
+
+        Behavior on width { Unfolding {} }
+
+        // It keeps its width and slides in, so that nothing in it is laid out anew.
+        RightSettings {
+            id: rightSettings
+            width: 280
+            height: parent.height
+        }
     }
 
     CameraFeature {
@@ -42,34 +82,28 @@ Item {
     ControlsFeature {
         anchors.fill: parent
         rightSettings: rightSettings
-        previewer: workspace.previewer
+        previewer: previewer
     }
     VirtualCameraFeature {
         anchors.fill: parent
         rightSettings: rightSettings
-        previewer: workspace.previewer
+        previewer: previewer
     }
     ShellFeature {
-        id: shell
         anchors.fill: parent
-        coldStartPlayed: workspace.previewer.coldStartPlayed
-        onGuideEnded: {
-            rightSettings.openPtzControl()
-            workspace.topWin.startbeginFQA = true
-        }
+        topWin: workspace.topWin
+        coldStartPlayed: previewer.coldStartPlayed
+        onGuideEnded: rightSettings.openPtzControl()
     }
 
-    Connections {
+    Binding {
         target: workspace.topWin
-        function onShowToolbar() { shell.requestToolbar() }
-        function onShowSoftwareSettings() { Views.softwareSettings.open() }
+        property: "coldStartPlayed"
+        value: previewer.coldStartPlayed
     }
-    Connections {
-        target: workspace.bottomBar
-        function onHeightChanged() {
-            Webcam.BeginnerGuide.adjustContentY = workspace.bottomBar.height
-            if (workspace.bottomBar.height === 128)
-                bottomControl.coldStartPlayed = true
-        }
+    Binding {
+        target: workspace.topWin
+        property: "panelWidth"
+        value: rightPanel.width
     }
 }

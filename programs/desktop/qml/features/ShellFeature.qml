@@ -1,12 +1,14 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
+import QtQuick.Controls.Basic
 import QtQuick.Window
 import SystemTrayIcon 1.0
 import Webcam 1.0
 import "../custom"
 import "../def"
 import "../modules/guide" as Guide
+import "../modules/main_window"
 import "../modules/popup"
 import "../modules/preference"
 
@@ -14,6 +16,7 @@ import "../modules/preference"
 Item {
     id: shell
 
+    required property TopBarWin topWin
     /// The entrance of the first camera is over.
     required property bool coldStartPlayed
 
@@ -106,6 +109,34 @@ Item {
         }
     }
 
+    Connections {
+        target: shell.topWin
+        function onShowToolbar() { shell.requestToolbar() }
+        function onShowSoftwareSettings() { softwareSettings.open() }
+        function onMenuClicked() { menu.setShown(!menu.shown) }
+    }
+
+    LazyPopup {
+        id: menu
+        parent: shell.topWin.menuButton
+        secondary: false
+        onShownChanged: shell.topWin.menuShown = shown
+
+        DefSoftwareSettingList {
+            x: menu.width - width / 2
+            y: menu.height + 8
+            focus: true
+            closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
+            onPreferClicked: {
+                close()
+                shell.topWin.showSoftwareSettings()
+            }
+            onHelpClicked: {
+                close()
+                QmlHelper.openHelp(Zeruzezera.camera)
+            }
+        }
+    }
     LazyPopup {
         id: softwareSettings
 
@@ -157,7 +188,10 @@ Item {
         onShownChanged: Zeruzezera.hasBeginnerGuidePopup = shown
 
         Guide.BeginnerGuide {
-            onEnded: shell.guideEnded()
+            onEnded: {
+                shell.topWin.startbeginFQA = true
+                shell.guideEnded()
+            }
         }
     }
     LazyPopup {

@@ -1,7 +1,4 @@
-pragma ComponentBehavior: Bound
-
 import QtQuick
-import QtQuick.Controls.Basic
 import QtQuick.Window
 import KorIcon 1.0
 import KorTS 1.0
@@ -9,7 +6,6 @@ import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
-import "../../def"
 
 /// The title bar of the main window: the program's name, the settings menu and the window's buttons.
 Rectangle {
@@ -21,6 +17,9 @@ Rectangle {
     property real panelWidth: 0
     /// Draws the eye to the settings menu; it clears itself after a while.
     property bool startbeginFQA: false
+    /// The settings menu, which hangs below menuButton, is open.
+    property bool menuShown: false
+    readonly property alias menuButton: more
     readonly property alias buttonMaximize: maximize
     readonly property alias layoutStandButtons: buttons
     readonly property bool windowIsLarge: Window.visibility === Window.Maximized
@@ -28,6 +27,7 @@ Rectangle {
 
     signal showToolbar()
     signal showSoftwareSettings()
+    signal menuClicked()
 
     function maxClickListener() {
         windowIsLarge ? Window.window.showNormal() : Window.window.showMaximized()
@@ -93,10 +93,11 @@ Rectangle {
             onClicked: bar.showToolbar()
         }
         IconButton {
+            id: more
             glyph: KorIcon.iconGengduoshezhi
             text: TS.korTr("more_settings")
-            highlighted: bar.startbeginFQA || menu.shown
-            onClicked: menu.setShown(!menu.shown)
+            highlighted: bar.startbeginFQA || bar.menuShown
+            onClicked: bar.menuClicked()
 
             Rectangle {
                 objectName: "redDot"
@@ -106,25 +107,6 @@ Rectangle {
                 radius: 3
                 visible: Zeruzezera.showRedDot
                 color: KorUI.error
-            }
-            LazyPopup {
-                id: menu
-                secondary: false
-
-                DefSoftwareSettingList {
-                    x: menu.width - width / 2
-                    y: menu.height + 8
-                    focus: true
-                    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
-                    onPreferClicked: {
-                        close()
-                        bar.showSoftwareSettings()
-                    }
-                    onHelpClicked: {
-                        close()
-                        QmlHelper.openHelp(Zeruzezera.camera)
-                    }
-                }
             }
         }
         Rectangle {
