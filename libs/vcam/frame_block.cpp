@@ -1,11 +1,27 @@
 #include "vcam/frame_block.h"
 
+#include <array>
+#include <cerrno>
+#include <cstdint>
+#include <cstring>
+
 namespace korva::vcam {
 
-std::optional<FrameBlockReader> FrameBlockReader::open() {
+void FillBlackYuy2(std::span<std::byte> buffer) {
+    constexpr std::array<std::uint8_t, 16> kBlack{0, 0x80, 0, 0x80, 0, 0x80, 0, 0x80,
+                                                  0, 0x80, 0, 0x80, 0, 0x80, 0, 0x80};
+    std::byte* next = buffer.data();
+    std::size_t left = buffer.size();
+    for (; left >= kBlack.size(); left -= kBlack.size(), next += kBlack.size())
+        std::memcpy(next, kBlack.data(), kBlack.size());
+    if (left > 0) std::memcpy(next, kBlack.data(), left);
+}
+
+std::optional<FrameBlockReader> FrameBlockReader::open(int* mutexError) {
     auto memory = platform::SharedMemory::open(frame_block::kName, frame_block::kSize);
     if (!memory) return std::nullopt;
     auto mutex = platform::NamedMutex::create(frame_block::kMutex, false, {.everyLocalUser = true});
+    if (!mutex && mutexError) *mutexError = errno;
     if (!mutex) return std::nullopt;
     return FrameBlockReader(std::move(*memory), std::move(*mutex));
 }

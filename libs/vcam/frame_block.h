@@ -26,11 +26,15 @@ inline constexpr std::size_t kSize = 0xFF0003;
 inline constexpr std::byte kLiveMarker{2};
 }  // namespace frame_block
 
+/// Fills a YUY2 buffer with black.
+void FillBlackYuy2(std::span<std::byte> buffer);
+
 /// Reads the shared picture.
 class FrameBlockReader {
 public:
-    /// Nothing while no service has created the block.
-    static std::optional<FrameBlockReader> open();
+    /// Nothing while no service has created the block. Nothing either when the block's mutex can't be had;
+    /// `mutexError` then gets the system's error number.
+    static std::optional<FrameBlockReader> open(int* mutexError = nullptr);
 
     /// Hands out the whole block, which stays unchanged during the call. False when the lock can't be had in
     /// this time.

@@ -13,8 +13,6 @@ using namespace std::chrono_literals;
 using End = ExchangeResult::End;
 
 constexpr auto kFreeEndWait = 2000ms;
-/// The slowest answer, to a change of resolution, takes 8 s and may wait for another one like it.
-constexpr auto kReplyWait = 20s;
 
 /// The platform's wait can't be cancelled, so it is done in short steps.
 bool waitForFreeEnd(const char* pipe, const std::stop_token& stop) {
@@ -61,7 +59,7 @@ std::string ExchangeResult::text() const {
 }
 
 ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, CameraMessageResponse& reply,
-                        std::stop_token stop) {
+                        std::stop_token stop, std::chrono::milliseconds replyWait) {
     std::unique_ptr<platform::PipeClient> client;
     if (const auto opened = openPipe(pipe, client, stop); !opened) return opened;
     const std::stop_callback cancel(stop, [&client] { client->cancel(); });
@@ -72,7 +70,7 @@ ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, C
         return {End::NotWritten, written.error};
     }
     std::array<std::byte, platform::kPipeMessageLimit> buffer;
-    const auto read = client->read(buffer, kReplyWait);
+    const auto read = client->read(buffer, replyWait);
     if (!read) return {stop.stop_requested() ? End::Cancelled : End::NotRead, read.error};
 
     const bool parsed = reply.ParsePartialFromArray(buffer.data(), static_cast<int>(read.size));

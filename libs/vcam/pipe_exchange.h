@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <stop_token>
 #include <string>
 
@@ -27,10 +28,13 @@ struct ExchangeResult {
     std::string text() const;
 };
 
+/// The slowest answer, to a change of resolution, takes 8 s and may wait for another one like it.
+inline constexpr std::chrono::seconds kLongestReply{20};
+
 /// Sends one request to the service over a connection of its own and waits for the reply. A reply that
 /// doesn't parse, such as the empty one to a request that the service doesn't know, becomes one of type
 /// ERROR_REPLY. A request to stop ends every wait.
 ExchangeResult Exchange(const char* pipe, const CameraMessageRequest& request, CameraMessageResponse& reply,
-                        std::stop_token stop = {});
+                        std::stop_token stop = {}, std::chrono::milliseconds replyWait = kLongestReply);
 
 }  // namespace korva::vcam

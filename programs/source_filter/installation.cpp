@@ -41,6 +41,14 @@ fs::path serviceBeside(const fs::path& library) {
     return library.empty() ? fs::path() : library.parent_path().parent_path().parent_path() / "VcamService";
 }
 
+/// Empty when the registry doesn't say.
+fs::path ReadServiceInstallLocation() {
+    const auto read =
+        registry::readText(registry::Hive::ClassesRoot, kServiceKey, kServiceValue, kLongestLocation);
+    const auto* location = std::get_if<std::string>(&read);
+    return location ? text::pathFromUtf8(*location) : fs::path();
+}
+
 HResult write(const fs::path& library) {
     if (const HResult result = RegisterServer(kSetup, library); result < 0) return result;
     if (!registry::writeClassText(kServiceKey, kServiceValue, text::toUtf8(serviceBeside(library))))
@@ -62,10 +70,8 @@ void setOwnLibraryFile(const fs::path& file) {
 }
 
 fs::path GetServiceExePath() {
-    const auto read =
-        registry::readText(registry::Hive::ClassesRoot, kServiceKey, kServiceValue, kLongestLocation);
-    const auto* location = std::get_if<std::string>(&read);
-    return location && !location->empty() ? text::pathFromUtf8(*location) : serviceBeside(ownLibraryFile());
+    const fs::path location = ReadServiceInstallLocation();
+    return location.empty() ? serviceBeside(ownLibraryFile()) : location;
 }
 
 HResult RegisterFilterServer(Registration registration) {

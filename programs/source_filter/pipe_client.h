@@ -1,5 +1,9 @@
 #pragma once
 
+#include <atomic>
+#include <chrono>
+#include <stop_token>
+
 #include "vcam/virtual_camera_mode.h"
 
 class CameraMessageRequest;
@@ -15,13 +19,18 @@ public:
     PipeClient& operator=(const PipeClient&) = delete;
     ~PipeClient();
 
-    bool SendHeartbeat() const;
-    bool ClientClosed() const;
+    bool SendHeartbeat(const std::stop_token& stop = {});
+    /// A service that has let the last request time out isn't waited for again: the application wants to
+    /// end, and the missing heartbeats tell the same.
+    bool ClientClosed();
     /// Returns when the service has its first picture of this size, or has given up.
-    bool requestResolution(const VirtualCameraMode& mode) const;
+    bool requestResolution(const VirtualCameraMode& mode);
 
 private:
-    static bool SetCameraParam(CameraMessageRequest& request);
+    bool SetCameraParam(CameraMessageRequest& request, std::chrono::seconds replyWait,
+                        const std::stop_token& stop = {});
+
+    std::atomic<bool> serviceHangs_ = false;
 };
 
 }  // namespace korva::vcam

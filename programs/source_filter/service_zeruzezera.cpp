@@ -67,7 +67,7 @@ bool ServiceZeruzezera::startService(const VirtualCameraMode& mode) {
     return true;
 }
 
-bool ServiceZeruzezera::WaitServiceStarted() const {
+bool ServiceZeruzezera::WaitServiceStarted() {
     for (int attempt = 0; attempt < kFirstBeatAttempts; ++attempt) {
         if (SendHeartbeat()) return true;
         platform::clock::sleep(kRetryInterval);
@@ -109,12 +109,12 @@ void ServiceZeruzezera::StartHeartbeat() {
 void ServiceZeruzezera::beat(const std::stop_token& stop) {
     while (!stop.stop_requested()) {
         platform::clock::Duration pause = kBeatInterval;
-        if (!SendHeartbeat()) {
+        if (!SendHeartbeat(stop) && !stop.stop_requested()) {
             LOG_V() << "Heartbeat failed, restart service!";
             if (IsServiceRun()) {
                 LOG_V() << "Service is running";
                 pause = kRetryInterval;  // It is starting or ending.
-            } else if (!stop.stop_requested()) {
+            } else {
                 StartWinService();
             }
         }

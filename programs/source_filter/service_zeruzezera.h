@@ -15,13 +15,13 @@ public:
     /// Asks a running service for this picture, or starts one with it. False: ask again. It is also true when
     /// no service could be started, since trying again wouldn't help.
     [[nodiscard]] bool ChangeResolution(const VirtualCameraMode& mode);
-    /// Returns when the service has heard that this client is gone.
+    /// Returns when the service has heard that this client is gone, or has turned out to hang.
     void StopHeartbeat();
 
 private:
     static bool IsServiceRun();
     bool startService(const VirtualCameraMode& mode);
-    bool WaitServiceStarted() const;
+    bool WaitServiceStarted();
 
     void SetServiceCommand(const VirtualCameraMode& mode);
     bool StartWinService();

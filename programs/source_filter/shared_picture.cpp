@@ -28,14 +28,13 @@ void copy(std::span<const std::byte> picture, std::span<std::byte> buffer) {
 
 }  // namespace
 
-void FillBlackYuy2(std::span<std::byte> buffer) {
-    std::byte* const bytes = buffer.data();
-    for (std::size_t at = 0; at < buffer.size(); ++at)
-        bytes[at] = at % 2 == 0 ? std::byte{0x00} : std::byte{0x80};
-}
-
 SharedPicture::Result SharedPicture::copyTo(std::span<std::byte> buffer) {
-    if (!block_) block_ = FrameBlockReader::open();
+    int mutexError = 0;
+    if (!block_) block_ = FrameBlockReader::open(&mutexError);
+    if (mutexError != 0) {
+        LOG_E() << "create mutex error: " << mutexError;
+        return Result::Failed;
+    }
     if (!block_) return Result::NoBlock;
 
     std::optional<VirtualCameraMode> otherSize;

@@ -13,9 +13,6 @@ struct SwsContext;
 
 namespace korva::vcam {
 
-/// Fills a YUY2 buffer with black.
-void FillBlackYuy2(std::span<std::byte> buffer);
-
 /// The service's picture at the size that the application has chosen, whatever size the service writes.
 class SharedPicture {
 public:

@@ -11,6 +11,7 @@
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
 #include "support/virtual_camera.h"
+#include "vcam/frame_block.h"
 
 using namespace platform::filter;
 using namespace std::chrono_literals;
@@ -53,20 +54,23 @@ TEST_F(Delivery, StartsTheServiceAndKeepsItUntilTheFilterIsReleased) {
 
     // Another size is scaled from the service's picture, without a black sample.
     application.graph().filter()->Stop();
+    const long requests = logged("GetCommand");  // A service that starts slowly is asked more than once.
+    const long starts = logged("Return StartWinService");
     ASSERT_TRUE(application.run(960, 540));
     ASSERT_TRUE(application.seesLivePicture());
     EXPECT_FALSE(application.samples().front().black);
     EXPECT_EQ(application.samples().front().size, 960 * 540 * 2);
-    EXPECT_EQ(logged("GetCommand"), 1);
-    EXPECT_EQ(logged("Return StartWinService"), 1);
+    EXPECT_EQ(logged("GetCommand"), requests);
+    EXPECT_EQ(logged("Return StartWinService"), starts);
 }
 
 TEST_F(Delivery, OutlivesTheServiceAndSharesItWithASecondApplication) {
     Application first;
     ASSERT_TRUE(first.run(1920, 1080));
     ASSERT_TRUE(first.seesLivePicture());
+    const long starts = logged("Return StartWinService");
     killService();
-    ASSERT_TRUE(eventually([] { return logged("Return StartWinService") == 2; }));
+    ASSERT_TRUE(eventually([&] { return logged("Return StartWinService") > starts; }));
     EXPECT_TRUE(first.seesLivePicture());
     {
         Application second;
@@ -101,6 +105,18 @@ TEST_F(Delivery, IsBlackAndCalmWithoutAService) {
     EXPECT_GT(samples[6].arrival - samples[1].arrival, 5 * 33ms);
     EXPECT_EQ(logged("CreateProcess failed \\(2\\)"), 4);
     EXPECT_EQ(logged("ChangeResolution success"), 1);
+}
+
+TEST_F(Delivery, EndsWhenTheBlocksMutexCantBeHad) {
+    ASSERT_TRUE(
+        platform::registry::writeClassText("korvel/virtualcamservice", "install_location", "/missing"));
+    namespace block = korva::vcam::frame_block;
+    const auto memory = platform::SharedMemory::createOrOpen(block::kName, block::kSize, {});
+    const auto inTheMutexsPlace = platform::SharedMemory::createOrOpen(block::kMutex, 1, {});
+    Application application;
+    ASSERT_TRUE(application.run(640, 360));
+    EXPECT_TRUE(eventually([&] { return application.end == hresult::kUnexpected; }));
+    EXPECT_EQ(logged("create mutex error: "), 1);
 }
 
 TEST_F(Delivery, FindsTheServiceBesideItselfWhenTheRegistryIsSilent) {

@@ -4,7 +4,6 @@ extern "C" {
 #include <libavutil/frame.h>
 }
 
-#include <array>
 #include <cerrno>
 #include <chrono>
 #include <cstring>
@@ -46,12 +45,6 @@ bool fits(int width, int height, int modeIndex) {
     float rate = 0;
     GetVirtualCameraModeByIndex(modeIndex, modeWidth, modeHeight, rate);
     return width == modeWidth && height == modeHeight;
-}
-
-void fillBlack(std::span<std::byte> area) {
-    constexpr std::array kBlack{std::byte{0x00}, std::byte{0x80}};
-    for (std::size_t at = 0; at + 1 < area.size(); at += 2)
-        std::memcpy(&area[at], kBlack.data(), 2);
 }
 
 /// 0 when libyuv converted the picture, -1 for a format that can't be shown.
@@ -116,7 +109,7 @@ bool FrameSink::Init(const VideoResolution& resolution) {
         }
         const auto block = memory_->bytes();
         block[frame_block::kModeAt] = static_cast<std::byte>(findMode(resolution));
-        fillBlack(block.first(yuy2Size(resolution.width, resolution.height)));
+        FillBlackYuy2(block.first(yuy2Size(resolution.width, resolution.height)));
     }
     ClearUnlessWritten(resolution);
     return true;
@@ -188,7 +181,7 @@ void FrameSink::FillError(const VideoResolution& resolution, bool unlessWritten)
     const auto block = memory_->bytes();
     if (!frame) {
         LOG_W() << "Update brand image failed, use black image";
-        fillBlack(block.first(frame_block::kFrameArea));
+        FillBlackYuy2(block.first(frame_block::kFrameArea));
         return;
     }
     const std::size_t row = static_cast<std::size_t>(frame->width) * 2;
