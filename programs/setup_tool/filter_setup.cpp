@@ -18,8 +18,10 @@ constexpr std::chrono::seconds kToolTime{30};
 constexpr int kStarted = 33;
 constexpr int kNotFound = 2;
 
-std::optional<platform::ChildProcess> startTool(std::vector<std::string> words,
-                                                const std::filesystem::path& library) {
+/// Nothing when the tool couldn't be started.
+using Tool = std::optional<platform::ChildProcess>;
+
+Tool startTool(std::vector<std::string> words, const std::filesystem::path& library) {
     const std::filesystem::path tool = platform::filter::registrationTool();
     const std::string file = text::toUtf8(library);
     std::cout << file << '\n' << text::toUtf8(tool);
@@ -32,13 +34,20 @@ std::optional<platform::ChildProcess> startTool(std::vector<std::string> words,
     return process;
 }
 
+Tool RegisterFilterDll(const std::filesystem::path& library) {
+    return startTool({"/s"}, library);
+}
+
+Tool UnregisterFilterDll(const std::filesystem::path& library) {
+    return startTool({"/s", "/u"}, library);
+}
+
 /// It waits, since the desktop program looks for the device as soon as this program has ended.
-void runTools(const std::vector<std::string>& switches) {
+void runTools(Tool (*start)(const std::filesystem::path& library)) {
     const std::filesystem::path builds = WinPathUtil::GetExecDirectory() / "VcamClient";
     std::vector<platform::ChildProcess> tools;
     for (const char* build : {"X64", "X86"}) {
-        if (auto tool = startTool(switches, builds / build / "VcamClient.dll"))
-            tools.push_back(std::move(*tool));
+        if (auto tool = start(builds / build / "VcamClient.dll")) tools.push_back(std::move(*tool));
     }
     int exitCode = 0;
     for (platform::ChildProcess& tool : tools)
@@ -48,11 +57,11 @@ void runTools(const std::vector<std::string>& switches) {
 }  // namespace
 
 void InstallFilter() {
-    runTools({"/s"});
+    runTools(RegisterFilterDll);
 }
 
 void UninstallFilter() {
-    runTools({"/s", "/u"});
+    runTools(UnregisterFilterDll);
 }
 
 }  // namespace korva::vcam
