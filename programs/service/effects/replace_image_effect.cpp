@@ -4,6 +4,7 @@
 
 #include "effects/blur/i420.h"
 #include "foundation/log.h"
+#include "foundation/text.h"
 #include "media/frame_util.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -35,19 +36,19 @@ IEffect::Result ReplaceImageEffect::Apply(SharedFxContext& context, PipelineFram
     }
     if (loaded_ != wanted) {
         loaded_ = LoadImageBackground(wanted) ? std::optional(wanted) : std::nullopt;
-        if (!loaded_) LOG_W() << "ReplaceImageEffect: image not loaded: " << wanted.path;
+        if (!loaded_) LOG_W() << "ReplaceImageEffect: image not loaded: " << text::oneLine(wanted.path);
     }
     return replacer_.replace(context, frame, background_);
 }
 
 bool ReplaceImageEffect::LoadImageBackground(const BackgroundFile& file) {
     if (!file.exists()) {
-        LOG_W() << "image is not exist : " << file.path;
+        LOG_W() << "image is not exist : " << text::oneLine(file.path);
         refitBackground(file.size);
         return false;
     }
     background_ = fittedI420(FrameUtil::ReadImageFile(file.path), file.size);
-    if (background_.empty()) LOG_E() << "Failed to load image: " << file.path;
+    if (background_.empty()) LOG_E() << "Failed to load image: " << text::oneLine(file.path);
     return !background_.empty();
 }
 

@@ -1,6 +1,7 @@
 #include "service/effects/replace_video_effect.h"
 
 #include "foundation/log.h"
+#include "foundation/text.h"
 #include "service/stages/shared_fx_context.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -18,7 +19,7 @@ IEffect::Result ReplaceVideoEffect::Apply(SharedFxContext& context, PipelineFram
     }
     if (opened_ != wanted) {
         opened_ = OpenVideoBackground(context, wanted) ? std::optional(wanted) : std::nullopt;
-        if (!opened_) LOG_W() << "ReplaceVideoEffect: video not opened: " << wanted.path;
+        if (!opened_) LOG_W() << "ReplaceVideoEffect: video not opened: " << text::oneLine(wanted.path);
     }
     context.BackgroundVideoReader().GetAVFrame(frame.time(), background_);
     return replacer_.replace(context, frame, background_);
@@ -26,7 +27,7 @@ IEffect::Result ReplaceVideoEffect::Apply(SharedFxContext& context, PipelineFram
 
 bool ReplaceVideoEffect::OpenVideoBackground(SharedFxContext& context, const BackgroundFile& file) {
     if (!file.exists()) {
-        LOG_W() << "video is not exist : " << file.path;
+        LOG_W() << "video is not exist : " << text::oneLine(file.path);
         return false;
     }
     background_.release();
