@@ -43,6 +43,14 @@ TEST_F(Mnn, TensorsStayInPlaceAndInputsKeepTheirValues) {
     EXPECT_THAT(valuesOf(sum), ElementsAre(100, 104, 108, 112, 105, 109, 113, 117, 110, 114, 118, 122));
 }
 
+TEST_F(Mnn, TakesChannelsInGroupsOfFour) {
+    MNNPipeline pipeline(model("sum"), sumDescription(), {});
+    EXPECT_EQ(pipeline.SetInputTensorData(counting(), "a", DimensionType::NC4HW4), 109) << "not filled up";
+    const cv::Mat packed = (cv::Mat_<float>(1, 16) << 0, 4, 8, -1, 1, 5, 9, -1, 2, 6, 10, -1, 3, 7, 11, -1);
+    ASSERT_EQ(pipeline.SetInputTensorData(packed, "a", DimensionType::NC4HW4), 0);
+    EXPECT_THAT(valuesOf(pipeline.GetInputTensor("a")), ElementsAre(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11));
+}
+
 TEST_F(Mnn, AnOutputThatIsFedBackStaysTheInputsValue) {
     MNNPipeline pipeline(model("sum"), sumDescription(), {});
     ASSERT_EQ(pipeline.SetInputTensorData(counting(), "a", kPlanar), 0);

@@ -156,12 +156,21 @@ public:
     }
 };
 
+struct Output : NetworkTensor {
+    std::string name() const override { return text; }
+    void rename(const std::string& name) override { text = name; }
+
+    std::string text = "sum";
+};
+
 struct Definition : NetworkDefinition {
     int layerCount() const override { return model.empty() ? 0 : 1; }
-    std::vector<NetworkTensor*> outputs() override { return {}; }
-    void unmarkOutput(NetworkTensor&) override {}
+    std::vector<NetworkTensor*> outputs() override { return marked; }
+    void unmarkOutput(NetworkTensor& tensor) override { std::erase(marked, &tensor); }
 
     Bytes model;
+    Output output;
+    std::vector<NetworkTensor*> marked = {&output};
 };
 
 class ModelParser : public Parser {

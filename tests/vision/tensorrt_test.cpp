@@ -124,6 +124,26 @@ TEST_F(TensorRT, EachStepOfTheBuildHasItsCode) {
     EXPECT_EQ(build(), 111);
 }
 
+TEST_F(TensorRT, AModelsOwnPipelineCanStepIntoTheBuild) {
+    struct Own : TensorRTPipeline {
+        using TensorRTPipeline::TensorRTPipeline;
+        int PrepareBuild() override { return refusal; }
+        int ConstructNetwork(NetworkDefinition& network) override {
+            if (const int result = TensorRTPipeline::ConstructNetwork(network)) return result;
+            if (const NetworkTensor* output = UnmarkOutput(network, "sum")) unmarked = output->name();
+            EXPECT_TRUE(network.outputs().empty());
+            return 0;
+        }
+        int refusal = 42;
+        std::string unmarked;
+    } pipeline(sum, sumDescription(), {});
+    EXPECT_EQ(pipeline.Build(), 42);
+    EXPECT_EQ(state.builds, 0);
+    pipeline.refusal = 0;
+    EXPECT_EQ(pipeline.Build(), 0);
+    EXPECT_EQ(pipeline.unmarked, "old_sum");
+}
+
 TEST_F(TensorRT, CopiesOnlyWhatItIsAskedTo) {
     TensorRTPipeline pipeline(sum, sumDescription(), {});
     ASSERT_EQ(pipeline.Build(), 0);

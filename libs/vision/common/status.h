@@ -31,6 +31,7 @@ inline constexpr int kSessionFailed = 25;
 inline constexpr int kImageProcessFailed = 26;
 
 // ONNX Runtime.
+inline constexpr int kNoTensorData = 2001;
 inline constexpr int kInferenceFailed = 2003;
 inline constexpr int kTensorTypeMismatch = 2005;
 

@@ -41,18 +41,33 @@ bool isOneOf(std::string_view text, std::initializer_list<std::string_view> choi
     return std::ranges::find(choices, text) != choices.end();
 }
 
-/// Fills a planar input from the same number of floats, whose channels are interleaved.
-void copyInterleaved(const float* from, const Tensor& input) {
+/// Fills a planar input from an image that lies in this order. False unless it has just the floats for that.
+bool copyInOrder(const cv::Mat& image, DimensionType order, const Tensor& input) {
+    if (order == DimensionType::NCHW) {
+        const bool fits = byteSizeOf(image) == input.memory.size();
+        if (fits) copyPixels(image, input.memory.data());
+        return fits;
+    }
     const DenseFeatureMap<float> map(input.data<float>(), input.shape);
     const int channels = map.GetChannel();
     const int pixels = map.GetWidth() * map.GetHeight();
+    const int batch = map.GetSize() / (channels * pixels);
+    const int interleaved = order == DimensionType::NHWC ? channels : 4;
+    const int planes = (channels + interleaved - 1) / interleaved;
+    const std::size_t planeSize = static_cast<std::size_t>(pixels) * interleaved;
+    if (byteSizeOf(image) != planeSize * planes * batch * sizeof(float)) return false;
+
+    const cv::Mat dense = image.isContinuous() ? image : image.clone();
     float* to = input.data<float>();
-    for (const float* image = from; image != from + map.GetSize(); image += pixels * channels) {
+    for (int n = 0; n < batch; ++n) {
         for (int c = 0; c < channels; ++c) {
+            const float* from =
+                dense.ptr<float>() + (n * planes + c / interleaved) * planeSize + c % interleaved;
             for (int pixel = 0; pixel < pixels; ++pixel)
-                *to++ = image[pixel * channels + c];
+                *to++ = from[pixel * interleaved];
         }
     }
+    return true;
 }
 
 }  // namespace
@@ -153,14 +168,9 @@ int MNNPipeline::SetInputTensorData(const cv::Mat& image, const std::string& inp
         return status::kEmptyImage;
     }
     if (image.depth() != CV_32F) return status::kInvalidImageType;
-    if (byteSizeOf(image) != input->tensor->memory.size()) return status::kSizeMismatch;
-
-    if (!input->order) input->order = order;
-    if (input->order == DimensionType::NHWC) {
-        copyInterleaved((image.isContinuous() ? image : image.clone()).ptr<float>(), *input->tensor);
-    } else {
-        copyPixels(image, input->tensor->memory.data());
-    }
+    order = input->order.value_or(order);
+    if (!copyInOrder(image, order, *input->tensor)) return status::kSizeMismatch;
+    input->order = order;
     return status::kOk;
 }
 

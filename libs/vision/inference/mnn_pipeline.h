@@ -39,8 +39,8 @@ public:
                                          std::string_view filter);
     /// Fills an input of the description from an image of bytes.
     [[nodiscard]] int RunImageProcess(const cv::Mat& image, const std::string& inputName);
-    /// Fills an input of the description from exactly as many floats as it has. An input keeps the order of
-    /// dimensions in which it was first filled.
+    /// Fills an input of the description from exactly as many floats as it has in that order. An input keeps
+    /// the order of dimensions in which it was first filled.
     [[nodiscard]] int SetInputTensorData(const cv::Mat& image, const std::string& inputName,
                                          DimensionType order);
 

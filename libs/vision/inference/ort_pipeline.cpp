@@ -128,6 +128,10 @@ int OrtPipeline::SetInputTensorData(const cv::Mat& image, const std::string& inp
         VEXA_LOG_V("input tensor data type mismatch");
         return status::kTensorTypeMismatch;
     }
+    if (!input->memory.data()) {
+        VEXA_LOG_V("failed to get tensor data pointer");
+        return status::kNoTensorData;
+    }
     if (byteSizeOf(image) != input->memory.size()) return status::kSizeMismatch;
     ConvertMat2TensorData(image, input->memory.data());
     return status::kOk;

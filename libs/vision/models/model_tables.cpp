@@ -47,6 +47,23 @@ public:
         return *this;
     }
 
+    /// Says of the entries added since its last call whether their files lie enciphered.
+    Table& enciphered(bool isEncrypt) {
+        for (Json& entry : entries_)
+            entry.emplace("is_encrypt", isEncrypt);
+        return *this;
+    }
+
+    /// Says on which desktop systems each file runs: a Mac takes the CoreML file where there is one.
+    Table& withSystems() {
+        for (Json& entry : entries_) {
+            const bool hasCoreML = entry.contains(kCoreML.member);
+            entry[kMnn.member]["platform"] = hasCoreML ? Json::array({"win"}) : Json::array({"win", "mac"});
+            if (hasCoreML) entry[kCoreML.member]["platform"] = Json::array({"mac"});
+        }
+        return *this;
+    }
+
     std::string text() const { return Json{{"model_config", entries_}}.dump(); }
 
 private:
@@ -61,6 +78,7 @@ std::string androidModelTable() {
         .bundle(500, {{"model_dir_mnn", "orq_track_bundle_mnn"}, {"json_file_mnn", "cfg_android.json"}})
         .numbered({kMnn, kSnpe}, {{1, 15}, {17, 21}})
         .numbered({kMnn}, {{22, 126}, {197, 202}, 204, 205, {208, 210}, {216, 219}, {600, 611}})
+        .enciphered(false)
         .text();
 }
 
@@ -74,6 +92,7 @@ std::string iosModelTable() {
         .numbered({kMnn}, {{1, 18}})
         .numbered({kMnn, kCoreML}, {{19, 116}})
         .numbered({kCoreML}, {117, {120, 124}, {197, 202}, {208, 210}, 216, 217, {600, 611}})
+        .enciphered(false)
         .text();
 }
 
@@ -89,8 +108,11 @@ std::string dektoModelTable() {
         .named(107, "siamrpn_head_6d41a5d9.kor")
         .named(108, "siamrpn_template_neck_6d41a5d9.kor")
         .named(109, "siamrpn_template_6d41a5d9.kor")
+        .enciphered(false)
         .numbered({kMnn}, {13, 48, 54, 58, 97, 116, {120, 122}, {203, 207}})
         .numbered({kMnn, kCoreML}, {83, 84, 199, {208, 210}})
+        .enciphered(true)
+        .withSystems()
         .text();
 }
 

@@ -57,7 +57,7 @@ EngineLoader::EngineLoader(const TensorRTWrapper& wrapper, Logger& logger, const
                            const util::ModelDescription* description, LoadedEngine& result)
     : wrapper_(wrapper), logger_(logger), config_(config), description_(description), result_(result) {}
 
-int EngineLoader::load(const std::string& modelPath) {
+int EngineLoader::load(const std::string& modelPath, const Construct& construct) {
     const std::string enginePath = enginePathOf(modelPath);
     VEXA_LOG_I("try loading %s ...\n", enginePath.c_str());
     const bool cached = LoadEngine(enginePath);
@@ -65,7 +65,8 @@ int EngineLoader::load(const std::string& modelPath) {
         VEXA_LOG_V("Failed to load engine from provided trt cache path");
         return status::kInvalidEngineFile;
     }
-    if (const int result = cached ? LoadRuntimeCache(enginePath) : BuildEngineFromOnnx(modelPath)) {
+    if (const int result =
+            cached ? LoadRuntimeCache(enginePath) : BuildEngineFromOnnx(modelPath, construct)) {
         VEXA_LOG_V("Create engine failed");
         return result;
     }
@@ -121,14 +122,14 @@ bool EngineLoader::SaveRuntime(const std::string& enginePath) const {
     return writeCacheFile(enginePath, kRuntimeCacheSuffix, result_.context->runtimeCache().serialize());
 }
 
-int EngineLoader::BuildEngineFromOnnx(const std::string& modelPath) {
+int EngineLoader::BuildEngineFromOnnx(const std::string& modelPath, const Construct& construct) {
     VEXA_LOG_I("Try to build engine from onnx/encrypted model...");
     if (modelPath.empty()) return status::kNoNetwork;
     const auto builder = wrapper_.CreateInferBuilder(logger_);
     if (!builder) return status::kBuildNotPossible;
     const auto network = builder->createNetwork(kNetworkFlags);
     if (!network) return status::kNoNetwork;
-    if (const int result = ConstructNetworkFromParser(*network, modelPath)) return result;
+    if (const int result = construct(*network)) return result;
     const auto settings = builder->createConfig();
     if (!settings) return status::kNoBuilderConfig;
     if (const int result = configure(*builder, *settings)) return result;

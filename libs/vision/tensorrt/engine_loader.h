@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -27,8 +28,12 @@ public:
     EngineLoader(const TensorRTWrapper& wrapper, Logger& logger, const TensorRTConfig& config,
                  const util::ModelDescription* description, LoadedEngine& result);
 
-    /// With 0 the result has an engine and a context.
-    [[nodiscard]] int load(const std::string& modelPath);
+    /// Fills an empty network, and returns a status.
+    using Construct = std::function<int(NetworkDefinition&)>;
+    /// With 0 the result has an engine and a context. `construct` is called only when an engine is built.
+    [[nodiscard]] int load(const std::string& modelPath, const Construct& construct);
+    /// Fills the network from the model's file.
+    [[nodiscard]] int ConstructNetworkFromParser(NetworkDefinition& network, const std::string& modelPath);
 
 private:
     std::string enginePathOf(const std::string& modelPath) const;
@@ -40,8 +45,7 @@ private:
     bool SaveEngine(const std::string& enginePath) const;
     bool SaveRuntime(const std::string& enginePath) const;
 
-    int BuildEngineFromOnnx(const std::string& modelPath);
-    int ConstructNetworkFromParser(NetworkDefinition& network, const std::string& modelPath);
+    int BuildEngineFromOnnx(const std::string& modelPath, const Construct& construct);
     int configure(Builder& builder, BuilderConfig& settings);
     int addProfile(Builder& builder, BuilderConfig& settings);
     int EnableDLA(const Builder& builder, BuilderConfig& settings) const;

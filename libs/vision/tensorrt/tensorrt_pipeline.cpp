@@ -29,10 +29,23 @@ TensorRTPipeline::TensorRTPipeline(std::string modelPath,
 
 int TensorRTPipeline::Build() {
     unload();
-    int result = loadEngine();
+    int result = PrepareBuild();
+    if (result == status::kOk) result = loadEngine();
     if (result == status::kOk) result = describeTensors();
     if (result != status::kOk) unload();
     return result;
+}
+
+int TensorRTPipeline::PrepareBuild() {
+    return status::kOk;
+}
+
+int TensorRTPipeline::ConstructNetwork(NetworkDefinition& network) {
+    return loader().ConstructNetworkFromParser(network, modelPath_);
+}
+
+EngineLoader TensorRTPipeline::loader() {
+    return {*wrapper_, logger_, config_, description_.get(), *loaded_};
 }
 
 void TensorRTPipeline::unload() {
@@ -47,8 +60,9 @@ int TensorRTPipeline::loadEngine() {
         VEXA_LOG_V("Failed to init TensorRT warpper, fallback ....");
         return result;
     }
-    EngineLoader loader(*wrapper_, logger_, config_, description_.get(), loaded_.emplace());
-    if (const int result = loader.load(modelPath_)) return result;
+    loaded_.emplace();
+    const auto construct = [this](NetworkDefinition& network) { return ConstructNetwork(network); };
+    if (const int result = loader().load(modelPath_, construct)) return result;
     return buffers_.emplace(*wrapper_->cuda(), loaded_->engine, config_.batch_size).GetStatus();
 }
 

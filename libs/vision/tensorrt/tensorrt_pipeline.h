@@ -65,10 +65,17 @@ public:
     /// Takes an output away from a network and renames it "old_" and its name. Null when there is none.
     static NetworkTensor* UnmarkOutput(NetworkDefinition& network, const std::string& outputName);
 
+protected:
+    /// A model's own pipeline may step in here: before all else in `Build`, and where the network is read
+    /// from the model, for instance to change its outputs afterwards. Anything but 0 ends the build.
+    [[nodiscard]] virtual int PrepareBuild();
+    [[nodiscard]] virtual int ConstructNetwork(NetworkDefinition& network);
+
 private:
     enum class Extent { WholeBatch, OneImage };
 
     void unload();
+    EngineLoader loader();
     int loadEngine();
     int describeTensors();
     int fillInput(const cv::Mat& image, const std::string& inputName, Extent extent);

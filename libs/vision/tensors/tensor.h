@@ -26,8 +26,9 @@ using Shape = std::vector<std::int64_t>;
 
 enum class ElementType { Float, Half, Other };
 
-/// The order of an image's dimensions: batch N, channels C, height H, width W.
-enum class DimensionType { NHWC = 0, NCHW = 1 };
+/// The order of an image's dimensions: batch N, channels C, height H, width W. NC4HW4 is planes of
+/// four interleaved channels each, the last of them filled up.
+enum class DimensionType { NHWC = 0, NCHW = 1, NC4HW4 = 2 };
 
 /// An input or output of a network. Its memory belongs to the network.
 struct Tensor {
