@@ -93,6 +93,19 @@ TEST_F(Blur, BlursAndReplacesAllButThePersonInEachModeAndFormat) {
     }
 }
 
+TEST_F(Blur, TheDepthModeHidesDetailsOfTheSameShareOfThePictureAtEverySize) {
+    for (const cv::Size size : {kSize, cv::Size(1920, 1080), cv::Size(1088, 1920)}) {
+        SCOPED_TRACE(size);
+        cv::resize(noiseI420({320, 180}), frame, {size.width, size.height * 3 / 2}, 0, 0, cv::INTER_NEAREST);
+        BokehContext context({.blur_mode = BlurMode::Depth});
+        ASSERT_EQ(context.Open(segmentor, wall), 0);
+        ASSERT_EQ(context.BokehContextProcess(frame, 12, out), 0);
+        context.GetResult(out, map);
+        ASSERT_EQ(context.BlurImage(out, map, 12), 0);
+        expectBlurred(out, frame);
+    }
+}
+
 TEST_F(Blur, TellsWhenAModelFails) {
     BokehContext context({.blur_mode = BlurMode::Depth});
     EXPECT_EQ(context.Open(segmentor), kModelNotReady);

@@ -105,7 +105,11 @@ TEST_P(Effects, BlurKeepsItsModelsForOneShapeAndMode) {
                  {{960, 540}, 0, "4eadeda7"},
                  {kPortrait, 0, "2df8ffa1"},
                  {kLandscape, 2, "1f06617c"},
-                 {{3840, 2160}, 2, nullptr}};  // Too large for the depth mode on this PC, but still blurred.
+                 {kPortrait, 1, nullptr},  // A new camera's entry has this mode
+                                           // on some PCs.
+                 {{1280, 720}, 2, nullptr},
+                 {{3840, 2160}, 2, nullptr}};  // Too large for the depth mode on
+                                               // this PC, but still blurred.
     for (const auto& [size, mode, model] : steps) {
         SCOPED_TRACE(size);
         config.blurMode = mode;
@@ -116,10 +120,6 @@ TEST_P(Effects, BlurKeepsItsModelsForOneShapeAndMode) {
     }
     EXPECT_EQ(linesWith(log, "init blur 3840 2160 1 0"), 1);
     EXPECT_EQ(linesWith(log, "failed"), 0);
-
-    config.blurMode = 1;
-    EXPECT_TRUE(next(kLandscape).empty());
-    EXPECT_EQ(linesWith(log, "failed to create segment model"), 1);
 }
 
 TEST_P(Effects, BlurShowsNothingFromBeforeAnInterruption) {

@@ -20,7 +20,7 @@ enum class Weighting {
 enum class BlurMode {
     PersonSmall = 0,  ///< All but the person is blurred in a small copy, which is laid under the sharp frame.
     PersonLarge = 1,  ///< All but the person is blurred at full size, with a softer edge.
-    Depth = 3,        ///< The farther from the person, the more blurred; at full size.
+    Depth = 3,        ///< The farther from the person, the more blurred; in a copy of middling size.
 };
 
 struct BokehConfig {

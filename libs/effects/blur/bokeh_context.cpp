@@ -9,6 +9,7 @@
 #include "effects/blur/cpu/depth_task.h"
 #include "effects/blur/cpu/step_times.h"
 #include "effects/blur/i420.h"
+#include "foundation/log_repeats.h"
 #include "vision/common/log.h"
 #include "vision/common/status.h"
 #include "vision/matting/seg_validation.h"
@@ -19,15 +20,13 @@ namespace {
 using qelog::StringPrintf;
 
 constexpr int kDepthInterval = 3;  // Frames.
-constexpr int kLogInterval = 100;
 
 /// Segmentation and map, of all contexts.
 StepTimes<2> frameTimes;
 
 void countFrame(double segmenting, double mapping) {
     const auto [frames, average] = frameTimes.add({segmenting, mapping});
-    if (frames % kLogInterval != 1) return;
-    LOG_V() << StringPrintf(
+    LOG_RARELY(LOG_V()) << StringPrintf(
         "Frame: %lld, cur: Seg: %.2f, Boekh: %.2f, Total: %.2f, avg: Seg: %.2f, Bokeh: %.2f, Total: %.2f\n",
         frames, segmenting, mapping, segmenting + mapping, average[0], average[1], average[0] + average[1]);
 }
@@ -138,8 +137,8 @@ int BokehContext::BackGroundCap(cv::Mat& frame, const cv::Mat& background, const
     composite({.person = frame, .background = background, .result = frame, .format = format}, smoothed, edge);
 
     static StepTimes<1> times;
-    const auto [runs, average] = times.add({watch.lap()});
-    if (runs % kLogInterval == 1) LOG_V() << StringPrintf("ave_post: %.2f\n", average[0]);
+    const auto [average] = times.add({watch.lap()}).average;
+    LOG_RARELY(LOG_V()) << StringPrintf("ave_post: %.2f\n", average);
     return status::kOk;
 }
 

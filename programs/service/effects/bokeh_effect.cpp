@@ -24,12 +24,13 @@ int strengthOf(int blurRadius) {
     return std::max(std::clamp(blurRadius, 0, 100) * kLargest / 100, 1);
 }
 
-/// A PC that is too slow for the depth mode at 4K blurs in the person mode, rather than show the room.
-Mode affordableMode(Mode wanted, cv::Size size, const Capabilities& can) {
+/// The person mode stands in for a mode that the service doesn't have, and for the depth mode at 4K on a PC
+/// that is too slow for it: the user is left neither without a picture nor with the bare room.
+Mode affordableMode(int wanted, cv::Size size, const Capabilities& can) {
     constexpr int k4kSide = 3840;
     const bool tooLarge =
         std::max(size.width, size.height) >= k4kSide && !can.bokeh_4k_supported && !can.bench_4k_ok;
-    return wanted == Mode::Depth && tooLarge ? Mode::Person : wanted;
+    return wanted == static_cast<int>(Mode::Depth) && !tooLarge ? Mode::Depth : Mode::Person;
 }
 
 BlurMode blurModeOf(Mode mode) {
@@ -38,7 +39,6 @@ BlurMode blurModeOf(Mode mode) {
 
 std::shared_ptr<vexa::Segmentor> createSegmentor(EffectModels& models, Mode mode, cv::Size size) {
     if (mode == Mode::Person) return models.CreateCPUSegmentorModel(size);
-    if (mode != Mode::Depth) return nullptr;
     LOG_I() << "begin CreateDepthSegmentorModel";
     auto segmentor = models.CreateDepthSegmentorModel();
     LOG_I() << "end CreateDepthSegmentorModel";
@@ -56,7 +56,7 @@ ControlType BokehEffect::GetControlType() const {
 
 IEffect::Result BokehEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const cv::Size size(frame.frame->width, frame.frame->height);
-    const Mode mode = affordableMode(static_cast<Mode>(frame.config.blurMode), size, context.capabilities());
+    const Mode mode = affordableMode(frame.config.blurMode, size, context.capabilities());
     if (!prepare(context, mode, size) || !context.PackI420(frame, work_)) return Result::Drop;
     const cv::Mat blurred = blur(strengthOf(frame.config.blurRadius));
     return !blurred.empty() && context.StoreI420(frame, blurred) ? Result::Keep : Result::Drop;

@@ -15,7 +15,7 @@ namespace korva::vcam {
 /// Blurs the room behind the person.
 class BokehEffect final : public IEffect {
 public:
-    /// The numbers of CameraConfig::blurMode. With any other no picture comes.
+    /// The numbers of CameraConfig::blurMode. Any other counts as Person.
     enum class Mode { Person = 0, Depth = 2 };
 
     BokehEffect();

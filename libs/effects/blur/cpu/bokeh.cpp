@@ -17,9 +17,20 @@ namespace {
 
 constexpr int kSmallLongSide = 480;
 constexpr int kSmallShortSide = 272;
+/// At full size the lens would take a tenth of a second for 1080p, and its discs would be too small to see.
+constexpr int kDepthShortSide = 360;
 
 /// Half sharp a little within the outline, so that no sharp rim of the room stays around the person.
 constexpr SoftEdge kEdgeOfSharpPerson{.backgroundUpTo = 0, .personFrom = 1, .halfAt = 0.7f, .steepness = 10};
+/// Only what lies at about the person's distance keeps the frame's full sharpness.
+constexpr SoftEdge kEdgeOfFocus{.backgroundUpTo = 0.55f, .personFrom = 1, .halfAt = 0.8f, .steepness = 20};
+
+/// Of the same shape, with even sides, and never larger.
+cv::Size sizeForDepth(cv::Size picture) {
+    const int shortSide = std::min(picture.width, picture.height);
+    if (shortSide <= kDepthShortSide) return picture;
+    return picture * kDepthShortSide / shortSide / 2 * 2;
+}
 
 /// Smoothing leaves an area of ones a rounding error above or below 1.
 void restoreOnes(cv::Mat& weights) {
@@ -44,15 +55,11 @@ cv::Mat Bokeh::BokehProcess(const cv::Mat& matte, const cv::Mat& depth) {
 
 cv::Mat Bokeh::BokehProcess(const cv::Mat& image, const cv::Mat& map, int radius) {
     Stopwatch watch;
-    if (smallSize_.empty()) {
-        const cv::Size size = pictureSize(image);
-        smallSize_ = size.width > size.height ? cv::Size(kSmallLongSide, kSmallShortSide)
-                                              : cv::Size(kSmallShortSide, kSmallLongSide);
-    }
-    const bool small = config_.blur_mode == BlurMode::PersonSmall;
-    if (small) resizePicture(image, smallSize_, small_);
+    const cv::Size size = workSize(pictureSize(image));
+    const bool small = size != pictureSize(image) || config_.blur_mode == BlurMode::PersonSmall;
+    if (small) resizePicture(image, size, small_);
     const cv::Mat& working = small ? small_ : image;
-    makeWeights(map, pictureSize(working));
+    makeWeights(map, size);
     const double weighing = watch.lap();
     runKernel(working, radius);
     const double blurring = watch.lap();
@@ -65,6 +72,16 @@ cv::Mat Bokeh::BokehProcess(const cv::Mat& image, const cv::Mat& map, int radius
              "Bokeh: GetCoc: %.2f, Blur: %.2f, Remap: %.2f-->[AVG]: GetCoc: %.2f, Blur: %.2f, Remap: %.2f\n",
              weighing, blurring, remapping, average[0], average[1], average[2]);
     return small ? remapped_ : blurred_;
+}
+
+cv::Size Bokeh::workSize(cv::Size picture) {
+    if (config_.blur_mode == BlurMode::PersonLarge) return picture;
+    if (config_.blur_mode == BlurMode::Depth) return sizeForDepth(picture);
+    if (smallSize_.empty()) {
+        smallSize_ = picture.width > picture.height ? cv::Size(kSmallLongSide, kSmallShortSide)
+                                                    : cv::Size(kSmallShortSide, kSmallLongSide);
+    }
+    return smallSize_;
 }
 
 cv::Size Bokeh::pictureSize(const cv::Mat& image) const {
@@ -105,7 +122,7 @@ void Bokeh::remap(const cv::Mat& image) {
     if (image.data == remapped_.data) remapped_.release();
     resizePicture(blurred_, pictureSize(image), remapped_);
     composite({.person = image, .background = remapped_, .result = remapped_, .format = config_.image_format},
-              1 - weights_, kEdgeOfSharpPerson);
+              1 - weights_, config_.blur_mode == BlurMode::Depth ? kEdgeOfFocus : kEdgeOfSharpPerson);
 }
 
 }  // namespace vexa::bokeh

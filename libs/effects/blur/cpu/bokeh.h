@@ -20,6 +20,8 @@ public:
     [[nodiscard]] cv::Mat BokehProcess(const cv::Mat& image, const cv::Mat& map, int radius);
 
 private:
+    /// The size at which the mode blurs a picture.
+    [[nodiscard]] cv::Size workSize(cv::Size picture);
     [[nodiscard]] cv::Size pictureSize(const cv::Mat& image) const;
     void resizePicture(const cv::Mat& image, cv::Size size, cv::Mat& resized) const;
     void makeWeights(const cv::Mat& map, cv::Size size);
