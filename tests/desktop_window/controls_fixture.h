@@ -47,6 +47,12 @@ struct ControlledProgram : RunningProgram {
     }
     void move(QPoint by) { QTest::mouseMove(&window(), pointer_ += by); }
     void release() { QTest::mouseRelease(&window(), Qt::LeftButton, {}, pointer_); }
+    /// One notch forwards, over the picture.
+    void turnWheel() const {
+        const QPointF place(400, 300);
+        QWheelEvent wheel(place, window().mapToGlobal(place), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&window(), &wheel);
+    }
 
     /// Opens the section with this title if need be, and scrolls to a view in it.
     void scrollTo(const QString& path, const QString& title = "Picture") const {

@@ -31,9 +31,7 @@ TEST(Gimbal, TakesThePictureAlongInADragAndZoomsByWheelAndKeys) {
     EXPECT_TRUE(eventually([&] { return !app.turning(); }));
     EXPECT_EQ(app.number("pitch"), 0);
 
-    const QPointF place(400, 300);
-    QWheelEvent wheel(place, app.window().mapToGlobal(place), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
-    QCoreApplication::sendEvent(&app.window(), &wheel);
+    app.turnWheel();
     EXPECT_TRUE(eventually([&] { return app.number("zoom") == 110; }));
 
     QQuickItem& field = app.item("zoom/1.1");

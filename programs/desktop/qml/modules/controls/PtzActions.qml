@@ -58,8 +58,13 @@ QtObject {
     }
 
     function zoomGuarded(action) {
+        unlessAiZoom(() => guarded(action))
+    }
+
+    /// While AI zoom works, the user is asked to end it, and the action is dropped.
+    function unlessAiZoom(action) {
         if (!(camera?.aiZoomChecked && (camera.autoTrackingMode || camera.autoFramingMode)))
-            return guarded(action)
+            return action()
         Webcam.Zeruzezera.onShowMainWindow()
         Views.exitSmartFramingPop.open()
     }

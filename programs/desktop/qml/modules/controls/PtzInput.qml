@@ -23,6 +23,11 @@ MouseArea {
                                              actions.tilt(straightened(down, right)) * 50 / height)
     }
 
+    function zoom(closer) {
+        if (Webcam.PtzZeruzezera.enableZoom)
+            closer ? Webcam.PtzZeruzezera.addZoom(0.1) : Webcam.PtzZeruzezera.reduceZoom(0.1)
+    }
+
     enabled: actions.camera?.privacyModeChecked === false && !Webcam.Zeruzezera.hasSecondaryPopup
     cursorShape: turning ? Qt.ClosedHandCursor : Qt.ArrowCursor
     onPressed: mouse => sampled = Qt.point(mouse.x, mouse.y)
@@ -31,8 +36,7 @@ MouseArea {
         wheelTurned += wheel.angleDelta.y
         if (Math.abs(wheelTurned) < 120)
             return
-        if (Webcam.PtzZeruzezera.enableZoom)
-            wheelTurned > 0 ? Webcam.PtzZeruzezera.addZoom(0.1) : Webcam.PtzZeruzezera.reduceZoom(0.1)
+        actions.unlessAiZoom(() => zoom(wheelTurned > 0))
         wheelTurned = 0
     }
 
