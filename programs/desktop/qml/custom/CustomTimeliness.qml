@@ -58,6 +58,7 @@ Rectangle {
             text: toast.text
             color: toast.textColor
             font { family: KorUI.fontFamily; pixelSize: 14; bold: true }
+            textFormat: Text.PlainText  // It may quote a name that the user has given.
             wrapMode: Text.Wrap
         }
     }

@@ -44,7 +44,8 @@ Rectangle {
             text: toast.text
             color: toast.txtColor
             font { family: KorUI.fontFamily; pixelSize: toast.textSize; weight: toast.txtFontWeight }
-            wrapMode: Text.WordWrap
+            textFormat: Text.PlainText
+            wrapMode: Text.Wrap  // A long path has no blank to break at.
         }
         Text {
             id: action

@@ -30,8 +30,15 @@ Item {
         return false
     }
 
+    function tellGuide() {
+        if (width > 0 && height > 0)
+            Webcam.BeginnerGuide.setPreviewerSize(width, height)
+    }
+
     objectName: "defCamera"
     clip: true
+    onWidthChanged: tellGuide()
+    onHeightChanged: tellGuide()
 
     VideoOutput {
         id: picture
@@ -84,7 +91,7 @@ Item {
         }
         Text {
             anchors { right: parent.right; rightMargin: 40; top: parent.top; topMargin: 18 }
-            visible: area.previewing && Webcam.Previewer.isVirtual && Webcam.Settings.enableDevelop()
+            visible: area.previewing && Webcam.Previewer.isVirtual && Webcam.Zeruzezera.enableDev
             text: Webcam.Previewer.algFps
             color: KorUI.white100
             style: Text.Outline
