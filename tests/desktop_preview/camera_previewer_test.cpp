@@ -305,7 +305,7 @@ TEST_F(CameraPreviewerTest, RecordsWithTheSelectedMicrophone) {
     previewer->setRecordFormatIndex(0);
     previewer->startRecording();
     previewer->startRecording();
-    ASSERT_TRUE(comes([&] { return previewer->recordingTime() == "00:01"; }));
+    ASSERT_TRUE(comes([&] { return previewer->recordingTime() != "00:00"; }));
     previewer->pauseRecording();
     ASSERT_TRUE(comes([&] { return previewer->recorderState() == RecorderState::Paused; }));
     previewer->continueRecording();

@@ -62,6 +62,7 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
     limit(streamCheck_, kStreamCheckInterval);
     limit(accessCheck_, kAccessCheckInterval);
     opening_.setSingleShot(true);
+    accessCheck_.setSingleShot(true);
     connect(&opening_, &QTimer::timeout, this, [this] {
         LOG_W() << "no picture came, closing the preview";
         giveUpStream();
@@ -126,8 +127,8 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
         startPreview();
     } else {
         closePreview();
-        checkStreamFormat();  // Another program may have the camera, in another format than the remembered
-                              // one.
+        // Another program may have the camera, in another format than the remembered one.
+        checkStreamFormat();
     }
     emit cameraChanged();
 }
@@ -213,6 +214,7 @@ void CameraPreviewer::closePreviewByUser() {
     closedByUser_ = true;
     streamFailed_ = false;
     memory_.setPreviewSwitch(true);
+    accessCheck_.start();
     closePreview();
 }
 

@@ -276,7 +276,7 @@ private:
 
     QTimer opening_;      ///< Limits the wait for the first frame.
     QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.
-    QTimer accessCheck_;
+    QTimer accessCheck_;  ///< Runs while the user keeps the preview closed.
     VideoRecording recording_;
     PreviewRecordSession session_{recording_.recorder()};
     QThreadPool questions_;  ///< A camera may take long to answer.

@@ -94,7 +94,7 @@ void CameraPreviewer::followCamera() {
     connect(camera_.get(), &CameraKorva::verticalModeChanged, this, &CameraPreviewer::offerFormatsAnew);
     connect(camera_.get(), &CameraKorva::lowResolutionChanged, this, &CameraPreviewer::offerFormatsAnew);
     accessCheck_.start();
-    // Others tell with their reports when another program changes their format.
+    // Cameras with newer firmware report by themselves when another program changes their format.
     if (!camera_->supportFirmwarePresetCheck()) streamCheck_.start();
 }
 
@@ -149,7 +149,10 @@ void CameraPreviewer::checkMultipleAccess() {
             std::vector<uvc::UVCMediaFormat> formats;
             return link.standard->GetMediaFormatList(formats) && formats.size() == 1;
         },
-        [this](bool single) { camera_->setProperty("allowMultiAppAccess", single); });
+        [this](bool single) {
+            camera_->setProperty("allowMultiAppAccess", single);
+            accessCheck_.start();  // Only now, or questions would pile up before a silent camera.
+        });
 }
 
 }  // namespace Webcam

@@ -70,7 +70,7 @@ VideoRecording::VideoRecording(const AudioZeruzezera& microphones,
                                std::function<void(const char*, const QVariantMap&)> report)
     : microphones_(microphones),
       report_(std::move(report)),
-      // The words of the recorder come from its own threads. Its states and errors have the same numbers.
+      // The recorder calls back on its own threads. Its states and errors have the same numbers as ours.
       recorder_({.onState =
                      [this](media::RecorderState state, media::RecorderError error) {
                          QMetaObject::invokeMethod(
@@ -148,7 +148,7 @@ void VideoRecording::finish() {
     QCoreApplication::sendPostedEvents(this);  // How it ended, for which no event loop may run any more.
 }
 
-/// The word comes whenever another microphone takes the place of the chosen one, whoever uses it.
+/// The signal comes whenever the selected microphone is replaced, also while the recorded one is still there.
 void VideoRecording::onMicrophoneLost() {
     if (!isActive() || microphone_ == media::AudioInputDeviceInfo::kNone ||
         microphones_.audioDevices().contains(microphone_))
