@@ -145,6 +145,57 @@ TEST(FormatMenu, SetsSizeRateAndOrientation) {
     EXPECT_TRUE(streams({736, 1280, 60}));
 }
 
+TEST(FormatMenu, ClosesForTheWhiteboardAndStaysClosedForASharedCamera) {
+    ProgramWithPicture app;
+    app.click("formatMenu");
+    ASSERT_TRUE(app.shows("FormatPop"));
+    app.camera().whiteBoardClicked(CameraKorva::App);
+    ASSERT_TRUE(app.entersMode(VideoMode::WhiteBoard));
+    EXPECT_TRUE(app.hides("FormatPop"));
+    app.click("whiteboardButton");
+    ASSERT_TRUE(app.entersMode(VideoMode::Normal));
+
+    app.click("previewButton");
+    app.set("one_format=1");
+    ASSERT_TRUE(eventually([&] { return app.camera().property("allowMultiAppAccess").toBool(); }));
+    app.click("previewButton");
+    ASSERT_TRUE(app.hasPicture());
+    app.click("formatMenu");
+    EXPECT_TRUE(app.shows("AllowMultiAppAccessPop"));
+    EXPECT_FALSE(app.find("FormatPop"));
+}
+
+TEST(ToolbarModes, StartTheChosenKindOfTrackingAndTheWhiteboard) {
+    ProgramWithPicture app;
+    app.set("people=0.4,0.3,0.2,0.3");
+    app->cameras.ShowToolbar();
+    Camsim::tell({"busy", app.serial()});  // A call has the picture.
+    app.click("toolbarTracking/expand");
+    app.screenshot("toolbar_tracking", app.item("TrackingOptions").window());
+    app.click("TrackingOptions/Group");
+    ASSERT_TRUE(app.entersMode(VideoMode::AutoFraming));
+    EXPECT_TRUE(app.hides("TrackingOptions"));
+    app.click("toolbarTracking");
+    ASSERT_TRUE(app.entersMode(VideoMode::Normal));
+    app.click("toolbarWhiteboard");
+    EXPECT_TRUE(app.entersMode(VideoMode::WhiteBoard));
+}
+
+TEST(ToolbarModes, OfferTheCorrectionOfAHostCamerasDeskView) {
+    ProgramWithPicture app("4c05");
+    app->cameras.ShowToolbar();
+    Camsim::tell({"busy", app.serial()});
+    app.click("toolbarDeskView");
+    ASSERT_TRUE(app.entersMode(VideoMode::DeskView));
+    app.click("toolbarDeskView/expand");
+    QQuickWindow* const correction = app.item("DeskViewCorrection").window();
+    app.screenshot("toolbar_desk_view", correction);
+    app.screenshot("toolbar_modes", &app.toolbar());
+    EXPECT_NE(correction, &app.window());
+    app.set("mode=0");
+    EXPECT_TRUE(eventually([&] { return !correction->isVisible(); }));
+}
+
 TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
     ProgramWithPicture app;
     const auto reaches = [&](RecorderState state) {

@@ -50,6 +50,32 @@ TEST(PreviewArea, SaysThatThePictureHasFailedAndTriesAgain) {
     EXPECT_FALSE(app.find("Try again"));
 }
 
+TEST(PreviewArea, LetsTheUserLeaveAFormatThatBringsNoPicture) {
+    ProgramWithPicture app;
+    {
+        const platform::clock::Faster clock(10);
+        app.set("hang.stream=1");
+        ASSERT_TRUE(app.shows("Try again"));
+    }
+    app.set("hang.stream=0");
+    app.click("formatMenu");
+    app.click("resolutions/720p");
+    EXPECT_TRUE(app.hasPicture());
+    EXPECT_TRUE(app.shows("formatMenu/720p30"));
+}
+
+TEST(PreviewArea, AsksBeforeTheWheelTakesTheZoomFromTheCamera) {
+    ProgramWithPicture app;
+    app.set("people=0.4,0.3,0.2,0.3");
+    app.camera().setProperty("aiZoomChecked", true);
+    app.click("trackingButton");
+    ASSERT_TRUE(app.entersMode(VideoMode::AutoTracking));
+
+    app.turnWheel();
+    EXPECT_TRUE(app.shows("ExitSmartFramingPop"));
+    EXPECT_TRUE(app.writes("zoom").isEmpty());
+}
+
 TEST(PreviewArea, TellsOfAFailedPhotoWithoutOfferingAFolder) {
     ProgramWithPicture app;
     const FullDisk full(1000);

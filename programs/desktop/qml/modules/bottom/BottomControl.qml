@@ -70,8 +70,9 @@ Item {
             FormatMenu {
                 objectName: "formatMenu"
                 joinedRight: true
-                enabled: Previewer.previewing && Previewer.recorderIdle && bar.camera !== null
-                         && !bar.camera.whiteBoardMode && !bar.camera.smartWhiteMode
+                // Also after a failed stream, whose format may be the reason.
+                enabled: (Previewer.previewing || Previewer.streamFailed) && Previewer.recorderIdle
+                         && bar.camera !== null && !bar.camera.whiteBoardMode && !bar.camera.smartWhiteMode
                 onClickenableVertical: Views.verticalResolutionPop.open()
                 onOpenAllowMultiAppAccessPop: Views.allowMultiAppAccess.open()
             }

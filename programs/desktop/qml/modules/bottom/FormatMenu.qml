@@ -15,6 +15,8 @@ BarButton {
     implicitWidth: Math.max(80, label.implicitWidth + 24)
     hint: TS.korTr("choose_format")
     expanded: menu.shown
+    // The menu stays through the switch that one of its own choices has begun.
+    onEnabledChanged: if (!enabled && !Previewer.resolutionSwitching) menu.close()
     onClicked: {
         if (Zeruzezera.camera.allowMultiAppAccess)
             openAllowMultiAppAccessPop()
