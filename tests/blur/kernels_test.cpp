@@ -51,7 +51,7 @@ struct PlainLens {
                 shares += share;
             }
         }
-        return static_cast<uchar>(light / shares);
+        return cv::saturate_cast<uchar>(light / shares);
     }
 };
 
@@ -108,6 +108,14 @@ TEST(BlurKernels, LeaveAnEvenSurfaceAsItIsEvenWhenItIsWhite) {
     cv::Mat result;
     BlurTools::BlurProcessOpt2YUV420(white, weightsOf({96, 64}), 12, Weighting::Highlight, result);
     EXPECT_EQ(difference(result, white), 0);
+}
+
+TEST(BlurKernels, DoNotTintThePicture) {
+    const cv::Size size(320, 180);
+    const cv::Mat frame = noiseI420(size);
+    cv::Mat result;
+    BlurTools::BlurProcessOpt2YUV420(frame, cv::Mat::ones(size, CV_32F), 3, Weighting::Plain, result);
+    EXPECT_NEAR(cv::mean(result)[0], cv::mean(frame)[0], 0.1);
 }
 
 TEST(BlurKernels, TheDirectOneAveragesTheBlurredPixelsOfTheRow) {

@@ -43,6 +43,11 @@ struct Run {
     int reach;  ///< The largest squared distance within the disc.
 };
 
+/// Cutting the fraction off would lower U and V, and so tint the room green.
+std::uint8_t nearestLevel(double mean) {
+    return static_cast<std::uint8_t>(cvRound(mean));
+}
+
 /// Each of some neighbouring lights steps up at its own place, and down again `width` places later.
 void addSteps(const Light* __restrict light, int count, int width, Light* __restrict steps) {
     if (count == 1) {  // As most runs along the outline are.
@@ -214,9 +219,7 @@ std::uint8_t Band::askNeighbours(int y, int x) const {
             shares += factor * cv::v_load(share + dx);
         }
     }
-    // Without this trifle, rounding errors would make an even surface one level darker along the outline.
-    constexpr float kTrifle = 1e-3f;
-    return static_cast<std::uint8_t>(cv::v_reduce_sum(light) / cv::v_reduce_sum(shares) + kTrifle);
+    return nearestLevel(cv::v_reduce_sum(light) / cv::v_reduce_sum(shares));
 }
 
 void Band::blurRow(int y) {
@@ -236,7 +239,7 @@ void Band::blurRow(int y) {
         } else {
             const auto light = static_cast<std::int64_t>(sum >> kHeightBits);
             const auto heights = static_cast<std::int64_t>(sum & ((1 << kHeightBits) - 1));
-            result[x] = static_cast<std::uint8_t>(static_cast<double>(light) / static_cast<double>(heights));
+            result[x] = nearestLevel(static_cast<double>(light) / static_cast<double>(heights));
         }
     }
 }
