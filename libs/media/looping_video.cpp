@@ -115,7 +115,9 @@ bool LoopingVideo::rewind() {
         LOG_E() << "no picture in a whole pass through the video";
         return false;
     }
-    return succeeded(av_seek_frame(file_, stream_->index, 0, 0));
+    // A video that was trimmed without being encoded anew has its first key frame before the time 0.
+    return av_seek_frame(file_, stream_->index, 0, AVSEEK_FLAG_BACKWARD) >= 0 ||
+           succeeded(av_seek_frame(file_, stream_->index, 0, 0));
 }
 
 std::chrono::milliseconds LoopingVideo::timeOf(const AVFrame& frame) const {

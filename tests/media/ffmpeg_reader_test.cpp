@@ -4,6 +4,7 @@
 #include <opencv2/core.hpp>
 
 #include "foundation/log.h"
+#include "media/looping_video.h"
 #include "support/eventually.h"
 #include "support/ffmpeg_tool.h"
 #include "support/scratch_pc.h"
@@ -48,6 +49,18 @@ TEST_F(VideoReader, PlaysEachPictureInTurnAndLoops) {
             }
             ASSERT_EQ(number(), shown % pictures) << shown;
         }
+    }
+}
+
+TEST_F(VideoReader, LoopsAVideoThatWasTrimmedBetweenKeyFrames) {
+    const std::string trimmed =
+        madeByFfmpeg(pc.folder() / "trimmed.mp4", "-ss 0.2 -i '" + clip(12, "whole.mp4") + "' -c copy");
+    const auto video = media::LoopingVideo::open(trimmed);
+    ASSERT_TRUE(video);
+    for (int shown = 0; shown < 30; ++shown) {
+        const auto frame = video->nextFrame({});
+        ASSERT_TRUE(frame) << shown;
+        ASSERT_EQ(video->timeOf(*frame), shown % 7 * 40ms) << shown;
     }
 }
 
