@@ -83,6 +83,12 @@ protected:
                             "-f lavfi -i 'color=red:size=160x120:duration=0.2[a];"
                             "color=blue:size=160x120:duration=0.2[b];[a][b]concat'");
     }
+    /// With the file that it needs.
+    std::vector<std::pair<ControlType, std::string>> eachEffect() const {
+        return {{USE_BACKGROUND_BLUR, ""},
+                {USE_BACKGROUND_REPLACE_IMAGE, redPicture()},
+                {USE_BACKGROUND_REPLACE_VIDEO, redThenBlueVideo()}};
+    }
 
     ScratchPc pc;
     std::optional<ValidatedVulkan> vulkan;
@@ -167,11 +173,22 @@ TEST_P(Effects, AVideoPlaysInALoop) {
     }
 }
 
+using EffectsOnVulkan = Effects;
+
+TEST_P(EffectsOnVulkan, GoOnWithTheProcessorWhenTheCardIsLost) {
+    for (const auto& [type, path] : eachEffect()) {
+        SCOPED_TRACE(ControlType_Name(type));
+        qorm::vk.vkQueueSubmit = ValidatedVulkan::real.vkQueueSubmit;
+        select(type, path);
+        expectOnlyTheFace(firstShown(kLandscape));
+        qorm::vk.vkQueueSubmit = [](auto...) { return VK_ERROR_DEVICE_LOST; };
+        expectOnlyTheFace(firstShown(kLandscape));
+        expectOnlyTheFace(firstShown(kPortrait));  // Now it is the set-up that fails.
+    }
+}
+
 TEST_P(Effects, NeverShowTheRoomThroughRandomChanges) {
-    const std::pair<ControlType, std::string> choices[] = {
-        {USE_BACKGROUND_BLUR, ""},
-        {USE_BACKGROUND_REPLACE_IMAGE, redPicture()},
-        {USE_BACKGROUND_REPLACE_VIDEO, redThenBlueVideo()}};
+    const auto choices = eachEffect();
     const cv::Size sizes[] = {kLandscape, kPortrait, {640, 480}, {960, 540}, {540, 960}};
     std::mt19937 random(7);
     for (int change = 0; change < 8; ++change) {
@@ -187,5 +204,6 @@ TEST_P(Effects, NeverShowTheRoomThroughRandomChanges) {
 
 INSTANTIATE_TEST_SUITE_P(Roads, Effects, testing::Bool(),
                          [](const auto& info) { return info.param ? "Vulkan" : "Processor"; });
+INSTANTIATE_TEST_SUITE_P(Roads, EffectsOnVulkan, testing::Values(true));
 
 }  // namespace

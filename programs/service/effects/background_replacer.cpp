@@ -61,8 +61,13 @@ void BackgroundReplacer::initGpu(const Capabilities& can, cv::Size size) {
     LOG_V() << "replace_process_->Init, width: " << size.width << ", height: " << size.height;
     uploaded_.release();
     gpu_ = std::make_unique<qorm::ImageBlurVK>();
-    // A failure is in the log, and each picture then tells that it couldn't be replaced.
-    static_cast<void>(gpu_->Init(size.width, size.height, false, modeFor(can)));
+    if (!gpu_->Init(size.width, size.height, false, modeFor(can)).ok()) giveUpGpu();
+}
+
+void BackgroundReplacer::giveUpGpu() {
+    LOG_E() << "the replacement on the graphics card failed, the processor takes over";
+    gpu_.reset();
+    uploaded_.release();
 }
 
 IEffect::Result BackgroundReplacer::replace(SharedFxContext& context, PipelineFrame& frame,
@@ -88,8 +93,10 @@ bool BackgroundReplacer::composeOnGpu(const cv::Mat& background, cv::Mat& mask) 
         }
     }
     const qorm::Status status = gpu_->BackGroundCap(work_, mask);
-    if (!status.ok()) LOG_E() << "Replace failed!,error: " << status.message;
-    return status.ok();
+    if (status.ok()) return true;
+    LOG_E() << "Replace failed!,error: " << status.message;
+    giveUpGpu();
+    return false;
 }
 
 bool BackgroundReplacer::composeOnProcessor(const cv::Mat& background, const cv::Mat& mask) {

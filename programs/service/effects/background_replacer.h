@@ -41,9 +41,13 @@ public:
                                           const cv::Mat& background);
     void release();
 
+    /// False also after the graphics card has failed, until the size changes.
+    [[nodiscard]] bool usesGpu() const { return gpu_ != nullptr; }
+
 private:
     bool InitReplaceConfig(SharedFxContext& context, cv::Size size);
     void initGpu(const Capabilities& can, cv::Size size);
+    void giveUpGpu();
     bool composeOnGpu(const cv::Mat& background, cv::Mat& mask);
     bool composeOnProcessor(const cv::Mat& background, const cv::Mat& mask);
 

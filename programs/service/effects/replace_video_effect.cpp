@@ -17,7 +17,7 @@ IEffect::Result ReplaceVideoEffect::Apply(SharedFxContext& context, PipelineFram
         LOG_E() << "ReplaceVideoEffect: failed to init replace config";
         return Result::Drop;
     }
-    if (opened_ != wanted) {
+    if (opened_ != wanted || openedForGpu_ != replacer_.usesGpu()) {
         opened_ = OpenVideoBackground(context, wanted) ? std::optional(wanted) : std::nullopt;
         if (!opened_) LOG_W() << "ReplaceVideoEffect: video not opened: " << text::oneLine(wanted.path);
     }
@@ -31,9 +31,10 @@ bool ReplaceVideoEffect::OpenVideoBackground(SharedFxContext& context, const Bac
         return false;
     }
     background_.release();
+    openedForGpu_ = replacer_.usesGpu();
     // A graphics card scales the pictures itself.
     using Fit = media::FFmpegReader::Fit;
-    const Fit fit = context.capabilities().vulkan_ok ? Fit::CropOnly : Fit::CropAndScale;
+    const Fit fit = openedForGpu_ ? Fit::CropOnly : Fit::CropAndScale;
     if (!context.BackgroundVideoReader().Open(file.path, {.size = file.size, .fit = fit})) {
         LOG_E() << "failed to open video that used for background-replace";
         return false;

@@ -21,6 +21,7 @@ private:
     /// stutter.
     cv::Mat background_;
     std::optional<BackgroundFile> opened_;
+    bool openedForGpu_ = false;
 };
 
 }  // namespace korva::vcam
