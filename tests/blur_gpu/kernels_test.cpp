@@ -138,15 +138,14 @@ TEST_F(BlurKernelsTest, Merge) {
 }
 
 TEST_F(BlurKernelsTest, Composite) {
-    const Binding linear = sampler(VK_FILTER_LINEAR, VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_EDGE, VK_FALSE);
     const cv::Mat mask = plain::matte({51, 29});
     const cv::Mat full = plain::stretched(mask, large_);
     check("luma", kCompositeY,
-          {input(y_), input(smallY_), input(mask), linear, expecting(plain::composite(y_, smallY_, full)),
+          {input(y_), input(smallY_), input(mask), inPixels_, expecting(plain::composite(y_, smallY_, full)),
            expecting(full)});
-    check(
-        "chroma", kCompositeUv,
-        {input(uv_), input(smallUv_), input(full), linear, expecting(plain::composite(uv_, smallUv_, full))});
+    check("chroma", kCompositeUv,
+          {input(uv_), input(smallUv_), input(full), inPixels_,
+           expecting(plain::composite(uv_, smallUv_, full))});
 }
 
 }  // namespace

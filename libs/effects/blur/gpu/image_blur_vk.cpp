@@ -104,8 +104,7 @@ Status ImageBlurVK::createSamplers() {
     constexpr auto kEdge = VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_EDGE;
     QORM_TRY(provideSampler(fetch_sampler_, device_, VK_FILTER_NEAREST, kBorder, VK_FALSE));
     QORM_TRY(provideSampler(pixel_sampler_, device_, VK_FILTER_NEAREST, kEdge, VK_TRUE));
-    QORM_TRY(provideSampler(scale_sampler_, device_, VK_FILTER_LINEAR, kBorder, VK_FALSE));
-    return provideSampler(edge_sampler_, device_, VK_FILTER_LINEAR, kEdge, VK_FALSE);
+    return provideSampler(scale_sampler_, device_, VK_FILTER_LINEAR, kBorder, VK_FALSE);
 }
 
 Status ImageBlurVK::bindGaussians() {
@@ -247,13 +246,13 @@ Status ImageBlurVK::BackGroundCap(cv::Mat& frame, cv::Mat& mask) {
 }
 
 Status ImageBlurVK::ConfigBackGroundCapCmdBuf() {
-    const Binding edge = samplesWith(edge_sampler_);
+    const Binding fetch = samplesWith(fetch_sampler_);
     QORM_TRY(bg_y_pipe_.bind(device_, kCompositeY,
-                             {reads(y_in_tex_), reads(bg_y_tex_), reads(mask_tex_), edge,
+                             {reads(y_in_tex_), reads(bg_y_tex_), reads(mask_tex_), fetch,
                               writesForHost(y_out_tex_), writes(full_coc_tex_)}));
     QORM_TRY(bg_uv_pipe_.bind(
         device_, kCompositeUv,
-        {reads(uv_in_tex_), reads(bg_uv_tex_), reads(full_coc_tex_), edge, writesForHost(uv_out_tex_)}));
+        {reads(uv_in_tex_), reads(bg_uv_tex_), reads(full_coc_tex_), fetch, writesForHost(uv_out_tex_)}));
     QORM_TRY(main_cmd_.begin(device_));
     main_cmd_.add(bg_y_pipe_);
     main_cmd_.add(bg_uv_pipe_);

@@ -65,7 +65,6 @@ private:
     gpu::Sampler fetch_sampler_;  ///< For kernels that only fetch exact pixels.
     gpu::Sampler pixel_sampler_;  ///< Nearest, with coordinates in pixels; repeats the edge.
     gpu::Sampler scale_sampler_;  ///< Linear.
-    gpu::Sampler edge_sampler_;   ///< Linear; repeats the edge.
 
     cv::Size processingSize_;
     bool highlight_ = true;

@@ -6,7 +6,6 @@
 layout(binding = 0) uniform texture2D frame;
 layout(binding = 1) uniform texture2D background;
 layout(binding = 2) uniform texture2D mask;
-layout(binding = 3) uniform sampler linear;
 layout(binding = 4, PLANE_FORMAT) uniform writeonly image2D target;
 #ifndef CHROMA
 layout(binding = 5, r32f) uniform writeonly image2D fullMask;
@@ -30,6 +29,7 @@ void main() {
     float person = stretched(mask, pixel, size).x;
     imageStore(fullMask, pixel, vec4(person));
 #endif
-    vec2 behind = textureLod(sampler2D(background, linear), (vec2(pixel) + 0.5) / vec2(size), 0.0).xy;
+    // A sampler would weigh the four pixels with 8 bits only, and be up to two levels off.
+    vec2 behind = stretched(background, pixel, size);
     imageStore(target, pixel, vec4(mix(behind, fetch(frame, pixel), frameShare(person)), 0.0, 0.0));
 }
