@@ -1,5 +1,6 @@
 #include "desktop/preview/virtual_sources.h"
 
+#include "desktop/camera/device/camera_model.h"
 #include "platform/system/named_mutex.h"
 #include "uvc/camera_list.h"
 #include "uvc/uvc_camera_extend.h"
@@ -8,8 +9,6 @@
 
 namespace Webcam {
 namespace {
-
-constexpr std::uint16_t kFirstModel = 0x4C01;
 
 enum class Source { None, Busy, Free };
 
@@ -25,7 +24,8 @@ Source CountVirtualCameraSources() {
     std::vector<uvc::UVCCameraInfo> cameras;
     bool hasVirtualCamera = false;
     if (uvc::GetCameraList(cameras, hasVirtualCamera) < 0) return Source::None;
-    std::erase_if(cameras, [](const uvc::UVCCameraInfo& camera) { return camera.pid == kFirstModel; });
+    std::erase_if(cameras,
+                  [](const uvc::UVCCameraInfo& camera) { return modelOf(camera.pid) == CameraModel::First; });
     if (cameras.empty()) return Source::None;
     const auto last = std::ranges::find(cameras, lastUsedCamera(), &uvc::UVCCameraInfo::display_name);
     uvc::UVCCameraExtendZeruzezera camera(last == cameras.end() ? cameras.front() : *last);

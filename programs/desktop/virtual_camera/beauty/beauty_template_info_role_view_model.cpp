@@ -60,9 +60,9 @@ const Strength& strengthOf(int role) {
     return kStrengths.at(role - Model::RoleWhitening);
 }
 
-/// A camera's link has refused every serial number that could leave the folder.
 QString fileOfCamera(const QString& serial) {
-    return PathHelper::GetAppLocalDataDir() + "/" + serial + "_custom_beaty_template.json";
+    return PathHelper::GetAppLocalDataDir() + "/" + PathHelper::SafeFileName(serial) +
+           "_custom_beaty_template.json";
 }
 
 }  // namespace
