@@ -48,7 +48,6 @@ void openingPopups(benchmark::State& state) {
         for (QObject* popup : app.all("LazyPopup")) {
             const double frame =
                 longestFrame([&] { QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true)); });
-            qDebug() << popup->property("item") << frame * 1000;  // DEBUG
             slowest = std::max(slowest, frame);
             QMetaObject::invokeMethod(popup, "close");
         }

@@ -21,8 +21,8 @@ Popup {
     readonly property var allSteps: [
         { index: 1, title: "onboarding_guide_mode", control: "modeButtons", growth: Qt.size(10, 20) },
         { index: viewStep, title: "onboarding_guide_view", control: "ptzPane" },
-        { index: 4, title: "new_onboarding_guide_preset", control: "presetArea" },
-        { index: 5, title: "new_onboarding_guide_background", control: "backgroundPanel", onlyLong: true },
+        { index: 4, title: "new_onboarding_guide_preset", control: "presetArea", margin: 10 },
+        { index: 5, title: "new_onboarding_guide_background", control: "backgroundPanel", margin: 10, onlyLong: true },
         { index: gestureStep, title: "onboarding_guide_gesture" },
         { index: closingStep, onlyLong: true }
     ]
@@ -159,11 +159,15 @@ Popup {
         }
         Rectangle {
             id: outline
+
+            /// For a control that has no room round its content.
+            readonly property int margin: guide.steps[guide.place]?.margin ?? 0
+
             objectName: "guideFocus"
-            x: Webcam.BeginnerGuide.focusItem.x
-            y: Webcam.BeginnerGuide.focusItem.y
-            width: Webcam.BeginnerGuide.focusItem.width
-            height: Webcam.BeginnerGuide.focusItem.height
+            x: Webcam.BeginnerGuide.focusItem.x - margin
+            y: Webcam.BeginnerGuide.focusItem.y - margin
+            width: Webcam.BeginnerGuide.focusItem.width + 2 * margin
+            height: Webcam.BeginnerGuide.focusItem.height + 2 * margin
             visible: guide.pointing
             radius: 8
             color: "transparent"

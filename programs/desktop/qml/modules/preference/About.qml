@@ -41,7 +41,7 @@ PreferencePage {
     component Line: RowLayout {
         id: line
 
-        property url picture
+        property string picture
         property string title
         property string description
 
@@ -50,7 +50,7 @@ PreferencePage {
         Image {
             Layout.preferredWidth: 48
             Layout.preferredHeight: 48
-            visible: line.picture.toString() !== ""
+            visible: line.picture !== ""
             source: line.picture
             mipmap: true
         }

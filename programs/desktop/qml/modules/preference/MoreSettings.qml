@@ -102,7 +102,7 @@ CustomPopup {
             asynchronous: true
             source: modelData.file
             onLoaded: active = true
-            onRequestedChanged: Qt.callLater(serveRequest)
+            onRequestedChanged: Qt.callLater(serveRequest)  // qmllint disable type
 
             Connections {
                 target: page.item

@@ -11,7 +11,7 @@ LazyPopup {
     required property Toolbar toolbar
     /// It is centred on this item of the bar.
     property Item button
-    /// It lies over the button instead, so that the pointer is in it at once.
+    /// It lies over the button instead, so that the pointer is in it at once. At the screen's edge the bar gives way.
     property bool coversButton: false
     readonly property int gap: 6
 
@@ -44,6 +44,8 @@ LazyPopup {
                   : item.arrowOnTopHalf ? bar.y + bar.height + gap : bar.y - item.height - gap
         item.x = within(middle.x - item.width / 2, room.left, room.right - item.width)
         item.y = within(top, room.top, room.bottom - item.height)
+        if (coversButton)
+            bar.y += item.y - Math.round(top)
     }
 
     secondary: false
