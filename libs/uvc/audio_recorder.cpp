@@ -8,6 +8,7 @@
 
 #include "foundation/log.h"
 #include "foundation/text.h"
+#include "platform/system/thread_name.h"
 
 namespace uvc {
 namespace {
@@ -79,6 +80,7 @@ AudioRecorder::AudioRecorder(std::unique_ptr<platform::AudioCapture> microphone,
 }
 
 void AudioRecorder::run(const std::stop_token& stop) {
+    platform::nameThisThread("audio recorder");
     using Read = platform::AudioCapture::Read;
     platform::AudioPacket packet;
     while (!stop.stop_requested()) {

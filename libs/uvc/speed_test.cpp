@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/log.h"
+#include "platform/system/thread_name.h"
 
 namespace uvc {
 
@@ -38,6 +39,7 @@ bool SpeedTest::start(std::int32_t seconds, UVCCameraExtendZeruzezera::SpeedRepo
     }
     running_ = true;
     worker_ = std::jthread([this, seconds, report = std::move(report)](const std::stop_token& stop) {
+        platform::nameThisThread("usb speed test");
         run(stop, seconds, report);
     });
     return true;

@@ -4,6 +4,7 @@
 #include <cerrno>
 
 #include "platform/system/clock.h"
+#include "platform/system/thread_name.h"
 
 namespace platform {
 namespace {
@@ -54,6 +55,7 @@ bool SingleInstance::send(const std::string& message, std::chrono::milliseconds 
 bool SingleInstance::receive(std::function<void(std::string)> onMessage) {
     if (!pipe_) return false;
     receiver_ = std::jthread([pipe = pipe_.get(), onMessage = std::move(onMessage)](std::stop_token stop) {
+        nameThisThread("later starts");
         receiveMessages(*pipe, onMessage, std::move(stop));
     });
     return true;

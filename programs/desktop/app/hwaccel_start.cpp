@@ -6,6 +6,7 @@
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "media/hwaccel_probe.h"
+#include "platform/system/thread_name.h"
 
 namespace Webcam {
 namespace {
@@ -17,6 +18,7 @@ void useCachedHint() {
 }
 
 void probe(const std::string& folder) {
+    platform::nameThisThread("encoder probe");
     hwcodec::ProbeMaster master(folder);
     if (master.Run() != 0 || !master.GetResult()) {
         LOG_W() << "hwaccel: probe failed, keeping cached hint";

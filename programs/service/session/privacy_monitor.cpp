@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "platform/system/clock.h"
+#include "platform/system/thread_name.h"
 
 namespace korva::vcam {
 
@@ -10,6 +11,7 @@ using namespace std::chrono_literals;
 PrivacyMonitor::PrivacyMonitor(std::shared_ptr<uvc::UVCCameraExtendZeruzezera> camera,
                                std::function<void(const State&)> onState)
     : thread_([camera = std::move(camera), onState = std::move(onState)](std::stop_token stop) {
+          platform::nameThisThread("privacy monitor");
           int videoMode = 0;
           uvc::VideoModeAuxiliaryData data;
           do {

@@ -9,6 +9,7 @@
 #include <pulse/pulseaudio.h>
 
 #include "platform/system/process.h"
+#include "platform/system/thread_name.h"
 
 namespace platform::pulse {
 namespace {
@@ -224,6 +225,7 @@ private:
         static_cast<Subscription*>(self)->events_.emplace_back(event, index);
     }
     void run() {
+        nameThisThread("sound events");
         while (!stop_ && server_->turn(1s)) {
             // The receiver may ask the server, which brings further events.
             for (const auto& [event, index] : std::exchange(events_, {}))

@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include "platform/simulated/devices/camera_link.h"
+#include "platform/system/thread_name.h"
 
 namespace platform {
 namespace {
@@ -73,6 +74,7 @@ private:
     }
 
     void run() {
+        nameThisThread("device events");
         for (;;) {
             std::vector<pollfd> sources{{.fd = stop_.get(), .events = POLLIN},
                                         {.fd = folder_.get(), .events = POLLIN}};

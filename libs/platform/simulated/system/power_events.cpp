@@ -12,6 +12,7 @@
 
 #include "platform/linux/system/descriptor.h"
 #include "platform/system/simulated_pc.h"
+#include "platform/system/thread_name.h"
 
 // An event happens when its number is written to the file "power" of the simulated PC: 4 when it goes to
 // sleep, 18 when it wakes up by itself and 7 when the user wakes it.
@@ -50,6 +51,7 @@ public:
 
 private:
     void watch() {
+        nameThisThread("power events");
         std::array<pollfd, 2> both{{{stop_.get(), POLLIN, 0}, {folder_.get(), POLLIN, 0}}};
         while (poll(both.data(), both.size(), -1) >= 0 || errno == EINTR) {
             if (both[0].revents) return;
