@@ -7,6 +7,7 @@
 #include <system_error>
 
 #include "foundation/log.h"
+#include "foundation/number.h"
 
 namespace hwcodec {
 namespace {
@@ -72,15 +73,16 @@ int ProbeArchive::Load() {
         if (equals == std::string::npos) continue;
         const std::string key = line.substr(0, equals);
         const std::string value = line.substr(equals + 1);
+        const auto number = [](std::string_view digits) { return text::number<int>(digits).value_or(0); };
         if (const std::size_t colon = value.find(':'); key == "task" && colon != std::string::npos) {
-            tasks.emplace_back(static_cast<ProbeTask>(std::atoi(value.c_str())),
-                               static_cast<ProbeTaskState>(std::atoi(value.c_str() + colon + 1)));
+            tasks.emplace_back(static_cast<ProbeTask>(number(value.substr(0, colon))),
+                               static_cast<ProbeTaskState>(number(value.substr(colon + 1))));
         }
         for (const auto& [name, field] : kTypes) {
-            if (key == name) hint.*field = std::atoi(value.c_str());
+            if (key == name) hint.*field = number(value);
         }
         for (const auto& [name, field] : kRuledOut) {
-            if (key == name) hint.*field = std::atoi(value.c_str()) != 0;
+            if (key == name) hint.*field = number(value) != 0;
         }
     }
     return tasks.empty() ? result::kInputOutput : result::kOk;

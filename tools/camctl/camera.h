@@ -30,6 +30,4 @@ std::vector<uvc::UVCCameraInfo> connectedCameras();
 /// Says on standard error what is wrong.
 Result fail(Result result, const std::string& reason);
 
-std::optional<std::int32_t> parseNumber(const std::string& text);
-
 }  // namespace camctl

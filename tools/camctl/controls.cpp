@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "camctl/commands.h"
+#include "foundation/number.h"
 #include "platform/devices/video_input.h"
 
 namespace camctl {
@@ -128,7 +129,7 @@ Result setControl(Camera& camera, Words words) {
         if (!control->makeAutomatic) return fail(kWrongWords, words[0] + " has no automatic mode");
         return control->makeAutomatic(camera.standard) ? kDone : refused();
     }
-    const auto value = parseNumber(words[1]);
+    const auto value = text::number<int>(words[1]);
     if (!value) return fail(kWrongWords, words[1] + " is neither a number nor auto");
     UVCControlRange range;
     bool automatic = false;

@@ -1,10 +1,10 @@
 #include <algorithm>
-#include <charconv>
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
 
 #include "camctl/commands.h"
+#include "foundation/number.h"
 #include "platform/system/clock.h"
 #include "uvc/camera_connection.h"
 #include "uvc/simple_class.h"
@@ -15,15 +15,12 @@ namespace {
 using namespace std::chrono_literals;
 
 /// The bytes behind hexadecimal digits; nothing when there are other letters, half a byte or too many.
-std::optional<uvc::Payload> parseHex(const std::string& text) {
+std::optional<uvc::Payload> parseHex(const std::string& digits) {
+    const auto bytes = text::hexBytes(digits);
+    if (!bytes || bytes->size() > uvc::Payload::kSize) return std::nullopt;
     uvc::Payload payload;
-    if (text.size() % 2 != 0 || text.size() / 2 > uvc::Payload::kSize) return std::nullopt;
-    for (std::size_t i = 0; i < text.size(); i += 2) {
-        std::uint8_t byte = 0;
-        const char* digits = text.data() + i;
-        if (std::from_chars(digits, digits + 2, byte, 16).ptr != digits + 2) return std::nullopt;
-        payload.put(i / 2, byte);
-    }
+    for (std::size_t i = 0; i < bytes->size(); ++i)
+        payload.put(i, (*bytes)[i]);
     return payload;
 }
 
@@ -46,7 +43,7 @@ bool waitForReturn(const uvc::UVCCameraInfo& info) {
 
 Result sendRaw(Camera& camera, Words words) {
     const auto unit = std::string_view("ABC").find(words[0]);
-    const auto selector = parseNumber(words[1]);
+    const auto selector = text::number<int>(words[1]);
     if (words[0].size() != 1 || unit == std::string_view::npos)
         return fail(kWrongWords, "the units are A, B and C");
     if (!selector || *selector < 1 || *selector > 255)

@@ -11,6 +11,7 @@ extern "C" {
 
 #include "camctl/commands.h"
 #include "foundation/files.h"
+#include "foundation/number.h"
 #include "media/recorder/recorder.h"
 #include "platform/system/end_request.h"
 
@@ -39,7 +40,7 @@ std::optional<media::AudioInputDeviceInfo> findMicrophone(const std::string& nam
 bool parseSize(const std::string& text, Wanted& wanted) {
     const auto x = text.find('x');
     if (x == std::string::npos) return false;
-    const auto width = parseNumber(text.substr(0, x)), height = parseNumber(text.substr(x + 1));
+    const auto width = text::number<int>(text.substr(0, x)), height = text::number<int>(text.substr(x + 1));
     wanted.width = width.value_or(0);
     wanted.height = height.value_or(0);
     return wanted.width > 0 && wanted.height > 0;
@@ -57,9 +58,9 @@ Result parse(Camera& camera, Words words, Wanted& wanted) {
         if (words.size() < 2) return fail(kWrongWords, words[0] + " needs a value");
         const std::string& value = words[1];
         if (words[0] == "--seconds") {
-            wanted.seconds = parseNumber(value).value_or(0);
+            wanted.seconds = text::number<int>(value).value_or(0);
         } else if (words[0] == "--fps") {
-            wanted.fps = parseNumber(value).value_or(0);
+            wanted.fps = text::number<int>(value).value_or(0);
             if (wanted.fps <= 0) return fail(kWrongWords, value + " is no frame rate");
         } else if (words[0] == "--size") {
             if (!parseSize(value, wanted)) return fail(kWrongWords, value + " is no size as 1920x1080");

@@ -1,4 +1,3 @@
-#include <charconv>
 #include <cstdio>
 #include <cstring>
 #include <map>
@@ -12,6 +11,7 @@
 #include "camsim/camera.h"
 #include "camsim/picture/film.h"
 #include "camsim/server.h"
+#include "foundation/number.h"
 
 using namespace platform::simulated;
 
@@ -57,11 +57,9 @@ bool isSerial(const std::string& text) {
 std::optional<Wanted> readCamera(const std::string& text) {
     const std::size_t serialAt = text.find(':');
     const std::size_t firmwareAt = serialAt == std::string::npos ? serialAt : text.find(':', serialAt + 1);
-    std::uint16_t productId = 0;
-    const std::string product = text.substr(0, serialAt);
-    const auto [end, error] = std::from_chars(product.data(), product.data() + product.size(), productId, 16);
-    Wanted wanted{.model = findModel(productId)};
-    if (error != std::errc() || end != product.data() + product.size() || !wanted.model) return std::nullopt;
+    const auto productId = text::number<std::uint16_t>(text.substr(0, serialAt), 16);
+    Wanted wanted{.model = productId ? findModel(*productId) : nullptr};
+    if (!wanted.model) return std::nullopt;
     wanted.firmware = wanted.model->firmware;
     if (serialAt != std::string::npos) {
         wanted.serial = text.substr(serialAt + 1,

@@ -1,7 +1,6 @@
 #include "camsim/script.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
 #include <nlohmann/json.hpp>
@@ -10,18 +9,6 @@
 #include "foundation/number.h"
 
 namespace {
-
-std::optional<Bytes> fromHex(std::string_view text) {
-    if (text.size() % 2 != 0) return std::nullopt;
-    Bytes bytes;
-    for (std::size_t i = 0; i < text.size(); i += 2) {
-        unsigned byte = 0;
-        const auto [end, error] = std::from_chars(text.data() + i, text.data() + i + 2, byte, 16);
-        if (error != std::errc() || end != text.data() + i + 2) return std::nullopt;
-        bytes.push_back(static_cast<std::uint8_t>(byte));
-    }
-    return bytes;
-}
 
 std::optional<std::vector<Person>> readPeople(const std::string& text) {
     std::vector<Person> people;
@@ -178,7 +165,7 @@ bool setStandard(CameraParts& camera, const std::string& key, const std::string&
 
 bool setUnit(CameraParts& camera, const std::string& key, const std::string& text) {
     const int selector = key.empty() ? 0 : text::number<int>(key.substr(1)).value_or(0);
-    const auto bytes = fromHex(text);
+    const auto bytes = text::hexBytes(text);
     return bytes && camera.units.lengthOf(key[0], selector) &&
            camera.units.changeHere(key[0], selector, *bytes);
 }
