@@ -24,7 +24,7 @@ BeginnerGuide::BeginnerGuide() {
 bool BeginnerGuide::isDueFor(CameraKorva* camera) const {
     if (!camera) return false;
     const AppSettings& settings = *AppSettings::instance();
-    if (camera->isOstrel()) return settings.enableBeginnerGuideOstrel();
+    if (camera->can(Capability::OwnGuide)) return settings.enableBeginnerGuideOstrel();
     return camera->supportPTZDrag() ? settings.enableBeginnerGuidePTZVZT2()
                                     : settings.enableBeginnerGuideHostVZT2();
 }
@@ -32,7 +32,7 @@ bool BeginnerGuide::isDueFor(CameraKorva* camera) const {
 void BeginnerGuide::markSeenFor(CameraKorva* camera) const {
     if (!isDueFor(camera)) return;
     AppSettings& settings = *AppSettings::instance();
-    if (camera->isOstrel()) {
+    if (camera->can(Capability::OwnGuide)) {
         settings.setOstrelBeginnerGuideEnabled(false);
     } else if (camera->supportPTZDrag()) {
         settings.setPTZVZT2BeginnerGuideEnabled(false);

@@ -32,18 +32,12 @@ bool isMeetingOn(const RunningWork& work) {
     return work.meetingState == kMeetingRecording || work.meetingState == kMeetingPaused;
 }
 
-/// The entry of services.ini that holds the product code of a camera's model.
-QString productCodeEntry(const CameraKorva& camera) {
-    if (camera.isOstrel()) return "product_code_ostrel";
-    return QString("product_code_%1_%2")
-        .arg(camera.isVzt3() ? "vzt3" : "vzt2", camera.supportPTZDrag() ? "gimbal" : "fixed");
-}
-
 QString helpPath(const CameraKorva* camera) {
-    const bool chinese =
-        AppSettings::instance()->curLanguage() == "Chinese-Simplified" && !(camera && camera->isOstrel());
-    const QString page = camera ? "/support/supportdetail?name=" + services::common(productCodeEntry(*camera))
-                                : "/support/product-support";
+    const bool chinese = AppSettings::instance()->curLanguage() == "Chinese-Simplified" &&
+                         (!camera || camera->can(Capability::ChineseHelp));
+    const QString page =
+        camera ? "/support/supportdetail?name=" + services::common(productCodeEntryOf(camera->link().model))
+               : "/support/product-support";
     return chinese ? "/cn" + page : page;
 }
 

@@ -12,15 +12,19 @@ struct Description {
     std::uint16_t productId;
     const char* deviceType;
     const char* namePrefix;
+    const char* productCodeEntry;
 };
 
 constexpr Description kModels[] = {
-    {CameraModel::First, uvc::product::kFirstModel, "ostrel1", "Ostrel-"},
-    {CameraModel::Vzt2Host, uvc::product::kVzt2Host, "ostrel2_main", "Ostrel 2C-"},
-    {CameraModel::Vzt2Gimbal, uvc::product::kVzt2Gimbal, "ostrel2_gimbal", "Ostrel 2-"},
-    {CameraModel::Vzt3Host, uvc::product::kVzt3Host, "ostrel2C_pro", "Ostrel 2C Pro-"},
-    {CameraModel::Vzt3Gimbal, uvc::product::kVzt3Gimbal, "ostrel2_pro", "Ostrel 2 Pro-"},
-    {CameraModel::Other, 0, "", "Ostrel-"},
+    {CameraModel::First, uvc::product::kFirstModel, "ostrel1", "Ostrel-", "product_code_ostrel"},
+    {CameraModel::Vzt2Host, uvc::product::kVzt2Host, "ostrel2_main", "Ostrel 2C-", "product_code_vzt2_fixed"},
+    {CameraModel::Vzt2Gimbal, uvc::product::kVzt2Gimbal, "ostrel2_gimbal", "Ostrel 2-",
+     "product_code_vzt2_gimbal"},
+    {CameraModel::Vzt3Host, uvc::product::kVzt3Host, "ostrel2C_pro", "Ostrel 2C Pro-",
+     "product_code_vzt3_fixed"},
+    {CameraModel::Vzt3Gimbal, uvc::product::kVzt3Gimbal, "ostrel2_pro", "Ostrel 2 Pro-",
+     "product_code_vzt3_gimbal"},
+    {CameraModel::Other, 0, "", "Ostrel-", "product_code_vzt2_gimbal"},
 };
 
 const Description& describe(CameraModel model) {
@@ -40,6 +44,16 @@ const char* deviceTypeOf(CameraModel model) {
 
 const char* namePrefixOf(CameraModel model) {
     return describe(model).namePrefix;
+}
+
+const char* productCodeEntryOf(CameraModel model) {
+    return describe(model).productCodeEntry;
+}
+
+bool mayBeMicrophoneOf(CameraModel model, std::string_view name) {
+    const auto says = [name](std::string_view words) { return name.find(words) != name.npos; };
+    if (says("Ostrel 2 Pro") || says("Ostrel 2C Pro")) return isVzt3(model);
+    return says("Ostrel 2") && isVzt2(model);
 }
 
 }  // namespace Webcam

@@ -122,6 +122,9 @@ std::vector<Row> table() {
         {DiskOpenCount,           {no,       yes,      yes,      yes,      yes,      yes}},
         {ExtendedSettings,        {no,       yes,      yes,      yes,      yes,      yes}},
         {ResetsItself,            {no,       resets,   resets,   yes,      yes,      resets}},
+
+        {OwnGuide,                {yes,      no,       no,       no,       no,       no}},
+        {ChineseHelp,             {no,       yes,      yes,      yes,      yes,      yes}},
     };
     // clang-format on
 }

@@ -69,6 +69,10 @@ enum class Capability {
     DiskOpenCount,
     ExtendedSettings,  ///< Has the settings that came with the second generation.
     ResetsItself,      ///< Goes back to its factory settings on one command, and restarts.
+
+    // Help
+    OwnGuide,     ///< Its beginner guide isn't that of the other cameras with a gimbal.
+    ChineseHelp,  ///< Its page on the web is there in Chinese too.
 };
 
 class Capabilities {
