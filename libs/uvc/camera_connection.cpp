@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <map>
 #include <mutex>
 #include <utility>
@@ -96,7 +97,8 @@ struct CameraConnection::Binding {
 
     std::mutex mutex;
     std::shared_ptr<platform::VideoInput> camera;
-    std::atomic<bool> silent = false;  ///< The last request timed out.
+    std::atomic<int> timeOutsInARow = 0;
+    std::timed_mutex modifying;
 };
 
 CameraConnection::CameraConnection(const char* owner, const UVCCameraInfo& info)
@@ -113,12 +115,20 @@ std::shared_ptr<platform::VideoInput> CameraConnection::bind() {
     return nullptr;
 }
 
+bool CameraConnection::givenUp() const {
+    return Impatience::thisThreadGivesUpAfter(binding_->timeOutsInARow);
+}
+
 DeviceResult CameraConnection::request(const std::function<DeviceResult(platform::VideoInput&)>& question) {
-    if (binding_->silent && Impatience::ofThisThread()) return device_result::kTimedOut;
+    if (givenUp()) return device_result::kTimedOut;
     const auto camera = bind();
     if (!camera) return device_result::kNotWorking;
     const auto result = question(*camera);
-    binding_->silent = result == device_result::kTimedOut;
+    if (result == device_result::kTimedOut) {
+        ++binding_->timeOutsInARow;
+    } else {
+        binding_->timeOutsInARow = 0;
+    }
     if (isFailure(result)) {
         const std::lock_guard lock(binding_->mutex);
         if (binding_->camera == camera) binding_->camera.reset();
@@ -153,6 +163,17 @@ bool CameraConnection::write(Control control, const Payload& payload) {
         return answer;
     });
     return result == device_result::kOk;
+}
+
+bool CameraConnection::modify(Control control, const std::function<void(Reply&)>& change) {
+    // The thread whose turn it is may be waiting for a silent camera.
+    std::unique_lock turn(binding_->modifying, std::defer_lock);
+    while (!turn.try_lock_for(std::chrono::milliseconds(10)))
+        if (givenUp()) return false;
+    auto reply = read(control);
+    if (!reply) return false;
+    change(*reply);
+    return write(control, *reply);
 }
 
 }  // namespace uvc

@@ -25,14 +25,9 @@ public:
     /// Writes a control, with zeros behind the payload when it is longer.
     bool write(Control control, const Payload& payload);
 
-    /// Reads a control, lets `change` have its bytes, and writes them back.
-    template <class Change>
-    bool modify(Control control, Change change) {
-        auto reply = read(control);
-        if (!reply) return false;
-        change(*reply);
-        return write(control, *reply);
-    }
+    /// Reads a control, lets `change` have its bytes, and writes them back. Threads take turns at it, so that
+    /// none undoes the change of another.
+    bool modify(Control control, const std::function<void(Reply&)>& change);
 
     /// One number at the start of a control.
     template <class Wire, class T>
@@ -58,6 +53,7 @@ private:
     struct Binding;
 
     std::shared_ptr<platform::VideoInput> bind();
+    [[nodiscard]] bool givenUp() const;
 
     const std::string owner_;
     const UVCCameraInfo info_;

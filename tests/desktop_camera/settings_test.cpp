@@ -225,13 +225,39 @@ TEST(CameraReset, LeavesItToNewerCameras) {
     }
 }
 
-TEST(CameraReset, EndsTheLowerResolutionEvenAfterATimeOut) {
-    ConnectedCamera camera("4c04::v2.5.6.8_build6", {"A18=02"});
-    camera.set({"hang.B22=1"});
+TEST(CameraReset, PassesOverASettingThatHangs) {
+    ConnectedCamera camera("4c04::v2.5.6.8_build6", {"A18=02", "power_line=2"});
+    camera.set({"hang.A18=1"});
     camera->resetCameraSettings();
     ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
-    EXPECT_TRUE(camera.commands().last().startsWith("B12 00"));
-    EXPECT_EQ(camera->trackingSpeed(), 2) << "what wasn't sent isn't shown";
+    EXPECT_EQ(camera->trackingSpeed(), 2) << "what the camera didn't take isn't shown";
+    EXPECT_EQ(camera->antiFlash(), 0) << "the next setting";
+    EXPECT_FALSE(camera.told().contains("resetBrokenOff"));
+}
+
+TEST(CameraReset, IsBrokenOffWhenTheCameraFallsSilent) {
+    ConnectedCamera camera("4c04::v2.5.6.8_build6", {"power_line=2"});
+    camera.set({"hang.A=1"});
+    camera->resetCameraSettings();
+    ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+    EXPECT_TRUE(camera.told().contains("resetBrokenOff"));
+    EXPECT_TRUE(camera.commands().last().startsWith("B12 00")) << "the lower resolution must end";
+}
+
+TEST(CameraReset, KeepsWhatTheUserChangesMeanwhile) {
+    ConnectedCamera camera("4c01", {"A27=2e04"});
+    camera.set({"delay.A27=20"});  // All switches share this word, which both threads read and write back.
+    camera->resetCameraSettings();
+    camera->setAntiFlash(2);
+    camera->setAutoTrackingEnabled(true);
+    camera->setUltiPrivacyModeChecked(true);
+    ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+    EXPECT_EQ(camera->antiFlash(), 2);
+    EXPECT_TRUE(camera->enableAutoTracking() && camera->ultiPrivacyModeChecked());
+    EXPECT_FALSE(camera->mirrorChecked());
+    CameraKorva readAnew(camera->deviceRecord());
+    readAnew.Init();
+    EXPECT_EQ(readAnew.switches().values().functions, camera->switches().values().functions);
 }
 
 TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {

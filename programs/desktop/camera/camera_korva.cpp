@@ -189,6 +189,7 @@ void CameraKorva::relayDevice() {
           &CameraKorva::trackAreaStatusExceptionChanged);
     relay(reset_, &CameraReset::toneCurveResetRequested, &CameraKorva::toneCurveResetRequested);
     relay(reset_, &CameraReset::virtualCameraResetRequested, &CameraKorva::virtualCameraResetRequested);
+    relay(reset_, &CameraReset::brokenOff, &CameraKorva::resetBrokenOff);
     relay(reset_, &CameraReset::finished, &CameraKorva::resetFinished);
 }
 

@@ -433,6 +433,7 @@ signals:
     // The connection
     void uvcConnectionFailed(const QString& serial);
     void rescanDevice();
+    void resetBrokenOff();
     void resetFinished();
 
     // Work for features above: the tone curve must be read again, becomes a straight line in the views or in

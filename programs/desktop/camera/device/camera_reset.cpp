@@ -8,6 +8,45 @@
 #include "desktop/common/log.h"
 
 namespace Webcam {
+namespace {
+
+/// The settings after a reset, with what the user changed from `before` to `now` while it ran.
+KnownSettings withChanges(KnownSettings after, const KnownSettings& before, const KnownSettings& now) {
+    const auto keep = [&](auto setting) {
+        if (setting(now) != setting(before)) setting(after) = setting(now);
+    };
+#define KEEP(member) keep([&](auto& settings) -> auto& { return settings.member; })
+    KEEP(picture.autoExposure);
+    KEEP(picture.compensation);
+    KEEP(picture.isoIndex);
+    KEEP(picture.shutterIndex);
+    KEEP(picture.autoWhiteBalance);
+    KEEP(picture.whiteBalance);
+    KEEP(picture.autoFocus);
+    KEEP(picture.manualFocus);
+    for (std::size_t i = 0; i < now.picture.levels.size(); ++i)
+        KEEP(picture.levels[i].value);
+    for (std::size_t i = 0; i < now.switches.functions.size(); ++i)
+        KEEP(switches.functions[i]);
+    for (std::size_t i = 0; i < now.switches.gestures.size(); ++i)
+        KEEP(switches.gestures[i]);
+    KEEP(switches.trackingSpeed);
+    KEEP(switches.compositionType);
+    KEEP(switches.antiFlash);
+    KEEP(switches.horizontalCorrection);
+    KEEP(switches.privacy);
+    KEEP(looks.filter);
+    KEEP(sound.denoise);
+    KEEP(sound.captureMode);
+    KEEP(sound.directionMode);
+    KEEP(zoom);
+    KEEP(roll);
+    KEEP(deskViewAngle);
+#undef KEEP
+    return after;
+}
+
+}  // namespace
 
 void CameraReset::start() {
     if (running_ || !parts_.monitor.running()) return;
@@ -29,19 +68,26 @@ void CameraReset::leaveItToCamera() {
     });
 }
 
+KnownSettings CameraReset::known() const {
+    return {.picture = parts_.picture.values(),
+            .looks = parts_.looks.values(),
+            .switches = parts_.switches.values(),
+            .sound = parts_.sound.values(),
+            .zoom = parts_.ptz.zoomPercent(),
+            .minZoom = parts_.ptz.minZoomPercent(),
+            .roll = parts_.ptz.roll(),
+            .deskViewAngle = parts_.modes.deskViewAngle()};
+}
+
 void CameraReset::sendEachSetting() {
-    const KnownSettings before{.picture = parts_.picture.values(),
-                               .looks = parts_.looks.values(),
-                               .switches = parts_.switches.values(),
-                               .sound = parts_.sound.values(),
-                               .zoom = parts_.ptz.zoomPercent(),
-                               .minZoom = parts_.ptz.minZoomPercent(),
-                               .roll = parts_.ptz.roll(),
-                               .deskViewAngle = parts_.modes.deskViewAngle()};
-    parts_.monitor.post([this, before] {
-        const KnownSettings after = sendFactorySettings(link_, parts_.monitor, before);
-        const auto adoptAndFinish = [this, after] {
-            adopt(after);
+    parts_.monitor.post([this, before = known()] {
+        const auto adoptAndFinish = [this, before,
+                                     outcome = sendFactorySettings(link_, parts_.monitor, before)] {
+            adopt(withChanges(outcome.settings, before, known()));
+            if (outcome.brokenOff) {
+                LOG_E() << "the reset was broken off: the camera doesn't answer";
+                emit brokenOff();
+            }
             finish();
         };
         QMetaObject::invokeMethod(this, adoptAndFinish, Qt::QueuedConnection);

@@ -41,10 +41,13 @@ signals:
     void toneCurveResetRequested(const QString& serial);
     void virtualCameraResetRequested();
 
+    /// The camera fell silent before it had all settings. `finished` follows.
+    void brokenOff();
     /// Comes whether the camera took the commands or not. One that resets itself restarts after this.
     void finished();
 
 private:
+    [[nodiscard]] KnownSettings known() const;
     void leaveItToCamera();
     void sendEachSetting();
     void adopt(const KnownSettings& settings);

@@ -9,6 +9,9 @@ namespace {
 
 using uvc::ExtendFunc;
 
+/// So many time-outs in a row are a silent camera, not a setting that hangs.
+constexpr int kTimeOuts = 3;
+
 /// Sends the settings through parts of its own, which nobody listens to: the camera's real parts belong to
 /// the GUI thread.
 class Sequence {
@@ -21,19 +24,29 @@ public:
         sound_.adopt(before.sound);
     }
 
-    KnownSettings run() {
-        link_.can(Capability::ExtendedSettings) ? resetSecondGeneration() : resetFirstModel();
+    ResetOutcome run() {
+        const bool lowersResolution = link_.can(Capability::ExtendedSettings);
+        if (lowersResolution) link_.vendor->SetLowerResolutionMode(1);
+        const bool answers = sendSettings();
+        // Tried with a silent camera too: it must not stay in its lower resolution.
+        if (lowersResolution) link_.vendor->SetLowerResolutionMode(0);
         monitor_.outdateReports();
         known_.picture = picture_.values();
         known_.looks = looks_.values();
         known_.switches = switches_.values();
         known_.sound = sound_.values();
-        return known_;
+        return {.settings = known_, .brokenOff = !answers};
     }
 
 private:
+    /// Returns whether the camera still answers at the end.
+    bool sendSettings() {
+        const uvc::Impatience impatience(kTimeOuts);
+        link_.can(Capability::ExtendedSettings) ? resetSecondGeneration() : resetFirstModel();
+        return link_.readMode().has_value();
+    }
+
     void resetFirstModel() {
-        const uvc::Impatience impatience;
         LOG_V() << "RESET Ostrel1 CameraSettings";
         picture_.resetImageSettings(Asker::Reset);
         switches_.set(ExtendFunc::AllGestures, true);
@@ -44,15 +57,7 @@ private:
         switches_.setVerticalMode(false);
     }
 
-    /// The last command is tried even after a time-out: the camera must not stay in its lower resolution.
     void resetSecondGeneration() {
-        link_.vendor->SetLowerResolutionMode(1);
-        resetExtendedSettings();
-        link_.vendor->SetLowerResolutionMode(0);
-    }
-
-    void resetExtendedSettings() {
-        const uvc::Impatience impatience;
         sound_.setCaptureMode(1, Asker::Reset);
         picture_.setAutoFocusCheckedImp(true, Asker::Reset);
         switches_.setHdr(false, Asker::Reset);
@@ -116,8 +121,8 @@ private:
 
 }  // namespace
 
-KnownSettings sendFactorySettings(const CameraLink& link, CameraMonitor& monitor,
-                                  const KnownSettings& before) {
+ResetOutcome sendFactorySettings(const CameraLink& link, CameraMonitor& monitor,
+                                 const KnownSettings& before) {
     return Sequence(link, monitor, before).run();
 }
 

@@ -19,10 +19,15 @@ struct KnownSettings {
     float deskViewAngle = 0;
 };
 
-/// Puts back each setting of a camera that can't reset itself, and returns what the camera has then. Most
-/// settings that are at their default cost no command. It blocks for some thirty requests, so it isn't for
-/// the GUI thread; after a time-out it leaves the other settings as they are.
-[[nodiscard]] KnownSettings sendFactorySettings(const CameraLink& link, CameraMonitor& monitor,
-                                                const KnownSettings& before);
+struct ResetOutcome {
+    KnownSettings settings;  ///< What the camera has now.
+    bool brokenOff = false;  ///< The camera fell silent, and the remaining settings weren't sent.
+};
+
+/// Puts back each setting of a camera that can't reset itself; one that fails is passed over. Most settings
+/// that are at their default cost no command. It blocks for some thirty requests, so it isn't for the GUI
+/// thread.
+[[nodiscard]] ResetOutcome sendFactorySettings(const CameraLink& link, CameraMonitor& monitor,
+                                               const KnownSettings& before);
 
 }  // namespace Webcam

@@ -65,6 +65,7 @@ void CameraZeruzezera::onListChanged(const CameraList::Cameras& before) {
 
 void CameraZeruzezera::follow(CameraKorva& camera) {
     connect(&camera, &CameraKorva::resetFinished, this, [this, &camera] { onResetFinished(camera); });
+    connect(&camera, &CameraKorva::resetBrokenOff, this, [this] { emit showToast("reset_broken_off"); });
     connect(&camera, &CameraKorva::audioDeviceValidChanged, this, &CameraZeruzezera::audioDeviceValidChanged);
     connect(&camera, &CameraKorva::uacStreamingChanged, this, &CameraZeruzezera::uacStreamingChanged);
     connect(&camera, &CameraKorva::verticalModeChanged, this, &CameraZeruzezera::verticalModeChanged);
@@ -251,10 +252,9 @@ void CameraZeruzezera::applyMicrophoneVolumeSetting() {
 }
 
 bool CameraZeruzezera::IsCameraAudioDeviceValid(const QString& microphone) const {
-    const bool vzt3 = microphone.contains("Ostrel 2 Pro") || microphone.contains("Ostrel 2C Pro");
-    const bool vzt2 = !vzt3 && microphone.contains("Ostrel 2");
     return std::ranges::none_of(list_.cameras(), [&](const auto& camera) {
-        return ((vzt3 && camera->isVzt3()) || (vzt2 && camera->isVzt2())) && !camera->audioDeviceValid();
+        return mayBeMicrophoneOf(camera->link().model, microphone.toStdString()) &&
+               !camera->audioDeviceValid();
     });
 }
 
