@@ -108,6 +108,7 @@ Item {
     Connections {
         target: Webcam.VirtualCamInstall
 
+        function onSupportVirtualCameraChanged() { switchPopup.close() }
         function onVirtualCameraInstallStatus() { feature.confirm(installed) }
         function onVirtualCameraUnInstallStatus() { feature.confirm(removed) }
         function onSystemExtensionMessage(enable, title, des) {
