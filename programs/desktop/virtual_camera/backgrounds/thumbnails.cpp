@@ -67,8 +67,8 @@ int degreesOf(QImageIOHandler::Transformations transformation) {
 Thumbnail pictureThumbnail(const QString& path, const QStringList& inUse) {
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
-    const QSize size =
-        reader.size();  // From the header: a small file may hold a picture that fills all memory.
+    // The size is taken from the header: a small file may hold a picture that fills all memory.
+    const QSize size = reader.size();
     if (!size.isValid()) {
         LOG_W() << "cannot read image: " << path << ", error: " << reader.errorString();
         return {.result = kBackgroundUnusable};
@@ -87,8 +87,8 @@ Thumbnail pictureThumbnail(const QString& path, const QStringList& inUse) {
     }
     if (!transformation) return {.file = path};
     const QString file = freeThumbnailFile(QFileInfo(path).completeBaseName(), inUse + QStringList{path});
-    return {.file = save(picture.transformed(QTransform().rotate(degreesOf(transformation))), file) ? file
-                                                                                                    : path};
+    const QImage upright = picture.transformed(QTransform().rotate(degreesOf(transformation)));
+    return {.file = save(upright, file) ? file : path};
 }
 
 }  // namespace
