@@ -150,6 +150,27 @@ TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
     EXPECT_EQ(sent().back(), "USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH default4.jpg");
 }
 
+TEST_F(Effects, ACameraThatStillShowsTheWhiteboardIsBoundWithItsEffectPaused) {
+    blur(*effects, 0);
+    effects->onPauseApplyEffect();
+    bind(1);
+    cameras.GetCameraByIndex(0)->modes().assume(VideoMode::WhiteBoard);
+    bind(0);
+    EXPECT_EQ(sent().back(), "USE_NORMAL");
+    effects->onResumeApplyEffect();
+    EXPECT_TRUE(effects->isBlurred());
+}
+
+TEST_F(Effects, APresetTakesThePlaceOfAPausedEffect) {
+    replace(*effects, 6);
+    const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
+    blur(*effects, 0);
+    effects->onPauseApplyEffect();
+    effects->UseVirtualCameraInfo(preset, false);
+    effects->onResumeApplyEffect();
+    EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(), preset);
+}
+
 TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     replace(*effects, 6);
     effects->setChromaKeyEnabled(true);
@@ -216,6 +237,21 @@ TEST_F(Effects, BeautyRestsIn4kAndComesBack) {
     EXPECT_FALSE(effects->beautyInfoViewModel().enable());
     effects->setPreview({.isVirtual = true});
     EXPECT_THAT(sent(), ElementsAre("USE_BYTEDANCE_EFFECT qise 61"));
+}
+
+TEST_F(Effects, AFilterComesBackWithTheVirtualStreamInItsCamerasOwnStrength) {
+    const auto useVirtual = [this](bool use) {
+        effects->setUseVirtual(use);
+        effects->setPreview({.isVirtual = use});
+    };
+    effects->setBeautyFilterParams(0, 20);
+    useVirtual(false);
+    bind(1);
+    useVirtual(true);
+    effects->setBeautyFilterParams(0, 90);
+    bind(0);
+    useVirtual(true);
+    EXPECT_EQ(sent().back(), "USE_BYTEDANCE_EFFECT qise 20");
 }
 
 TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {

@@ -35,9 +35,12 @@ QString uprightFormatName(const QString& name) {
     return QString("%1x%2P%3").arg(padded.value(height, height)).arg(width).arg(sizeAndRate[1].toInt());
 }
 
+bool showsBoardOrDesk(const CameraKorva& camera) {
+    return camera.deskViewMode() || camera.whiteBoardMode() || camera.smartWhiteMode();
+}
+
 bool allowsBackground(const CameraKorva& camera) {
-    return !camera.deskViewMode() && !camera.whiteBoardMode() && !camera.smartWhiteMode() &&
-           !camera.privacyModeChecked();
+    return !showsBoardOrDesk(camera) && !camera.privacyModeChecked();
 }
 
 }  // namespace
@@ -119,6 +122,7 @@ void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& came
     installation_.prepareFor(camera->can(Capability::VirtualCamera));
     connect(camera.get(), &CameraKorva::resumeApplyEffect, this, &Self::onResumeApplyEffect);
     restoreEffects();
+    if (showsBoardOrDesk(*camera)) pause_.pause();
 }
 
 void VirtualCameraZeruzezera::restoreEffects() {
@@ -195,6 +199,7 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
         return;
     }
     logBeauty(info);
+    pause_.forget();  // The end of the camera's mode would put the paused effect over the preset's.
     if (!presets_.hasEffects(info)) return presets_.switchOff(delayed);
     if (!preview_.isVirtual) emit virtualPreviewNeeded();
     presets_.apply(info);

@@ -70,9 +70,10 @@ void BeautyInfoRoleViewModel::setSelectIdStrength(int strength) {
 
 void BeautyInfoRoleViewModel::followCamera() {
     if (!camera_.record()) return;
-    const int id = storedId();
-    if (id != kNone) item(id)->setData(camera_.values().beaty_strength, Strength);
-    setSelectIdImp(id, kByPreset);
+    // Also while the camera isn't on the virtual stream: its filter comes back with that.
+    const int own = idOf(QString::fromStdString(camera_.values().beaty_name));
+    if (own != kNone) item(own)->setData(camera_.values().beaty_strength, Strength);
+    setSelectIdImp(storedId(), kByPreset);
 }
 
 void BeautyInfoRoleViewModel::resetAllFilters() {
@@ -83,7 +84,7 @@ void BeautyInfoRoleViewModel::resetAllFilters() {
 
 void BeautyInfoRoleViewModel::applyStrength(int /*role*/) {
     emit selectIdStrengthChanged();
-    // In single precision: 0.7 of 50 is 35 so, and would be 34 otherwise.
+    // In single precision: 0.7 of 50 is then 35, and in double precision it would be 34.
     const int sent = static_cast<int>(kFilters.at(selectId()).scale * static_cast<float>(selectIdStrength()));
     camera_.send(USE_BYTEDANCE_EFFECT, None, selectedName().toStdString(), std::to_string(sent));
 }

@@ -50,7 +50,7 @@ void BeautyModel::suspend() {
 }
 
 void BeautyModel::restore() {
-    if (const int id = storedId(); id != kNone && id != selectId_) select(id);
+    if (const int id = storedId(); id != kNone && id != selectId_) setSelectIdImp(id, kByPreset);
 }
 
 void BeautyModel::select(int id) {

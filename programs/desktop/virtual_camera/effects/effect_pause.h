@@ -21,7 +21,7 @@ public:
 
     void pause();
     void resume();
-    /// The user has chosen no effect, so none comes back.
+    /// The user has chosen no effect, or a preset, so the paused one doesn't come back.
     void forget() { setPaused(Paused::Nothing); }
     /// A background that the user has removed doesn't come back either.
     void forgetBackground(int id);
