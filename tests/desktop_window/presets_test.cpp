@@ -131,7 +131,7 @@ TEST(Presets, StayAsTheyAreWhenTheCameraDoesNotTellWhereItLooks) {
     app.set("fail.A2=1");
     app->controls.presets().update(0);
     app->controls.presets().add();
-    EXPECT_TRUE(app.shows("The camera didn’t answer, so the preset wasn’t saved"));
+    EXPECT_TRUE(app.shows("The camera didn't answer, so the preset wasn't saved"));
     EXPECT_EQ(app.camera().presets().presetInfos(), std::vector{before});
 }
 
