@@ -220,8 +220,14 @@ TEST(CameraReset, LeavesItToNewerCameras) {
         camera->resetCameraSettings();
         ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
         EXPECT_EQ(camera.commands().join(' ').left(4), "A14 ") << product;
-        EXPECT_TRUE(camera.told().contains("toneCurveResetRequested"));
+        const QStringList told = camera.told();
+        EXPECT_TRUE(told.contains("toneCurveResetRequested") && !told.contains("resetBrokenOff"));
         EXPECT_EQ(camera.events(), QStringList());
+
+        camera.set({"hang.A=1"});
+        camera->resetCameraSettings();
+        ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+        EXPECT_TRUE(camera.told().contains("resetBrokenOff"));
     }
 }
 

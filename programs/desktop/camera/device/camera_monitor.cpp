@@ -102,7 +102,9 @@ void CameraMonitor::MovePanTilt(double pan, double tilt) {
 }
 
 void CameraMonitor::sendSpeed(double pan, double tilt) {
-    const bool taken = send("pan and tilt speed", [&] { return link_.vendor->SetPanTiltSpeed(panTiltSpeed(pan), panTiltSpeed(tilt)); });
+    const bool taken = send("pan and tilt speed", [&] {
+        return link_.vendor->SetPanTiltSpeed(panTiltSpeed(pan), panTiltSpeed(tilt));
+    });
     stopOwed_ = !taken && (stopOwed_ || (pan == 0 && tilt == 0));
 }
 

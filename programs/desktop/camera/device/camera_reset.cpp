@@ -63,8 +63,12 @@ void CameraReset::start() {
 
 void CameraReset::leaveItToCamera() {
     parts_.monitor.post([this] {
-        if (!link_.vendor->ResetCameraParams()) LOG_E() << "failed to reset the camera";
-        QMetaObject::invokeMethod(this, &CameraReset::finish, Qt::QueuedConnection);
+        // A camera may restart before it confirms the command, so only its silence beforehand tells.
+        const bool answered = link_.readMode().has_value();
+        const bool confirmed = link_.vendor->ResetCameraParams();
+        if (!confirmed) LOG_E() << "failed to reset the camera";
+        QMetaObject::invokeMethod(
+            this, [this, silent = !answered && !confirmed] { finish(silent); }, Qt::QueuedConnection);
     });
 }
 
@@ -84,11 +88,7 @@ void CameraReset::sendEachSetting() {
         const auto adoptAndFinish = [this, before,
                                      outcome = sendFactorySettings(link_, parts_.monitor, before)] {
             adopt(withChanges(outcome.settings, before, known()));
-            if (outcome.brokenOff) {
-                LOG_E() << "the reset was broken off: the camera doesn't answer";
-                emit brokenOff();
-            }
-            finish();
+            finish(outcome.brokenOff);
         };
         QMetaObject::invokeMethod(this, adoptAndFinish, Qt::QueuedConnection);
     });
@@ -113,8 +113,12 @@ void CameraReset::adopt(const KnownSettings& settings) {
     emit presetLeft();
 }
 
-void CameraReset::finish() {
+void CameraReset::finish(bool cameraIsSilent) {
     running_ = false;
+    if (cameraIsSilent) {
+        LOG_E() << "the reset was broken off: the camera doesn't answer";
+        emit brokenOff();
+    }
     emit finished();
 }
 

@@ -51,7 +51,7 @@ private:
     void leaveItToCamera();
     void sendEachSetting();
     void adopt(const KnownSettings& settings);
-    void finish();
+    void finish(bool cameraIsSilent);
 
     const Parts parts_;
     bool running_ = false;
