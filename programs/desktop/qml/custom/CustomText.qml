@@ -33,7 +33,7 @@ Text {
     }
     // Made on demand: the interface holds hundreds of texts.
     Instantiator {
-        active: pointer.enabled && pointer.hovered && label.truncated
+        active: pointer.enabled && pointer.hovered && label.truncated && label.Window.window !== null
         delegate: CustomToolTip {
             parent: label
             text: label.truncatedToolTipText

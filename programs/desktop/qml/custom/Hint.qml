@@ -16,7 +16,7 @@ Item {
 
     HoverHandler { id: pointer }
     Instantiator {
-        active: pointer.hovered && hint.text !== ""
+        active: pointer.hovered && hint.text !== "" && hint.Window.window !== null
         delegate: CustomToolTip {
             parent: hint
             text: hint.text

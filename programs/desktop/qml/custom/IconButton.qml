@@ -42,6 +42,7 @@ AbstractButton {
     }
     Instantiator {
         active: button.hasToolTip && button.hovered && !button.pressed && !button.highlighted
+                && button.Window.window !== null
         delegate: CustomToolTip {
             parent: button
             y: button.height + 6

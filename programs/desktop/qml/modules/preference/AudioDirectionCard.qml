@@ -19,7 +19,7 @@ AbstractButton {
     readonly property bool available: modelData === "music" || !Previewer.is4kVertical
 
     function choose() {
-        if (available)
+        if (available && camera)
             camera.audioDirectionMode = index
     }
 
