@@ -53,6 +53,8 @@ TEST(MainWindow, ComesBackAsItWasLeft) {
     app.window().resize(1400, 800);
     app.click("Maximize");
     ASSERT_TRUE(app.shows("Restore"));
+    app.click("TopBarWin/Minimize");
+    app->cameras.ShowMainWindow();
     app.restart();
     EXPECT_EQ(app.window().visibility(), QWindow::Maximized);
     app.click("Restore");

@@ -23,7 +23,8 @@ void showSystemMenu(QWindow& window, QPoint onScreen, const platform::frame::Men
         QCursor::setPos(window.geometry().bottomRight());
         window.startSystemResize(Qt::RightEdge | Qt::BottomEdge);
     });
-    add(texts.translateText("minimize"), true, &QWindow::showMinimized);
+    add(texts.translateText("minimize"), true,
+        [&window] { window.setWindowStates(window.windowStates() | Qt::WindowMinimized); });
     add(texts.translateText("window_maximize"), enabled.maximize, &QWindow::showMaximized);
     menu->addSeparator();
     add(texts.translateText("window_close"), true, &QWindow::close);

@@ -112,7 +112,13 @@ Window {
         property alias wasFullScreen: mainWin.wasFullScreen
     }
 
+    Connections {
+        target: mainWin.titleBar
+        function onMinimizeRequested() { frame.showMinimized() }
+    }
+
     FluFrameless {
+        id: frame
         objectName: "frame"
         appbar: mainWin.titleBar
         maximizeButton: mainWin.titleBar.buttonMaximize

@@ -28,13 +28,14 @@ Rectangle {
     signal showToolbar()
     signal showSoftwareSettings()
     signal menuClicked()
+    signal minimizeRequested()
 
     function maxClickListener() {
         windowIsLarge ? Window.window.showNormal() : Window.window.showMaximized()
     }
 
     function minClickListener() {
-        Window.window.showMinimized()
+        minimizeRequested()
     }
 
     function closeClickListener() {
