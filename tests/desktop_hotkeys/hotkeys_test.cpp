@@ -80,6 +80,14 @@ TEST(Hotkeys, TurnTheGimbalToTheirSideWhileTheyAreHeld) {
     desk.screen.down("Alt_L");
     desk.screen.down("Down");
     ASSERT_TRUE(eventually([&] { return desk.lastSpeeds() != kStandsStill; }));
+    desk.screen.down("Shift_L");
+    desk.screen.up("Down");
+    EXPECT_TRUE(eventually([&] { return desk.lastSpeeds() == kStandsStill; }))
+        << "the arrow was released with other modifiers";
+    desk.screen.up("Shift_L");
+
+    desk.screen.down("Down");
+    ASSERT_TRUE(eventually([&] { return desk.lastSpeeds() != kStandsStill; }));
     desk.hotkeys().setHotkeyEditing(true);
     EXPECT_TRUE(eventually([&] { return desk.lastSpeeds() == kStandsStill; }))
         << "the release won't be heard";

@@ -6,6 +6,7 @@
 #include "desktop/camera_controls/ptz_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
+#include "desktop/hotkeys/hotkey_text.h"
 #include "desktop/preview/camera_previewer.h"
 
 namespace Webcam {
@@ -27,18 +28,22 @@ void HotkeyActions::run(const Hotkey& hotkey) {
         LOG_W() << "assert failed!";
         return;
     }
+    if (turnsGimbal(hotkey.id())) turningKey_ = mainKeyOf(hotkey.key());
     act(hotkey.id(), camera);
     report(hotkey);
 }
 
+bool HotkeyActions::turnsBy(const QString& key) const {
+    return turning() && mainKeyOf(key) == turningKey_;
+}
+
 void HotkeyActions::stopGimbal() {
-    turning_ = false;
+    turningKey_.clear();
     ptz_.movePanTilt(0, 0);
 }
 
 /// The view moves to the side that the user pressed, also when the picture is mirrored.
-void HotkeyActions::turn(const CameraKorva& camera, double right, double up) {
-    turning_ = true;
+void HotkeyActions::turn(const CameraKorva& camera, double right, double up) const {
     ptz_.movePanTilt(camera.mirrorChecked() ? -right : right, camera.verticallyMirrorChecked() ? -up : up);
 }
 

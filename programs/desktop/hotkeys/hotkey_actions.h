@@ -21,19 +21,21 @@ public:
     void run(const Hotkey& hotkey);
     void stopGimbal();
     /// A hotkey has set the gimbal turning.
-    [[nodiscard]] bool turning() const { return turning_; }
+    [[nodiscard]] bool turning() const { return !turningKey_.isEmpty(); }
+    /// That hotkey has the same main key as this text, whatever their modifiers.
+    [[nodiscard]] bool turnsBy(const QString& key) const;
 
 private:
     [[nodiscard]] bool isBlocked(Hotkey::Type type, const CameraKorva& camera) const;
     void act(Hotkey::Type type, CameraKorva& camera);
-    void turn(const CameraKorva& camera, double right, double up);
+    void turn(const CameraKorva& camera, double right, double up) const;
     void report(const Hotkey& hotkey) const;
 
     CameraZeruzezera& cameras_;
     const CameraPreviewer& previewer_;
     PtzZeruzezera& ptz_;
     PresetSceneManager& presets_;
-    bool turning_ = false;
+    QString turningKey_;  ///< The main key of the hotkey that set the gimbal turning.
 };
 
 }  // namespace Webcam

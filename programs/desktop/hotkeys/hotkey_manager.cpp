@@ -230,9 +230,9 @@ void HotkeyManager::onHotkeyReleased(const QString& key) {
     if (!mayAct()) return;
     if (key.isEmpty()) return actions_.stopGimbal();
     const Hotkey* const hotkey = withKey(key);
-    if (!hotkey || !hotkey->enabled()) return;
-    LOG_I() << "type: " << int{hotkey->id()};
-    if (turnsGimbal(hotkey->id())) actions_.stopGimbal();
+    const bool matched = hotkey && hotkey->enabled();
+    if (matched) LOG_I() << "type: " << int{hotkey->id()};
+    if ((matched && turnsGimbal(hotkey->id())) || actions_.turnsBy(key)) actions_.stopGimbal();
 }
 
 }  // namespace Webcam

@@ -85,6 +85,10 @@ QString comparableHotkeyText(const QString& text) {
     return parts.isEmpty() ? text.trimmed() : joined(parts, parts.last());
 }
 
+QString mainKeyOf(const QString& text) {
+    return text.section(' ', -1);
+}
+
 QString VirtualKeyName(Key key) {
     if (between(key, Key::Left, Key::Down)) return kArrows[placeOf(key, Key::Left)];
     if (between(key, Key::Digit0, Key::Digit9) || between(key, Key::A, Key::Z))
@@ -108,7 +112,7 @@ platform::Modifiers HotkeyModifiers(const QString& text) {
 }
 
 std::vector<Key> HotkeyVirtualKeys(const QString& text) {
-    const QString name = text.trimmed().section(' ', -1);
+    const QString name = mainKeyOf(text.trimmed());
     if (text.contains("Meta")) return {};
     if (kArrows.contains(name)) return {keyAfter(Key::Left, static_cast<int>(kArrows.indexOf(name)))};
     if (name.size() != 1) return {};

@@ -18,6 +18,8 @@ namespace Webcam {
 [[nodiscard]] QString canonicalHotkeyText(const QString& text);
 /// The same, but with the main key as it is written. Two texts match when these forms are equal.
 [[nodiscard]] QString comparableHotkeyText(const QString& text);
+/// Of a canonical text: what follows the modifiers.
+[[nodiscard]] QString mainKeyOf(const QString& text);
 
 // From the keyboard's keys to canonical texts and back
 
