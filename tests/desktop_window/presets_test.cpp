@@ -4,6 +4,7 @@
 
 #include "desktop/camera_controls/curve/curve_file.h"
 #include "desktop/camera_controls/curve/sampling.h"
+#include "desktop/common/path_helper.h"
 #include "desktop_window/controls_fixture.h"
 
 using namespace Webcam;
@@ -143,6 +144,19 @@ TEST(Presets, CeaseToBeInUseWhenTheCameraZoomsItself) {
     app->controls.presets().add();
     app.set("zoom=150");
     EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == PresetList::kNone; }));
+}
+
+TEST(Presets, OfAnOldFileGetTheCurveThatIsStillUnderTheCamerasName) {
+    ControlledProgram app;
+    const QString serial = app.camera().serialNum();
+    curve_file::write(app.camera().displayName(), kLifted);
+    QFile::remove(PathHelper::GetPresetScenseConfigFile(serial));
+    QFile old(PathHelper::GetPTZConfigFile(serial));
+    ASSERT_TRUE(old.open(QIODevice::WriteOnly));
+    old.write(R"({"ptz_info": [{"id ": 0, "name ": "Desk"}]})");
+    old.close();
+    app.camera().presets().ReloadProjectFile(true);
+    EXPECT_EQ(app.camera().presets().presetInfos().at(0).image_info.exposure_curve, kLifted);
 }
 
 TEST(Presets, GetNoPictureOfAnotherCamera) {

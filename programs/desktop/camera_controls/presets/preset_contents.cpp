@@ -65,6 +65,7 @@ void PresetContents::discard(CameraKorva& camera, const PresetSceneInfo& preset)
 }
 
 void PresetContents::complete(const CameraLink& camera, PresetSceneInfo& scene) {
+    curve_file::takeOver(camera.defaultDisplayName(), camera.serial);
     scene.image_info.exposure_curve = curve_file::read(camera.serial);
     scene.virtual_camera_info = sources_.virtualCamera.GetCurrentVirtualCameraInfo(
         QString::fromStdString(camera.record.display_name), camera.serial);
