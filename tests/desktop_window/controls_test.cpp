@@ -75,6 +75,29 @@ TEST(Gimbal, NeverGoesOnMoving) {
     EXPECT_FALSE(app.turning(0));
 }
 
+TEST(Gimbal, OfAnotherCameraIsNotTurnedByTheRestOfADrag) {
+    ControlledProgram app({"--camera", "4c06:A", "--camera", "4c06:B"});
+    int active = 0;
+    for (const char* control : {"padDot", "PtzInput"}) {
+        const auto dragOn = [&] {
+            for (const int step : {40, -80, 40}) {
+                app.move({step, 0});
+                QTest::qWait(120);
+            }
+        };
+        app.hold(control, {20, 0});
+        dragOn();
+        active = 1 - active;
+        const int yaw = app.number("yaw", active);
+        app->cameras.setCameraIdx(active);
+        dragOn();
+        app.release();
+        EXPECT_EQ(app.number("yaw", active), yaw) << control;
+        EXPECT_TRUE(eventually([&] { return !app.turning(0) && !app.turning(1); }));
+        ASSERT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::Previewing; }));
+    }
+}
+
 TEST(HostCamera, MovesItsWindowAsTheMiniatureIsDragged) {
     ControlledProgram app({"--camera", "4c05"});
     EXPECT_FALSE(app.find("DirectionPad"));
@@ -97,9 +120,11 @@ TEST(PictureSettings, ShowOnlyWhatTheCameraTook) {
     app.drag("Brightness/CustomSlider", {57, 0});
     const auto brightness = [&] { return app.state()["controls"]["brightness"]["value"].toInt(); };
     EXPECT_TRUE(eventually([&] { return brightness() == 75; })) << brightness();
+    QMetaObject::invokeMethod(&app.item("Brightness"), "addPressAndHold");
+    EXPECT_TRUE(eventually([&] { return brightness() == 78; })) << brightness();
     app.set("fail.brightness=1");
     app.drag("Brightness/CustomSlider", {-100, 0});
-    EXPECT_TRUE(eventually([&] { return app.item("Brightness").property("value") == 0.75; }));
+    EXPECT_TRUE(eventually([&] { return app.item("Brightness").property("value") == 0.78; }));
 }
 
 TEST(PictureSettings, TakeTypedValuesToTheNearestThatTheCameraHas) {

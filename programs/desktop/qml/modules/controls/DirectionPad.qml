@@ -13,7 +13,7 @@ Rectangle {
     id: pad
 
     /// From -1 to 1, x to the right and y upwards.
-    readonly property point speed: !visible || !enabled ? Qt.point(0, 0)
+    readonly property point speed: !visible || !enabled || actions.interrupted ? Qt.point(0, 0)
                                    : grip.pressed ? Qt.point(speedAt(grip.offset.x), -speedAt(grip.offset.y))
                                    : Qt.point(held.x / 2, held.y / 2)
     readonly property bool dragging: grip.pressed || held.x !== 0 || held.y !== 0
@@ -32,7 +32,10 @@ Rectangle {
     border { width: 1; color: KorUI.border01 }
     onSpeedChanged: actions.turn(speed.x, speed.y)
 
-    PtzActions { id: actions }
+    PtzActions {
+        id: actions
+        held: pad.dragging
+    }
 
     Repeater {
         model: [{ name: "moreset_key_top", x: 0, y: 1, turn: 0 }, { name: "moreset_key_right", x: 1, y: 0, turn: 90 },

@@ -21,11 +21,11 @@ Rectangle {
     }
 
     function dragged() {
-        if (!grip.drag.active)
+        if (!grip.drag.active || actions.interrupted)
             return
         Webcam.PtzZeruzezera.hostPTZX = (part.x + part.width / 2) / width
         Webcam.PtzZeruzezera.hostPTZY = (part.y + part.height / 2) / height
-        Webcam.Zeruzezera.camera?.setPTZPresetIndex(-1)
+        actions.camera?.setPTZPresetIndex(-1)
     }
 
     implicitWidth: upright ? 85 : 176
@@ -34,6 +34,11 @@ Rectangle {
     color: KorUI.block01
     border { width: 1; color: KorUI.border01 }
     Component.onCompleted: follow()
+
+    PtzActions {
+        id: actions
+        held: grip.pressed
+    }
 
     Rectangle {
         id: part
@@ -59,7 +64,7 @@ Rectangle {
             id: grip
             objectName: "hostView"
             anchors.fill: parent
-            enabled: Webcam.Zeruzezera.camera?.privacyModeChecked === false
+            enabled: actions.camera?.privacyModeChecked === false
             preventStealing: true
             cursorShape: pressed ? Qt.ClosedHandCursor : Qt.OpenHandCursor
             drag {

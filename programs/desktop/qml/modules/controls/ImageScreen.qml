@@ -11,6 +11,8 @@ Column {
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     /// Only the newest cameras leave the exposure to the user while HDR is on.
     readonly property bool hdrExposes: Webcam.ImageParamZeruzezera.hdrChecked && !camera?.isVzt3
+    /// How far a held arrow takes one of the four levels each time.
+    readonly property real levelStep: 0.03
 
     enabled: camera !== null
 
@@ -23,7 +25,7 @@ Column {
         from: 0
         to: 1
         stepSize: 0.01
-        heldStep: 0.03
+        stepsWhileHeld: false
         valueText: Math.round(actual * 100)
         inputUnit: "%"
         validator: RegularExpressionValidator { regularExpression: /\d{1,3}/ }
@@ -140,21 +142,29 @@ Column {
     Level {
         labelText: TS.korTr("right_img_color_brightness")
         actual: Webcam.ImageParamZeruzezera.brightness
+        onAddPressAndHold: Webcam.ImageParamZeruzezera.addBrightness(screen.levelStep)
+        onReducePressAndHold: Webcam.ImageParamZeruzezera.reduceBrightness(screen.levelStep)
         onWanted: value => Webcam.ImageParamZeruzezera.brightness = value
     }
     Level {
         labelText: TS.korTr("right_img_color_conratio")
         actual: Webcam.ImageParamZeruzezera.contrast
+        onAddPressAndHold: Webcam.ImageParamZeruzezera.addContrast(screen.levelStep)
+        onReducePressAndHold: Webcam.ImageParamZeruzezera.reduceContrast(screen.levelStep)
         onWanted: value => Webcam.ImageParamZeruzezera.contrast = value
     }
     Level {
         labelText: TS.korTr("right_img_color_saturation")
         actual: Webcam.ImageParamZeruzezera.saturation
+        onAddPressAndHold: Webcam.ImageParamZeruzezera.addSaturation(screen.levelStep)
+        onReducePressAndHold: Webcam.ImageParamZeruzezera.reduceSaturation(screen.levelStep)
         onWanted: value => Webcam.ImageParamZeruzezera.saturation = value
     }
     Level {
         labelText: TS.korTr("right_img_color_sharpness")
         actual: Webcam.ImageParamZeruzezera.sharpeningLevel
+        onAddPressAndHold: Webcam.ImageParamZeruzezera.addSharpness(screen.levelStep)
+        onReducePressAndHold: Webcam.ImageParamZeruzezera.reduceSharpness(screen.levelStep)
         onWanted: value => Webcam.ImageParamZeruzezera.sharpeningLevel = value
     }
 }

@@ -9,8 +9,8 @@ DefSlider {
 
     /// What the camera has.
     required property real actual
-    /// How far a held arrow goes each time.
-    property real heldStep: stepSize
+    /// A held arrow goes step by step. Turn this off to answer addPressAndHold() and reducePressAndHold() otherwise.
+    property bool stepsWhileHeld: true
 
     signal wanted(real value)
 
@@ -31,6 +31,6 @@ DefSlider {
     Accessible.name: labelText
     onMoved: ask(value)
     onMoveList: ask(Number(outValue))
-    onAddPressAndHold: ask(actual + heldStep)
-    onReducePressAndHold: ask(actual - heldStep)
+    onAddPressAndHold: if (stepsWhileHeld) ask(actual + stepSize)
+    onReducePressAndHold: if (stepsWhileHeld) ask(actual - stepSize)
 }

@@ -6,6 +6,13 @@ import Webcam 1.0 as Webcam
 /// Directions are as the user sees the picture: x to the right, y upwards.
 QtObject {
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
+    /// The user is holding the control.
+    property bool held: false
+    /// Another camera became the active one during the hold, whose rest isn't meant for that one.
+    property bool interrupted: false
+
+    onCameraChanged: interrupted = held
+    onHeldChanged: interrupted = false
 
     function step(x, y) {
         guarded(() => Webcam.PtzZeruzezera.addPanTilt(pan(x), tilt(y)))

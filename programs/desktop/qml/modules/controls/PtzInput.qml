@@ -5,7 +5,7 @@ import Webcam 1.0 as Webcam
 MouseArea {
     id: input
 
-    readonly property bool turning: pressed && enabled && Webcam.PtzZeruzezera.enablePanTilt
+    readonly property bool turning: pressed && enabled && !actions.interrupted && Webcam.PtzZeruzezera.enablePanTilt
                                     && (actions.camera?.supportPTZDrag ?? false)
     property point sampled
     property real wheelTurned: 0
@@ -40,7 +40,10 @@ MouseArea {
         wheelTurned = 0
     }
 
-    PtzActions { id: actions }
+    PtzActions {
+        id: actions
+        held: input.pressed
+    }
     Timer {
         interval: 50
         repeat: true

@@ -3,7 +3,7 @@ import Webcam 1.0 as Webcam
 import "../../controls"
 
 /// The direction pad beside the toolbar. Hiding it stops the gimbal.
-ToolbarPopup {
+CameraToolbarPopup {
     id: popup
 
     width: 128
@@ -15,10 +15,5 @@ ToolbarPopup {
         anchors.centerIn: parent
         visible: popup.visible
         enabled: Webcam.PtzZeruzezera.enablePanTilt
-    }
-    Connections {
-        target: Webcam.Zeruzezera
-
-        function onCameraChanged() { popup.hide() }
     }
 }
