@@ -111,6 +111,16 @@ TEST_F(ServiceWithBlur, NeverShowsTheRoomOnAGraphicsCard) {
     EXPECT_EQ(linesWith(PrepareLogFile(), "the processor takes over"), 0);
 }
 
+TEST_F(ServiceWithBlur, DoesNotShowTheRoomWhenPrivacyModeEnds) {
+    Camsim::tell({"set", "SN1", "privacy=1"});
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(eventually([] { return RunningService::status().alg_fps() > 0; }));
+    Camsim::tell({"set", "SN1", "privacy=0"});
+    ASSERT_TRUE(viewer.seesFace(720));
+    EXPECT_EQ(viewer.sharpRooms, 0);
+}
+
 TEST_F(ServiceWithBlur, WaitsQuietlyForAModelThatIsDamaged) {
     namespace fs = std::filesystem;
     const fs::path installed = platform::folders::program(), copy = pc.folder() / "program";

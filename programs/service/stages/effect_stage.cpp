@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <opencv2/core/mat.hpp>
+
 #include "platform/system/heap.h"
 #include "service/stages/shared_fx_context.h"
 #include "vcam/virtual_camera_message.pb.h"
@@ -20,6 +22,8 @@ void EffectStage::ProcessOne(PipelineFramePtr& frame) {
     if (!frame->frame) return;
     if (frame->privacyOn || frame->pauseBlurReplace || frame->pauseEffects) {
         interrupted_ = true;
+        // The end of privacy mode is heard up to a second late, when the camera already shows the room.
+        if (frame->privacyOn && effectOf(frame->config.type) && !paintBlack(*frame)) frame.reset();
         return;
     }
     if (frame->config.type != currentType_) Select(frame->config.type);
@@ -38,12 +42,24 @@ void EffectStage::ProcessOne(PipelineFramePtr& frame) {
 
 void EffectStage::Select(ControlType type) {
     if (current_) current_->ReleaseResources(context_);
-    const auto effect =
-        std::ranges::find(effects_, type, [](const auto& one) { return one->GetControlType(); });
-    current_ = effect == effects_.end() ? nullptr : effect->get();
+    current_ = effectOf(type);
     if (!current_) context_.ReleaseIdleFrames();
     currentType_ = type;
     platform::returnFreeMemory();
+}
+
+IEffect* EffectStage::effectOf(ControlType type) const {
+    const auto effect =
+        std::ranges::find(effects_, type, [](const auto& one) { return one->GetControlType(); });
+    return effect == effects_.end() ? nullptr : effect->get();
+}
+
+bool EffectStage::paintBlack(PipelineFrame& frame) {
+    constexpr int kNoColour = 128;
+    const int height = frame.frame->height;
+    cv::Mat black(height * 3 / 2, frame.frame->width, CV_8U, cv::Scalar(kNoColour));
+    black.rowRange(0, height) = 0;
+    return frame.frame->width % 2 == 0 && height % 2 == 0 && context_.StoreI420(frame, black);
 }
 
 void EffectStage::OnWorkerExit() {

@@ -22,6 +22,9 @@ private:
     void ProcessOne(PipelineFramePtr& frame) override;
     void OnWorkerExit() override;
     void Select(ControlType type);
+    /// Null for a type that is no background effect.
+    [[nodiscard]] IEffect* effectOf(ControlType type) const;
+    [[nodiscard]] bool paintBlack(PipelineFrame& frame);
 
     SharedFxContext& context_;
     std::atomic<ControlType>& activeType_;

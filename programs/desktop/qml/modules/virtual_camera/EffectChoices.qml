@@ -76,8 +76,7 @@ QtObject {
         if (!canRunEffects())
             return
         if (BackgroundBlur.needBokehTest) {
-            if (VirtualZeruzezera.isBackReplace)
-                VirtualZeruzezera.backgroundReplace(false)
+            // A background stays on meanwhile: without it a running call would show the room.
             BackgroundBlur.showAmdBokehTost()
             BackgroundBlur.amdBokehTest()
         } else if (BackgroundBlur.bokehEnabled) {
