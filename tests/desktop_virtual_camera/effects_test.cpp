@@ -78,9 +78,9 @@ TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
     const std::string image = "USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH ";
     EXPECT_THAT(sent(),
                 ElementsAre(image + "default5.jpg", image + "default5_horizontal.jpg", image + "default2.jpg",
-                            "USE_BACKGROUND_REPLACE_VIDEO IMAGE_VIDEO_PATH default13.mp4", "USE_NORMAL"));
-    EXPECT_FALSE(stored().enable_backgroup_replace);
-    EXPECT_EQ(effects->backgroundSingleton()->currentBackgroundId(), -1);
+                            "USE_BACKGROUND_REPLACE_VIDEO IMAGE_VIDEO_PATH default13.mp4"));
+    EXPECT_TRUE(stored().enable_backgroup_replace);
+    EXPECT_EQ(effects->backgroundSingleton()->currentBackgroundId(), 13);
 }
 
 TEST_F(Effects, FindsTheUsersBackgroundAgainUnderItsNewId) {

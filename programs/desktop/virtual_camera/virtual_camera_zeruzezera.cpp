@@ -1,10 +1,12 @@
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
+#include <QFileInfo>
 #include <QQmlEngine>
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
+#include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "desktop/virtual_camera/settings/virtual_camera_info.h"
 #include "effects/system_contex.h"
 #include "vcam/virtual_camera_message.pb.h"
@@ -249,8 +251,10 @@ int VirtualCameraZeruzezera::blurredMode() const {
 }
 
 void VirtualCameraZeruzezera::backgroundReplace(bool is_back_rep, int id, const QString& url) {
-    is_back_rep ? background_.replace({.id = id, .path = url}, kByUser)
-                : background_.stopReplacing(kByUser, id);
+    if (!is_back_rep) return background_.stopReplacing(kByUser, id);
+    // The effect that is on stays, or the click would show the room to a running call.
+    if (!url.isEmpty() && !QFileInfo::exists(MapLegacyDefaultVideo(url))) return emit backgroundFileMissing();
+    background_.replace({.id = id, .path = url}, kByUser);
 }
 
 void VirtualCameraZeruzezera::setNoUseBlurTimeLine(bool refused) {

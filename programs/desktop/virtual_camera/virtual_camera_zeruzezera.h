@@ -235,6 +235,7 @@ signals:
     void noticeBlurredTimeLine();
     void noticeBackgroudTimeLine();
     /// `err` is a BackgroundResult.
+    void backgroundFileMissing();
     void addBackGroundTemplateFailedToast(int err, bool isVideo);
     /// With a translation key.
     void showToast(const QString& toast);

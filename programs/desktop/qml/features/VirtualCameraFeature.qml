@@ -81,12 +81,11 @@ Item {
         function onAddBackGroundTemplateFailedToast(err) {
             const reason = {
                 1: "add_backgroud_template_failed_res",
-                2: "add_backgroud_template_failed_filesize",
-                3: "add_backgroud_template_format_unsupport_video"
-            }[err]
-            if (reason)
-                feature.previewer.notify(TS.korTr(reason), 3000)
+                2: "add_backgroud_template_failed_filesize"
+            }[err] ?? "add_backgroud_template_format_unsupport_video"
+            feature.previewer.notify(TS.korTr(reason), 3000)
         }
+        function onBackgroundFileMissing() { feature.previewer.notify(TS.korTr("background_file_missing"), 3000) }
     }
     Connections {
         target: Webcam.BackgroundBlur

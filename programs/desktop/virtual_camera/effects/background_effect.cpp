@@ -106,7 +106,10 @@ void BackgroundEffect::replace(const Background& background, Marking marking) {
     if (!record) return;
     const QString file =
         AdjustBackgroundPathForResolution(MapLegacyDefaultVideo(background.path), background.id, vertical_);
-    if (!file.isEmpty() && !QFileInfo::exists(file)) return stopReplacing(marking);
+    if (!file.isEmpty() && !QFileInfo::exists(file)) {
+        if (!record->enable_bokeh) stopReplacing(marking);  // A blur goes on hiding the room.
+        return;
+    }
 
     // The stored id may be another background's by now: the user's get new ones at every start.
     const int id = library_.presentId(background.id, file);
