@@ -74,31 +74,23 @@ Item {
             toolbar.sendToTray()
         }
 
-        Item {
+        MouseArea {
+            property point grip
+            /// The window manager has taken this drag over, and keeps the release to itself. Asked a second time, it
+            /// would leave the bar sticking to the pointer. Without a window manager the bar moves itself.
+            property bool handedOver: false
+
             anchors.fill: parent
-
-            TapHandler {
-                onPressedChanged: {
-                    if (pressed)
-                        toolbar.hideAllPopup()
-                }
+            onPressed: mouse => {
+                toolbar.hideAllPopup()
+                grip = Qt.point(mouse.x, mouse.y)
+                handedOver = false
             }
-            DragHandler {
-                /// Without a window manager the bar must move itself.
-                property bool movesItself: false
-
-                target: null
-                onActiveChanged: {
-                    if (active)
-                        bar.dragged = true
-                    movesItself = active && !bar.startSystemMove()
-                }
-                onCentroidChanged: {
-                    if (!movesItself)
-                        return
-                    bar.x += centroid.position.x - centroid.pressPosition.x
-                    bar.y += centroid.position.y - centroid.pressPosition.y
-                }
+            onPositionChanged: mouse => {
+                bar.dragged = true
+                handedOver = handedOver || bar.startSystemMove()
+                if (!handedOver)
+                    bar.setGeometry(bar.x + mouse.x - grip.x, bar.y + mouse.y - grip.y, bar.width, bar.height)
             }
         }
 
