@@ -1,3 +1,5 @@
+#include <QTest>
+
 #include "support/running_program.h"
 #include "support/x_screen.h"
 
@@ -219,6 +221,11 @@ TEST(HotkeyPage, RecordsKeysAndShowsThoseThatAreTaken) {
     EXPECT_FALSE(otherProgram->registerHotkey(1, {.alt = true}, w));
 
     app.click("hotkey3/DefHotKeyEditor");
+    QTest::simulateEvent(&app.window(), true, Qt::Key_Alt, Qt::AltModifier, {}, false);
+    QTest::simulateEvent(&app.window(), true, Qt::Key_K, Qt::AltModifier, {}, false);
+    QTest::simulateEvent(&app.window(), false, Qt::Key_Alt, {}, {}, false);
+    QTest::simulateEvent(&app.window(), false, Qt::Key_K, {}, {}, false);
+    EXPECT_EQ(desk.shown(3), "Alt + K") << "the modifier was released first";
     app.press(Qt::Key_Escape);
     EXPECT_EQ(app->settings.getHotkey(Hotkey::Device4), "");
     app.hover("hotkey3/DefHotKeyEditor");

@@ -158,6 +158,7 @@ TEST(Toolbar, TakesTheWindowsPlaceAndGivesItBack) {
     app.click("ToolbarSections/Close");
     EXPECT_EQ(app->cameras.curUIMode(), UserInterface::SystemTray);
     EXPECT_FALSE(app->cameras.showToolWin() || app.toolbar().isVisible());
+    EXPECT_TRUE(std::ranges::none_of(QGuiApplication::topLevelWindows(), &QWindow::isVisible)) << "a tooltip";
     chooseInTray(app, "Show toolbar");
     app.click("ToolbarSections/Show main window");
     EXPECT_EQ(app.window().visibility(), QWindow::Maximized);
@@ -181,6 +182,11 @@ TEST(Toolbar, OpensOnePopupAtATimeWhereTheScreenHasRoom) {
     app.click("toolbarMoreSettings");
     EXPECT_GT(picture.y(), app.toolbar().geometry().bottom());
     EXPECT_EQ(picture.property("arrowOnTopHalf"), true);
+
+    app.click("toolbarMoreSettings");
+    app.toolbar().setY(510);
+    app.click("toolbarMoreSettings");
+    EXPECT_FALSE(picture.geometry().intersects(app.toolbar().geometry())) << "neither side had room";
 }
 
 TEST(Toolbar, NumbersThePresetsAndUsesThem) {

@@ -24,7 +24,8 @@ CheckBox {
         color: box.enabled && box.checked ? KorUI.brandGreen : KorUI.block01
         border {
             width: 1
-            color: !box.enabled ? KorUI.border01 : box.hovered || box.checked || box.visualFocus ? KorUI.brandGreen : KorUI.block03
+            color: !box.enabled ? KorUI.border01
+                   : box.hovered || box.checked || box.visualFocus ? KorUI.brandGreen : KorUI.border03
         }
 
         Behavior on color {

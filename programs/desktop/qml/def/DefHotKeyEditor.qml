@@ -16,6 +16,8 @@ TextField {
     property bool faulty: false
     /// A modifier was pressed in this field, and the next key that is released ends the combination.
     property bool isRecording: false
+    /// The combination that is down now. It counts whichever of its keys the user lets go of first.
+    property string pressedKeys
     /// In the order in which a combination names them.
     readonly property var modifiers: [
         { name: "Ctrl", key: Qt.Key_Control, flag: Qt.ControlModifier },
@@ -34,11 +36,10 @@ TextField {
     }
 
     /// The modifiers are taken from the flags: under X11 the Alt key calls itself Meta while Shift is held.
-    function record(event) {
+    function combinationOf(event) {
         const held = modifiers.filter(modifier => event.modifiers & modifier.flag).map(modifier => modifier.name)
         const main = Helper.keyCode2String(event.key)  // qmllint disable unqualified
-        if (main && held.length > 0)
-            finishWith([...held, main].join(" + "))
+        return main && held.length > 0 ? [...held, main].join(" + ") : ""
     }
 
     implicitWidth: 200
@@ -80,6 +81,7 @@ TextField {
     Keys.onShortcutOverride: event => event.accepted = true
     Keys.onPressed: event => {
         event.accepted = event.key !== Qt.Key_Tab && event.key !== Qt.Key_Backtab
+        pressedKeys = combinationOf(event)
         if (modifiers.some(modifier => modifier.key === event.key)) {
             isRecording = true
         } else if (event.key === Qt.Key_Escape) {
@@ -93,8 +95,8 @@ TextField {
         event.accepted = true
         if (event.key === Qt.Key_Backspace)
             text = ""
-        else if (isRecording)
-            record(event)
+        else if (isRecording && pressedKeys !== "")
+            finishWith(pressedKeys)
         isRecording = false
     }
 

@@ -4,14 +4,14 @@ import Webcam 1.0
 import "../../custom"
 
 /// Makes a ToolbarPopup when it is first needed, and holds it at its button: above the bar where the screen has room
-/// for it, else below.
+/// for it, else below. Where it doesn't fit there either, the bar gives way.
 LazyPopup {
     id: place
 
     required property Toolbar toolbar
     /// It is centred on this item of the bar.
     property Item button
-    /// It lies over the button instead, so that the pointer is in it at once. At the screen's edge the bar gives way.
+    /// It lies over the button instead, so that the pointer is in it at once.
     property bool coversButton: false
     readonly property int gap: 6
 
@@ -27,6 +27,9 @@ LazyPopup {
     }
 
     function showAtButton() {
+        // A button may still report the pointer when its click has hidden the bar.
+        if (!place.Window.window.visible)
+            return
         made()
         follow()
         open()
@@ -44,8 +47,7 @@ LazyPopup {
                   : item.arrowOnTopHalf ? bar.y + bar.height + gap : bar.y - item.height - gap
         item.x = within(middle.x - item.width / 2, room.left, room.right - item.width)
         item.y = within(top, room.top, room.bottom - item.height)
-        if (coversButton)
-            bar.y += item.y - Math.round(top)
+        bar.y = Math.max(room.top, bar.y + item.y - Math.round(top))
     }
 
     secondary: false
