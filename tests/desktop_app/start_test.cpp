@@ -79,7 +79,7 @@ TEST_F(StartTest, EndsInOrderWhenTheSystemAsks) {
 
 TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {
     const auto first = start("OstrelZeruzezera");
-    ASSERT_TRUE(waitForLog("end load qml"));
+    ASSERT_TRUE(waitForLog("UI load OK"));
     const QString log = content("*.log");
     EXPECT_LT(log.indexOf("app version: v2.2.5_build14"), log.indexOf("begin load qml"));
     EXPECT_LT(log.indexOf("begin load qml"), log.indexOf("UI load OK"));

@@ -60,6 +60,19 @@ TEST(Preferences, AudioPageGoesWithTheCameraThatHasOne) {
     EXPECT_TRUE(app.find("Convention"));
 }
 
+TEST(Preferences, PageThatIsLeftHalfMadeIsFinished) {
+    RunningProgram app;
+    app.evaluate("Views.softwareSettings.open()");
+    QQuickItem& pane = app.item("SettingLeftPane");
+    pane.setProperty("path", "VideoSettings.qml");
+    pane.setProperty("path", "Convention.qml");
+    const auto holdsPage = [](const QQuickItem* loader) {
+        return loader->property("item").value<QObject*>() != nullptr;
+    };
+    EXPECT_TRUE(
+        eventually([&] { return std::ranges::count_if(pane.parentItem()->childItems(), holdsPage) == 2; }));
+}
+
 TEST(Preferences, AboutPageTellsOfTheCameraAndResetsIt) {
     RunningProgram app;
     openPreferences(app);

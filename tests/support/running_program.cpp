@@ -2,6 +2,7 @@
 
 #include <QQmlContext>
 #include <QQmlExpression>
+#include <QQmlIncubationController>
 #include <QQuickStyle>
 
 using namespace Webcam;
@@ -111,6 +112,9 @@ void RunningProgram::start() {
 }
 
 void RunningProgram::end() {
+    // The real program destroys nothing at its end; here no view may be destroyed while it is half made.
+    const QQmlIncubationController* const maker = program_->engine.incubationController();
+    EXPECT_TRUE(eventually([&] { return !maker || maker->incubatingObjectCount() == 0; }));
     program_->previewer.closePreview(true);
     program_->saveAll();
     program_.reset();

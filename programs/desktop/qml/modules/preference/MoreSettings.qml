@@ -101,7 +101,8 @@ CustomPopup {
             active: chosen
             asynchronous: true
             source: modelData.file
-            onLoaded: active = true
+            // Also a page that is only half made must stay: Qt's controls crash when they are destroyed in that state.
+            onChosenChanged: active = true
             onRequestedChanged: Qt.callLater(serveRequest)  // qmllint disable type
 
             Connections {
