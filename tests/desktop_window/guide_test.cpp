@@ -62,6 +62,23 @@ TEST(BeginnerGuide, IsShortForTheFirstModelAndWaitsWhileItIsUnplugged) {
     EXPECT_TRUE(app->settings.enableBeginnerGuidePTZVZT2()) << "the newer models have a guide of their own";
 }
 
+TEST(BeginnerGuide, RestsOnAControlAndDoesWithoutOneThatIsHidden) {
+    RunningProgram app;
+    Camsim::tell({"set", app.serial(), "privacy=1"});
+    ASSERT_TRUE(app.hides("presetArea"));
+    app.evaluate("Views.beginnerGuide.open()");
+    app.click("OpenBeginGuide/Start");
+    app.item("BeginGuideStep");
+    QSignalSpy moves(&app->shell.guide, &BeginnerGuide::focusItemChanged);
+    QTest::qWait(200);
+    EXPECT_EQ(moves.size(), 0);
+
+    app.click("BeginGuideStep/Next");
+    EXPECT_TRUE(
+        inWindow(app.item("BeginGuideStep")).contains(app.window().contentItem()->boundingRect().center()));
+    EXPECT_FALSE(app.find("guideFocus"));
+}
+
 TEST(DragGuide, ShowsUntilTheUserHasGotIt) {
     RunningProgram app;
     app->cameras.showDragGuideToUser();

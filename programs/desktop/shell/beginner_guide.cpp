@@ -88,6 +88,7 @@ void BeginnerGuide::setPreviewerSize(int width, int height) {
 void BeginnerGuide::clearMap() {
     focus_.clear();
     settingsFocus_.clear();
+    emit focusItemChanged();
 }
 
 }  // namespace Webcam

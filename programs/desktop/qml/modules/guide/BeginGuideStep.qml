@@ -11,11 +11,15 @@ Rectangle {
     property alias title: heading.text
     /// Which step of how many.
     property alias description: counter.text
-    /// The control, in the coordinates of the card's parent.
+    /// The control, in the coordinates of the card's parent. It is empty while the control is hidden, as in privacy
+    /// mode; the card then lies in the middle.
     property rect target
     /// The card lies above the control; else to its left.
     property bool pointsDown: true
     readonly property int gap: 12
+    readonly property point corner: target.width === 0 ? Qt.point((parent.width - width) / 2, (parent.height - height) / 2)
+                                    : pointsDown ? Qt.point(target.x + (target.width - width) / 2, target.y - height - gap)
+                                    : Qt.point(target.x - width - gap, target.y + (target.height - height) / 2)
 
     signal next()
     signal dismissed()
@@ -24,9 +28,8 @@ Rectangle {
         return Math.round(Math.max(least, Math.min(value, most)))
     }
 
-    x: within(pointsDown ? target.x + (target.width - width) / 2 : target.x - width - gap, gap, parent.width - width - gap)
-    y: within(pointsDown ? target.y - height - gap : target.y + (target.height - height) / 2, gap,
-              parent.height - height - gap)
+    x: within(corner.x, gap, parent.width - width - gap)
+    y: within(corner.y, gap, parent.height - height - gap)
     width: 320
     height: button.y + button.height + 16
     radius: 12
@@ -38,6 +41,7 @@ Rectangle {
         y: (card.pointsDown ? card.height : card.height / 2) - height / 2
         width: 8
         height: 8
+        visible: card.target.width > 0
         rotation: 45
         antialiasing: true
         color: card.color

@@ -34,6 +34,8 @@ Popup {
     readonly property rect focusRect: Qt.rect(outline.x, outline.y, outline.width, outline.height)
     /// How the gesture pop-up closes when the guide doesn't hold it open; -1 while it doesn't.
     property int gesturePolicy: -1
+    /// Where the step's control was when the guide last looked.
+    property rect controlRect
 
     /// The user has been through the guide, or has dismissed it.
     signal ended()
@@ -51,7 +53,9 @@ Popup {
             return
         }
         holdGesturePopup(step.index === gestureStep)
+        Webcam.BeginnerGuide.clearMap()
         Webcam.BeginnerGuide.guideIndex = step.index
+        controlRect = Qt.rect(0, 0, 0, 0)
         pointAtControl()
     }
 
@@ -63,6 +67,10 @@ Popup {
                                               : findVisible(contentItem.Window.contentItem, step.control)
         if (!control)
             return
+        const now = control.mapToItem(null, 0, 0, control.width, control.height)
+        if (now === controlRect)
+            return
+        controlRect = now
         const growth = step.growth ?? Qt.size(0, 0)
         Webcam.BeginnerGuide.clearMap()
         // The control is followed as it moves, so its rectangle needs no correction for a closing section.
@@ -161,14 +169,14 @@ Popup {
             id: outline
 
             /// For a control that has no room round its content.
-            readonly property int margin: guide.steps[guide.place]?.margin ?? 0
+            readonly property int margin: guide.controlRect.width > 0 ? guide.steps[guide.place]?.margin ?? 0 : 0
 
             objectName: "guideFocus"
             x: Webcam.BeginnerGuide.focusItem.x - margin
             y: Webcam.BeginnerGuide.focusItem.y - margin
             width: Webcam.BeginnerGuide.focusItem.width + 2 * margin
             height: Webcam.BeginnerGuide.focusItem.height + 2 * margin
-            visible: guide.pointing
+            visible: guide.pointing && width > 0
             radius: 8
             color: "transparent"
             border { width: 1; color: KorUI.brandGreen }
