@@ -72,8 +72,7 @@ TEST_F(StartTest, EndsInOrderWhenTheSystemAsks) {
     ASSERT_TRUE(program->waitForFinished(kPatience));
     EXPECT_EQ(program->exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(program->exitCode(), 0);
-    const QString log = content("*.log");
-    EXPECT_GT(log.lastIndexOf("close Preview"), log.indexOf("asks the program to end"))
+    EXPECT_TRUE(content("*.log").contains(QRegularExpression("(?s)asks the program to end.*close Preview")))
         << "where recordings are saved";
 }
 
@@ -81,8 +80,8 @@ TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {
     const auto first = start("OstrelZeruzezera");
     ASSERT_TRUE(waitForLog("UI load OK"));
     const QString log = content("*.log");
-    EXPECT_LT(log.indexOf("app version: v2.2.5_build14"), log.indexOf("begin load qml"));
-    EXPECT_LT(log.indexOf("begin load qml"), log.indexOf("UI load OK"));
+    EXPECT_TRUE(
+        log.contains(QRegularExpression("(?s)app version: v2.2.5_build14.*begin load qml.*UI load OK")));
     EXPECT_FALSE(log.contains("QML error")) << log.toStdString();
     EXPECT_EQ(files("startup.ini"), QStringList(data_ + "/startup.ini"));
 
@@ -115,6 +114,12 @@ TEST_F(StartTest, SaysWhyItCannotStart) {
 
     pc_.write("imports/Qt/labs/settings/qmldir", "module Qt.labs.settings\nSettings 1.0 Missing.qml\n");
     EXPECT_TRUE(reasonFor("QML_IMPORT_PATH", pc_.folder() / "imports").contains("windows can't be loaded"));
+
+    // Only what is loaded after the first frame needs this module.
+    pc_.write("late/QtMultimedia/qmldir", "module QtMultimedia\nVideoOutput 6.0 Missing.qml\n");
+    const QString reason = reasonFor("QML_IMPORT_PATH", pc_.folder() / "late");
+    EXPECT_TRUE(reason.contains(QRegularExpression("windows can't be loaded: .*qml")))
+        << reason.toStdString();
 }
 
 TEST_F(StartTest, RestartsAfterTheOldProcessAndLosesNoSetting) {

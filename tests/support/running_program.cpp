@@ -100,8 +100,7 @@ RunningProgram::~RunningProgram() {
 
 void RunningProgram::start() {
     program_.emplace(*qobject_cast<WebcamApplication*>(qApp));
-    if (const QString fault = program_->loadViews(); !fault.isEmpty())
-        throw std::runtime_error(fault.toStdString());
+    if (!program_->loadViews()) throw std::runtime_error(program_->lastQmlError().toStdString());
     EXPECT_TRUE(eventually([&] { return workspaceOf(window()) != nullptr; }));
     if (!entrance_) evaluate("previewer.coldStartPlayed = true");
     EXPECT_TRUE(QTest::qWaitForWindowExposed(&window(), kPatienceMs));

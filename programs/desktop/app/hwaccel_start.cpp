@@ -19,6 +19,7 @@ void useCachedHint() {
 
 void probe(const std::string& folder) {
     platform::nameThisThread("encoder probe");
+    platform::nameThisThread("hwaccel probe");
     hwcodec::ProbeMaster master(folder);
     if (master.Run() != 0 || !master.GetResult()) {
         LOG_W() << "hwaccel: probe failed, keeping cached hint";
@@ -34,11 +35,7 @@ void probe(const std::string& folder) {
 
 HwaccelStart::HwaccelStart() {
     useCachedHint();
-    probe_ = std::thread(probe, PathHelper::GetTempDir().toStdString());
-}
-
-HwaccelStart::~HwaccelStart() {
-    probe_.join();
+    probe_ = std::jthread(probe, PathHelper::GetTempDir().toStdString());
 }
 
 }  // namespace Webcam

@@ -4,15 +4,14 @@
 
 namespace Webcam {
 
-/// Which video hardware works: takes over what the last start found out, and finds out anew for the next one.
-/// That takes up to minutes and goes on behind everybody's back.
+/// Tells the encoders which video hardware worked at the last start, and probes it again for the next one.
+/// The probe can take minutes, so it runs on a thread of its own.
 class HwaccelStart {
 public:
     HwaccelStart();
-    ~HwaccelStart();
 
 private:
-    std::thread probe_;
+    std::jthread probe_;
 };
 
 }  // namespace Webcam

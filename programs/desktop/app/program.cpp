@@ -56,6 +56,8 @@ void Program::connectAll() {
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings,
                      &AppSettings::checkMediaFolders);
     connectCameras();
+    QObject::connect(&application_, &WebcamApplication::appMousePressEvent, &virtualCameraFeature,
+                     &VirtualCameraFeature::onAppMousePressEvent);
     QObject::connect(&application_, &WebcamApplication::systemSuspendChanged, &previewer, [this] {
         previewer.stopRecording(PreviewRecordEnums::FinishRecordReason::Others);
         LOG_I() << "device filter system suspend changed, stopping recording";
@@ -118,7 +120,7 @@ int Program::run() {
     return QCoreApplication::exec();
 }
 
-QString Program::loadViews() {
+bool Program::loadViews() {
     const QString besideProgram = QCoreApplication::applicationDirPath() + "/qml";
     if (QDir(besideProgram).exists()) {
         LOG_I() << "qml dir: " << besideProgram;
@@ -132,12 +134,12 @@ QString Program::loadViews() {
     QQuickWindow* const window = cameras.mainWindow();
     if (!window) {
         LOG_E() << "engine load failed";
-        return lastQmlError_.isEmpty() ? kRootView.toString() : lastQmlError_;
+        return false;
     }
     QObject::connect(
         window, &QQuickWindow::frameSwapped, window, [] { LOG_I() << "first frame shown"; },
         Qt::SingleShotConnection);
-    return {};
+    return true;
 }
 
 void Program::onOtherStart(const QString& arguments) {

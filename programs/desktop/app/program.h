@@ -17,14 +17,16 @@
 
 namespace Webcam {
 
-/// Every object that lives as long as the program, lowest first: each may use those above it.
+/// Every object that lives as long as the program, in the order in which they are made: each may use those
+/// before it.
 class Program {
 public:
     explicit Program(WebcamApplication& application);
 
-    /// Loads the user interface, which shows the main window. Returns what kept it from loading; empty on
-    /// success.
-    [[nodiscard]] QString loadViews();
+    /// Loads the user interface, which shows the main window.
+    [[nodiscard]] bool loadViews();
+    /// Why views failed to load, at the start or in the background.
+    [[nodiscard]] const QString& lastQmlError() const { return lastQmlError_; }
     /// Runs until the user leaves; returns the event loop's code.
     int run();
     /// A later start of the program handed over its command line.

@@ -27,7 +27,7 @@ using namespace std::chrono_literals;
 
 constexpr char kRestart[] = "Restart";
 constexpr int kFailedStart = 1;
-/// The event loop's code when the views that are loaded after the first frame fail; the log tells why.
+/// The event loop's code when the views that are loaded after the first frame fail.
 constexpr int kLateViewsFailed = -1;
 
 /// Logs how long each step of the start took.
@@ -144,13 +144,13 @@ int runDesktopProgram(int argc, char* argv[]) {
             program.onOtherStart(text);
         });
     });
-    if (const QString fault = program.loadViews(); !fault.isEmpty()) endForViews(fault);
+    if (!program.loadViews()) endForViews(program.lastQmlError());
     const auto endRequest = platform::EndRequestWatch::create([&application] {
         LOG_I() << "the system asks the program to end";
         QMetaObject::invokeMethod(&application, [] { QCoreApplication::exit(0); });
     });
     const int result = program.run();
-    if (result == kLateViewsFailed) endForViews(Helper::GetLogDir());
+    if (result == kLateViewsFailed) endForViews(program.lastQmlError());
     program.previewer.closePreview(true);
 
     if (result == kRestartExitCode) {

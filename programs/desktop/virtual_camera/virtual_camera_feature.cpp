@@ -1,9 +1,22 @@
 #include "desktop/virtual_camera/virtual_camera_feature.h"
 
+#include <QQuickItem>
+#include <QQuickWindow>
+
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 
 namespace Webcam {
+namespace {
+
+bool endsPicking(const QObject& window, const QEvent& event) {
+    if (event.type() == QEvent::KeyPress) return static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape;
+    const auto* const picture = window.findChild<QQuickItem*>("defCamera");
+    return !picture ||
+           !picture->contains(picture->mapFromScene(static_cast<const QMouseEvent&>(event).position()));
+}
+
+}  // namespace
 
 VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, CameraZeruzezera& cameras,
                                            CameraPreviewer& previewer)
@@ -21,6 +34,12 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
     connect(&effects, &VirtualCameraZeruzezera::showToast, &cameras, &CameraZeruzezera::showToast);
     connect(&effects.backgroundBlurViewModel(), &BackgroundBlurViewModel::showMainWindow, &cameras,
             &CameraZeruzezera::onShowMainWindow);
+}
+
+void VirtualCameraFeature::onAppMousePressEvent(QObject* window, QEvent* event) {
+    if (!effects_.enableManualColorPicking() || !endsPicking(*window, *event)) return;
+    if (event->type() == QEvent::KeyPress) effects_.setKeyColor(effects_.keyColor());
+    effects_.setEnableManualColorPicking(false);
 }
 
 /// Any camera can be reset, not only the active one.

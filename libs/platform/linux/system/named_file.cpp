@@ -57,8 +57,12 @@ std::optional<NamedFile> NamedFile::createOrOpen(const std::string& name, std::s
                                                  const std::function<void(NamedFile&)>& prepare) {
     NamedFile result(namedObjectPath(name));
     const std::filesystem::path& path = result.path_;
-    std::error_code ignored;
-    std::filesystem::create_directories(path.parent_path(), ignored);
+    std::error_code failure, ignored;
+    std::filesystem::create_directories(path.parent_path(), failure);
+    if (failure) {
+        errno = failure.value();
+        return std::nullopt;
+    }
     // The ends of pipes lie in this folder too.
     std::filesystem::permissions(path.parent_path(), std::filesystem::perms::owner_all, ignored);
     const Descriptor gate = enterGate(path.parent_path());
