@@ -54,7 +54,9 @@ TEST(MainWindow, ComesBackAsItWasLeft) {
     app.click("Maximize");
     ASSERT_TRUE(app.shows("Restore"));
     app.click("TopBarWin/Minimize");
-    app->cameras.ShowMainWindow();
+    EXPECT_EQ(app.window().visibility(), QWindow::Minimized);
+    chooseInTray(app, "Show main window");
+    EXPECT_EQ(app.window().visibility(), QWindow::Maximized);
     app.restart();
     EXPECT_EQ(app.window().visibility(), QWindow::Maximized);
     app.click("Restore");
@@ -122,6 +124,21 @@ TEST(MainWindow, TellsTheCameraOfEachPress) {
     app.press(Qt::Key_A);
     app.click("TopBarWin/More settings");
     EXPECT_EQ(presses.size(), 2);
+}
+
+TEST(MainWindow, EscapeOrAClickBesideThePictureEndsThePickingOfAColour) {
+    RunningProgram app;
+    VirtualCameraZeruzezera& effects = app->virtualCamera;
+    effects.setEnableManualColorPicking(true);
+    app.press(Qt::Key_A);
+    app.click("defCamera", Qt::RightButton);
+    EXPECT_TRUE(effects.enableManualColorPicking());
+    app.press(Qt::Key_Escape);
+    EXPECT_FALSE(effects.enableManualColorPicking());
+
+    effects.setEnableManualColorPicking(true);
+    app.click("TopBarWin");
+    EXPECT_FALSE(effects.enableManualColorPicking());
 }
 
 TEST(MainWindow, BackdropFallsBackWhereTheSystemHasNone) {
@@ -202,6 +219,24 @@ TEST(Toolbar, NumbersThePresetsAndUsesThem) {
     app.click("Show fewer presets");
     EXPECT_TRUE(app.hides("PresetRow/01"));
     EXPECT_TRUE(app.shows("PresetRow/02"));
+
+    Camsim::tell({"set", app.serial(), "privacy=1"});
+    ASSERT_TRUE(eventually([&] { return app.camera().privacyModeChecked(); }));
+    app.click("PresetRow/03");
+    EXPECT_TRUE(app.window().isVisible()) << "where the user is asked about privacy mode";
+}
+
+TEST(Toolbar, MovesTheViewOfACameraWithoutAGimbal) {
+    RunningProgram app({.cameras = {"--camera", "4c05"}});
+    app->cameras.setShowToolWin(true);
+    EXPECT_TRUE(app.toolbar().isVisible());
+    app->cameras.ShowToolbar();
+
+    app->controls.ptz().setZoom(2);
+    app.hover("PTZZeruzezera/" + app->translator.translateText("ptz_joystick"));
+    app.screenshot("view_panel", app.item("hostView").window());
+    app.drag("hostView", {28, 0});
+    EXPECT_NEAR(app.evaluate("Webcam.PtzZeruzezera.hostPTZX").toDouble(), 0.5 + 28.0 / 224, 0.02);
 }
 
 TEST(Toolbar, AndMainWindowFollowEachOtherToAnotherScreen) {

@@ -10,6 +10,8 @@ CustomPopup {
 
     /// A newer version of the program is there.
     property bool updateFound: false
+    /// Its user answers developClicked(); only then do developers get that entry.
+    property bool hasDeveloperPanel: false
 
     signal preferClicked()
     signal helpClicked()
@@ -50,7 +52,7 @@ CustomPopup {
             onClicked: menu.helpClicked()
         }
         Entry {
-            visible: Zeruzezera.enableDev
+            visible: menu.hasDeveloperPanel && Zeruzezera.enableDev
             text: TS.korTr("Develop")
             onClicked: menu.developClicked()
         }

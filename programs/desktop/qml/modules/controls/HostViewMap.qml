@@ -8,6 +8,8 @@ import "../../custom"
 Rectangle {
     id: map
 
+    /// Marks the shown part in place of a text.
+    property string glyph
     readonly property bool upright: Webcam.Previewer.isVerticalResolution
     /// Lasts a moment longer than the drag, while the camera still reports where it was.
     readonly property bool dragging: grip.pressed || settling.running
@@ -55,10 +57,17 @@ Rectangle {
 
         CustomText {
             anchors.fill: parent
-            visible: implicitWidth + 4 < width
+            visible: map.glyph === "" && implicitWidth + 4 < width
             text: TS.korTr("ptz_host_des")
             colorNormal: KorUI.text02
             colorDisable: KorUI.text05
+        }
+        KorIconText {
+            anchors.centerIn: parent
+            width: 16
+            height: 16
+            text: map.glyph
+            color: KorUI.text02
         }
         MouseArea {
             id: grip

@@ -18,7 +18,6 @@ Item {
 
     function showToolbar(value) {
         Zeruzezera.showToolWin = value
-        bar.visible = value
     }
 
     /// The main window is on another screen now; a hidden bar will come up there.
@@ -36,6 +35,11 @@ Item {
     }
 
     visible: false
+
+    Connections {
+        target: Zeruzezera
+        function onShowToolWinChanged() { bar.visible = Zeruzezera.showToolWin }
+    }
 
     ToolbarPopup {
         id: bar

@@ -1,4 +1,5 @@
 import QtQuick
+import KorIcon 1.0
 import Webcam 1.0
 import "../../controls"
 
@@ -10,6 +11,7 @@ CameraToolbarPopup {
 
     HostViewMap {
         id: map
+        glyph: KorIcon.iconPin
         anchors.centerIn: parent
         width: Previewer.isVerticalResolution ? 90 : 224
         height: Previewer.isVerticalResolution ? 160 : 126
