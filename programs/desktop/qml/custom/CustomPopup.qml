@@ -26,7 +26,7 @@ Popup {
         color: popup.backgroundColor
         radius: popup.cusRadius
         border { width: popup.borderWidth; color: popup.borderColor }
-        layer.enabled: popup.shadowEnabled
+        layer.enabled: popup.shadowEnabled && GraphicsInfo.api !== GraphicsInfo.Software  // That draws no effects.
         layer.effect: PopupShadow {
             horizontalOffset: popup.shadowHorizontalOffset
             verticalOffset: popup.shadowVerticalOffset

@@ -35,7 +35,7 @@ Rectangle {
         height: Math.max(42, words.height + 12)
         radius: 8
         color: toast.bgColor
-        layer.enabled: true
+        layer.enabled: GraphicsInfo.api !== GraphicsInfo.Software
         layer.effect: PopupShadow {}
     }
     Item {

@@ -47,7 +47,7 @@ Popup {
         // With room for the arrows, which the layer would cut off.
         Item {
             anchors { fill: parent; margins: -8 }
-            layer.enabled: true
+            layer.enabled: GraphicsInfo.api !== GraphicsInfo.Software
             layer.effect: PopupShadow {}
 
             Rectangle {

@@ -30,7 +30,7 @@ Rectangle {
         y: 8
         width: parent.width - 2 * x
         height: width / 2
-        layer.enabled: true
+        layer.enabled: GraphicsInfo.api !== GraphicsInfo.Software
         layer.effect: RoundMask { corner: 8 }
 
         Image {
