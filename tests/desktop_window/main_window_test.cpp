@@ -175,7 +175,8 @@ TEST(Toolbar, TakesTheWindowsPlaceAndGivesItBack) {
     app.click("ToolbarSections/Close");
     EXPECT_EQ(app->cameras.curUIMode(), UserInterface::SystemTray);
     EXPECT_FALSE(app->cameras.showToolWin() || app.toolbar().isVisible());
-    EXPECT_TRUE(std::ranges::none_of(QGuiApplication::topLevelWindows(), &QWindow::isVisible)) << "a tooltip";
+    for (const QWindow* window : QGuiApplication::topLevelWindows())
+        EXPECT_FALSE(window->isVisible()) << window->metaObject()->className();
     chooseInTray(app, "Show toolbar");
     app.click("ToolbarSections/Show main window");
     EXPECT_EQ(app.window().visibility(), QWindow::Maximized);

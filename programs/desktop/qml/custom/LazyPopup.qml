@@ -35,7 +35,10 @@ Item {
     }
 
     function close() {
-        if (item)
+        // A window ignores its `visible` once the window that it belongs to is hidden.
+        if (item instanceof Window)
+            item.hide()
+        else if (item)
             item.visible = false
     }
 
