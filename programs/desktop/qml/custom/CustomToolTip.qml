@@ -47,6 +47,7 @@ ToolTip {
             y: 4
             width: parent.width - 16
             text: tip.shortcutText === "" ? tip.text : tip.text + " " + tip.shortcutText
+            textFormat: Text.PlainText  // It may be a name that the user gave.
             color: tip.textColor
             font { family: KorUI.fontFamily; pixelSize: 13; weight: Font.Medium }
             wrapMode: Text.Wrap
