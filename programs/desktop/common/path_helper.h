@@ -13,7 +13,8 @@ QString GetTempDir();
 /// The user's folder for `name` among the documents; not created.
 QString GetUserDataDir(const QString& name);
 
-/// A text from a device or a user, made fit to be part of one file's or folder's name. Ordinary ones stay as they are.
+/// A text from a device or a user, made fit to be part of one file's or folder's name. Ordinary ones stay as
+/// they are.
 [[nodiscard]] QString SafeFileName(const QString& text);
 
 QString GetPTZConfigFile(const QString& serial);
