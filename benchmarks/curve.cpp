@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "application.h"
 #include "desktop_window/controls_fixture.h"
 #include "foundation/log.h"
 #include "measuring.h"
@@ -18,11 +19,7 @@ QQuickItem* lineIn(const QQuickItem& canvas) {
 /// All that one move can cost the GUI thread: the new line, its drawing, and what otherwise comes only every
 /// 30 ms, the table for the camera and the file.
 void movePoint(benchmark::State& state) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    int count = 1;
-    char name[] = "bench";
-    char* arguments[] = {name, nullptr};
-    Webcam::WebcamApplication application(count, arguments);
+    needApplication();
     qelog::SetLowestLevel(qelog::Level::Error);
     ControlledProgram app;
     app.scrollTo("Auto exposure");

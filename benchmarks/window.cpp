@@ -1,20 +1,12 @@
 #include <benchmark/benchmark.h>
 
+#include "application.h"
 #include "measuring.h"
 #include "support/running_program.h"
 
 using namespace std::chrono_literals;
 
 namespace {
-
-void needApplication() {
-    static int count = 1;
-    static char name[] = "bench_window";
-    static char* arguments[] = {name, nullptr};
-    if (qApp) return;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    new Webcam::WebcamApplication(count, arguments);  // Lives as long as the process.
-}
 
 void runFor(std::chrono::milliseconds time) {
     QEventLoop loop;
