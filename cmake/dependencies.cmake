@@ -8,7 +8,8 @@ find_package(Protobuf REQUIRED)
 find_package(OpenCV REQUIRED COMPONENTS core imgproc imgcodecs photo)
 find_package(TBB REQUIRED)
 find_package(Vulkan REQUIRED)  # Only its headers: the loader is opened at run time.
-find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Qml Quick QuickControls2 Network Multimedia Svg Test)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Qml Quick QuickControls2 Network WebSockets Concurrent
+             Multimedia Svg Test)
 if(DEVELOPING)
     find_package(GTest REQUIRED)
     find_package(benchmark REQUIRED)
