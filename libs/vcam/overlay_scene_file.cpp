@@ -1,10 +1,10 @@
 #include "vcam/overlay_scene_file.h"
 
+#include <algorithm>
 #include <fstream>
 
 #include "foundation/files.h"
 #include "foundation/paths.h"
-#include "foundation/text.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -18,11 +18,21 @@ std::string GetOverlayAspectName(int width, int height) {
     return "16_9";
 }
 
+std::string serialForFileName(std::string serial) {
+    const auto isUnfit = [](char c) {
+        const bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+        return !letter && (c < '0' || c > '9') && c != '-' && c != '_' && c != '.';
+    };
+    std::ranges::replace_if(serial, isUnfit, '_');
+    if (serial.starts_with('.')) serial.front() = '_';
+    return serial;
+}
+
 std::filesystem::path OverlaySceneFile(const std::string& serial, const std::string& aspect) {
-    if (serial.empty() || serial.find_first_of("/\\") != std::string::npos) return {};
+    if (serial.empty()) return {};
     const std::string suffix = aspect == "16_9" ? "" : "_" + aspect;
     return WinPathUtil::GetAppDataDirectory() / "overlay" /
-           text::pathFromUtf8(serial + "_overlay_scene" + suffix + ".pb");
+           (serialForFileName(serial) + "_overlay_scene" + suffix + ".pb");
 }
 
 OverlaySceneRead ReadOverlayScene(const std::filesystem::path& path, OverlayScene& scene) {

@@ -11,7 +11,11 @@ namespace korva::vcam {
 /// "16_9", "9_16", "4_3" or "3_4"; any other shape counts as "16_9".
 std::string GetOverlayAspectName(int width, int height);
 
-/// Empty for a serial number that no file name can hold.
+/// A camera's serial number as the beginning of a file name. Any device can claim any serial number, so all
+/// but letters, digits, "-", "_" and "." becomes "_", and so does a dot at the start.
+std::string serialForFileName(std::string serial);
+
+/// Empty for an empty serial number.
 std::filesystem::path OverlaySceneFile(const std::string& serial, const std::string& aspect);
 
 enum class OverlaySceneRead { Ok, NoFile, Damaged };

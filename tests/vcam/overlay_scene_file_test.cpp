@@ -22,7 +22,7 @@ TEST(OverlaySceneFile, HasAFileForEachShapeOfThePicture) {
     EXPECT_EQ(OverlaySceneFile("ABC123", "9_16").filename(), "ABC123_overlay_scene_9_16.pb");
     EXPECT_EQ(OverlaySceneFile("ABC123", "9_16").parent_path().filename(), "overlay");
     EXPECT_TRUE(OverlaySceneFile("", "16_9").empty());
-    EXPECT_TRUE(OverlaySceneFile("../../etc/x", "16_9").empty());
+    EXPECT_EQ(OverlaySceneFile("../a\\b:c-1", "16_9").filename(), "_._a_b_c-1_overlay_scene.pb");
 }
 
 TEST(OverlaySceneFile, SurvivesWritingAndTellsDamage) {
