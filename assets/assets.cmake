@@ -71,19 +71,15 @@ add_custom_target(drawn DEPENDS ${drawn_object})
 add_dependencies(desktop drawn)
 target_link_libraries(desktop INTERFACE ${drawn_object})
 
-# Fonts for texts over the picture. Only the program itself takes them in.
-set(list ${assets}/overlay_fonts.txt)
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${list})
-execute_process(COMMAND /usr/bin/python3 ${assets}/overlay_fonts.py ${list} --resources
-                OUTPUT_VARIABLE resources COMMAND_ERROR_IS_FATAL ANY)
-file(CONFIGURE OUTPUT ${made}/overlay/overlay_fonts.qrc CONTENT "${resources}" @ONLY)
-string(REGEX MATCHALL "[0-9]+\\.font" overlay_fonts "${resources}")
-list(TRANSFORM overlay_fonts PREPEND ${made}/overlay/)
+# The fonts for texts over the picture lie beside the program too: the editor measures with them, the service draws.
+# Some of their names can't be an output, so a stamp stands for them all.
 add_custom_command(
-    OUTPUT ${overlay_fonts}
-    COMMAND /usr/bin/python3 ${assets}/overlay_fonts.py ${list} ${made}/overlay
-    DEPENDS ${assets}/overlay_fonts.py ${assets}/cut_font.py ${list} COMMENT "Making the overlay fonts" VERBATIM)
-qt_add_big_resources(overlay_font_object ${made}/overlay/overlay_fonts.qrc)
+    OUTPUT ${made}/overlay_fonts.stamp
+    COMMAND /usr/bin/python3 -B ${assets}/overlay_fonts.py ${assets}/overlay_fonts.txt ${resources_folder}/font
+    COMMAND ${CMAKE_COMMAND} -E touch ${made}/overlay_fonts.stamp
+    DEPENDS ${assets}/overlay_fonts.py ${assets}/cut_font.py ${assets}/overlay_fonts.txt
+    COMMENT "Making the overlay fonts" VERBATIM)
+add_custom_target(overlay_fonts DEPENDS ${made}/overlay_fonts.stamp)
 
 # The thumbnails of the camera's colour filters lie beside the program.
 set(paint_filters ${CMAKE_COMMAND} -E env PYTHONPATH=${assets}/pictures /usr/bin/python3 -B ${assets}/filter_thumbnails.py)

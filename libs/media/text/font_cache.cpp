@@ -1,0 +1,43 @@
+#include "media/text/font_cache.h"
+
+#include <algorithm>
+
+#include "foundation/log.h"
+
+namespace media {
+namespace {
+
+constexpr std::size_t kMostFonts = 3;
+constexpr const char* kFallbackFont = "AlibabaPuHuiTi-3-55-Regular.ttf";
+
+std::unique_ptr<Font> openWithFallback(const std::string& path, int size) {
+    auto font = std::make_unique<Font>();
+    if (!font->open(path)) {
+        LOG_E() << "FontCache: TTF_OpenFont failed: " << path << ", size=" << size
+                << ", err=" << font->lastError();
+        return nullptr;
+    }
+    const std::string fallback = path.substr(0, path.find_last_of("/\\") + 1) + kFallbackFont;
+    if (fallback != path && !font->openFallback(fallback))
+        LOG_E() << "FontCache: open fallback failed: " << fallback << ", err=" << font->lastError();
+    return font;
+}
+
+}  // namespace
+
+Font* FontCache::Get(const std::string& path, int size) {
+    if (path.empty() || size <= 0) return nullptr;
+    if (const auto known = std::ranges::find(entries_, path, &Entry::path); known != entries_.end()) {
+        entries_.splice(entries_.begin(), entries_, known);
+    } else {
+        entries_.push_front({path, openWithFallback(path, size)});
+        if (entries_.size() > kMostFonts) entries_.pop_back();
+    }
+    Font* const font = entries_.front().font.get();
+    if (!font || font->setSize(size)) return font;
+    LOG_E() << "FontCache: TTF_SetFontSize failed: " << path << ", size=" << size
+            << ", err=" << font->lastError();
+    return nullptr;
+}
+
+}  // namespace media

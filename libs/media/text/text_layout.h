@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "media/text/font_face.h"
+
+namespace media {
+
+struct PlacedGlyph {
+    FontFace* face = nullptr;
+    FT_UInt index = 0;
+    FT_Pos x = 0;      ///< Of its origin, in the engine's units.
+    FT_Pos rise = 0;   ///< Of its origin above the baseline, in the same.
+    int baseline = 0;  ///< In pixels.
+};
+
+/// Where the ink of a text lies. Pixels count from the top left corner of the first line's box.
+struct TextLayout {
+    std::vector<PlacedGlyph> glyphs;
+    std::vector<cv::Rect> underlines;
+    cv::Rect bounds;  ///< Around the lines' boxes and all ink.
+};
+
+/// `fallback` may be null. Bytes that aren't UTF-8 show as the replacement character.
+[[nodiscard]] TextLayout layOutText(std::string_view text, TextStyle style, FontFace& face,
+                                    FontFace* fallback);
+
+}  // namespace media
