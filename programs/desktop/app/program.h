@@ -9,6 +9,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
+#include "desktop/common/net_work_manager.h"
 #include "desktop/hotkeys/hotkey_manager.h"
 #include "desktop/preview/ai_record_surface.h"
 #include "desktop/preview/camera_previewer.h"
@@ -36,6 +37,7 @@ public:
 
     AppSettings settings;
     KorTranslator translator;
+    NetWorkManager web;
     EventTracker events;
     CameraZeruzezera cameras;
     AudioZeruzezera microphones{

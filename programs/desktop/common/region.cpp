@@ -6,12 +6,13 @@
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/path_helper.h"
+#include "foundation/services_file.h"
 #include "platform/system/locale.h"
 
 namespace Webcam::Helper {
 
 bool IsChinaRegion() {
-    return platform::systemLocale().territory == "CN";
+    return services_file::isChinaRegion();
 }
 
 QString GetSystemLanguage() {

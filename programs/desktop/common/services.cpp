@@ -1,31 +1,16 @@
 #include "desktop/common/services.h"
 
-#include <QSettings>
-
 #include "desktop/common/app_settings.h"
-#include "desktop/common/region.h"
-#include "platform/system/folders.h"
-#include "platform/system/simulated_pc.h"
+#include "foundation/services_file.h"
 
 namespace Webcam {
 namespace services {
-namespace {
-
-QString entry(const QString& group, const QString& name) {
-    std::filesystem::path file = platform::simulatedPc() / "services.ini";
-    if (!std::filesystem::exists(file)) file = platform::folders::program() / "services.ini";
-    return QSettings(QString::fromStdString(file.string()), QSettings::IniFormat)
-        .value(group + "/" + name)
-        .toString();
-}
-
-}  // namespace
 
 QString regional(const QString& name) {
-    return entry(Helper::IsChinaRegion() ? "china" : "other", name);
+    return QString::fromStdString(services_file::regional(name.toStdString()));
 }
 QString common(const QString& name) {
-    return entry("all", name);
+    return QString::fromStdString(services_file::common(name.toStdString()));
 }
 
 }  // namespace services
@@ -35,7 +20,8 @@ namespace {
 
 std::string openApi(const char* path) {
     const char* const server = AppSettings::instance()->getUseTestServer() ? "open_api_test" : "open_api";
-    return services::regional(server).toStdString() + path;
+    const std::string origin = services_file::regional(server);
+    return origin.empty() ? origin : origin + path;
 }
 
 }  // namespace
@@ -48,9 +34,10 @@ std::string GetOpenApiCallbackUrl() {
 }
 
 std::string GetCrashReportUrl() {
-    return (services::regional("crash_report") + services::regional("crash_report_path") +
-            "?sentry_key=" + services::regional("crash_report_key"))
-        .toStdString();
+    const std::string origin = services_file::regional("crash_report");
+    if (origin.empty()) return {};
+    return origin + services_file::regional("crash_report_path") +
+           "?sentry_key=" + services_file::regional("crash_report_key");
 }
 
 QString GetUrlBySystemRegion() {

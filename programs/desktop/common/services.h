@@ -3,8 +3,8 @@
 #include <QString>
 #include <string>
 
-/// Addresses, keys and ids of outside services, from "services.ini" beside the program. Each call reads anew,
-/// so that a change of the region or of the developer's settings holds at once. Never log what these
+/// Addresses, keys and ids of outside services (foundation/services_file.h), in Qt's types. Each call reads
+/// anew, so that a change of the region or of the developer's settings holds at once. Never log what these
 /// functions answer.
 namespace Webcam::services {
 
@@ -18,6 +18,7 @@ QString common(const QString& name);
 namespace Webcam::Helper {
 
 /// Where the object storage's temporary credentials come from, and where the outcome of an upload is told.
+/// These addresses are empty while their service has none.
 std::string GetOpenApiInfoUrl();
 std::string GetOpenApiCallbackUrl();
 std::string GetCrashReportUrl();
