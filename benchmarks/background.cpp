@@ -144,16 +144,6 @@ double watchBlock(std::chrono::seconds time) {
     return pictures / Seconds(Clock::now() - start).count();
 }
 
-/// Coarser, but also for pictures that look alike.
-double askService(std::chrono::seconds time) {
-    double pictures = 0;
-    for (auto passed = 0s; passed < time; ++passed) {
-        std::this_thread::sleep_for(1s);
-        pictures += RunningService::status().alg_fps();
-    }
-    return pictures / Seconds(time).count();
-}
-
 std::optional<Load> loadOf(ControlType effect, ControlParamType paramType, const std::string& param) {
     const Camsim camera;
     RunningService service;
@@ -167,7 +157,8 @@ std::optional<Load> loadOf(ControlType effect, ControlParamType paramType, const
     clock_getcpuclockid(static_cast<pid_t>(service.processId()), &serviceClock);
     const auto start = Clock::now();
     const double usedBefore = processorTime(serviceClock);
-    const double rate = effect == USE_BACKGROUND_BLUR ? watchBlock(60s) : askService(10s);
+    const double rate =
+        effect == USE_BACKGROUND_BLUR ? watchBlock(60s) : RunningService::picturesASecond(10s);
     if (rate <= 0) return std::nullopt;
     const double cores = (processorTime(serviceClock) - usedBefore) / Seconds(Clock::now() - start).count();
     // Pictures that were lost must not make the service look cheap.

@@ -4,6 +4,9 @@
 
 #include <benchmark/benchmark.h>
 
+/// What counts as 30 pictures a second: the service's count may miss one at the edge of a second.
+inline constexpr double kLongestTimeBetweenPictures = 1 / 29.5;
+
 /// A peer that takes exactly as long as the path may. It needs UseManualTime().
 inline void limit(benchmark::State& state, double seconds) {
     for (auto _ : state)

@@ -61,6 +61,16 @@ public:
         return reply.status();
     }
 
+    /// The mean of what the service counts in each second of this time.
+    static double picturesASecond(std::chrono::seconds time) {
+        double pictures = 0;
+        for (auto left = time.count(); left > 0; --left) {
+            std::this_thread::sleep_for(std::chrono::seconds(1));
+            pictures += status().alg_fps();
+        }
+        return pictures / static_cast<double>(time.count());
+    }
+
     /// Returns the reply's error code.
     static MessageErrorCode control(ControlType type, ControlParamType paramType = None,
                                     const std::string& param = {}) {

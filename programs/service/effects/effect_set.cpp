@@ -5,6 +5,7 @@
 #include "service/effects/bokeh_effect.h"
 #include "service/effects/replace_image_effect.h"
 #include "service/effects/replace_video_effect.h"
+#include "service/overlay/overlay_compositor.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -25,7 +26,8 @@ std::unique_ptr<IEffect> CreateEffect(ControlType type) {
 PipelineEffects CreatePipelineEffects() {
     // OpenCV's threads spin between its calls, which costs several times what these short calls do.
     cv::setNumThreads(0);
-    PipelineEffects effects{.detectCapabilities = DetectCapabilities};
+    PipelineEffects effects{.overlays = std::make_unique<OverlayCompositor>(),
+                            .detectCapabilities = DetectCapabilities};
     for (int type = ControlType_MIN; type <= ControlType_MAX; ++type) {
         if (auto effect = CreateEffect(static_cast<ControlType>(type)))
             effects.background.push_back(std::move(effect));

@@ -22,6 +22,9 @@ struct PipelineFrame {
         return std::chrono::milliseconds(av_rescale_q(pts, timeBase, {1, 1000}));
     }
 
+    /// Beauty and overlays leave such a picture as it is.
+    [[nodiscard]] bool is4K() const { return frame->width == 3840 || frame->height == 3840; }
+
     std::shared_ptr<AVFrame> frame;  ///< Missing in a frame that only wakes a stage.
     CameraConfig config;             ///< As it was when the picture came.
     std::int64_t captureTime = 0;    ///< Microseconds since 1970.
