@@ -7,7 +7,7 @@
 #include <mutex>
 #include <vector>
 
-#include "desktop/virtual_camera/settings/file_writer.h"
+#include "desktop/common/file_writer.h"
 #include "vcam/virtual_cam_param.h"
 
 namespace Webcam {

@@ -1,4 +1,4 @@
-#include "desktop/virtual_camera/settings/file_writer.h"
+#include "desktop/common/file_writer.h"
 
 #include "platform/system/thread_name.h"
 
@@ -8,7 +8,7 @@ void FileWriter::post(const QString& file, std::function<void()> write) {
     const std::lock_guard lock(mutex_);
     if (!waiting_.insert_or_assign(file, std::move(write)).second) return;
     worker_.start([this, file] {
-        platform::nameThisThread("effect files");
+        platform::nameThisThread("file writer");
         std::unique_lock lock(mutex_);
         const auto newest = waiting_.extract(file);
         lock.unlock();
