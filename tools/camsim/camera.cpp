@@ -62,7 +62,10 @@ simulated::CameraDescription Camera::description() {
     description.displayName = path;
     if (parts_.bus.role() == Bus::Role::Video)
         description.microphone = "Microphone (" + description.friendlyName + ")";
-    if (parts_.bus.role() == Bus::Role::Disk) description.disk = parts_.bus.diskFolder();
+    if (parts_.bus.role() == Bus::Role::Disk) {
+        description.disk = parts_.bus.diskFolder();
+        description.diskLabel = parts_.bus.diskLabel();
+    }
     return description;
 }
 

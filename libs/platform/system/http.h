@@ -5,6 +5,7 @@
 #include <istream>
 #include <stop_token>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -38,5 +39,8 @@ struct Reply {
 /// Redirections are not followed, and a reply of more than a MiB is a failure. Any number of threads may call
 /// it.
 [[nodiscard]] Reply send(const Request& request, std::istream& body, const std::stop_token& stop = {});
+
+/// Text made fit to be a part of an address. Letters, digits, "-._~" and the characters of `kept` stay.
+[[nodiscard]] std::string escaped(std::string_view text, std::string_view kept = {});
 
 }  // namespace platform::http

@@ -15,6 +15,11 @@ std::filesystem::path Bus::diskFolder() const {
     return platform::simulatedPc() / "disks" / std::string(1, letter);
 }
 
+const char* Bus::diskLabel() const {
+    const bool isFirstModel = identity_.model.productId == kModels.front().productId;
+    return isFirstModel ? "KORVEL" : "OSTREL";
+}
+
 void Bus::enter(Role role) {
     leave();
     role_ = role;

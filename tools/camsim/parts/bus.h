@@ -22,6 +22,7 @@ public:
     }
     [[nodiscard]] OwnClock::Time pluggedFor() const { return clock_.now() - pluggedAt_; }
     [[nodiscard]] std::filesystem::path diskFolder() const;
+    [[nodiscard]] const char* diskLabel() const;
 
     void enter(Role role);
     void leave();

@@ -68,9 +68,8 @@ curl_off_t sizeOf(std::istream& body) {
     return body.seekg(0) ? size : -1;
 }
 
-template <class Unit>
-long onMachine(std::chrono::milliseconds time) {
-    return std::chrono::ceil<Unit>(clock::onMachine(time)).count();
+bool isOver(std::chrono::milliseconds limit, clock::Duration since) {
+    return limit > limit.zero() && clock::now() - since > limit;
 }
 
 /// One request and its reply.
@@ -87,7 +86,7 @@ public:
         set(CURLOPT_WRITEDATA, &reply.body);
 
         curl_.multi_add_handle(multi_.get(), easy_.get());
-        const CURLcode result = awaitEnd(stop);
+        const CURLcode result = awaitEnd(request, stop);
         long status = 0;
         curl_.easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &status);
         reply.status = static_cast<int>(status);
@@ -123,27 +122,36 @@ private:
     }
 
     void setConnection(const Request& request) {
-        using namespace std::chrono;
         set(CURLOPT_URL, request.url.c_str());
         set(CURLOPT_PROTOCOLS_STR, "http,https");
         set(CURLOPT_NOSIGNAL, 1L);
         set(CURLOPT_SSLVERSION, long{CURL_SSLVERSION_TLSv1_2});
         // It takes the place of the system's bundle; the system's folder of certificates is still searched.
         if (!request.extraCaFile.empty()) set(CURLOPT_CAINFO, request.extraCaFile.c_str());
-        set(CURLOPT_TIMEOUT_MS, onMachine<milliseconds>(request.timeout));
-        set(CURLOPT_CONNECTTIMEOUT_MS, onMachine<milliseconds>(request.stallTimeout));
-        set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-        set(CURLOPT_LOW_SPEED_TIME, onMachine<seconds>(request.stallTimeout));
     }
 
-    CURLcode awaitEnd(const std::stop_token& stop) {
-        constexpr int kLongestPollMs = 1000;
+    curl_off_t bytesMoved() const {
+        curl_off_t sent = 0;
+        curl_off_t received = 0;
+        curl_.easy_getinfo(easy_.get(), CURLINFO_SIZE_UPLOAD_T, &sent);
+        curl_.easy_getinfo(easy_.get(), CURLINFO_SIZE_DOWNLOAD_T, &received);
+        return sent + received;
+    }
+
+    CURLcode awaitEnd(const Request& request, const std::stop_token& stop) {
+        constexpr int kPollMs = 100;
         const std::stop_callback wake(stop, [this] { curl_.multi_wakeup(multi_.get()); });
-        while (!stop.stop_requested()) {
+        const clock::Duration start = clock::now();
+        clock::Duration lastMove = start;
+        for (curl_off_t moved = 0; !stop.stop_requested();) {
             int count = 0;
             if (curl_.multi_perform(multi_.get(), &count) != CURLM_OK) return CURLE_FAILED_INIT;
             if (const CURLMsg* end = curl_.multi_info_read(multi_.get(), &count)) return end->data.result;
-            curl_.multi_poll(multi_.get(), nullptr, 0, kLongestPollMs, nullptr);
+            const curl_off_t before = std::exchange(moved, bytesMoved());
+            if (moved != before) lastMove = clock::now();
+            if (isOver(request.timeout, start) || isOver(request.stallTimeout, lastMove))
+                return CURLE_OPERATION_TIMEDOUT;
+            curl_.multi_poll(multi_.get(), nullptr, 0, kPollMs, nullptr);
         }
         return CURLE_ABORTED_BY_CALLBACK;
     }

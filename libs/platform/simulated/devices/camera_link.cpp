@@ -164,6 +164,7 @@ std::string toText(const CameraDescription& camera) {
                           {"camera", camera.camera},
                           {"usb", camera.usb},
                           {"disk", camera.disk},
+                          {"diskLabel", camera.diskLabel},
                           {"port", camera.port}}
         .dump();
 }
@@ -188,6 +189,7 @@ static std::optional<CameraDescription> readDescription(Link& link, const std::f
                              .camera = json.value("camera", false),
                              .usb = json.value("usb", false),
                              .disk = json.value("disk", ""),
+                             .diskLabel = json.value("diskLabel", ""),
                              .port = json.value("port", 0),
                              .socket = socket};
 }

@@ -124,7 +124,8 @@ struct CameraDescription {
     bool camera = false;  ///< Listed as a video input.
     bool usb = false;     ///< Listed as the vendor's USB device.
     std::string disk;     ///< Folder that it shows as a disk; empty without one.
-    int port = 0;         ///< Where it is plugged in, in the system's order.
+    std::string diskLabel;
+    int port = 0;  ///< Where it is plugged in, in the system's order.
     std::filesystem::path socket;
 };
 std::string toText(const CameraDescription& description);

@@ -1,28 +1,24 @@
 #include "platform/system/crash_hook.h"
 
 #include <array>
-#include <atomic>
 #include <cstdio>
 #include <cstring>
 #include <string>
 
 #include <execinfo.h>
 #include <fcntl.h>
-#include <signal.h>
 #include <sys/random.h>
 #include <unistd.h>
 
+#include "platform/linux/system/crash/faults.h"
 #include "platform/system/process.h"
 
 namespace platform {
 namespace {
 
-constexpr std::array kFaults = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
-
 /// All that the handler uses is ready before: in a process that has failed, no memory can be had.
 std::array<char, 4096> dumpFile;
 std::array<char, 512> program;
-alignas(16) std::array<char, 65536> handlerStack;
 
 std::string newUuid() {
     std::array<unsigned char, 16> bytes{};
@@ -42,18 +38,14 @@ void writeText(int file, const char* text) {
     [[maybe_unused]] const auto written = write(file, text, strlen(text));
 }
 
-void writeDump(int fault, siginfo_t* facts, void*) {
-    static std::atomic_flag writing;
-    while (writing.test_and_set())
-        pause();  // Another thread has failed too, and ends the process.
-
+void writeDump(const siginfo_t& fault, const ucontext_t&) {
     const int file = open(dumpFile.data(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     if (file < 0) {
         writeText(STDERR_FILENO, "Failed to create dump file.\n");
     } else {
         std::array<char, 256> line;
         std::snprintf(line.data(), line.size(), "signal %d (%s) at %p, process %d, thread %d, program ",
-                      fault, sigabbrev_np(fault), facts->si_addr, getpid(), gettid());
+                      fault.si_signo, sigabbrev_np(fault.si_signo), fault.si_addr, getpid(), gettid());
         writeText(file, line.data());
         writeText(file, program.data());
         writeText(file, "\n");
@@ -61,8 +53,6 @@ void writeDump(int fault, siginfo_t* facts, void*) {
         backtrace_symbols_fd(calls.data(), backtrace(calls.data(), static_cast<int>(calls.size())), file);
         close(file);
     }
-    signal(fault, SIG_DFL);
-    raise(fault);  // Comes when this handler returns.
 }
 
 }  // namespace
@@ -73,15 +63,7 @@ void writeDumpOnCrash(const std::filesystem::path& folder, const char* prefix) {
     std::snprintf(program.data(), program.size(), "%s", ownProgramFile().c_str());
     void* call = nullptr;
     backtrace(&call, 1);  // The first one loads a library.
-
-    const stack_t stack{handlerStack.data(), 0, handlerStack.size()};
-    sigaltstack(&stack, nullptr);  // So that a full stack can be told as well, at least in this thread.
-    struct sigaction action {};
-    action.sa_sigaction = writeDump;
-    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
-    sigfillset(&action.sa_mask);  // A fault in the handler ends the process.
-    for (const int fault : kFaults)
-        sigaction(fault, &action, nullptr);
+    catchFaults(writeDump);
 }
 
 }  // namespace platform
