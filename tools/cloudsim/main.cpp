@@ -29,7 +29,8 @@ cloudsim set KEY=VALUE...      also before it runs; an empty value takes a setti
     firmware.important=1 firmware.note=TEXT firmware.url=ADDRESS, and the same for program
     texts=VERSION texts.file=ZIP
 
-  Faults (SERVICE: all, or as the list of requests names it, such as firmware, program, texts, download):
+  Faults (SERVICE: all, or as the list of requests names it, such as firmware, program, texts, download,
+  credentials, storage, callback, crashes, events):
     fail.SERVICE=HOW           HOW: a status as 503, garbage, hang, or cut (breaks off in the middle);
                                503*2 fails twice and then works
     reply.SERVICE=TEXT         the body of its answers

@@ -3,12 +3,18 @@
 #include "cloudsim/route.h"
 
 // Each service is one file beside this one, with one function here and one line in allRoutes().
+Routes crashRoutes();
+Routes eventRoutes();
+Routes logRoutes();
 Routes updateRoutes();
 Routes websiteRoutes();
 
 inline Routes allRoutes() {
     Routes all;
     for (const Routes& routes : {
+             crashRoutes(),
+             eventRoutes(),
+             logRoutes(),
              updateRoutes(),
              websiteRoutes(),
          })

@@ -1,6 +1,7 @@
 #include <nlohmann/json.hpp>
 #include <openssl/evp.h>
 
+#include "cloudsim/services/envelope.h"
 #include "cloudsim/services/services.h"
 #include "cloudsim/store.h"
 #include "foundation/files.h"
@@ -13,10 +14,6 @@ constexpr std::size_t kImageBytes = 4 << 20;
 /// Older than any that runs.
 constexpr char kNoNewVersion[] = "0.0.0.0_build0";
 constexpr char kBinary[] = "application/octet-stream";
-
-Reply envelope(const Json& data) {
-    return {.body = Json{{"code", 0}, {"data", data}}.dump(-1, ' ', false, Json::error_handler_t::replace)};
-}
 
 /// `kind` is "firmware" or "program".
 Reply offer(const std::string& kind, const std::string& version, const std::string& address) {
