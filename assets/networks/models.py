@@ -17,6 +17,8 @@ MODELS = [
     (DEPTH, 168, 308, ["325f4edd.kor", "dpt_vits2_8.98G_325f4edd_op14_fp16.kornx",
                        "dpt_vits2_8.98G_325f4edd_op14_fp16.enc"]),
 ]
+# Our own network, as whiteboard/train.py has made it.
+WHITEBOARD, WHITEBOARD_FILE = pathlib.Path(__file__).parent / "whiteboard/whiteboard.onnx", "ba4086f5.kor"
 NETWORKS = ["selfie_segmentation_landscape.tflite", "selfie_segmentation.tflite"]
 
 
@@ -34,10 +36,11 @@ def make(source, key_table, folder):
         for file in files:
             model = build(half=file.endswith(".enc"))  # TensorRT is fed in half precision.
             (folder / file).write_bytes(cipher.encipher(model, keys, number % len(keys)))
+    (folder / WHITEBOARD_FILE).write_bytes(cipher.encipher(WHITEBOARD.read_bytes(), keys, len(MODELS) % len(keys)))
 
 
 if __name__ == "__main__":
     if sys.argv[1:] == ["--list"]:
-        print(";".join(file for *_, files in MODELS for file in files), end="")
+        print(";".join([file for *_, files in MODELS for file in files] + [WHITEBOARD_FILE]), end="")
     else:
         make(*map(pathlib.Path, sys.argv[1:]))

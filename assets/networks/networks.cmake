@@ -23,7 +23,8 @@ list(TRANSFORM files PREPEND ${folder}/)
 add_custom_command(
     OUTPUT ${files}
     COMMAND /usr/bin/python3 -B ${scripts}/models.py ${networks} ${keys} ${folder}
-    DEPENDS ${converter} ${keys} COMMENT "Converting and enciphering the networks" VERBATIM)
+    DEPENDS ${converter} ${scripts}/whiteboard/whiteboard.onnx ${keys}
+    COMMENT "Converting and enciphering the networks" VERBATIM)
 add_custom_target(models DEPENDS ${files})
 
 configure_file(/usr/share/common-licenses/Apache-2.0
