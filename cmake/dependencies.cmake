@@ -6,7 +6,7 @@ find_package(ZLIB REQUIRED)
 find_package(PNG REQUIRED)
 find_package(CURL REQUIRED)  # Only its headers: the library is opened at the first request.
 find_package(Protobuf REQUIRED)
-find_package(OpenCV REQUIRED COMPONENTS core imgproc imgcodecs photo)
+find_package(OpenCV REQUIRED COMPONENTS core imgproc imgcodecs photo dnn)
 find_package(TBB REQUIRED)
 find_package(Vulkan REQUIRED)  # Only its headers: the loader is opened at run time.
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Qml Quick QuickControls2 Network WebSockets Concurrent
@@ -19,6 +19,7 @@ if(DEVELOPING)
 endif()
 
 pkg_check_modules(FFMPEG REQUIRED IMPORTED_TARGET libavcodec libavformat libavutil libswscale libswresample)
+pkg_check_modules(APRILTAG REQUIRED IMPORTED_TARGET apriltag)
 pkg_check_modules(USB REQUIRED IMPORTED_TARGET libusb-1.0)
 pkg_check_modules(PULSE REQUIRED IMPORTED_TARGET libpulse)
 pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11 xi xcb)

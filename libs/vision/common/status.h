@@ -12,8 +12,12 @@ inline constexpr int kInvalidImageType = 5;
 inline constexpr int kInvalidFilter = 6;
 inline constexpr int kUnknownInput = 7;
 inline constexpr int kUnknownOutput = 8;
+inline constexpr int kInvalidShape = 14;  ///< A model has other shapes than its task needs.
+inline constexpr int kNoOutput = 28;
+inline constexpr int kInvalidInput = 43;
 inline constexpr int kSizeMismatch = 109;
 inline constexpr int kNoImplementation = 140;  ///< No engine of that type, or none that could be made.
+inline constexpr int kImplausibleShape = 149;
 inline constexpr int kUnsupportedModelVersion = 0x000B000D;
 
 // Model files.
