@@ -5,6 +5,7 @@
 #include "service/effects/bokeh_effect.h"
 #include "service/effects/replace_image_effect.h"
 #include "service/effects/replace_video_effect.h"
+#include "service/effects/smart_whiteboard_effect.h"
 #include "service/overlay/overlay_compositor.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -18,6 +19,8 @@ std::unique_ptr<IEffect> CreateEffect(ControlType type) {
             return std::make_unique<ReplaceImageEffect>();
         case USE_BACKGROUND_REPLACE_VIDEO:
             return std::make_unique<ReplaceVideoEffect>();
+        case USE_SMART_WHITEBOARD:
+            return std::make_unique<SmartWhiteboardEffect>();
         default:
             return nullptr;
     }

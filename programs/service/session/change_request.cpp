@@ -28,7 +28,10 @@ void remove(int id, std::vector<OverlayLayerSettings>& layers) {
 
 void ApplyTo(const ChangeRequest& request, CameraConfig& config) {
     if (request.type) config.type = *request.type;
-    if (request.path) config.path = *request.path;
+    if (request.path) {
+        config.path = *request.path;
+        ++config.pathRevision;
+    }
     if (request.blurRadius) config.blurRadius = *request.blurRadius;
     if (request.blurMode) config.blurMode = *request.blurMode;
     if (request.enableSpot) config.enableSpot = *request.enableSpot;

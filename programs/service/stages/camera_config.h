@@ -45,7 +45,8 @@ struct CameraConfig {
     int blurRadius = 12;
     int blurMode = 0;
     bool enableSpot = false;
-    std::string path;  ///< The background's picture or video, or the whiteboard's corners.
+    std::string path;      ///< The background's picture or video, or the whiteboard's corners.
+    int pathRevision = 0;  ///< Counts how often a file was named: the same one may have new content.
     ChromaKeyConfig chromaKey;
     BeautyConfig beauty;
     bool overlayEnabled = false;

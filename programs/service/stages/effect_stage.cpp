@@ -20,6 +20,9 @@ EffectStage::EffectStage(IPipelineStage* next, SharedFxContext& context, std::at
 
 void EffectStage::ProcessOne(PipelineFramePtr& frame) {
     if (!frame->frame) return;
+    // The desktop program waits for the end of the whiteboard before it scans the picture anew.
+    if (activeType_ == USE_SMART_WHITEBOARD && frame->config.type != USE_SMART_WHITEBOARD)
+        activeType_ = USE_NORMAL;
     if (frame->privacyOn || frame->pauseBlurReplace || frame->pauseEffects) {
         interrupted_ = true;
         // The end of privacy mode is heard up to a second late, when the camera already shows the room.

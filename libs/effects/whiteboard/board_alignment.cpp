@@ -1,0 +1,122 @@
+#include "effects/whiteboard/board_alignment.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include <opencv2/imgproc.hpp>
+
+#include "effects/whiteboard/board_edges.h"
+#include "vision/common/log.h"
+#include "vision/common/status.h"
+
+namespace vexa::aimeeting {
+namespace {
+
+/// Edges are sought in a copy of the box whose short side has this many pixels.
+constexpr float kTargetShortSide = 360;
+const cv::Size kMargin(20, 10);
+
+/// White where the picture is darker than its surroundings.
+cv::Mat darkLinesOf(const cv::Mat& picture, int medianKernel) {
+    cv::Mat lines;
+    cv::normalize(picture, lines, 0, 255, cv::NORM_MINMAX);
+    cv::cvtColor(lines, lines, cv::COLOR_BGR2GRAY);
+    cv::medianBlur(lines, lines, medianKernel);
+    cv::adaptiveThreshold(lines, lines, 255, cv::ADAPTIVE_THRESH_GAUSSIAN_C, cv::THRESH_BINARY_INV,
+                          medianKernel + 2, 2);
+    return lines;
+}
+
+/// It asks for less and less until it finds any.
+std::vector<Segment> segmentsIn(const cv::Mat& lines) {
+    constexpr float kHoughVotes = 130;
+    constexpr int kMinLineDivisor = 8;
+    constexpr int kLongestGap = 10;
+    const int shortest = std::min(lines.cols, lines.rows) / kMinLineDivisor;
+    std::vector<cv::Vec4f> found;
+    for (float leniency = 1; leniency <= 2.5f && found.empty(); leniency += 0.5f) {
+        cv::HoughLinesP(lines, found, 1, std::numbers::pi / 360, static_cast<int>(kHoughVotes / leniency),
+                        shortest, kLongestGap);
+    }
+    std::vector<Segment> segments;
+    for (const cv::Vec4f& ends : found)
+        segments.push_back({.from = {ends[0], ends[1]}, .to = {ends[2], ends[3]}});
+    return segments;
+}
+
+float proportionsOf(std::span<const cv::Point2f> corners) {
+    const auto edge = [&](int from, int to) {
+        return static_cast<float>(cv::norm(corners[to] - corners[from]));
+    };
+    return (edge(0, 1) + edge(3, 2)) / (edge(0, 3) + edge(1, 2));
+}
+
+/// The largest rectangle of these proportions in the middle of an image.
+cv::Rect middleOf(cv::Size image, float ratio) {
+    const cv::Size2f size = image;
+    const bool narrower = size.width > size.height * ratio;
+    const int margin =
+        cvFloor((narrower ? size.width - size.height * ratio : size.height - size.width / ratio) / 2);
+    return narrower ? cv::Rect(margin, 0, image.width - 2 * margin, image.height)
+                    : cv::Rect(0, margin, image.width, image.height - 2 * margin);
+}
+
+void blackenAround(cv::Mat& image, const cv::Rect& kept) {
+    image.rowRange(0, kept.y) = 0;
+    image.rowRange(kept.br().y, image.rows) = 0;
+    image.colRange(0, kept.x) = 0;
+    image.colRange(kept.br().x, image.cols) = 0;
+}
+
+}  // namespace
+
+bool BoardAlignment::Refine(const cv::Mat& image, const cv::Rect& box, std::vector<cv::Point2f>& corners,
+                            bool expand) {
+    const cv::Rect crop =
+        (expand ? box - cv::Point(kMargin) + kMargin * 2 : box) & cv::Rect({}, image.size());
+    if (box.empty() || crop.empty()) return false;
+    scale = kTargetShortSide / static_cast<float>(std::min(box.width, box.height));
+    const auto scaled = [this](int length) { return static_cast<int>(static_cast<float>(length) * scale); };
+    const cv::Size size(scaled(crop.width), scaled(crop.height));
+    if (size.empty()) return false;
+    median_kernel = 3 + 2 * (std::min(std::max(size.width, size.height), 2000) / 300);
+
+    cv::Mat picture;
+    cv::resize(image(crop), picture, {}, scale, scale);
+    const auto found = cornersOfEdges(segmentsIn(darkLinesOf(picture, median_kernel)), size);
+    if (!found) return false;
+
+    const cv::Point2f origin = cv::Point(scaled(crop.x), scaled(crop.y));
+    const auto inImage = [&](cv::Point2f corner) {
+        const cv::Point2f place = (corner + origin) / (scale + 1e-6f);
+        return cv::Point2f(std::clamp(place.x, 0.0f, image.cols - 1.0f),
+                           std::clamp(place.y, 0.0f, image.rows - 1.0f));
+    };
+    for (const std::optional<cv::Point2f>& corner : *found)
+        corners.push_back(corner ? inImage(*corner) : cv::Point2f(-1, -1));
+    return std::ranges::all_of(*found, [](const auto& corner) { return corner.has_value(); });
+}
+
+int BoardAlignment::WarpToSpecifySize(const cv::Mat& source, std::span<const cv::Point2f> corners,
+                                      cv::Size size, cv::Mat& destination) const {
+    if (source.empty() || corners.size() != 4 || size.width < 5 || size.height < 5) {
+        VEXA_LOG_E("WhiteboardProcessor::WarpToSpecifySize input invalid.\n");
+        return status::kInvalidInput;
+    }
+    const float ratio = proportionsOf(corners);
+    if (!(ratio >= 0.01f && ratio <= 100)) {  // Four equal corners give no number at all.
+        VEXA_LOG_E("WhiteboardProcessor::WarpToSpecifySize corner_points w/h ratio invalid.\n");
+        return status::kImplausibleShape;
+    }
+    const cv::Rect place = middleOf(size, ratio);
+    const cv::Point2f last = cv::Point(place.width - 1, place.height - 1);
+    const cv::Point2f squared[] = {{0, 0}, {last.x, 0}, last, {0, last.y}};
+    destination.create(size, source.type());
+    blackenAround(destination, place);
+    cv::warpPerspective(source, destination(place), cv::getPerspectiveTransform(corners.data(), squared),
+                        place.size());
+    return status::kOk;
+}
+
+}  // namespace vexa::aimeeting

@@ -1,0 +1,66 @@
+#include "vcam/whiteboard_file.h"
+
+#include <algorithm>
+#include <limits>
+
+#include <nlohmann/json.hpp>
+
+#include "foundation/files.h"
+
+namespace korva::vcam {
+namespace {
+
+using nlohmann::json;
+
+constexpr const char* kRectangles = "rectangles";
+constexpr const char* kPoints = "points";
+constexpr const char* kSelect = "select";
+
+/// A number beyond all integers stays beyond all boards.
+int indexOf(const json& value) {
+    constexpr double kLargest = std::numeric_limits<int>::max();
+    return value.is_boolean() ? value.get<bool>()
+                              : static_cast<int>(std::clamp(value.get<double>(), -kLargest, kLargest));
+}
+
+WhiteboardFile contentOf(const json& document) {
+    if (!document.contains(kRectangles) || !document.contains(kSelect)) return {};
+    WhiteboardFile content{.select = indexOf(document[kSelect])};
+    for (const json& rectangle : document[kRectangles]) {
+        WhiteboardFile::Board& board = content.rectangles.emplace_back();
+        for (const json& point : rectangle.at(kPoints))
+            board.push_back({point.at("x").get<double>(), point.at("y").get<double>()});
+    }
+    return content;
+}
+
+}  // namespace
+
+const WhiteboardFile::Board* WhiteboardFile::board(int index) const {
+    return index >= 0 && index < std::ssize(rectangles) ? &rectangles[index] : nullptr;
+}
+
+WhiteboardRead ReadWhiteboardFile(const std::filesystem::path& file) try {
+    std::error_code ignored;
+    const auto status = std::filesystem::status(file, ignored);
+    if (!exists(status)) return {};
+    // Reading a pipe or a device might never end.
+    const auto text = is_regular_file(status) ? files::read(file) : std::nullopt;
+    if (!text) return {.damage = "the file can't be read"};
+    return {.content = contentOf(json::parse(*text))};
+} catch (const json::exception& error) {
+    return {.damage = error.what()};
+}
+
+bool WriteWhiteboardFile(const std::filesystem::path& file, const WhiteboardFile& content) {
+    json document{{kSelect, content.select}};
+    for (const WhiteboardFile::Board& board : content.rectangles) {
+        json points = json::array();
+        for (const WhiteboardFile::Corner& corner : board)
+            points.push_back({{"x", corner.x}, {"y", corner.y}});
+        document[kRectangles].push_back({{kPoints, points}});
+    }
+    return files::replace(file, document.dump(4) + "\n");
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include <opencv2/core/mat.hpp>
+
+#include "effects/whiteboard/board_alignment.h"
+#include "service/stages/effects.h"
+
+namespace korva::vcam {
+
+/// Fills the picture with the whiteboard that the desktop program has chosen, as if seen from straight ahead.
+/// While its file names no board, pictures stay as they are.
+class SmartWhiteboardEffect final : public IEffect {
+public:
+    Result Apply(SharedFxContext& context, PipelineFrame& frame) override;
+    void ReleaseResources(SharedFxContext& context) override;
+    ControlType GetControlType() const override;
+
+private:
+    /// The file isn't watched: it is read again when one of these changes.
+    struct Source {
+        std::string path;
+        int pathRevision = 0;
+        cv::Size size;
+        bool operator==(const Source&) const = default;
+    };
+
+    void LoadJson(const Source& source);
+
+    vexa::aimeeting::BoardAlignment processor_;
+    std::optional<Source> source_;
+    std::vector<cv::Point2f> corners_;  ///< Of the chosen board, in pixels.
+    cv::Mat warped_;
+};
+
+}  // namespace korva::vcam
