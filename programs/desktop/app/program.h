@@ -15,6 +15,7 @@
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/shell/shell.h"
 #include "desktop/virtual_camera/virtual_camera_feature.h"
+#include "desktop/whiteboard/whiteboard_feature.h"
 
 namespace Webcam {
 
@@ -49,7 +50,8 @@ public:
     VirtualCameraFeature virtualCameraFeature{virtualCamera, cameras, previewer};
     AiRecordSurface meetingPicture;
     CameraControls controls{cameras, previewer, virtualCamera};
-    HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets()};
+    WhiteboardFeature whiteboard{cameras, previewer, virtualCamera, virtualCameraFeature.handOver()};
+    HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface()};
     Shell shell{cameras, previewer};
     QQmlApplicationEngine engine;
 

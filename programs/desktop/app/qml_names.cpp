@@ -6,6 +6,7 @@
 #include "desktop/shell/system_tray_icon.h"
 #include "desktop/shell/window/flu_frameless.h"
 #include "desktop/shell/window/window_shape.h"
+#include "desktop/whiteboard/board_shape.h"
 
 namespace Webcam {
 namespace {
@@ -66,6 +67,11 @@ void nameCameraControls(CameraControls& controls) {
     qmlRegisterAnonymousType<ControlPoint>("Webcam", 1);
 }
 
+void nameWhiteboard(WhiteboardFeature& whiteboard) {
+    registerObject("Webcam", "SmartVideo", whiteboard.surface());
+    qmlRegisterType<BoardShape>("Webcam", 1, 0, "BoardShape");
+}
+
 void nameHotkeys(HotkeyManager& hotkeys) {
     registerObject("Webcam", "HotkeyManager", hotkeys);
     qmlRegisterAnonymousType<Hotkey>("Webcam", 1);
@@ -87,6 +93,7 @@ void registerQmlNames(Program& program) {
     namePreview(program.previewer, program.meetingPicture);
     nameVirtualCamera(program.virtualCamera);
     nameCameraControls(program.controls);
+    nameWhiteboard(program.whiteboard);
     nameHotkeys(program.hotkeys);
     nameShell(program.shell);
 }

@@ -152,6 +152,7 @@ int runDesktopProgram(int argc, char* argv[]) {
     const int result = program.run();
     if (result == kLateViewsFailed) endForViews(program.lastQmlError());
     program.previewer.closePreview(true);
+    program.whiteboard.surface().setIsSmartboard(false);
 
     if (result == kRestartExitCode) {
         LOG_W() << "restarting app....";

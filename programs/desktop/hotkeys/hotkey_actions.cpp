@@ -8,6 +8,7 @@
 #include "desktop/common/log.h"
 #include "desktop/hotkeys/hotkey_text.h"
 #include "desktop/preview/camera_previewer.h"
+#include "desktop/whiteboard/smart_whiteboard_surface.h"
 
 namespace Webcam {
 namespace {
@@ -18,6 +19,7 @@ constexpr double kZoomStep = 0.1;
 }  // namespace
 
 void HotkeyActions::run(const Hotkey& hotkey) {
+    if (whiteboard_.isSmartboard()) return report(hotkey, {});
     CameraKorva& camera = *cameras_.camera();
     // For a preset the user is asked first.
     if (camera.privacyModeChecked() && !usesPreset(hotkey.id())) {
@@ -30,7 +32,7 @@ void HotkeyActions::run(const Hotkey& hotkey) {
     }
     if (turnsGimbal(hotkey.id())) turningKey_ = mainKeyOf(hotkey.key());
     act(hotkey.id(), camera);
-    report(hotkey);
+    report(hotkey, hotkeyFunctionName(hotkey.id()));
 }
 
 bool HotkeyActions::turnsBy(const QString& key) const {
@@ -103,8 +105,7 @@ void HotkeyActions::act(Hotkey::Type type, CameraKorva& camera) {
     }
 }
 
-void HotkeyActions::report(const Hotkey& hotkey) const {
-    const QString function = hotkeyFunctionName(hotkey.id());
+void HotkeyActions::report(const Hotkey& hotkey, const QString& function) const {
     LOG_I() << "function: " << function;
     cameras_.camera()->events().report("hotkey",
                                        {{"key", hotkey.key()},

@@ -8,16 +8,17 @@ class CameraPreviewer;
 class CameraZeruzezera;
 class PresetSceneManager;
 class PtzZeruzezera;
+class SmartWhiteboardSurface;
 
 /// What each hotkey does to the active camera.
 class HotkeyActions {
 public:
     HotkeyActions(CameraZeruzezera& cameras, const CameraPreviewer& previewer, PtzZeruzezera& ptz,
-                  PresetSceneManager& presets)
-        : cameras_(cameras), previewer_(previewer), ptz_(ptz), presets_(presets) {}
+                  PresetSceneManager& presets, const SmartWhiteboardSurface& whiteboard)
+        : cameras_(cameras), previewer_(previewer), ptz_(ptz), presets_(presets), whiteboard_(whiteboard) {}
 
-    /// Acts unless the camera's mode forbids it, and tells the log and the usage statistics. There must be an
-    /// active camera.
+    /// Acts unless an open editor or the camera's mode forbids it, and tells the log and the usage
+    /// statistics. There must be an active camera.
     void run(const Hotkey& hotkey);
     void stopGimbal();
     /// A hotkey has set the gimbal turning.
@@ -29,12 +30,13 @@ private:
     [[nodiscard]] bool isBlocked(Hotkey::Type type, const CameraKorva& camera) const;
     void act(Hotkey::Type type, CameraKorva& camera);
     void turn(const CameraKorva& camera, double right, double up) const;
-    void report(const Hotkey& hotkey) const;
+    void report(const Hotkey& hotkey, const QString& function) const;
 
     CameraZeruzezera& cameras_;
     const CameraPreviewer& previewer_;
     PtzZeruzezera& ptz_;
     PresetSceneManager& presets_;
+    const SmartWhiteboardSurface& whiteboard_;
     QString turningKey_;  ///< The main key of the hotkey that set the gimbal turning.
 };
 

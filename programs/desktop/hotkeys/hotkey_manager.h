@@ -24,7 +24,7 @@ class HotkeyManager : public QObject, public IDynamicUpdate {
 
 public:
     HotkeyManager(CameraZeruzezera& cameras, const CameraPreviewer& previewer, PtzZeruzezera& ptz,
-                  PresetSceneManager& presets);
+                  PresetSceneManager& presets, const SmartWhiteboardSurface& whiteboard);
 
     /// For another active camera. Without a camera the table stays.
     void Init();

@@ -106,6 +106,7 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
         camera_->setPreview({});
     }
     camera_ = camera;
+    openedForFeature_ = false;
     resetting_ = false;
     checkingStream_ = false;
     streamFailed_ = false;
@@ -159,6 +160,7 @@ void CameraPreviewer::startPreview() {
         LOG_I() << "current camera is nullptr";
         return;
     }
+    if (openedForFeature_) return openStream();
     if (closedByUser_) {
         LOG_W() << "previewer is closed by user, shouldn`t open preview!";
         return;
@@ -190,6 +192,7 @@ void CameraPreviewer::openStream() {
 void CameraPreviewer::closePreview(bool close_app) {
     LOG_I() << "close Preview";
     if (close_app) recording_.finish();
+    openedForFeature_ = false;
     setState(PreviewState::PreviewClosing);
     if (surface_) surface_->setVideoFrame({});
     emit updateVideoFrame({});
@@ -224,6 +227,7 @@ void CameraPreviewer::setVirtualImp(bool enable, bool keepPresetSelection) {
         emit isVirtualChanged();  // Also without a change: the user's switch has to fall back.
         return;
     }
+    if (!enable) emit virtualStreamDeclined();
     if (std::exchange(isVirtual_, enable) == enable) return;
     LOG_I() << "[test virtual] setVirtual " << enable;
     if (camera_) {
@@ -249,6 +253,7 @@ void CameraPreviewer::setVirtualStreamOccupied(bool occupied) {
 bool CameraPreviewer::openVirtualCamera() {
     if (previewing()) return true;
     if (!camera_ || !virtualCameraHasSource()) return false;
+    openedForFeature_ = true;
     openStream();
     return true;
 }

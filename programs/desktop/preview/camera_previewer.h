@@ -179,6 +179,8 @@ signals:
     void recordFinished(bool success);
     void recordErrorOccurred(const QString& errStr);
     void isVirtualChanged();
+    /// The camera's own stream is asked for; what needs the virtual one has to end.
+    void virtualStreamDeclined();
     void virtualStatusChanged();
     void algFpsChanged();
     /// Sent by the view in which the user left the virtual stream, so that it doesn't come back by itself.
@@ -253,6 +255,7 @@ private:
     QString toastDesc_;
     bool mainWindowShown_ = true;
     bool closedByUser_ = false;
+    bool openedForFeature_ = false;  ///< By openVirtualCamera(), until the preview is closed.
     bool resetting_ = false;
     bool resolutionSwitching_ = false;
     bool streamFailed_ = false;

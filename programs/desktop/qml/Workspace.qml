@@ -89,6 +89,10 @@ Item {
         rightSettings: rightSettings
         previewer: previewer
     }
+    WhiteboardFeature {
+        anchors.fill: parent
+        previewer: previewer
+    }
     ShellFeature {
         anchors.fill: parent
         topWin: workspace.topWin

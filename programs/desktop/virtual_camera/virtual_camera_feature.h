@@ -15,6 +15,8 @@ public:
     VirtualCameraFeature(VirtualCameraZeruzezera& effects, CameraZeruzezera& cameras,
                          CameraPreviewer& previewer);
 
+    [[nodiscard]] const PreviewHandOver& handOver() const { return handOver_; }
+
     /// The user pressed a mouse button or a key in this window. Escape, and a click beside the picture, end
     /// the picking of a colour.
     void onAppMousePressEvent(QObject* window, QEvent* event);

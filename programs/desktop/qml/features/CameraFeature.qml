@@ -73,6 +73,7 @@ Item {
         name: "exitprivacyMsg"
         onStartTrack: afterPrivacy(modes.toggleTracking)
         onStartWhiteboard: afterPrivacy(modes.toggleWhiteboard)
+        onStartSmartWhite: afterPrivacy(modes.enterSmartWhiteboard)
         onStartOverheadShot: afterPrivacy(modes.toggleOverheadShot)
         onStartDeskview: afterPrivacy(modes.toggleDeskView)
         onStartAutoframing: afterPrivacy(() => feature.camera.autoFramingClicked(CameraKorva.App))

@@ -21,6 +21,10 @@ Item {
         VerticalResolutionPop {}
     }
     LazyPopup {
+        name: "previewOpenMsg"
+        PreviewopenPop {}
+    }
+    LazyPopup {
         id: recordingFailure
         RecordingErrPop {}
     }

@@ -4,6 +4,7 @@ import QtQuick
 import QtQuick.Controls.Basic
 import QtQuick.Window
 import SystemTrayIcon 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../custom"
 import "../def"
@@ -92,7 +93,11 @@ Item {
         onShowSettingsChanged: shell.openInFront(softwareSettings)
         onShowMainWindowChanged: shell.showInFront()
         onShowToolbarChanged: shell.requestToolbar()
-        onQuitAppToggled: shell.openInFront(exitRecordingMain)
+        onQuitAppToggled: {
+            if (Views.smartWhite.shown)
+                Views.smartWhite.item.leave()
+            shell.openInFront(exitRecordingMain)
+        }
         onDoubleClicked: {
             console.log("cur preview state:", Previewer.state)
             Zeruzezera.StartShowUITimer()

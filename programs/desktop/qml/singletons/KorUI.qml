@@ -29,6 +29,7 @@ Item {
     readonly property color brandGreen: "#12DB8B"
     readonly property color brandTransparent: Qt.alpha("#12DB8B", 0.1)
     readonly property color brandGreenLighter: "#23F29B"
+    readonly property color brandPale: "#EDFFFB"
     readonly property color brandHover: "#00BE72"
     readonly property color bg01: isLightMode ? "#F2F4F5" : "#191C1F"
     readonly property color bg02: isLightMode ? "#FFFFFF" : "#222528"

@@ -34,6 +34,7 @@ QtObject {
     // Preview
     property var exitRecordingPreviewer
     property var verticalResolutionPop
+    property var previewOpenMsg
 
     // Virtual camera
     property var systemExtension
@@ -44,6 +45,9 @@ QtObject {
     property var bokehTest
     property var vulkanTip
     property var openGreenScreenCutoutPop
+
+    // Smart whiteboard
+    property var smartWhite
 
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0

@@ -8,6 +8,7 @@ import Webcam 1.0
 import "../../custom"
 import "../bottompopup"
 import "../camera"
+import "../virtual_camera"
 
 /// The round buttons for the modes that the active camera has.
 Row {
@@ -45,6 +46,24 @@ Row {
             expect("autoTrack")
         modes.toggleTracking()
     }
+    function clickWhiteboard() {
+        if (modes.smartWhiteboard)
+            clickSmartWhiteboard()
+        else if (!Views.exitprivacyMsg.holdsBack("whiteboard"))
+            modes.toggleWhiteboard()
+    }
+    function clickSmartWhiteboard() {
+        if (effects.showVirtualCameraMessageBox())
+            return
+        if (camera.smartWhiteMode)
+            return modes.leaveSmartWhiteboard()
+        if (Views.exitprivacyMsg.holdsBack("smartwhiteboard"))
+            return
+        if (Previewer.state === PreviewRecordEnums.PreviewState.PreviewClosed)
+            return Views.previewOpenMsg.open({ usageFuc: "smartwhiteboard" })
+        effects.showVirtualCamera()
+        modes.enterSmartWhiteboard()
+    }
     function clickDeskView() {
         if (Views.exitprivacyMsg.holdsBack("deskview"))
             return
@@ -70,6 +89,10 @@ Row {
     }
 
     CameraModes { id: modes }
+    EffectChoices {
+        id: effects
+        onFirstUse: Views.firstBackVirtualPop.open()
+    }
     Timer {
         interval: 3500
         running: row.pending !== ""
@@ -104,11 +127,18 @@ Row {
         }
     }
     ModeButton {
+        id: whiteboard
         objectName: "whiteboardButton"
-        txt: TS.korTr("bottom_whiteboard")
-        normalPic: KorIcon.iconWhiteboard
-        isWorking: (row.camera?.whiteBoardMode ?? false) && row.pending === ""
-        onClicked: if (!Views.exitprivacyMsg.holdsBack("whiteboard")) modes.toggleWhiteboard()
+        type: VirtualCamInstall.supportVirtualCamera ? CustomPreviewButton.Type.WHITEBOARD : CustomPreviewButton.Type.NONE
+        txt: TS.korTr(modes.smartWhiteboard ? "bottom_smartwhiteboard" : "bottom_whiteboard")
+        normalPic: modes.smartWhiteboard ? KorIcon.iconAAiwhiteboard : KorIcon.iconWhiteboard
+        isWorking: modes.showsWhiteboard && row.pending === ""
+        onClicked: row.clickWhiteboard()
+
+        modePopup: WhiteBoardPop {
+            gap: whiteboard.popupGap
+            onSelectWhiteBoardMode: whiteboard.clicked()
+        }
     }
     ModeButton {
         objectName: "overheadButton"

@@ -11,6 +11,10 @@ QtObject {
     readonly property bool tracksGroup: camera !== null && !camera.isOstrel
                                         && (!camera.supportPTZDrag || camera.defaultTrackMode !== 0)
     readonly property bool tracking: camera !== null && (camera.autoTrackingMode || camera.autoFramingMode)
+    /// The whiteboard button of this camera stands for the smart whiteboard.
+    readonly property bool smartWhiteboard: camera !== null && camera.defaultWhiteBoardMode !== 0
+    /// The camera is in the mode that the whiteboard button stands for.
+    readonly property bool showsWhiteboard: camera !== null && (smartWhiteboard ? camera.smartWhiteMode : camera.whiteBoardMode)
     /// The picture may be turned down to the desk only while it is a landscape one.
     readonly property bool landscape: camera !== null && !camera.forcedVertical && !Previewer.isVerticalResolution
 
@@ -22,6 +26,14 @@ QtObject {
     }
     function toggleWhiteboard() {
         camera.whiteBoardClicked(CameraKorva.App)
+    }
+    function enterSmartWhiteboard() {
+        SmartVideo.isSmartboard = true
+        SmartVideo.smartWhiteBoardClicked(true)
+    }
+    function leaveSmartWhiteboard() {
+        SmartVideo.isSmartboard = false
+        SmartVideo.smartWhiteBoardClicked(false)
     }
     function toggleOverheadShot() {
         camera.overheadShotClicked(CameraKorva.App)

@@ -16,12 +16,18 @@ Row {
     readonly property bool host: camera !== null && !camera.supportPTZDrag
     // The buttons at which the toolbar places their pop-ups.
     readonly property alias trackingButton: tracking
+    readonly property alias whiteboardButton: whiteboard
     readonly property alias deskViewButton: deskView
 
     /// A mode button was clicked: the toolbar closes its pop-ups.
     signal clicked()
     signal expandTracking()
+    signal expandWhiteboard()
     signal expandDeskView()
+    // What the user has to be told on the way to the smart whiteboard.
+    signal virtualCameraMissing()
+    signal cameraOccupied()
+    signal firstUse()
     /// The pointer has come over a button with this translation key as its tooltip; the key is empty when it leaves.
     signal hint(string key, Item item)
 
@@ -29,6 +35,18 @@ Row {
     function startTracking() {
         if (!modes.tracking)
             modes.toggleTracking()
+    }
+
+    function toggleSmartWhiteboard() {
+        if (Settings.userUnInstallVcam || !VirtualCamInstall.hasVirtualCamera)
+            return virtualCameraMissing()
+        if (camera.smartWhiteMode)
+            return modes.leaveSmartWhiteboard()
+        if (!Previewer.openVirtualCamera())
+            return cameraOccupied()
+        if (!Previewer.isVirtual)
+            firstUse()
+        modes.enterSmartWhiteboard()
     }
 
     spacing: 8
@@ -41,8 +59,10 @@ Row {
         required property string key
         /// Its name in the usage statistics.
         required property string usage
-        /// With this name in the usage statistics, an arrow above it opens a pop-up.
+        /// The name of its arrow in the usage statistics, if that has one.
         property string expansionUsage
+        /// An arrow above it opens a pop-up.
+        property bool expands: expansionUsage !== ""
 
         signal toggle()
         signal expand()
@@ -62,14 +82,15 @@ Row {
             width: parent.width
             height: 11
             radius: 4
-            visible: button.expansionUsage !== ""
+            visible: button.expands
             imgtext: KorIcon.iconAArrowUpLine15
             imageW: 9
             imageH: 9
             iconDefColor: KorUI.text03
             Accessible.name: TS.korTr("more_settings")
             onMouseClicked: {
-                Zeruzezera.reportToolbarClickEvent(button.expansionUsage)
+                if (button.expansionUsage !== "")
+                    Zeruzezera.reportToolbarClickEvent(button.expansionUsage)
                 button.expand()
             }
         }
@@ -89,12 +110,15 @@ Row {
         onExpand: area.expandTracking()
     }
     ModeButton {
+        id: whiteboard
         objectName: "toolbarWhiteboard"
-        key: "bottom_whiteboard"
-        usage: "whiteboard"
-        imgtext: KorIcon.iconWhiteboard
-        checked: area.camera?.whiteBoardMode ?? false
-        onToggle: modes.toggleWhiteboard()
+        key: modes.smartWhiteboard ? "bottom_smartwhiteboard" : "bottom_whiteboard"
+        usage: modes.smartWhiteboard ? "smart whiteboard" : "whiteboard"
+        expands: !area.firstModel
+        imgtext: modes.smartWhiteboard ? KorIcon.iconAAiwhiteboard : KorIcon.iconWhiteboard
+        checked: modes.showsWhiteboard
+        onToggle: modes.smartWhiteboard ? area.toggleSmartWhiteboard() : modes.toggleWhiteboard()
+        onExpand: area.expandWhiteboard()
     }
     ModeButton {
         objectName: "toolbarOverhead"

@@ -92,7 +92,11 @@ Item {
             anchors.verticalCenter: parent.verticalCenter
             onClicked: sections.toolbar.hideAllPopup()
             onExpandTracking: tracking.toggle()
+            onExpandWhiteboard: whiteboardKinds.toggle()
             onExpandDeskView: deskView.toggle()
+            onVirtualCameraMissing: whiteboardInstaller.showAlone()
+            onCameraOccupied: occupied.showAlone()
+            onFirstUse: firstUseNotice.open()
             onHint: (key, button) => sections.hint(key === "" ? "" : TS.korTr(key), button)
         }
         Divider {}
@@ -134,6 +138,21 @@ Item {
         id: tracking
         button: modes.trackingButton
         TrackModePopup { onSelectAiTrackMode: modes.startTracking() }
+    }
+    Place {
+        id: whiteboardKinds
+        button: modes.whiteboardButton
+        ExpandWhiteboardPopup { onSelectWhiteBoardMode: modes.whiteboardButton.mouseClicked() }
+    }
+    Place {
+        id: whiteboardInstaller
+        button: modes.whiteboardButton
+        VirtualCameraInstallerPopup { onShowMainWin: sections.toolbar.showMainWin() }
+    }
+    Place {
+        id: occupied
+        button: modes.whiteboardButton
+        CameraOccupiedPopup {}
     }
     Place {
         id: deskView

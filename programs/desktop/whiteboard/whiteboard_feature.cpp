@@ -1,0 +1,74 @@
+#include "desktop/whiteboard/whiteboard_feature.h"
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/preview/camera_previewer.h"
+#include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
+
+namespace Webcam {
+namespace {
+
+/// The user has turned the camera to privacy, or has tapped it to track or to return.
+bool takesCameraAway(const uvc::VideoModeAuxiliaryData& report) {
+    return report.privacy || report.camera_clicked == 1 || report.camera_clicked == 2;
+}
+
+}  // namespace
+
+WhiteboardFeature::WhiteboardFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer,
+                                     VirtualCameraZeruzezera& effects, const PreviewHandOver& handOver)
+    : effects_(effects), surface_(cameras, previewer, handOver, effects.client()) {
+    followPreview(previewer);
+    connect(&effects.client(), &VcamClient::notifySmartBoardChanged, &surface_,
+            &SmartWhiteboardSurface::onSmartWhiteBoardChanged);
+    connect(&effects.client(), &VcamClient::notifyVirtualNoRunning, this,
+            [this] { surface_.onSmartWhiteBoardChanged(false); });
+    connect(&cameras, &CameraZeruzezera::cameraChanged, this,
+            [this, &cameras] { setCamera(cameras.camera()); });
+    connect(&cameras, &CameraZeruzezera::resetStarted, this, [this] { surface_.setIsSmartboard(false); });
+}
+
+void WhiteboardFeature::followPreview(const CameraPreviewer& previewer) {
+    connect(&previewer, &CameraPreviewer::updateVideoFrame, &surface_,
+            &SmartWhiteboardSurface::onProcessVideoFrame);
+    connect(&previewer, &CameraPreviewer::isVerticalResolutionChanged, this,
+            [this, &previewer] { surface_.setLandScreen(!previewer.isVerticalResolution()); });
+    connect(&previewer, &CameraPreviewer::virtualStreamDeclined, this, [this] {
+        surface_.setIsSmartboard(false);
+        if (inMode_) surface_.smartWhiteBoardClicked(false, /*apply_preset=*/true);
+    });
+}
+
+void WhiteboardFeature::setCamera(CameraKorva* camera) {
+    if (camera_) camera_->disconnect(this);
+    camera_ = camera;
+    surface_.setIsSmartboard(false);
+    surface_.forgetCorners();
+    setInMode(false);  // Also a camera that is in that mode itself has other corners.
+    followMode();
+    if (!camera) return;
+    connect(camera, &CameraKorva::videoModeChanged, this, &WhiteboardFeature::followMode);
+    connect(camera, &CameraKorva::requestSetSmartboard, this,
+            [this](bool open) { surface_.setIsSmartboard(open); });
+    connect(camera, &CameraKorva::privacyModeChanged, this, [this] {
+        if (camera_->privacyModeChecked()) surface_.setIsSmartboard(false);
+    });
+    connect(camera, &CameraKorva::videoAuxdataChanged, this,
+            [this](VideoMode, const uvc::VideoModeAuxiliaryData& report) {
+                if (!camera_->isOstrel() && takesCameraAway(report)) surface_.setIsSmartboard(false);
+            });
+}
+
+void WhiteboardFeature::followMode() {
+    setInMode(camera_ && camera_->smartWhiteMode());
+}
+
+/// However the camera has left the mode, the service must stop showing the board. A background effect that
+/// was paused for it has come back by now and has taken its place; switching off would end that effect.
+void WhiteboardFeature::setInMode(bool inMode) {
+    const bool wasInMode = std::exchange(inMode_, inMode);
+    const bool replaced = effects_.isBlurred() || effects_.isBackReplace();
+    if (wasInMode && !inMode_ && !replaced) surface_.DisableVirtualSmartWhite();
+}
+
+}  // namespace Webcam

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "desktop/whiteboard/smart_whiteboard_surface.h"
+
+namespace Webcam {
+
+class VirtualCameraZeruzezera;
+
+/// The smart whiteboard, joined to all that feeds it or ends it: the preview, the active camera and the
+/// service.
+class WhiteboardFeature : public QObject {
+public:
+    WhiteboardFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer, VirtualCameraZeruzezera& effects,
+                      const PreviewHandOver& handOver);
+
+    [[nodiscard]] SmartWhiteboardSurface& surface() { return surface_; }
+
+private:
+    void followPreview(const CameraPreviewer& previewer);
+    void setCamera(CameraKorva* camera);
+    void followMode();
+    void setInMode(bool inMode);
+
+    VirtualCameraZeruzezera& effects_;
+    SmartWhiteboardSurface surface_;
+    QPointer<CameraKorva> camera_;
+    bool inMode_ = false;  ///< The active camera is in the smart whiteboard's mode.
+};
+
+}  // namespace Webcam
