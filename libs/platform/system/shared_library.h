@@ -22,6 +22,9 @@ public:
 
     /// The file name of this system's Vulkan loader.
     [[nodiscard]] static std::string vulkanLoaderName();
+    /// Those of its EGL and OpenGL ES: Mesa's or a driver's on Linux, ANGLE's on Windows.
+    [[nodiscard]] static std::string eglName();
+    [[nodiscard]] static std::string glesName();
 
     /// Null when the library exports no such name.
     [[nodiscard]] void* symbol(const char* name) const;

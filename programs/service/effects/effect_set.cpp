@@ -2,6 +2,7 @@
 
 #include <opencv2/core/utility.hpp>
 
+#include "service/beauty/beauty_effect.h"
 #include "service/effects/bokeh_effect.h"
 #include "service/effects/replace_image_effect.h"
 #include "service/effects/replace_video_effect.h"
@@ -29,7 +30,8 @@ std::unique_ptr<IEffect> CreateEffect(ControlType type) {
 PipelineEffects CreatePipelineEffects() {
     // OpenCV's threads spin between its calls, which costs several times what these short calls do.
     cv::setNumThreads(0);
-    PipelineEffects effects{.overlays = std::make_unique<OverlayCompositor>(),
+    PipelineEffects effects{.beauty = std::make_unique<BeautyEffect>(),
+                            .overlays = std::make_unique<OverlayCompositor>(),
                             .detectCapabilities = DetectCapabilities};
     for (int type = ControlType_MIN; type <= ControlType_MAX; ++type) {
         if (auto effect = CreateEffect(static_cast<ControlType>(type)))

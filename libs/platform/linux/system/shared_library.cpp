@@ -22,6 +22,14 @@ std::string SharedLibrary::vulkanLoaderName() {
     return "libvulkan.so.1";
 }
 
+std::string SharedLibrary::eglName() {
+    return "libEGL.so.1";
+}
+
+std::string SharedLibrary::glesName() {
+    return "libGLESv2.so.2";
+}
+
 void* SharedLibrary::symbol(const char* name) const {
     return dlsym(handle_.get(), name);
 }

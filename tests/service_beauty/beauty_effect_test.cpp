@@ -1,0 +1,134 @@
+#include "service/beauty/beauty_effect.h"
+
+#include <gmock/gmock.h>
+#include <libyuv/convert_argb.h>
+
+#include "service/stages/shared_fx_context.h"
+#include "service_beauty/portrait.h"
+#include "support/eventually.h"
+#include "support/scratch_pc.h"
+
+using namespace korva::vcam;
+using namespace portrait;
+
+namespace {
+
+BeautyConfig own(int smooth, int whiten = 0, int clear = 0) {
+    return {.beautyTemplate = "own", .beautyWhiten = whiten, .beautySmooth = smooth, .beautyClear = clear};
+}
+
+BeautyConfig style(const std::string& name, int strength) {
+    return {.beautyName = "style_makeup/" + name, .beautyStrength = strength};
+}
+
+std::ptrdiff_t entriesOf(const std::filesystem::path& folder) {
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+}
+
+class Beauty : public testing::Test {
+protected:
+    Beauty() { pc.write("pc/facts.json", R"({"graphicsAdapters": []})"); }
+
+    static PipelineFrame frameOf(const BeautyConfig& beauty, cv::Size size = kSize,
+                                 AVPixelFormat format = AV_PIX_FMT_YUV420P) {
+        PipelineFrame frame{.frame = FrameUtil::NewAVFrameWithBuffer(size.width, size.height, format)};
+        EXPECT_TRUE(
+            SharedFxContext::ConvertMatToFrame(picture(size), *frame.frame, AV_PIX_FMT_BGR24, format));
+        frame.config.beauty = beauty;
+        return frame;
+    }
+
+    /// BGRA.
+    cv::Mat treated(const BeautyConfig& beauty, cv::Size size = kSize) {
+        PipelineFrame frame = frameOf(beauty, size);
+        frame.frame->pts = 77;
+        effect.Apply(context, frame);
+        if (frame.frame->format != AV_PIX_FMT_BGRA) throw std::runtime_error("it passed untouched");
+        EXPECT_EQ(frame.frame->pts, 77);
+        return cv::Mat(size, CV_8UC4, frame.frame->data[0], frame.frame->linesize[0]).clone();
+    }
+
+    bool passes(BeautyEffect& beauty, PipelineFrame frame) {
+        const auto before = frame.frame;
+        beauty.Apply(context, frame);
+        return frame.frame == before;
+    }
+
+    ScratchPc pc;
+    SharedFxContext context;
+    BeautyEffect effect;
+};
+
+TEST_F(Beauty, SmoothsSkinByItsStrengthAndLeavesEyesAndHair) {
+    const cv::Mat none = treated(own(0)), half = treated(own(50)), full = treated(own(100));
+    EXPECT_LT(detail(half(kCheek)), 0.85 * detail(none(kCheek)));
+    EXPECT_LT(detail(full(kCheek)), 0.75 * detail(half(kCheek)));
+    EXPECT_GT(detail(full(kEye)), 0.95 * detail(none(kEye)));
+    EXPECT_GT(detail(full(kHair)), 0.9 * detail(none(kHair)));
+    EXPECT_EQ(cv::norm(treated(own(9000)), full), 0);
+}
+
+TEST_F(Beauty, BrightensSkinAndSharpensWhatIsNotSkin) {
+    const cv::Mat none = treated(own(0)), bright = treated(own(0, 100)), clear = treated(own(0, 0, 100));
+    EXPECT_GT(cv::mean(bright(kCheek))[1], cv::mean(none(kCheek))[1] + 10);
+    EXPECT_GT(detail(clear(kEye)), 1.15 * detail(none(kEye)));
+    EXPECT_LT(detail(clear(kCheek)), 1.1 * detail(none(kCheek)));
+}
+
+TEST_F(Beauty, EachStyleHasAToneOfItsOwnAndLeavesNothingBehind) {
+    const cv::Mat plain = treated(style("qise", 0));
+    std::vector<cv::Scalar> tones{cv::mean(plain(kCheek))};
+    for (const char* name : {"qise", "naicha", "ailingzhuang", "touxianggan", "oumei", "zhiyafangzhuang"}) {
+        const cv::Scalar tone = cv::mean(treated(style(name, 100))(kCheek));
+        for (const cv::Scalar& other : tones)
+            EXPECT_GT(cv::norm(tone - other), 5) << name;
+        tones.push_back(tone);
+        EXPECT_LT(cv::norm(cv::mean(treated(style(name, 50))(kCheek)) - (tone + tones[0]) / 2), 2) << name;
+    }
+    EXPECT_EQ(cv::norm(treated(own(50)), plain), 0);
+    treated(own(100, 100, 100));
+    EXPECT_EQ(cv::norm(treated(style("oumei", 0)), plain), 0);
+}
+
+TEST_F(Beauty, KeepsItsRowsAtEverySizeWithAndWithoutAGraphicsCard) {
+    for (const char* adapters : {"[]", R"([{"description": "Card"}])"}) {
+        pc.write("pc/facts.json", R"({"graphicsAdapters": )" + std::string(adapters) + "}");
+        for (const cv::Size size : {cv::Size(1080, 1920), {362, 642}, {2, 2}}) {
+            const auto planes = frameOf({}, size).frame;
+            cv::Mat untreated(size, CV_8UC4);
+            libyuv::I420ToARGB(planes->data[0], planes->linesize[0], planes->data[1], planes->linesize[1],
+                               planes->data[2], planes->linesize[2], untreated.data, size.width * 4,
+                               size.width, size.height);
+            EXPECT_LE(cv::norm(treated(own(0), size), untreated, cv::NORM_INF), 4) << size << adapters;
+        }
+        // With red and blue mixed up on the way in, there would be no skin.
+        EXPECT_LT(detail(treated(own(100))(kCheek)), 0.7 * detail(treated(own(0))(kCheek))) << adapters;
+    }
+}
+
+TEST_F(Beauty, PassesWhatItDoesNotTreat) {
+    EXPECT_TRUE(passes(effect, frameOf({.beautyStrength = 50, .beautySmooth = 50})));
+    EXPECT_TRUE(passes(effect, frameOf(own(50), {3840, 64})));
+    EXPECT_TRUE(passes(effect, frameOf(own(50), kSize, AV_PIX_FMT_NV12)));
+    EXPECT_FALSE(passes(effect, frameOf(own(50), kSize, AV_PIX_FMT_YUVJ420P)));
+}
+
+TEST_F(Beauty, PassesThePictureWithoutGl) {
+    using platform::SharedLibrary;
+    BeautyEffect noEgl("missing.so", SharedLibrary::glesName()),
+        noGles(SharedLibrary::eglName(), "missing.so");
+    EXPECT_TRUE(passes(noEgl, frameOf(own(50))));
+    EXPECT_TRUE(passes(noGles, frameOf(own(50))));
+    EXPECT_FALSE(passes(effect, frameOf(own(50))));
+}
+
+TEST_F(Beauty, ChangesOfSizeLeaveNoThreadsOrFilesBehind) {
+    const auto held = [] { return std::pair(entriesOf("/proc/self/task"), entriesOf("/proc/self/fd")); };
+    treated(own(50), {64, 36});
+    const auto atFirst = held();
+    for (int change = 1; change <= 10; ++change)
+        treated(own(50), {64 + 2 * change, 36});
+    EXPECT_TRUE(eventually([&] { return held() == atFirst; }));
+}
+
+}  // namespace
