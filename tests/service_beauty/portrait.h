@@ -4,9 +4,9 @@
 #include <opencv2/imgproc.hpp>
 
 #include "media/frame_util.h"
-#include "vision/matting/seg_validation.h"
 
-/// A photograph of a face under a camera's noise, and places in it at 960 x 540.
+/// A photograph of a face under a camera's noise, and places in it at 960 x 540. CMake defines
+/// PORTRAIT_FILE.
 namespace portrait {
 
 inline const cv::Size kSize(960, 540);
@@ -16,7 +16,7 @@ inline const cv::Rect kHair(440, 60, 70, 40);
 
 /// BGR.
 inline cv::Mat picture(cv::Size size = kSize) {
-    const cv::Mat photo = cv::imdecode(vexa::kSegValidationImage, cv::IMREAD_COLOR);
+    const cv::Mat photo = cv::imread(PORTRAIT_FILE);
     cv::Mat noise(size, CV_8U);
     cv::RNG(1).fill(noise, cv::RNG::UNIFORM, 0, 10);
     cv::cvtColor(noise, noise, cv::COLOR_GRAY2BGR);

@@ -129,7 +129,7 @@ void Retoucher::findSkin() {
     const std::uint8_t* contrast = contrast_.data;
     float* skin = skin_.ptr<float>();
     for (std::size_t left = colors_.total(); left > 0; --left, color += 4, ++contrast, skin += 2) {
-        const float relativeContrast = static_cast<float>(*contrast) / (255 * (0.6F * lumaOf(color) + 0.33F));
+        const float relativeContrast = static_cast<float>(*contrast) / (255 * (0.8F * lumaOf(color) + 0.2F));
         skin[0] = skinLikeness(color);
         skin[1] = skin[0] * ramp(0.115F, 0.05F, relativeContrast);
     }

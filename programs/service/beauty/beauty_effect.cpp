@@ -103,7 +103,10 @@ void BeautyEffect::process(SharedFxContext& context, PipelineFrame& frame) {
     bgra->linesize[0] = size_.width * 4;
     libyuv::I420ToARGB(planes.data[0], planes.linesize[0], planes.data[1], planes.linesize[1], planes.data[2],
                        planes.linesize[2], bgra->data[0], bgra->linesize[0], size_.width, size_.height);
-    if (!handle_->ProcessFrame(bgra->data[0], size_)) return;
+    if (!handle_->ProcessFrame(bgra->data[0], size_)) {
+        handle_.reset();  // A graphics card that was reset needs a new context.
+        return;
+    }
     bgra->pts = planes.pts;
     bgra->pkt_dts = planes.pkt_dts;
     frame.frame = std::move(bgra);

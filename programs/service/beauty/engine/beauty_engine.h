@@ -3,7 +3,7 @@
 #include "service/beauty/gl/gl_api.h"
 
 /// The calls by which the service drives a beauty engine. A bought engine can stand behind them; the one here
-/// is our own (docs/beauty.md). Each returns 0, or one of the errors below.
+/// is our own (effects/beauty). Each returns 0, or one of the errors below.
 ///
 /// An effect is put together from nodes, which are named by paths and have numbers under keys. The calls that
 /// change nodes need no GL context; all others with a handle need the one in which it was made.
