@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <opencv2/imgproc.hpp>
 
+#include "foundation/files.h"
 #include "media/text/font.h"
 #include "service_overlay/studio.h"
 
@@ -72,6 +73,22 @@ TEST_F(Compositor, CropsToTheMiddleAndMirrorsBeforeItTurns) {
     EXPECT_TRUE(shows(render({picture}), {280, 180}, kRed));
     picture.mirror_v = true;
     EXPECT_TRUE(shows(render({picture}), {120, 180}, kRed));
+}
+
+TEST_F(Compositor, TurnsAPhotographUprightAsOpenCvDoes) {
+    using namespace std::string_literals;
+    size = {64, 64};
+    cv::Mat stored(size, CV_8UC3, kBlack);
+    stored(cv::Rect(0, 0, 32, 16)) = kWhite;
+    const std::string jpeg = *files::read(image("stored.jpg", stored));
+    for (char orientation = 1; orientation <= 8; ++orientation) {
+        const std::string exif = "\xFF\xE1\0\x22"s + "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0"s +
+                                 orientation + std::string(6, '\0');
+        const std::string name = std::to_string(orientation) + ".jpg";
+        pc.write(name, jpeg.substr(0, 2) + exif + jpeg.substr(2));
+        const std::string file = (pc.folder() / name).string();
+        EXPECT_EQ(covered(render({item(IMAGE, file)})), covered(cv::imread(file))) << name;
+    }
 }
 
 TEST_F(Compositor, BlendsByOrderAlphaAndOpacity) {

@@ -97,6 +97,15 @@ TEST_F(VideoOverlay, FollowsAFileThatChangesItsSizeAndFormat) {
         EXPECT_TRUE(eventually([&] { return shows(render({video}, time), {390, 190}, color); })) << time;
 }
 
+TEST_F(VideoOverlay, TurnsAPhonesVideoUpright) {
+    const std::string lying =
+        madeByFfmpeg(pc.folder() / "lying.mp4",
+                     "-f lavfi -i color=blue:size=32x64:duration=0.2,drawbox=w=16:h=16:c=red:t=fill");
+    const Item video = item(
+        VIDEO, madeByFfmpeg(pc.folder() / "turned.mp4", "-i " + lying + " -c copy -metadata:s:v rotate=90"));
+    EXPECT_TRUE(eventually([&] { return shows(render({video}), {20, 180}, kRed, 20); }));
+}
+
 TEST_F(VideoOverlay, ChoosesItsColoursByTagOrHeight) {
     for (const char* form : {"640x360 -vf scale=out_color_matrix=bt709 -colorspace bt709",
                              "1280x720 -vf scale=out_color_matrix=bt709 -colorspace unknown", "640x480"}) {

@@ -46,8 +46,9 @@ private:
         const auto bgra = FrameUtil::NewAVFrameWithBuffer(decoded->width, decoded->height, AV_PIX_FMT_BGRA);
         const auto scaler = scalers_.GetScaler(decoded, bgra);
         if (!scaler || scaler->ScaleFrameInto(decoded, bgra) < 0) return std::nullopt;
-        cv::Mat pixels =
-            cv::Mat(bgra->height, bgra->width, CV_8UC4, bgra->data[0], bgra->linesize[0]).clone();
+        cv::Mat pixels;
+        decoder_.orientationOf(*decoded).turn(
+            cv::Mat(bgra->height, bgra->width, CV_8UC4, bgra->data[0], bgra->linesize[0]), pixels);
         Texture::premultiply(pixels);
         return Picture{pixels, decoder_.durationOf(*decoded)};
     }

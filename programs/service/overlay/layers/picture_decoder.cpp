@@ -89,6 +89,15 @@ int PictureDecoder::rewind() {
     return result;
 }
 
+/// A photograph's EXIF data comes with its picture, a video's turn with its stream.
+Orientation PictureDecoder::orientationOf(const AVFrame& picture) const {
+    const AVFrameSideData* const own = av_frame_get_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX);
+    const std::uint8_t* const matrix =
+        own ? own->data : av_stream_get_side_data(stream_, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+    return matrix ? Orientation::fromDisplayMatrix(reinterpret_cast<const std::int32_t*>(matrix))
+                  : Orientation{};
+}
+
 std::optional<std::chrono::milliseconds> PictureDecoder::timeOf(const AVFrame& picture) const {
     if (picture.pts == AV_NOPTS_VALUE || stream_->time_base.den < 1) return std::nullopt;
     return std::chrono::milliseconds(av_rescale_q(picture.pts, stream_->time_base, kMillisecond));

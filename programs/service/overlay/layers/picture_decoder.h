@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 
+#include "service/overlay/layers/orientation.h"
+
 struct AVCodecContext;
 struct AVFormatContext;
 struct AVFrame;
@@ -38,6 +40,7 @@ public:
     /// Goes back to the start. What the decoder still holds is lost.
     [[nodiscard]] int rewind();
 
+    [[nodiscard]] Orientation orientationOf(const AVFrame& picture) const;
     /// Nothing for a picture without a time.
     [[nodiscard]] std::optional<std::chrono::milliseconds> timeOf(const AVFrame& picture) const;
     [[nodiscard]] std::chrono::milliseconds durationOf(const AVFrame& picture) const;

@@ -56,6 +56,25 @@ std::shared_ptr<AVFrame> toLimitedI420(std::shared_ptr<AVFrame> picture, FrameUt
     return scaler && scaler->ScaleFrameInto(picture, converted) >= 0 ? converted : nullptr;
 }
 
+cv::Mat planeOf(const AVFrame& picture, int plane) {
+    const auto side = [plane](int pixels) { return plane == 0 ? pixels : (pixels + 1) / 2; };
+    return {side(picture.height), side(picture.width), CV_8U, picture.data[plane],
+            static_cast<std::size_t>(picture.linesize[plane])};
+}
+
+/// Null for none, and without memory.
+std::shared_ptr<AVFrame> turnedUpright(std::shared_ptr<AVFrame> i420, Orientation orientation) {
+    if (!i420 || orientation.isUpright()) return i420;
+    const cv::Size size = orientation.uprightSize({i420->width, i420->height});
+    auto upright = FrameUtil::NewVideoFrame(size.width, size.height, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG,
+                                            i420->colorspace);
+    for (int plane = 0; upright && plane < 3; ++plane) {
+        cv::Mat target = planeOf(*upright, plane);
+        orientation.turn(planeOf(*i420, plane), target);
+    }
+    return upright;
+}
+
 /// At the end of the file: false when the video ends here.
 bool beginAgain(PictureDecoder& decoder, bool loop, const std::string& path) {
     if (!loop) {
@@ -140,7 +159,8 @@ void VideoLayer::DecodeLoop(std::stop_token stop) {
     FrameUtil::ScalerCache scalers(1);
     while (!stop.stop_requested()) {
         if (const auto decoded = decoder.takePicture()) {
-            const auto picture = toLimitedI420(decoded, scalers);
+            const auto picture =
+                turnedUpright(toLimitedI420(decoded, scalers), decoder.orientationOf(*decoded));
             if (!picture) return fail("sws_getContext");
             queue_.push(timeline.place(decoder.timeOf(*decoded)), picture, stop);
         } else if (const int result = decoder.readPacket(); result == AVERROR_EOF) {
