@@ -52,7 +52,8 @@ std::vector<AudioInputDeviceInfo> GetAudioInputDevices() {
     if (listed < 0) LOG_V() << "WasapiMic: Failed to enumerate capture endpoints, hr=" << listed;
     std::vector<AudioInputDeviceInfo> devices;
     for (const platform::AudioEndpoint& endpoint : endpoints) {
-        AudioInputDeviceInfo device{.id = endpoint.id, .index = static_cast<int>(devices.size())};
+        AudioInputDeviceInfo device{
+            .id = endpoint.id, .index = static_cast<int>(devices.size()), .camera = endpoint.camera};
         if (endpoint.friendlyName) device.name = *endpoint.friendlyName;
         if (device.name.empty()) device.name = "Microphone " + std::to_string(device.index);
         if (endpoint.format) device.format = recorded(*endpoint.format);

@@ -19,7 +19,8 @@ struct AudioInputDeviceInfo {
     std::string id = kNone;
     int index = 0;  ///< In the system's list.
     platform::AudioFormat
-        format;  ///< As captured, so with two channels at most; all 0 when it can't be read.
+        format;          ///< As captured, so with two channels at most; all 0 when it can't be read.
+    std::string camera;  ///< The display name of the camera that it is built into, if any.
 };
 
 std::vector<AudioInputDeviceInfo> GetAudioInputDevices();

@@ -41,9 +41,9 @@ std::string nameOf(Control control) {
     return "ABC"[static_cast<std::size_t>(control.unit)] + std::to_string(control.selector);
 }
 
-/// A control that is too long for this library says nothing against the camera.
+/// A control that is too long for this library, or that the driver lacks, says nothing against the camera.
 bool isFailure(DeviceResult result) {
-    return result < 0 && result != device_result::kMoreData;
+    return result < 0 && result != device_result::kMoreData && result != device_result::kNotInDriver;
 }
 
 /// A camera tells the length of a control by refusing to read it into nothing.

@@ -45,6 +45,7 @@ public:
     platform::DeviceResult request(
         const std::function<platform::DeviceResult(platform::VideoInput&)>& question);
 
+    [[nodiscard]] std::uint16_t product() const { return info_.pid; }
     bool reachable() { return bind() != nullptr; }
     /// Lets the camera go, which is about to leave the bus.
     void drop();

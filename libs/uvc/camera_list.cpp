@@ -87,6 +87,11 @@ platform::DeviceResult FindCaptureDevice(const UVCCameraInfo& camera,
                 << ", unique_name: " << shown(entry.displayName);
         const auto result = platform::VideoInput::open(entry, input);
         if (result == platform::device_result::kOk) return result;
+        if (result == platform::device_result::kAccessDenied) {
+            LOG_E() << "no permission to use " << camera.friendly_name
+                    << "; add this user to the group video";
+            return result;
+        }
         LOG_E() << "FindCaptureDevice BindToObject failed, hr: " << result
                 << ", friendly_name: " << shown(entry.friendlyName)
                 << ", unique_name: " << shown(entry.displayName);
@@ -95,6 +100,11 @@ platform::DeviceResult FindCaptureDevice(const UVCCameraInfo& camera,
             << ", target display_name: " << camera.display_name
             << ", hr: " << platform::device_result::kFalse;
     return platform::device_result::kFalse;
+}
+
+bool isForbidden(const UVCCameraInfo& camera) {
+    std::shared_ptr<platform::VideoInput> input;
+    return FindCaptureDevice(camera, input) == platform::device_result::kAccessDenied;
 }
 
 }  // namespace uvc

@@ -8,7 +8,7 @@
 namespace uvc {
 
 /// Opens exactly this camera: both names must be equal. kFalse when there is none, or none that can be
-/// opened.
+/// opened; kAccessDenied when this user may not.
 platform::DeviceResult FindCaptureDevice(const UVCCameraInfo& camera,
                                          std::shared_ptr<platform::VideoInput>& input);
 

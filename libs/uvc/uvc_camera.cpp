@@ -7,8 +7,10 @@
 #include <type_traits>
 
 #include "foundation/log.h"
+#include "platform/devices/standard_properties.h"
 #include "uvc/camera_connection.h"
 #include "uvc/capture_device.h"
+#include "uvc/video_mode.h"
 
 namespace uvc {
 namespace {
@@ -18,34 +20,20 @@ using platform::DeviceResult;
 using platform::VideoInput;
 using platform::VideoProcessing;
 namespace device_result = platform::device_result;
+using namespace platform::standard_property;
 
 constexpr auto kAutomatic = platform::kControlAutomatic;
 constexpr auto kManual = platform::kControlManual;
 
-constexpr platform::Guid kCameraControlSet = platform::guid("{C6E13370-30AC-11D0-A18C-00A0C9118956}");
-constexpr platform::Guid kVideoProcessingSet = platform::guid("{C6E13360-30AC-11D0-A18C-00A0C9118956}");
-constexpr platform::PropertyAddress kPanRelative{kCameraControlSet, 10};
-constexpr platform::PropertyAddress kTiltRelative{kCameraControlSet, 11};
-constexpr platform::PropertyAddress kPowerLineFrequency{kVideoProcessingSet, 13};
-
-/// The standard properties travel behind a copy of the request that asks for them.
-using PropertyRecord = Record<40>;
-constexpr std::size_t kFirstValue = 24;
-constexpr std::size_t kFlags = 28;
-constexpr std::size_t kCapabilities = 32;
-constexpr std::size_t kSecondValue = 36;
+using PropertyRecord = Record<kLength>;
 
 PropertyRecord propertyRecord(const platform::PropertyAddress& address, bool write, std::int32_t flags) {
     PropertyRecord record;
-    platform::Guid inMemory = address.set;  // Its first three numbers are little-endian there.
-    std::reverse(inMemory.begin(), inMemory.begin() + 4);
-    std::reverse(inMemory.begin() + 4, inMemory.begin() + 6);
-    std::reverse(inMemory.begin() + 6, inMemory.begin() + 8);
-    return record.put(0, inMemory)
+    return record.put(0, platform::storedOrder(address.set))
         .put(16, address.id)
         .put<std::uint32_t>(20, write ? 2 : 1)
-        .put(kFlags, flags)
-        .put(kCapabilities, flags);
+        .put(kFlagsAt, flags)
+        .put(kCapabilitiesAt, flags);
 }
 
 using Pair = UVCCameraZeruzezera::Pair;
@@ -53,7 +41,7 @@ constexpr std::int32_t kRelative = 0x10;
 
 DeviceResult setPair(VideoInput& camera, const platform::PropertyAddress& address, Pair pair) {
     auto record = propertyRecord(address, true, kRelative);
-    record.put(kFirstValue, pair.first).put(kSecondValue, pair.second);
+    record.put(kFirstValueAt, pair.first).put(kSecondValueAt, pair.second);
     return camera.setProperty(address, record.bytes());
 }
 
@@ -62,7 +50,7 @@ DeviceResult getPair(VideoInput& camera, const platform::PropertyAddress& addres
     std::size_t returned = 0;
     const auto result = camera.getProperty(address, record.bytes(), returned);
     if (result == device_result::kOk) {
-        pair = {record.get<std::int32_t>(kFirstValue), record.get<std::int32_t>(kSecondValue)};
+        pair = {record.get<std::int32_t>(kFirstValueAt), record.get<std::int32_t>(kSecondValueAt)};
     }
     return result;
 }
@@ -75,6 +63,23 @@ void addFormat(std::vector<UVCMediaFormat>& formats, const platform::StreamCapab
         return format.width == capability.width && format.height == capability.height && format.fps == fps;
     });
     if (!known) formats.push_back({capability.width, capability.height, fps, capability.fourcc});
+}
+
+// Linux's driver has no way to a camera's roll, so there it travels with the video mode.
+constexpr std::int32_t kMostRoll = 100;
+
+DeviceResult getRollFromVideoMode(CameraConnection& connection, std::int32_t& value, std::int32_t& flags) {
+    const auto roll = readRoll(connection);
+    if (!roll) return device_result::kFailed;
+    value = *roll;
+    flags = kManual;
+    return device_result::kOk;
+}
+
+template <class Number>
+bool isRollOutOfReach(Number control, DeviceResult result) {
+    return std::is_same_v<Number, CameraControl> && control == static_cast<Number>(CameraControl::Roll) &&
+           result == device_result::kNotInDriver;
 }
 
 /// `flags` of the result: of a camera control its abilities, of video processing its present mode.
@@ -91,12 +96,16 @@ bool getRange(CameraConnection& connection, Number control, UVCControlRange& ran
                  limits.defaultValue, value,      showMode ? mode : limits.capabilities};
         return answer;
     });
-    return result >= 0;
+    if (!isRollOutOfReach(control, result)) return result >= 0;
+    range = {.min = -kMostRoll, .max = kMostRoll, .step = 1};
+    return getRollFromVideoMode(connection, range.value, range.flags) >= 0;
 }
 
 template <class Number>
 DeviceResult getMode(CameraConnection& connection, Number control, std::int32_t& value, std::int32_t& flags) {
-    return connection.request([&](VideoInput& camera) { return camera.get(control, value, flags); });
+    const auto result =
+        connection.request([&](VideoInput& camera) { return camera.get(control, value, flags); });
+    return isRollOutOfReach(control, result) ? getRollFromVideoMode(connection, value, flags) : result;
 }
 
 template <class Number, class T>
@@ -119,7 +128,10 @@ bool isAutomatic(CameraConnection& connection, Number control, bool& automatic) 
 
 template <class Number>
 DeviceResult setMode(CameraConnection& connection, Number control, std::int32_t value, std::int32_t flags) {
-    return connection.request([&](VideoInput& camera) { return camera.set(control, value, flags); });
+    const auto result =
+        connection.request([&](VideoInput& camera) { return camera.set(control, value, flags); });
+    if (!isRollOutOfReach(control, result)) return result;
+    return writeRoll(connection, value) ? device_result::kOk : device_result::kFailed;
 }
 
 template <class Number>
@@ -287,7 +299,7 @@ bool UVCCameraZeruzezera::GetAutoExposureFlag(bool& automatic) {
 
 bool UVCCameraZeruzezera::SetPowerLineFrequency(std::int32_t value) {
     auto record = propertyRecord(kPowerLineFrequency, true, kManual);
-    record.put(kFirstValue, value);
+    record.put(kFirstValueAt, value);
     const auto result = camera_->request(
         [&](VideoInput& camera) { return camera.setProperty(kPowerLineFrequency, record.bytes()); });
     return result == device_result::kOk;
@@ -299,7 +311,7 @@ bool UVCCameraZeruzezera::GetPowerLineFrequency(std::int32_t& value) {
     const auto result = camera_->request([&](VideoInput& camera) {
         return camera.getProperty(kPowerLineFrequency, record.bytes(), returned);
     });
-    if (result == device_result::kOk) value = record.get<std::int32_t>(kFirstValue);
+    if (result == device_result::kOk) value = record.get<std::int32_t>(kFirstValueAt);
     return result == device_result::kOk;
 }
 

@@ -131,6 +131,26 @@ void decodeVideoMode(const Reply& reply, std::uint16_t id, std::int32_t& mode, V
     }
 }
 
+std::optional<std::int32_t> readRoll(CameraConnection& camera) {
+    const auto reply = camera.read(control::kVideoMode);
+    if (!reply || reply->controlLength < kReplyWithPosition) return std::nullopt;
+    return reply->get<std::int32_t>(kRollAt);
+}
+
+bool writeRoll(CameraConnection& camera, std::int32_t roll) {
+    const auto reply = camera.read(control::kVideoMode);
+    if (!reply || reply->controlLength < kReplyWithPosition) return false;
+    std::int32_t mode = 0;
+    VideoModeAuxiliaryData now;
+    decodeVideoMode(*reply, camera.product(), mode, now);
+    if (mode == kSmartWhiteboard || mode == kSmartWhiteboard2) return false;
+    const VideoModeAuxiliaryData wanted{.whiteboard_extend_data = now.whiteboard_extend_data,
+                                        .roll = roll,
+                                        .hostpitch = now.hostpitch,
+                                        .default_track_mode = now.default_track_mode};
+    return camera.write(control::kVideoMode, encodeVideoMode(mode, wanted, camera.product()));
+}
+
 bool UVCCameraExtendZeruzezera::SetVideoMode(std::int32_t mode, const VideoModeAuxiliaryData& aux) {
     return camera_->write(control::kVideoMode, encodeVideoMode(mode, aux, info_.pid));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "uvc/camera_records.h"
 #include "uvc/payload.h"
@@ -9,10 +10,17 @@
 /// reply, on the length of the control.
 namespace uvc {
 
+class CameraConnection;
+
 Payload encodeVideoMode(std::int32_t mode, const VideoModeAuxiliaryData& aux, std::uint16_t product);
 
 /// Fields that the reply doesn't carry keep their values.
 void decodeVideoMode(const Reply& reply, std::uint16_t product, std::int32_t& mode,
                      VideoModeAuxiliaryData& aux);
+
+/// The roll alone, in tenths of a degree. Writing keeps the mode and the rest of the position; it fails in
+/// the smart whiteboard's modes, whose corners can't be read back.
+[[nodiscard]] std::optional<std::int32_t> readRoll(CameraConnection& camera);
+[[nodiscard]] bool writeRoll(CameraConnection& camera, std::int32_t roll);
 
 }  // namespace uvc

@@ -6,8 +6,11 @@
 
 #include "foundation/paths.h"
 #include "foundation/text.h"
+#include "platform/devices/loopback_camera.h"
 #include "platform/filter/registration.h"
 #include "platform/system/process.h"
+#include "vcam/feeder_control.h"
+#include "vcam/virtual_camera_mode.h"
 
 namespace korva::vcam {
 namespace {
@@ -57,10 +60,16 @@ void runTools(Tool (*start)(const std::filesystem::path& library)) {
 }  // namespace
 
 void InstallFilter() {
+    using State = platform::LoopbackCamera::State;
     runTools(RegisterFilterDll);
+    const State loopback = platform::LoopbackCamera::state(kVirtualCameraName);
+    if (loopback != State::NotNeeded) feeder::install();
+    if (loopback == State::Missing) std::cout << feeder::kWhatToInstall << std::endl;
 }
 
 void UninstallFilter() {
+    if (platform::LoopbackCamera::state(kVirtualCameraName) != platform::LoopbackCamera::State::NotNeeded)
+        feeder::uninstall();
     runTools(UnregisterFilterDll);
 }
 

@@ -30,9 +30,11 @@ struct Wanted {
     int fps = 30;
 };
 
-std::optional<media::AudioInputDeviceInfo> findMicrophone(const std::string& name) {
+/// Without a name the camera's own.
+std::optional<media::AudioInputDeviceInfo> findMicrophone(const Camera& camera, const std::string& name) {
     for (auto& device : media::GetAudioInputDevices()) {
-        if (device.name.find(name) != std::string::npos) return device;
+        if (name.empty() ? device.camera == camera.info.display_name : device.name.find(name) != name.npos)
+            return device;
     }
     return std::nullopt;
 }
@@ -53,7 +55,7 @@ Result parse(Camera& camera, Words words, Wanted& wanted) {
     if (type != ".mp4" && type != ".avi") return fail(kWrongWords, "FILE ends in .mp4 or .avi");
     wanted.file.isMp4 = type == ".mp4";
 
-    std::string microphone = camera.info.friendly_name;
+    std::string microphone;
     for (words = words.subspan(1); !words.empty(); words = words.subspan(2)) {
         if (words.size() < 2) return fail(kWrongWords, words[0] + " needs a value");
         const std::string& value = words[1];
@@ -72,7 +74,8 @@ Result parse(Camera& camera, Words words, Wanted& wanted) {
     }
     if (wanted.seconds <= 0) return fail(kWrongWords, "say how long, as --seconds 10");
     if (microphone == "none") return kDone;
-    const auto device = findMicrophone(microphone);
+    const auto device = findMicrophone(camera, microphone);
+    if (microphone.empty()) microphone = "of " + camera.info.friendly_name;
     if (!device) return fail(kFailed, "there is no microphone " + microphone + "; choose one with --mic");
     wanted.file.device = *device;
     return kDone;

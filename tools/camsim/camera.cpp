@@ -2,23 +2,22 @@
 
 #include <algorithm>
 
+#include "platform/devices/standard_properties.h"
+
 using namespace platform;
 using simulated::PropertyHead;
 
 namespace {
 
-constexpr Guid kUnits[] = {guid("{FAF1672D-B71B-4793-8C91-7B1C9B7F95F8}"),
-                           guid("{E307E649-4618-A3FF-82FC-2D8B5F216773}"),
-                           guid("{A8BD5DF2-1A98-474E-8DD0-D92672D194FA}")};
-constexpr Guid kCameraSet = guid("{C6E13370-30AC-11D0-A18C-00A0C9118956}");
-constexpr Guid kPictureSet = guid("{C6E13360-30AC-11D0-A18C-00A0C9118956}");
-constexpr std::size_t kStandardLength = 40;
-constexpr std::size_t kStandardValue = 24;
+constexpr Guid kCameraSet = standard_property::kCameraControlSet;
+constexpr Guid kPictureSet = standard_property::kVideoProcessingSet;
+constexpr std::size_t kStandardLength = standard_property::kLength;
+constexpr std::size_t kStandardValue = standard_property::kFirstValueAt;
 
 /// The unit's letter, or 0 for another set.
 char unitOf(const PropertyHead& property) {
     for (std::uint32_t i = 0; i < 3; ++i) {
-        if (property.set == kUnits[i] && property.node == i + 1) return static_cast<char>('A' + i);
+        if (property.set == kExtensionUnits[i] && property.node == i + 1) return static_cast<char>('A' + i);
     }
     return 0;
 }

@@ -11,6 +11,7 @@
 #include "camsim/camera.h"
 #include "camsim/picture/film.h"
 #include "camsim/server.h"
+#include "camsim/usb/usb_front.h"
 #include "foundation/number.h"
 
 using namespace platform::simulated;
@@ -23,6 +24,8 @@ constexpr const char* kUsage = R"(camsim: simulated cameras for every program on
 
 camsim run [--camera PID[:SERIAL[:FIRMWARE]]]...
     Serves cameras until it is ended; prints "ready SERIAL" for each. PID: 4c01 4c02 4c03 4c04 4c05 4c06 (default).
+camsim usb
+    Offers the running cameras as USB devices, over USB/IP on loopback; prints "ready PORT". See tests/guest/plug.
 camsim unplug|plug SERIAL      pulls the camera out, or plugs it in again
 camsim busy|free SERIAL        lets another program have its picture, or not
 camsim state SERIAL            what the camera keeps, as JSON
@@ -180,6 +183,7 @@ int tell(std::vector<std::string> words) {
 int main(int count, char* arguments[]) {
     const std::vector<std::string> words(arguments + 1, arguments + count);
     if (!words.empty() && words[0] == "run") return run({words.begin() + 1, words.end()});
+    if (words.size() == 1 && words[0] == "usb") return offerCamerasOverUsb() ? kDone : kFailed;
     const std::set<std::string> plain{"unplug", "plug", "busy", "free", "state", "commands"};
     if (words.size() == 2 && plain.contains(words[0])) return tell(words);
     if (words.size() >= 3 && words[0] == "set") return tell(words);

@@ -30,6 +30,7 @@ struct AudioEndpoint {
     std::string id;  ///< The same after the device was plugged in again.
     std::optional<std::string> friendlyName;
     std::optional<AudioFormat> format;  ///< Missing when it can't be read.
+    std::string camera;  ///< The display name of the video input that is built into the same device, if any.
 };
 
 /// Appends the endpoints that are plugged in, in the system's order; none is no failure.

@@ -5,8 +5,8 @@
 
 namespace platform {
 
-/// Tells of plugging and unplugging while it lives: one call for each video or audio device that comes or
-/// goes, on a thread of its own.
+/// Tells of plugging and unplugging while it lives: at least one call for each video or audio device that
+/// comes or goes, on a thread of its own.
 class DeviceWatch {
 public:
     static std::unique_ptr<DeviceWatch> create(std::function<void()> onChange);

@@ -16,6 +16,9 @@ inline constexpr DeviceResult kUnknownUnit = static_cast<DeviceResult>(0x8007049
 inline constexpr DeviceResult kUnknownSelector = static_cast<DeviceResult>(0x80070490);
 inline constexpr DeviceResult kNotWorking = static_cast<DeviceResult>(0x8007001F);  ///< Unplugged.
 inline constexpr DeviceResult kTimedOut = static_cast<DeviceResult>(0x800705B4);
+inline constexpr DeviceResult kAccessDenied = static_cast<DeviceResult>(0x80070005);
+/// The system's driver has no way to this control, whether the device has it or not.
+inline constexpr DeviceResult kNotInDriver = static_cast<DeviceResult>(0x80004001);
 }  // namespace device_result
 
 }  // namespace platform

@@ -31,6 +31,8 @@ struct PropertyAddress {
     Guid set{};
     std::uint32_t id = 0;
     std::optional<std::uint32_t> node;
+
+    bool operator==(const PropertyAddress&) const = default;
 };
 
 /// Numbers of the system's camera controls and video-processing controls.
@@ -61,6 +63,8 @@ struct StreamCapability {
     std::int64_t minFrameInterval = 0;  ///< In 100 ns.
     std::int64_t maxFrameInterval = 0;
     enum class Kind { VideoInfo, VideoInfo2, Other } kind = Kind::VideoInfo;
+
+    bool operator==(const StreamCapability&) const = default;
 };
 
 /// One pin of a camera. Either list step of its own may fail, which leaves `capabilities` missing.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -31,7 +32,15 @@ consteval Guid guid(const char (&text)[39]) {
     return parseGuid(text).value();
 }
 
-/// The other way round.
+/// In memory and in a device's descriptors the first three numbers are little-endian. Also the way back.
+constexpr Guid storedOrder(Guid id) {
+    std::reverse(id.begin(), id.begin() + 4);
+    std::reverse(id.begin() + 4, id.begin() + 6);
+    std::reverse(id.begin() + 6, id.begin() + 8);
+    return id;
+}
+
+/// A Guid as that text.
 inline std::string guidText(const Guid& id) {
     constexpr std::string_view kDigits = "0123456789ABCDEF";
     std::string text = "{";

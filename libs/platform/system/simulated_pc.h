@@ -20,4 +20,7 @@ namespace platform {
 /// (assets/services.ini).
 std::filesystem::path simulatedPc();
 
+/// A PC that SIMULATED_PC names is kept from this machine's real cameras and from its loopback device.
+bool simulatedPcIsNamed();
+
 }  // namespace platform

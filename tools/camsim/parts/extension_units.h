@@ -9,6 +9,12 @@
 #include "camsim/parts/records.h"
 #include "camsim/parts/usage.h"
 
+/// The units A, B and C. Their nodes are 1, 2 and 3.
+inline constexpr platform::Guid kExtensionUnits[] = {
+    platform::guid("{FAF1672D-B71B-4793-8C91-7B1C9B7F95F8}"),
+    platform::guid("{E307E649-4618-A3FF-82FC-2D8B5F216773}"),
+    platform::guid("{A8BD5DF2-1A98-474E-8DD0-D92672D194FA}")};
+
 /// The three vendor units, A to C: what each selector keeps, takes and answers.
 class ExtensionUnits {
 public:

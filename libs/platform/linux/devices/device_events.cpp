@@ -4,17 +4,19 @@
 #include <utility>
 
 #include "platform/linux/devices/pulse_audio.h"
+#include "platform/linux/devices/v4l2/video.h"
 #include "platform/simulated/devices/device_events.h"
 
 namespace platform {
 namespace {
 
-/// Hears of real sound devices and of simulated cameras.
+/// Hears of real cameras and sound devices, and of simulated cameras.
 class Watch final : public DeviceWatch {
 public:
     explicit Watch(std::function<void()> onChange)
         : onChange_(std::move(onChange)),
-          cameras_(simulated::watchDevices([this] { tell(); })),
+          realCameras_(v4l2::watchDevices([this] { tell(); })),
+          simulatedCameras_(simulated::watchDevices([this] { tell(); })),
           sound_(pulse::watchDevices([this] { tell(); })) {}
 
 private:
@@ -25,7 +27,8 @@ private:
 
     std::mutex mutex_;
     const std::function<void()> onChange_;
-    const std::unique_ptr<DeviceWatch> cameras_;
+    const std::unique_ptr<DeviceWatch> realCameras_;
+    const std::unique_ptr<DeviceWatch> simulatedCameras_;
     const std::unique_ptr<DeviceWatch> sound_;
 };
 

@@ -8,6 +8,7 @@
 
 #include <pulse/pulseaudio.h>
 
+#include "platform/linux/devices/v4l2/usb_cameras.h"
 #include "platform/system/process.h"
 #include "platform/system/thread_name.h"
 
@@ -84,6 +85,7 @@ private:
 struct Source {
     std::string name;
     std::string description;
+    std::string soundCard;  ///< The kernel's number of it; empty for a source without one.
     std::uint32_t index = 0;
     bool isLoudspeaker = false;
     bool pluggedIn = true;
@@ -94,9 +96,11 @@ struct Source {
 
 void appendSource(pa_context*, const pa_source_info* info, int, void* list) {
     if (!info) return;
+    const char* card = pa_proplist_gets(info->proplist, "alsa.card");
     static_cast<std::vector<Source>*>(list)->push_back(
         {.name = info->name,
          .description = info->description ? info->description : "",
+         .soundCard = card ? card : "",
          .index = info->index,
          .isLoudspeaker = info->monitor_of_sink != PA_INVALID_INDEX,
          .pluggedIn = !info->active_port || info->active_port->available != PA_PORT_AVAILABLE_NO,
@@ -138,6 +142,19 @@ AudioFormat formatOf(const pa_sample_spec& samples) {
             .bits = static_cast<int>(pa_sample_size(&samples)) * 8,
             .channels = samples.channels,
             .rate = static_cast<int>(samples.rate)};
+}
+
+/// A camera's microphone is named after the camera, whatever the sound server calls it: callers know it by
+/// that. The second camera of a model gets a number.
+void nameAfterCamera(AudioEndpoint& endpoint, const std::string& soundCard) {
+    const std::vector<v4l2::UsbCamera> cameras = v4l2::listUsbCameras();
+    const auto camera =
+        std::ranges::find(cameras, v4l2::usbDeviceOfSoundCard(soundCard), &v4l2::UsbCamera::usb);
+    if (camera == cameras.end()) return;
+    const auto number = std::ranges::count(cameras.begin(), camera + 1, camera->name, &v4l2::UsbCamera::name);
+    endpoint.friendlyName =
+        "Microphone (" + (number > 1 ? std::to_string(number) + "- " : "") + camera->name + ")";
+    endpoint.camera = camera->displayName;
 }
 
 class Capture final : public AudioCapture {
@@ -321,6 +338,7 @@ std::vector<AudioEndpoint> listEndpoints(AudioSource source) {
         if (!each.pluggedIn || each.isLoudspeaker != (source == AudioSource::Loudspeaker)) continue;
         endpoints.push_back(
             {.id = each.name, .friendlyName = each.description, .format = formatOf(offeredSamples(each))});
+        if (!each.isLoudspeaker && !each.soundCard.empty()) nameAfterCamera(endpoints.back(), each.soundCard);
     }
     return endpoints;
 }

@@ -31,7 +31,8 @@ std::vector<CameraMicrophoneEntry> listCameraMicrophones() {
     std::vector<CameraMicrophoneEntry> microphones;
     for (const CameraDescription& camera : describeCameras()) {
         if (!camera.microphone.empty())
-            microphones.push_back({.name = camera.microphone, .id = camera.serial});
+            microphones.push_back(
+                {.name = camera.microphone, .id = camera.serial, .camera = camera.displayName});
     }
     return microphones;
 }

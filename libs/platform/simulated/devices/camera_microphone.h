@@ -10,8 +10,9 @@
 namespace platform::simulated {
 
 struct CameraMicrophoneEntry {
-    std::string name;  ///< As "Microphone (Korvel Ostrel 2C Pro)".
-    std::string id;    ///< Opens it; the same after the camera was plugged in again.
+    std::string name;    ///< As "Microphone (Korvel Ostrel 2C Pro)".
+    std::string id;      ///< Opens it; the same after the camera was plugged in again.
+    std::string camera;  ///< Its display name.
 };
 std::vector<CameraMicrophoneEntry> listCameraMicrophones();
 

@@ -6,9 +6,8 @@
 
 #include <poll.h>
 #include <sys/eventfd.h>
-#include <sys/inotify.h>
-#include <unistd.h>
 
+#include "platform/linux/system/file_events.h"
 #include "platform/simulated/devices/camera_link.h"
 #include "platform/system/thread_name.h"
 
@@ -21,18 +20,15 @@ using namespace simulated;
 class SimulatedWatch final : public DeviceWatch {
 public:
     explicit SimulatedWatch(std::function<void()> onChange)
-        : onChange_(std::move(onChange)),
-          stop_(::eventfd(0, EFD_CLOEXEC)),
-          folder_(::inotify_init1(IN_CLOEXEC | IN_NONBLOCK)) {
+        : onChange_(std::move(onChange)), stop_(::eventfd(0, EFD_CLOEXEC)) {
         std::error_code ignored;
         std::filesystem::create_directories(camerasFolder(), ignored);
-        ::inotify_add_watch(folder_.get(), camerasFolder().c_str(), IN_MOVED_TO);
+        folder_.watch(camerasFolder(), IN_MOVED_TO);
         findCameras();  // What is there already is no change.
         thread_ = std::thread([this] { run(); });
     }
     ~SimulatedWatch() override {
-        const std::uint64_t one = 1;
-        [[maybe_unused]] const auto written = ::write(stop_.get(), &one, sizeof one);
+        ::eventfd_write(stop_.get(), 1);
         thread_.join();
     }
 
@@ -77,7 +73,7 @@ private:
         nameThisThread("device events");
         for (;;) {
             std::vector<pollfd> sources{{.fd = stop_.get(), .events = POLLIN},
-                                        {.fd = folder_.get(), .events = POLLIN}};
+                                        {.fd = folder_.descriptor(), .events = POLLIN}};
             std::vector<std::string> serials;
             for (const auto& [serial, camera] : cameras_) {
                 sources.push_back({.fd = camera.link.descriptor(), .events = POLLIN});
@@ -90,9 +86,7 @@ private:
                 if (sources[i + 2].revents) changes += readNews(serials[i]);
             }
             if (sources[1].revents) {
-                std::array<char, 4096> unread;
-                while (::read(folder_.get(), unread.data(), unread.size()) > 0) {
-                }
+                folder_.take();
                 changes += findCameras();
             }
             for (; changes > 0; --changes)
@@ -102,7 +96,7 @@ private:
 
     std::function<void()> onChange_;
     Descriptor stop_;
-    Descriptor folder_;
+    FileEvents folder_;
     std::map<std::string, Camera> cameras_;
     std::thread thread_;
 };

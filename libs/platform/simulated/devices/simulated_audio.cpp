@@ -154,8 +154,10 @@ bool isMicrophone(const std::string& id) {
 std::vector<AudioEndpoint> listMicrophones() {
     std::vector<AudioEndpoint> endpoints;
     for (const CameraMicrophoneEntry& entry : listCameraMicrophones()) {
-        endpoints.push_back(
-            {.id = kPrefix + entry.id, .friendlyName = entry.name, .format = formatOf(special())});
+        endpoints.push_back({.id = kPrefix + entry.id,
+                             .friendlyName = entry.name,
+                             .format = formatOf(special()),
+                             .camera = entry.camera});
     }
     return endpoints;
 }

@@ -1,11 +1,9 @@
-#include "platform/devices/video_input.h"
-
 #include <algorithm>
 #include <cstring>
 #include <mutex>
 
 #include "platform/simulated/devices/camera_link.h"
-#include "platform/simulated/devices/filter_input.h"
+#include "platform/simulated/devices/simulated_video.h"
 
 namespace platform {
 namespace {
@@ -143,19 +141,16 @@ private:
 
 }  // namespace
 
-DeviceResult listVideoInputs(std::vector<VideoInputEntry>& inputs) {
-    const std::size_t before = inputs.size();
+void simulated::listCameraInputs(std::vector<VideoInputEntry>& inputs) {
     for (const CameraDescription& camera : describeCameras()) {
         if (!camera.camera) continue;
         inputs.push_back({.friendlyName = camera.friendlyName,
                           .displayName = camera.displayName,
                           .reference = camera.socket.string()});
     }
-    listFilterInputs(inputs);
-    return inputs.size() > before ? device_result::kOk : device_result::kFailed;
 }
 
-DeviceResult VideoInput::open(const VideoInputEntry& entry, std::shared_ptr<VideoInput>& input) {
+DeviceResult simulated::openCameraInput(const VideoInputEntry& entry, std::shared_ptr<VideoInput>& input) {
     const auto camera = describeCamera(entry.reference);
     if (!camera || !camera->camera) return device_result::kNotWorking;
     input = std::make_shared<SimulatedInput>(camera->socket, camera->plugging);

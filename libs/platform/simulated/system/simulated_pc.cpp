@@ -5,11 +5,22 @@
 #include "platform/system/folders.h"
 
 namespace platform {
+namespace {
+
+const char* namedFolder() {
+    const char* folder = std::getenv("SIMULATED_PC");
+    return folder && *folder ? folder : nullptr;
+}
+
+}  // namespace
 
 std::filesystem::path simulatedPc() {
-    const char* folder = std::getenv("SIMULATED_PC");
-    if (folder && *folder) return std::filesystem::absolute(folder);
-    return folders::localAppData() / "simulated-pc";
+    const char* folder = namedFolder();
+    return folder ? std::filesystem::absolute(folder) : folders::localAppData() / "simulated-pc";
+}
+
+bool simulatedPcIsNamed() {
+    return namedFolder() != nullptr;
 }
 
 }  // namespace platform

@@ -8,6 +8,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
+#include "uvc/camera_list.h"
 
 namespace Webcam {
 namespace {
@@ -86,6 +87,12 @@ void CameraZeruzezera::watchFailures(const CameraList::Cameras& before) {
     } else if (!failure_.isActive()) {
         failure_.start();
     }
+}
+
+bool CameraZeruzezera::cameraForbidden() const {
+    return initFailed_ && std::ranges::any_of(list_.cameras(), [](const auto& camera) {
+               return uvc::isForbidden(camera->deviceRecord());
+           });
 }
 
 void CameraZeruzezera::setCameraInitFailed(bool failed) {

@@ -25,6 +25,8 @@ class CameraZeruzezera : public UserInterface {
     /// A camera refused to tell what must be known, or the active one stopped answering. The user resets it.
     Q_PROPERTY(
         bool cameraInitFailed READ cameraInitFailed WRITE setCameraInitFailed NOTIFY cameraInitFailedChanged)
+    /// The reason for that is that the system denies this user a camera.
+    Q_PROPERTY(bool cameraForbidden READ cameraForbidden NOTIFY cameraInitFailedChanged)
 
     // The active camera's; false without one.
     Q_PROPERTY(bool enableVerticalMode READ enableVerticalMode WRITE setVerticalModeEnabled NOTIFY
@@ -50,6 +52,7 @@ public:
 
     bool cameraInitFailed() const { return initFailed_; }
     void setCameraInitFailed(bool failed);
+    bool cameraForbidden() const;
     bool enableVerticalMode() const;
     void setVerticalModeEnabled(bool on);
     bool lowResolution() const;

@@ -2,9 +2,21 @@
 
 #include "desktop/common/app_settings.h"
 #include "foundation/log.h"
+#include "platform/devices/loopback_camera.h"
 #include "platform/system/thread_name.h"
+#include "vcam/feeder_control.h"
+#include "vcam/virtual_camera_mode.h"
 
 namespace Webcam {
+namespace {
+
+using LoopbackState = platform::LoopbackCamera::State;
+
+LoopbackState loopbackState() {
+    return platform::LoopbackCamera::state(korva::vcam::kVirtualCameraName);
+}
+
+}  // namespace
 
 VirtualCamInstallZeruzezera::VirtualCamInstallZeruzezera(SetupProgram setup) : setup_(std::move(setup)) {
     runs_.setMaxThreadCount(1);
@@ -32,6 +44,8 @@ void VirtualCamInstallZeruzezera::setSupportVulkan(bool support) {
 
 bool VirtualCamInstallZeruzezera::lookForDevice() {
     setHasVirtualCamera(IsVirtualCameraInstalled());
+    const bool missing = hasVirtualCamera_ && loopbackState() == LoopbackState::Missing;
+    if (std::exchange(loopbackMissing_, missing) != missing) emit loopbackMissingChanged();
     return hasVirtualCamera_;
 }
 
@@ -40,6 +54,8 @@ void VirtualCamInstallZeruzezera::prepareFor(bool supportedCamera) {
     setSupportVirtualCamera(supportedCamera);
     if (lookForDevice()) {
         settings.setUserUnInstallVcam(false);
+        // The device may have come since the user signed in.
+        if (loopbackState() == LoopbackState::Present) runs_.start(korva::vcam::feeder::start);
     } else if (supportedCamera && !settings.userUnInstallVcam()) {
         installVcam();
     }

@@ -18,6 +18,8 @@ class VirtualCamInstallZeruzezera : public QObject {
                    supportVirtualCameraChanged)
     Q_PROPERTY(
         bool hasVirtualCamera READ hasVirtualCamera WRITE setHasVirtualCamera NOTIFY hasVirtualCameraChanged)
+    /// It is installed, but this PC lacks the device through which other applications would see it.
+    Q_PROPERTY(bool loopbackMissing READ loopbackMissing NOTIFY loopbackMissingChanged)
     /// True until the test, which begins with this object, says otherwise.
     Q_PROPERTY(bool supportVulkan READ supportVulkan WRITE setSupportVulkan NOTIFY supportVulkanChanged)
 
@@ -28,6 +30,7 @@ public:
     void setSupportVirtualCamera(bool support);
     [[nodiscard]] bool hasVirtualCamera() const { return hasVirtualCamera_; }
     void setHasVirtualCamera(bool has);
+    [[nodiscard]] bool loopbackMissing() const { return loopbackMissing_; }
     [[nodiscard]] bool supportVulkan() const { return supportVulkan_; }
     void setSupportVulkan(bool support);
 
@@ -45,6 +48,7 @@ public:
 signals:
     void supportVirtualCameraChanged();
     void hasVirtualCameraChanged();
+    void loopbackMissingChanged();
     void supportVulkanChanged();
     /// The device has come, or has gone.
     void virtualCameraInstallStatus();
@@ -64,6 +68,7 @@ private:
     const SetupProgram setup_;
     bool supportVirtualCamera_ = true;
     bool hasVirtualCamera_ = false;
+    bool loopbackMissing_ = false;
     bool supportVulkan_ = true;
     bool installing_ = false;
     QTimer statusCheck_;  ///< Waits for a device that the system adds late.

@@ -39,6 +39,10 @@ Column {
         onFirstUse: Views.firstBackVirtualPop.open()
     }
     GroupTitle { text: TS.korTr("right_virtual_back") }
+    WrappedText {
+        visible: VirtualCamInstall.loopbackMissing
+        text: TS.korTr("virtual_loopback_missing")
+    }
     TileGrid {
         NoEffectTile { choices: effects }
         EffectTile {

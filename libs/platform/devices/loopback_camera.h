@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <span>
+#include <stop_token>
+#include <string>
+
+namespace platform {
+
+/// Where video applications load no source filters, they see a virtual camera only as a device of the system,
+/// into which a program writes pictures. They list it while this object lives.
+class LoopbackCamera {
+public:
+    enum class State {
+        NotNeeded,  ///< This PC's applications load source filters.
+        Missing,    ///< Only an administrator can make the device.
+        Present,
+    };
+    [[nodiscard]] static State state(const std::string& name);
+
+    /// The only one that applications are offered.
+    struct Mode {
+        int width = 0;
+        int height = 0;
+        int rate = 0;
+    };
+    /// Null when the device is missing, forbidden or another writer's; errno then tells why.
+    [[nodiscard]] static std::unique_ptr<LoopbackCamera> open(const std::string& name, const Mode& mode);
+    virtual ~LoopbackCamera() = default;
+
+    /// A whole picture in YUY2, from any thread. The last one is the first that a new reader gets.
+    [[nodiscard]] virtual bool write(std::span<const std::byte> picture) = 0;
+
+    /// One thread makes these two calls. The first is false when it was stopped.
+    [[nodiscard]] virtual bool waitForReader(const std::stop_token& stop) = 0;
+    virtual void waitUntilUnread(const std::stop_token& stop) = 0;
+};
+
+}  // namespace platform

@@ -1,0 +1,39 @@
+#include "vcam/feeder_control.h"
+
+#include "foundation/log.h"
+#include "platform/system/autostart.h"
+#include "platform/system/folders.h"
+#include "platform/system/process.h"
+#include "platform/system/single_instance.h"
+#include "vcam/virtual_camera_mode.h"
+
+namespace korva::vcam::feeder {
+namespace {
+
+std::filesystem::path program() {
+    return platform::folders::program() / "VcamFeeder";
+}
+
+}  // namespace
+
+void start() {
+    if (!platform::startDetached({.program = program(), .withConsole = false}))
+        LOG_E() << "failed to start " << program();
+}
+
+void install() {
+    if (!platform::autostart::add(kVirtualCameraName, program()))
+        LOG_E()
+            << "the virtual camera will be missing after the next sign-in, until the desktop program starts";
+    start();
+}
+
+void uninstall() {
+    constexpr std::chrono::seconds kTime{15};
+    platform::autostart::remove(kVirtualCameraName);
+    platform::SingleInstance instance(kInstanceName);
+    if (!instance.isPrimary() && !(instance.send("end", kTime) && instance.takeOver(kTime)))
+        LOG_E() << "the feeder doesn't end";
+}
+
+}  // namespace korva::vcam::feeder

@@ -1,0 +1,21 @@
+#pragma once
+
+/// Starting and ending VcamFeeder, which shows the virtual camera to applications that load no source
+/// filters.
+namespace korva::vcam::feeder {
+
+/// Of its one instance, which ends at any message.
+inline constexpr const char* kInstanceName = "KorvelVcamFeeder";
+
+inline constexpr const char* kWhatToInstall =
+    "other applications see the virtual camera only with v4l2loopback-dkms; the README tells how to install "
+    "it";
+
+/// Does nothing more where it runs already.
+void start();
+/// Starts it now and whenever the user signs in.
+void install();
+/// Returns when it has ended.
+void uninstall();
+
+}  // namespace korva::vcam::feeder

@@ -1,0 +1,80 @@
+// VcamFeeder: opens the virtual camera as a video application would, and writes its pictures into the
+// loopback device, which is all that Linux's applications see. It stays while the virtual camera is
+// installed, but has it open only while somebody reads the device.
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+#include "foundation/log.h"
+#include "loopback_feeder/placeholder.h"
+#include "platform/devices/loopback_camera.h"
+#include "platform/devices/video_stream.h"
+#include "platform/system/end_request.h"
+#include "platform/system/single_instance.h"
+#include "vcam/feeder_control.h"
+#include "vcam/virtual_camera_mode.h"
+
+using namespace korva::vcam;
+using platform::LoopbackCamera;
+
+namespace {
+
+enum Exit { kDone = 0, kFailed = 1 };
+
+/// The device has one mode for all applications. This one is what video calls send.
+constexpr LoopbackCamera::Mode kMode{.width = 1280, .height = 720, .rate = 30};
+
+/// Null when the virtual camera doesn't open.
+std::unique_ptr<platform::VideoStream> streamInto(LoopbackCamera& loopback) {
+    const auto devices = platform::listVideoStreamDevices();
+    const auto device = std::ranges::find(devices, kVirtualCameraName, &platform::VideoStreamDevice::name);
+    if (device == devices.end()) return nullptr;
+    platform::VideoStreamConfig config{.name = device->name,
+                                       .path = device->path,
+                                       .width = kMode.width,
+                                       .height = kMode.height,
+                                       .frameInterval = 10'000'000 / kMode.rate,
+                                       .format = platform::VideoFormat::YUY2};
+    const auto write = [&loopback](auto picture, auto, auto) { std::ignore = loopback.write(picture); };
+    auto stream = platform::VideoStream::create();
+    const bool runs = stream->configure(config, write, {}) && stream->connect() &&
+                      stream->start() == platform::VideoStreamStart::Success;
+    return runs ? std::move(stream) : nullptr;
+}
+
+void feedReaders(LoopbackCamera& loopback, const std::stop_token& stop) {
+    const auto stream = streamInto(loopback);
+    if (!stream) LOG_E() << "the virtual camera doesn't open";
+    loopback.waitUntilUnread(stop);
+}
+
+/// A new reader begins with the last picture, which must not be one of the call before.
+Exit feed(LoopbackCamera& loopback, const std::stop_token& stop) {
+    const std::vector<std::byte> placeholder = readPlaceholder(kMode.width, kMode.height);
+    while (loopback.write(placeholder)) {
+        if (!loopback.waitForReader(stop)) return kDone;
+        feedReaders(loopback, stop);
+    }
+    LOG_E() << "the loopback device takes no picture: " << std::strerror(errno);
+    return kFailed;
+}
+
+}  // namespace
+
+int main() {
+    std::stop_source stop;
+    const auto end = platform::EndRequestWatch::create([&] { stop.request_stop(); });
+    platform::SingleInstance instance(feeder::kInstanceName);
+    if (!instance.isPrimary()) return kDone;
+    instance.receive([&](const std::string&) { stop.request_stop(); });
+
+    if (LoopbackCamera::state(kVirtualCameraName) != LoopbackCamera::State::Present) {
+        LOG_E() << feeder::kWhatToInstall;
+        return kFailed;
+    }
+    const auto loopback = LoopbackCamera::open(kVirtualCameraName, kMode);
+    if (loopback) return feed(*loopback, stop.get_token());
+    const int error = errno;
+    LOG_E() << "the loopback device doesn't open: " << std::strerror(error);
+    return kFailed;
+}

@@ -1,0 +1,187 @@
+#include <array>
+#include <optional>
+
+#include "foundation/files.h"
+#include "platform/system/folders.h"
+#include "support/camsim.h"
+#include "support/eventually.h"
+#include "support/guest.h"
+#include "support/scratch_pc.h"
+#include "vcam/virtual_cam_param.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::HasSubstr;
+
+const std::string kFirst = "KV3GB0001", kSecond = "KV3GB0002";
+
+/// One guest serves all tests. Each begins with the first of two like cameras plugged in.
+class RealDrivers : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        pc.emplace();
+        cameras.emplace(std::vector<std::string>{"--camera", "4c06", "--camera", "4c06"});
+        Camsim::tell({"unplug", kSecond});
+        guest.emplace(pc->folder());
+    }
+    static void TearDownTestSuite() {
+        guest.reset();
+        cameras.reset();
+        pc.reset();
+    }
+    void SetUp() override { ASSERT_TRUE(guest->eventually("test $(ls /dev/video? | wc -l) = 2")); }
+
+    /// The output of a command that has to succeed. An emulated camera driver may time out on a busy machine.
+    static std::string inGuest(const std::string& command) {
+        EXPECT_TRUE(guest->eventually("{ " + command + "; } >/run/output")) << command;
+        return guest->run("cat /run/output").output;
+    }
+    static std::string onHost(const std::string& command) {
+        Conversation program("'" + platform::folders::program().string() + "'/" + command);
+        std::string output;
+        for (std::string line = program.nextLine(); !program.ended(); line = program.nextLine())
+            output += line + '\n';
+        return output;
+    }
+    static bool comesToSay(const std::string& serial, const std::string& fact) {
+        return eventually(
+            [&] {
+                return Camsim::tell({"state", serial}).find(fact) != std::string::npos;
+            },
+            120s);
+    }
+
+    static inline std::optional<ScratchPc> pc;
+    static inline std::optional<Camsim> cameras;
+    static inline std::optional<Guest> guest;
+};
+
+const std::string kStreams = R"("streaming": true)", kRests = R"("streaming": false)";
+
+TEST_F(RealDrivers, ControlsAreThoseOfTheCameraItself) {
+    EXPECT_THAT(inGuest("camctl list"),
+                testing::StartsWith(kFirst + "\tKorvel Ostrel 2 Pro\t2e1a:4c06\tv3."));
+
+    inGuest("xargs -n 2 camctl set <<<'pan 20 tilt -10 roll 30 exposure -9 white_balance 4000 power_line 1'");
+    Camsim::tell({"set", kFirst, "zoom=250"});
+    const std::string controls = onHost("camctl get");
+    EXPECT_THAT(controls,
+                testing::ContainsRegex("pan +20 .*tilt +-10 .*roll +30 .*zoom +250 .*exposure +-9  .*"
+                                       "white_balance +4000  .*power_line +1 "));
+    EXPECT_EQ(inGuest("camctl get"), controls);
+    EXPECT_THAT(inGuest("camctl set exposure auto && camctl get exposure"), HasSubstr("auto"));
+    for (const std::string back : {"pan 0", "tilt 0", "roll 0", "zoom 100", "white_balance auto"})
+        onHost("camctl set " + back);
+}
+
+TEST_F(RealDrivers, VendorControlsKeepTheirLengthsAlsoWhereTheseChange) {
+    inGuest("camctl raw C 31 01020304");
+    EXPECT_THAT(onHost("camctl raw C 31"), testing::StartsWith("0102030400"));
+    EXPECT_EQ(inGuest("camctl raw A 3"), onHost("camctl raw A 3"));
+    EXPECT_THAT(guest->run("camctl raw A 31").output, HasSubstr("the camera refused A31"));
+
+    Camsim::tell({"set", kFirst, "event=hello"});
+    EXPECT_EQ(inGuest("camctl raw B 2 01000000 && camctl raw B 2"), "68656c6c6f00\n");
+}
+
+TEST_F(RealDrivers, StreamHasOneHolderAndEndsWithThePlug) {
+    guest->run("camctl record long.avi --seconds 900 --size 1280x720 --mic none >/run/holder 2>&1 &");
+    ASSERT_TRUE(guest->eventually("grep -q '1 of 900' /run/holder"));
+    EXPECT_THAT(guest->run("camctl photo second.jpg").output, HasSubstr("another program uses the camera"));
+
+    Camsim::tell({"unplug", kFirst});
+    EXPECT_THAT(guest->run("wait $!; cat /run/holder").output, HasSubstr("the camera's picture has ended"));
+    Camsim::tell({"plug", kFirst});
+    EXPECT_EQ(inGuest("camctl photo room.jpg && ffprobe room.jpg 2>&1 | grep -o 1920x1080"), "1920x1080\n");
+    EXPECT_TRUE(comesToSay(kFirst, kRests));
+}
+
+TEST_F(RealDrivers, ForbiddenAndSilentCamerasAreToldOf) {
+    const auto forbidden = guest->run(
+        "chmod 0 /dev/video?; touch -d yesterday /dev/video?; setpriv --bounding-set -dac_override camctl "
+        "get zoom");
+    EXPECT_THAT(forbidden.output, HasSubstr("no permission to use Korvel Ostrel 2 Pro"));
+    EXPECT_EQ(forbidden.exitCode, 1);
+
+    Camsim::tell({"set", kFirst, "hang.A1=1"});
+    const auto silent = guest->run("camctl raw A 1");
+    EXPECT_THAT(silent.output, HasSubstr("hr: -2147023436"));  // Timed out.
+    EXPECT_EQ(silent.exitCode, 1);
+    Camsim::tell({"set", kFirst, "hang.A1=0"});
+    EXPECT_EQ(inGuest("camctl raw A 1"), "00000000\n");
+}
+
+TEST_F(RealDrivers, MicrophoneIsKnownByItsCameraWhateverItIsCalled) {
+    Camsim::tell({"plug", kSecond});
+    ASSERT_TRUE(guest->eventually("test -e /dev/snd/pcmC1D0c && camctl -c " + kSecond + " get zoom"));
+    guest->run(
+        "pulseaudio -n --exit-idle-time=-1 -L module-native-protocol-unix -L module-suspend-on-idle "
+        "-L 'module-alsa-source device=hw:0 source_properties=device.description=Headset' "
+        "-L 'module-alsa-source device=hw:1 source_properties=device.description=Headset' "
+        ">/dev/null 2>&1 & server=$!");
+    ASSERT_TRUE(guest->eventually("test $(pactl list short sources | grep -c SUSPENDED) = 2"));
+
+    guest->run("camctl -c " + kSecond + " record two.avi --seconds 900 --size 1280x720 >/dev/null 2>&1 &");
+    EXPECT_TRUE(comesToSay(kSecond, R"("microphone": true)"));
+    EXPECT_THAT(Camsim::tell({"state", kFirst}), HasSubstr(R"("microphone": false)"));
+    guest->run("kill $! $server; wait $! $server");
+    Camsim::tell({"unplug", kSecond});
+}
+
+/// What an application has read, made small: of each picture a point on the sweater and one on the sofa.
+struct Seen {
+    struct Point {
+        std::uint8_t red, green, blue;
+        [[nodiscard]] bool isBlue() const { return blue > 200 && red < 60 && green < 60; }
+        [[nodiscard]] bool isDarkGrey() const { return std::max({red, green, blue}) < 80 && red > 10; }
+    } sweater, sofa;
+
+    static constexpr const char* kReader =
+        "ffmpeg -f v4l2 -i /dev/video20 -vf crop=iw/2:2:iw*0.275:ih*0.85,scale=2:1:flags=neighbor"
+        " -pix_fmt rgb24 -f rawvideo -flush_packets 1 -y";
+
+    static std::vector<Seen> in(const std::filesystem::path& file) {
+        const std::string bytes = files::read(file).value_or("");
+        std::vector<Seen> pictures(bytes.size() / sizeof(Seen));
+        std::copy_n(bytes.data(), pictures.size() * sizeof(Seen), reinterpret_cast<char*>(pictures.data()));
+        return pictures;
+    }
+    [[nodiscard]] bool isPlaceholder() const { return sweater.isDarkGrey() && sofa.isDarkGrey(); }
+    [[nodiscard]] bool isPersonBeforeBlue() const { return sweater.red > 150 && sofa.isBlue(); }
+};
+
+TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffect) {
+    const korva::vcam::VirtualCamParam blue{.name = "usb#vid_2e1a&pid_4c06&mi_00#1-1&0&0&0000#",
+                                            .sn = kFirst,
+                                            .enable_backgroup_replace = true,
+                                            .enable_image_replace = true,
+                                            .image_replace_path = "/mnt/blue.ppm",
+                                            .last_used = true};
+    ASSERT_TRUE(korva::vcam::WriteVirtualCamParams(korva::vcam::VirtualCamParamsFile(), {&blue, 1}));
+    pc->write("blue.ppm", "P3 2 2 255  0 0 255  0 0 255  0 0 255  0 0 255\n");
+    guest->run("cp -r home/.local ~");
+
+    EXPECT_THAT(guest->run("InstallVcam {install}").output, HasSubstr("v4l2loopback-dkms"));
+    ASSERT_TRUE(guest->eventually("! pgrep -x VcamFeeder"));
+    guest->run(R"(/run/busybox insmod /run/v4l2loopback.ko video_nr=20 exclusive_caps=1 )"
+               R"(card_label='"Korvel Virtual Camera"')");
+    EXPECT_THAT(guest->run("InstallVcam {install}").output, testing::Not(HasSubstr("v4l2loopback")));
+    inGuest("grep -q YUYV /sys/class/video4linux/video20/format && grep -q VcamFeeder ~/.config/autostart/*");
+    EXPECT_THAT(Camsim::tell({"state", kFirst}), HasSubstr(kRests));
+
+    // The second call begins with the placeholder too, not with the end of the first.
+    for (const std::string call : {"first.rgb", "second.rgb"}) {
+        const auto seen = [&] { return Seen::in(pc->folder() / call); };
+        guest->run(Seen::kReader + (" " + call) + " >/dev/null 2>&1 &");
+        ASSERT_TRUE(eventually([&] { return std::ranges::any_of(seen(), &Seen::isPersonBeforeBlue); }, 120s));
+        EXPECT_TRUE(seen().front().isPlaceholder()) << call;
+        guest->run("kill $!; wait $!");
+        EXPECT_TRUE(comesToSay(kFirst, kRests));
+    }
+
+    EXPECT_EQ(guest->run("InstallVcam {uninstall} >/dev/null; ls ~/.config/autostart").output, "");
+    EXPECT_TRUE(guest->eventually("! pgrep -x VcamFeeder"));
+}
+
+}  // namespace

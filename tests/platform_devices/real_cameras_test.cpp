@@ -1,0 +1,47 @@
+#include "platform/linux/devices/v4l2/request_thread.h"
+#include "platform/linux/devices/v4l2/usb_cameras.h"
+
+namespace {
+
+using namespace platform;
+using namespace std::chrono_literals;
+using Bytes = std::vector<std::uint8_t>;
+
+constexpr Guid kUnit = guid("{00010203-0405-0607-0809-0A0B0C0D0E0F}");
+
+// clang-format off
+const Bytes kDescriptors = {
+    9, 4, 0, 0, 0, 14, 1, 0, 0,                                                // The control interface
+    20, 0x24, 6, 9, 3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15,      // and its unit 9.
+    9, 4, 1, 0, 1, 14, 2, 0, 0,                                                // The streaming interface
+    20, 0x24, 6, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1,            // and its format.
+};
+// clang-format on
+
+TEST(UsbDescriptors, GiveTheUnitsThatAreWholeWhereverTheyAreCut) {
+    constexpr std::size_t kUnitEnd = 29;
+    for (std::size_t size = 0; size <= kDescriptors.size(); ++size) {
+        const Bytes cut(kDescriptors.begin(), kDescriptors.begin() + static_cast<std::ptrdiff_t>(size));
+        const v4l2::UnitNumbers expected =
+            size < kUnitEnd ? v4l2::UnitNumbers{} : v4l2::UnitNumbers{{kUnit, 9}};
+        EXPECT_EQ(v4l2::extensionUnits(cut), expected) << size;
+    }
+    for (const std::uint8_t wrongLength : {0, 1, 3, 19, 255}) {
+        Bytes damaged = kDescriptors;
+        damaged[9] = wrongLength;
+        EXPECT_THAT(v4l2::extensionUnits(damaged), testing::IsEmpty()) << +wrongLength;
+    }
+}
+
+TEST(RequestThread, LetsTheCallerGoAndDropsWhatWaitedBehindASilentRequest) {
+    std::promise<void> answer;
+    bool lateWrite = false;
+    v4l2::RequestThread thread;
+    thread.post([answered = answer.get_future().share()] { answered.wait(); });
+    EXPECT_FALSE(thread.run([&] { lateWrite = true; }, 10ms));
+    answer.set_value();
+    EXPECT_TRUE(thread.run([] {}, 60s));
+    EXPECT_FALSE(lateWrite);
+}
+
+}  // namespace
