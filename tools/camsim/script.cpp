@@ -54,6 +54,7 @@ std::string state(const CameraParts& camera) {
         {"model", camera.identity.model.friendlyName},
         {"product", camera.identity.model.productId},
         {"firmware", camera.identity.firmware},
+        {"image_md5", camera.usb.imageDigest()},
         {"uuid", camera.identity.uuid},
         {"bus", kBusNames[static_cast<int>(camera.bus.role())]},
         {"busy", camera.usage.busy},

@@ -25,6 +25,7 @@ Program::Program(WebcamApplication& application) : application_(application) {
     loadLanguage();
     registerQmlNames(*this);
     connectAll();
+    updates.start();
 }
 
 /// What was downloaded for another version of the program is of no use.
@@ -56,6 +57,8 @@ void Program::connectAll() {
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings,
                      &AppSettings::checkMediaFolders);
     connectCameras();
+    QObject::connect(&updates.client(), &ClientUpgradeTask::forceUpdateChanged, &hotkeys,
+                     [this] { hotkeys.setUpdateForced(updates.client().forceUpdate()); });
     QObject::connect(&application_, &WebcamApplication::appMousePressEvent, &virtualCameraFeature,
                      &VirtualCameraFeature::onAppMousePressEvent);
     QObject::connect(&application_, &WebcamApplication::systemSuspendChanged, &previewer, [this] {

@@ -14,6 +14,8 @@
 #include "desktop/preview/ai_record_surface.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/shell/shell.h"
+#include "desktop/support/develop.h"
+#include "desktop/updates/updates_feature.h"
 #include "desktop/virtual_camera/virtual_camera_feature.h"
 #include "desktop/whiteboard/whiteboard_feature.h"
 
@@ -51,6 +53,8 @@ public:
     AiRecordSurface meetingPicture;
     CameraControls controls{cameras, previewer, virtualCamera};
     WhiteboardFeature whiteboard{cameras, previewer, virtualCamera, virtualCameraFeature.handOver()};
+    UpdatesFeature updates{web, cameras};
+    Develop develop{cameras, updates.installer()};
     HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface()};
     Shell shell{cameras, previewer};
     QQmlApplicationEngine engine;

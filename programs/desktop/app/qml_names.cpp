@@ -72,6 +72,13 @@ void nameWhiteboard(WhiteboardFeature& whiteboard) {
     qmlRegisterType<BoardShape>("Webcam", 1, 0, "BoardShape");
 }
 
+void nameUpdates(UpdatesFeature& updates, Develop& develop) {
+    registerObject("Webcam", "FWTask", updates.firmware());
+    registerObject("Webcam", "AppUpgradeTask", updates.client());
+    registerObject("Webcam", "Website", updates.website());
+    registerObject("Webcam", "Develop", develop);
+}
+
 void nameHotkeys(HotkeyManager& hotkeys) {
     registerObject("Webcam", "HotkeyManager", hotkeys);
     qmlRegisterAnonymousType<Hotkey>("Webcam", 1);
@@ -94,6 +101,7 @@ void registerQmlNames(Program& program) {
     nameVirtualCamera(program.virtualCamera);
     nameCameraControls(program.controls);
     nameWhiteboard(program.whiteboard);
+    nameUpdates(program.updates, program.develop);
     nameHotkeys(program.hotkeys);
     nameShell(program.shell);
 }

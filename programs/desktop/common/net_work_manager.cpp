@@ -8,6 +8,7 @@
 #include "foundation/services_file.h"
 #include "foundation/text.h"
 #include "platform/system/clock.h"
+#include "platform/system/thread_name.h"
 
 namespace Webcam {
 namespace {
@@ -16,17 +17,25 @@ using Options = NetWorkManager::RequestOptions;
 
 constexpr char kTokenHeader[] = "X-User-Token";
 
+/// Any thread may ask. With a list of authorities of its own, Qt no longer looks for the system's.
+QSslConfiguration trusting(QSslConfiguration tls) {
+    const std::filesystem::path extra = services_file::extraCaFile();
+    if (extra.empty()) return tls;
+    static const QList<QSslCertificate> ofSystem = QSslConfiguration::systemCaCertificates();
+    tls.setCaCertificates(ofSystem);
+    tls.addCaCertificates(QString::fromStdString(text::toUtf8(extra)));
+    return tls;
+}
+
 void setTls(QNetworkRequest& request, bool isHttps) {
-    QSslConfiguration tls = request.sslConfiguration();
+    QSslConfiguration tls = trusting(request.sslConfiguration());
     tls.setProtocol(isHttps ? QSsl::TlsV1_2OrLater : QSsl::AnyProtocol);
-    if (const std::filesystem::path extra = services_file::extraCaFile(); !extra.empty())
-        tls.addCaCertificates(QString::fromStdString(text::toUtf8(extra)));
     request.setSslConfiguration(tls);
 }
 
-/// Completes `request`. The options keep no pointer to it.
-QNetworkRequest prepared(QNetworkRequest request, const QString& url, Options& options,
-                         std::chrono::milliseconds timeout) {
+/// The options keep no pointer to the request.
+QNetworkRequest completed(QNetworkRequest request, const QString& url, Options& options,
+                          std::chrono::milliseconds timeout) {
     QNetworkRequest* const callers = std::exchange(options.request, &request);
     options.is_https = url.startsWith("https");
     NetWorkManager::SetRequestHeaders(options);
@@ -53,6 +62,15 @@ QString forLog(const QString& url) {
 
 }  // namespace
 
+void NetWorkManager::prepareThen(QObject& receiver, std::function<void()> then) {
+    connect(this, &NetWorkManager::prepared, &receiver, std::move(then), Qt::SingleShotConnection);
+    worker_.start([this] {
+        platform::nameThisThread("prepare TLS");
+        trusting(QSslConfiguration::defaultConfiguration());
+        emit prepared();
+    });
+}
+
 void NetWorkManager::SetRequestHeaders(RequestOptions& options) {
     if (!options.request) return;
     QNetworkRequest& request = *options.request;
@@ -73,14 +91,14 @@ QNetworkReply* NetWorkManager::Get(const QString& url, RequestOptions& options,
                                    std::chrono::milliseconds timeout) {
     options.json_header = false;
     LOG_I() << "Get request - url: " << forLog(url);
-    return sendGet(prepared(QNetworkRequest(), url, options, timeout));
+    return sendGet(completed(QNetworkRequest(), url, options, timeout));
 }
 
 QNetworkReply* NetWorkManager::Get(const QString& url, const QMap<QString, QString>& parameters,
                                    RequestOptions options, std::chrono::milliseconds timeout) {
     options.json_header = false;
     LOG_I() << "is_firmware_request: " << options.is_firmware_request;
-    return sendGet(prepared(QNetworkRequest(), withParameters(url, parameters), options, timeout));
+    return sendGet(completed(QNetworkRequest(), withParameters(url, parameters), options, timeout));
 }
 
 QNetworkReply* NetWorkManager::Get(const QString& url, std::chrono::milliseconds timeout) {
@@ -97,7 +115,7 @@ QNetworkReply* NetWorkManager::Post(const QString& url, const QJsonObject& objec
         LOG_V() << "Call Post request\nurl is : " << forLog(url) << "\njson value is : " << body.constData();
     LOG_I() << "Post request - url: " << forLog(url) << ", json_header: " << options.json_header
             << ", use_pc_token: " << options.use_pc_token << ", data size: " << body.size();
-    return access().post(prepared(QNetworkRequest(), url, options, timeout), body);
+    return access().post(completed(QNetworkRequest(), url, options, timeout), body);
 }
 
 QNetworkReply* NetWorkManager::Post(const QString& url, const QByteArray& data, RequestOptions& options,
@@ -106,7 +124,7 @@ QNetworkReply* NetWorkManager::Post(const QString& url, const QByteArray& data, 
     LOG_V() << "Call Post request with byte array\nurl is : " << forLog(url)
             << ", data size: " << data.size();
     return access().post(
-        prepared(options.request ? *options.request : QNetworkRequest(), url, options, timeout), data);
+        completed(options.request ? *options.request : QNetworkRequest(), url, options, timeout), data);
 }
 
 QNetworkReply* NetWorkManager::sendGet(const QNetworkRequest& request) {

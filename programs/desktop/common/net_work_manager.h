@@ -4,7 +4,9 @@
 #include <QMap>
 #include <QNetworkReply>
 #include <QObject>
+#include <QThreadPool>
 #include <chrono>
+#include <functional>
 
 #include "desktop/common/single.h"
 
@@ -31,6 +33,10 @@ public:
         bool use_pc_token = false;  ///< Sends the user's login.
     };
 
+    /// The first request of a process loads the TLS library and the trusted certificates, which takes several
+    /// frames. This does it on another thread, and then calls back on the receiver's, unless that is gone.
+    void prepareThen(QObject& receiver, std::function<void()> then);
+
     /// Gives the options' request its TLS settings and the headers that the options ask for.
     static void SetRequestHeaders(RequestOptions& options);
 
@@ -46,12 +52,16 @@ public:
     [[nodiscard]] QNetworkReply* Post(const QString& url, const QByteArray& data, RequestOptions& options,
                                       std::chrono::milliseconds timeout);
 
+signals:
+    void prepared();
+
 private:
     QNetworkReply* sendGet(const QNetworkRequest& request);
     QNetworkAccessManager& access();
 
     /// Made for the first request: a program that has no service's address never pays for it.
     QNetworkAccessManager* access_ = nullptr;
+    QThreadPool worker_;
 };
 
 }  // namespace Webcam

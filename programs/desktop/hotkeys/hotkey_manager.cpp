@@ -221,6 +221,7 @@ void HotkeyManager::onHotkeyPressAndHovered(const QString& key) {
 
 void HotkeyManager::onHotkeyTriggered(int index) {
     const Hotkey* const hotkey = all_.value(index);
+    if (updateForced_) return;
     if (mayAct() && table_.contains(hotkey) && hotkey->enabled()) actions_.run(*hotkey);
 }
 

@@ -28,6 +28,8 @@ public:
 
     /// For another active camera. Without a camera the table stays.
     void Init();
+    /// While the program must be updated, no hotkey acts.
+    void setUpdateForced(bool forced) { updateForced_ = forced; }
     void UpdateTranslation() override { retranslate(); }
 
     [[nodiscard]] const QList<Hotkey*>& hotkeyGroup() const { return table_; }
@@ -82,6 +84,7 @@ private:
     QList<Hotkey*> table_;
     QStringList names_;
     bool editing_ = false;
+    bool updateForced_ = false;
     QSet<int> failedTypes_;
     KMMonitor monitor_;
 };

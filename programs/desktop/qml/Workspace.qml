@@ -93,6 +93,10 @@ Item {
         anchors.fill: parent
         previewer: previewer
     }
+    UpdatesFeature {
+        anchors.fill: parent
+        coldStartPlayed: previewer.coldStartPlayed
+    }
     ShellFeature {
         anchors.fill: parent
         topWin: workspace.topWin

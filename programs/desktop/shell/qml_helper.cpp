@@ -13,6 +13,7 @@
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "desktop/common/services.h"
+#include "desktop/updates/website.h"
 #include "platform/system/desktop_shell.h"
 
 namespace Webcam {
@@ -97,7 +98,7 @@ void QmlHelper::openCommunity() const {
 }
 
 void QmlHelper::openHelp(CameraKorva* camera) const {
-    platform::desktop::open((services::common("help") + helpPath(camera)).toStdString());
+    Website::open(helpPath(camera));
 }
 
 QStringList QmlHelper::getLogDateDirectories(int maxCount) const {

@@ -36,13 +36,23 @@ std::string_view imageName(std::uint16_t productId) {
     }
 }
 
+std::array<std::uint8_t, kDigest> digestOf(std::span<const std::uint8_t> content) {
+    std::array<std::uint8_t, kDigest> digest{};
+    EVP_Digest(content.data(), content.size(), digest.data(), nullptr, EVP_md5(), nullptr);
+    return digest;
+}
+
 bool endsWithItsDigest(std::span<const std::uint8_t> image) {
-    if (image.size() < kDigest) return false;
-    const auto content = image.first(image.size() - kDigest);
-    std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
-    unsigned size = 0;
-    EVP_Digest(content.data(), content.size(), digest.data(), &size, EVP_md5(), nullptr);
-    return size == kDigest && std::equal(digest.begin(), digest.begin() + kDigest, image.end() - kDigest);
+    return image.size() >= kDigest &&
+           std::ranges::equal(digestOf(image.first(image.size() - kDigest)), image.last(kDigest));
+}
+
+std::string inHexadecimal(std::span<const std::uint8_t> bytes) {
+    constexpr std::string_view kDigits = "0123456789abcdef";
+    std::string text;
+    for (const std::uint8_t byte : bytes)
+        text += {kDigits[byte >> 4], kDigits[byte & 15]};
+    return text;
 }
 
 using Content = std::shared_ptr<const Bytes>;
@@ -167,6 +177,7 @@ Bytes VendorUsb::uploadRecord() {
     if (whole && genuine) {
         upload_.record[kStatus] = kDone;
         newFirmware_ = true;
+        imageDigest_ = inHexadecimal(digestOf(std::span(upload_.received).first(announced)));
     }
     return upload_.record;
 }

@@ -30,6 +30,9 @@ public:
     /// At most `size` bytes.
     [[nodiscard]] Outgoing read(std::size_t size);
 
+    /// The MD5 digest of the last image that it took, in hexadecimal; empty before the first.
+    [[nodiscard]] const std::string& imageDigest() const { return imageDigest_; }
+
     // Set by a script.
     bool hasDriver = true;
     bool strictImages = false;
@@ -64,4 +67,5 @@ private:
     Clock::time_point speedTestBegin_;
     double speedTestSent_ = 0;
     bool newFirmware_ = false;
+    std::string imageDigest_;
 };

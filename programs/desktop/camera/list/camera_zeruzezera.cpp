@@ -125,6 +125,7 @@ void CameraZeruzezera::updateCameraDeviceInfo() {
     for (const auto& camera : list_.cameras())
         firmwareWaits |= firmwareOffers_.markRow(*camera);
     setShowRedDot(firmwareWaits);
+    emit deviceInfoRenewed();
     // Also when it is the same: a view with new rows has forgotten which one was chosen.
     emit cameraIdxChanged();
 }

@@ -86,6 +86,8 @@ public slots:
     void resetCameraSettings(int index);
     /// Fills the rows of deviceInfo() anew.
     void updateCameraDeviceInfo();
+    /// The user turns to the firmware of the camera at that place.
+    void selectCameraUpdate(int index) { emit chosenForUpdate(GetCameraByIndex(index)); }
 
 signals:
     /// For those who must give a new camera something before it is read.
@@ -98,6 +100,10 @@ signals:
     void verticalModeChanged();
     void lowResolutionChanged();
     void showAudioVolumeSettingChanged();
+
+    /// Null for a place without a camera.
+    void chosenForUpdate(const std::shared_ptr<Webcam::CameraKorva>& camera);
+    void deviceInfoRenewed();
 
     void deviceChanged();
     void audioDeviceValidChanged();

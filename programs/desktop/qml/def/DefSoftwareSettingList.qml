@@ -10,8 +10,6 @@ CustomPopup {
 
     /// A newer version of the program is there.
     property bool updateFound: false
-    /// Its user answers developClicked(); only then do developers get that entry.
-    property bool hasDeveloperPanel: false
 
     signal preferClicked()
     signal helpClicked()
@@ -52,7 +50,7 @@ CustomPopup {
             onClicked: menu.helpClicked()
         }
         Entry {
-            visible: menu.hasDeveloperPanel && Zeruzezera.enableDev
+            visible: Zeruzezera.enableDev
             text: TS.korTr("Develop")
             onClicked: menu.developClicked()
         }

@@ -3,11 +3,13 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import QtQuick.Controls.Basic
 import QtQuick.Window
+import KorTS 1.0
 import SystemTrayIcon 1.0
 import KorViews 1.0
 import Webcam 1.0
 import "../custom"
 import "../def"
+import "../modules/develop"
 import "../modules/guide" as Guide
 import "../modules/main_window"
 import "../modules/popup"
@@ -132,15 +134,31 @@ Item {
             y: menu.height + 8
             focus: true
             closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
+            updateFound: AppUpgradeTask.state === AppUpgradeTask.FoundNew
             onPreferClicked: {
                 close()
                 shell.topWin.showSoftwareSettings()
             }
             onHelpClicked: {
                 close()
-                QmlHelper.openHelp(Zeruzezera.camera)
+                Website.isSetUp ? QmlHelper.openHelp(Zeruzezera.camera) : noWebsite.open()
+            }
+            onDevelopClicked: {
+                close()
+                developSettings.open()
             }
         }
+    }
+    LazyPopup {
+        id: noWebsite
+
+        NoticePop { titleStr: TS.korTr("no_website_set_up") }
+    }
+    LazyPopup {
+        id: developSettings
+        secondary: false
+
+        DevelopSettings {}
     }
     LazyPopup {
         id: softwareSettings

@@ -49,6 +49,9 @@ QtObject {
     // Smart whiteboard
     property var smartWhite
 
+    // Updates
+    property var upgradeWin
+
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0
 

@@ -106,7 +106,7 @@ Rectangle {
                 width: 6
                 height: 6
                 radius: 3
-                visible: Zeruzezera.showRedDot
+                visible: Zeruzezera.showRedDot || AppUpgradeTask.state === AppUpgradeTask.FoundNew
                 color: KorUI.error
             }
         }

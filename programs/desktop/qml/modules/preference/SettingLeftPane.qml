@@ -84,7 +84,8 @@ Item {
                 bgColorHover: chosen ? KorUI.block02 : KorUI.block01
                 txtColor: chosen ? KorUI.text01 : KorUI.text02
                 iconColor: txtColor
-                redPoint: modelData.file === "About.qml" && Zeruzezera.showRedDot
+                redPoint: modelData.file === "About.qml"
+                          && (Zeruzezera.showRedDot || AppUpgradeTask.state === AppUpgradeTask.FoundNew)
                 Accessible.role: Accessible.PageTab
                 onClicked: pane.select(modelData.file)
             }

@@ -92,7 +92,7 @@ Item {
             width: 4
             height: 4
             radius: 2
-            visible: Webcam.Zeruzezera.showRedDot
+            visible: Webcam.Zeruzezera.showRedDot || Webcam.AppUpgradeTask.state === Webcam.AppUpgradeTask.FoundNew
             color: KorUI.error
         }
     }

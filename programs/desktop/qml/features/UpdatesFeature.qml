@@ -1,0 +1,70 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import Webcam 1.0
+import "../custom"
+import "../modules/cuspopup"
+import "../modules/others"
+
+/// The windows that announce an update, and the one that follows a firmware's way into the camera.
+Item {
+    id: feature
+
+    /// The entrance of the first camera is over; until then no update of the program is announced.
+    required property bool coldStartPlayed
+
+    function announceProgram(important) {
+        if (!coldStartPlayed)
+            return
+        if (AppUpgradeTask.forceUpdate || important)
+            programUpdate.open({ isForceUpdate: AppUpgradeTask.forceUpdate })
+        else
+            programUpdate.close()
+    }
+
+    onColdStartPlayedChanged: {
+        if (Zeruzezera.camera)
+            announceProgram(AppUpgradeTask.importantUpdate && !AppUpgradeTask.ignoreImportantUpdate)
+    }
+
+    Connections {
+        target: AppUpgradeTask
+
+        function onImportantUpdateChanged() { feature.announceProgram(AppUpgradeTask.importantUpdate) }
+        function onForceUpdateChanged() { feature.announceProgram(false) }
+    }
+    Connections {
+        target: Zeruzezera.camera
+
+        // After a failed upgrade the camera is checked again, while the user still reads of the failure.
+        function onImportantUpdateChanged() { firmwareUpdate.setShown(FWTask.importantUpdate && !upgradeWin.shown) }
+        function onDownloadFinished() {
+            if (FWTask.importantUpdate)
+                FWTask.upgradeFirmware()
+        }
+    }
+    Connections {
+        target: Zeruzezera
+
+        function onCameraChanged() { firmwareUpdate.close() }
+    }
+
+    LazyPopup {
+        id: programUpdate
+
+        UpdateVersionInfoWin { isAppUpdate: true }
+    }
+    LazyPopup {
+        id: firmwareUpdate
+
+        UpdateVersionInfoWin {
+            onOkClicked: upgradeWin.open()
+        }
+    }
+    LazyPopup {
+        id: upgradeWin
+        name: "upgradeWin"
+
+        FirmwareUpdateProgressPop {}
+    }
+}

@@ -1,0 +1,21 @@
+import QtQuick
+import KorUI 1.0
+import "../../custom"
+
+/// A button of the views about updates, as wide as its text.
+CustomButton {
+    /// The button that the view recommends.
+    property bool primary: false
+
+    implicitWidth: Math.max(96, implicitContentWidth)
+    implicitHeight: 36
+    font.pixelSize: 13
+    bgRadius: 10
+    bgColor: primary ? KorUI.brandGreen : KorUI.block02
+    bgColorHover: primary ? KorUI.brandHover : KorUI.block03
+    bgColorDisable: KorUI.block01
+    txtColor: primary ? KorUI.black : KorUI.text01
+    txtColorDisable: KorUI.text04
+
+    HoverHandler { cursorShape: Qt.PointingHandCursor }
+}

@@ -1,0 +1,54 @@
+import QtQuick
+import QtQuick.Layouts
+import KorUI 1.0
+import "../../custom"
+
+/// A title with a description below, perhaps after a picture; what is put into it follows on the right.
+RowLayout {
+    id: line
+
+    /// The address of the picture; none when empty.
+    property string picture
+    property string title
+    property string description
+
+    spacing: 12
+
+    Image {
+        Layout.preferredWidth: 48
+        Layout.preferredHeight: 48
+        visible: line.picture !== ""
+        source: line.picture
+        fillMode: Image.PreserveAspectFit
+        mipmap: true
+    }
+    Column {
+        Layout.fillWidth: true
+        spacing: 4
+
+        Text {
+            id: heading
+            width: parent.width
+            text: line.title
+            textFormat: Text.PlainText
+            elide: Text.ElideRight
+            color: KorUI.text01
+            font { family: KorUI.fontFamily; pixelSize: 14; weight: Font.Medium }
+
+            HoverHandler { id: pointer }
+            CustomToolTip {
+                visible: pointer.hovered && heading.truncated
+                text: line.title
+            }
+        }
+        Text {
+            width: parent.width
+            visible: text !== ""
+            text: line.description
+            textFormat: Text.PlainText
+            wrapMode: Text.Wrap
+            color: KorUI.text03
+            font { family: KorUI.fontFamily; pixelSize: 12 }
+        }
+    }
+}

@@ -1,0 +1,63 @@
+#include "desktop/updates/firmware/firmware_installer.h"
+
+#include "desktop/common/files.h"
+#include "desktop/common/log.h"
+#include "platform/system/folders.h"
+#include "platform/system/process.h"
+#include "platform/system/program_file.h"
+#include "platform/system/thread_name.h"
+
+namespace Webcam {
+namespace {
+
+using Status = FirmwareInstaller::Status;
+
+/// Waits for the installer's end. When it can't be started, the upgrade goes on without.
+void InstallUsbDriver() {
+    const std::filesystem::path folder = platform::folders::program() / "UsbDriverSetup";
+    const platform::ProgramStart installer{
+        .program = folder / platform::programFileName("KorvelOstrelDriver"), .workingFolder = folder};
+    if (platform::runElevated(installer, /*hidden=*/true, /*wait=*/true) == platform::ElevatedRun::Refused)
+        LOG_W() << "the installer of the USB driver didn't run";
+}
+
+bool isLast(Status status) {
+    return status == Status::Succeeded || status == Status::Failed || status == Status::CannotOpenFile;
+}
+
+}  // namespace
+
+FirmwareInstaller::FirmwareInstaller() {
+    worker_.setMaxThreadCount(1);  // The library is still busy while it gives its last report.
+}
+
+void FirmwareInstaller::start(Order order) {
+    Q_ASSERT(!busy_);
+    busy_ = true;
+    worker_.start([this, order = std::move(order)] { run(order); });
+}
+
+void FirmwareInstaller::run(const Order& order) {
+    platform::nameThisThread("firmware");
+    const auto report = [this, &order](int percent, Status status) {
+        LOG_I() << "UpgradeFirmwareCallBack: progress: " << percent << ", status: " << int(status);
+        if (status == Status::NeedsDriver) return InstallUsbDriver();
+        QMetaObject::invokeMethod(this, [this, order, percent, status] { deliver(order, percent, status); });
+    };
+    if (!Helper::CheckMd5(order.file)) return report(0, Status::CannotOpenFile);
+    uvc::UVCCameraExtendZeruzezera::FirmwareUpgrade(order.camera, order.file.toStdString(), report);
+}
+
+void FirmwareInstaller::deliver(const Order& order, int percent, Status status) {
+    if (status == kMustReconnect) AddUpgradingDevice(order.uuid);
+    const bool isProgress = status == Status::Uploading || status == Status::WaitingForCamera;
+    if (isProgress && IsDeviceUpgrading(order.uuid)) return;
+    if (!isLast(status)) return order.onReport(percent, status);
+    busy_ = false;
+    order.onReport(percent, status);
+    emit finished();
+}
+
+}  // namespace Webcam
+
+#include "moc_firmware_installer.cpp"

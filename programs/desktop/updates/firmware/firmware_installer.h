@@ -1,0 +1,56 @@
+#pragma once
+
+#include <QObject>
+#include <QSet>
+#include <QThreadPool>
+#include <functional>
+
+#include "uvc/uvc_camera_extend.h"
+
+namespace Webcam {
+
+/// Sends a firmware file to a camera, on a thread of its own and one at a time, for the update and for the
+/// developer panel alike. A file whose digest is wrong fails as CannotOpenFile, before the camera is touched.
+/// It is destroyed only after a running upgrade has ended.
+class FirmwareInstaller : public QObject {
+    Q_OBJECT
+
+public:
+    using Status = uvc::FirmwareUpgradeStatus;
+    /// The camera must be pulled out and plugged in again. None of today's cameras asks for it.
+    static constexpr Status kMustReconnect{5};
+
+    struct Order {
+        uvc::UVCCameraInfo camera;
+        QString uuid;
+        QString file;
+        /// Called on the GUI thread, the last time with Succeeded, Failed or CannotOpenFile.
+        std::function<void(int percent, Status status)> onReport;
+    };
+
+    FirmwareInstaller();
+
+    [[nodiscard]] bool busy() const { return busy_; }
+    /// It must not be busy.
+    void start(Order order);
+
+    /// The cameras that were told to be plugged in again and aren't back yet. What is reported of their
+    /// upload and installation meanwhile is not passed on.
+    void AddUpgradingDevice(const QString& uuid) { reconnecting_.insert(uuid); }
+    [[nodiscard]] bool IsDeviceUpgrading(const QString& uuid) const { return reconnecting_.contains(uuid); }
+    void RemoveUpgradingDevice(const QString& uuid) { reconnecting_.remove(uuid); }
+
+signals:
+    /// After the last report.
+    void finished();
+
+private:
+    void run(const Order& order);
+    void deliver(const Order& order, int percent, Status status);
+
+    bool busy_ = false;
+    QSet<QString> reconnecting_;
+    QThreadPool worker_;
+};
+
+}  // namespace Webcam

@@ -1,0 +1,217 @@
+#include "desktop_updates/program_with_cloud.h"
+#include "platform/system/clock.h"
+
+using namespace Webcam;
+using Task = FirmwareUpgradeTask;
+using testing::ElementsAre;
+
+namespace {
+
+const std::string kOld = "v3.3.0.0_build1";
+const std::string kNew = "v3.3.0.1_build1";
+const QString kPop = "FirmwareUpdateProgressPop/";
+/// How much faster than a real one a camera changes its mode, and the program waits for that.
+constexpr int kPace = 10;
+
+nlohmann::json stateOf(const std::string& serial) {
+    return nlohmann::json::parse(Camsim::tell({"state", serial}));
+}
+
+std::string md5Of(const QByteArray& content) {
+    return QCryptographicHash::hash(content, QCryptographicHash::Md5).toHex().toStdString();
+}
+
+QByteArray storedImage(quint16 productId) {
+    QFile file(AppSettings::GetFirmwareFilePath(productId));
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+[[nodiscard]] bool reaches(RunningProgram& app, Task::State state) {
+    return eventually([&] { return app->updates.firmware().state() == state; });
+}
+
+class QuickUpgrade {
+public:
+    explicit QuickUpgrade(const std::string& serial) {
+        Camsim::tell({"set", serial, "strict=1", "clock=" + std::to_string(kPace)});
+    }
+
+private:
+    platform::clock::Faster faster_{kPace};
+};
+
+TEST(FirmwareUpdate, GoesFromTheRedDotIntoTheCamera) {
+    ProgramWithCloud app({"firmware=" + kNew, "rate.download=8000000"});
+    Task& task = app->updates.firmware();
+    QList<double> downloaded;
+    QObject::connect(&task, &Task::downloadProgressChanged, [&] { downloaded += task.downloadProgress(); });
+    QSignalSpy events(&app->events, &EventTracker::reported);
+    ASSERT_TRUE(app.shows("TopBarWin/redDot"));
+    app.openAbout();
+    app.scrollAndClick("CameraCard/Update now");
+    ASSERT_TRUE(app.shows(kPop + "Install"));
+    EXPECT_GT(downloaded.size(), 1);
+    EXPECT_TRUE(std::ranges::is_sorted(downloaded));
+    const std::string image = md5Of(storedImage(0x4C06));
+    {
+        const QuickUpgrade quick(app.serial());
+        app.click(kPop + "Install");
+        ASSERT_TRUE(app.shows(kPop + "The firmware is updated"));
+    }
+    EXPECT_EQ(stateOf(app.serial())["image_md5"], image);
+    ASSERT_TRUE(eventually([&] { return app->cameras.camera() && task.curVersion().toStdString() == kNew; }));
+    EXPECT_TRUE(app.hides("TopBarWin/redDot"));
+    EXPECT_TRUE(storedImage(0x4C06).isEmpty());
+    app.click(kPop + "Got it");
+
+    std::vector<std::string> told;
+    for (const QVariantList& event : events)
+        if (event[0].toString().endsWith("_firmware")) told.push_back(event[0].toString().toStdString());
+    told.resize(3);  // The fourth is sent only if the camera is in the list again by then.
+    EXPECT_THAT(told,
+                ElementsAre("start_download_firmware", "finish_download_firmware", "start_update_firmware"));
+}
+
+TEST(FirmwareUpdate, ADownloadThatFailsLeavesNothingToInstall) {
+    ProgramWithCloud app({"firmware=" + kNew});
+    ASSERT_TRUE(reaches(app, Task::FoundNew));
+    for (const char* fault :
+         {"firmware.damaged=1", "fail.download=cut", "fail.download=206", "certificate=wrong"}) {
+        SCOPED_TRACE(fault);
+        Cloudsim::set({"firmware.damaged=", "fail.download=", fault});
+        app->updates.firmware().downloadFirmware();
+        app.evaluate("Views.upgradeWin.open()");
+        ASSERT_TRUE(app.shows(kPop + "The download failed"));
+        EXPECT_FALSE(app->updates.firmware().checkFileValid());
+        app.click(kPop + "Got it");
+    }
+
+    // An image that was damaged on the disk is refused too, and then downloaded anew.
+    Cloudsim::set({"certificate="});
+    app->updates.firmware().downloadFirmware();
+    ASSERT_TRUE(reaches(app, Task::Downloaded));
+    ASSERT_TRUE(QFile::resize(AppSettings::GetFirmwareFilePath(0x4C06), 1000));
+    app->updates.firmware().upgradeFirmware();
+    ASSERT_TRUE(reaches(app, Task::UpgradeFailed));
+    EXPECT_EQ(stateOf(app.serial())["bus"], "camera");
+    app->updates.firmware().downloadFirmware();
+    EXPECT_EQ(app->updates.firmware().state(), Task::Downloading);
+}
+
+TEST(FirmwareUpdate, AnImportantOneInstallsItselfUnlessItsDownloadWasCancelled) {
+    ProgramWithCloud app({"firmware=" + kNew, "firmware.important=1", "fail.download=hang"});
+    Task& task = app->updates.firmware();
+    app.click("UpdateVersionInfoWin/Update now");
+    ASSERT_TRUE(eventually([] { return Cloudsim::requests("download").size() == 1; }));
+    app.click(kPop + "Cancel");
+    EXPECT_EQ(task.state(), Task::FoundNew);
+    EXPECT_TRUE(eventually([&] { return app->web.findChildren<QNetworkReply*>().isEmpty(); }));
+
+    Cloudsim::set({"fail.download="});
+    task.checkNew();
+    app.click("UpdateVersionInfoWin/Not now");
+    task.checkNew();
+    ASSERT_TRUE(reaches(app, Task::FoundNew));
+    EXPECT_FALSE(app.find("UpdateVersionInfoWin"));
+
+    const QuickUpgrade quick(app.serial());
+    task.downloadFirmware();
+    EXPECT_TRUE(eventually([&] { return stateOf(app.serial())["firmware"] == kNew; }));
+}
+
+TEST(FirmwareUpdate, APulledPlugIsToldAndTheNextTryWorks) {
+    ProgramWithCloud app({"firmware=" + kNew});
+    Task& task = app->updates.firmware();
+    ASSERT_TRUE(reaches(app, Task::FoundNew));
+    task.downloadFirmware();
+    app.evaluate("Views.upgradeWin.open()");
+    ASSERT_TRUE(reaches(app, Task::Downloaded));
+    {
+        const QuickUpgrade quick(app.serial());
+        Camsim::tell({"set", app.serial(), "delay.usb_out=500"});
+        app.click(kPop + "Install");
+        ASSERT_TRUE(reaches(app, Task::Uploading));
+        task.downloadFirmware();
+        task.upgradeFirmware();
+        EXPECT_EQ(task.state(), Task::Uploading) << "nothing disturbs an upgrade";
+        Camsim::tell({"unplug", app.serial()});
+        ASSERT_TRUE(app.shows(kPop + "The update failed"));
+    }
+    ASSERT_TRUE(eventually([&] { return !app->cameras.camera(); }));
+    Camsim::tell({"set", app.serial(), "delay.usb_out=0"});
+    Camsim::tell({"plug", app.serial()});
+    EXPECT_TRUE(app.hides("FirmwareUpdateProgressPop"));
+    ASSERT_TRUE(reaches(app, Task::Downloaded));
+    EXPECT_EQ(stateOf(app.serial())["firmware"], kOld);
+
+    const QuickUpgrade quick(app.serial());
+    task.upgradeFirmware();
+    EXPECT_TRUE(eventually([&] { return stateOf(app.serial())["firmware"] == kNew; }));
+    EXPECT_EQ(Cloudsim::requests("download").size(), 1);
+}
+
+TEST(FirmwareUpdate, EachOfTwoModelsGetsItsOwnImage) {
+    ProgramWithCloud app({"firmware.4c03=" + kNew, "firmware.4c06=v3.4.0.0_build1"},
+                         {"--camera", "4c03", "--camera", "4c06"});
+    ASSERT_TRUE(eventually([&] { return app->cameras.cameraSize() == 2; }));
+    Task& task = app->updates.firmware();
+    ASSERT_TRUE(reaches(app, Task::FoundNew));
+    const auto other = app->cameras.GetCameraByIndex(1 - app->cameras.cameraIdx());
+    const quint16 activeModel = app.camera().link().productId;
+    const quint16 otherModel = other->link().productId;
+    const auto nameOf = [](quint16 model) { return " for " + QByteArray::number(model, 16); };
+
+    // The answer for the other camera comes last.
+    QSignalSpy answers(&task, &Task::enableNewVersion);
+    app.openAbout();
+    ASSERT_TRUE(eventually([&] { return !answers.isEmpty(); }));
+    task.downloadFirmware();
+    ASSERT_TRUE(reaches(app, Task::Downloaded));
+    EXPECT_TRUE(storedImage(activeModel).contains(nameOf(activeModel)));
+
+    app.scrollAndClick(other->displayName());
+    app.click("About/CameraCard/Update now");
+    ASSERT_TRUE(app.shows(kPop + "Install"));
+    const QByteArray image = storedImage(otherModel);
+    EXPECT_TRUE(image.contains(nameOf(otherModel)));
+    const std::string serial = other->serialNum().toStdString();
+    const QuickUpgrade quick(serial);
+    app.click(kPop + "Install");
+    ASSERT_TRUE(app.shows(kPop + "The firmware is updated"));
+    EXPECT_EQ(stateOf(serial)["image_md5"], md5Of(image));
+    EXPECT_EQ(stateOf(app.camera().serialNum().toStdString())["image_md5"], "");
+}
+
+TEST(DeveloperPanel, SwitchesSettingsAndUpgradesOnlyFromAWholeFile) {
+    RunningProgram app({.prepare = [](const ScratchPc&, AppSettings&) {
+        QSettings(AppSettings::GetStartupIniFile(), QSettings::IniFormat).setValue("enable_develop", true);
+    }});
+    app.click("TopBarWin/More settings");
+    app.click("DefSoftwareSettingList/Developer panel");
+    app.click("切换测试服务器环境/CustomSwitch");
+    EXPECT_TRUE(app->settings.getUseTestServer());
+    app->develop.setShowTrackingRectInApp(true);
+    EXPECT_EQ(stateOf(app.serial())["controls"]["A8"], "02");
+
+    const QByteArray content(100'000, 'f');
+    const QByteArray image = content + QCryptographicHash::hash(content, QCryptographicHash::Md5);
+    app.pc().write("whole.bin", image.toStdString());
+    app.pc().write("damaged.bin", "x" + image.toStdString());
+    QQuickItem& page = app.item("developPage");
+    page.setProperty("contentY", page.property("contentHeight").toDouble() - page.height());
+    const auto upgradeFrom = [&](const char* file) {
+        app.item("firmwarePath")
+            .setProperty("text", QUrl::fromLocalFile((app.pc().folder() / file).c_str()).toString());
+        app.click("developPage/Upgrade");
+    };
+    upgradeFrom("damaged.bin");
+    app.item("Upgrade failed").window()->close();
+    EXPECT_EQ(stateOf(app.serial())["bus"], "camera");
+
+    const QuickUpgrade quick(app.serial());
+    upgradeFrom("whole.bin");
+    EXPECT_TRUE(app.shows("The firmware was upgraded"));
+    EXPECT_EQ(stateOf(app.serial())["image_md5"], md5Of(image));
+}
+
+}  // namespace
