@@ -191,7 +191,7 @@ TEST(DeveloperPanel, SwitchesSettingsAndUpgradesOnlyFromAWholeFile) {
     app.click("切换测试服务器环境/CustomSwitch");
     EXPECT_TRUE(app->settings.getUseTestServer());
     app->develop.setShowTrackingRectInApp(true);
-    EXPECT_EQ(stateOf(app.serial())["controls"]["A8"], "02");
+    EXPECT_THAT(Camsim::tell({"commands", app.serial()}), testing::HasSubstr("A8 02"));
 
     const QByteArray content(100'000, 'f');
     const QByteArray image = content + QCryptographicHash::hash(content, QCryptographicHash::Md5);

@@ -27,11 +27,9 @@ public:
 
     /// For a view of the About page that lies below its visible part.
     void scrollAndClick(const QString& path) {
-        QQuickItem& page = item("MoreSettings/SettingLeftPane");
         QTest::qWait(600);  // The page renews its rows half a second after it was chosen.
-        QObject& about = *all("About").first();
-        const double end = about.property("contentHeight").toDouble() - page.height();
-        about.setProperty("contentY", std::max(end, 0.0));
+        QQuickItem& page = item("PreferencePage");
+        page.setProperty("contentY", std::max(page.property("contentHeight").toDouble() - page.height(), 0.0));
         click("About/" + path);
     }
 };

@@ -23,7 +23,7 @@ std::chrono::milliseconds onMachine(std::chrono::milliseconds time) {
 
 std::vector<int> numbersOf(QString version) {
     std::vector<int> numbers;
-    for (const QString& part : version.remove('v', Qt::CaseInsensitive).replace("_build", ".").split('.'))
+    for (const QString& part : version.remove("v", Qt::CaseInsensitive).replace("_build", ".").split('.'))
         numbers.push_back(part.toInt());
     return numbers;
 }

@@ -13,6 +13,10 @@ Item {
     /// The entrance of the first camera is over; until then no update of the program is announced.
     required property bool coldStartPlayed
 
+    readonly property bool showsCamera: coldStartPlayed && Zeruzezera.camera !== null
+    /// What was found during the start has been announced.
+    property bool caughtUp: false
+
     function announceProgram(important) {
         if (!coldStartPlayed)
             return
@@ -22,9 +26,11 @@ Item {
             programUpdate.close()
     }
 
-    onColdStartPlayedChanged: {
-        if (Zeruzezera.camera)
-            announceProgram(AppUpgradeTask.importantUpdate && !AppUpgradeTask.ignoreImportantUpdate)
+    onShowsCameraChanged: {
+        if (caughtUp)
+            return
+        caughtUp = true
+        announceProgram(AppUpgradeTask.importantUpdate && !AppUpgradeTask.ignoreImportantUpdate)
     }
 
     Connections {

@@ -35,7 +35,7 @@ Window {
     flags: Qt.Dialog
     modality: Qt.ApplicationModal
     color: KorUI.bg02
-    onClosing: close => close.accepted = Develop.upgradeState !== Develop.Uploading  // qmllint disable signal-handler-parameters
+    onClosing: close => close.accepted = Develop.upgradeState !== Develop.Uploading
 
     Connections {
         target: Develop
