@@ -15,7 +15,7 @@ namespace korva::vcam {
 namespace {
 
 /// A box that is larger than this many canvases is scaled only where it shows.
-constexpr double kMostCanvasesInBox = 2;
+constexpr double kMostCanvasesInBox = 4;
 /// Farther out than this no number of a placement means anything, and none would fit an int.
 constexpr float kLargestNumber = 1e8F;
 
