@@ -1,4 +1,4 @@
-#include "effects/blur/gpu/compute_pass.h"
+#include "effects/gpu/compute_pass.h"
 #include "effects_shaders.h"
 #include "plain_kernels.h"
 #include "support/validated_vulkan.h"

@@ -60,15 +60,14 @@ std::string settingsLine(const ModelChoice& choice) {
 }
 
 std::shared_ptr<rvm::RvmContext> CreateRvmContext(const ModelChoice& choice) {
-    rvm::RvmConfig config(rvm::kAspectRatio, ImageFormat::I420, choice.version);
+    rvm::RvmConfig config(rvm::kAspectRatio, choice.format, choice.version);
     setEngineSettings(config, choice, "rvm");
     config.pre_blur = choice.preBlur;
     return readyContext<rvm::RvmContext>(config, choice);
 }
 
 std::shared_ptr<depth_anything::DepthAnythingContext> CreateDepthContext(const ModelChoice& choice) {
-    depth_anything::DepthAnythingConfig config(depth_anything::kAspectRatio, ImageFormat::I420,
-                                               choice.version);
+    depth_anything::DepthAnythingConfig config(depth_anything::kAspectRatio, choice.format, choice.version);
     setEngineSettings(config, choice, "dpt");
     return readyContext<depth_anything::DepthAnythingContext>(config, choice);
 }

@@ -8,7 +8,7 @@
 #include "vision/matting/rvm_context.h"
 
 /// The models of the effects, made in one way for the service that uses them and the setup program that warms
-/// their caches. All of them take I420 frames.
+/// their caches. They take I420 frames unless the choice says otherwise.
 namespace vexa {
 
 inline constexpr const char* kCpuLandscapeMatting = "4eadeda7";
@@ -31,6 +31,7 @@ struct ModelChoice {
     ComputeDevice device = ComputeDevice::Gpu;
     int gpuMode = kGpuModeBufferWide;
     bool preBlur = true;  ///< For matting only.
+    ImageFormat format = ImageFormat::I420;
 };
 
 /// The model's file for its engine, beside the program.

@@ -144,9 +144,18 @@ Status VulkanCommandBuffer::Submit(bool wait, std::uint32_t wait_semaphore_count
 }
 
 Status VulkanCommandBuffer::Wait() {
-    if (!std::exchange(pending_, false)) return success();
-    QORM_TRY_VULKAN(vk.vkWaitForFences(device_->handle(), 1, &fence_, VK_TRUE, UINT64_MAX),
-                    "vkWaitForFences failed!");
+    return waitForFence(UINT64_MAX);
+}
+
+Status VulkanCommandBuffer::Wait(std::chrono::nanoseconds limit) {
+    return waitForFence(static_cast<std::uint64_t>(limit.count()));
+}
+
+Status VulkanCommandBuffer::waitForFence(std::uint64_t nanoseconds) {
+    if (!pending_) return success();
+    const VkResult waited = vk.vkWaitForFences(device_->handle(), 1, &fence_, VK_TRUE, nanoseconds);
+    pending_ = waited == VK_TIMEOUT;
+    QORM_TRY_VULKAN(waited, "vkWaitForFences failed!");
     return success();
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include "image/vulkan/vulkan_compute_pipeline.h"
 
 namespace qorm {
@@ -81,12 +83,17 @@ public:
                   const VkSemaphore* signal_semaphores = nullptr);
     /// Blocks, without a time-out, until the submitted work is done. Returns at once when there is none.
     Status Wait();
+    /// The same with a time-out, after which the work still counts as submitted.
+    Status Wait(std::chrono::nanoseconds limit);
+    /// Whether submitted work has yet to be waited for.
+    [[nodiscard]] bool pending() const { return pending_; }
 
     [[nodiscard]] VkCommandBuffer handle() const { return command_buffer_; }
 
 private:
     enum class State { Empty, Recording, Ended };
 
+    Status waitForFence(std::uint64_t nanoseconds);
     Status CreateFence();
     Status CreateCommandPool();
     Status AllocCommandBuffer();

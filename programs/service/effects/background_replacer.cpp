@@ -1,5 +1,7 @@
 #include "service/effects/background_replacer.h"
 
+#include <opencv2/imgproc.hpp>
+
 #include "effects/blur/bokeh_context.h"
 #include "effects/blur/gpu/image_blur_vk.h"
 #include "foundation/log.h"
@@ -28,6 +30,15 @@ BackgroundFile BackgroundFile::of(const PipelineFrame& frame) {
 bool BackgroundFile::exists() const {
     std::error_code ignored;
     return std::filesystem::is_regular_file(text::pathFromUtf8(path), ignored);
+}
+
+cv::Mat fittedPicture(const cv::Mat& picture, cv::Size size, int conversion) try {
+    cv::Mat fitted;
+    if (!picture.empty())
+        cv::cvtColor(FrameUtil::FitMat(picture, size, picture.size(), true), fitted, conversion);
+    return fitted;
+} catch (const cv::Exception&) {
+    return {};
 }
 
 BackgroundReplacer::BackgroundReplacer() = default;

@@ -27,6 +27,10 @@ struct BackgroundFile {
     cv::Size size;
 };
 
+/// The middle of a BGR picture at this size, after one of cv::cvtColor's conversions. Empty for a picture
+/// that is missing, or so narrow that nothing of it is left in that shape.
+[[nodiscard]] cv::Mat fittedPicture(const cv::Mat& picture, cv::Size size, int conversion);
+
 /// Finds the person in each picture and lays them over a background, on the graphics card where there is one.
 class BackgroundReplacer {
 public:

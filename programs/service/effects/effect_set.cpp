@@ -4,6 +4,7 @@
 
 #include "service/beauty/beauty_effect.h"
 #include "service/effects/bokeh_effect.h"
+#include "service/effects/chroma_key_effect.h"
 #include "service/effects/replace_image_effect.h"
 #include "service/effects/replace_video_effect.h"
 #include "service/effects/smart_whiteboard_effect.h"
@@ -22,6 +23,8 @@ std::unique_ptr<IEffect> CreateEffect(ControlType type) {
             return std::make_unique<ReplaceVideoEffect>();
         case USE_SMART_WHITEBOARD:
             return std::make_unique<SmartWhiteboardEffect>();
+        case USE_CHROMA_KEY:
+            return std::make_unique<ChromaKeyEffect>();
         default:
             return nullptr;
     }

@@ -10,20 +10,6 @@
 
 namespace korva::vcam {
 
-namespace {
-
-/// Empty for a picture that is missing, or so narrow that nothing of it is left in the frame's shape.
-cv::Mat fittedI420(const cv::Mat& picture, cv::Size size) try {
-    cv::Mat fitted;
-    if (!picture.empty())
-        cv::cvtColor(FrameUtil::FitMat(picture, size, picture.size(), true), fitted, cv::COLOR_BGR2YUV_I420);
-    return fitted;
-} catch (const cv::Exception&) {
-    return {};
-}
-
-}  // namespace
-
 ControlType ReplaceImageEffect::GetControlType() const {
     return USE_BACKGROUND_REPLACE_IMAGE;
 }
@@ -47,7 +33,7 @@ bool ReplaceImageEffect::LoadImageBackground(const BackgroundFile& file) {
         refitBackground(file.size);
         return false;
     }
-    background_ = fittedI420(FrameUtil::ReadImageFile(file.path), file.size);
+    background_ = fittedPicture(FrameUtil::ReadImageFile(file.path), file.size, cv::COLOR_BGR2YUV_I420);
     if (background_.empty()) LOG_E() << "Failed to load image: " << text::oneLine(file.path);
     return !background_.empty();
 }
@@ -56,7 +42,7 @@ void ReplaceImageEffect::refitBackground(cv::Size size) {
     if (background_.empty() || qorm::pictureSizeOfI420(background_) == size) return;
     cv::Mat picture;
     cv::cvtColor(background_, picture, cv::COLOR_YUV2BGR_I420);
-    background_ = fittedI420(picture, size);
+    background_ = fittedPicture(picture, size, cv::COLOR_BGR2YUV_I420);
 }
 
 void ReplaceImageEffect::ReleaseResources(SharedFxContext&) {

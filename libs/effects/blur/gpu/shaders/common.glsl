@@ -1,24 +1,13 @@
 // What all kernels of the blur share. One that works on a plane of the frame is built twice: for luma, and with
 // CHROMA for the U, V pairs at half the size. Both hold a pixel in a vec2, of which luma uses the first half.
 
-#extension GL_EXT_samplerless_texture_functions : require
-
-layout(local_size_x = 16, local_size_y = 16, local_size_x_id = 1, local_size_y_id = 2, local_size_z_id = 3) in;
+#include "../../../gpu/kernel.glsl"
 
 #ifdef CHROMA
 #define PLANE_FORMAT rg8
 #else
 #define PLANE_FORMAT r8
 #endif
-
-ivec2 thisPixel() {
-    return ivec2(gl_GlobalInvocationID.xy);
-}
-
-// Work groups stick out of an image whose sides are no multiples of theirs.
-bool isOutside(ivec2 pixel, ivec2 size) {
-    return any(greaterThanEqual(pixel, size));
-}
 
 vec2 fetch(texture2D image, ivec2 pixel) {
     return texelFetch(image, pixel, 0).xy;

@@ -1,0 +1,181 @@
+#include "service/effects/chroma_key_effect.h"
+
+#include <opencv2/imgproc.hpp>
+
+#include "effects/chroma_key/chroma_key_filter_wrapper.h"
+#include "effects/chroma_key/key_color.h"
+#include "foundation/log.h"
+#include "foundation/number.h"
+#include "foundation/stopwatch.h"
+#include "foundation/text.h"
+#include "service/stages/shared_fx_context.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+namespace korva::vcam {
+
+namespace {
+
+bool succeeded(const qorm::Status& status, const char* step) {
+    if (!status.ok()) LOG_E() << "chromaKeyFilter " << step << " failed: " << status;
+    return status.ok();
+}
+
+}  // namespace
+
+cv::Scalar ParseKeyColor(std::string_view text) {
+    const auto rgb = text.size() == 7 && text.front() == '#' ? text::hexBytes(text.substr(1)) : std::nullopt;
+    return rgb ? cv::Scalar((*rgb)[0], (*rgb)[1], (*rgb)[2]) : qorm::bokeh_blur::kPureGreen;
+}
+
+bool IsVideoPath(std::string_view path) {
+    const std::string lower = text::lowerCase(path);
+    return std::ranges::any_of(std::array{".mp4", ".avi", ".mov", ".mkv"},
+                               [&](const char* extension) { return lower.find(extension) != lower.npos; });
+}
+
+ChromaKeyEffect::ChromaKeyEffect() = default;
+ChromaKeyEffect::~ChromaKeyEffect() = default;
+
+ControlType ChromaKeyEffect::GetControlType() const {
+    return USE_CHROMA_KEY;
+}
+
+IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
+    if (!PrepareFilter(context, frame)) return Result::Drop;
+    const Stopwatch watch;
+    if (!context.PackI420(frame, work_)) return Result::Drop;
+    if (videoMode_) followVideo(context, frame);
+    const double preparing = watch.milliseconds();
+    const bool keyed = onGpu_ ? keyOnGpu(frame.config.chromaKey) : keyOnProcessor(frame.config.chromaKey);
+    if (!keyed || !context.StoreI420(frame, keyed_)) return Result::Drop;
+    const double total = watch.milliseconds();
+    LOG_I() << "ChromaKeyFilter Performance: Pre Process=" << preparing
+            << "ms, ApplyFilter=" << total - preparing << "ms, Total=" << total << "ms!";
+    return Result::Keep;
+}
+
+bool ChromaKeyEffect::keyOnProcessor(const ChromaKeyConfig& key) {
+    return succeeded(
+        filter_->ApplyFilter(work_, key.similarity, key.smoothness, key.spill, key.edgeEnhancement, keyed_),
+        "ApplyFilter");
+}
+
+/// False also for the first frame, which has none before it.
+bool ChromaKeyEffect::keyOnGpu(const ChromaKeyConfig& key) {
+    const int before = 1 - slot_;
+    bool works = succeeded(filter_->UploadFrame(work_, key.similarity, key.smoothness, key.spill,
+                                                key.edgeEnhancement, slot_),
+                           "UploadFrame") &&
+                 succeeded(filter_->ProcessAsync(slot_), "ProcessAsync");
+    if (works && primed_) {
+        works = succeeded(filter_->WaitForSlot(before), "Wait") &&
+                succeeded(filter_->DownloadResult(keyed_, before), "DownloadResult");
+    }
+    if (!works) {
+        giveUpGpu();
+        return false;
+    }
+    slot_ = before;
+    return std::exchange(primed_, true);
+}
+
+void ChromaKeyEffect::giveUpGpu() {
+    LOG_E() << "the green screen on the graphics card failed, the processor takes over";
+    gpuFailed_ = true;
+    filter_.reset();
+    loaded_.reset();  // A video has to be scaled by its reader now.
+}
+
+bool ChromaKeyEffect::EnsureFilterCreated(const Capabilities& can) {
+    if (filter_) return true;
+    auto filter = std::make_unique<zurn::bokeh_blur::ChromaKeyFilterWrapper>();
+    onGpu_ = can.vulkan_ok && !gpuFailed_;
+    if (!(onGpu_ ? filter->InitV3() : filter->initOnProcessor()).ok()) {
+        LOG_E() << "failed to init chroma key filter";
+        if (onGpu_) giveUpGpu();
+        return false;
+    }
+    filter_ = std::move(filter);
+    primed_ = false;
+    if (!background_.empty()) setBackground(background_);
+    return true;
+}
+
+bool ChromaKeyEffect::PrepareFilter(SharedFxContext& context, const PipelineFrame& frame) {
+    if (!EnsureFilterCreated(context.capabilities())) return false;
+    if (!succeeded(filter_->SetKeyColor(ParseKeyColor(frame.config.chromaKey.keyColor)), "SetKeyColor"))
+        return false;
+    const BackgroundFile wanted = BackgroundFile::of(frame);
+    if (std::exchange(size_, wanted.size) != wanted.size) primed_ = false;
+    if (loaded_ == wanted) return true;
+    videoMode_ = IsVideoPath(wanted.path);
+    if (!videoMode_) context.BackgroundVideoReader().Close();
+    const bool loaded = videoMode_ ? LoadVideoBackground(context, wanted) : LoadImageBackground(wanted);
+    loaded_ = loaded ? std::optional(wanted) : std::nullopt;
+    return true;
+}
+
+bool ChromaKeyEffect::LoadImageBackground(const BackgroundFile& file) {
+    LOG_I() << "ChromaKey: Setting up image background";
+    if (!file.exists()) {
+        LOG_W() << "Image file does not exist: " << text::oneLine(file.path);
+        return false;
+    }
+    const cv::Mat picture = fittedPicture(FrameUtil::ReadImageFile(file.path), file.size, cv::COLOR_BGR2RGBA);
+    if (picture.empty()) {
+        LOG_W() << "Failed to load image: " << text::oneLine(file.path);
+        return false;
+    }
+    setBackground(picture);
+    LOG_I() << "Successfully loaded image background: " << text::oneLine(file.path);
+    return true;
+}
+
+bool ChromaKeyEffect::LoadVideoBackground(SharedFxContext& context, const BackgroundFile& file) {
+    using Reader = media::FFmpegReader;
+    const std::string path = text::oneLine(file.path);
+    LOG_I() << "ChromaKey: Setting up video background, path: " << path;
+    if (background_.empty()) setBackground(cv::Mat(file.size, CV_8UC4, {0, 255, 0, 255}));
+    if (!file.exists()) {
+        LOG_W() << "ChromaKey: Video file does not exist: " << path;
+        return false;
+    }
+    // A graphics card scales the pictures itself.
+    const Reader::Target target{.size = file.size,
+                                .fit = onGpu_ ? Reader::Fit::CropOnly : Reader::Fit::CropAndScale,
+                                .pixels = Reader::Pixels::Rgba};
+    if (!context.BackgroundVideoReader().Open(file.path, target)) {
+        LOG_E() << "ChromaKey: Failed to open video background: " << path;
+        return false;
+    }
+    LOG_I() << "ChromaKey: Successfully opened video background (RGBA format): " << path;
+    return true;
+}
+
+void ChromaKeyEffect::followVideo(SharedFxContext& context, const PipelineFrame& frame) {
+    cv::Mat picture;
+    context.BackgroundVideoReader().GetAVFrame(frame.time(), picture);
+    if (picture.empty()) {
+        LOG_W() << "HandleChromaKeyFilter: Failed to get video background frame at timestamp: "
+                << frame.time().count();
+    } else if (picture.data != background_.data) {
+        setBackground(picture);
+    }
+}
+
+void ChromaKeyEffect::setBackground(const cv::Mat& rgba) {
+    background_ = rgba;
+    succeeded(filter_->SetBackGroundImg(rgba), "SetBackGroundImg");
+}
+
+void ChromaKeyEffect::ReleaseResources(SharedFxContext& context) {
+    context.BackgroundVideoReader().Close();
+    filter_.reset();
+    gpuFailed_ = false;
+    loaded_.reset();
+    background_.release();
+    work_.release();
+    keyed_.release();
+}
+
+}  // namespace korva::vcam

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "service/effects/background_replacer.h"
+
+namespace zurn::bokeh_blur {
+class ChromaKeyFilterWrapper;
+}
+
+namespace korva::vcam {
+
+/// Red, green and blue of "#RRGGBB"; green for any other text.
+[[nodiscard]] cv::Scalar ParseKeyColor(std::string_view text);
+[[nodiscard]] bool IsVideoPath(std::string_view path);
+
+/// Puts a picture or a video in the place of a green or blue screen. A graphics card keys one frame while the
+/// next one comes, which delays the picture by a frame; the processor doesn't. A background that can't be
+/// loaded is tried again with each frame, and the one before stays.
+class ChromaKeyEffect final : public IEffect {
+public:
+    ChromaKeyEffect();
+    ~ChromaKeyEffect() override;
+
+    Result Apply(SharedFxContext& context, PipelineFrame& frame) override;
+    void ReleaseResources(SharedFxContext& context) override;
+    void OnInterruption() override { primed_ = false; }
+    ControlType GetControlType() const override;
+
+private:
+    bool EnsureFilterCreated(const Capabilities& can);
+    bool PrepareFilter(SharedFxContext& context, const PipelineFrame& frame);
+    bool LoadImageBackground(const BackgroundFile& file);
+    bool LoadVideoBackground(SharedFxContext& context, const BackgroundFile& file);
+    void followVideo(SharedFxContext& context, const PipelineFrame& frame);
+    void setBackground(const cv::Mat& rgba);
+    bool keyOnGpu(const ChromaKeyConfig& key);
+    bool keyOnProcessor(const ChromaKeyConfig& key);
+    void giveUpGpu();
+
+    std::unique_ptr<zurn::bokeh_blur::ChromaKeyFilterWrapper> filter_;
+    bool onGpu_ = false;
+    bool gpuFailed_ = false;  ///< The processor keys until another effect is chosen.
+    cv::Mat background_;      ///< RGBA, as the filter has it.
+    std::optional<BackgroundFile> loaded_;
+    bool videoMode_ = false;
+    cv::Mat work_, keyed_;  ///< I420.
+    cv::Size size_;         ///< Of the last frame.
+    int slot_ = 0;          ///< Takes the next frame: 0 or 1.
+    bool primed_ = false;   ///< The other slot holds the frame before.
+};
+
+}  // namespace korva::vcam
