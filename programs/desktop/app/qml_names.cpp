@@ -49,7 +49,8 @@ void namePreview(CameraPreviewer& previewer, AiRecordSurface& meetingPicture) {
                                      "PreviewRecordEnums", {});
 }
 
-void nameVirtualCamera(VirtualCameraZeruzezera& effects) {
+void nameVirtualCamera(VirtualCameraZeruzezera& effects, ColorPicker& picker) {
+    registerObject("Webcam", "ColorPicker", picker);
     registerObject("Webcam", "VirtualZeruzezera", effects);
     registerObject("Webcam", "VirtualCamInstall", effects.virtualCamInstallZeruzezera());
     registerObject("Webcam", "BackgroundBlur", effects.backgroundBlurViewModel());
@@ -98,7 +99,7 @@ void registerQmlNames(Program& program) {
     nameCommon(program.settings, program.translator, program.cameras.theme());
     nameCameras(program.cameras, program.microphones);
     namePreview(program.previewer, program.meetingPicture);
-    nameVirtualCamera(program.virtualCamera);
+    nameVirtualCamera(program.virtualCamera, program.virtualCameraFeature.colorPicker());
     nameCameraControls(program.controls);
     nameWhiteboard(program.whiteboard);
     nameUpdates(program.updates, program.develop);

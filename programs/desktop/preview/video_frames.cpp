@@ -74,6 +74,30 @@ bool scale(const std::shared_ptr<AVFrame>& source, const std::shared_ptr<AVFrame
     return scaler && scaler->ScaleFrameInto(source, target) >= 0;
 }
 
+enum class Range { AsLabelled, Full };
+
+cv::Mat bgrOf(QVideoFrame frame, QSize size, Range range) {
+    if (!frame.map(QVideoFrame::ReadOnly)) {
+        LOG_V() << "Failed to map video frame";
+        return {};
+    }
+    if (size.isEmpty()) size = frame.size();
+    cv::Mat image;
+    if (const auto source = viewOf(frame)) {
+        if (range == Range::Full) source->color_range = AVCOL_RANGE_JPEG;
+        image.create(size.height(), size.width(), CV_8UC3);
+        const auto target = FrameUtil::NewAVFrame();
+        target->width = image.cols;
+        target->height = image.rows;
+        target->format = AV_PIX_FMT_BGR24;
+        target->data[0] = image.data;
+        target->linesize[0] = static_cast<int>(image.step);
+        if (!scale(source, target)) image.release();
+    }
+    frame.unmap();
+    return image;
+}
+
 }  // namespace
 
 std::shared_ptr<AVFrame> newShowableFrame(int width, int height, int pixelFormat) {
@@ -120,24 +144,11 @@ QVideoFrame showableFrame(const std::shared_ptr<AVFrame>& decoded) {
 }
 
 cv::Mat convertQVideoFrameToMat(QVideoFrame frame, QSize size) {
-    if (!frame.map(QVideoFrame::ReadOnly)) {
-        LOG_V() << "Failed to map video frame";
-        return {};
-    }
-    if (size.isEmpty()) size = frame.size();
-    cv::Mat image;
-    if (const auto source = viewOf(frame)) {
-        image.create(size.height(), size.width(), CV_8UC3);
-        const auto target = FrameUtil::NewAVFrame();
-        target->width = image.cols;
-        target->height = image.rows;
-        target->format = AV_PIX_FMT_BGR24;
-        target->data[0] = image.data;
-        target->linesize[0] = static_cast<int>(image.step);
-        if (!scale(source, target)) image.release();
-    }
-    frame.unmap();
-    return image;
+    return bgrOf(std::move(frame), size, Range::AsLabelled);
+}
+
+cv::Mat cameraColorsOf(const QVideoFrame& frame) {
+    return bgrOf(frame, {}, Range::Full);
 }
 
 bool saveVideoFrame(const QVideoFrame& frame, const QString& path, QSize size) {

@@ -5,6 +5,7 @@
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/preview/camera_previewer.h"
 
 namespace Webcam {
 namespace {
@@ -20,17 +21,24 @@ bool endsPicking(const QObject& window, const QEvent& event) {
 
 VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, CameraZeruzezera& cameras,
                                            CameraPreviewer& previewer)
-    : effects_(effects), handOver_(previewer, effects) {
+    : effects_(effects), handOver_(previewer, effects), colorPicker_(effects, previewer) {
     connect(&cameras, &CameraZeruzezera::cameraChanged, this, [this, &cameras] {
         effects_.setCamera(cameras.activeCamera());
         handOver_.setCamera(cameras.camera());
+        colorPicker_.destroyAll();
+        colorPicker_.setCamera(cameras.activeCamera());
     });
     connect(&cameras, &CameraZeruzezera::cameraListChanged, this,
             [this, &cameras] { followResets(cameras); });
     connect(&cameras, &CameraZeruzezera::resetStarted, this, [this] {
         effects_.resetVirtualCameraParams();
         handOver_.ignoreNextRequest();
+        colorPicker_.destroyAll();
     });
+    connect(&previewer, &CameraPreviewer::isVirtualChanged, this, [this, &previewer] {
+        if (!previewer.isVirtual()) colorPicker_.destroyAll();
+    });
+    connect(&effects, &VirtualCameraZeruzezera::keyColorNeeded, &colorPicker_, &ColorPicker::autoPickColor);
     connect(&effects, &VirtualCameraZeruzezera::showToast, &cameras, &CameraZeruzezera::showToast);
     connect(&effects.backgroundBlurViewModel(), &BackgroundBlurViewModel::showMainWindow, &cameras,
             &CameraZeruzezera::onShowMainWindow);
@@ -38,7 +46,6 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
 
 void VirtualCameraFeature::onAppMousePressEvent(QObject* window, QEvent* event) {
     if (!effects_.enableManualColorPicking() || !endsPicking(*window, *event)) return;
-    if (event->type() == QEvent::KeyPress) effects_.setKeyColor(effects_.keyColor());
     effects_.setEnableManualColorPicking(false);
 }
 

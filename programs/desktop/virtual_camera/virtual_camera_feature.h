@@ -1,5 +1,6 @@
 #pragma once
 
+#include "desktop/virtual_camera/color_picker.h"
 #include "desktop/virtual_camera/hand_over/preview_hand_over.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
@@ -16,6 +17,7 @@ public:
                          CameraPreviewer& previewer);
 
     [[nodiscard]] const PreviewHandOver& handOver() const { return handOver_; }
+    [[nodiscard]] ColorPicker& colorPicker() { return colorPicker_; }
 
     /// The user pressed a mouse button or a key in this window. Escape, and a click beside the picture, end
     /// the picking of a colour.
@@ -26,6 +28,7 @@ private:
 
     VirtualCameraZeruzezera& effects_;
     PreviewHandOver handOver_;
+    ColorPicker colorPicker_;
 };
 
 }  // namespace Webcam

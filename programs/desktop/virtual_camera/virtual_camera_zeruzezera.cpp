@@ -321,6 +321,7 @@ QVariantMap VirtualCameraZeruzezera::chromaKeyDefaults() const {
 
 void VirtualCameraZeruzezera::setEnableManualColorPicking(bool on) {
     if (on && colorPickPurpose_ == KeyColor) PauseApplyEffect();
+    if (!on && picking_) endEffectPause();
     if (std::exchange(picking_, on) != on) {
         emit enableManualColorPickingChanged();
         LOG_I() << "set manual color picking: " << on;
@@ -333,7 +334,12 @@ void VirtualCameraZeruzezera::endColorPicking() {
 }
 
 void VirtualCameraZeruzezera::PauseApplyEffect() {
+    effectPaused_ = true;
     camera_.send(PAUSE_APPLY_EFFECT);
+}
+
+void VirtualCameraZeruzezera::endEffectPause() {
+    if (std::exchange(effectPaused_, false)) background_.sendType();
 }
 
 // Beauty

@@ -191,8 +191,12 @@ public:
     Q_INVOKABLE void resetParamsToCurrentColorDefault() { chromaKey_.resetParamsToCurrentColorDefault(); }
     [[nodiscard]] bool enableManualColorPicking() const { return picking_; }
     void setEnableManualColorPicking(bool on);
+    [[nodiscard]] ColorPickPurpose colorPickPurpose() const { return colorPickPurpose_; }
+    [[nodiscard]] bool picksKeyColorByHand() const { return picking_ && colorPickPurpose_ == KeyColor; }
     /// The service shows the camera's own colours until the next effect command.
     void PauseApplyEffect();
+    /// Sends that command, if there was such a pause.
+    void endEffectPause();
 
     // Beauty, as the remote control sets it
     [[nodiscard]] bool supportBeauty() const { return installation_.supportVirtualCamera(); }
@@ -274,6 +278,7 @@ private:
     const bool computerSupportChromeKey_;
     const bool computerSupport4KChromaKey_;
     bool picking_ = false;
+    bool effectPaused_ = false;
     ColorPickPurpose colorPickPurpose_ = KeyColor;
     bool noUseBlurTimeLine_ = false;
     bool noUseBackTimeLine_ = false;

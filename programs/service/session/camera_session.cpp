@@ -343,7 +343,9 @@ void CameraSession::ResetCamParam(const ChangeRequest& request) {
         pauseEffects_ = false;
         return;
     }
-    if (config_.type == PAUSE_APPLY_EFFECT) pauseEffects_ = true;
+    // USE_NORMAL ends a pause too, or beauty and overlays would stay off for one who wants no background
+    // effect.
+    pauseEffects_ = config_.type == PAUSE_APPLY_EFFECT;
     LOG_I() << "receive camera parameter, resolution: " << config_.res.ToString();
 }
 

@@ -183,6 +183,14 @@ void BackgroundEffect::restore() {
     if (!record.enable_backgroup_replace && !record.enable_bokeh) switchOff(kByPreset);
 }
 
+void BackgroundEffect::sendType() const {
+    const VirtualCamParam& record = camera_.values();
+    if (record.enable_bokeh) return camera_.send(USE_BACKGROUND_BLUR);
+    if (!record.enable_backgroup_replace) return camera_.send(USE_NORMAL);
+    if (record.chromaKeyEnabled) return camera_.send(USE_CHROMA_KEY, CHROMA_KEY_COLOR, record.keyColor);
+    camera_.send(record.enable_video_replace ? USE_BACKGROUND_REPLACE_VIDEO : USE_BACKGROUND_REPLACE_IMAGE);
+}
+
 void BackgroundEffect::setIsBlurred(bool on) {
     VirtualCamParam* const record = camera_.record();
     if (record && std::exchange(record->enable_bokeh, on) != on) emit isBlurredChanged();

@@ -50,6 +50,8 @@ public:
     void switchOff(Marking marking);
     /// Sends the effect of the camera that was just bound.
     void restore();
+    /// Sends only which effect the camera has; the service still knows its settings.
+    void sendType() const;
 
     // These change a flag of the record and send nothing.
     void setIsBlurred(bool on);

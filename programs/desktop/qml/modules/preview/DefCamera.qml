@@ -87,7 +87,7 @@ Item {
         }
         PtzInput {
             anchors.fill: parent
-            visible: area.previewing || area.pictureWithheld
+            visible: (area.previewing || area.pictureWithheld) && !pipette.visible
         }
         Text {
             anchors { right: parent.right; rightMargin: 40; top: parent.top; topMargin: 18 }
@@ -119,6 +119,12 @@ Item {
         visible: content.visible
         camera: area.camera
         silhouettes: !area.previewing
+    }
+    Pipette {
+        id: pipette
+        anchors.fill: content
+        z: 2.5
+        notices: notices
     }
     PreviewNotices {
         id: notices

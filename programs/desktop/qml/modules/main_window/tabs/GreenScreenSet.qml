@@ -43,16 +43,28 @@ CustomPopup {
     contentItem: Column {
         spacing: 8
 
-        GroupTitle {
+        Row {
+            spacing: 4
+
+            GroupTitle {
+                width: implicitWidth
+                height: 20
+                text: TS.korTr("chroma.color")
+                font { pixelSize: 14; weight: Font.Medium }
+            }
+            HelpMark {
+                anchors.verticalCenter: parent.verticalCenter
+                help: TS.korTr("chroma.manual.color.pick.tip")
+            }
+        }
+        Row {
             height: KorUI.heightStandardBtn
-            text: TS.korTr("chroma.color")
-            font { pixelSize: 14; weight: Font.Medium }
+            spacing: 6
 
             AbstractButton {
                 id: swatch
 
                 objectName: "keyColor"
-                anchors.right: parent.right
                 width: 50
                 height: parent.height
                 hoverEnabled: true
@@ -82,9 +94,31 @@ CustomPopup {
                 }
                 ChooseColor {
                     id: chooser
-                    x: swatch.width - width
                     y: swatch.height + 4
                 }
+            }
+            IconButton {
+                objectName: "takePipette"
+                enabled: Previewer.previewing
+                lit: VirtualZeruzezera.enableManualColorPicking
+                text: TS.korTr("chroma.manual.color")
+                glyph: KorIcon.iconAColorpicker
+                onClicked: {
+                    VirtualZeruzezera.colorPickPurpose = VirtualZeruzezera.KeyColor
+                    VirtualZeruzezera.enableManualColorPicking = true
+                    QmlHelper.reportGreenScreenPipetteClickEvent()
+                }
+            }
+            CustomButton {
+                objectName: "autoPickColor"
+                enabled: Previewer.previewing
+                text: TS.korTr("chroma.auto.color")
+                font.pixelSize: 12
+                bgColor: KorUI.brandGreen
+                bgColorHover: KorUI.brandHover
+                bgColorDisable: KorUI.block01
+                txtColorDisable: KorUI.text04
+                onClicked: ColorPicker.autoPickColor()
             }
         }
         Rectangle {
