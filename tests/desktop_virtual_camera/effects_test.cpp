@@ -124,9 +124,13 @@ TEST_F(Effects, GreenScreenNeedsABackgroundAndRemembersEachColoursParameters) {
 
     sent();
     effects->setEnableManualColorPicking(true);
+    effects->setEnableManualColorPicking(false);
+    EXPECT_THAT(sent(), ElementsAre("PAUSE_APPLY_EFFECT", key + "COLOR #123456"));
+    effects->setEnableManualColorPicking(true);
     effects->setChromaKeyEnabled(false);
     EXPECT_THAT(sent(), ElementsAre("PAUSE_APPLY_EFFECT",
-                                    "USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH default2.jpg"));
+                                    "USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH default2.jpg",
+                                    "USE_BACKGROUND_REPLACE_IMAGE"));
     EXPECT_FALSE(effects->enableManualColorPicking());
     effects->setChromaKeyEnabled(true);
     EXPECT_EQ(colorNeeded.size(), 1);
@@ -138,7 +142,8 @@ TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
     effects->onPauseApplyEffect();
     EXPECT_TRUE(effects->pauseBlurred());
     effects->onResumeApplyEffect();
-    EXPECT_THAT(sent(), ElementsAre("USE_NORMAL", "USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 2 75"));
+    EXPECT_THAT(sent(), ElementsAre("USE_NORMAL", "PAUSE_BLUR_REPLACE USE_BACKGROUND_BLUR",
+                                    "USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 2 75"));
     EXPECT_TRUE(stored().enable_bokeh) << "a service that starts now must blur";
 
     replace(*effects, 4);
@@ -156,7 +161,7 @@ TEST_F(Effects, ACameraThatStillShowsTheWhiteboardIsBoundWithItsEffectPaused) {
     bind(1);
     cameras.GetCameraByIndex(0)->modes().assume(VideoMode::WhiteBoard);
     bind(0);
-    EXPECT_EQ(sent().back(), "USE_NORMAL");
+    EXPECT_EQ(sent().back(), "PAUSE_BLUR_REPLACE USE_BACKGROUND_BLUR");
     effects->onResumeApplyEffect();
     EXPECT_TRUE(effects->isBlurred());
 }

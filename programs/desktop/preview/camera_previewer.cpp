@@ -45,7 +45,9 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
       recording_(microphones,
                  [this](const char* event, const QVariantMap& properties) { report(event, properties); }) {
     followRecording();
-    connect(&session_.previewer(), &Previewer::previewerStateChanged, this, &CameraPreviewer::setState);
+    connect(&session_.previewer(), &Previewer::previewerStateChanged, this, [this](PreviewState state) {
+        if (state != PreviewState::PreviewOccupied || !serviceMayHoldCamera_) setState(state);
+    });
     connect(&session_.previewer(), &Previewer::updateVideoFrame, this, &CameraPreviewer::showFrame);
     connect(&session_.previewer(), &Previewer::captureStalled, this, [this] {
         if (resolutionSwitching_) return;  // Another stream is on its way.
@@ -248,6 +250,13 @@ void CameraPreviewer::setVirtualStreamOccupied(bool occupied) {
     } else if (state_ == PreviewState::PreviewVirtualStreamOccupied) {
         setState(PreviewState::Previewing);
     }
+}
+
+void CameraPreviewer::setServiceMayHoldCamera(bool may) {
+    const bool ends = std::exchange(serviceMayHoldCamera_, may) && !may;
+    if (ends && !isVirtual_ && state_ == PreviewState::PreviewNull &&
+        session_.previewer().state() == PreviewState::PreviewOccupied)
+        setState(PreviewState::PreviewOccupied);
 }
 
 bool CameraPreviewer::openVirtualCamera() {

@@ -83,6 +83,9 @@ public:
     void setVirtualImp(bool enable, bool keepPresetSelection);
     /// Whether another program keeps the service from the camera.
     void setVirtualStreamOccupied(bool occupied);
+    /// While the service may be the one that has the camera, a camera in use is no news for the user: the
+    /// preview goes on opening.
+    void setServiceMayHoldCamera(bool may);
     void setVirtualStatus(bool seen) { update(virtualStatus_, seen, &CameraPreviewer::virtualStatusChanged); }
     void setAlgFps(int fps) { update(algFps_, fps, &CameraPreviewer::algFpsChanged); }
 
@@ -269,6 +272,7 @@ private:
     bool checkingStream_ = false;
     bool isVirtual_ = false;
     bool virtualStatus_ = false;
+    bool serviceMayHoldCamera_ = false;
     int algFps_ = 0;
     bool is4kVertical_ = false;
     bool isVerticalResolution_ = false;

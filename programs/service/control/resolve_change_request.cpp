@@ -134,9 +134,12 @@ ChangeRequest ResolveChangeRequest(const CameraControl& control, const CameraCon
         case USE_OVERLAY:
             resolveOverlay(control, request);
             break;
+        case PAUSE_BLUR_REPLACE:
+            if (ControlType paused{}; ControlType_Parse(control.param(), &paused))
+                request.pausedType = paused;
+            break;
         case ALL_TAKE_EFFECT:
         case START_SERVICE:
-        case PAUSE_BLUR_REPLACE:
         case SWITCH_DEVICE:
             break;
     }

@@ -320,12 +320,12 @@ void CameraSession::OnPrivacyState(const PrivacyMonitor::State& state) {
             LOG_I() << "close Service Fun ";
             config_.type = USE_NORMAL;
         }
+        const bool roomIsBack = pauseBlurReplace_ && !state.showsOwnPicture() &&
+                                state.videoMode != uvc::VideoMode::SmartWhiteBoard;
+        if (roomIsBack && pausedType_) config_.type = *std::exchange(pausedType_, std::nullopt);
     }
     privacyOn_ = state.privacyOn;
-    using enum uvc::VideoMode;
-    const bool ownPicture = state.videoMode == WhiteBoard || state.videoMode == DeskView ||
-                            state.videoMode == SmartWhiteBoardQuery;
-    pauseBlurReplace_ = ownPicture || state.privacyOn;
+    pauseBlurReplace_ = state.showsOwnPicture() || state.privacyOn;
 }
 
 // Changes from outside
@@ -339,14 +339,16 @@ void CameraSession::ResetCamParam(const ChangeRequest& request) {
     }
     std::lock_guard lock(configLock_);
     ApplyTo(request, config_);
-    if (isBackgroundEffect(config_.type)) {
-        pauseEffects_ = false;
-        return;
-    }
-    // USE_NORMAL ends a pause too, or beauty and overlays would stay off for one who wants no background
-    // effect.
+    followPauses(request);
+    if (!isBackgroundEffect(config_.type))
+        LOG_I() << "receive camera parameter, resolution: " << config_.res.ToString();
+}
+
+void CameraSession::followPauses(const ChangeRequest& request) {
+    // USE_NORMAL ends a pause too: beauty and overlays must not wait for a background effect.
     pauseEffects_ = config_.type == PAUSE_APPLY_EFFECT;
-    LOG_I() << "receive camera parameter, resolution: " << config_.res.ToString();
+    if (request.type || request.pausedType) pausedType_.reset();
+    if (request.pausedType && isBackgroundEffect(*request.pausedType)) pausedType_ = request.pausedType;
 }
 
 bool CameraSession::SyncResetCamParam(const ChangeRequest& request) {
@@ -370,6 +372,7 @@ int CameraSession::Reopen(const ChangeRequest& request, bool cameraChanged) {
         std::lock_guard lock(configLock_);
         if (request.resolution) config_.res = *request.resolution;
         if (request.type) config_.type = *request.type;
+        followPauses(request);
     }
     if (cameraChanged) switching_ = true;
     return StopThread();

@@ -89,6 +89,8 @@ private:
     void OnFrame(std::shared_ptr<AVFrame> frame);
     void OnPrivacyState(const PrivacyMonitor::State& state);
 
+    /// With configLock_ held.
+    void followPauses(const ChangeRequest& request);
     bool FileNamesOtherCamera() const;
     /// Opens the camera anew with the request's resolution; returns the number of the iteration that it
     /// ended.
@@ -98,6 +100,9 @@ private:
 
     mutable std::mutex configLock_;  ///< Guards the next group; no other lock is taken under it.
     CameraConfig config_;
+    /// What a client has switched off for a whiteboard or a desk. It hears of their end later than the
+    /// session.
+    std::optional<ControlType> pausedType_;
     CameraSessionStatus status_;  ///< Without the values of the atomics below.
     CamDefaultParam chosenBy_;    ///< What the camera in use was chosen by.
 

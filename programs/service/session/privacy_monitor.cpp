@@ -14,12 +14,13 @@ PrivacyMonitor::PrivacyMonitor(std::shared_ptr<uvc::UVCCameraExtendZeruzezera> c
           platform::nameThisThread("privacy monitor");
           int videoMode = 0;
           uvc::VideoModeAuxiliaryData data;
+          State state;
           do {
               camera->GetVideoMode(videoMode, data);
               if (stop.stop_requested()) break;
-              if (data.connect_flag != 0)
-                  onState({data.camera_clicked, data.privacy, static_cast<uvc::VideoMode>(videoMode)});
-          } while (platform::clock::sleep(1s, stop));
+              state = {data.camera_clicked, data.privacy, static_cast<uvc::VideoMode>(videoMode)};
+              if (data.connect_flag != 0) onState(state);
+          } while (platform::clock::sleep(state.showsOwnPicture() ? 20ms : 1000ms, stop));
           LOG_I() << "PrivacyMonitor thread exited";
       }) {}
 

@@ -183,12 +183,17 @@ void BackgroundEffect::restore() {
     if (!record.enable_backgroup_replace && !record.enable_bokeh) switchOff(kByPreset);
 }
 
-void BackgroundEffect::sendType() const {
+ControlType BackgroundEffect::type() const {
     const VirtualCamParam& record = camera_.values();
-    if (record.enable_bokeh) return camera_.send(USE_BACKGROUND_BLUR);
-    if (!record.enable_backgroup_replace) return camera_.send(USE_NORMAL);
-    if (record.chromaKeyEnabled) return camera_.send(USE_CHROMA_KEY, CHROMA_KEY_COLOR, record.keyColor);
-    camera_.send(record.enable_video_replace ? USE_BACKGROUND_REPLACE_VIDEO : USE_BACKGROUND_REPLACE_IMAGE);
+    if (record.enable_bokeh) return USE_BACKGROUND_BLUR;
+    if (!record.enable_backgroup_replace) return USE_NORMAL;
+    if (record.chromaKeyEnabled) return USE_CHROMA_KEY;
+    return record.enable_video_replace ? USE_BACKGROUND_REPLACE_VIDEO : USE_BACKGROUND_REPLACE_IMAGE;
+}
+
+void BackgroundEffect::sendType() const {
+    if (type() != USE_CHROMA_KEY) return camera_.send(type());
+    camera_.send(USE_CHROMA_KEY, CHROMA_KEY_COLOR, camera_.values().keyColor);
 }
 
 void BackgroundEffect::setIsBlurred(bool on) {

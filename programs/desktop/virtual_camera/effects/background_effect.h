@@ -50,7 +50,9 @@ public:
     void switchOff(Marking marking);
     /// Sends the effect of the camera that was just bound.
     void restore();
-    /// Sends only which effect the camera has; the service still knows its settings.
+    /// The effect that the camera has, as the service calls it.
+    [[nodiscard]] ControlType type() const;
+    /// Sends only that; the service still knows its settings.
     void sendType() const;
 
     // These change a flag of the record and send nothing.

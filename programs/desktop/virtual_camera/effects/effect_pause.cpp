@@ -1,11 +1,13 @@
 #include "desktop/virtual_camera/effects/effect_pause.h"
 
 #include "desktop/virtual_camera/backgrounds/background_template_manager.h"
+#include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
 
 void EffectPause::pause() {
     const VirtualCamParam& record = camera_.values();
+    const ControlType type = effect_.type();
     if (record.enable_bokeh) {
         setPaused(Paused::Blur);
         effect_.setEnableBlurredImp(false, kByUser);
@@ -17,13 +19,23 @@ void EffectPause::pause() {
         effect_.stopReplacing({.byUser = true}, background_.id);
         if (!std::exchange(noticeGiven_, true)) emit replacementPaused();
     }
+    if (type != USE_NORMAL) tellService(type);
 }
 
 void EffectPause::resume() {
     noticeGiven_ = false;
     if (paused_ == Paused::Blur) effect_.startBlur();
     if (paused_ == Paused::Replacement) effect_.replace(background_, kByPreset);
-    forget();
+    setPaused(Paused::Nothing);
+}
+
+void EffectPause::forget() {
+    if (paused_ != Paused::Nothing) tellService(USE_NORMAL);
+    setPaused(Paused::Nothing);
+}
+
+void EffectPause::tellService(ControlType comingBack) const {
+    camera_.send(PAUSE_BLUR_REPLACE, None, ControlType_Name(comingBack));
 }
 
 void EffectPause::forgetBackground(int id) {

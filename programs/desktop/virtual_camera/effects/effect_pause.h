@@ -7,7 +7,8 @@
 namespace Webcam {
 
 /// Switches the background effect off while the camera shows a whiteboard or a desk, where no person is, and
-/// brings it back afterwards.
+/// brings it back afterwards. The service is told which effect that is: it hears sooner when the room is
+/// back.
 class EffectPause : public QObject {
     Q_OBJECT
 
@@ -22,7 +23,7 @@ public:
     void pause();
     void resume();
     /// The user has chosen no effect, or a preset, so the paused one doesn't come back.
-    void forget() { setPaused(Paused::Nothing); }
+    void forget();
     /// A background that the user has removed doesn't come back either.
     void forgetBackground(int id);
     /// Before another camera is bound: the paused effect goes back into this camera's record.
@@ -36,6 +37,7 @@ signals:
 
 private:
     void setPaused(Paused paused);
+    void tellService(ControlType comingBack) const;
 
     BoundCamera& camera_;
     BackgroundEffect& effect_;

@@ -51,6 +51,9 @@ void PreviewHandOver::followInstallation() {
 void PreviewHandOver::setCamera(CameraKorva* camera) {
     if (camera_) camera_->disconnect(this);
     camera_ = camera;
+    // A running service follows to the new camera, and may be there before the preview.
+    switchedWithService_ = virtual_camera_opened_ || switchedWithService_;
+    previewer_.setServiceMayHoldCamera(switchedWithService_);
     if (camera_)
         connect(camera_, &CameraKorva::videoAuxdataChanged, this, &PreviewHandOver::onVideoModeChanged);
 }
@@ -66,8 +69,12 @@ void PreviewHandOver::onRequestOpenVirtualCamera(const QString& cameraName, bool
     virtual_camera_opened_ = device_opened;
     if (!camera_) return;
     if (AppSettings::instance()->userUnInstallVcam()) return previewer_.setVirtual(false);
-    if (cameraName != camera_->devicePath()) return;
-    previewer_.isVirtual() ? previewer_.setVirtualStreamOccupied(device_occupied) : joinVirtualStream();
+    // A service that had only the preview to serve is about to end; the next status tells.
+    if (std::exchange(switchedWithService_, false) && previewer_.state() == PreviewState::PreviewNull) return;
+    if (device_occupied) previewer_.setServiceMayHoldCamera(false);
+    if (cameraName == camera_->devicePath())
+        previewer_.isVirtual() ? previewer_.setVirtualStreamOccupied(device_occupied) : joinVirtualStream();
+    previewer_.setServiceMayHoldCamera(false);
 }
 
 void PreviewHandOver::joinVirtualStream() {
@@ -83,6 +90,8 @@ void PreviewHandOver::joinVirtualStream() {
 
 void PreviewHandOver::onNotifyVirtualNoRunning() {
     previewer_.setVirtualStatus(false);
+    previewer_.setServiceMayHoldCamera(false);
+    switchedWithService_ = false;
     virtual_camera_opened_ = false;
     auto_virtual_blocked_ = false;
     ignoreNextRequest_ = false;

@@ -48,6 +48,8 @@ private:
     /// The user has left the virtual stream; that holds until the service has ended.
     bool auto_virtual_blocked_ = false;
     bool ignoreNextRequest_ = false;
+    bool switchedWithService_ =
+        false;  ///< The camera was changed while the service ran, since its last status.
     std::atomic<bool> virtual_camera_opened_ = false;
 };
 

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <opencv2/core/mat.hpp>
+
+struct PlainKey {
+    cv::Scalar color;
+    bool isGreen;
+    float similarity, smoothness, spill, edgeEnhancement;
+};
+
+/// What the keyer's kernels make of an opaque BGRA frame before one colour, by whole images and with no
+/// thought of speed.
+cv::Mat plainlyKeyed(const cv::Mat& frame, const PlainKey& key, const cv::Scalar& behind);
