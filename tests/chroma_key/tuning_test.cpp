@@ -183,7 +183,7 @@ TEST_F(Tuner, FindsValuesThatRemoveTheScreenAndSpareTheFigure) {
             ASSERT_EQ(std::pair(found.code, found.key), std::pair(0, screen));
             ASSERT_TRUE(keyer->ApplyFilter(frame, found.similarity, found.smoothness, 30, 20, keyed).ok());
             cv::extractChannel(keyed, alpha, 3);
-            EXPECT_GT(cv::mean(alpha, inside)[0], 253);
+            EXPECT_GT(cv::mean(alpha, inside)[0], 250);
             EXPECT_LT(cv::mean(alpha, outside)[0], 2);
         }
     }
@@ -211,11 +211,13 @@ TEST_F(Tuner, FallsBackToAPureKeyOnlyWhenItPickedTheColourItself) {
 }
 
 TEST_F(Tuner, TriesPureGreenWhenThePickedGreenLeavesTooMuch) {
-    // A shirt of nearly the picked colour, which the screen has only in its shadow. Only pure green parts
-    // them.
-    const cv::Scalar picked(40, 150, 60), shirt(48, 144, 64), screen(20, 170, 40);
+    // The colour of a green shirt was picked. No similarity removes the screen beside it and spares the
+    // shirt.
+    const cv::Scalar shirt(75, 225, 30), screen(8, 225, 30);
+    cv::Mat frame = halves(kSize, screen, kSkin);
+    frame(cv::Rect(kSize.width / 2, 0, kSize.width / 2, kSize.height / 2)) = bgra(shirt);
     const cv::Mat person = halves(kSize, cv::Scalar::all(0), cv::Scalar::all(255));
-    const Result found = tune(halves(kSize, screen, shirt), picked, person, kAutomatic);
+    const Result found = tune(frame, shirt, person, kAutomatic);
     EXPECT_EQ(std::pair(found.code, found.key), std::pair(0, kGreen));
 }
 

@@ -131,7 +131,6 @@ TEST(MainWindow, EscapeOrAClickBesideThePictureEndsThePickingOfAColour) {
     VirtualCameraZeruzezera& effects = app->virtualCamera;
     effects.setEnableManualColorPicking(true);
     app.press(Qt::Key_A);
-    app.click("defCamera", Qt::RightButton);
     EXPECT_TRUE(effects.enableManualColorPicking());
     app.press(Qt::Key_Escape);
     EXPECT_FALSE(effects.enableManualColorPicking());

@@ -19,6 +19,7 @@ namespace {
 class Viewer {
 public:
     std::atomic<int> sharpRooms = 0;
+    std::atomic<int> blurredRooms = 0;
 
     /// Waits for a picture of this height with the person in it.
     bool seesFace(int height) {
@@ -47,7 +48,7 @@ private:
             cv::extractChannel(part, luma, 0);
             return scene::isSharp(luma);
         };
-        sharpRooms += isSharp(scene::room(yuy2));
+        ++(isSharp(scene::room(yuy2)) ? sharpRooms : blurredRooms);
         if (isSharp(scene::face(yuy2))) heightWithFace_ = height;
     }
 
@@ -119,6 +120,25 @@ TEST_F(ServiceWithBlur, DoesNotShowTheRoomWhenPrivacyModeEnds) {
     Camsim::tell({"set", "SN1", "privacy=0"});
     ASSERT_TRUE(viewer.seesFace(720));
     EXPECT_EQ(viewer.sharpRooms, 0);
+}
+
+TEST_F(ServiceWithBlur, HidesTheRoomAfterAWhiteboardWithoutWaitingForTheDesktopProgram) {
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(viewer.seesFace(720));
+    const auto grows = [](const std::atomic<int>& count) {
+        return eventually([&count, before = count.load()] { return count > before; });
+    };
+    for (const bool programRuns : {false, true}) {
+        Camsim::tell({"set", "SN1", "mode=4"});
+        ASSERT_TRUE(grows(viewer.sharpRooms));
+        if (programRuns) {
+            RunningService::control(USE_NORMAL);
+            RunningService::control(PAUSE_BLUR_REPLACE, None, "USE_BACKGROUND_BLUR");
+        }
+        Camsim::tell({"set", "SN1", "mode=0"});
+        EXPECT_TRUE(grows(viewer.blurredRooms));
+    }
 }
 
 TEST_F(ServiceWithBlur, WaitsQuietlyForAModelThatIsDamaged) {

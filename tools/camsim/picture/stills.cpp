@@ -54,6 +54,15 @@ float lightAt(float x, float y) {
     return 1 - 0.09f * ((x - 0.2f) * (x - 0.2f) + y * y);
 }
 
+/// A sensor's noise: up to six levels in each colour, different for each pixel.
+Vec grainAt(float x, float y) {
+    const auto of = [=](int colour) {
+        return (random(static_cast<int>(x * 4000), static_cast<int>(y * 4000) * 3 + colour) - 0.5f) * 12 /
+               255;
+    };
+    return {of(0), of(1), of(2)};
+}
+
 // The whiteboard, from its middle: x to the right, y down.
 constexpr float kBoardRight = 0.75f;
 constexpr float kBoardBottom = 0.42f;
@@ -120,7 +129,7 @@ Picture drawGreenScreen(PictureSize size) {
     const auto* person = reinterpret_cast<const std::uint8_t*>(file.content().data());
     paintOver(picture, [&](float x, float y) {
         const auto index = [](float place) { return static_cast<int>((place + 1) / 2 * kSide); };
-        return Paint{.colour = rgb(0x14B446) * lightAt(x, y),
+        return Paint{.colour = rgb(0x14B446) * lightAt(x, y) + grainAt(x, y),
                      .cover = known ? 1 - person[index(y) * kSide + index(x)] / 255.0f : 1};
     });
     return picture;

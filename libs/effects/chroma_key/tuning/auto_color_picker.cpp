@@ -72,8 +72,7 @@ Clusters cluster(std::span<const cv::Vec3b> samples) {
 void absorb(ColorCluster& group, const ColorCluster& other) {
     const int total = group.count + other.count;
     for (int channel = 0; channel < 3; ++channel)
-        group.bgr[channel] =
-            std::trunc((group.count * group.bgr[channel] + other.count * other.bgr[channel]) / total);
+        group.bgr[channel] += (other.bgr[channel] - group.bgr[channel]) * other.count / total;
     group.count = total;
     group.share += other.share;
 }
@@ -88,6 +87,9 @@ Clusters mergeSimilar(const Clusters& clusters) {
         });
         similar == groups.end() ? groups.push_back(each) : absorb(*similar, each);
     }
+    // Only now: cut off after each of twenty merges, the fractions would darken the colour by ten levels.
+    for (ColorCluster& group : groups)
+        group.bgr = cv::Scalar(std::trunc(group.bgr[0]), std::trunc(group.bgr[1]), std::trunc(group.bgr[2]));
     sortByCount(groups);
     return groups;
 }

@@ -1,0 +1,148 @@
+#include <random>
+
+#include <gtest/gtest.h>
+
+#include "chroma_key/studio.h"
+#include "foundation/log.h"
+#include "service/effects/chroma_key_effect.h"
+#include "service/stages/shared_fx_context.h"
+#include "service_effects/scene.h"
+#include "support/eventually.h"
+#include "support/ffmpeg_tool.h"
+#include "support/scratch_pc.h"
+#include "support/validated_vulkan.h"
+
+using namespace korva::vcam;
+using namespace studio;
+
+namespace {
+
+const cv::Size kSize(96, 54);
+const cv::Scalar kRed(255, 0, 0);
+
+TEST(KeyColor, IsGreenForAnyTextThatIsNoColour) {
+    EXPECT_EQ(ParseKeyColor("#10aB0F"), cv::Scalar(16, 171, 15));
+    for (const char* text : {"", "#GGGGGG", "0000FF", "#000FF", "#-10000", "x0000FF", "#ff0000ff"})
+        EXPECT_EQ(ParseKeyColor(text), kGreen) << text;
+}
+
+/// The effect on the processor or (true) on Vulkan.
+class GreenScreen : public testing::TestWithParam<bool> {
+protected:
+    void SetUp() override {
+        qelog::OpenLogFile(log.string(), false);
+        qelog::SetLowestLevel(qelog::Level::Warning);
+        ASSERT_TRUE(eventually([&] { return context.capabilityDone(); }));
+        if (GetParam()) vulkan.emplace();
+        config.path = picture("blue.png", kBlue);
+    }
+
+    std::string picture(const char* name, const cv::Scalar& color) const {
+        const std::string file = (pc.folder() / name).string();
+        cv::imwrite(file, cv::Mat(31, 17, CV_8UC3, bgra(color)));
+        return file;
+    }
+    std::string redThenBlueVideo() const {
+        return madeByFfmpeg(pc.folder() / "video.MP4",
+                            "-f lavfi -i 'color=red:size=160x120:duration=0.2[a];"
+                            "color=blue:size=160x120:duration=0.2[b];[a][b]concat'");
+    }
+
+    /// What comes out for the next picture, as BGRA; empty when it is dropped.
+    cv::Mat next(cv::Size size = kSize, const cv::Scalar& person = kSkin) {
+        PipelineFrame frame{
+            .frame = FrameUtil::NewAVFrameWithBuffer(size.width, size.height, AV_PIX_FMT_YUVJ420P),
+            .config = config};
+        frame.frame->pts = time += 33;
+        EXPECT_TRUE(context.StoreI420(frame, i420Of(halves(size, kScreen, person))));
+        cv::Mat work;
+        if (effect.Apply(context, frame) == IEffect::Result::Drop || !context.PackI420(frame, work))
+            return {};
+        EXPECT_EQ(frame.frame->pts, time);
+        return bgraOf(work);
+    }
+    /// Goes on until the background has this colour.
+    bool comesToShow(const cv::Scalar& background, cv::Size size = kSize) {
+        return eventually([&] {
+            const cv::Mat shown = next(size);
+            if (shown.empty()) return false;
+            EXPECT_EQ(shown.size(), size);
+            EXPECT_GT(farthestFrom(kScreen, left(shown)), 50) << "the screen was shown";
+            EXPECT_LE(farthestFrom(kSkin, right(shown)), 2);
+            return farthestFrom(background, left(shown)) <= 5;
+        });
+    }
+
+    ScratchPc pc;
+    std::optional<ValidatedVulkan> vulkan;
+    std::filesystem::path log = pc.folder() / "log";
+    SharedFxContext context{
+        [onVulkan = GetParam()](std::stop_token) { return Capabilities{.vulkan_ok = onVulkan}; }};
+    ChromaKeyEffect effect;
+    CameraConfig config;
+    std::int64_t time = 0;
+};
+
+TEST_P(GreenScreen, ShowsNeitherAnUnkeyedPictureNorOneFromBeforeAPause) {
+    config.chromaKey.keyColor = "#GGGGGG";
+    const bool delayed = GetParam();
+    EXPECT_EQ(next().empty(), delayed);
+    EXPECT_LE(farthestFrom(kBlue, left(next())), 2);
+    EXPECT_LE(farthestFrom(delayed ? kSkin : kRed, right(next(kSize, kRed))), 2);
+    effect.OnInterruption();
+    EXPECT_TRUE(comesToShow(kBlue));
+}
+
+TEST_P(GreenScreen, KeepsItsBackgroundUntilTheNextOneCanBeLoaded) {
+    ASSERT_TRUE(comesToShow(kBlue));
+    for (const char* missing : {"gone.mkv", "late.png"}) {
+        config.path = (pc.folder() / missing).string();
+        next();
+        EXPECT_LE(farthestFrom(kBlue, left(next())), 2);
+    }
+    picture("late.png", kRed);
+    EXPECT_TRUE(comesToShow(kRed));
+    config.path = redThenBlueVideo();
+    EXPECT_TRUE(comesToShow(kBlue));
+    config.chromaKey.spill = 11;
+    EXPECT_TRUE(comesToShow(kRed));
+    effect.ReleaseResources(context);
+}
+
+TEST_P(GreenScreen, Survives200ChangesOfSizeBackgroundAndEffect) {
+    const std::pair<std::string, cv::Scalar> backgrounds[] = {
+        {config.path, kBlue}, {picture("red.png", kRed), kRed}, {redThenBlueVideo(), kRed}};
+    const cv::Size sizes[] = {kSize, {54, 96}, {64, 48}};
+    std::mt19937 random(1);
+    for (int change = 0; change < 200; ++change) {
+        const auto& [path, color] = backgrounds[random() % std::size(backgrounds)];
+        const cv::Size size = sizes[random() % std::size(sizes)];
+        config.path = path;
+        if (change % 20 == 0) effect.ReleaseResources(context);
+        // Mostly the next change comes while the graphics card is still at work.
+        if (change % 10 == 9) {
+            ASSERT_TRUE(comesToShow(color, size)) << change;
+        } else {
+            next(size);
+        }
+    }
+    EXPECT_EQ(linesWith(log, "failed"), 0);
+}
+
+using GreenScreenOnVulkan = GreenScreen;
+
+TEST_P(GreenScreenOnVulkan, HandsOverToTheProcessorWhenTheCardFails) {
+    ASSERT_TRUE(comesToShow(kBlue));
+    qorm::vk.vkQueueSubmit = [](VkQueue, std::uint32_t, const VkSubmitInfo*, VkFence) {
+        return VK_ERROR_DEVICE_LOST;
+    };
+    EXPECT_TRUE(next().empty());
+    EXPECT_TRUE(comesToShow(kBlue));
+    EXPECT_EQ(linesWith(log, "the processor takes over"), 1);
+}
+
+INSTANTIATE_TEST_SUITE_P(Roads, GreenScreen, testing::Bool(),
+                         [](const auto& info) { return info.param ? "Vulkan" : "Processor"; });
+INSTANTIATE_TEST_SUITE_P(Roads, GreenScreenOnVulkan, testing::Values(true));
+
+}  // namespace
