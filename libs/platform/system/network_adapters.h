@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace platform {
+
+struct NetworkAdapter {
+    /// The system's name, which tells the kind: "ethernet_0", "wireless_1", "other_2".
+    std::string name;
+    /// The name that the user knows. That of an adapter which leads only into this machine, to its containers
+    /// or guests, holds the word "virtual".
+    std::string description;
+    bool loopback = false;
+    bool up = true;
+    /// It has a link.
+    bool running = true;
+    /// IPv4, dotted. On a real machine only the loop-back adapter has loop-back addresses.
+    std::vector<std::string> addresses;
+};
+
+/// In the system's order; none when it doesn't tell. They are the real machine's, unless facts.json of the
+/// simulated PC names "networkAdapters".
+[[nodiscard]] std::vector<NetworkAdapter> networkAdapters();
+
+}  // namespace platform
