@@ -2,6 +2,7 @@
 
 #include <QCryptographicHash>
 #include <QDateTime>
+#include <QRegularExpression>
 #include <chrono>
 
 #include "desktop/common/settings/settings_file.h"
@@ -20,9 +21,13 @@ QString digestKey(const QString& token) {
     return kGroup + QCryptographicHash::hash(token.toUtf8(), QCryptographicHash::Sha256).toHex();
 }
 
-/// Earlier versions stored the token itself.
-QString plainKey(const QString& token) {
-    return kGroup + token;
+/// Earlier versions stored the token itself. Anybody on the network can send a token, so it must not be able
+/// to name the whole group, or the key of another token's digest.
+QStringList keysOf(const QString& token) {
+    static const QRegularExpression kPlain(QRegularExpression::anchoredPattern("[A-Za-z0-9]{1,63}"));
+    QStringList keys{digestKey(token)};
+    if (kPlain.match(token).hasMatch()) keys += kGroup + token;
+    return keys;
 }
 
 }  // namespace
@@ -33,19 +38,20 @@ AccessTokens::AccessTokens(SettingsFile& file) : file_(file) {
 }
 
 void AccessTokens::add(const QString& token, qint64 createdSeconds) {
-    if (file_.contains(digestKey(token)) || file_.contains(plainKey(token))) return;
+    for (const QString& key : keysOf(token))
+        if (file_.contains(key)) return;
     file_.store(digestKey(token), createdSeconds);
 }
 
 bool AccessTokens::isValid(const QString& token) const {
-    for (const QString& key : {digestKey(token), plainKey(token)})
+    for (const QString& key : keysOf(token))
         if (file_.contains(key)) return isFresh(file_.seconds(key));
     return false;
 }
 
 void AccessTokens::remove(const QString& token) {
-    file_.remove(digestKey(token));
-    file_.remove(plainKey(token));
+    for (const QString& key : keysOf(token))
+        if (file_.contains(key)) file_.remove(key);
 }
 
 }  // namespace Webcam
