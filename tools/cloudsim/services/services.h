@@ -6,6 +6,7 @@
 Routes crashRoutes();
 Routes eventRoutes();
 Routes logRoutes();
+Routes remotePageRoutes();
 Routes updateRoutes();
 Routes websiteRoutes();
 
@@ -15,6 +16,7 @@ inline Routes allRoutes() {
              crashRoutes(),
              eventRoutes(),
              logRoutes(),
+             remotePageRoutes(),
              updateRoutes(),
              websiteRoutes(),
          })

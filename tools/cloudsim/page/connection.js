@@ -1,0 +1,82 @@
+const HEARTBEAT_MS = 20000;
+const CONNECT_TIMEOUT_MS = 4000;
+const RETRY_MS = 1000;
+
+const schema = await new protobuf.Root().load("WebTransport.proto", { keepCase: true });
+const Request = schema.lookupType("Request");
+const Response = schema.lookupType("Response");
+// A camera of an unknown model stands in the list as an empty record, which must not spoil the others.
+for (const field of schema.lookupType("DeviceBasicInfo").fieldsArray)
+    Object.defineProperty(field, "required", { value: false });
+
+/** Responses hold enums by their names; this gives the number of a video mode. */
+export const VIDEO_MODES = schema.lookupEnum("VideoModeType").values;
+
+/**
+ * The WebSocket to the desktop program, whose addresses, port and token stand in the page's own address. It tries each
+ * address in turn, and comes back by itself after a break, unless control was refused or taken away.
+ */
+export class Connection {
+    /** "connecting", "control", "replaced", "refused" or "dropped". */
+    state = "connecting";
+
+    #query = new URLSearchParams(location.search);
+    #attempts = 0;
+    #socket;
+    #onState;
+    #onResponse;
+
+    constructor({ onState, onResponse }) {
+        this.#onState = onState;
+        this.#onResponse = onResponse;
+        this.#open();
+        setInterval(() => this.send("heartbeatRequest", {}), HEARTBEAT_MS);
+    }
+
+    /** `kind` is a field of Request, such as "valueChangeNotify"; its flag is set here. */
+    send(kind, content) {
+        if (this.#socket.readyState !== WebSocket.OPEN) return;
+        const flag = `has${kind[0].toUpperCase()}${kind.slice(1)}`;
+        this.#socket.send(Request.encode(Request.fromObject({ [flag]: true, [kind]: content })).finish());
+    }
+
+    askForControl() {
+        this.#enter("connecting");
+        if (this.#socket.readyState === WebSocket.CLOSED) this.#open();
+        this.send("controlRequest", { token: this.#query.get("token") ?? "" });
+    }
+
+    #open() {
+        const addresses = this.#query.getAll("ip");
+        const address = addresses[this.#attempts++ % addresses.length] ?? location.hostname;
+        const socket = this.#socket = new WebSocket(`ws://${address}:${Number(this.#query.get("port"))}`);
+        const patience = setTimeout(() => socket.close(), CONNECT_TIMEOUT_MS);
+        socket.binaryType = "arraybuffer";
+        socket.onopen = () => {
+            clearTimeout(patience);
+            this.askForControl();
+        };
+        socket.onmessage = event => this.#receive(Response.decode(new Uint8Array(event.data)));
+        socket.onclose = () => {
+            if (this.state === "control") this.#enter("connecting");
+            if (this.state === "connecting") setTimeout(() => this.#open(), RETRY_MS);
+        };
+    }
+
+    #receive(message) {
+        const response = Response.toObject(message, { enums: String, longs: Number, arrays: true });
+        if (response.hasControlResponse) {
+            const { success, reason } = response.controlResponse;
+            this.#enter(success ? "control" : reason === "ACTIVE_DISCONNECT" ? "dropped" : "refused");
+        } else if (response.hasConnectionNotify) {
+            if (this.state === "control") this.#enter("replaced");
+        } else {
+            this.#onResponse(response);
+        }
+    }
+
+    #enter(state) {
+        this.state = state;
+        this.#onState();
+    }
+}
