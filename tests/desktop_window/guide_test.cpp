@@ -30,9 +30,11 @@ TEST(BeginnerGuide, FollowsTheQuestionAboutUsageDataAndComesOnce) {
     EXPECT_EQ(app->cameras.property("hasBeginnerGuidePopup"), true);
     app.screenshot("guide_welcome");
     app.click("OpenBeginGuide/Start");
-    for (const char* control : {"modeButtons", "ptzPane", "presetArea", "backgroundPanel", "DefMoreGesture"})
+    for (const char* control :
+         {"modeButtons", "ptzPane", "presetArea", "backgroundPanel", "DefMoreGesture", "QRCodeDialog"})
         passStep(app, control);
     EXPECT_TRUE(app.hides("DefMoreGesture"));
+    EXPECT_TRUE(app.hides("QRCodeDialog"));
     app.screenshot("guide_privacy");
     app.click("OpenBeginGuide/Done");
     EXPECT_TRUE(app.hides("BeginnerGuide"));
@@ -55,7 +57,7 @@ TEST(BeginnerGuide, IsShortForTheFirstModelAndWaitsWhileItIsUnplugged) {
 
     Camsim::tell({"plug", app.serial()});
     app.click("OpenBeginGuide/Start");
-    for (const char* control : {"modeButtons", "ptzPane", "presetArea", "DefMoreGesture"})
+    for (const char* control : {"modeButtons", "ptzPane", "presetArea", "DefMoreGesture", "QRCodeDialog"})
         passStep(app, control);
     EXPECT_TRUE(app.hides("BeginnerGuide"));
     EXPECT_FALSE(app->shell.guide.isDueFor(&app.camera()));

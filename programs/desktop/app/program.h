@@ -13,6 +13,7 @@
 #include "desktop/hotkeys/hotkey_manager.h"
 #include "desktop/preview/ai_record_surface.h"
 #include "desktop/preview/camera_previewer.h"
+#include "desktop/remote/remote_control.h"
 #include "desktop/shell/shell.h"
 #include "desktop/support/develop.h"
 #include "desktop/updates/updates_feature.h"
@@ -56,6 +57,7 @@ public:
     UpdatesFeature updates{web, cameras};
     Develop develop{cameras, updates.installer()};
     HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface()};
+    RemoteControl remote{{cameras, previewer, virtualCamera, controls}, hotkeys};
     Shell shell{cameras, previewer};
     QQmlApplicationEngine engine;
 

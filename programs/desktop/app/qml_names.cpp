@@ -3,6 +3,7 @@
 #include <QQmlEngine>
 
 #include "desktop/app/program.h"
+#include "desktop/remote/qr_code.h"
 #include "desktop/shell/system_tray_icon.h"
 #include "desktop/shell/window/flu_frameless.h"
 #include "desktop/shell/window/window_shape.h"
@@ -85,6 +86,11 @@ void nameHotkeys(HotkeyManager& hotkeys) {
     qmlRegisterAnonymousType<Hotkey>("Webcam", 1);
 }
 
+void nameRemoteControl(RemoteControl& remote) {
+    registerObject("Webcam", "RemoteControl", remote);
+    qmlRegisterType<QRCode>("Webcam", 1, 0, "QRCode");
+}
+
 void nameShell(Shell& shell) {
     registerObject("Webcam", "QmlHelper", shell.helper);
     registerObject("Webcam", "BeginnerGuide", shell.guide);
@@ -104,6 +110,7 @@ void registerQmlNames(Program& program) {
     nameWhiteboard(program.whiteboard);
     nameUpdates(program.updates, program.develop);
     nameHotkeys(program.hotkeys);
+    nameRemoteControl(program.remote);
     nameShell(program.shell);
 }
 

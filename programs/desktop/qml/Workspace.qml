@@ -97,6 +97,10 @@ Item {
         anchors.fill: parent
         coldStartPlayed: previewer.coldStartPlayed
     }
+    RemoteFeature {
+        anchors.fill: parent
+        rightSettings: rightSettings
+    }
     ShellFeature {
         anchors.fill: parent
         topWin: workspace.topWin

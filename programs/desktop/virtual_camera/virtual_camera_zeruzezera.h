@@ -142,6 +142,7 @@ public:
     Q_INVOKABLE void setEnableBlurred(bool is_blurred) {
         background_.setEnableBlurredImp(is_blurred, kByUser);
     }
+    [[nodiscard]] bool supportSupperBokeh() const { return supportSupperBokeh_; }
     [[nodiscard]] int blurredMode() const;
     void setBlurredMode(int mode) { background_.setBlurredModeImp(mode, kByUser); }
     [[nodiscard]] int blurRadius() const { return values().blur_radius; }

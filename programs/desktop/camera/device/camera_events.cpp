@@ -160,11 +160,17 @@ void CameraEvents::settingsAdjusted(bool reset) {
     report("adjust_camera_settings", {{"camera_settings", asText(values)}, {"reset", reset}});
 }
 
-void CameraEvents::toolbarSettingsAdjusted() {
+QVariantMap CameraEvents::quickSettings() const {
     const QVariantMap all = settings();
-    const QVariantMap quick{
-        {"ai_zoom", all["ai_zoom"]}, {"hdr", all["hdr"]}, {"tracking_speed", all["tracking_speed"]}};
-    report("toolbar_adjust_camera_settings", {{"toolbar_camera_settings", asText(quick)}});
+    return {{"ai_zoom", all["ai_zoom"]}, {"hdr", all["hdr"]}, {"tracking_speed", all["tracking_speed"]}};
+}
+
+void CameraEvents::toolbarSettingsAdjusted() {
+    report("toolbar_adjust_camera_settings", {{"toolbar_camera_settings", asText(quickSettings())}});
+}
+
+void CameraEvents::remoteSettingsAdjusted() {
+    report("h5_adjust_camera_settings", {{"h5_camera_settings", asText(quickSettings())}, {"reset", false}});
 }
 
 // Picture and sound
@@ -185,7 +191,7 @@ void CameraEvents::listenToPicture() {
             [this](int filter) { filterFinished(filter, true); });
 }
 
-void CameraEvents::imageSettingsAdjusted(bool reset) {
+QVariantMap CameraEvents::imageSettings() const {
     const CameraPicture& picture = parts_.picture;
     const auto percent = [](double level) { return qRound(level * 100); };
     QVariantMap values{{"exposure_option", picture.autoExposure() ? "auto" : "manual"},
@@ -201,7 +207,15 @@ void CameraEvents::imageSettingsAdjusted(bool reset) {
         values["shutter"] = picture.shutter();
     }
     if (!picture.autoWhiteBalance()) values["wb"] = picture.whiteBalance();
-    report("adjust_image_settings", {{"image_settings", asText(values)}, {"reset", reset}});
+    return values;
+}
+
+void CameraEvents::imageSettingsAdjusted(bool reset) {
+    report("adjust_image_settings", {{"image_settings", asText(imageSettings())}, {"reset", reset}});
+}
+
+void CameraEvents::remoteImageAdjusted(bool reset) {
+    report("h5_adjust_image_settings", {{"h5_image_settings", asText(imageSettings())}, {"reset", reset}});
 }
 
 void CameraEvents::filterFinished(int filter, bool manual) {
@@ -297,9 +311,13 @@ void CameraEvents::joystickMoved(const char* method, Asker asker) {
 void CameraEvents::positionReset(Asker asker) {
     if (asker != Asker::RemoteControl)
         return report("click_reset", {{"current_mode", nameOf(parts_.modes.mode())}});
+    remoteTouchpadAdjusted(true);
+}
+
+void CameraEvents::remoteTouchpadAdjusted(bool reset) {
     const QVariantMap touchpad{{"horizontal_reverse", parts_.switches.on(ExtendFunc::Mirror)},
                                {"vertical_reverse", parts_.switches.on(ExtendFunc::VerticalMirror)}};
-    report("h5_adjust_touchpad_settings", {{"h5_touchpad_settings", asText(touchpad)}, {"reset", true}});
+    report("h5_adjust_touchpad_settings", {{"h5_touchpad_settings", asText(touchpad)}, {"reset", reset}});
 }
 
 }  // namespace Webcam

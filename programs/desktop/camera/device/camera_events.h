@@ -42,6 +42,9 @@ public:
     void disconnected(const char* reason);
     void settingsAdjusted(bool reset);
     void toolbarSettingsAdjusted();
+    void remoteSettingsAdjusted();
+    void remoteImageAdjusted(bool reset);
+    void remoteTouchpadAdjusted(bool reset);
     /// By the user's own hand, or because it was in use when the camera came.
     void filterFinished(int filter, bool manual);
     /// A preset was added, updated or deleted; `count` are there now.
@@ -60,6 +63,8 @@ private:
     void listenToMotion();
 
     QVariantMap settings() const;
+    QVariantMap quickSettings() const;
+    QVariantMap imageSettings() const;
     void connected();
     void imageSettingsAdjusted(bool reset);
     void deskViewFinished(bool success, const std::string& operation, double value);

@@ -82,6 +82,7 @@ bool PanTiltZoom::Init() {
     uvc::UVCControlRange range{.min = kMinZoom, .max = kMaxZoom, .value = kMinZoom};  // If it can't be read.
     if (link_.standard->GetZoomRange(range)) {
         minZoom_ = range.min;
+        maxZoom_ = range.max;
         zoom_ = std::max(range.value, range.min);  // It is 0 when the camera told only the range.
     } else {
         LOG_E() << "Init zoom info failed";
@@ -192,8 +193,8 @@ void PanTiltZoom::sendPosition(int yaw, int pitch) {
 // Zoom
 
 void PanTiltZoom::setZoom(double factor) {
-    const int percent =
-        nearestTen(static_cast<int>(std::clamp(factor * 100, 1.0 * kMinZoom, 1.0 * kMaxZoom)));
+    const double wanted = factor * 100 + 0.000001;  // 1.15 * 100 is just below 115.
+    const int percent = nearestTen(static_cast<int>(std::clamp(wanted, 1.0 * kMinZoom, 1.0 * kMaxZoom)));
     lateZoom_.stop();
     if (percent != zoom_) {
         if (!monitor_.running()) return;

@@ -47,6 +47,7 @@ public:
     double zoom() const { return zoom_ / 100.0; }
     int zoomPercent() const { return zoom_; }
     int minZoomPercent() const { return minZoom_; }
+    int maxZoomPercent() const { return maxZoom_; }
     void setZoom(double factor);
     void zoomInByStep(double step) { stepZoom(static_cast<int>(step * 100)); }
     void zoomOutByStep(double step) { stepZoom(-static_cast<int>(step * 100)); }
@@ -110,6 +111,7 @@ private:
     VideoModes& modes_;
     bool gimbalFailureTold_ = false;
     int minZoom_ = 100;
+    int maxZoom_ = 400;
     int zoom_ = 100;
     int savedZoom_ = 100;
     double roll_ = 0;

@@ -50,6 +50,13 @@ QHash<int, QByteArray> ImgFilterManager::roleNames() const {
             {FilterVisible, "filtervisble"}};
 }
 
+QStringList ImgFilterManager::words() {
+    QStringList words;
+    for (const Filter& filter : kFilters)
+        words += filter.word;
+    return words;
+}
+
 void ImgFilterManager::setCamera(std::shared_ptr<CameraKorva> camera) {
     camera_.replace(camera, *this);
     if (camera) {

@@ -19,6 +19,8 @@ public:
     ImgFilterManager();
 
     [[nodiscard]] QHash<int, QByteArray> roleNames() const override;
+    /// One word for each filter, in the order of their ids.
+    [[nodiscard]] static QStringList words();
     void setCamera(std::shared_ptr<CameraKorva> camera);
 
     [[nodiscard]] bool noUseFilterMode() const { return noFilter_; }

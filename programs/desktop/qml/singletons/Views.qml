@@ -52,6 +52,9 @@ QtObject {
     // Updates
     property var upgradeWin
 
+    // Remote control
+    property var qrCodeDialog
+
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0
 

@@ -27,10 +27,6 @@ QString pathOf(const QStandardItem* item) {
     return item->data(Role::LocalSource).toString();
 }
 
-bool isUsers(const QStandardItem* item) {
-    return item->data(Role::ModelType).toString() == kUsersType;
-}
-
 QString pathOf(const QJsonValue& listEntry) {
     return listEntry["path"].toString();
 }
@@ -68,6 +64,10 @@ QList<QStandardItem*> BackgroundTemplateManager::items() const {
     for (int row = 0; row < rowCount(); ++row)
         all.append(item(row));
     return all;
+}
+
+bool BackgroundTemplateManager::isUsers(const QStandardItem* item) {
+    return item->data(Role::ModelType).toString() == kUsersType;
 }
 
 QStandardItem* BackgroundTemplateManager::find(int id) const {

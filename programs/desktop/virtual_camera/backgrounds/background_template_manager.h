@@ -35,6 +35,11 @@ public:
 
     [[nodiscard]] QHash<int, QByteArray> roleNames() const override;
 
+    /// The row of this background; null when there is none.
+    [[nodiscard]] QStandardItem* find(int id) const;
+    /// Whether the user added this row's background.
+    [[nodiscard]] static bool isUsers(const QStandardItem* item);
+
     /// A failure changes nothing.
     [[nodiscard]] Added AddItem(const QString& path);
     void RemoveItem(int id);
@@ -57,7 +62,6 @@ public:
     void UpdateImageSource();
 
 private:
-    [[nodiscard]] QStandardItem* find(int id) const;
     [[nodiscard]] QList<QStandardItem*> items() const;
     [[nodiscard]] QStringList thumbnailsOfOthers(const QString& path) const;
     [[nodiscard]] int freeId() const;

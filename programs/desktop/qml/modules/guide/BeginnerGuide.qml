@@ -17,13 +17,15 @@ Popup {
     readonly property int viewStep: 3
     readonly property int gestureStep: isLong ? 6 : 5
     readonly property int closingStep: 8
-    /// Each step with its number and the objectName of its control. A feature adds its own here.
+    /// Each step with its number and the objectName of its control, or the name in Views of the pop-up that it holds
+    /// open. A feature adds its own here.
     readonly property var allSteps: [
         { index: 1, title: "onboarding_guide_mode", control: "modeButtons", growth: Qt.size(10, 20) },
         { index: viewStep, title: "onboarding_guide_view", control: "ptzPane" },
         { index: 4, title: "new_onboarding_guide_preset", control: "presetArea", margin: 10 },
         { index: 5, title: "new_onboarding_guide_background", control: "backgroundPanel", margin: 10, onlyLong: true },
-        { index: gestureStep, title: "onboarding_guide_gesture" },
+        { index: gestureStep, title: "onboarding_guide_gesture", popup: "moreGesturePop" },
+        { index: gestureStep + 1, title: "onboarding_guide_h5", popup: "qrCodeDialog" },
         { index: closingStep, onlyLong: true }
     ]
     readonly property var steps: allSteps.filter(step => isLong || !step.onlyLong)
@@ -32,8 +34,9 @@ Popup {
     readonly property int place: steps.findIndex(step => step.index === index)
     readonly property bool pointing: place >= 0 && index !== closingStep
     readonly property rect focusRect: Qt.rect(outline.x, outline.y, outline.width, outline.height)
-    /// How the gesture pop-up closes when the guide doesn't hold it open; -1 while it doesn't.
-    property int gesturePolicy: -1
+    /// The LazyPopup that the guide holds open, or null, and how its pop-up closes otherwise.
+    property var held: null
+    property int usualPolicy
     /// Where the step's control was when the guide last looked.
     property rect controlRect
 
@@ -52,7 +55,7 @@ Popup {
             finish()
             return
         }
-        holdGesturePopup(step.index === gestureStep)
+        hold(step.popup ? Views[step.popup] : null)
         Webcam.BeginnerGuide.clearMap()
         Webcam.BeginnerGuide.guideIndex = step.index
         controlRect = Qt.rect(0, 0, 0, 0)
@@ -63,8 +66,7 @@ Popup {
         if (!pointing)
             return
         const step = steps[place]
-        const control = index === gestureStep ? Views.moreGesturePop.item.background
-                                              : findVisible(contentItem.Window.contentItem, step.control)
+        const control = held ? held.item.background : findVisible(contentItem.Window.contentItem, step.control)
         if (!control)
             return
         const now = control.mapToItem(null, 0, 0, control.width, control.height)
@@ -79,18 +81,20 @@ Popup {
 
     function finish() {
         Webcam.BeginnerGuide.markSeenFor(camera)
-        holdGesturePopup(false)
+        hold(null)
         fading.start()
     }
 
-    function holdGesturePopup(hold) {
-        if (hold === (gesturePolicy >= 0))
+    function hold(popup) {
+        if (held) {
+            held.item.closePolicy = usualPolicy
+            held.close()
+        }
+        held = popup
+        if (!held)
             return
-        const popup = Views.moreGesturePop.made()
-        const usual = popup.closePolicy
-        popup.closePolicy = hold ? Popup.NoAutoClose : gesturePolicy
-        gesturePolicy = hold ? usual : -1
-        Views.moreGesturePop.setShown(hold)
+        usualPolicy = held.made().closePolicy
+        held.open({ closePolicy: Popup.NoAutoClose })
     }
 
     function findVisible(item, name) {
@@ -125,7 +129,7 @@ Popup {
     onAboutToShow: opacity = 1
     onAboutToHide: {
         fading.stop()
-        holdGesturePopup(false)
+        hold(null)
         Webcam.BeginnerGuide.clearMap()
         Webcam.BeginnerGuide.guideIndex = 0
     }

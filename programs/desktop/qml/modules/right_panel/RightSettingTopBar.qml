@@ -15,9 +15,12 @@ Item {
     property bool gesturePopVisible: false
     /// The same of the virtual camera's pop-up.
     property bool showVirPop: false
+    /// The same of the remote control's QR code.
+    property bool showQRcodePop: false
 
     signal showVirCamPop(bool show)
     signal showMoreGesturePop(bool show)
+    signal showRemotePop(bool show)
     signal showMoreSettingPop()
 
     /// Opens and closes a pop-up, and is highlighted while that shows.
@@ -77,6 +80,14 @@ Item {
             highlighted: bar.gesturePopVisible
             lit: bar.camera?.enableAllGestures ?? false
             onWanted: show => bar.showMoreGesturePop(show)
+        }
+        Opener {
+            objectName: "remoteButton"
+            text: TS.korTr("mobile_remote_control")
+            glyph: KorIcon.iconARemotecontrol
+            highlighted: bar.showQRcodePop
+            lit: Webcam.RemoteControl.webControl
+            onWanted: show => bar.showRemotePop(show)
         }
     }
     IconButton {

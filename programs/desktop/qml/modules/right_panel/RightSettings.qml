@@ -15,9 +15,11 @@ Item {
     readonly property bool inPrivacy: camera?.privacyModeChecked ?? false
     property alias gesturePopVisible: topBar.gesturePopVisible
     property alias showVirPop: topBar.showVirPop
+    property alias showQRcodePop: topBar.showQRcodePop
 
     signal showVirCamPop(bool show)
     signal showMoreGesturePop(bool show)
+    signal showRemotePop(bool show)
     signal showMoreSettingPop()
     /// The user wants to delete a preset; deletePreset() does it.
     signal showDeletePresetPop(string name)
@@ -38,6 +40,7 @@ Item {
         width: parent.width
         onShowVirCamPop: show => panel.showVirCamPop(show)
         onShowMoreGesturePop: show => panel.showMoreGesturePop(show)
+        onShowRemotePop: show => panel.showRemotePop(show)
         onShowMoreSettingPop: panel.showMoreSettingPop()
     }
 

@@ -11,10 +11,12 @@ Row {
 
     readonly property alias backgroundButton: background
     readonly property alias gestureButton: gesture
+    readonly property alias remoteButton: remote
     readonly property alias moreSettingButton: moreSetting
 
     signal backgroundClicked()
     signal gestureClicked()
+    signal remoteClicked()
     signal moreSettingClicked()
     /// The pointer has come over a button with this tooltip; the text is empty when it leaves.
     signal hint(string text, Item button)
@@ -51,6 +53,16 @@ Row {
         usage: "gesture control"
         imgtext: KorIcon.iconHand
         onMouseClicked: area.gestureClicked()
+    }
+    Opener {
+        id: remote
+        objectName: "toolbarRemote"
+        enabled: true
+        checked: RemoteControl.webControl
+        title: TS.korTr("remote_control")
+        usage: "remote control"
+        imgtext: KorIcon.iconARemotecontrol
+        onMouseClicked: area.remoteClicked()
     }
     Opener {
         id: moreSetting

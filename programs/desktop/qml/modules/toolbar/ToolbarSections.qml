@@ -106,6 +106,7 @@ Item {
             onBackgroundClicked: (VirtualCamInstall.hasVirtualCamera && !Settings.userUnInstallVcam ? backgrounds
                                                                                                     : installer).toggle()
             onGestureClicked: gestures.toggle()
+            onRemoteClicked: RemoteControl.showRemoteQRCode() ? remoteCode.toggle() : firewall.showAlone()
             onMoreSettingClicked: picture.toggle()
             onHint: (text, button) => sections.hint(text, button)
         }
@@ -178,6 +179,16 @@ Item {
         id: gestures
         button: last.gestureButton
         GestureCtrlPopup {}
+    }
+    Place {
+        id: remoteCode
+        button: last.remoteButton
+        RemoteCtrlPopup {}
+    }
+    Place {
+        id: firewall
+        button: last.remoteButton
+        FirewallAllowPopup {}
     }
     Place {
         id: picture

@@ -1,0 +1,46 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import Webcam 1.0 as Webcam
+import "../custom"
+import "../modules/cuspopup"
+import "../modules/qqr"
+import "../modules/right_panel"
+
+/// The pop-ups of the remote control, and the button that brings them.
+Item {
+    id: feature
+
+    required property RightSettings rightSettings
+
+    Binding {
+        target: feature.rightSettings
+        property: "showQRcodePop"
+        value: code.shown
+    }
+    Connections {
+        target: feature.rightSettings
+
+        function onShowRemotePop(show) {
+            if (show && !Webcam.RemoteControl.showRemoteQRCode())
+                firewall.open()
+            else
+                code.setShown(show)
+        }
+    }
+
+    LazyPopup {
+        id: code
+        name: "qrCodeDialog"
+
+        QRCodeDialog {
+            x: feature.width - width - 8
+            y: 129
+            ratio: Math.max(feature.width / 1440, feature.height / 758)
+        }
+    }
+    LazyPopup {
+        id: firewall
+        FirewallAllowPop {}
+    }
+}

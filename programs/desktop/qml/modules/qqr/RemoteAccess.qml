@@ -1,0 +1,120 @@
+import QtQuick
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0 as Webcam
+import "../../custom"
+
+/// The QR code that leads a phone to the remote page, with instructions. While a phone holds control it says so, and
+/// offers to drop it.
+Column {
+    id: access
+
+    /// The title's font.
+    property font titleFont: Qt.font({ family: KorUI.fontFamily, pixelSize: 14, weight: Font.Medium })
+    /// The most that the side of the code's white plate may take.
+    property real codeSize: 180
+    /// Says that a camera must be connected, while there is none.
+    property bool asksForCamera: true
+    /// The pop-up shows. Each time it has a code with a new token.
+    property bool active: false
+
+    function renew() {
+        if (active)
+            code.value = Webcam.RemoteControl.serverInfo
+    }
+
+    component Line: Text {
+        width: parent.width
+        color: KorUI.text02
+        font { family: KorUI.fontFamily; pixelSize: 12 }
+        lineHeight: 1.1
+        horizontalAlignment: Text.AlignHCenter
+        wrapMode: Webcam.Settings.curLanguage === "th" ? Text.WrapAnywhere : Text.Wrap
+    }
+    component Action: CustomButton {
+        width: parent.width
+        height: 32
+        font.pixelSize: 13
+        bgColor: KorUI.block02
+        bgColorHover: KorUI.block03
+        bgColorPress: KorUI.block01
+        txtColor: KorUI.text01
+        Accessible.name: text
+    }
+
+    spacing: 12
+    onActiveChanged: renew()
+
+    Connections {
+        target: Webcam.RemoteControl
+
+        function onServerInfoChanged() { access.renew() }
+    }
+    Timer {
+        id: justCopied
+        interval: 2000
+    }
+
+    Line {
+        text: TS.korTr("remote_control")
+        color: KorUI.text01
+        font: access.titleFont
+    }
+    Rectangle {
+        readonly property int modules: Math.max(1, code.implicitWidth / 2)
+        readonly property int room: Math.min(access.width, access.codeSize) - radius
+
+        anchors.horizontalCenter: parent.horizontalCenter
+        width: Math.max(code.implicitWidth, room - room % modules) + radius
+        height: width
+        radius: 8
+        color: "white"  // In both themes: not every phone reads a light code on a dark ground.
+
+        Webcam.QRCode {
+            id: code
+            objectName: "remoteCode"
+            anchors { fill: parent; margins: 4 }
+            Accessible.role: Accessible.Graphic
+            Accessible.name: TS.korTr("remote_tip2")
+        }
+        // The beginner guide shows the pop-up also before the firewall lets a phone in.
+        KorIconText {
+            anchors.centerIn: parent
+            width: 64
+            height: 64
+            visible: code.value === ""
+            text: KorIcon.iconARemotecontrol
+            color: KorUI.black30
+        }
+    }
+    Column {
+        width: parent.width
+        spacing: 4
+        visible: !Webcam.RemoteControl.webControl
+
+        Line { text: TS.korTr("remote_tip1") }
+        Line { text: TS.korTr("remote_tip2") }
+        Line {
+            visible: access.asksForCamera && Webcam.Zeruzezera.camera === null
+            text: TS.korTr("remote_tip3")
+        }
+    }
+    Action {
+        visible: !Webcam.RemoteControl.webControl && code.value !== ""
+        text: justCopied.running ? TS.korTr("remote_link_copied") : TS.korTr("remote_copy_link")
+        onClicked: {
+            Webcam.QmlHelper.copyToClipboard(code.value)
+            justCopied.restart()
+        }
+    }
+    Line {
+        visible: Webcam.RemoteControl.webControl
+        text: TS.korTr("replace_scan_code_confirm_on_phone")
+    }
+    Action {
+        visible: Webcam.RemoteControl.webControl
+        text: TS.korTr("toolbar_disconnect")
+        onClicked: Webcam.RemoteControl.disconnectOstrel()
+    }
+}

@@ -1,0 +1,26 @@
+import KorTS 1.0
+import Webcam 1.0
+
+/// The toolbar's offer to start again as administrator, so that the firewall lets a phone in.
+ToolbarPopup {
+    id: sheet
+
+    width: 480
+    height: message.height
+
+    CustomMessageBoxComponent {
+        id: message
+        width: sheet.width
+        titleVisible: true
+        titleStr: TS.korTr("pop_firewall_title")
+        desciVisible: true
+        description: TS.korTr("pop_firewall_descr")
+        okText: TS.korTr("pop_firewall_allow_it")
+        cancelText: TS.korTr("pop_firewall_cancel_it")
+        onCancelClicked: sheet.hide()
+        onOkClicked: {
+            sheet.hide()
+            Zeruzezera.restartAppWithAdmin()
+        }
+    }
+}

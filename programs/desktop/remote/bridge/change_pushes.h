@@ -1,0 +1,61 @@
+#pragma once
+
+#include <QObject>
+#include <memory>
+
+#include "desktop/remote/bridge/remote_subjects.h"
+
+enum ParamType : int;
+
+namespace Webcam {
+
+class CameraKorva;
+class Outgoing;
+
+/// Tells the controlling page of every change, whoever made it. A value is read in the turn of the event loop
+/// after its signal, when the change is complete.
+class ChangePushes : public QObject {
+    Q_OBJECT
+
+public:
+    explicit ChangePushes(const RemoteSubjects& subjects);
+
+    /// A page has taken control: it gets the whole state, and the changes from then on.
+    void begin();
+    void end() { controlled_ = false; }
+    /// Drops the message while no page holds control.
+    void send(const std::shared_ptr<Outgoing>& message);
+
+signals:
+    void pushed(const std::shared_ptr<Webcam::Outgoing>& message);
+
+private:
+    void followActiveCamera();
+    void followSwitches(const CameraKorva& camera);
+    void followPicture(const CameraKorva& camera);
+    void followMotion(const CameraKorva& camera);
+    void followLists();
+    void followPreview();
+    void followBackground();
+    void followBeautyAndGreenScreen();
+
+    /// On the signal, pushes what `read` gives for the sender, or for the active camera if it takes that.
+    template <class Sender, class Signal, class Read>
+    void pushOn(const Sender& sender, Signal changed, ParamType type, Read read);
+    /// Nothing without a camera.
+    template <class Value>
+    void push(ParamType type, const Value& value);
+
+    void onShowToast(const QString& toast);
+    void onUseVirtualParamChanged();
+    void sendDeviceListSoon();
+    void SendBackgroundTemplatesNotification();
+
+    const RemoteSubjects subjects_;
+    bool controlled_ = false;
+    bool deviceListDue_ = false;
+    /// Receives the active camera's signals, and ends when another camera is active.
+    std::unique_ptr<QObject> cameraListener_;
+};
+
+}  // namespace Webcam

@@ -1,0 +1,165 @@
+#include "desktop/remote/remote_control.h"
+
+#include <QThread>
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera_controls/camera_controls.h"
+#include "desktop/common/app_settings.h"
+#include "desktop/common/build_info.h"
+#include "desktop/common/computations.h"
+#include "desktop/common/event_tracker.h"
+#include "desktop/common/firewall_rule.h"
+#include "desktop/common/log.h"
+#include "desktop/hotkeys/hotkey_manager.h"
+#include "desktop/remote/bridge/change_pushes.h"
+#include "desktop/remote/bridge/preset_edits.h"
+#include "desktop/remote/bridge/value_changes.h"
+#include "desktop/remote/server/outgoing.h"
+#include "desktop/remote/server/remote_control_server.h"
+
+namespace Webcam {
+namespace {
+
+/// The end of the page's address, with a token that counts from now.
+QString queryWithNewToken() {
+    AppSettings& settings = *AppSettings::instance();
+    const QString token = Helper::GenerateRandomString();
+    settings.SetToken(token, QDateTime::currentSecsSinceEpoch());
+    return QString("&token=%1&language=%2&version=%3.%4")
+        .arg(token, settings.curLanguage(), build::kShortVersion, build::kBuildNumber);
+}
+
+void report(const char* event, const QVariantMap& properties = {}) {
+    EventTracker::instance()->Report(event, properties, {"camera_serial_number", "camera_model"});
+}
+
+}  // namespace
+
+struct RemoteControl::Parts {
+    explicit Parts(const RemoteSubjects& subjects) : pushes(subjects), changes(subjects) {
+        thread.setObjectName("remote control");
+        server->moveToThread(&thread);
+        connect(&thread, &QThread::started, server, &RemoteControlServer::runServer);
+        connect(&thread, &QThread::finished, server, &QObject::deleteLater);
+    }
+    ~Parts() {
+        thread.quit();
+        thread.wait();
+    }
+
+    ChangePushes pushes;
+    ValueChanges changes;
+    QThread thread;
+    RemoteControlServer* const server = new RemoteControlServer;  ///< Ends with its thread.
+};
+
+RemoteControl::RemoteControl(const RemoteSubjects& subjects, HotkeyManager& hotkeys)
+    : subjects_(subjects), hotkeys_(hotkeys) {
+    if (!HasFirewallRule()) return;
+    parts_ = std::make_unique<Parts>(subjects);
+    connect(&parts_->changes, &ValueChanges::deviceNameChanged, this, &RemoteControl::webChangeDeviceName);
+    connectServer();
+    parts_->thread.start();
+}
+
+RemoteControl::~RemoteControl() = default;
+
+void RemoteControl::connectServer() {
+    using Server = RemoteControlServer;
+    const Server* const server = parts_->server;
+    connect(server, &Server::serverReady, this, &RemoteControl::serverInfoChanged);
+    connect(server, &Server::controlGranted, this, &RemoteControl::onControlGranted);
+    connect(server, &Server::controlEnded, this, [this](ControlEnd reason) {
+        onControlEnded(reason != ControlEnd::NoHeartbeat,
+                       reason == ControlEnd::DroppedByUser ? "zeruzezera" : "phone");
+    });
+    connect(server, &Server::requested, this, &RemoteControl::handle);
+    connect(server, &Server::turnAbandoned, this, [this] { subjects_.controls.ptz().movePanTilt(0, 0); });
+    connect(&parts_->pushes, &ChangePushes::pushed, server, &Server::sendToController);
+    connect(this, &RemoteControl::activeDisconnectClient, server, &Server::onActiveDisconnectClient);
+    connect(this, &RemoteControl::serverInfoChangeTest, server, &Server::debugTest);
+}
+
+// What the views ask
+
+QString RemoteControl::serverInfo() const {
+    if (!parts_) return {};
+    const QString address = parts_->server->listening().pageAddress() + queryWithNewToken();
+    if (AppSettings::instance()->getUseTestServer()) {
+        LOG_I() << "qr_code_url reverse_proxy: " << withoutTokens(address);
+        LOG_I() << "remote h5 env: test";
+    }
+    return address;
+}
+
+QString RemoteControl::changeServerInfo(const QString& server_info) {
+    const QString address = server_info + queryWithNewToken();
+    emit serverInfoChangeTest(address);
+    return address;
+}
+
+bool RemoteControl::showRemoteQRCode() const {
+    return HasFirewallRule();
+}
+
+void RemoteControl::disconnectOstrel() {
+    if (!parts_) return;
+    emit activeDisconnectClient();
+    emit subjects_.cameras.showToast("remote_control_disconnected");
+}
+
+void RemoteControl::reportRemoteCtrlClickEvent() const {
+    report("remote_mode_click");
+}
+
+// What the server tells
+
+void RemoteControl::onControlGranted() {
+    parts_->pushes.begin();
+    if (!std::exchange(webControl_, true)) {
+        web_control_start_secs_ = QDateTime::currentSecsSinceEpoch();
+        report("remote_mode_on");
+    }
+    emit webControlChanged();
+}
+
+void RemoteControl::onControlEnded(bool manual, const char* method) {
+    parts_->pushes.end();
+    webControl_ = false;
+    const auto seconds = static_cast<double>(QDateTime::currentSecsSinceEpoch() - web_control_start_secs_);
+    QVariantMap properties{{"is_manual", manual}, {"kor_duration", seconds}};
+    if (manual) properties["disconnect_method"] = method;
+    report("remote_mode_off", properties);
+    emit webControlChanged();
+}
+
+void RemoteControl::handle(const std::shared_ptr<const Request>& request) {
+    if (request->hasswitchdevicerequest()) {
+        HandleSwitchDeviceRequest(
+            QString::fromStdString(request->switchdevicerequest().newdeviceserialnum()));
+    } else if (request->haspresetupdaterequest()) {
+        if (const auto answer = HandlePresetUpdateRequest(request->presetupdaterequest(), subjects_))
+            parts_->pushes.send(answer);
+    } else if (request->hasvaluechangenotify()) {
+        parts_->changes.HandleValueChangeNotify(request->valuechangenotify());
+    }
+}
+
+int RemoteControl::placeOf(const QString& serial) const {
+    const CameraZeruzezera& cameras = subjects_.cameras;
+    return static_cast<int>(cameras.cameraList().indexOf(cameras.GetCameraBySerial(serial).get()));
+}
+
+void RemoteControl::HandleSwitchDeviceRequest(const QString& serial) {
+    if (const int place = placeOf(serial); place >= 0) subjects_.cameras.setCameraIdx(place);
+}
+
+/// The hotkeys keep the names that the user gives to the places in the list of cameras.
+void RemoteControl::webChangeDeviceName(const QString& new_name, const QString& serial_num) {
+    if (const int place = placeOf(serial_num); place >= 0) hotkeys_.updateHotkeyName(place, new_name);
+}
+
+}  // namespace Webcam
+
+#include "moc_remote_control.cpp"

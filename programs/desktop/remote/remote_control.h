@@ -1,0 +1,71 @@
+#pragma once
+
+#include <QObject>
+#include <memory>
+
+#include "desktop/remote/bridge/remote_subjects.h"
+
+class Request;
+
+namespace Webcam {
+
+class HotkeyManager;
+
+/// Lets a phone or a browser on the same network control the active camera. The server exists only if the
+/// firewall has the program's rule at the start. QML knows this object as "RemoteControl".
+///
+/// The server runs in a thread of its own; this object and the bridge to the other features stay on the GUI
+/// thread. They talk only through queued signals, which keep their order.
+class RemoteControl : public QObject {
+    Q_OBJECT
+    /// The page's address for a QR code; empty without a server. Each read makes a token that is valid for a
+    /// day, so a view reads it once for each code that it shows, and binds nothing to it.
+    Q_PROPERTY(QString serverInfo READ serverInfo NOTIFY serverInfoChanged)
+    /// A page holds control.
+    Q_PROPERTY(bool webControl READ webControl NOTIFY webControlChanged)
+
+public:
+    RemoteControl(const RemoteSubjects& subjects, HotkeyManager& hotkeys);
+    ~RemoteControl() override;
+
+    [[nodiscard]] QString serverInfo() const;
+    [[nodiscard]] bool webControl() const { return webControl_; }
+
+    /// Whether the firewall lets a phone in.
+    Q_INVOKABLE bool showRemoteQRCode() const;
+    /// Drops the controlling page. The code that it scanned is of no use afterwards.
+    Q_INVOKABLE void disconnectOstrel();
+    Q_INVOKABLE void reportRemoteCtrlClickEvent() const;
+    /// For a page under development: moves the server to the "port=" of this address, and returns the address
+    /// with a token.
+    Q_INVOKABLE QString changeServerInfo(const QString& server_info);
+
+signals:
+    void serverInfoChanged();
+    /// Also when one page takes over from another.
+    void webControlChanged();
+
+    // For the server's thread.
+    void activeDisconnectClient();
+    void serverInfoChangeTest(const QString& info);
+
+private:
+    struct Parts;
+
+    void connectServer();
+    void handle(const std::shared_ptr<const Request>& request);
+    void HandleSwitchDeviceRequest(const QString& serial);
+    void webChangeDeviceName(const QString& new_name, const QString& serial_num);
+    /// -1 when no camera has this serial number.
+    [[nodiscard]] int placeOf(const QString& serial) const;
+    void onControlGranted();
+    void onControlEnded(bool manual, const char* method);
+
+    const RemoteSubjects subjects_;
+    HotkeyManager& hotkeys_;
+    bool webControl_ = false;
+    qint64 web_control_start_secs_ = 0;
+    std::unique_ptr<Parts> parts_;  ///< Null without the firewall's rule.
+};
+
+}  // namespace Webcam

@@ -1,0 +1,242 @@
+#include "desktop/remote/server/page_proxy.h"
+
+#include <QNetworkAccessManager>
+#include <QNetworkProxy>
+#include <QNetworkReply>
+#include <QRegularExpression>
+#include <QTcpServer>
+#include <QTcpSocket>
+
+#include "desktop/common/log.h"
+#include "desktop/remote/server/page_address.h"
+#include "platform/system/clock.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr qsizetype kLongestHead = 64 * 1024;
+constexpr qsizetype kMostConnections = 64;
+constexpr auto kUpstreamTimeout = 10s;
+/// For the request and its answer together.
+constexpr auto kConnectionTimeout = 60s;
+
+constexpr char kPlainText[] = "text/plain; charset=UTF-8";
+constexpr char kHtml[] = "text/html; charset=UTF-8";
+
+enum Status {
+    kNoContent = 204,
+    kBadRequest = 400,
+    kMethodNotAllowed = 405,
+    kServerError = 500,
+    kBadGateway = 502
+};
+
+QByteArray statusText(int status) {
+    static const QHash<int, QByteArray> kTexts{{200, "OK"},
+                                               {204, "No Content"},
+                                               {301, "Moved Permanently"},
+                                               {302, "Found"},
+                                               {304, "Not Modified"},
+                                               {400, "Bad Request"},
+                                               {403, "Forbidden"},
+                                               {404, "Not Found"},
+                                               {405, "Method Not Allowed"},
+                                               {500, "Internal Server Error"},
+                                               {502, "Bad Gateway"}};
+    return kTexts.value(status, "Unknown");
+}
+
+struct HttpResponse {
+    int status = 0;
+    QByteArray body;
+    QByteArray contentType = kPlainText;
+    bool writeBody = true;
+};
+
+/// Closes the connection afterwards.
+void WriteHttpResponse(QTcpSocket& client, const HttpResponse& response) {
+    client.write("HTTP/1.1 " + QByteArray::number(response.status) + ' ' + statusText(response.status) +
+                 "\r\nContent-Type: " + response.contentType +
+                 "\r\nContent-Length: " + QByteArray::number(response.body.size()) +
+                 "\r\nConnection: close\r\nCache-Control: no-store\r\n\r\n");
+    if (response.writeBody) client.write(response.body);
+    client.flush();
+    client.disconnectFromHost();
+}
+
+void refuse(QTcpSocket& client, Status status, bool writeBody = true) {
+    WriteHttpResponse(client, {.status = status, .body = statusText(status), .writeBody = writeBody});
+}
+
+/// Makes the text's references to the maker's hosts lead to the proxy.
+void RewriteProxyBody(const QString& origin, QByteArray& body, const QByteArray& contentType,
+                      const WebAppHosts& hosts) {
+    constexpr const char* kTexts[] = {"text/html",        "application/javascript",
+                                      "text/javascript",  "application/x-javascript",
+                                      "application/json", "text/css"};
+    const QByteArray type = contentType.toLower();
+    if (std::ranges::none_of(kTexts, [&](const char* text) { return type.contains(text); })) return;
+
+    for (const QByteArray slashes : {"//", R"(\/\/)"})
+        for (const QString& host : {hosts.production, hosts.development})
+            for (const QByteArray scheme : {"https:", "http:"})
+                if (!host.isEmpty()) body.replace(scheme + slashes + host.toUtf8(), origin.toUtf8());
+    for (const char* policy :
+         {R"(<meta http-equiv="Content-Security-Policy")", "<meta http-equiv='Content-Security-Policy'"})
+        body.replace(policy, "<meta data-removed-csp");
+}
+
+/// The value of the first Host line; empty without one.
+QString hostIn(const QByteArrayList& lines) {
+    const QByteArray name = "host:";
+    for (const QByteArray& line : lines.mid(1)) {
+        const QByteArray header = line.trimmed();
+        if (header.left(name.size()).toLower() == name)
+            return QString::fromUtf8(header.mid(name.size()).trimmed());
+    }
+    return {};
+}
+
+/// What a stranger sent, as a short part of one line of the log.
+QString forLog(const QString& text) {
+    constexpr qsizetype kLongest = 512;
+    static const QRegularExpression kControl("[[:cntrl:]]");
+    return withoutTokens(text).left(kLongest).replace(kControl, "?");
+}
+
+void after(std::chrono::seconds time, QObject& owner, const std::function<void()>& step) {
+    auto* const timer = new QTimer(&owner);
+    timer->setSingleShot(true);
+    timer->callOnTimeout(&owner, step);
+    timer->start(std::chrono::ceil<std::chrono::milliseconds>(platform::clock::onMachine(time)));
+}
+
+}  // namespace
+
+PageProxy::PageProxy(QObject* parent)
+    : QObject(parent), httpServer(new QTcpServer(this)), networkManager(new QNetworkAccessManager(this)) {
+    httpServer->setProxy(QNetworkProxy::NoProxy);
+    connect(httpServer, &QTcpServer::newConnection, this, &PageProxy::onHttpNewConnection);
+}
+
+quint16 PageProxy::listen() {
+    httpServer->close();
+    if (httpServer->listen(QHostAddress::Any)) {
+        LOG_I() << "Local reverse proxy listening on port " << httpServer->serverPort();
+        return httpServer->serverPort();
+    }
+    LOG_W() << "local http server listen failed on port 0, error: " << httpServer->errorString();
+    LOG_W() << "local http server disabled, remote h5 will use upstream host";
+    return 0;
+}
+
+void PageProxy::onHttpNewConnection() {
+    while (QTcpSocket* const client = httpServer->nextPendingConnection()) {
+        // The oldest gives way, so that connections which are only held open lock nobody out.
+        if (connections_.size() == kMostConnections) connections_.takeFirst()->deleteLater();
+        connections_ += client;
+        const auto end = [this, client] {
+            connections_.removeOne(client);
+            client->deleteLater();
+        };
+        connect(client, &QTcpSocket::disconnected, this, end);
+        after(kConnectionTimeout, *client, end);
+        client->setReadBufferSize(kLongestHead);
+        connect(client, &QTcpSocket::readyRead, this,
+                [this, client, head = QByteArray()]() mutable { readHead(*client, head); });
+    }
+}
+
+void PageProxy::readHead(QTcpSocket& client, QByteArray& head) {
+    const qsizetype searched = std::max<qsizetype>(head.size() - 3, 0);
+    head += client.read(kLongestHead - head.size());
+    const bool complete = head.indexOf("\r\n\r\n", searched) >= 0 || head.indexOf("\n\n", searched) >= 0;
+    if (!complete && head.size() < kLongestHead) return;
+
+    const QByteArray whole = std::exchange(head, {});
+    disconnect(&client, &QTcpSocket::readyRead, this, nullptr);
+    // Later bytes are read and dropped: closing with unread ones would cut the answer off.
+    connect(&client, &QTcpSocket::readyRead, this, [&client] { client.readAll(); });
+    client.readAll();
+    complete ? answer(client, whole) : refuse(client, kBadRequest);
+}
+
+void PageProxy::answer(QTcpSocket& client, const QByteArray& head) {
+    const QByteArrayList lines = head.split('\n');
+    const QByteArrayList words = lines.first().trimmed().split(' ');
+    if (words.size() < 2) return refuse(client, kBadRequest);
+    const QString host = hostIn(lines);
+    const Wish wish{
+        .method = words[0].toUpper(),
+        .target = QString::fromUtf8(words[1]),
+        .origin =
+            "http://" + (host.isEmpty() ? QString("127.0.0.1:%1").arg(httpServer->serverPort()) : host)};
+
+    if (wish.method == "GET" || wish.method == "HEAD") {
+        LOG_I() << "reverse proxy request target: " << forLog(wish.target)
+                << ", local origin: " << forLog(wish.origin);
+        ProxyRemotePage(client, wish);
+    } else if (wish.method == "OPTIONS") {
+        LOG_I() << "reverse proxy preflight target: " << forLog(wish.target);
+        WriteHttpResponse(client, {.status = kNoContent});
+    } else {
+        LOG_W() << "reverse proxy unsupported method: " << forLog(wish.method);
+        refuse(client, kMethodNotAllowed);
+    }
+}
+
+void PageProxy::ProxyRemotePage(QTcpSocket& client, const Wish& wish) {
+    if (!wish.target.startsWith('/') || wish.target.startsWith("//")) {
+        LOG_W() << "reverse proxy rejected "
+                << (wish.target.startsWith('/') ? "protocol-relative" : "non-relative")
+                << " target: " << forLog(wish.target);
+        return refuse(client, kBadRequest);
+    }
+    const WebAppHosts hosts = WebAppHosts::fromSettings();
+    QNetworkRequest request(QUrl("http://" + hosts.inUse() + wish.target, QUrl::TolerantMode));
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
+    request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    request.setRawHeader("Accept-Encoding", "identity");
+    request.setRawHeader("User-Agent", "KorvelOstrelDesktop/ReverseProxy");
+
+    QNetworkReply* const reply =
+        wish.method == "HEAD" ? networkManager->head(request) : networkManager->get(request);
+    reply->setParent(&client);  // It ends with a client that leaves.
+    after(kUpstreamTimeout, *reply, [reply, wish] {
+        if (reply->isFinished()) return;
+        LOG_W() << "reverse proxy timeout target: " << forLog(wish.target);
+        reply->abort();
+    });
+    connect(reply, &QNetworkReply::finished, &client,
+            [reply, &client, wish, hosts] { relay(*reply, client, wish, hosts); });
+}
+
+void PageProxy::relay(QNetworkReply& reply, QTcpSocket& client, const Wish& wish, const WebAppHosts& hosts) {
+    const bool writeBody = wish.method != "HEAD";
+    const QVariant code = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute);
+    const int status = code.isValid() ? code.toInt() : kBadGateway;
+    // An error beside a good status is an answer that broke off.
+    if (reply.error() != QNetworkReply::NoError && (status >= kServerError || status < kBadRequest)) {
+        LOG_W() << "reverse proxy network failed target: " << forLog(wish.target)
+                << ", error: " << forLog(reply.errorString());
+        return refuse(client, kBadGateway, writeBody);
+    }
+
+    const QByteArray type = reply.rawHeader("Content-Type").simplified();
+    HttpResponse response{.status = status,
+                          .body = writeBody && reply.isOpen() ? reply.readAll() : QByteArray(),
+                          .contentType = type.isEmpty() ? kHtml : type,
+                          .writeBody = writeBody};
+    if (status < kBadRequest) {
+        LOG_I() << "reverse proxy upstream success target: " << forLog(wish.target) << ", status: " << status
+                << ", bytes: " << response.body.size();
+    } else {
+        LOG_W() << "reverse proxy upstream status target: " << forLog(wish.target) << ", status: " << status;
+    }
+    RewriteProxyBody(wish.origin, response.body, response.contentType, hosts);
+    WriteHttpResponse(client, response);
+}
+
+}  // namespace Webcam

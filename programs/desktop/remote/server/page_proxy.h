@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QObject>
+
+class QNetworkAccessManager;
+class QNetworkReply;
+class QTcpServer;
+class QTcpSocket;
+
+namespace Webcam {
+
+struct WebAppHosts;
+
+/// Hands the remote page from the maker's host to a phone, which thus loads it from this PC's own address.
+/// Only paths on that host can be fetched, and a connection gets one answer. Anybody on the network may
+/// connect, so the number of connections, their time and the size of their requests are limited.
+class PageProxy : public QObject {
+public:
+    explicit PageProxy(QObject* parent);
+
+    /// Listens on a free port of all addresses, in place of the one before. Returns it, or 0.
+    [[nodiscard]] quint16 listen();
+
+private:
+    struct Wish {
+        QByteArray method;  ///< In upper case.
+        QString target;
+        /// This PC as the phone calls it, such as "http://192.168.0.2:8080".
+        QString origin;
+    };
+
+    void onHttpNewConnection();
+    void readHead(QTcpSocket& client, QByteArray& head);
+    void answer(QTcpSocket& client, const QByteArray& head);
+    void ProxyRemotePage(QTcpSocket& client, const Wish& wish);
+    static void relay(QNetworkReply& reply, QTcpSocket& client, const Wish& wish, const WebAppHosts& hosts);
+
+    QTcpServer* const httpServer;
+    QNetworkAccessManager* const networkManager;
+    QList<QTcpSocket*> connections_;  ///< The oldest first.
+};
+
+}  // namespace Webcam

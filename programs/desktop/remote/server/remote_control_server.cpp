@@ -1,0 +1,306 @@
+#include "desktop/remote/server/remote_control_server.h"
+
+#include <QNetworkProxy>
+#include <QRegularExpression>
+#include <QWebSocket>
+#include <QWebSocketServer>
+
+#include "desktop/common/app_settings.h"
+#include "desktop/common/log.h"
+#include "desktop/remote/server/outgoing.h"
+#include "desktop/remote/server/page_proxy.h"
+#include "platform/system/clock.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kHeartbeatTimeout = 180s;
+/// While the gimbal turns, the page must answer a ping within this time. Browsers do that by themselves.
+constexpr auto kTurnCheck = 750ms;
+/// For the last words to a page that is sent away.
+constexpr auto kFarewell = 2s;
+
+// Anybody on the network may connect.
+constexpr qsizetype kMostClients = 32;
+constexpr qint64 kLongestRequest = 1024 * 1024;
+/// A page that leaves more than this unread is given up.
+constexpr qint64 kControllerBacklog = 128 * 1024 * 1024;
+constexpr qint64 kOthersBacklog = 256 * 1024;
+
+/// Text format, without any token and cut short.
+QString forLog(Request request) {
+    constexpr qsizetype kLongest = 2048;
+    if (request.has_controlrequest()) request.mutable_controlrequest()->clear_token();
+    request.DiscardUnknownFields();
+    return withoutTokens(QString::fromStdString(request.DebugString())).left(kLongest);
+}
+
+/// Without a reason it grants control.
+Response controlResponse(std::optional<ControlResponse::FailureReason> refusal) {
+    Response response;
+    response.set_hascontrolresponse(true);
+    response.mutable_controlresponse()->set_success(!refusal);
+    if (refusal) response.mutable_controlresponse()->set_reason(*refusal);
+    return response;
+}
+
+}  // namespace
+
+RemoteControlServer::RemoteControlServer()
+    : webSocketServer(new QWebSocketServer("Remote Control Server", QWebSocketServer::NonSecureMode, this)),
+      proxy_(new PageProxy(this)),
+      heartbeatTimer(new QTimer(this)),
+      turnTimer_(new QTimer(this)) {
+    const auto logError = [this](int code) {
+        LOG_E() << "error code: " << code << ", description: " << webSocketServer->errorString();
+    };
+    webSocketServer->setProxy(QNetworkProxy::NoProxy);
+    connect(webSocketServer, &QWebSocketServer::newConnection, this, &RemoteControlServer::onNewConnection);
+    connect(webSocketServer, &QWebSocketServer::acceptError, this, logError);
+    connect(webSocketServer, &QWebSocketServer::serverError, this, logError);
+    heartbeatTimer->setTimerType(Qt::PreciseTimer);
+    heartbeatTimer->callOnTimeout(this, &RemoteControlServer::onHeartbeatTimeout);
+    turnTimer_->callOnTimeout(this, &RemoteControlServer::checkTurning);
+}
+
+RemoteControlServer::~RemoteControlServer() {
+    for (QWebSocket* const client : clients)
+        client->disconnect(this);
+}
+
+Listening RemoteControlServer::listening() const {
+    const std::lock_guard lock(mutex_);
+    return listening_;
+}
+
+// The start
+
+void RemoteControlServer::runServer() {
+    if (!listenForPages()) return;
+    const quint16 httpPort = proxy_->listen();
+    {
+        const std::lock_guard lock(mutex_);
+        listening_.httpPort = httpPort;
+    }
+    emit serverReady();
+}
+
+bool RemoteControlServer::listenForPages() {
+    Listening next = listening();
+    if (!portFixed) {
+        next = {.addressList = GetIPList()};
+        if (next.addressList.empty()) {
+            LOG_W() << "assert failed!";
+            return false;
+        }
+    }
+    webSocketServer->close();
+    const bool listens = webSocketServer->listen(QHostAddress::Any, next.webSocketPort);
+    if (listens) {
+        LOG_I() << "RemoteControlServer listening on port " << webSocketServer->serverPort();
+    } else {
+        LOG_W() << "listen port " << next.webSocketPort << " failed!";
+    }
+    next.webSocketPort = webSocketServer->serverPort();
+    const std::lock_guard lock(mutex_);
+    listening_ = std::move(next);
+    return listens;
+}
+
+void RemoteControlServer::debugTest(const QString& info) {
+    static const QRegularExpression kPort("port=([^&]*)");
+    const quint16 port = kPort.match(info).captured(1).toUShort();
+    if (port == 0) return;
+    {
+        const std::lock_guard lock(mutex_);
+        listening_.webSocketPort = port;
+    }
+    portFixed = true;
+    runServer();
+}
+
+// Pages come and go
+
+void RemoteControlServer::onNewConnection() {
+    while (QWebSocket* const client = webSocketServer->nextPendingConnection()) {
+        LOG_I() << "new connection arrived";
+        // The oldest without control gives way, so that connections which are only held open lock nobody out.
+        if (clients.size() == kMostClients)
+            dismiss(*clients[clients.first() == controller_ ? 1 : 0], ControlEnd::PageLeft);
+        clients += client;
+        client->setParent(this);
+        client->setMaxAllowedIncomingFrameSize(kLongestRequest);
+        client->setMaxAllowedIncomingMessageSize(kLongestRequest);
+        connect(client, &QWebSocket::binaryMessageReceived, this,
+                [this, client](const QByteArray& message) { processBinaryMessage(*client, message); });
+        connect(client, &QWebSocket::pong, this,
+                [this, client] { heardController_ |= client == controller_; });
+        connect(client, &QWebSocket::disconnected, this, [this, client] { socketDisconnected(*client); });
+        SendConnectionNotification(*client);
+    }
+}
+
+void RemoteControlServer::socketDisconnected(QWebSocket& client) {
+    LOG_I() << "socket Disconnected:" << &client;
+    dismiss(client, ControlEnd::PageLeft);
+}
+
+/// Hears no more of the page, and closes its connection. The reason counts if it holds control.
+void RemoteControlServer::dismiss(QWebSocket& client, ControlEnd reason) {
+    client.disconnect(this);
+    clients.removeOne(&client);
+    if (&client == controller_) {
+        controller_ = nullptr;
+        controlToken.clear();
+        heartbeatTimer->stop();
+        abandonTurning();
+        emit controlEnded(reason);
+    }
+    if (client.state() != QAbstractSocket::ConnectedState) return client.deleteLater();
+    connect(&client, &QWebSocket::disconnected, &client, &QObject::deleteLater);
+    QTimer::singleShot(kFarewell, &client, &QObject::deleteLater);
+    client.close(QWebSocketProtocol::CloseCodeNormal);
+}
+
+void RemoteControlServer::onActiveDisconnectClient() {
+    QWebSocket* const client = controller_;
+    if (!client) return;
+    AppSettings::instance()->RemoveToken(controlToken);
+    SendMsg(controlResponse(ControlResponse::ACTIVE_DISCONNECT), *client);
+    dismiss(*client, ControlEnd::DroppedByUser);
+}
+
+// What pages say
+
+void RemoteControlServer::processBinaryMessage(QWebSocket& client, const QByteArray& message) {
+    if (&client != controller_ && client.bytesToWrite() > kOthersBacklog)
+        return dismiss(client, ControlEnd::PageLeft);
+    const auto request = std::make_shared<Request>();
+    if (!request->ParsePartialFromArray(message.data(), static_cast<int>(message.size())) ||
+        !request->IsInitialized()) {
+        LOG_W() << "assert failed!";
+        return;
+    }
+    LOG_I() << "server rcv msg: \n" << forLog(*request);
+
+    if (request->hascontrolrequest()) {
+        if (HandleControlRequest(*request, client)) giveControlTo(client);
+    } else if (request->hasheartbeatrequest() && !request->hasswitchdevicerequest()) {
+        answerHeartbeat(client);
+    } else if (&client == controller_) {
+        watchTurning(*request);
+        emit requested(request);
+    }
+}
+
+bool RemoteControlServer::HandleControlRequest(const Request& request, QWebSocket& client) {
+    if (!request.controlrequest().has_token()) {
+        LOG_W() << "assert failed!";
+        return false;
+    }
+    AppSettings& settings = *AppSettings::instance();
+    const QString token = QString::fromStdString(request.controlrequest().token());
+    if (!settings.IsTokenValid(token)) {
+        settings.RemoveToken(token);
+        SendMsg(controlResponse(ControlResponse::TOKEN_INVALID), client);
+        return false;
+    }
+    controlToken = token;
+    SendMsg(controlResponse(std::nullopt), client);
+    return true;
+}
+
+void RemoteControlServer::giveControlTo(QWebSocket& client) {
+    if (!clients.contains(&client)) {  // Its connection broke while it was answered.
+        LOG_W() << "control request from unknown client:" << &client;
+        return;
+    }
+    QWebSocket* const before = std::exchange(controller_, &client);
+    if (before && before != &client) {
+        abandonTurning();
+        SendConnectionNotification(*before);
+    }
+    emit controlGranted();
+    RestartHeartbeat();
+}
+
+void RemoteControlServer::answerHeartbeat(QWebSocket& client) {
+    Response response;
+    response.set_hasheartbeatresponse(true);
+    response.mutable_heartbeatresponse();
+    SendMsg(response, client);
+    if (&client == controller_) RestartHeartbeat();
+}
+
+void RemoteControlServer::RestartHeartbeat() {
+    heartbeatTimer->start(
+        std::chrono::ceil<std::chrono::milliseconds>(platform::clock::onMachine(kHeartbeatTimeout)));
+}
+
+void RemoteControlServer::onHeartbeatTimeout() {
+    LOG_V() << "heartbeat timer timeout!";
+    dismiss(*controller_, ControlEnd::NoHeartbeat);
+}
+
+// The gimbal turns until it is told to stop, which a phone that has lost the network never does.
+
+void RemoteControlServer::watchTurning(const Request& request) {
+    const ValueChangeNotification& change = request.valuechangenotify();
+    if (request.hasswitchdevicerequest() || request.haspresetupdaterequest() ||
+        !request.hasvaluechangenotify() || change.paramtype() != PARAM_PTZ_MID)
+        return;
+    heardController_ = true;
+    if (change.ptzparam().panspeed() == 0 && change.ptzparam().tiltspeed() == 0) return turnTimer_->stop();
+    if (turnTimer_->isActive()) return;
+    turnTimer_->start(kTurnCheck);
+    checkTurning();
+}
+
+void RemoteControlServer::checkTurning() {
+    std::exchange(heardController_, false) ? controller_->ping() : abandonTurning();
+}
+
+void RemoteControlServer::abandonTurning() {
+    if (!turnTimer_->isActive()) return;
+    turnTimer_->stop();
+    emit turnAbandoned();
+}
+
+// What the program says
+
+void RemoteControlServer::SendConnectionNotification(QWebSocket& client) {
+    Response response;
+    response.set_hasconnectionnotify(true);
+    response.mutable_connectionnotify()->set_connectnum(static_cast<std::uint32_t>(clients.size()));
+    response.mutable_connectionnotify()->set_incontrol(false);
+    SendMsg(response, client);
+}
+
+void RemoteControlServer::sendToController(const std::shared_ptr<Outgoing>& message) {
+    if (!controller_) return;
+    if (controller_->bytesToWrite() > kControllerBacklog)
+        return dismiss(*controller_, ControlEnd::NoHeartbeat);
+    message->readPictures();
+    SendMsg(message->response, *controller_);
+}
+
+void RemoteControlServer::SendMsg(const Response& response, QWebSocket& client) {
+    const std::size_t size = response.ByteSizeLong();
+    if (size > std::numeric_limits<int>::max()) {
+        LOG_E() << "response too large to serialize, size: " << size;
+        return;
+    }
+    QByteArray bytes(static_cast<qsizetype>(size), Qt::Uninitialized);
+    // Partial: a camera of an unknown model stands in the list as an empty record.
+    if (!response.SerializePartialToArray(bytes.data(), static_cast<int>(size))) {
+        LOG_E() << "serialize response failed, size: " << size;
+        return;
+    }
+    client.sendBinaryMessage(bytes);
+}
+
+}  // namespace Webcam
+
+#include "moc_remote_control_server.cpp"
