@@ -1,34 +1,12 @@
 #include <benchmark/benchmark.h>
 
 #include "application.h"
-#include "measuring.h"
+#include "longest_frame.h"
 #include "support/running_program.h"
 
 using namespace std::chrono_literals;
 
 namespace {
-
-void runFor(std::chrono::milliseconds time) {
-    QEventLoop loop;
-    QTimer::singleShot(time, &loop, &QEventLoop::quit);
-    loop.exec();
-}
-
-/// The longest that the GUI thread works without a break, in seconds of processor time, from the action until
-/// things have settled. It includes drawing the frame, here without a graphics card.
-double longestFrame(const std::function<void()>& action) {
-    double longest = 0;
-    double last = processorTime(CLOCK_THREAD_CPUTIME_ID);
-    QTimer beat;
-    QObject::connect(&beat, &QTimer::timeout, [&] {
-        const double now = processorTime(CLOCK_THREAD_CPUTIME_ID);
-        longest = std::max(longest, now - std::exchange(last, now));
-    });
-    beat.start(1ms);
-    action();
-    runFor(200ms);
-    return longest;
-}
 
 /// The slowest of all; each is opened for the first time.
 void openingPopups(benchmark::State& state) {

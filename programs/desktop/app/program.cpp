@@ -170,6 +170,7 @@ void Program::saveAll() {
                              [](const QObject* object) { return object->inherits("QQmlSettings"); });
     qDeleteAll(ofViews);
     virtualCamera.flush();
+    teleprompter.flush();
     settings.sync();
 }
 

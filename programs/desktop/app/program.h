@@ -16,6 +16,7 @@
 #include "desktop/remote/remote_control.h"
 #include "desktop/shell/shell.h"
 #include "desktop/support/develop.h"
+#include "desktop/teleprompter/teleprompter.h"
 #include "desktop/updates/updates_feature.h"
 #include "desktop/virtual_camera/virtual_camera_feature.h"
 #include "desktop/whiteboard/whiteboard_feature.h"
@@ -54,6 +55,7 @@ public:
     AiRecordSurface meetingPicture;
     CameraControls controls{cameras, previewer, virtualCamera};
     WhiteboardFeature whiteboard{cameras, previewer, virtualCamera, virtualCameraFeature.handOver()};
+    Teleprompter teleprompter;
     UpdatesFeature updates{web, cameras};
     Develop develop{cameras, updates.installer()};
     HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface()};

@@ -74,6 +74,12 @@ void nameWhiteboard(WhiteboardFeature& whiteboard) {
     qmlRegisterType<BoardShape>("Webcam", 1, 0, "BoardShape");
 }
 
+void nameTeleprompter(Teleprompter& teleprompter) {
+    registerObject("Webcam", "TeleprompterViewModel", teleprompter.viewModel);
+    registerObject("Webcam", "TeleprompterZeruzezera", teleprompter.player);
+    registerObject("Webcam", "TeleprompterTextLayout", teleprompter.textLayout);
+}
+
 void nameUpdates(UpdatesFeature& updates, Develop& develop) {
     registerObject("Webcam", "FWTask", updates.firmware());
     registerObject("Webcam", "AppUpgradeTask", updates.client());
@@ -108,6 +114,7 @@ void registerQmlNames(Program& program) {
     nameVirtualCamera(program.virtualCamera, program.virtualCameraFeature.colorPicker());
     nameCameraControls(program.controls);
     nameWhiteboard(program.whiteboard);
+    nameTeleprompter(program.teleprompter);
     nameUpdates(program.updates, program.develop);
     nameHotkeys(program.hotkeys);
     nameRemoteControl(program.remote);

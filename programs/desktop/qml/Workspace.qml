@@ -93,6 +93,9 @@ Item {
         anchors.fill: parent
         previewer: previewer
     }
+    TeleprompterFeature {
+        bottomControl: bottomControl
+    }
     UpdatesFeature {
         anchors.fill: parent
         coldStartPlayed: previewer.coldStartPlayed

@@ -137,7 +137,9 @@ void CameraEvents::connected() {
     properties["firmware_version"] = link_.version;
     properties["gimbal_version"] = link_.ptzVersion;
     properties["current_mode"] = nameOf(parts_.modes.mode());
-    report("connect_camera", properties);
+    report("connect_camera", properties,
+           {"script_count", "prompt_floating_window_switch", "prompt_countdow_switch",
+            "prompt_reading_line_switch", "prompt_loop_scrolling_switch"});
 }
 
 void CameraEvents::disconnected(const char* reason) {

@@ -11,6 +11,8 @@ Window {
     property bool enableResize: true
     readonly property alias dragAreaContainsMouse: pointer.hovered
     property int resizeHoverEdges: 0
+    /// The cursor away from the edges; the content can't set it itself.
+    property int contentCursor: Qt.ArrowCursor
 
     /// Whoever has something to click at this point sets result.blocked.
     signal isDragBlockedAtRequested(real x, real y, var result)
@@ -115,7 +117,7 @@ Window {
         // Not the area's own hovering, which would hide the pointer from the content.
         HoverHandler {
             id: pointer
-            cursorShape: window.cursorShapeForEdges(window.resizeHoverEdges)
+            cursorShape: window.resizeHoverEdges ? window.cursorShapeForEdges(window.resizeHoverEdges) : window.contentCursor
             onPointChanged: {
                 if (!hovered)
                     return

@@ -7,6 +7,9 @@ namespace Webcam {
 
 WindowShape::WindowShape() {
     connect(this, &WindowShape::radiusChanged, this, &WindowShape::cut);
+    connect(this, &WindowShape::bulgeChanged, this, &WindowShape::cut);
+    connect(this, &QQuickItem::xChanged, this, &WindowShape::cut);
+    connect(this, &QQuickItem::yChanged, this, &WindowShape::cut);
     connect(this, &QQuickItem::widthChanged, this, &WindowShape::cut);
     connect(this, &QQuickItem::heightChanged, this, &WindowShape::cut);
     connect(this, &QQuickItem::windowChanged, this, &WindowShape::cut);
@@ -15,8 +18,9 @@ WindowShape::WindowShape() {
 void WindowShape::cut() {
     if (!window()) return;
     QPainterPath outline;
-    if (radius_ > 0) outline.addRoundedRect(boundingRect(), radius_, radius_);
-    window()->setMask(outline.toFillPolygon().toPolygon());
+    if (radius_ > 0) outline.addRoundedRect(mapRectToScene(boundingRect()), radius_, radius_);
+    const QRegion shape(outline.toFillPolygon().toPolygon());
+    window()->setMask(shape + QRegion(bulge_.toRect(), QRegion::Ellipse));
 }
 
 }  // namespace Webcam

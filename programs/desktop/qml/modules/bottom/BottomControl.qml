@@ -7,8 +7,8 @@ import Webcam 1.0
 import "../../def"
 import "../bottompopup"
 
-/// The bar under the preview: microphone and format at the left, the camera's modes in the middle, photo and
-/// recording at the right.
+/// The bar under the preview: microphone and format at the left, the camera's modes in the middle, teleprompter,
+/// photo and recording at the right.
 Item {
     id: bar
 
@@ -28,6 +28,7 @@ Item {
     signal openPTZDeskViewPopup()
     signal showVideoSettings()
     signal showAudioSetting()
+    signal showTeleprompterManager()
 
     function togglePreview() {
         if (previewOff)
@@ -92,8 +93,21 @@ Item {
         onOpenHostDeskViewPopup: bar.openHostDeskViewPopup()
         onOpenPTZDeskViewPopup: bar.openPTZDeskViewPopup()
     }
-    CaptureButtons {
+    Row {
         x: bar.width - width - bar.sideMargin
         y: bar.smallButtonsY
+        spacing: 8
+
+        BarButton {
+            objectName: "teleprompterButton"
+            implicitWidth: 36
+            glyph: KorIcon.iconAVoiceovercue
+            hint: TS.korTr("teleprompter_script")
+            onClicked: {
+                TeleprompterViewModel.reportClickTeleprompterEntry()
+                bar.showTeleprompterManager()
+            }
+        }
+        CaptureButtons {}
     }
 }

@@ -1,0 +1,55 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import Webcam 1.0
+import "../custom"
+import "../modules/bottom"
+import "../modules/teleprompter"
+
+/// The two windows of the teleprompter, and the ways between them.
+Item {
+    id: feature
+
+    required property BottomControl bottomControl
+
+    Connections {
+        target: feature.bottomControl
+
+        function onShowTeleprompterManager() { manager.made().showAndActivate() }
+    }
+    Connections {
+        target: TeleprompterZeruzezera
+
+        function onPlayerVisibleChanged() { player.setShown(TeleprompterZeruzezera.playerVisible) }
+    }
+    Connections {
+        target: Zeruzezera
+
+        function onCameraChanged() {
+            if (Zeruzezera.camera)
+                return
+            manager.close()
+            TeleprompterZeruzezera.closePlayer()
+        }
+    }
+
+    LazyPopup {
+        id: manager
+        secondary: false
+
+        TeleprompterManagerWindow { mainWindow: feature.Window.window }
+    }
+    LazyPopup {
+        id: player
+        secondary: false
+
+        TeleprompterPlayerWindow {
+            mainWindow: feature.Window.window
+            onOpenTeleprompterSettings: scriptId => {
+                TeleprompterZeruzezera.pause()
+                TeleprompterViewModel.selectScript(scriptId)
+                manager.made().showAndActivate()
+            }
+        }
+    }
+}

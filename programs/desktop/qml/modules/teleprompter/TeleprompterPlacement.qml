@@ -1,0 +1,95 @@
+import QtQuick
+import Qt.labs.settings as Stored
+import Webcam 1.0
+
+/// Keeps the size and the place of the player's window: the size from one run to the next, the place for one run.
+Item {
+    id: placement
+
+    required property Window window
+    /// The player first shows on this window's screen.
+    required property Window mainWindow
+
+    readonly property int defaultWidth: 330
+    readonly property int defaultHeight: 560
+    readonly property int floatingWindowEdgeMargin: 8
+    readonly property int floatingWindowTopMargin: 8
+    // Its geometry while it isn't maximized.
+    property int normalWidth: defaultWidth
+    property int normalHeight: defaultHeight
+    property int normalX: -1
+    property int normalY: -1
+    /// What the player's screen has free for windows.
+    property rect room
+    readonly property bool fillsRoom: Math.abs(window.width - room.width) <= 1 && Math.abs(window.height - room.height) <= 1
+    readonly property bool maximized: fillsRoom && Math.abs(window.x - room.x) <= 1 && Math.abs(window.y - room.y) <= 1
+
+    function roomOf(shown) {
+        const free = Zeruzezera.screenAvailableGeometryForWindow(shown)
+        return free.width > 0 && free.height > 0
+            ? free : Qt.rect(0, 0, Math.max(window.width, defaultWidth), Math.max(window.height, defaultHeight))
+    }
+
+    function updateLimits() {
+        room = roomOf(window)
+        window.maximumWidth = Math.max(room.width, window.minimumWidth)
+        window.maximumHeight = Math.max(room.height, window.minimumHeight)
+        window.width = Math.min(window.width, window.maximumWidth)
+        window.height = Math.min(window.height, window.maximumHeight)
+    }
+
+    /// To the normal size and place; where it doesn't fit there, to the upper right of the other window's screen.
+    function restoreBeside(other) {
+        const within = (wanted, least, most) => Math.max(least, Math.min(wanted, most))
+        const width = within(normalWidth > 0 ? normalWidth : defaultWidth, window.minimumWidth, window.maximumWidth)
+        const height = within(normalHeight > 0 ? normalHeight : defaultHeight, window.minimumHeight, window.maximumHeight)
+        if (normalX >= room.left && normalY >= room.top && normalX + width <= room.right && normalY + height <= room.bottom)
+            return window.setGeometry(normalX, normalY, width, height)
+        const free = roomOf(other)
+        window.setGeometry(Math.max(free.left, free.right - width - floatingWindowEdgeMargin),
+                           free.top + within(free.height - height, 0, floatingWindowTopMargin), width, height)
+    }
+
+    function place() {
+        updateLimits()
+        restoreBeside(mainWindow)
+    }
+
+    function restore() {
+        if (maximized)
+            restoreBeside(window)
+    }
+
+    function toggleMaximized() {
+        updateLimits()
+        maximized ? restore() : window.setGeometry(room.x, room.y, room.width, room.height)
+    }
+
+    // A window manager may tell the size of a maximized window before its place.
+    function remember() {
+        if (!window.visible || fillsRoom)
+            return
+        normalWidth = window.width
+        normalHeight = window.height
+        normalX = window.x
+        normalY = window.y
+    }
+
+    // The four may change one after the other.
+    Connections {
+        target: placement.window
+
+        function onWidthChanged() { Qt.callLater(placement.remember) }
+        function onHeightChanged() { Qt.callLater(placement.remember) }
+        function onXChanged() { Qt.callLater(placement.remember) }
+        function onYChanged() { Qt.callLater(placement.remember) }
+        function onScreenChanged() { placement.updateLimits() }
+    }
+
+    Stored.Settings {
+        fileName: Settings.startupIniPath
+        category: "TeleprompterPlayerWindow"
+        property alias normalWidth: placement.normalWidth
+        property alias normalHeight: placement.normalHeight
+    }
+}

@@ -1,0 +1,245 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Window
+import FluFrameless 1.0
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0
+import "../../custom"
+
+/// The floating window in which the user reads a script while on camera.
+DraggableWindow {
+    id: player
+
+    required property Window mainWindow
+
+    /// The margin round the panel, into which the maximize button juts.
+    readonly property int resizeOuterPadding: 6
+    readonly property int contentInset: 16
+    readonly property bool isCountdown: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Countdown
+    readonly property bool isPlaying: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Playing
+    readonly property bool isPaused: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Paused
+    readonly property bool controlsVisible: dragAreaContainsMouse || maximize.hovered || isPaused
+    readonly property color displayTextColor: colorOr(TeleprompterZeruzezera.textColor, KorUI.text01)
+    readonly property color displayBackgroundColor: Qt.alpha(colorOr(TeleprompterZeruzezera.backgroundColor, KorUI.bg02),
+                                                             TeleprompterViewModel.backgroundOpacity)
+    /// The text has played to its end, and the next play begins anew.
+    property bool playbackEnded: false
+    /// It plays on when the sheets of settings are closed.
+    property bool pausedForSettings: false
+    property Item hoveredControl: null
+
+    /// The user wants to see this script in the manager window.
+    signal openTeleprompterSettings(int scriptId)
+
+    function colorOr(chosen, ofTheme) {
+        return chosen === "default" ? ofTheme : chosen
+    }
+
+    function controlAt(x, y) {
+        const controls = isCountdown ? [] : [...titleBar.buttons, ...bottomBar.buttons, guideLine]
+        return controls.find(control => control.enabled && pointInItem(control, x, y)) ?? null
+    }
+
+    function togglePlay() {
+        if (isPlaying)
+            TeleprompterZeruzezera.pause()
+        else if (isPaused && !playbackEnded)
+            TeleprompterZeruzezera.resume()
+        else
+            TeleprompterZeruzezera.start(TeleprompterZeruzezera.activeScriptId)
+        playbackEnded = false
+        bottomBar.closeSettings()
+    }
+
+    function resetPosition() {
+        playbackEnded = false
+        script.jumpTo(0)
+    }
+
+    function pauseForSettings() {
+        pausedForSettings = isPlaying
+        TeleprompterZeruzezera.pause()
+    }
+
+    function resumeAfterSettings() {
+        if (pausedForSettings)
+            TeleprompterZeruzezera.resume()
+        pausedForSettings = false
+    }
+
+    /// For a way out of the player, which a sheet of settings must not set playing.
+    function dropSettings() {
+        pausedForSettings = false
+        bottomBar.closeSettings()
+    }
+
+    function protectFromCapture() {
+        QmlHelper.setWindowCaptureProtected(player, true)
+    }
+
+    title: TS.korTr("teleprompter")
+    flags: Qt.Window | Qt.FramelessWindowHint | (TeleprompterViewModel.playerAlwaysOnTop ? Qt.WindowStaysOnTopHint : 0)
+    transientParent: null  // It stays when the main window is minimized or hidden.
+    width: 330
+    height: 556
+    minimumWidth: 296
+    minimumHeight: 500
+    color: "transparent"
+    // The margin is cut off the window, so the handles reach that much further in.
+    resizeHandleThickness: resizeOuterPadding + 6
+    resizeCornerThickness: resizeOuterPadding + 14
+    contentCursor: guideLine.pressed || hoveredControl === guideLine ? Qt.SizeVerCursor
+                   : hoveredControl ? Qt.PointingHandCursor : Qt.ArrowCursor
+
+    onVisibleChanged: {
+        if (!visible)
+            return dropSettings()
+        placement.place()
+        protectFromCapture()
+    }
+    onFlagsChanged: Qt.callLater(protectFromCapture)  // The system may make the window anew for other flags.
+    onClosing: TeleprompterZeruzezera.closePlayer()
+    onIsDragBlockedAtRequested: (x, y, result) => result.blocked = controlAt(x, y) !== null
+    onDragAreaPositionChanged: (x, y) => hoveredControl = controlAt(x, y)
+    onDragAreaExited: hoveredControl = null
+
+    Connections {
+        target: TeleprompterZeruzezera
+
+        function onActiveScriptIdChanged() {
+            player.dropSettings()
+            player.resetPosition()
+        }
+        function onActiveScriptContentChanged() {
+            if (!player.isPlaying && !player.isPaused)
+                player.resetPosition()
+        }
+        function onPlayerActivationRequested() {
+            player.showNormal()
+            player.raise()
+            player.requestActivate()
+        }
+    }
+
+    Shortcut {
+        sequence: "Space"
+        enabled: !player.isCountdown
+        autoRepeat: false
+        onActivated: player.togglePlay()
+    }
+    Shortcut {
+        sequence: "Up"
+        enabled: !player.isCountdown
+        onActivated: script.stepLines(-1)
+    }
+    Shortcut {
+        sequence: "Down"
+        enabled: !player.isCountdown
+        onActivated: script.stepLines(1)
+    }
+
+    TeleprompterPlacement {
+        id: placement
+        window: player
+        mainWindow: player.mainWindow
+    }
+    WindowShape {
+        anchors.fill: panel
+        radius: panel.radius
+        bulge: maximize.visible ? Qt.rect(maximize.x, maximize.y, maximize.width, maximize.height) : Qt.rect(0, 0, 0, 0)
+    }
+
+    Rectangle {
+        id: panel
+        anchors { fill: parent; margins: player.resizeOuterPadding }
+        radius: 20
+        color: player.displayBackgroundColor
+
+        TeleprompterScrollingText {
+            id: script
+            anchors { fill: parent; margins: player.contentInset }
+            enabled: !player.isCountdown
+            readingLineY: guideLine.lineY - player.contentInset
+            fontSize: TeleprompterZeruzezera.fontSize
+            color: player.displayTextColor
+            playing: player.isPlaying && player.visible
+            onEnded: {
+                player.playbackEnded = true
+                TeleprompterZeruzezera.pause()
+            }
+        }
+        TeleprompterGuideLine { id: guideLine }
+        TeleprompterTitleBar {
+            id: titleBar
+            visible: player.controlsVisible
+            enabled: !player.isCountdown
+            onEditClicked: {
+                TeleprompterZeruzezera.reportPromptControlAction("edit")
+                placement.restore()
+                player.dropSettings()
+                player.openTeleprompterSettings(TeleprompterZeruzezera.activeScriptId)
+            }
+            onCloseClicked: {
+                player.openTeleprompterSettings(TeleprompterZeruzezera.activeScriptId)
+                TeleprompterZeruzezera.closePlayer()
+            }
+        }
+        TeleprompterBottomBar {
+            id: bottomBar
+            visible: player.controlsVisible
+            enabled: !player.isCountdown
+            onSettingsShownChanged: settingsShown ? player.pauseForSettings() : player.resumeAfterSettings()
+            onPlayClicked: player.togglePlay()
+            onBackToTopClicked: {
+                TeleprompterZeruzezera.reportPromptControlAction("back_to_top")
+                player.resetPosition()
+            }
+        }
+        Rectangle {
+            anchors.fill: parent
+            radius: parent.radius
+            color: player.isCountdown ? KorUI.mask01 : "transparent"
+            border { width: 1; color: KorUI.border01 }
+        }
+        Text {
+            objectName: "countdown"
+            anchors.centerIn: parent
+            visible: player.isCountdown
+            text: TeleprompterZeruzezera.remainingCountdownSec
+            color: KorUI.white70
+            font { family: KorUI.fontFamily; pixelSize: 240; weight: Font.Medium }
+        }
+    }
+
+    AbstractButton {
+        id: maximize
+        objectName: "maximizePlayer"
+        anchors { right: parent.right; top: parent.top; margins: 2 }
+        z: 1001  // Above the corner by which the window is sized.
+        width: 24
+        height: 24
+        visible: player.controlsVisible && !player.isCountdown
+        hoverEnabled: true
+        focusPolicy: Qt.TabFocus
+        Accessible.role: Accessible.Button
+        Accessible.name: placement.maximized ? TS.korTr("window_restore") : TS.korTr("window_maximize")
+        onClicked: placement.toggleMaximized()
+
+        background: Rectangle {
+            radius: width / 2
+            color: maximize.hovered ? KorUI.select : KorUI.bg03
+            border { width: 1; color: maximize.visualFocus ? KorUI.brandGreen : KorUI.border02 }
+        }
+
+        KorIconText {
+            anchors.centerIn: parent
+            width: 14
+            height: 14
+            text: placement.maximized ? KorIcon.iconMini1 : KorIcon.iconMaximise
+            colorNormal: KorUI.text02
+        }
+        HoverHandler { cursorShape: Qt.PointingHandCursor }
+    }
+}

@@ -1,0 +1,27 @@
+import QtQuick
+import KorIcon 1.0
+import KorUI 1.0
+import "../../custom"
+
+/// A notice of the editor. A key that is held down doesn't make it come again and again.
+CustomTimeliness {
+    function tell(message) {
+        if (rest.running)
+            return
+        rest.start()
+        text = message
+        show = false  // Its time begins anew.
+        show = true
+    }
+
+    anchors.horizontalCenter: parent?.horizontalCenter
+    maxTextWidth: 520
+    timeoutMs: 3000
+    pic: KorIcon.iconShibaizhuangtai
+    colorIcon: KorUI.error
+
+    Timer {
+        id: rest
+        interval: 1200
+    }
+}

@@ -1,0 +1,205 @@
+#include <QClipboard>
+#include <QMimeData>
+
+#include "teleprompter_views.h"
+
+using namespace Webcam;
+using Player = TeleprompterZeruzezera;
+
+namespace {
+
+void paste(ProgramWithScripts& app, const QString& text) {
+    QGuiApplication::clipboard()->setText(text);
+    app.press(Qt::Key_V, Qt::ControlModifier);
+}
+
+void drop(ProgramWithScripts& app, const std::vector<std::filesystem::path>& files) {
+    QList<QUrl> urls;
+    for (const std::filesystem::path& file : files)
+        urls += QUrl::fromLocalFile(QString::fromStdString(file));
+    QMimeData data;
+    data.setUrls(urls);
+    QWindow* const window = app.item("TeleprompterScriptEditor").window();
+    QDragEnterEvent entering({540, 380}, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(window, &entering);
+    QDropEvent dropping({540, 380}, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(window, &dropping);
+}
+
+double positionOf(const QQuickItem& text) {
+    return text.property("position").toDouble();
+}
+
+QString lineBeingRead(const QQuickItem& text) {
+    for (const QQuickItem* label : text.childItems())
+        if (label->isVisible() && label->opacity() == 1 && label->inherits("QQuickText"))
+            return label->property("text").toString();
+    return {};
+}
+
+TEST(TeleprompterManagerWindow, SavesEveryLetterToTheScriptItWasTypedFor) {
+    ProgramWithScripts app;
+    EXPECT_TRUE(app.shows("No scripts yet"));
+    app.click("TeleprompterEmptyState/New script");
+    app.type("one");
+    app.store().createScript({}, {});  // Before any timer, and with the focus still in the field.
+    app.type("two");
+    app.click("scriptTitle");
+    app.type("nd");
+    app.store().selectScript(1);
+    EXPECT_EQ(app.item("scriptText").property("text"), "one");
+    app.press(Qt::Key_End);
+    app.type(" more");
+    app.restart();
+    EXPECT_EQ(app.store().findScript(1)->content, "one more");
+    EXPECT_EQ(app.store().findScript(2)->content, "two");
+    EXPECT_EQ(app.store().findScript(2)->title, "Script 2nd");
+
+    app.openManager();
+    app.click("scriptTitle");
+    app.press(Qt::Key_A, Qt::ControlModifier);
+    app.type("  ");
+    app.press(Qt::Key_Return);
+    EXPECT_EQ(app.item("scriptTitle").property("text"), "Script 1");
+
+    app.hover("TeleprompterScriptList/Script 2nd");
+    app.click("Delete script");
+    app.click("deleteScriptQuestion/Delete");
+    EXPECT_FALSE(app.store().findScript(2));
+    EXPECT_TRUE(app.store().findScript(1));
+}
+
+TEST(TeleprompterManagerWindow, KeepsTitleAndTextWithinTheirLimits) {
+    ProgramWithScripts app;
+    const QString text = speech(99997);
+    app.store().createScript({}, text);
+    app.item("scriptText").setProperty("cursorPosition", 5);
+    paste(app, "ABCDEF");
+    EXPECT_TRUE(app.shows("A script holds up to 100,000 characters. The rest was left out."));
+    app.type("x");
+    app.click("scriptTitle");
+    EXPECT_TRUE(app.store().currentScript()->content == QString(text).insert(5, "ABC"));
+
+    paste(app, QString(60, 't'));
+    EXPECT_TRUE(app.shows("A title holds up to 50 characters"));
+    EXPECT_TRUE(eventually([&] { return app.store().currentScript()->title.size() == 50; }));
+}
+
+TEST(TeleprompterManagerWindow, ImportsTheFirstDroppedFileIntoAnEmptyScriptOnly) {
+    ProgramWithScripts app;
+    app.pc().write("first.txt", "first");
+    app.pc().write("second.txt", "second");
+    app.click("addScript");
+    drop(app, {app.pc().home()});
+    EXPECT_TRUE(app.shows("A folder can't be imported. Please choose a .txt file."));
+    app.click("Got it");
+
+    drop(app, {app.pc().folder() / "first.txt", app.pc().folder() / "second.txt"});
+    EXPECT_TRUE(app.shows("The file is imported"));
+    EXPECT_EQ(app.item("scriptText").property("text"), "first");
+    drop(app, {app.pc().folder() / "second.txt"});
+    EXPECT_EQ(app.item("scriptText").property("text"), "first");
+}
+
+TEST(TeleprompterPlayerWindow, PlaysToTheEndAndThenFromTheCountdownAgain) {
+    ProgramWithScripts app;
+    app.store().setScrollSpeed(2.5);
+    app.store().setCountdownSec(1);
+    const QQuickItem& text = app.prompt("one line");
+    EXPECT_TRUE(app.hides("teleprompterTitleRow"));
+    EXPECT_THAT(app.desktopRequests().toStdString(),
+                testing::HasSubstr(std::to_string(text.window()->winId()) + " excluded"));
+    EXPECT_EQ(text.window()->geometry(), QRect(1920 - 330 - 8, 8, 330, 560));
+
+    app.press(Qt::Key_Space);
+    app.press(Qt::Key_Space);
+    app.press(Qt::Key_Down);
+    EXPECT_EQ(app.player().playState(), Player::Countdown);
+    EXPECT_EQ(positionOf(text), 0);
+    ASSERT_TRUE(eventually([&] { return app.player().playState() == Player::Paused; }));
+    EXPECT_EQ(positionOf(text), 0);
+
+    app.store().setLoopEnabled(true);
+    app.click("playScript");
+    EXPECT_EQ(app.player().playState(), Player::Countdown);
+    double last = 0;
+    EXPECT_TRUE(eventually([&] { return std::exchange(last, positionOf(text)) > positionOf(text); }));
+    EXPECT_EQ(app.player().playState(), Player::Playing);
+}
+
+TEST(TeleprompterPlayerWindow, KeepsTheLineBeingRead) {
+    ProgramWithScripts app;
+    QQuickItem& text = app.prompt(speech(20000));
+    app.press(Qt::Key_Down);
+    EXPECT_DOUBLE_EQ(positionOf(text), app.layout().lineHeight());
+    text.setProperty("position", app.layout().yOfPlace(double(speech(20000).indexOf("Point 90."))));
+    const auto stays = [&](const char* through) {
+        app.item("TeleprompterScrollingText");
+        EXPECT_THAT(lineBeingRead(text).toStdString(), testing::HasSubstr("90.")) << through;
+    };
+    app.store().renameScript(1, "renamed");
+    stays("a new title");
+    app.store().updateScriptContent(1, speech(30000), 0);
+    stays("a longer text");
+    app.drag("TeleprompterGuideLine", {0, 400});
+    EXPECT_EQ(app.item("TeleprompterGuideLine").property("guideLineRatio"), 0.8);
+    stays("a drag of the line");
+    app.store().setFontSize(24);
+    stays("another font");
+
+    app.click("backToTop");
+    EXPECT_EQ(positionOf(text), 0);
+}
+
+TEST(TeleprompterPlayerWindow, PausesWhileASheetOfSettingsIsOpen) {
+    ProgramWithScripts app;
+    app.store().setCountdownEnabled(false);
+    app.prompt(speech(5000));
+    app.click("playScript");
+    const QSignalSpy states(&app.player(), &Player::playStateChanged);
+    app.click("styleSettingsButton");
+    app.click("textColors/#4CCCFF");
+    app.click("playbackSettingsButton");
+    app.click("Loop");
+    EXPECT_EQ(states.size(), 1);
+    EXPECT_EQ(app.store().settings().textColor, "#4CCCFF");
+    EXPECT_TRUE(app.store().settings().loopEnabled);
+
+    app.click("Reset");
+    EXPECT_FALSE(app.store().settings().loopEnabled);
+    app.press(Qt::Key_Escape);
+    EXPECT_TRUE(eventually([&] { return app.player().playState() == Player::Playing; }));
+}
+
+TEST(TeleprompterPlayerWindow, RemembersItsSizeAndLeadsBackToItsScript) {
+    ProgramWithScripts app;
+    QWindow* const window = app.prompt("text").window();
+    const QRect chosen(100, 50, 500, 600);
+    window->setGeometry(chosen);
+    app.click("maximizePlayer");
+    EXPECT_TRUE(eventually([&] { return window->geometry() == QRect(0, 0, 1920, 1080); }));
+    app.click("editScript");
+    EXPECT_TRUE(eventually([&] { return window->geometry() == chosen; }));
+
+    app.store().createScript("other", {});
+    app.click("closePlayer");
+    EXPECT_FALSE(window->isVisible());
+    EXPECT_EQ(app.item("scriptText").property("text"), "text");
+
+    app.restart();
+    app.openManager();
+    EXPECT_EQ(app.prompt("again").window()->size(), chosen.size());
+}
+
+TEST(Teleprompter, GoesWithTheCamera) {
+    ProgramWithScripts app;
+    app.prompt("text");
+    app.click("editScript");
+    ASSERT_TRUE(app.shows("teleprompterTitleRow"));
+    Camsim::tell({"unplug", app.serial()});
+    EXPECT_TRUE(app.hides("teleprompterTitleRow"));
+    EXPECT_TRUE(app.hides("TeleprompterScrollingText"));
+    EXPECT_EQ(app.player().playState(), Player::Idle);
+}
+
+}  // namespace
