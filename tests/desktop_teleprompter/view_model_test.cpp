@@ -71,7 +71,7 @@ TEST_F(ViewModel, AdjustsAndReportsEachSetting) {
                       playback = "prompt_playback_settings param_name=";
     const Case cases[] = {
         {"scrollSpeed", 150, 100.0, display + "scroll_speed param_value=100"},
-        {"scrollSpeed", 31.6, 32.0, display + "scroll_speed param_value=32"},
+        {"scrollSpeed", 49.6, 50.0, display + "scroll_speed param_value=50"},
         {"fontSize", 10, 24, display + "font_size param_value=24"},
         {"countdownSec", -1, 0, display + "countdown param_value=0"},
         {"backgroundOpacity", 0.555, 0.555, display + "background_opacity param_value=56"},
@@ -92,7 +92,7 @@ TEST_F(ViewModel, AdjustsAndReportsEachSetting) {
         EXPECT_EQ(model.property(one.property), one.read);
         EXPECT_EQ(events.back(), one.event);
     }
-    EXPECT_DOUBLE_EQ(store().settings().scrollSpeed, 1.004);
+    EXPECT_DOUBLE_EQ(store().settings().scrollSpeed, 1.4);
 
     model.createScript();
     tracker.Report("connected", {}, {"script_count", "prompt_loop_scrolling_switch"});

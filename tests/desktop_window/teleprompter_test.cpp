@@ -45,6 +45,7 @@ TEST(TeleprompterManagerWindow, SavesEveryLetterToTheScriptItWasTypedFor) {
     app.store().createScript({}, {});  // Before any timer, and with the focus still in the field.
     app.type("two");
     app.click("scriptTitle");
+    app.press(Qt::Key_End);
     app.type("nd");
     app.store().selectScript(1);
     EXPECT_EQ(app.item("scriptText").property("text"), "one");
@@ -165,7 +166,7 @@ TEST(TeleprompterPlayerWindow, PausesWhileASheetOfSettingsIsOpen) {
     EXPECT_EQ(app.store().settings().textColor, "#4CCCFF");
     EXPECT_TRUE(app.store().settings().loopEnabled);
 
-    app.click("Reset");
+    app.click("TeleprompterBackgroundSettings/Reset");
     EXPECT_FALSE(app.store().settings().loopEnabled);
     app.press(Qt::Key_Escape);
     EXPECT_TRUE(eventually([&] { return app.player().playState() == Player::Playing; }));

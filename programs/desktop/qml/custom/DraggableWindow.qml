@@ -63,9 +63,13 @@ Window {
         property int followingEdges: -1
         property point startPointer
         property rect startGeometry
+        // The window system is asked when the pointer first moves. Asked at the press, it may miss the release of a
+        // quick tap, and the window would stick to the pointer.
+        property bool systemAsked: false
 
         function follow(edges, mouse) {
             followingEdges = edges
+            systemAsked = false
             startPointer = mapToGlobal(mouse.x, mouse.y)
             startGeometry = Qt.rect(window.x, window.y, window.width, window.height)
         }
@@ -80,16 +84,14 @@ Window {
 
         onPressed: mouse => {
             const edges = window.enableResize ? window.hitTestResizeEdges(mouse.x, mouse.y) : 0
-            if (edges) {
-                if (!window.startSystemResize(edges))
-                    follow(edges, mouse)
-            } else if (!window.enableDrag || window.isDragBlockedAt(mouse.x, mouse.y)) {
-                mouse.accepted = false
-            } else if (!window.startSystemMove()) {
-                follow(0, mouse)
-            }
+            mouse.accepted = edges !== 0 || (window.enableDrag && !window.isDragBlockedAt(mouse.x, mouse.y))
+            if (mouse.accepted)
+                follow(edges, mouse)
         }
         onPositionChanged: mouse => {
+            if (!systemAsked && (followingEdges ? window.startSystemResize(followingEdges) : window.startSystemMove()))
+                followingEdges = -1
+            systemAsked = true
             if (followingEdges < 0)
                 return
             const now = mapToGlobal(mouse.x, mouse.y), from = startGeometry

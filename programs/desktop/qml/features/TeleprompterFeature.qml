@@ -11,6 +11,7 @@ Item {
     id: feature
 
     required property BottomControl bottomControl
+    readonly property Window mainWindow: Window.window as Window
 
     Connections {
         target: feature.bottomControl
@@ -37,14 +38,14 @@ Item {
         id: manager
         secondary: false
 
-        TeleprompterManagerWindow { mainWindow: feature.Window.window }
+        TeleprompterManagerWindow { mainWindow: feature.mainWindow }
     }
     LazyPopup {
         id: player
         secondary: false
 
         TeleprompterPlayerWindow {
-            mainWindow: feature.Window.window
+            mainWindow: feature.mainWindow
             onOpenTeleprompterSettings: scriptId => {
                 TeleprompterZeruzezera.pause()
                 TeleprompterViewModel.selectScript(scriptId)

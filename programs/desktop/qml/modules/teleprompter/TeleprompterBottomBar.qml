@@ -13,7 +13,7 @@ TeleprompterBar {
     id: bar
 
     /// A press on one of these doesn't move the window.
-    readonly property list<Item> buttons: [style, playGroup, playback]
+    readonly property var buttons: [style, playGroup, playback]
     readonly property bool settingsShown: styleSettings.shown || playbackSettings.shown
     readonly property bool playing: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Playing
     readonly property bool paused: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Paused

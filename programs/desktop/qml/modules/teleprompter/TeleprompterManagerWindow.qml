@@ -28,16 +28,14 @@ Window {
             y = mainWindow.y + Math.max(0, (mainWindow.height - height) / 2)
         }
         showNormal()
-        Qt.callLater(() => {
-            raise()
-            requestActivate()
-        })
+        raise()
+        requestActivate()
     }
 
     /// Its title row stays within reach above the taskbar.
     function moveBy(dx, dy) {
         const room = Zeruzezera.screenAvailableGeometryForWindow(window)
-        setGeometry(x + dx, Math.min(y + dy, room.bottom - 10), width, height)
+        setGeometry(x + dx, Math.min(y + dy, room.y + room.height - 10), width, height)
     }
 
     title: TS.korTr("teleprompter")

@@ -43,11 +43,12 @@ Item {
         const within = (wanted, least, most) => Math.max(least, Math.min(wanted, most))
         const width = within(normalWidth > 0 ? normalWidth : defaultWidth, window.minimumWidth, window.maximumWidth)
         const height = within(normalHeight > 0 ? normalHeight : defaultHeight, window.minimumHeight, window.maximumHeight)
-        if (normalX >= room.left && normalY >= room.top && normalX + width <= room.right && normalY + height <= room.bottom)
+        if (normalX >= room.x && normalX + width <= room.x + room.width
+                && normalY >= room.y && normalY + height <= room.y + room.height)
             return window.setGeometry(normalX, normalY, width, height)
         const free = roomOf(other)
-        window.setGeometry(Math.max(free.left, free.right - width - floatingWindowEdgeMargin),
-                           free.top + within(free.height - height, 0, floatingWindowTopMargin), width, height)
+        window.setGeometry(free.x + Math.max(0, free.width - width - floatingWindowEdgeMargin),
+                           free.y + within(free.height - height, 0, floatingWindowTopMargin), width, height)
     }
 
     function place() {
@@ -75,14 +76,19 @@ Item {
         normalY = window.y
     }
 
-    // The four may change one after the other.
+    // Size and place may change one after the other.
+    Timer {
+        id: rememberSoon
+        interval: 0
+        onTriggered: placement.remember()
+    }
     Connections {
         target: placement.window
 
-        function onWidthChanged() { Qt.callLater(placement.remember) }
-        function onHeightChanged() { Qt.callLater(placement.remember) }
-        function onXChanged() { Qt.callLater(placement.remember) }
-        function onYChanged() { Qt.callLater(placement.remember) }
+        function onWidthChanged() { rememberSoon.start() }
+        function onHeightChanged() { rememberSoon.start() }
+        function onXChanged() { rememberSoon.start() }
+        function onYChanged() { rememberSoon.start() }
         function onScreenChanged() { placement.updateLimits() }
     }
 

@@ -21,6 +21,7 @@ DraggableWindow {
     readonly property bool isPlaying: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Playing
     readonly property bool isPaused: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Paused
     readonly property bool controlsVisible: dragAreaContainsMouse || maximize.hovered || isPaused
+    readonly property bool staysOnTop: TeleprompterViewModel.playerAlwaysOnTop
     readonly property color displayTextColor: colorOr(TeleprompterZeruzezera.textColor, KorUI.text01)
     readonly property color displayBackgroundColor: Qt.alpha(colorOr(TeleprompterZeruzezera.backgroundColor, KorUI.bg02),
                                                              TeleprompterViewModel.backgroundOpacity)
@@ -80,7 +81,7 @@ DraggableWindow {
     }
 
     title: TS.korTr("teleprompter")
-    flags: Qt.Window | Qt.FramelessWindowHint | (TeleprompterViewModel.playerAlwaysOnTop ? Qt.WindowStaysOnTopHint : 0)
+    flags: Qt.Window | Qt.FramelessWindowHint | (staysOnTop ? Qt.WindowStaysOnTopHint : 0)
     transientParent: null  // It stays when the main window is minimized or hidden.
     width: 330
     height: 556
@@ -99,7 +100,7 @@ DraggableWindow {
         placement.place()
         protectFromCapture()
     }
-    onFlagsChanged: Qt.callLater(protectFromCapture)  // The system may make the window anew for other flags.
+    onStaysOnTopChanged: protectSoon.start()
     onClosing: TeleprompterZeruzezera.closePlayer()
     onIsDragBlockedAtRequested: (x, y, result) => result.blocked = controlAt(x, y) !== null
     onDragAreaPositionChanged: (x, y) => hoveredControl = controlAt(x, y)
@@ -123,6 +124,12 @@ DraggableWindow {
         }
     }
 
+    // The system may make the window anew when its flags change.
+    Timer {
+        id: protectSoon
+        interval: 0
+        onTriggered: player.protectFromCapture()
+    }
     Shortcut {
         sequence: "Space"
         enabled: !player.isCountdown
@@ -147,7 +154,7 @@ DraggableWindow {
     }
     WindowShape {
         anchors.fill: panel
-        radius: panel.radius
+        radius: panel.radius + 2  // Without a compositor the soft edge of the panel's corners would be black.
         bulge: maximize.visible ? Qt.rect(maximize.x, maximize.y, maximize.width, maximize.height) : Qt.rect(0, 0, 0, 0)
     }
 
@@ -209,6 +216,7 @@ DraggableWindow {
             visible: player.isCountdown
             text: TeleprompterZeruzezera.remainingCountdownSec
             color: KorUI.white70
+            renderType: Text.NativeRendering  // At this size the usual way gives wavy edges.
             font { family: KorUI.fontFamily; pixelSize: 240; weight: Font.Medium }
         }
     }

@@ -58,8 +58,8 @@ Item {
             if (!TeleprompterZeruzezera.loopEnabled)
                 return ended()
         }
-        autoScroll.to = maxPosition
-        autoScroll.duration = TeleprompterZeruzezera.computeAutoScrollDurationMs(position, maxPosition, lineHeight)
+        const milliseconds = TeleprompterZeruzezera.computeAutoScrollDurationMs(position, maxPosition, lineHeight)
+        autoScroll.pixelsPerSecond = (maxPosition - position) / milliseconds * 1000
         autoScroll.start()
     }
 
@@ -88,10 +88,10 @@ Item {
     clip: true
     onTopYChanged: refresh()
     onHeightChanged: refresh()
-    onPlayingChanged: Qt.callLater(replan)
-    onWidthChanged: Qt.callLater(rewrap)
-    onFontSizeChanged: Qt.callLater(rewrap)
-    onFontFamilyChanged: Qt.callLater(rewrap)
+    onPlayingChanged: replanSoon.start()
+    onWidthChanged: rewrapSoon.start()
+    onFontSizeChanged: rewrapSoon.start()
+    onFontFamilyChanged: rewrapSoon.start()
     Component.onCompleted: {
         rewrap()
         TeleprompterTextLayout.setText(TeleprompterZeruzezera.activeScriptContent)
@@ -101,22 +101,39 @@ Item {
         target: TeleprompterZeruzezera
 
         function onActiveScriptContentChanged() { TeleprompterTextLayout.setText(TeleprompterZeruzezera.activeScriptContent) }
-        function onActiveScriptSettingsChanged() { Qt.callLater(view.replan) }
+        function onActiveScriptSettingsChanged() { replanSoon.start() }
     }
     Connections {
         target: TeleprompterTextLayout
 
         function onLayoutChanged() {
             view.refresh()
-            Qt.callLater(view.replan)
+            replanSoon.start()
         }
     }
 
-    NumberAnimation {
+    // Several changes at once cost one of each.
+    Timer {
+        id: replanSoon
+        interval: 0
+        onTriggered: view.replan()
+    }
+    Timer {
+        id: rewrapSoon
+        interval: 0
+        onTriggered: view.rewrap()
+    }
+    // It goes by the clock. Other animations count frames, and run 4 % too fast while a second window shows.
+    FrameAnimation {
         id: autoScroll
-        target: view
-        property: "position"
-        onFinished: Qt.callLater(view.replan)
+
+        property real pixelsPerSecond: 0
+
+        onTriggered: {
+            view.position = view.bounded(view.position + pixelsPerSecond * frameTime)
+            if (view.position === view.maxPosition)
+                view.replan()
+        }
     }
     NumberAnimation {
         id: wheelScroll
@@ -124,7 +141,7 @@ Item {
         property: "position"
         duration: KorUI.durationAnimationNormal
         easing.type: Easing.OutCubic
-        onFinished: Qt.callLater(view.replan)
+        onFinished: view.replan()
     }
     WheelHandler {
         acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
@@ -153,6 +170,7 @@ Item {
             textFormat: Text.PlainText
             horizontalAlignment: Text.AlignLeft
             color: view.color
+            renderTypeQuality: view.fontSize > 100 ? Text.VeryHighRenderTypeQuality : Text.DefaultRenderTypeQuality
             font { family: view.fontFamily; pixelSize: view.fontSize }
         }
     }

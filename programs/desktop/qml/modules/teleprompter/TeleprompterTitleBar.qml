@@ -11,7 +11,7 @@ TeleprompterBar {
     id: bar
 
     /// A press on one of these doesn't move the window.
-    readonly property list<Item> buttons: [edit, close]
+    readonly property var buttons: [edit, close]
 
     signal editClicked()
     signal closeClicked()
