@@ -113,7 +113,6 @@ TEST_F(OnVulkan, BothKeyersFollowThePlainFormulas) {
         SCOPED_TRACE(key.similarity);
         // As the service has it: four pixels share their chroma.
         const cv::Mat frame = bgraOf(i420Of(figureBefore(key.isGreen ? kScreen : blueScreen, kSize)));
-        const cv::Mat expected = plainlyKeyed(frame, key, behind);
         for (ChromaKeyFilterWrapper* const each : {&keyer, &onProcessor}) {
             cv::Mat keyed;
             ASSERT_OK(each->SetKeyColor(key.color));
@@ -123,6 +122,8 @@ TEST_F(OnVulkan, BothKeyersFollowThePlainFormulas) {
             // The processor mixes distances where the kernels mix colours, and has chroma only for four
             // pixels.
             const bool exact = each == &keyer;
+            const cv::Mat expected =
+                plainlyKeyed(frame, key, behind, exact ? SpillBy::Blurred : SpillBy::OwnWhereLess);
             EXPECT_LE(valuesOff(alphaOf(keyed), alphaOf(expected), exact ? 1 : 8), exact ? 4 : 40) << exact;
             EXPECT_LE(valuesOff(inBlocks(keyed), inBlocks(expected), exact ? 1 : 5), exact ? 4 : 40) << exact;
         }

@@ -40,12 +40,13 @@ cv::Mat1d distancesOf(const cv::Mat3d& rgb, const PlainKey& key) {
 
 }  // namespace
 
-cv::Mat plainlyKeyed(const cv::Mat& frame, const PlainKey& key, const cv::Scalar& behind) {
+cv::Mat plainlyKeyed(const cv::Mat& frame, const PlainKey& key, const cv::Scalar& behind, SpillBy spillBy) {
     cv::Mat bytes;
     cv::Mat3d rgb;
     cv::cvtColor(frame, bytes, cv::COLOR_BGRA2RGB);
     bytes.convertTo(rgb, CV_64F, 1.0 / 255);
-    const cv::Mat1d beyond = distancesOf(rgb, key) - key.similarity / (key.isGreen ? 150 : 100);
+    const double similarity = key.similarity / (key.isGreen ? 150 : 100);
+    const cv::Mat1d beyond = distancesOf(rgb, key) - similarity;
     const auto ramp = [](double value, double width) { return std::clamp(value / (width / 100), 0.0, 1.0); };
 
     cv::Mat1d alpha = beyond.clone(), bend, luma, across, down;
@@ -62,9 +63,11 @@ cv::Mat plainlyKeyed(const cv::Mat& frame, const PlainKey& key, const cv::Scalar
     cv::Mat4b result(frame.size());
     result.forEach([&](cv::Vec4b& bgra, const int* place) {
         const cv::Point p(place[1], place[0]);
+        const double own = distanceOf(rgb(p), key) - similarity;
+        const double forSpill = spillBy == SpillBy::Blurred ? beyond(p) : std::min(beyond(p), own);
         const cv::Vec3d grey = cv::Vec3d::all(rgb(p).dot({0.2126, 0.7152, 0.0722}));
         const cv::Vec3d color =
-            grey + (rgb(p) - grey) * (nearEdge(p) ? std::pow(ramp(beyond(p), key.spill), 1.5) : 1);
+            grey + (rgb(p) - grey) * (nearEdge(p) ? std::pow(ramp(forSpill, key.spill), 1.5) : 1);
         const double detail = std::min(1.5 * std::hypot(across(p), down(p)), 1.0);
         const double share = std::min(alpha(p) + detail * key.edgeEnhancement / 100 * 0.3, 1.0);
         const cv::Vec3d mixed =

@@ -8,6 +8,9 @@ struct PlainKey {
     float similarity, smoothness, spill, edgeEnhancement;
 };
 
+/// Which distance says how much of its colour a pixel at the outline keeps.
+enum class SpillBy { Blurred, OwnWhereLess };
+
 /// What the keyer's kernels make of an opaque BGRA frame before one colour, by whole images and with no
 /// thought of speed.
-cv::Mat plainlyKeyed(const cv::Mat& frame, const PlainKey& key, const cv::Scalar& behind);
+cv::Mat plainlyKeyed(const cv::Mat& frame, const PlainKey& key, const cv::Scalar& behind, SpillBy spillBy);

@@ -228,9 +228,17 @@ void FrameRun::sharpenAlpha(int y) {
     }
 }
 
+/// A pixel of the screen beside the person seems far from the key once the distances are spread, so its own
+/// distance counts where that is less. The kernels do without this: their last one softens the picture.
 void FrameRun::fadeSpill(int y) {
     const Ramp ramp(params_.similarity, params_.spill);
-    const float *const distance = distance_[y], *const opacity = opacity_[y];
+    const float *const own = chromaDistance_[y / 2], *const spread = distance_[y];
+    float* const distance = floats_[0];
+    for (int x = 0, samples = width_ / 2; x < samples; ++x) {
+        distance[2 * x] = own[x] < spread[2 * x] ? own[x] : spread[2 * x];
+        distance[2 * x + 1] = own[x] < spread[2 * x + 1] ? own[x] : spread[2 * x + 1];
+    }
+    const float* const opacity = opacity_[y];
     const Byte* const nearEdge = nearEdge_.data();
     float* const colour = colour_[y];
     for (int x = 0, width = width_; x < width; ++x) {
