@@ -11,6 +11,7 @@
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/net_work_manager.h"
 #include "desktop/hotkeys/hotkey_manager.h"
+#include "desktop/overlays/overlay_feature.h"
 #include "desktop/preview/ai_record_surface.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/remote/remote_control.h"
@@ -54,6 +55,7 @@ public:
     VirtualCameraFeature virtualCameraFeature{virtualCamera, cameras, previewer};
     AiRecordSurface meetingPicture;
     CameraControls controls{cameras, previewer, virtualCamera};
+    OverlayFeature overlays{cameras, previewer, virtualCamera, controls.presets()};
     WhiteboardFeature whiteboard{cameras, previewer, virtualCamera, virtualCameraFeature.handOver()};
     Teleprompter teleprompter;
     UpdatesFeature updates{web, cameras};

@@ -3,6 +3,7 @@
 #include <QQmlEngine>
 
 #include "desktop/app/program.h"
+#include "desktop/overlays/editor/font_sample.h"
 #include "desktop/remote/qr_code.h"
 #include "desktop/shell/system_tray_icon.h"
 #include "desktop/shell/window/flu_frameless.h"
@@ -69,6 +70,16 @@ void nameCameraControls(CameraControls& controls) {
     qmlRegisterAnonymousType<ControlPoint>("Webcam", 1);
 }
 
+void nameOverlays(OverlayFeature& overlays) {
+    registerObject("Webcam", "OverlayZeruzezera", overlays.controller);
+    registerObject("Webcam", "OverlayViewModel", *overlays.controller.viewModel());
+    registerObject("Webcam", "OverlayEditor", overlays.editor);
+    registerObject("Webcam", "CursorShapeHelper", overlays.cursor);
+    qmlRegisterType<FontSample>("Webcam", 1, 0, "FontSample");
+    qmlRegisterAnonymousType<OverlayItemModel>("Webcam", 1);
+    qmlRegisterUncreatableMetaObject(OverlayKind::staticMetaObject, "Webcam", 1, 0, "OverlayKind", {});
+}
+
 void nameWhiteboard(WhiteboardFeature& whiteboard) {
     registerObject("Webcam", "SmartVideo", whiteboard.surface());
     qmlRegisterType<BoardShape>("Webcam", 1, 0, "BoardShape");
@@ -113,6 +124,7 @@ void registerQmlNames(Program& program) {
     namePreview(program.previewer, program.meetingPicture);
     nameVirtualCamera(program.virtualCamera, program.virtualCameraFeature.colorPicker());
     nameCameraControls(program.controls);
+    nameOverlays(program.overlays);
     nameWhiteboard(program.whiteboard);
     nameTeleprompter(program.teleprompter);
     nameUpdates(program.updates, program.develop);

@@ -6,14 +6,17 @@
 
 namespace Webcam {
 
-OverlayFeature::OverlayFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer, VirtualCameraZeruzezera& effects, PresetSceneManager& presets)
+OverlayFeature::OverlayFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer,
+                               VirtualCameraZeruzezera& effects, PresetSceneManager& presets)
     : controller(effects, previewer, presets) {
     // While the preview changes over, the overlays belong to no camera. Else the old camera's scene would
     // follow the new camera's format.
-    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &controller, [this] { controller.setCamera(nullptr); });
+    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &controller,
+                     [this] { controller.setCamera(nullptr); });
     QObject::connect(&previewer, &CameraPreviewer::cameraChanged, &controller,
                      [this, &cameras] { controller.setCamera(cameras.camera()); });
-    QObject::connect(&effects.virtualCamInstallZeruzezera(), &VirtualCamInstallZeruzezera::virtualCameraInstallStatus, &controller,
+    QObject::connect(&effects.virtualCamInstallZeruzezera(),
+                     &VirtualCamInstallZeruzezera::virtualCameraInstallStatus, &controller,
                      &OverlayZeruzezera::reloadStorageForVirtualCameraReady);
 }
 

@@ -12,7 +12,8 @@ class CameraZeruzezera;
 /// preview does.
 class OverlayFeature {
 public:
-    OverlayFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer, VirtualCameraZeruzezera& effects, PresetSceneManager& presets);
+    OverlayFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer, VirtualCameraZeruzezera& effects,
+                   PresetSceneManager& presets);
 
     OverlayZeruzezera controller;
     OverlayEditor editor{controller};

@@ -29,14 +29,21 @@ constexpr std::pair<const char*, const char*> kStyleActions[] = {
     {"fontFamily", "font"}, {"fontSize", "font_size"},  {"bold", "bold"},
     {"italic", "italic"},   {"underline", "underline"}, {"textColor", "font_color"}};
 
-Item mediaItem(OverlayKind::Type type, const QString& file, float x, float y, float width, float height, bool visible = true) {
-    return {.type = type, .x = x, .y = y, .width = width, .height = height, .visible = visible,
+Item mediaItem(OverlayKind::Type type, const QString& file, float x, float y, float width, float height,
+               bool visible = true) {
+    return {.type = type,
+            .x = x,
+            .y = y,
+            .width = width,
+            .height = height,
+            .visible = visible,
             .content = OverlayHelper::localFilePath(file)};
 }
 
 int nextZIndex(const std::vector<Item>& items) {
     if (items.empty()) return 0;
-    return std::min(std::ranges::max(items, {}, &Item::zIndex).zIndex, std::numeric_limits<int>::max() - 1) + 1;
+    return std::min(std::ranges::max(items, {}, &Item::zIndex).zIndex, std::numeric_limits<int>::max() - 1) +
+           1;
 }
 
 float usableScale(double scale) {
@@ -45,17 +52,21 @@ float usableScale(double scale) {
 
 void applyStyle(const QVariantMap& style, Item& text) {
     const auto before = media::TextStyle::fromOverlayFontStyle(text.fontStyle);
-    text.fontStyle = composeFontStyle(style.value("bold", before.bold).toBool(), style.value("italic", before.italic).toBool(),
+    text.fontStyle = composeFontStyle(style.value("bold", before.bold).toBool(),
+                                      style.value("italic", before.italic).toBool(),
                                       style.value("underline", before.underline).toBool());
     text.fontColor = colorNameFromVariant(style["textColor"], text.fontColor);
-    if (style.contains("fontSize")) text.fontSize = static_cast<float>(std::max(style["fontSize"].toInt(), 1));
-    if (style.contains("fontFamily")) text.fontPath = OverlayHelper::fontPathForName(style["fontFamily"].toString().trimmed());
+    if (style.contains("fontSize"))
+        text.fontSize = static_cast<float>(std::max(style["fontSize"].toInt(), 1));
+    if (style.contains("fontFamily"))
+        text.fontPath = OverlayHelper::fontPathForName(style["fontFamily"].toString().trimmed());
     if (text.fontPath.isEmpty()) text.fontPath = defaultFontPath();
 }
 
 }  // namespace
 
-OverlayZeruzezera::OverlayZeruzezera(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer, PresetSceneManager& presets)
+OverlayZeruzezera::OverlayZeruzezera(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer,
+                                     PresetSceneManager& presets)
     : scene_(effects.client()),
       power_(scene_, previewer, effects.boundCamera()),
       canvas_(scene_, previewer),
@@ -99,7 +110,8 @@ bool OverlayZeruzezera::selectOverlay(int id) {
 
 bool OverlayZeruzezera::loadScene(const QString& file_path) {
     OverlayItemModel& model = scene_.model();
-    const auto stored = OverlayItemModel::deserializeFromFile(file_path.isEmpty() ? model.storagePath() : file_path);
+    const auto stored =
+        OverlayItemModel::deserializeFromFile(file_path.isEmpty() ? model.storagePath() : file_path);
     if (!stored) return false;
     scene_.withdrawAll();
     if (file_path.isEmpty()) {
@@ -157,37 +169,53 @@ int OverlayZeruzezera::add(Item item) {
 int OverlayZeruzezera::addToCanvas(Item media) {
     Item fitted = media;
     fitted.width = 0;
-    const bool hasShape = OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(media), canvas_.overlayCanvasSize(), fitted);
+    const bool hasShape = OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(media),
+                                                        canvas_.overlayCanvasSize(), fitted);
     const int id = add(hasShape ? fitted : media);
     if (id != kNoOverlay) reports_.added(media.type);
     return id;
 }
 
-int OverlayZeruzezera::addImageOverlay(const QString& image_path, float x, float y, float width, float height, bool initially_visible) {
+int OverlayZeruzezera::addImageOverlay(const QString& image_path, float x, float y, float width, float height,
+                                       bool initially_visible) {
     return add(mediaItem(OverlayKind::Image, image_path, x, y, width, height, initially_visible));
 }
 
-int OverlayZeruzezera::addVideoOverlay(const QString& video_path, float x, float y, float width, float height, bool initially_visible) {
+int OverlayZeruzezera::addVideoOverlay(const QString& video_path, float x, float y, float width, float height,
+                                       bool initially_visible) {
     return add(mediaItem(OverlayKind::Video, video_path, x, y, width, height, initially_visible));
 }
 
-int OverlayZeruzezera::addImageOverlayToCanvas(const QString& image_path, float x, float y, float width, float height) {
+int OverlayZeruzezera::addImageOverlayToCanvas(const QString& image_path, float x, float y, float width,
+                                               float height) {
     return addToCanvas(mediaItem(OverlayKind::Image, image_path, x, y, width, height));
 }
 
-int OverlayZeruzezera::addVideoOverlayToCanvas(const QString& video_path, float x, float y, float width, float height) {
+int OverlayZeruzezera::addVideoOverlayToCanvas(const QString& video_path, float x, float y, float width,
+                                               float height) {
     return addToCanvas(mediaItem(OverlayKind::Video, video_path, x, y, width, height));
 }
 
-int OverlayZeruzezera::addTextOverlay(const QString& text, float x, float y, float width, float height, const QString& font_path, float font_size, const QString& font_color, int font_style, bool initially_visible) {
-    return add({.type = OverlayKind::Text, .x = x, .y = y, .width = width, .height = height, .visible = initially_visible,
-                .content = text, .fontPath = font_path, .fontSize = font_size, .fontColor = font_color,
+int OverlayZeruzezera::addTextOverlay(const QString& text, float x, float y, float width, float height,
+                                      const QString& font_path, float font_size, const QString& font_color,
+                                      int font_style, bool initially_visible) {
+    return add({.type = OverlayKind::Text,
+                .x = x,
+                .y = y,
+                .width = width,
+                .height = height,
+                .visible = initially_visible,
+                .content = text,
+                .fontPath = font_path,
+                .fontSize = font_size,
+                .fontColor = font_color,
                 .fontStyle = normalizeFontStyle(font_style)});
 }
 
 int OverlayZeruzezera::addDefaultTextOverlay() {
     const QString font = OverlayHelper::fontPathForName(AppSettings::instance()->getOverlayTextFontFamily());
-    const int id = addTextOverlay(KorTranslator::instance()->translateText("text"), 0.5, 0.5, 0, 0, font, Item::kUsualFontSize, "#FFFFFF", 0);
+    const int id = addTextOverlay(KorTranslator::instance()->translateText("text"), 0.5, 0.5, 0, 0, font,
+                                  Item::kUsualFontSize, "#FFFFFF", 0);
     reports_.added(OverlayKind::Text);
     return id;
 }
@@ -201,7 +229,8 @@ int OverlayZeruzezera::duplicateOverlay(int id) {
     copy->paused = false;
     const int copyId = add(*copy);
     if (copyId == kNoOverlay) return kNoOverlay;
-    if (copy->isVideo()) reportPreviewManagement(copyId, copy->noLoop ? "loop_playback_off" : "loop_playback_on");
+    if (copy->isVideo())
+        reportPreviewManagement(copyId, copy->noLoop ? "loop_playback_off" : "loop_playback_on");
     reports_.material("copy");
     return copyId;
 }
@@ -230,7 +259,8 @@ int OverlayZeruzezera::clearAllOverlays() {
 
 template <class T>
 bool OverlayZeruzezera::set(int id, T Item::*field, T value, ControlParamType aspect) {
-    return scene_.mutateItem(id, [&](Item& item) { item.*field = value; }, aspect);
+    return scene_.mutateItem(
+        id, [&](Item& item) { item.*field = value; }, aspect);
 }
 
 bool OverlayZeruzezera::updateOverlayPosition(int id, float x, float y) {
@@ -252,11 +282,14 @@ bool OverlayZeruzezera::updateOverlayScale(int id, float scale) {
 }
 
 bool OverlayZeruzezera::updateOverlayAnchor(int id, float anchor_x, float anchor_y) {
-    const auto anchor = [&](Item& item) { std::tie(item.anchorX, item.anchorY) = std::tie(anchor_x, anchor_y); };
+    const auto anchor = [&](Item& item) {
+        std::tie(item.anchorX, item.anchorY) = std::tie(anchor_x, anchor_y);
+    };
     return scene_.mutateItem(id, anchor, OVERLAY_ANCHOR_X);
 }
 
-bool OverlayZeruzezera::updateOverlayGeometry(int id, double center_x, double center_y, double width, double height, double rotation_deg) {
+bool OverlayZeruzezera::updateOverlayGeometry(int id, double center_x, double center_y, double width,
+                                              double height, double rotation_deg) {
     return updateOverlayPosition(id, finiteOrZero(center_x), finiteOrZero(center_y)) &&
            updateOverlaySize(id, clampUnit(width), clampUnit(height)) &&
            updateOverlayRotation(id, OverlayHelper::normalizedRotation(rotation_deg));
@@ -269,7 +302,9 @@ bool OverlayZeruzezera::updateOverlayTransform(int id, float x, float y, float s
     return scene_.mutateItem(id, transform, OVERLAY_POSITION);
 }
 
-bool OverlayZeruzezera::updateOverlayTransform(int id, double center_x, double center_y, double scale, double rotation_deg, bool commit, double content_pixel_w, double) {
+bool OverlayZeruzezera::updateOverlayTransform(int id, double center_x, double center_y, double scale,
+                                               double rotation_deg, bool commit, double content_pixel_w,
+                                               double) {
     if (!itemOf(id).isText()) return false;
     const auto x = static_cast<float>(finiteOrZero(center_x));
     const auto y = static_cast<float>(finiteOrZero(center_y));
@@ -303,9 +338,11 @@ bool OverlayZeruzezera::updateOverlayContent(int id, const QString& content) {
     if (path.isEmpty() || !acceptsFile(item->type, path)) return false;
     const auto replace = [&](Item& media) {
         media.content = path;
-        OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(media), canvas_.overlayCanvasSize(), media);
+        OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(media), canvas_.overlayCanvasSize(),
+                                      media);
     };
-    return reportOnPreview(scene_.mutateItem(id, replace, OVERLAY_CONTENT), id, item->isVideo() ? "replace_video" : "replace_image");
+    return reportOnPreview(scene_.mutateItem(id, replace, OVERLAY_CONTENT), id,
+                           item->isVideo() ? "replace_video" : "replace_image");
 }
 
 bool OverlayZeruzezera::updateOverlayContent(int id, const QString& content, double content_pixel_w, double) {
@@ -330,7 +367,8 @@ bool OverlayZeruzezera::updateOverlayStyle(int id, const QVariantMap& style, dou
     if (!view_.itemById(id)) return false;
     beginInteractiveSession();
     if (itemOf(id).scale != 1) updateOverlayScale(id, 1);
-    scene_.mutateItem(id, [&](Item& text) { applyStyle(style, text); }, OVERLAY_FONT_INFO);
+    scene_.mutateItem(
+        id, [&](Item& text) { applyStyle(style, text); }, OVERLAY_FONT_INFO);
     const bool onlyColor = style.size() == style.count("textColor");
     if (!onlyColor) canvas_.measureAndWriteSize(id, content_pixel_w);
     endInteractiveSession();
@@ -340,7 +378,8 @@ bool OverlayZeruzezera::updateOverlayStyle(int id, const QVariantMap& style, dou
     return true;
 }
 
-bool OverlayZeruzezera::updateOverlayFontInfo(int id, const QString& font_path, float font_size, const QString& font_color, int font_style) {
+bool OverlayZeruzezera::updateOverlayFontInfo(int id, const QString& font_path, float font_size,
+                                              const QString& font_color, int font_style) {
     const auto setFont = [&](Item& item) {
         std::tie(item.fontPath, item.fontSize, item.fontColor) = std::tie(font_path, font_size, font_color);
         item.fontStyle = normalizeFontStyle(font_style);
@@ -388,7 +427,8 @@ bool OverlayZeruzezera::updateOverlayLoop(int id, bool loop) {
 
 bool OverlayZeruzezera::toggleOverlayPaused(int id) {
     const Item item = itemOf(id);
-    return reportOnPreview(item.isVideo() && updateOverlayPaused(id, !item.paused), id, item.paused ? "play" : "pause");
+    return reportOnPreview(item.isVideo() && updateOverlayPaused(id, !item.paused), id,
+                           item.paused ? "play" : "pause");
 }
 
 bool OverlayZeruzezera::toggleOverlayLoop(int id) {

@@ -24,7 +24,8 @@ class OverlayZeruzezera : public QObject {
     Q_PROPERTY(QAbstractItemModel* sortedItemModel READ sortedItemModel CONSTANT)
 
 public:
-    OverlayZeruzezera(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer, PresetSceneManager& presets);
+    OverlayZeruzezera(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer,
+                      PresetSceneManager& presets);
 
     [[nodiscard]] OverlayViewModel* viewModel() { return &view_; }
     [[nodiscard]] QAbstractItemModel* sortedItemModel() { return &sorted_; }
@@ -42,18 +43,26 @@ public:
     /// Between these two every change reaches the service, but the scene file is written only once.
     Q_INVOKABLE void beginInteractiveSession() { scene_.beginInteractiveSession(); }
     Q_INVOKABLE void endInteractiveSession() { scene_.endInteractiveSession(); }
-    Q_INVOKABLE void setOverlayCanvasSize(double width, double height) { canvas_.setOverlayCanvasSize({width, height}); }
+    Q_INVOKABLE void setOverlayCanvasSize(double width, double height) {
+        canvas_.setOverlayCanvasSize({width, height});
+    }
     /// Without a path these two take the scene's own file.
     Q_INVOKABLE bool loadScene(const QString& file_path = {});
     Q_INVOKABLE bool saveScene(const QString& file_path = {}) { return scene_.saveSceneToFile(file_path); }
 
     // Adding switches overlays on, and the new one is the topmost and selected.
-    Q_INVOKABLE int addImageOverlay(const QString& image_path, float x, float y, float width, float height, bool initially_visible = true);
-    Q_INVOKABLE int addVideoOverlay(const QString& video_path, float x, float y, float width, float height, bool initially_visible = true);
+    Q_INVOKABLE int addImageOverlay(const QString& image_path, float x, float y, float width, float height,
+                                    bool initially_visible = true);
+    Q_INVOKABLE int addVideoOverlay(const QString& video_path, float x, float y, float width, float height,
+                                    bool initially_visible = true);
     /// These two give it the usual width and the file's shape; the size passed serves where that is unknown.
-    Q_INVOKABLE int addImageOverlayToCanvas(const QString& image_path, float x, float y, float width, float height);
-    Q_INVOKABLE int addVideoOverlayToCanvas(const QString& video_path, float x, float y, float width, float height);
-    Q_INVOKABLE int addTextOverlay(const QString& text, float x, float y, float width, float height, const QString& font_path, float font_size, const QString& font_color, int font_style, bool initially_visible = true);
+    Q_INVOKABLE int addImageOverlayToCanvas(const QString& image_path, float x, float y, float width,
+                                            float height);
+    Q_INVOKABLE int addVideoOverlayToCanvas(const QString& video_path, float x, float y, float width,
+                                            float height);
+    Q_INVOKABLE int addTextOverlay(const QString& text, float x, float y, float width, float height,
+                                   const QString& font_path, float font_size, const QString& font_color,
+                                   int font_style, bool initially_visible = true);
     Q_INVOKABLE int addDefaultTextOverlay();
     Q_INVOKABLE int duplicateOverlay(int id);
 
@@ -68,10 +77,13 @@ public:
     Q_INVOKABLE bool updateOverlayRotation(int id, float rotation);
     Q_INVOKABLE bool updateOverlayScale(int id, float scale);
     Q_INVOKABLE bool updateOverlayAnchor(int id, float anchor_x, float anchor_y);
-    Q_INVOKABLE bool updateOverlayGeometry(int id, double center_x, double center_y, double width, double height, double rotation_deg);
+    Q_INVOKABLE bool updateOverlayGeometry(int id, double center_x, double center_y, double width,
+                                           double height, double rotation_deg);
     Q_INVOKABLE bool updateOverlayTransform(int id, float x, float y, float scale, float rotation);
     /// For texts only. With `commit` the scale goes into the font size, so that the text is drawn sharp.
-    Q_INVOKABLE bool updateOverlayTransform(int id, double center_x, double center_y, double scale, double rotation_deg, bool commit, double content_pixel_w = 0, double content_pixel_h = 0);
+    Q_INVOKABLE bool updateOverlayTransform(int id, double center_x, double center_y, double scale,
+                                            double rotation_deg, bool commit, double content_pixel_w = 0,
+                                            double content_pixel_h = 0);
     Q_INVOKABLE bool commitTextScale(int id, float x, float y, float scale, float rotation);
     /// False too when the box has the text's size already.
     Q_INVOKABLE bool refreshTextOverlaySize(int id, double content_pixel_w, double content_pixel_h);
@@ -80,11 +92,14 @@ public:
     /// A picture or video keeps its width and takes the new file's shape.
     Q_INVOKABLE bool updateOverlayContent(int id, const QString& content);
     /// For texts only: the text is cut to its greatest length and measured.
-    Q_INVOKABLE bool updateOverlayContent(int id, const QString& content, double content_pixel_w, double content_pixel_h);
+    Q_INVOKABLE bool updateOverlayContent(int id, const QString& content, double content_pixel_w,
+                                          double content_pixel_h);
     Q_INVOKABLE bool updateOverlayName(int id, const QString& name);
     /// Any of "fontFamily", "fontSize", "bold", "italic", "underline" and "textColor".
-    Q_INVOKABLE bool updateOverlayStyle(int id, const QVariantMap& style, double content_pixel_w = 0, double content_pixel_h = 0);
-    Q_INVOKABLE bool updateOverlayFontInfo(int id, const QString& font_path, float font_size, const QString& font_color, int font_style);
+    Q_INVOKABLE bool updateOverlayStyle(int id, const QVariantMap& style, double content_pixel_w = 0,
+                                        double content_pixel_h = 0);
+    Q_INVOKABLE bool updateOverlayFontInfo(int id, const QString& font_path, float font_size,
+                                           const QString& font_color, int font_style);
     Q_INVOKABLE bool updateOverlayOpacity(int id, float opacity);
     /// The same, kept within 0 and 1.
     Q_INVOKABLE bool setOverlayOpacity(int id, double opacity);
@@ -141,7 +156,9 @@ signals:
 
 private:
     /// A default item for an unknown id.
-    [[nodiscard]] OverlayItemData itemOf(int id) const { return view_.itemById(id).value_or(OverlayItemData()); }
+    [[nodiscard]] OverlayItemData itemOf(int id) const {
+        return view_.itemById(id).value_or(OverlayItemData());
+    }
     void bind(const QString& serial);
     [[nodiscard]] bool acceptsFile(OverlayKind::Type type, const QString& file);
     int add(OverlayItemData item);

@@ -93,6 +93,10 @@ Item {
         anchors.fill: parent
         previewer: previewer
     }
+    OverlayFeature {
+        rightSettings: rightSettings
+        previewer: previewer
+    }
     TeleprompterFeature {
         bottomControl: bottomControl
     }

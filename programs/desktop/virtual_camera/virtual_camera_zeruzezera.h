@@ -84,6 +84,7 @@ public:
 
     // Its parts
     [[nodiscard]] VcamClient& client() { return client_; }
+    [[nodiscard]] const BoundCamera& boundCamera() const { return camera_; }
     [[nodiscard]] VirtualCamInstallZeruzezera& virtualCamInstallZeruzezera() { return installation_; }
     [[nodiscard]] BackgroundBlurViewModel& backgroundBlurViewModel() { return blurSupport_; }
     [[nodiscard]] BeautyInfoRoleViewModel& beautyInfoViewModel() { return filters_; }

@@ -25,6 +25,7 @@ public:
     [[nodiscard]] QVariant data(const QModelIndex& index, int role) const override;
     [[nodiscard]] QHash<int, QByteArray> roleNames() const override;
 
+    [[nodiscard]] const std::vector<PresetSceneInfo>& presets() const { return presets_; }
     [[nodiscard]] int presetSceneCount() const { return rowCount(); }
     /// An empty record, which isn't valid, when there is no such preset.
     [[nodiscard]] const PresetSceneInfo& itemById(int id) const;
@@ -48,7 +49,6 @@ signals:
     void presetSceneCountChanged();
 
 protected:
-    [[nodiscard]] const std::vector<PresetSceneInfo>& presets() const { return presets_; }
     [[nodiscard]] std::optional<int> freeId() const;
     /// The last preset with this flag, or kNone.
     [[nodiscard]] int lastWith(bool PresetSceneInfo::*flag) const;

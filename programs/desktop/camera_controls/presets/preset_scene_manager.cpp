@@ -116,7 +116,16 @@ bool PresetSceneManager::capture(CameraKorva& camera, PresetSceneInfo& preset) {
         return false;
     }
     put(preset);
+    emit presetCaptured(preset.id);
     return true;
+}
+
+void PresetSceneManager::setOverlayKey(int id, const QString& key) {
+    const auto camera = camera_.lock();
+    PresetSceneInfo preset = itemById(id);
+    if (!camera || !preset.valid || std::exchange(preset.overlay_aspect_key, key) == key) return;
+    put(preset);
+    store(*camera);
 }
 
 // Using
@@ -134,6 +143,7 @@ void PresetSceneManager::use(int index, bool update_ptz) {
     preset.thumbnail == kNoThumbnail ? thumbnailTimer_.start() : thumbnailTimer_.stop();
     if (update_ptz) contents_.moveTo(preset);
     contents_.applySettings(*camera, preset);
+    emit presetApplied(preset);
     pendingFilter_ = preset.image_filter_mode;
     filterTimer_.start();
     reportManagement("switch", preset);

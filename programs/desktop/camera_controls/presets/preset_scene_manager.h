@@ -33,6 +33,8 @@ public:
     bool addOrUpdateFromRemote(bool add, int id, const QString& name, bool web_control);
     /// Applies the preset in use once more: some of it may only now be possible.
     void useAgain();
+    /// The shape of the picture for which the preset has overlays; empty when it has none.
+    void setOverlayKey(int id, const QString& key);
     /// Hotkeys count from the oldest preset, which is 0.
     void hotkeyUsePTZ(int displayIndex);
 
@@ -50,6 +52,9 @@ public slots:
 signals:
     void curItemChanged(int index);
     void presetPosRenamed();
+    // For the features above, which keep their part of a preset themselves.
+    void presetCaptured(int id);
+    void presetApplied(const Webcam::PresetSceneInfo& preset);
 
 private:
     [[nodiscard]] QString freeThumbnailId(int id) const;

@@ -28,7 +28,8 @@ public:
     /// A failure to open is logged with `logPrefix` before it.
     VideoFile(const QString& pathOrUrl, const char* logPrefix) : path(localFilePath(pathOrUrl)) {
         // Without the scheme FFmpeg would take a name such as "concat:a|b" for a protocol.
-        const int error = avformat_open_input(&file_, ("file:" + path).toUtf8().constData(), nullptr, nullptr);
+        const int error =
+            avformat_open_input(&file_, ("file:" + path).toUtf8().constData(), nullptr, nullptr);
         if (error < 0) LOG_W() << logPrefix << "failed to open overlay video: " << path << errorText(error);
     }
     ~VideoFile() { avformat_close_input(&file_); }
@@ -53,7 +54,9 @@ private:
 QString decoderTrouble(const AVCodecParameters& stream) {
     const AVCodec* const codec = avcodec_find_decoder(stream.codec_id);
     if (!codec)
-        return QString("no decoder for codec_id=%1(%2)").arg(stream.codec_id).arg(avcodec_get_name(stream.codec_id));
+        return QString("no decoder for codec_id=%1(%2)")
+            .arg(stream.codec_id)
+            .arg(avcodec_get_name(stream.codec_id));
     AVCodecContext* decoder = avcodec_alloc_context3(codec);
     if (!decoder) return "failed to alloc codec context";
     const auto freeDecoder = qScopeGuard([&decoder] { avcodec_free_context(&decoder); });
@@ -109,7 +112,8 @@ bool videoDecodable(const QString& file) {
 
 double videoFrameRate(const QString& file) {
     VideoFile video(file, "videoFrameRate: ");
-    const AVStream* const stream = video.isOpen() && video.readStreamInfo() >= 0 ? video.firstVideoStream() : nullptr;
+    const AVStream* const stream =
+        video.isOpen() && video.readStreamInfo() >= 0 ? video.firstVideoStream() : nullptr;
     if (!stream) return 0;
     for (const AVRational rate : {stream->avg_frame_rate, stream->r_frame_rate})
         if (rate.num > 0 && rate.den > 0) return av_q2d(rate);

@@ -54,7 +54,8 @@ bool fitItemToMedia(QSize media, QSizeF canvas, OverlayItemData& item) {
     if (media.isEmpty() || canvas.isEmpty()) return false;
     const double width = item.width > 0 ? item.width * canvas.width() : kUsualWidth;
     item.width = static_cast<float>(clampNonNegative(width / canvas.width()));
-    item.height = static_cast<float>(clampNonNegative(media.height() * width / media.width() / canvas.height()));
+    item.height =
+        static_cast<float>(clampNonNegative(media.height() * width / media.width() / canvas.height()));
     return item.hasSize();
 }
 

@@ -9,7 +9,8 @@ TextMeasurer::TextMeasurer() : fonts_(std::make_unique<media::FontCache>()) {}
 
 TextMeasurer::~TextMeasurer() = default;
 
-std::optional<QSize> TextMeasurer::Measure(const QString& text, const QString& fontPath, int points, int style) {
+std::optional<QSize> TextMeasurer::Measure(const QString& text, const QString& fontPath, int points,
+                                           int style) {
     const std::lock_guard lock(mutex_);
     media::Font* const font = fonts_->Get(fontPath.toStdString(), points);
     if (!font) return std::nullopt;

@@ -20,7 +20,8 @@ public:
 
     /// In pixels; one point is one pixel. `style` is a value of OverlayFontStyle. Nothing for an empty path
     /// or a size below 1, and after a failure, which is logged.
-    [[nodiscard]] std::optional<QSize> Measure(const QString& text, const QString& fontPath, int points, int style);
+    [[nodiscard]] std::optional<QSize> Measure(const QString& text, const QString& fontPath, int points,
+                                               int style);
 
 private:
     std::mutex mutex_;  ///< Guards the fonts.

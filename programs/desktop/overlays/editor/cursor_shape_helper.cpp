@@ -11,11 +11,13 @@ namespace Webcam {
 void CursorShapeHelper::setCustomCursor(const QString& path, int width, int height, int hot_x, int hot_y) {
     QPixmap picture(path);
     if (picture.isNull()) return;
-    if (width > 0 && height > 0) picture = picture.scaled(width, height, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
+    if (width > 0 && height > 0)
+        picture = picture.scaled(width, height, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
     replaceCursor(path, QCursor(picture, hot_x, hot_y));
 }
 
-void CursorShapeHelper::setCustomCursorBySvg(const QString& path, int width, int height, int hot_x, int hot_y) {
+void CursorShapeHelper::setCustomCursorBySvg(const QString& path, int width, int height, int hot_x,
+                                             int hot_y) {
     QSvgRenderer drawing(path);
     QPixmap picture(width, height);
     if (!drawing.isValid() || picture.isNull()) return;  // An empty picture would hide the cursor.

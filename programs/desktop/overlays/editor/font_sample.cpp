@@ -18,7 +18,9 @@ void FontSample::updatePolish() {
     media::Font* const font = fonts.Get(fontPath_.toStdString(), qRound(kPixelSize * ratio));
     const auto color = media::TextColor::parse(color_.name().toStdString());
     const cv::Mat pixels = font ? font->draw(text_.toStdString(), {}, color) : cv::Mat();
-    drawn_ = QImage(pixels.data, pixels.cols, pixels.rows, static_cast<qsizetype>(pixels.step), QImage::Format_ARGB32).copy();
+    drawn_ = QImage(pixels.data, pixels.cols, pixels.rows, static_cast<qsizetype>(pixels.step),
+                    QImage::Format_ARGB32)
+                 .copy();
     drawn_.setDevicePixelRatio(ratio);
     update();
 }

@@ -14,7 +14,9 @@ constexpr auto kSyncInterval = 20ms;
 constexpr double kMaxTextOverlayFrameMultiple = 2;
 
 Kind kindOf(OverlayEditor::Grip grip) {
-    return grip == OverlayEditor::Body ? Kind::Move : grip == OverlayEditor::Corner ? Kind::Resize : Kind::Rotate;
+    return grip == OverlayEditor::Body     ? Kind::Move
+           : grip == OverlayEditor::Corner ? Kind::Resize
+                                           : Kind::Rotate;
 }
 
 const char* usageActionOf(Kind kind) {
@@ -23,7 +25,8 @@ const char* usageActionOf(Kind kind) {
 
 }  // namespace
 
-OverlayEditor::OverlayEditor(OverlayZeruzezera& overlays) : overlays_(overlays), view_(*overlays.viewModel()) {
+OverlayEditor::OverlayEditor(OverlayZeruzezera& overlays)
+    : overlays_(overlays), view_(*overlays.viewModel()) {
     sync_.setSingleShot(true);
     sync_.setTimerType(Qt::PreciseTimer);
     sync_.setInterval(kSyncInterval);
@@ -33,7 +36,8 @@ OverlayEditor::OverlayEditor(OverlayZeruzezera& overlays) : overlays_(overlays),
             [this](const QModelIndex&, int row) { measureNewText(row); });
     // In another scene the id means another overlay, and the old scene was saved.
     connect(view_.itemModel(), &OverlayItemModel::sceneLoaded, this, &OverlayEditor::letGo);
-    connect(view_.itemModel(), &OverlayItemModel::modelAboutToBeReset, this, [this] { held_.id = kNoOverlay; });
+    connect(view_.itemModel(), &OverlayItemModel::modelAboutToBeReset, this,
+            [this] { held_.id = kNoOverlay; });
 }
 
 void OverlayEditor::setPicture(QSizeF size) {
@@ -70,11 +74,12 @@ void OverlayEditor::press(int id, Grip grip, QPointF pointer) {
     overlays_.beginInteractiveSession();
     if (id != view_.selectedId()) overlays_.selectOverlay(id);
     held_ = *item;
-    gesture_.emplace(OverlayGesture::Start{.kind = kindOf(grip),
-                      .frame = overlayUtils::restFrame(held_, picture_),
-                      .pointer = pointer,
-                      .picture = picture_,
-                      .largestFrame = picture_ * (held_.isText() ? kMaxTextOverlayFrameMultiple : 1)});
+    gesture_.emplace(OverlayGesture::Start{
+        .kind = kindOf(grip),
+        .frame = overlayUtils::restFrame(held_, picture_),
+        .pointer = pointer,
+        .picture = picture_,
+        .largestFrame = picture_ * (held_.isText() ? kMaxTextOverlayFrameMultiple : 1)});
     emit heldFrameChanged();
     emit heldIdChanged();
 }
@@ -110,7 +115,8 @@ void OverlayEditor::sendGesture(Sending sending) {
     const double rotation = gesture_->frame().rotation;
     if (held_.isText()) {
         const bool commit = sending == Sending::Final && gesture_->kind() == Kind::Resize;
-        overlays_.updateOverlayTransform(held_.id, centre.x(), centre.y(), scale, rotation, commit, picture_.width(), picture_.height());
+        overlays_.updateOverlayTransform(held_.id, centre.x(), centre.y(), scale, rotation, commit,
+                                         picture_.width(), picture_.height());
         return;
     }
     // Not the frame's size: that of a thin picture is larger than the picture, and would change its shape.
@@ -125,7 +131,8 @@ void OverlayEditor::onSelectedItemChanged() {
     const OverlayItemData before = std::exchange(selected_, view_.selectedItem().value_or(OverlayItemData()));
     emit selectionChanged();
     if (selected_.id != held_.id || !selected_.visible) release();
-    const bool resized = before.id == selected_.id && (before.width != selected_.width || before.height != selected_.height);
+    const bool resized =
+        before.id == selected_.id && (before.width != selected_.width || before.height != selected_.height);
     if (resized && selected_.isText()) QTimer::singleShot(0, this, &OverlayEditor::keepTextVisible);
 }
 
@@ -153,12 +160,14 @@ void OverlayEditor::keepTextVisible() {
 
 void OverlayEditor::applyRotation(int degrees) {
     const int rotation = (std::clamp(degrees, -180, 180) + 360) % 360;
-    if (overlays_.updateOverlayRotation(selected_.id, rotation)) overlays_.reportPreviewManagement(selected_.id, "rotate");
+    if (overlays_.updateOverlayRotation(selected_.id, rotation))
+        overlays_.reportPreviewManagement(selected_.id, "rotate");
 }
 
 void OverlayEditor::fitToPicture() {
     const double larger = std::max(selected_.width, selected_.height);
-    const QSizeF size = selected_.hasSize() ? QSizeF(selected_.width, selected_.height) / larger : QSizeF(1, 1);
+    const QSizeF size =
+        selected_.hasSize() ? QSizeF(selected_.width, selected_.height) / larger : QSizeF(1, 1);
     overlays_.beginInteractiveSession();
     overlays_.updateOverlayGeometry(selected_.id, 0.5, 0.5, size.width(), size.height(), 0);
     overlays_.endInteractiveSession();
@@ -166,7 +175,8 @@ void OverlayEditor::fitToPicture() {
 }
 
 void OverlayEditor::applyStyle(const QVariantMap& style) {
-    if (selected_.isText()) overlays_.updateOverlayStyle(selected_.id, style, picture_.width(), picture_.height());
+    if (selected_.isText())
+        overlays_.updateOverlayStyle(selected_.id, style, picture_.width(), picture_.height());
 }
 
 void OverlayEditor::applyFontSize(int size) {
@@ -181,7 +191,9 @@ QString OverlayEditor::applyText(const QString& typed) {
     if (text != typed) emit limitReached("overlay_max_chars_reached");
     if (text == before || !selected_.isText()) return before;
 
-    const auto excess = [this] { return std::max(selected_.width, selected_.height) - kMaxTextOverlayFrameMultiple; };
+    const auto excess = [this] {
+        return std::max(selected_.width, selected_.height) - kMaxTextOverlayFrameMultiple;
+    };
     if (text.size() < before.size() || excess() < -kTolerance) {
         writeText(text);
         if (text.size() <= before.size() || excess() <= kTolerance) return text;

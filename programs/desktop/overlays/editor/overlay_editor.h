@@ -11,8 +11,8 @@ namespace Webcam {
 class OverlayViewModel;
 class OverlayZeruzezera;
 
-/// What the mouse on the preview, and the toolbars beside the selected overlay, do to the overlays. Points are
-/// in pixels from the top left corner of the picture. QML knows this object as "OverlayEditor".
+/// What the mouse on the preview, and the toolbars beside the selected overlay, do to the overlays. Points
+/// are in pixels from the top left corner of the picture. QML knows this object as "OverlayEditor".
 class OverlayEditor : public QObject {
     Q_OBJECT
     /// The picture's size on the screen; its view writes it.
@@ -49,8 +49,12 @@ public:
     [[nodiscard]] static int maxOverlayContentLength() { return kMaxOverlayContentLength; }
 
     // For bindings, which must name all that the result depends on: see overlay_utils.h.
-    Q_INVOKABLE QRectF restBox(const QRectF& place, QSizeF picture) const { return overlayUtils::restBox(place, picture); }
-    Q_INVOKABLE int signedRotation(double degrees) const { return qRound(overlayUtils::signedRotation(degrees)); }
+    Q_INVOKABLE QRectF restBox(const QRectF& place, QSizeF picture) const {
+        return overlayUtils::restBox(place, picture);
+    }
+    Q_INVOKABLE int signedRotation(double degrees) const {
+        return qRound(overlayUtils::signedRotation(degrees));
+    }
     Q_INVOKABLE QPointF placeToolbar(QSizeF toolbar, const QRectF& extent, const QRectF& host) const {
         return overlayUtils::placeToolbar(toolbar, extent, picture_, host);
     }
@@ -96,7 +100,7 @@ private:
     std::optional<OverlayGesture> gesture_;
     OverlayItemData held_;      ///< As it was at the press.
     OverlayItemData selected_;  ///< As it was seen last.
-    bool ending_ = false;  ///< The last values of the gesture are being sent.
+    bool ending_ = false;       ///< The last values of the gesture are being sent.
     QTimer sync_;               ///< Limits how often a gesture is sent.
 };
 

@@ -52,9 +52,11 @@ void OverlayGesture::follow(QPointF pointer, Time now) {
 void OverlayGesture::resize(QPointF pointer) {
     const QSizeF before = start_.frame.box.size();
     const QSizeF largest = start_.largestFrame.expandedTo(kSmallestFrame);
-    const double least = std::max(kSmallestFrame.width() / before.width(), kSmallestFrame.height() / before.height());
+    const double least =
+        std::max(kSmallestFrame.width() / before.width(), kSmallestFrame.height() / before.height());
     const double most = std::min(largest.width() / before.width(), largest.height() / before.height());
-    const double wanted = QLineF(fixedCorner_, pointer).length() / std::max(QLineF(fixedCorner_, start_.pointer).length(), 1.0);
+    const double wanted =
+        QLineF(fixedCorner_, pointer).length() / std::max(QLineF(fixedCorner_, start_.pointer).length(), 1.0);
     scale_ = std::max(least, std::min(wanted, most));
     // Past the fixed corner the frame lies on its other side.
     const QPointF side = rotated(pointer - fixedCorner_, -frame_.rotation);

@@ -42,7 +42,8 @@ private:
     QPointF fixedCorner_;
     double scale_ = 1;
     bool changed_ = false;
-    std::optional<double> snappedTo_;  ///< The right angle that was taken last, until the pointer has left it.
+    std::optional<double>
+        snappedTo_;  ///< The right angle that was taken last, until the pointer has left it.
     Time snapEnds_;
 };
 

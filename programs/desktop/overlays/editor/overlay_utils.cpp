@@ -23,7 +23,8 @@ QPolygonF cut(const QPolygonF& polygon, Depth depth) {
         const QPointF from = polygon[i];
         const QPointF to = polygon[(i + 1) % polygon.size()];
         if (depth(from) >= 0) kept += from;
-        if ((depth(from) >= 0) != (depth(to) >= 0)) kept += from + (to - from) * depth(from) / (depth(from) - depth(to));
+        if ((depth(from) >= 0) != (depth(to) >= 0))
+            kept += from + (to - from) * depth(from) / (depth(from) - depth(to));
     }
     return kept;
 }
@@ -65,7 +66,8 @@ double signedRotation(double degrees) {
 }
 
 QRectF restBox(const QRectF& place, QSizeF picture) {
-    const QSizeF size(finiteOrZero(place.width()) * picture.width(), finiteOrZero(place.height()) * picture.height());
+    const QSizeF size(finiteOrZero(place.width()) * picture.width(),
+                      finiteOrZero(place.height()) * picture.height());
     QRectF box({}, size.expandedTo(kSmallestFrame));
     box.moveCenter({finiteOrZero(place.x()) * picture.width(), finiteOrZero(place.y()) * picture.height()});
     return box;
@@ -79,7 +81,8 @@ Frame restFrame(const OverlayItemData& item, QSizeF picture) {
 Frame clampRotatedRectToVisibleArea(Frame frame, QSizeF picture) {
     constexpr int kBisectionSteps = 24;
     QRectF& box = frame.box;
-    const QSizeF kept = box.size().boundedTo(picture).boundedTo({kMinOverlayVisibleSize, kMinOverlayVisibleSize});
+    const QSizeF kept =
+        box.size().boundedTo(picture).boundedTo({kMinOverlayVisibleSize, kMinOverlayVisibleSize});
     box.moveTo(within(box.x(), kept.width() - box.width(), picture.width() - kept.width()),
                within(box.y(), kept.height() - box.height(), picture.height() - kept.height()));
     const auto showsEnoughAt = [&](QPointF centre) {
@@ -102,18 +105,21 @@ QRectF selectionExtent(const OverlayItemData& item, QSizeF picture) {
     constexpr double kLeastHeight = 44;
     constexpr QRectF kHandle(-12, 12, 24, 24);  // From the middle of the frame's lower edge.
     const Frame frame = restFrame(item, picture);
-    const QSizeF size(item.width > 0 ? frame.box.width() : kUnsized, item.height > 0 ? frame.box.height() : kUnsized);
+    const QSizeF size(item.width > 0 ? frame.box.width() : kUnsized,
+                      item.height > 0 ? frame.box.height() : kUnsized);
     const QTransform turn = QTransform().rotate(frame.rotation);
     const double half = std::max(kLeastHeight, turn.mapRect(QRectF({}, size)).height()) / 2;
     const QRectF handle = turn.mapRect(kHandle.translated(0, size.height() / 2));
-    const QRectF extent(QPointF(0, std::min(-half, handle.top())), QPointF(0, std::max(half, handle.bottom())));
+    const QRectF extent(QPointF(0, std::min(-half, handle.top())),
+                        QPointF(0, std::max(half, handle.bottom())));
     return extent.translated(frame.box.center());
 }
 
 QPointF placeToolbar(QSizeF toolbar, const QRectF& extent, QSizeF picture, const QRectF& host) {
     constexpr double kMargin = 16;
     constexpr double kGap = 14;
-    const double x = within(extent.x() - toolbar.width() / 2, host.left() + kMargin, host.right() - toolbar.width() - kMargin);
+    const double x = within(extent.x() - toolbar.width() / 2, host.left() + kMargin,
+                            host.right() - toolbar.width() - kMargin);
     for (const double y : {extent.top() - toolbar.height() - kGap, extent.bottom() + kGap})
         if (y >= kMargin && y <= picture.height() - toolbar.height() - kMargin) return {x, y};
     return {x, within(kMargin, host.top() + kMargin, host.bottom() - toolbar.height() - kMargin)};

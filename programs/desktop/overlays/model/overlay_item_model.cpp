@@ -183,7 +183,8 @@ std::optional<OverlaySceneData> OverlayItemModel::deserializeFromFile(const QStr
     OverlayScene message;
     const auto result = korva::vcam::ReadOverlayScene(text::pathFromUtf8(path.toStdString()), message);
     if (result == Ok) return fromProto(message);
-    LOG_E() << (result == Damaged ? "deserialize overlay scene failed: " : "open overlay storage file failed: ")
+    LOG_E() << (result == Damaged ? "deserialize overlay scene failed: "
+                                  : "open overlay storage file failed: ")
             << path;
     return std::nullopt;
 }

@@ -10,7 +10,8 @@ namespace Webcam {
 namespace {
 
 OverlayItemData nothingSelected() {
-    return {.id = kNoOverlay, .x = 0.5, .y = 0.5, .visible = false, .fontSize = OverlayItemData::kUsualFontSize};
+    return {
+        .id = kNoOverlay, .x = 0.5, .y = 0.5, .visible = false, .fontSize = OverlayItemData::kUsualFontSize};
 }
 
 media::TextStyle styleOf(const OverlayItemData& item) {
@@ -36,7 +37,8 @@ std::optional<OverlayItemData> OverlayViewModel::itemById(int id) const {
 std::vector<int> OverlayViewModel::sortedRows() const {
     std::vector<int> rows(itemCount());
     std::iota(rows.begin(), rows.end(), 0);
-    std::ranges::sort(rows, liesAbove, [this](int row) -> auto& { return items_.items()[row]; });
+    std::ranges::sort(
+        rows, liesAbove, [this](int row) -> auto& { return items_.items()[row]; });
     return rows;
 }
 

@@ -100,7 +100,9 @@ public:
     [[nodiscard]] bool selectedMirrorV() const { return selected().mirrorV; }
     [[nodiscard]] bool selectedOverlayPaused() const { return selected().isVideo() && selected().paused; }
     [[nodiscard]] bool selectedOverlayLoop() const { return selected().isVideo() && !selected().noLoop; }
-    [[nodiscard]] bool selectedOverlayFinished() const { return selected().isVideo() && finishedById(selectedId_); }
+    [[nodiscard]] bool selectedOverlayFinished() const {
+        return selected().isVideo() && finishedById(selectedId_);
+    }
 
 signals:
     void enabledChanged();

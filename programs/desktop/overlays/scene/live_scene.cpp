@@ -34,7 +34,8 @@ void LiveScene::applyOverlayParam(ControlParamType aspect, const OverlayItemData
     if (!view_.enabled()) return;
     const auto control = newControl(aspect, true);
     toProto(item, *control->mutable_overlay_item());
-    LOG_I() << "[OverlayProto] -> service param_type=" << aspect << " payload=" << control->ShortDebugString();
+    LOG_I() << "[OverlayProto] -> service param_type=" << aspect
+            << " payload=" << control->ShortDebugString();
     client_.PushCameraControl(control);
 }
 
@@ -92,7 +93,8 @@ OverlaySceneData LiveScene::currentSceneData() const {
 
 bool LiveScene::saveSceneToFile(const QString& path) {
     const OverlaySceneData scene = currentSceneData();
-    const bool saved = path.isEmpty() ? model_.saveToStorage(scene) : OverlayItemModel::serializeToFile(path, scene);
+    const bool saved =
+        path.isEmpty() ? model_.saveToStorage(scene) : OverlayItemModel::serializeToFile(path, scene);
     if (saved) emit sceneSaved();
     return saved;
 }

@@ -52,7 +52,9 @@ public:
     /// Ends every change: saves and tells of it, at once or at the end of the interactive session.
     void markMutated();
     /// While the result lives, changes are not the user's own: they are saved but not told.
-    [[nodiscard]] QScopedValueRollback<bool> quietly() { return QScopedValueRollback(suppressMutated_, true); }
+    [[nodiscard]] QScopedValueRollback<bool> quietly() {
+        return QScopedValueRollback(suppressMutated_, true);
+    }
     void beginInteractiveSession() { ++interactiveDepth_; }
     void endInteractiveSession();
     [[nodiscard]] OverlaySceneData currentSceneData() const;

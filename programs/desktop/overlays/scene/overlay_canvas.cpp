@@ -15,7 +15,8 @@ namespace Webcam {
 namespace {
 
 QSize canvasOf(const QString& word) {
-    static const QHash<QString, QSize> canvases{{"9_16", {1080, 1920}}, {"4_3", {1920, 1440}}, {"3_4", {1440, 1920}}};
+    static const QHash<QString, QSize> canvases{
+        {"9_16", {1080, 1920}}, {"4_3", {1920, 1440}}, {"3_4", {1440, 1920}}};
     return canvases.value(word, {1920, 1080});
 }
 
@@ -88,7 +89,8 @@ void OverlayCanvas::fitUnsizedItems() {
         if (item.hasSize()) continue;
         if (item.isText()) {
             measureAndWriteSize(item.id, onScreen_.width());
-        } else if (item.width = 0; OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(item), canvas, item)) {
+        } else if (item.width = 0;
+                   OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(item), canvas, item)) {
             writeSize(item.id, {item.width, item.height});
         }
     }
@@ -97,7 +99,8 @@ void OverlayCanvas::fitUnsizedItems() {
 void OverlayCanvas::remeasureTextItems() {
     const QSize canvas = overlayCanvasSize();
     // The views hear of a new shape before its scene is loaded.
-    if (aspectWord() != scene_.model().aspectRatio() || std::exchange(lastCanvasSize_, canvas) == canvas) return;
+    if (aspectWord() != scene_.model().aspectRatio() || std::exchange(lastCanvasSize_, canvas) == canvas)
+        return;
     const auto quiet = scene_.quietly();
     for (const OverlayItemData& item : std::vector(scene_.items()))
         if (item.isText()) measureAndWriteSize(item.id, onScreen_.width());
@@ -110,7 +113,8 @@ bool OverlayCanvas::measureAndWriteSize(int id, double shownWidth) {
     const std::optional<OverlayItemData> item = scene_.view().itemById(id);
     const std::optional<QSizeF> box = item && item->isText() ? boxOf(*item, shownWidth) : std::nullopt;
     if (!box) return false;
-    if (std::abs(box->width() - item->width) < kSameSize && std::abs(box->height() - item->height) < kSameSize)
+    if (std::abs(box->width() - item->width) < kSameSize &&
+        std::abs(box->height() - item->height) < kSameSize)
         return false;
     writeSize(id, *box);
     return true;

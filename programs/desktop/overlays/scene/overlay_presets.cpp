@@ -94,7 +94,8 @@ void OverlayPresets::onOverlayItemRemoved(int id) {
         if (preset.overlay_aspect_key != scene_.model().aspectRatio()) continue;
         const QString path = snapshotFile(preset.id);
         std::optional<OverlaySceneData> snapshot = OverlayItemModel::deserializeFromFile(path);
-        if (!snapshot || std::erase_if(snapshot->items, [id](const Item& item) { return item.id == id; }) == 0)
+        if (!snapshot ||
+            std::erase_if(snapshot->items, [id](const Item& item) { return item.id == id; }) == 0)
             continue;
         if (snapshot->items.empty()) {
             QFile::remove(path);

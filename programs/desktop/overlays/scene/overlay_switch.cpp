@@ -68,7 +68,8 @@ void OverlaySwitch::persistOverlayEnabled(bool enabled) {
 
 void OverlaySwitch::onPreviewerVirtualChanged() {
     const bool isVirtual = previewer_.isVirtual();
-    const bool follows = isVirtual ? scene_.autoDisabled() && !scene_.items().empty() : scene_.view().enabled();
+    const bool follows =
+        isVirtual ? scene_.autoDisabled() && !scene_.items().empty() : scene_.view().enabled();
     if (!follows) return;
     scene_.setAutoDisabled(!isVirtual);
     setEnabledInternal(isVirtual);

@@ -21,6 +21,7 @@ CustomPopup {
     property alias okText: body.okText
     property alias cancelText: body.cancelText
     property alias okVisible: body.okVisible
+    property alias okEnabled: body.okEnabled
     property alias cancelVisible: body.cancelVisible
     property alias okTextColor: body.okTextColor
     property alias okColor: body.okColor
@@ -41,6 +42,7 @@ CustomPopup {
     property alias animationViceVisible: body.animationViceVisible
     property alias animationViceSource: body.animationViceSource
     property alias illustration: body.illustration
+    property alias fields: body.fields
     /// What a shared box was opened for; its user writes and reads it.
     property string usageFuc: ""
 

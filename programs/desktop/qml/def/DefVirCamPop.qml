@@ -64,6 +64,10 @@ CustomPopup {
             visible: BeautyTemplateInfo.selectId !== -1
             text: TS.korTr("vircam_beaty_template_use")
         }
+        Status {
+            visible: OverlayViewModel.enabled && OverlayViewModel.overlayAvailable
+            text: TS.korTr("vircam_overlay_use")
+        }
         Item {
             width: parent.width
             height: 13

@@ -25,6 +25,7 @@ Item {
     property var okText: TS.korTr("pop_confirm")
     property var cancelText: TS.korTr("pop_cancel")
     property bool okVisible: true
+    property bool okEnabled: true
     property bool cancelVisible: true
     property color okTextColor: KorUI.black
     property color okColor: KorUI.brandGreen
@@ -46,6 +47,8 @@ Item {
     property string animationViceSource: ""
     /// Anything else to look at, under the description.
     property Component illustration: null
+    /// What the user is to fill in, under the description.
+    property alias fields: form.data
 
     signal okClicked()
     signal cancelClicked()
@@ -114,6 +117,12 @@ Item {
                                : box.description
             color: KorUI.text02
             font { family: KorUI.fontFamily; pixelSize: 13 }
+        }
+        Column {
+            id: form
+            Layout.topMargin: 16
+            Layout.leftMargin: 32
+            visible: children.length > 0
         }
         Image {
             Layout.topMargin: 12
@@ -206,6 +215,7 @@ Item {
             Choice {
                 Layout.maximumWidth: box.buttonWidth
                 visible: box.okVisible
+                enabled: box.okEnabled
                 focus: true
                 text: box.okText
                 txtColor: box.okTextColor

@@ -3,6 +3,7 @@ import QtQuick
 import KorUI 1.0
 import Webcam 1.0 as Webcam
 import "../controls"
+import "../main_window/overlay"
 
 /// The live picture, as large as its place allows, with what is drawn over it; else the reason why there is none.
 Item {
@@ -112,6 +113,16 @@ Item {
     WhiteboardScan {
         anchors.fill: content
         notices: notices
+    }
+    OverlayEditorLayer {
+        anchors.fill: parent
+        z: 1
+        visible: area.coldStartPlayed && area.previewing && Webcam.Previewer.isVirtual
+                 && area.camera?.privacyModeChecked === false && !Webcam.VirtualZeruzezera.enableManualColorPicking
+        contentX: content.x
+        contentY: content.y
+        contentW: content.width
+        contentH: content.height
     }
     PersonRects {
         anchors.fill: content

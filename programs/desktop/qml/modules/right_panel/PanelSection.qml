@@ -17,17 +17,22 @@ Column {
     /// Whether there is a reset button beside the title, and whether it can be used now.
     property bool hasReset: false
     property bool canReset: true
+    /// A control beside the title, such as the switch of what the section is about.
+    property alias accessory: accessories.data
+    /// While it isn't empty the section is closed, and its title has this tooltip.
+    property string unavailableBecause
     /// The content; null until it is made.
     readonly property var item: body.item
 
     signal reset()
 
     function expand() {
-        header.checked = true
+        header.checked = unavailableBecause === ""
     }
 
     width: parent.width
     onOpenChanged: body.active = true
+    onUnavailableBecauseChanged: if (open && unavailableBecause !== "") group.checkState = Qt.Unchecked
 
     AbstractButton {
         id: header
@@ -35,7 +40,7 @@ Column {
         width: parent.width
         height: 48
         leftPadding: 20
-        rightPadding: 76
+        rightPadding: 80
         hoverEnabled: true
         focusPolicy: Qt.TabFocus
         text: section.title
@@ -46,9 +51,15 @@ Column {
             text: header.text
             font { pixelSize: 14; weight: Font.Medium; underline: header.visualFocus }
             horizontalAlignment: Text.AlignLeft
+            colorNormal: section.unavailableBecause === "" ? KorUI.text01 : KorUI.text05
             truncatedToolTipEnabled: true
         }
 
+        Hint { text: section.unavailableBecause }
+        Row {
+            id: accessories
+            anchors { right: arrow.left; rightMargin: 12; verticalCenter: parent.verticalCenter }
+        }
         KorIconText {
             id: arrow
             anchors { right: parent.right; rightMargin: 22; verticalCenter: parent.verticalCenter }

@@ -24,6 +24,7 @@ Item {
     /// The user wants to delete a preset; deletePreset() does it.
     signal showDeletePresetPop(string name)
     signal setDefaultPreset(bool set_default, string name)
+    signal overlaysCleared(int count)
 
     function openPtzControl() {
         ptzSection.expand()
@@ -76,6 +77,7 @@ Item {
         contentHeight: sections.height
         boundsBehavior: Flickable.StopAtBounds
         interactive: contentHeight > height && !Webcam.Zeruzezera.hasSecondaryPopup && !ptzSection.item?.dragging
+                     && !overlaySection.item?.dragging
 
         ScrollBar.vertical: ScrollBar {
             padding: 0
@@ -113,6 +115,12 @@ Item {
                 hasReset: true
                 onReset: Webcam.ImageParamZeruzezera.resetImageSettings()
                 content: ImageScreen {}
+            }
+            OverlayControl {
+                id: overlaySection
+                group: oneOpen
+                scroller: scroller
+                onOverlaysCleared: count => panel.overlaysCleared(count)
             }
         }
     }

@@ -1,0 +1,54 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import KorIcon 1.0
+import KorUI 1.0
+import "../../../custom"
+
+/// A line of one of the overlays' menus.
+AbstractButton {
+    id: row
+
+    /// One of KorIcon, before the text; may be empty.
+    property string glyph
+    /// It is what is chosen now.
+    property bool current: false
+    property color textColor: KorUI.text01
+
+    implicitWidth: Math.ceil(implicitContentWidth) + leftPadding + rightPadding
+    implicitHeight: 32
+    leftPadding: glyph === "" ? 8 : 32
+    rightPadding: current ? 28 : 8
+    hoverEnabled: true
+    focusPolicy: Qt.TabFocus
+    Accessible.role: Accessible.MenuItem
+    Accessible.name: text
+
+    background: Rectangle {
+        radius: 6
+        color: row.enabled && (row.hovered || row.visualFocus) ? KorUI.block02 : "transparent"
+    }
+    contentItem: CustomText {
+        text: row.text
+        font.pixelSize: 13
+        horizontalAlignment: Text.AlignLeft
+        colorNormal: row.textColor
+        colorDisable: KorUI.text05
+    }
+
+    KorIconText {
+        x: 8
+        anchors.verticalCenter: parent.verticalCenter
+        width: 16
+        height: 16
+        text: row.glyph
+        colorNormal: KorUI.text02
+    }
+    KorIconText {
+        anchors { right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter }
+        width: 16
+        height: 16
+        visible: row.current
+        text: KorIcon.iconDuigou
+        colorNormal: KorUI.brandText
+    }
+}

@@ -1,0 +1,26 @@
+import QtQuick
+import KorUI 1.0
+import "../../../custom"
+
+/// The plate of a toolbar that floats beside the selected overlay.
+Item {
+    /// What places it in the preview area.
+    required property Item holder
+
+    Accessible.role: Accessible.ToolBar
+
+    Rectangle {
+        anchors.fill: parent
+        radius: 12
+        color: KorUI.bg03
+        border { width: 1; color: KorUI.border01 }
+        layer.enabled: GraphicsInfo.api !== GraphicsInfo.Software  // That draws no effects.
+        layer.effect: PopupShadow {}
+    }
+    // The picture and the frames below it get nothing of the mouse.
+    MouseArea {
+        anchors.fill: parent
+        hoverEnabled: true
+        onWheel: wheel => wheel.accepted = true
+    }
+}

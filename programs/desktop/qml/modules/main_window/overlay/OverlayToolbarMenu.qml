@@ -1,0 +1,31 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import "../../../custom"
+
+/// The menu of a toolbar's button, which is its parent: below it, or above it where the preview area ends too soon.
+CustomPopup {
+    id: menu
+
+    required property OverlayToolbar toolbar
+
+    /// The button's top in the preview area.
+    readonly property real buttonY: visible ? toolbar.holder.y + parent.mapToItem(toolbar, 0, 0).y : 0
+    readonly property bool fitsBelow: buttonY + parent.height + 2 + height <= (toolbar.holder.parent?.height ?? 0)
+
+    function toggle() {
+        visible = !visible
+    }
+
+    y: fitsBelow ? parent.height + 2 : Math.max(-height - 2, -buttonY)
+    margins: 0
+    padding: 4
+    cusRadius: 8
+    focus: true
+    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
+
+    Connections {
+        target: menu.toolbar
+
+        function onVisibleChanged() { menu.close() }
+    }
+}
