@@ -41,6 +41,12 @@ std::string Desk::note(const std::string& request) {
     if (control.param_type() != None) line += " " + ControlParamType_Name(control.param_type());
     for (const std::string& value : {control.param(), control.reserved()})
         if (!value.empty()) line += " " + std::filesystem::path(value).filename().string();
+    if (control.has_overlay_item()) {
+        line += " " + std::to_string(control.overlay_item().id()) +
+                (control.overlay_item().visible() ? "" : " hidden");
+    } else if (control.type() == USE_OVERLAY) {
+        line += control.open_vb() ? " on" : " off";
+    }
     const std::lock_guard lock(mutex_);
     commands_.push_back(line);
     CameraMessageResponse reply;

@@ -43,7 +43,7 @@ protected:
     void restart();
     void bind(int camera);
     /// The commands since the last call, each as "TYPE [PARAM_TYPE] [param] [reserved]"; of a file only its
-    /// name.
+    /// name. Those about overlays end in "on", "off", "ID" or "ID hidden".
     std::vector<std::string> sent();
     /// What the parameter file has of a camera.
     Webcam::VirtualCamParam stored(int camera = 0);

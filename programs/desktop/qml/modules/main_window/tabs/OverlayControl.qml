@@ -40,8 +40,9 @@ PanelSection {
             checked = Qt.binding(() => Webcam.OverlayViewModel.enabled)
         }
     }
+    // A Loader makes it, which rules out bound components.
     content: OverlayAssets {
-        scroller: section.scroller
+        scroller: section.scroller  // qmllint disable unqualified
         onOverlaysCleared: count => section.overlaysCleared(count)
     }
 

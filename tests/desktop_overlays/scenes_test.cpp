@@ -1,0 +1,223 @@
+#include "desktop/common/path_helper.h"
+#include "overlay_desk.h"
+#include "support/ffmpeg_tool.h"
+
+using namespace Webcam;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class Overlays : public OverlayDesk {
+protected:
+    /// The commands about overlays since the last call, without their type.
+    std::vector<std::string> told() {
+        std::vector<std::string> lines;
+        for (const std::string& line : sent())
+            if (line.starts_with("USE_OVERLAY ")) lines.push_back(line.substr(line.find(' ') + 1));
+        return lines;
+    }
+    [[nodiscard]] QStringList namesFromTheTop() {
+        QStringList names;
+        const QAbstractItemModel& sorted = *overlays.sortedItemModel();
+        for (int row = 0; row < sorted.rowCount(); ++row)
+            names += sorted.index(row, 0).data().toString();
+        return names;
+    }
+    void turnUpright() {
+        previewer.formats().build({.extraFormats = true, .enableVerticalMode = true}, std::nullopt);
+        previewer.setCurFormat("1088x1920P30");
+    }
+};
+
+TEST_F(Overlays, TheServiceHearsOfChangesOnlyWhileTheyAreOn) {
+    previewer.setVirtual(false);
+    const int logo = addPicture();
+    EXPECT_TRUE(previewer.isVirtual());
+    EXPECT_THAT(told(), testing::IsSupersetOf({"on", "OVERLAY_CONTENT 1", "OVERLAY_Z_INDEX 1"}));
+    EXPECT_FLOAT_EQ(item(logo).width, 240.0F / 1920);
+    EXPECT_FLOAT_EQ(item(logo).height, 120.0F / 1080);
+    const int text = addText();
+    const int doomed = addText();
+    overlays.updateOverlayVisible(logo, false);
+    told();
+
+    overlays.setEnabled(false);
+    overlays.updateOverlayPosition(text, 0.25, 0.75);
+    overlays.removeOverlay(doomed);
+    EXPECT_THAT(told(), ElementsAre("off"));
+    EXPECT_EQ(storedScene(), (OverlaySceneData{.items = {item(logo), item(text)}}));
+    EXPECT_FALSE(stored().overlay_enabled);
+
+    overlays.setEnabled(true);
+    EXPECT_THAT(told(), ElementsAre("on", "OVERLAY_VISIBLE 3 hidden", "OVERLAY_VISIBLE 1 hidden",
+                                    "OVERLAY_CONTENT 2", "OVERLAY_FONT_INFO 2"));
+    EXPECT_TRUE(stored().overlay_enabled);
+}
+
+TEST_F(Overlays, FollowThePreviewWithoutTouchingTheUsersChoice) {
+    addText();
+    previewer.setVirtual(false);
+    EXPECT_FALSE(view.enabled());
+    EXPECT_EQ(view.selectedId(), kNoOverlay);
+    overlays.saveScene();
+    EXPECT_TRUE(storedScene().enabled) << "a service that starts next has only this file";
+    EXPECT_TRUE(stored().overlay_enabled);
+    previewer.setVirtual(true);
+    EXPECT_TRUE(view.enabled());
+
+    overlays.selectOverlay(1);
+    previewer.setCurFormat("3840x2160P30");
+    EXPECT_FALSE(view.overlayAvailable());
+    EXPECT_EQ(view.selectedId(), kNoOverlay);
+
+    overlays.setEnabled(false);
+    previewer.setVirtual(false);
+    previewer.setVirtual(true);
+    EXPECT_FALSE(view.enabled());
+}
+
+TEST_F(Overlays, EachShapeOfThePictureHasItsScene) {
+    const int logo = addPicture();
+    const int text = addText();
+    overlays.updateOverlayGeometry(logo, 0.2, 0.3, 0.4, 0.1, -30);
+    const auto wide = storedScene().items;
+    told();
+
+    turnUpright();
+    ASSERT_TRUE(view.storagePath().endsWith("_9_16.pb"));
+    EXPECT_THAT(told(), testing::IsSupersetOf({"OVERLAY_VISIBLE 1 hidden", "OVERLAY_VISIBLE 2 hidden"}));
+    EXPECT_FALSE(item(logo).hasSize()) << "the picture on the screen is still wide";
+    editor.setPicture({304, 540});
+    EXPECT_EQ(item(logo).x, 0.5);
+    EXPECT_EQ(item(logo).rotation, 0);
+    EXPECT_FLOAT_EQ(item(logo).width, 240.0F / 1080);
+    EXPECT_FLOAT_EQ(item(text).width * 1080, wide[1].width * 1920);
+    overlays.removeOverlay(logo);
+
+    editor.setPicture({960, 540});
+    previewer.setCurFormat("1280x720P30");
+    EXPECT_EQ(view.itemModel()->items(), wide);
+    EXPECT_EQ(storedScene().items, wide);
+}
+
+TEST_F(Overlays, StayWithTheirCamera) {
+    addText();
+    const auto first = view.itemModel()->items();
+    told();
+    cameras.setCameraIdx(1);
+    EXPECT_EQ(overlays.itemCount(), 0);
+    EXPECT_THAT(told(), ElementsAre("OVERLAY_VISIBLE 1 hidden", "off"));
+    cameras.setCameraIdx(0);
+    EXPECT_EQ(view.itemModel()->items(), first);
+    EXPECT_TRUE(view.enabled());
+}
+
+TEST_F(Overlays, AreNamedCopiedAndOrdered) {
+    const int logo = addPicture();
+    overlays.updateOverlayName(addText(), "Text 5");
+    addText();
+    overlays.updateOverlayPosition(logo, 0.999F, 0.5);
+    overlays.toggleOverlayMirrorH(logo);
+    overlays.duplicateOverlay(logo);
+    const OverlayItemData copy = item(overlays.duplicateOverlay(logo));
+    EXPECT_THAT(namesFromTheTop(),
+                ElementsAre("Picture 1 copy 2", "Picture 1 copy", "Text 6", "Text 5", "Picture 1"));
+    EXPECT_TRUE(copy.mirrorH);
+    EXPECT_EQ(copy.x, 1);
+    EXPECT_NEAR(copy.y, 0.5111, 0.0001);
+    told();
+
+    EXPECT_FALSE(overlays.moveOverlayUp(copy.id));
+    EXPECT_FALSE(overlays.moveOverlayDown(logo));
+    EXPECT_FALSE(overlays.moveOverlayDown(99));
+    EXPECT_TRUE(overlays.moveOverlayLayer(logo, 2));
+    EXPECT_THAT(told(), ElementsAre("OVERLAY_Z_INDEX 1", "OVERLAY_Z_INDEX 3", "OVERLAY_Z_INDEX 2"));
+    overlays.sendOverlayToBack(copy.id);
+    EXPECT_THAT(namesFromTheTop(),
+                ElementsAre("Picture 1 copy", "Picture 1", "Text 6", "Text 5", "Picture 1 copy 2"));
+    EXPECT_EQ(view.selectedIndex(), 4);
+    EXPECT_EQ(overlays.clearAllOverlays(), 5);
+    EXPECT_THAT(storedScene().items, IsEmpty());
+}
+
+TEST_F(Overlays, AReplacedPictureKeepsItsWidthAndARefusedOneChangesNothing) {
+    const int logo = addPicture();
+    overlays.updateOverlaySize(logo, 0.5, 0.1F);
+    ASSERT_TRUE(overlays.updateOverlayContent(
+        logo, QUrl::fromLocalFile(picture({100, 100}, "square.png")).toString()));
+    EXPECT_FLOAT_EQ(item(logo).height, 960.0F / 1080);
+    const OverlayItemData before = item(logo);
+    const QSignalSpy refused(&overlays, &OverlayZeruzezera::overlayImageResolutionExceeded);
+    EXPECT_FALSE(overlays.updateOverlayContent(logo, picture({2000, 1200}, "large.png")));
+    EXPECT_EQ(refused.size(), 1);
+    EXPECT_EQ(item(logo), before);
+}
+
+TEST_F(Overlays, AStyleChangesOnlyWhatItNamesAndItsFontServesNewTexts) {
+    const int text = addText();
+    const float plainWidth = item(text).width;
+    overlays.updateOverlayStyle(text, {{"bold", true}});
+    overlays.updateOverlayStyle(text, {{"underline", true}, {"textColor", QColor(255, 128, 0)}});
+    EXPECT_EQ(item(text).fontStyle, 5);
+    EXPECT_EQ(item(text).fontColor, "#FF8000");
+    EXPECT_GT(item(text).width, plainWidth);
+    overlays.updateOverlayStyle(text, {{"fontFamily", "Orbitron Bold"}, {"fontSize", 0}});
+    EXPECT_EQ(item(text).fontSize, 1);
+    EXPECT_TRUE(item(addText()).fontPath.endsWith("/Orbitron Bold.ttf"));
+}
+
+TEST_F(Overlays, AVideoThatHasEndedIsPausedOnce) {
+    const auto file = madeByFfmpeg(pc.folder() / "a.mp4", "-f lavfi -i color=s=64x32 -frames:v 3 -c:v mpeg4");
+    const int video = overlays.addVideoOverlayToCanvas(QString::fromStdString(file), 0.5, 0.5, 0, 0);
+    const QSignalSpy changed(&overlays, &OverlayZeruzezera::overlayRuntimeStatusChanged);
+    overlays.updateOverlayStatus(R"([{"id": 1, "finished": 1}, {"id": 0, "finished": true}])");
+    EXPECT_FALSE(item(video).paused);
+    const QString ended = R"({"overlay_status": [], "overlayStatus": [{"id": "1", "finished": "TRUE"}]})";
+    overlays.updateOverlayStatus(ended);
+    EXPECT_TRUE(view.selectedOverlayPaused() && view.selectedOverlayFinished());
+
+    overlays.toggleOverlayPaused(video);
+    overlays.updateOverlayStatus(ended);  // The service has not begun again yet.
+    overlays.updateOverlayStatus("no JSON");
+    EXPECT_FALSE(item(video).paused);
+    overlays.updateOverlayStatus("[]");
+    EXPECT_FALSE(overlays.overlayFinished(video));
+    EXPECT_EQ(changed.size(), 3);
+}
+
+TEST_F(Overlays, APresetShowsWhatItSawAndHidesTheRest) {
+    PresetSceneManager& presets = controls.presets();
+    const auto addPreset = [&] {
+        presets.add();
+        return presets.getSelectId();
+    };
+    const int bare = addPreset();
+    const int logo = addPicture();
+    EXPECT_EQ(presets.getSelectId(), PresetList::kNone) << "an edit leaves the preset";
+    const int withLogo = addPreset();
+    overlays.selectOverlay(kNoOverlay);
+    EXPECT_EQ(presets.getSelectId(), withLogo) << "selecting is no edit";
+    overlays.updateOverlayPosition(logo, 0.1F, 0.1F);
+    overlays.updateOverlayName(logo, "Ours");
+    const int text = addText();
+    overlays.setEnabled(false);
+
+    presets.use(withLogo);
+    EXPECT_EQ(presets.getSelectId(), withLogo);
+    EXPECT_TRUE(view.enabled());
+    EXPECT_EQ(item(logo).x, 0.5);
+    EXPECT_EQ(item(logo).name, "Ours");
+    EXPECT_FALSE(item(text).visible);
+    told();
+    presets.use(bare);
+    EXPECT_THAT(told(), ElementsAre("OVERLAY_VISIBLE 1 hidden"));
+
+    const QString snapshot = PathHelper::GetOverlayFile(cameras.camera()->serialNum(), withLogo);
+    ASSERT_TRUE(QFile::exists(snapshot));
+    overlays.removeOverlay(logo);
+    EXPECT_FALSE(QFile::exists(snapshot));
+    EXPECT_EQ(presets.itemById(withLogo).overlay_aspect_key, "");
+}
+
+}  // namespace

@@ -1,0 +1,153 @@
+#include <QImage>
+#include <QInputMethodEvent>
+#include <future>
+
+#include "controls_fixture.h"
+#include "support/virtual_camera.h"
+
+using namespace Webcam;
+
+namespace {
+
+/// Around all that is magenta, which nothing in the camera's room is.
+QRect magentaIn(const QImage& picture) {
+    QRect found;
+    for (int y = 0; y < picture.height(); ++y) {
+        for (int x = 0; x < picture.width(); ++x) {
+            const QRgb pixel = picture.pixel(x, y);
+            if (std::min(qRed(pixel), qBlue(pixel)) - qGreen(pixel) > 110) found |= QRect(x, y, 1, 1);
+        }
+    }
+    return found;
+}
+
+/// A new user's program, in which overlays have just been switched on.
+class OverlayWindow : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(
+            eventually([&] { return app->virtualCamera.hasVirtualCamera() && app->previewer.previewing(); }));
+        app->previewer.setCurFormat("1280x720P30");
+        app.click("View");
+        app.click("Overlays");
+        app.click("overlaySwitch");
+        app.click("FirstBacngroundVirPop/Got it");
+        ASSERT_TRUE(app.shows("overlayEditor"));
+    }
+    /// The service must be gone before its PC is.
+    void TearDown() override {
+        app->previewer.closePreviewByUser();
+        EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
+    }
+
+    OverlayZeruzezera& overlays() { return app->overlays.controller; }
+    OverlayItemData overlay(int id) { return overlays().viewModel()->itemById(id).value(); }
+    void addText() {
+        app.click("addOverlay");
+        app.click("addMenu/Text");
+    }
+    void chooseInMenu(const QString& row, const QString& entry) {
+        app.hover(row);
+        app.click(row + "/more");
+        app.click("OverlayLayerMenu/" + entry);
+    }
+    /// Opens the virtual camera as a video application does.
+    QImage seenByAnApplication() {
+        const std::string file = app.pc().folder() / "seen.png";
+        auto host =
+            std::async(std::launch::async, runProgram, "vcamhost",
+                       std::vector<std::string>{"open", "1280x720@30", "--seconds", "1", "--png", file});
+        EXPECT_TRUE(
+            eventually([&] { return host.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
+        return QImage(QString::fromStdString(file));
+    }
+    /// Where a view on the preview lies in an application's picture.
+    QRectF inPicture(const QString& view) {
+        const QQuickItem& picture = app.item("pictureContent");
+        const QQuickItem& item = app.item(view);
+        const double scale = 1280 / picture.width();
+        return QTransform::fromScale(scale, scale).mapRect(item.mapRectToItem(&picture, item.boundingRect()));
+    }
+
+    ControlledProgram app;
+};
+
+TEST_F(OverlayWindow, ATextIsTypedStyledAndMovedAndAnApplicationSeesItInItsFrame) {
+    addText();
+    app.click("overlayText");
+    app.press(Qt::Key_A, Qt::ControlModifier);
+    app.type("Hi ");
+    QInputMethodEvent chinese;
+    chinese.setCommitString("你好");
+    QCoreApplication::sendEvent(&app.item("overlayText"), &chinese);
+    EXPECT_EQ(overlay(1).content, "Hi 你好");
+    app.click("fontButton");
+    app.click("fontList/Poppins-Bold");
+    app.click("OverlayTextToolbar/Style");
+    app.click("Underline");
+    app.click("OverlayTextToolbar/Color");
+    app.click("#FF6B8A");
+    EXPECT_EQ(overlay(1).fontColor, "#FF6B8A");
+    app.screenshot("overlay_text");
+    app.press(Qt::Key_Escape);
+    app->overlays.editor.applyStyle({{"textColor", "#FF00FF"}});
+
+    const QSizeF box = app.item("overlayFrame1").size();
+    app.drag("overlayFrame1/bottomRight", QPointF(box.width() / 2, box.height() / 2).toPoint());
+    EXPECT_NEAR(overlay(1).fontSize, 72, 1);
+    const float x = overlay(1).x;
+    app.drag("overlayFrame1", {100, 0});
+    EXPECT_NEAR(overlay(1).x - x, 100 / app.item("pictureContent").width(), 0.0001);
+    EXPECT_FALSE(app.turning()) << "the drag was the overlay's, not the gimbal's";
+
+    // The underline is as wide as the text's box.
+    const QRectF frame = inPicture("overlayFrame1");
+    QRectF ink;
+    EXPECT_TRUE(eventually(
+        [&] { return std::abs((ink = magentaIn(seenByAnApplication())).left() - frame.left()) <= 2; }));
+    EXPECT_NEAR(ink.right(), frame.right(), 2);
+    EXPECT_TRUE(frame.top() <= ink.top() && ink.bottom() <= frame.bottom() + 2);
+
+    const OverlayItemData before = overlay(1);
+    app.restart();
+    EXPECT_TRUE(app.shows("overlayFrame1"));
+    EXPECT_EQ(overlay(1), before);
+}
+
+TEST_F(OverlayWindow, TheListOrdersRenamesLocksAndClears) {
+    for (int i = 0; i < 3; ++i)
+        addText();
+    const OverlayViewModel& view = *overlays().viewModel();
+    app.drag("overlayRow3", {0, 30});
+    EXPECT_EQ(view.layerIndexOf(3), 0) << "just below itself";
+    app.drag("overlayRow3", {0, 110});
+    EXPECT_EQ(view.layerIndexOf(3), 2);
+    app.click("overlayRow2");
+    EXPECT_EQ(view.selectedId(), 2);
+
+    chooseInMenu("overlayRow2", "Rename");
+    EXPECT_TRUE(app.hides("OverlayTextToolbar"));
+    app.item("overlayName");
+    app.type("  ");
+    app.press(Qt::Key_Return);
+    EXPECT_TRUE(app.shows("The name can't be empty"));
+    app.type("Title ");
+    app.press(Qt::Key_Return);
+    EXPECT_EQ(overlay(2).name, "Title");
+
+    app.hover("overlayRow2");
+    app.click("overlayRow2/lock");
+    EXPECT_TRUE(app.hides("OverlayTextToolbar"));
+    chooseInMenu("overlayRow1", "Delete");
+    app.click("overlaySection/Delete all");
+    app.click("QuestionPop/Delete all");
+    EXPECT_TRUE(app.shows("Overlays removed: 2"));
+
+    overlays().addImageOverlayToCanvas("missing.png", 0.5, 0.5, 0.1F, 0.1F);
+    EXPECT_TRUE(app.shows("The file can't be added"));
+    app->previewer.setCurFormat("3840x2160P30");
+    app.click("Overlays");
+    EXPECT_TRUE(app.hides("addOverlay"));
+}
+
+}  // namespace
