@@ -12,7 +12,7 @@ Row {
     OverlayToolbarDivider {}
     KorIconText {
         anchors.verticalCenter: parent.verticalCenter
-        width: 22
+        width: 20
         height: 16
         text: KorIcon.iconRotation
         colorNormal: KorUI.text03

@@ -104,8 +104,11 @@ Item {
             colorNormal: KorUI.text04
         }
     }
-    Hint {
-        visible: !Webcam.OverlayViewModel.enabled
+    HoverHandler { id: pointer }
+    CustomToolTip {
+        visible: pointer.hovered && !Webcam.OverlayViewModel.enabled
+        yOffset: 44  // Above the section's title, so that the switch shows.
+        delay: KorUI.durationToolTipDelay
         text: TS.korTr("overlay_control_disabled_tooltip")
     }
 

@@ -16,7 +16,7 @@ OverlayToolbarMenu {
         spacing: 8
 
         CustomText {
-            width: parent.width
+            width: menu.availableWidth
             height: KorUI.heightStandardBtn
             leftPadding: 8
             text: TS.korTr("text_overlay_font_color")
@@ -26,7 +26,7 @@ OverlayToolbarMenu {
             OverlayPipette { anchors.right: parent.right }
         }
         Row {
-            anchors.horizontalCenter: parent.horizontalCenter
+            leftPadding: 7
             spacing: 11
 
             Repeater {
@@ -40,7 +40,7 @@ OverlayToolbarMenu {
             }
         }
         OverlayMenuRow {
-            width: parent.width
+            width: menu.availableWidth
             leftPadding: 36
             text: TS.korTr("more_colors")
             onClicked: menu.moreColorsClicked()

@@ -6,5 +6,6 @@ Platform.FileDialog {
     property bool forVideo: false
 
     title: TS.korTr("Please select a file")
+    folder: Platform.StandardPaths.writableLocation(Platform.StandardPaths.HomeLocation)
     nameFilters: [forVideo ? "Video Files (*.mp4 *.mov *.avi)" : "Image Files (*.png *.jpg *.jpeg *.gif)"]
 }

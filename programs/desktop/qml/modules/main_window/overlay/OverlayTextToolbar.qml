@@ -27,7 +27,7 @@ OverlayToolbar {
         id: buttons
         anchors.horizontalCenter: parent.horizontalCenter
         y: 8
-        spacing: 4
+        spacing: 6
 
         OverlayFontButton { toolbar: bar }
         OverlayStepper {

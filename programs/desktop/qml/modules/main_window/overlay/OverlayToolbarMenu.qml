@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Controls.Basic
+import KorUI 1.0
 import "../../../custom"
 
 /// The menu of a toolbar's button, which is its parent: below it, or above it where the preview area ends too soon.
@@ -20,6 +21,7 @@ CustomPopup {
     margins: 0
     padding: 4
     cusRadius: 8
+    borderColor: KorUI.border02  // It lies on the toolbar, which has the same colour.
     focus: true
     closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
 
