@@ -18,7 +18,6 @@ struct Desk {
     Desk() {
         qelog::SetLowestLevel(qelog::Level::Error);
         std::ignore = eventually([this] { return app->virtualCamera.hasVirtualCamera(); });
-        app->previewer.setCurFormat("1920x1080P30");
         QImage logo(200, 200, QImage::Format_RGB32);
         logo.fill(Qt::magenta);
         const QString file = QString::fromStdString(app.pc().folder() / "logo.png");

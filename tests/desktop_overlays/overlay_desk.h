@@ -10,8 +10,8 @@
 #include "desktop/preview/camera_previewer.h"
 #include "desktop_virtual_camera/desk.h"
 
-/// The overlays of the first of two cameras, with a preview that has no window and so opens no stream. The
-/// picture on the screen is 960 by 540 pixels.
+/// The overlays of the first of two cameras, with a preview that the user has closed, so that no stream
+/// opens. The picture on the screen is 960 by 540 pixels.
 class OverlayDesk : public Desk {
 protected:
     OverlayDesk() {
@@ -58,8 +58,10 @@ protected:
 
 private:
     Webcam::OverlayFeature& makeFeature() {
-        QObject::connect(&cameras, &Webcam::CameraZeruzezera::cameraChanged, &previewer,
-                         [this] { effects->setCamera(cameras.activeCamera()); });
+        QObject::connect(&cameras, &Webcam::CameraZeruzezera::cameraChanged, &previewer, [this] {
+            effects->setCamera(cameras.activeCamera());
+            effects->setPreviewSwitch(true);
+        });
         return feature.emplace(cameras, previewer, *effects, controls.presets());
     }
     void connectAsTheProgramDoes() {

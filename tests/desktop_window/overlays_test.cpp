@@ -27,7 +27,7 @@ protected:
     void SetUp() override {
         ASSERT_TRUE(
             eventually([&] { return app->virtualCamera.hasVirtualCamera() && app->previewer.previewing(); }));
-        app->previewer.setCurFormat("1280x720P30");
+        chooseFormat("1280x720P30");
         app.click("View");
         app.click("Overlays");
         app.click("overlaySwitch");
@@ -42,6 +42,10 @@ protected:
 
     OverlayZeruzezera& overlays() { return app->overlays.controller; }
     OverlayItemData overlay(int id) { return overlays().viewModel()->itemById(id).value(); }
+    void chooseFormat(const QString& name) {
+        ASSERT_TRUE(eventually([&] { return !app->previewer.resolutionSwitching(); }));
+        app->previewer.setCurFormat(name);
+    }
     void addText() {
         app.click("addOverlay");
         app.click("addMenu/Text");
@@ -145,7 +149,7 @@ TEST_F(OverlayWindow, TheListOrdersRenamesLocksAndClears) {
 
     overlays().addImageOverlayToCanvas("missing.png", 0.5, 0.5, 0.1F, 0.1F);
     EXPECT_TRUE(app.shows("The file can't be added"));
-    app->previewer.setCurFormat("3840x2160P30");
+    chooseFormat("3840x2160P30");
     app.click("Overlays");
     EXPECT_TRUE(app.hides("addOverlay"));
 }

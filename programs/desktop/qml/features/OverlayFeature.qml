@@ -4,7 +4,7 @@ import Webcam 1.0 as Webcam
 import "../modules/preview"
 import "../modules/right_panel"
 
-/// The notices of the overlays, and the signals that bring them.
+/// The notices of the overlays, and the signals that concern them.
 Item {
     id: feature
 
@@ -26,6 +26,11 @@ Item {
         function onOverlayImageResolutionExceeded() { feature.tell(TS.korTr("add_image_res_overlay_failed")) }
         function onOverlayImageFileSizeExceeded() { feature.tell(TS.korTr("add_image_size_overlay_failed")) }
         function onOverlayImageDecodableExceeded() { feature.tell(TS.korTr("add_media_overlay_failed")) }
+    }
+    Connections {
+        target: Webcam.ColorPicker
+
+        function onOverlayColorPicked(color) { Webcam.OverlayEditor.applyStyle({ textColor: color }) }
     }
     Connections {
         target: feature.rightSettings
