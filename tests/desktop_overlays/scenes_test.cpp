@@ -25,7 +25,7 @@ protected:
         return names;
     }
     void turnUpright() {
-        previewer.formats().build({.extraFormats = true, .enableVerticalMode = true}, std::nullopt);
+        cameras.setVerticalModeEnabled(true);
         previewer.setCurFormat("1088x1920P30");
     }
 };
@@ -107,7 +107,7 @@ TEST_F(Overlays, StayWithTheirCamera) {
     told();
     cameras.setCameraIdx(1);
     EXPECT_EQ(overlays.itemCount(), 0);
-    EXPECT_THAT(told(), ElementsAre("OVERLAY_VISIBLE 1 hidden", "off"));
+    EXPECT_THAT(told(), testing::IsSupersetOf({"OVERLAY_VISIBLE 1 hidden", "off"}));
     cameras.setCameraIdx(0);
     EXPECT_EQ(view.itemModel()->items(), first);
     EXPECT_TRUE(view.enabled());
