@@ -89,7 +89,7 @@ TEST_F(OverlayWindow, ATextIsTypedStyledAndMovedAndAnApplicationSeesItInItsFrame
     app.click("fontList/Poppins-Bold");
     app.click("OverlayTextToolbar/Style");
     app.click("Underline");
-    app.click("OverlayTextToolbar/Color");
+    app.click("OverlayTextToolbar/Colour");
     app.click("#FF6B8A");
     EXPECT_EQ(overlay(1).fontColor, "#FF6B8A");
     app.screenshot("overlay_text");

@@ -12,6 +12,7 @@ import "../../../custom"
 AbstractButton {
     id: button
 
+    /// The toolbar that it is on.
     required property OverlayToolbar toolbar
 
     readonly property var fonts: Webcam.OverlayEditor.fontCatalog

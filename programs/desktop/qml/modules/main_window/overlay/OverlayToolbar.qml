@@ -5,7 +5,7 @@ import "../../../custom"
 /// The plate of a toolbar that floats beside the selected overlay.
 Item {
     /// What places it in the preview area.
-    required property Item holder
+    property Item holder
 
     Accessible.role: Accessible.ToolBar
 

@@ -7,11 +7,13 @@ import "../../../custom"
 CustomPopup {
     id: menu
 
-    required property OverlayToolbar toolbar
+    /// The toolbar that the button is on.
+    property OverlayToolbar toolbar
 
+    readonly property Item holder: toolbar?.holder ?? null
     /// The button's top in the preview area.
-    readonly property real buttonY: visible ? toolbar.holder.y + parent.mapToItem(toolbar, 0, 0).y : 0
-    readonly property bool fitsBelow: buttonY + parent.height + 2 + height <= (toolbar.holder.parent?.height ?? 0)
+    readonly property real buttonY: visible && holder ? holder.y + parent.mapToItem(toolbar, 0, 0).y : 0
+    readonly property bool fitsBelow: buttonY + parent.height + 2 + height <= (holder?.parent?.height ?? 0)
 
     function toggle() {
         visible = !visible
