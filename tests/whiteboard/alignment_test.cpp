@@ -25,6 +25,16 @@ TEST(BoardAlignment, FindsTheCornersInABoxAroundTheBoard) {
     }
 }
 
+TEST(BoardAlignment, AShortPieceOfAnEdgeIsEnough) {
+    cv::Mat picture = DrawnBoard::wall({1280, 720});
+    const DrawnBoard::Corners truth{{100, 100}, {600, 100}, {600, 420}, {100, 420}};
+    DrawnBoard().hang(picture, truth);
+    cv::circle(picture, {640, 330}, 150, cv::Scalar::all(60), cv::FILLED);
+    DrawnBoard::Corners corners;
+    ASSERT_TRUE(BoardAlignment().Refine(picture, {70, 80, 560, 360}, corners, false));
+    EXPECT_LT(cv::norm(corners, truth, cv::NORM_INF), 14);
+}
+
 TEST(BoardAlignment, AppendsNothingWithoutFourEdges) {
     cv::Mat picture = DrawnBoard::wall({1280, 720});
     DrawnBoard().hang(picture, {{100, 100}, {700, 100}, {700, 500}, {100, 500}});
@@ -40,11 +50,16 @@ TEST(BoardEdges, LinesThatAreNoEdgesDontMoveTheCorners) {
     std::vector<Segment> segments{{{600, 20}, {600, 340}}, {{40, 340}, {600, 340}}, {{40, 340}, {40, 20}}};
     segments.push_back({{330, 5}, {430, 35}});    // It leaves through the middle of the top.
     segments.push_back({{40, 100}, {600, 100}});  // Too far inside.
-    EXPECT_FALSE(cornersOfEdges(segments, {640, 360}));
+    segments.push_back(segments.front());
+    segments.push_back({{610, 20}, {570, 340}});  // Of another slope than most.
+    BoardEdges edges(segments, {640, 360});
+    EXPECT_FALSE(edges.complete());
 
-    segments.insert(segments.end(), 2, {{40, 20}, {600, 20}});
-    segments.push_back({{40, 30}, {600, 60}});  // Of another slope than most.
-    const FoundCorners corners = cornersOfEdges(segments, {640, 360}).value();
+    segments = {{{40, 30}, {600, 60}}, {{40, 20}, {100, 20}}};
+    segments.push_back({{60, 340}, {60, 20}});  // The left edge is known already.
+    edges.fillMissing(segments);
+    ASSERT_TRUE(edges.complete());
+    const FoundCorners corners = edges.corners();
     const cv::Point2f wanted[] = {{40, 20}, {600, 20}, {600, 340}, {40, 340}};
     for (std::size_t k = 0; k < corners.size(); ++k)
         EXPECT_LT(cv::norm(corners[k].value() - wanted[k]), 0.01);

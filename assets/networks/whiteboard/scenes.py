@@ -72,10 +72,21 @@ class Painter:
 
     def photograph(self, width, height):
         image = self.clutter(self.plain(width, height, self.colour()), self.whole(8, 70), max(width, height) / 3)
+        if self.chance(0.25):
+            image[:] = image[..., 1:2]
         image = cv2.GaussianBlur(image, (0, 0), self.between(0.4, 3))
         return (image + self.clouds(width, height, self.whole(3, 40), self.between(4, 30))).clip(0, 255).astype(np.uint8)
 
+    def grain(self, width, height):
+        """Concrete, carpet, gravel or marble."""
+        image = self.plain(width, height, self.colour(70, 215, self.one_of([3, 25]))).astype(np.float32)
+        for cells in (self.whole(4, 20), self.whole(20, 60), self.whole(60, 160)):
+            image += self.clouds(width, height, cells, self.between(4, 38))
+        return image.clip(0, 255).astype(np.uint8)
+
     def room(self, width, height):
+        if self.chance(0.12):
+            return self.grain(width, height)
         if self.chance(0.3):
             return self.photograph(width, height)
         image = self.plain(width, height, self.colour(165, 238, 10) if self.chance(0.6) else self.colour(50, 220, 35))
@@ -239,7 +250,7 @@ class Painter:
         """An RGB square of SIDE pixels, and the boxes (left, top, right, bottom) of its whiteboards."""
         width, height = self.one_of(FRAMES)
         image = self.room(width, height)
-        others = [self.window, self.picture, self.panel, self.shelves, self.chequers]
+        others = [self.window, self.picture, self.panel, self.shelves, self.chequers, self.grain]
         things = [self.whiteboard] * self.one_of([0, 1, 1, 1, 2]) + [self.one_of(others) for _ in range(self.whole(0, 3))]
         taken, boards = [], []
         for paint in things:

@@ -28,21 +28,27 @@ cv::Mat darkLinesOf(const cv::Mat& picture, int medianKernel) {
     return lines;
 }
 
-/// It asks for less and less until it finds any.
-std::vector<Segment> segmentsIn(const cv::Mat& lines) {
-    constexpr float kHoughVotes = 130;
+/// The straight lines on which at least `votes` pixels lie.
+std::vector<Segment> segmentsIn(const cv::Mat& lines, int votes) {
     constexpr int kMinLineDivisor = 8;
     constexpr int kLongestGap = 10;
-    const int shortest = std::min(lines.cols, lines.rows) / kMinLineDivisor;
     std::vector<cv::Vec4f> found;
-    for (float leniency = 1; leniency <= 2.5f && found.empty(); leniency += 0.5f) {
-        cv::HoughLinesP(lines, found, 1, std::numbers::pi / 360, static_cast<int>(kHoughVotes / leniency),
-                        shortest, kLongestGap);
-    }
+    cv::HoughLinesP(lines, found, 1, std::numbers::pi / 360, votes,
+                    std::min(lines.cols, lines.rows) / kMinLineDivisor, kLongestGap);
     std::vector<Segment> segments;
     for (const cv::Vec4f& ends : found)
         segments.push_back({.from = {ends[0], ends[1]}, .to = {ends[2], ends[3]}});
     return segments;
+}
+
+/// While an edge is missing it asks for less and less: somebody may stand in front of most of it.
+BoardEdges edgesIn(const cv::Mat& lines, cv::Size size) {
+    constexpr float kHoughVotes = 130;
+    BoardEdges edges(segmentsIn(lines, static_cast<int>(kHoughVotes)), size);
+    for (const float leniency : {1.5f, 2.0f, 2.5f}) {
+        if (!edges.complete()) edges.fillMissing(segmentsIn(lines, static_cast<int>(kHoughVotes / leniency)));
+    }
+    return edges;
 }
 
 float proportionsOf(std::span<const cv::Point2f> corners) {
@@ -84,8 +90,9 @@ bool BoardAlignment::Refine(const cv::Mat& image, const cv::Rect& box, std::vect
 
     cv::Mat picture;
     cv::resize(image(crop), picture, {}, scale, scale);
-    const auto found = cornersOfEdges(segmentsIn(darkLinesOf(picture, median_kernel)), size);
-    if (!found) return false;
+    const BoardEdges edges = edgesIn(darkLinesOf(picture, median_kernel), size);
+    if (!edges.complete()) return false;
+    const FoundCorners found = edges.corners();
 
     const cv::Point2f origin = cv::Point(scaled(crop.x), scaled(crop.y));
     const auto inImage = [&](cv::Point2f corner) {
@@ -93,9 +100,9 @@ bool BoardAlignment::Refine(const cv::Mat& image, const cv::Rect& box, std::vect
         return cv::Point2f(std::clamp(place.x, 0.0f, image.cols - 1.0f),
                            std::clamp(place.y, 0.0f, image.rows - 1.0f));
     };
-    for (const std::optional<cv::Point2f>& corner : *found)
+    for (const std::optional<cv::Point2f>& corner : found)
         corners.push_back(corner ? inImage(*corner) : cv::Point2f(-1, -1));
-    return std::ranges::all_of(*found, [](const auto& corner) { return corner.has_value(); });
+    return std::ranges::all_of(found, [](const auto& corner) { return corner.has_value(); });
 }
 
 int BoardAlignment::WarpToSpecifySize(const cv::Mat& source, std::span<const cv::Point2f> corners,

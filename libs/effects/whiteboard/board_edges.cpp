@@ -28,9 +28,7 @@ struct Line {
     double slope;
 };
 
-struct Edges {
-    std::vector<Line> top, bottom, left, right;
-};
+enum Edge { kTop, kBottom, kLeft, kRight };
 
 template <class Items, class Value>
 double medianOf(const Items& items, Value valueOf) {
@@ -55,30 +53,30 @@ bool runsAlongBorder(bool atStart, double middle, double exit) {
     return depth > 0 && depth < kEdgeBand && (exit <= kBorderReach || exit >= 1 - kBorderReach);
 }
 
-Edges edgesAmong(std::span<const Segment> segments, cv::Size2d picture) {
+/// The edge to which a segment can belong.
+std::optional<Edge> edgeOf(const Segment& segment, cv::Size2d picture) {
     const auto [width, height] = picture;
-    Edges edges;
-    for (const Segment& segment : segments) {
-        const Line line(segment);
-        if (std::abs(line.slope) < height / width) {
-            const bool top = std::max(segment.from.y, segment.to.y) < height / 2;
-            if (runsAlongBorder(top, line.yAt(width / 2) / height, line.xAt(top ? 0 : height) / width))
-                (top ? edges.top : edges.bottom).push_back(line);
-        } else if (std::abs(line.slope) > height / width) {
-            const bool left = std::max(segment.from.x, segment.to.x) < width / 2;
-            if (runsAlongBorder(left, line.xAt(height / 2) / width, line.yAt(left ? 0 : width) / height))
-                (left ? edges.left : edges.right).push_back(line);
-        }
+    const Line line(segment);
+    if (std::abs(line.slope) < height / width) {
+        const bool top = std::max(segment.from.y, segment.to.y) < height / 2;
+        if (runsAlongBorder(top, line.yAt(width / 2) / height, line.xAt(top ? 0 : height) / width))
+            return top ? kTop : kBottom;
+    } else if (std::abs(line.slope) > height / width) {
+        const bool left = std::max(segment.from.x, segment.to.x) < width / 2;
+        if (runsAlongBorder(left, line.xAt(height / 2) / width, line.yAt(left ? 0 : width) / height))
+            return left ? kLeft : kRight;
     }
-    return edges;
+    return std::nullopt;
 }
 
 /// The lines of two opposite edges, without those whose slope is unusual for their edge.
-std::vector<Line> typicalLines(const std::vector<Line>& first, const std::vector<Line>& second) {
-    std::vector<Line> lines;
-    for (const std::vector<Line>* edge : {&first, &second})
-        std::ranges::copy_if(*edge, std::back_inserter(lines), typicalOf(*edge, &Line::slope));
-    return lines;
+std::vector<Line> typicalLines(const std::vector<Segment>& first, const std::vector<Segment>& second) {
+    std::vector<Line> typical;
+    for (const std::vector<Segment>* edge : {&first, &second}) {
+        const std::vector<Line> lines(edge->begin(), edge->end());
+        std::ranges::copy_if(lines, std::back_inserter(typical), typicalOf(lines, &Line::slope));
+    }
+    return typical;
 }
 
 cv::Point2d crossingOf(const Line& level, const Line& upright) {
@@ -100,18 +98,36 @@ std::optional<cv::Point2f> meanWithoutOutliers(std::vector<cv::Point2d> points) 
 
 }  // namespace
 
-std::optional<FoundCorners> cornersOfEdges(std::span<const Segment> segments, cv::Size picture) {
-    const Edges edges = edgesAmong(segments, picture);
-    if (edges.top.empty() || edges.bottom.empty() || edges.left.empty() || edges.right.empty())
-        return std::nullopt;
+BoardEdges::BoardEdges(std::span<const Segment> segments, cv::Size picture) : picture_(picture) {
+    for (const Segment& segment : segments) {
+        if (const auto edge = edgeOf(segment, picture)) edges_[*edge].push_back(segment);
+    }
+}
 
+void BoardEdges::fillMissing(std::span<const Segment> segments) {
+    const BoardEdges candidates(segments, picture_);
+    for (const Edge edge : {kTop, kBottom, kLeft, kRight}) {
+        if (!edges_[edge].empty() || candidates.edges_[edge].empty()) continue;
+        const auto tilt = [level = edge == kTop || edge == kBottom](const Segment& segment) {
+            const cv::Point2f along = segment.to - segment.from;
+            return std::abs(level ? along.y : along.x) / cv::norm(along);
+        };
+        edges_[edge] = {std::ranges::min(candidates.edges_[edge], {}, tilt)};
+    }
+}
+
+bool BoardEdges::complete() const {
+    return std::ranges::none_of(edges_, &std::vector<Segment>::empty);
+}
+
+FoundCorners BoardEdges::corners() const {
     std::array<std::vector<cv::Point2d>, 4> quadrants;
-    const std::vector<Line> uprights = typicalLines(edges.left, edges.right);
-    for (const Line& level : typicalLines(edges.top, edges.bottom)) {
+    const std::vector<Line> uprights = typicalLines(edges_[kLeft], edges_[kRight]);
+    for (const Line& level : typicalLines(edges_[kTop], edges_[kBottom])) {
         for (const Line& upright : uprights) {
             const cv::Point2d point = crossingOf(level, upright);
-            const bool right = point.x > picture.width / 2.0;
-            const bool top = point.y < picture.height / 2.0;
+            const bool right = point.x > picture_.width / 2.0;
+            const bool top = point.y < picture_.height / 2.0;
             quadrants[top ? (right ? 1 : 0) : (right ? 2 : 3)].push_back(point);
         }
     }
