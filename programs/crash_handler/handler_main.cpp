@@ -15,7 +15,7 @@ namespace {
 /// Begins anew when the log has grown large.
 void openLog(const std::filesystem::path& folder) {
     constexpr std::uintmax_t kLargest = 1 << 20;
-    const std::filesystem::path file = folder / "handler.log";
+    const std::filesystem::path file = folder / "handler_log.txt";
     std::error_code ignored;
     if (std::filesystem::file_size(file, ignored) > kLargest) std::filesystem::remove(file, ignored);
     qelog::OpenLogFile(text::toUtf8(file), true);

@@ -127,7 +127,7 @@ TEST_F(CrashTest, SendsTheReportItsLogsAndTheEvents) {
     EXPECT_EQ(Json::parse(document["header"]["custom"].get<std::string>()).size(), 13U);
 
     for (const char* secret : {"simulated-key", "simulated-security-token", "sentry_key"})
-        EXPECT_THAT(files::read(options_.metricsDir / "handler.log").value(), Not(HasSubstr(secret)));
+        EXPECT_THAT(files::read(options_.metricsDir / "handler_log.txt").value(), Not(HasSubstr(secret)));
 }
 
 TEST_F(CrashTest, AProgramThatOnlyLagsGoesOn) {

@@ -18,5 +18,5 @@ inline std::string commandOutput(const std::string& command) {
 inline std::string backtracesIn(const std::filesystem::path& dump) {
     return commandOutput(
         "lldb --no-lldbinit --batch -O 'settings set target.preload-symbols false' --core '" + dump.string() +
-        "' -o 'thread backtrace --count 12 all'");
+        "' -o 'thread backtrace --count 64 all'");
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-int* volatile nowhere = nullptr;
+int* volatile nowhere = reinterpret_cast<int*>(16);  // A sanitizer would catch a null pointer first.
 volatile bool goesOn = true;
 
 [[gnu::noinline]] void writeToNowhere() {

@@ -62,10 +62,10 @@ void CrashReportUploadThread::send(const Report& report) {
 
 bool CrashReportUploadThread::rateLimitReached() const {
     constexpr int kReportsAnHour = 10;
-    const auto now = std::chrono::system_clock::now();
+    const auto now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
     const auto isRecent = [now](const Report& report) {
-        return report.uploaded &&
-               std::chrono::abs(now - report.lastUploadAttemptTime) < std::chrono::hours(1);
+        const auto tried = report.lastUploadAttemptTime;
+        return report.uploaded && tried > now - std::chrono::hours(1) && tried <= now;
     };
     return options_.rateLimit &&
            std::ranges::count_if(database_.GetCompletedReports(), isRecent) >= kReportsAnHour;

@@ -19,7 +19,7 @@ void logQtMessage(QtMsgType, const QMessageLogContext& context, const QString& m
 
 }  // namespace
 
-void SetupLogFile() {
+QString SetupLogFile() {
     Helper::RemoveExpiredLogs();
     const QDateTime now = QDateTime::currentDateTime();
     const QString folder = Helper::GetLogDir() + QDir::separator() + now.toString("yyyy_MM_dd");
@@ -27,6 +27,7 @@ void SetupLogFile() {
     const QString file = folder + QDir::separator() + now.toString("hh_mm_ss") + ".log";
     qelog::OpenLogFile(file.toStdString(), true);
     qInstallMessageHandler(logQtMessage);
+    return folder;
 }
 
 }  // namespace Webcam

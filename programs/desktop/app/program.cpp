@@ -90,6 +90,8 @@ void Program::connectCameras() {
                      &AudioZeruzezera::audioDeviceValidChanged);
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &controls,
                      [this] { controls.setCamera(cameras.activeCamera()); });
+    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &logUploader,
+                     [this] { logUploader.SetCamera(cameras.activeCamera()); });
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &hotkeys, &HotkeyManager::Init);
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &microphones, [this] {
         cameras.camera() ? microphones.detectAudioDeviceIfIdle()

@@ -17,6 +17,7 @@
 #include "desktop/remote/remote_control.h"
 #include "desktop/shell/shell.h"
 #include "desktop/support/develop.h"
+#include "desktop/support/logs/camera_log_uploader.h"
 #include "desktop/teleprompter/teleprompter.h"
 #include "desktop/updates/updates_feature.h"
 #include "desktop/virtual_camera/virtual_camera_feature.h"
@@ -60,6 +61,7 @@ public:
     Teleprompter teleprompter;
     UpdatesFeature updates{web, cameras};
     Develop develop{cameras, updates.installer()};
+    CameraLogUploader logUploader;
     HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface()};
     RemoteControl remote{{cameras, previewer, virtualCamera, controls}, hotkeys};
     Shell shell{cameras, previewer};

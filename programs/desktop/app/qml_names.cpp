@@ -98,6 +98,10 @@ void nameUpdates(UpdatesFeature& updates, Develop& develop) {
     registerObject("Webcam", "Develop", develop);
 }
 
+void nameLogs(CameraLogUploader& uploader) {
+    registerObject("Webcam", "CameraLogUploader", uploader);
+}
+
 void nameHotkeys(HotkeyManager& hotkeys) {
     registerObject("Webcam", "HotkeyManager", hotkeys);
     qmlRegisterAnonymousType<Hotkey>("Webcam", 1);
@@ -128,6 +132,7 @@ void registerQmlNames(Program& program) {
     nameWhiteboard(program.whiteboard);
     nameTeleprompter(program.teleprompter);
     nameUpdates(program.updates, program.develop);
+    nameLogs(program.logUploader);
     nameHotkeys(program.hotkeys);
     nameRemoteControl(program.remote);
     nameShell(program.shell);

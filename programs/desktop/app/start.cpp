@@ -14,7 +14,9 @@
 #include "desktop/common/firewall_rule.h"
 #include "desktop/common/log.h"
 #include "desktop/common/region.h"
+#include "desktop/common/report_context.h"
 #include "desktop/common/services.h"
+#include "desktop/support/crash_monitor/app_monitor.h"
 #include "media/hwaccel_probe.h"
 #include "platform/system/end_request.h"
 #include "platform/system/process.h"
@@ -101,6 +103,13 @@ bool restartsElevated() {
     return true;
 }
 
+const dekto::IAppMonitor* startCrashMonitor(const QString& logFolder) {
+    AppSettings settings;  // The annotations read them, before the program has its own.
+    dekto::IAppMonitor* const monitor = dekto::CreateOrGetAppMonitor(dekto::kCrashMonitor);
+    monitor->Init(true, "main_process", Helper::GetAnnotations(), logFolder.toStdString());
+    return monitor;
+}
+
 void openFirewall() {
     if (!platform::isElevated()) return;
     LOG_I() << "begin add FirewallRule";
@@ -128,13 +137,15 @@ int runDesktopProgram(int argc, char* argv[]) {
     prepareQt();
     WebcamApplication application(argc, argv);
     if (instance.failure()) return refuseForHome(instance.failure());
-    SetupLogFile();
+    const QString logFolder = SetupLogFile();
     timer.log("WebcamApplication start");
     LOG_I() << "app version: " << AppSettings::getVersion();
     if (restartsElevated()) return 0;
     openFirewall();
     const auto running = platform::NamedMutex::create("KorvaOstrelAppMutex", true);
     LOG_I() << "create app mutex, " << (running ? "held" : "null");
+    const dekto::IAppMonitor* const crashMonitor = startCrashMonitor(logFolder);
+    timer.log("CreateOrGetAppMonitor");
 
     Program program(application);
     const HwaccelStart hwaccel;
@@ -161,6 +172,7 @@ int runDesktopProgram(int argc, char* argv[]) {
     }
     reportClose(program, result == kRestartExitCode ? "others" : "system_tray");
     program.saveAll();
+    dekto::DestroyAppMonitor(crashMonitor);
     platform::endOwnProcess(0);
 }
 

@@ -1,6 +1,7 @@
 #include "desktop/common/services.h"
 
 #include "desktop/common/app_settings.h"
+#include "diagnostics/storage/oss_upload_param.h"
 #include "foundation/services_file.h"
 
 namespace Webcam {
@@ -27,7 +28,7 @@ std::string openApi(const char* path) {
 }  // namespace
 
 std::string GetOpenApiInfoUrl() {
-    return openApi("/app/service/common/info");
+    return openApi(oss::kCredentialPath);
 }
 std::string GetOpenApiCallbackUrl() {
     return openApi("/app/service/common/callback");

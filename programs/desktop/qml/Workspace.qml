@@ -108,6 +108,9 @@ Item {
         anchors.fill: parent
         rightSettings: rightSettings
     }
+    LogsFeature {
+        anchors.fill: parent
+    }
     ShellFeature {
         anchors.fill: parent
         topWin: workspace.topWin

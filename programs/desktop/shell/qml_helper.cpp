@@ -101,6 +101,14 @@ void QmlHelper::openHelp(CameraKorva* camera) const {
     Website::open(helpPath(camera));
 }
 
+QString QmlHelper::getSupportMail() const {
+    return services::common("support_mail");
+}
+
+void QmlHelper::openSupportMail() const {
+    platform::desktop::open("mailto:" + getSupportMail().toStdString());
+}
+
 QStringList QmlHelper::getLogDateDirectories(int maxCount) const {
     return Helper::GetLogDateDirectories(maxCount);
 }

@@ -54,6 +54,8 @@ public:
     /// Opens the users' community, and the support page of a camera's model or, without one, that of all.
     Q_INVOKABLE void openCommunity() const;
     Q_INVOKABLE void openHelp(Webcam::CameraKorva* camera) const;
+    Q_INVOKABLE QString getSupportMail() const;
+    Q_INVOKABLE void openSupportMail() const;
     Q_INVOKABLE QStringList getLogDateDirectories(int maxCount = 30) const;
     Q_INVOKABLE void copyToClipboard(const QString& text) const;
     Q_INVOKABLE void openLegalNotice() const;

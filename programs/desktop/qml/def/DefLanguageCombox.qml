@@ -10,6 +10,9 @@ import "../custom"
 ComboBox {
     id: box
 
+    /// Of the chosen entry in the list.
+    property color currentColor: KorUI.text01
+
     signal selectIndex(int index)
     signal popupOpened()
 
@@ -104,6 +107,7 @@ ComboBox {
             width: parent.width
             text: box.textAt(entry.index)
             current: entry.index === box.currentIndex
+            currentColor: box.currentColor
             highlighted: entry.index === box.highlightedIndex
             focusPolicy: Qt.NoFocus
             onClicked: box.choose(entry.index)

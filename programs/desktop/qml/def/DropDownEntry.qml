@@ -9,6 +9,8 @@ ItemDelegate {
     id: entry
 
     property bool current: false
+    /// Of its text and its tick while it is the current one.
+    property color currentColor: KorUI.text01
 
     height: 40
     contentItem: null
@@ -23,8 +25,8 @@ ItemDelegate {
             text: entry.text
             font.pixelSize: 13
             horizontalAlignment: Text.AlignLeft
-            colorNormal: entry.current || entry.hovered || entry.pressed || entry.highlighted ? KorUI.text01
-                                                                                              : KorUI.text02
+            colorNormal: entry.current ? entry.currentColor
+                       : entry.hovered || entry.pressed || entry.highlighted ? KorUI.text01 : KorUI.text02
             colorDisable: KorUI.text04
             truncatedToolTipEnabled: true
         }
@@ -34,6 +36,7 @@ ItemDelegate {
             height: 16
             visible: entry.current
             text: KorIcon.iconDuigou
+            colorNormal: entry.currentColor
         }
     }
 }

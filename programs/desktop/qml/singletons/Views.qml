@@ -55,6 +55,10 @@ QtObject {
     // Remote control
     property var qrCodeDialog
 
+    // Logs
+    property var cameraLogPop
+    property var uploadLogPop
+
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0
 

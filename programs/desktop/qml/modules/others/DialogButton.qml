@@ -7,7 +7,7 @@ CustomButton {
     /// The button that the view recommends.
     property bool primary: false
 
-    implicitWidth: Math.max(96, implicitContentWidth)
+    implicitWidth: Math.max(96, Math.ceil(implicitContentWidth))
     implicitHeight: 36
     font.pixelSize: 13
     bgRadius: 10

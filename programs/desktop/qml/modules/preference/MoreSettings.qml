@@ -3,9 +3,9 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import QtQuick.Controls.Basic
 import QtQuick.Templates as T
-import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 
@@ -44,32 +44,10 @@ CustomPopup {
     shadowEnabled: false  // It couldn't be seen on the dimmed window.
     onAboutToShow: Zeruzezera.updateCameraDeviceInfo()
 
-    Item {
+    SheetTitleBar {
         id: titleBar
-        width: parent.width
-        height: 48
-
-        Text {
-            anchors.centerIn: parent
-            text: TS.korTr("setting")
-            color: KorUI.text01
-            font { family: KorUI.fontFamily; pixelSize: 16; weight: Font.DemiBold }
-        }
-        IconButton {
-            anchors { right: parent.right; rightMargin: 10; verticalCenter: parent.verticalCenter }
-            width: 24
-            height: 24
-            glyph: KorIcon.iconGuanbi
-            text: TS.korTr("window_close")
-            hasToolTip: false
-            onClicked: preferences.close()
-        }
-        Rectangle {
-            anchors.top: parent.bottom
-            width: parent.width
-            height: 1
-            color: KorUI.border01
-        }
+        title: TS.korTr("setting")
+        onCloseClicked: preferences.close()
     }
 
     SettingLeftPane {
@@ -109,6 +87,8 @@ CustomPopup {
                 target: page.item
                 ignoreUnknownSignals: true
                 function onCloseSetting() { preferences.close() }
+                function onOpenCameraLogPop() { Views.cameraLogPop.open() }
+                function onOpenUploadLogPop() { Views.uploadLogPop.open() }
             }
         }
     }

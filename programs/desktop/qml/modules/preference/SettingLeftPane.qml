@@ -18,7 +18,8 @@ Item {
         { file: "GestureSettings.qml", title: "set_subtitle_gesture", glyph: KorIcon.iconHand },
         { file: "AudioSettings.qml", title: "set_subtitle_audio", glyph: KorIcon.iconMic },
         { file: "HotKeySettings.qml", title: "set_subtitle_hotkey", glyph: KorIcon.iconKeyboard },
-        { file: "About.qml", title: "set_subtilte_about_us", glyph: KorIcon.iconInformation }
+        { file: "About.qml", title: "set_subtilte_about_us", glyph: KorIcon.iconInformation },
+        { file: "GetLog.qml", title: "set_subtitle_get_log", glyph: KorIcon.iconFile }
     ]
     /// The file of the chosen page.
     property string path: "Convention.qml"
