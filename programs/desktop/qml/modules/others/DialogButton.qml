@@ -2,12 +2,12 @@ import QtQuick
 import KorUI 1.0
 import "../../custom"
 
-/// A button of the views about updates, as wide as its text.
+/// A button of a sheet or of the preferences, as wide as its text.
 CustomButton {
     /// The button that the view recommends.
     property bool primary: false
 
-    implicitWidth: Math.max(96, Math.ceil(implicitContentWidth))
+    implicitWidth: Math.max(96, Math.ceil(implicitContentWidth) + leftPadding + rightPadding)
     implicitHeight: 36
     font.pixelSize: 13
     bgRadius: 10

@@ -3,7 +3,7 @@ import QtQuick.Templates as T
 import KorUI 1.0
 import "../../custom"
 
-/// The frame of the windows about updates: in the middle of the main window, until one of its buttons closes it.
+/// The frame of the windows about updates and logs: in the middle of the main window, until one of its buttons closes it.
 CustomPopup {
     anchors.centerIn: T.Overlay.overlay
     width: 480
