@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "platform/system/folders.h"
+#include "support/cloudsim.h"
 #include "support/scratch_pc.h"
 
 namespace {
@@ -22,9 +23,14 @@ std::unique_ptr<QProcess> startUntil(const char* program, const char* line) {
     return process;
 }
 
+enum class Services { None, Simulated };
+
 /// An everyday start: the very first one, which also looks at the graphics cards, isn't counted.
-void untilLine(benchmark::State& state, const char* program, const char* line, const char* goal) {
+void untilLine(benchmark::State& state, const char* program, const char* line, const char* goal,
+               Services services = Services::None) {
     const ScratchPc pc;
+    std::optional<Cloudsim> cloud;
+    if (services == Services::Simulated) cloud.emplace();
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("QT_QUICK_BACKEND", "software", 1);
     state.SetLabel(goal);
@@ -53,6 +59,13 @@ BENCHMARK_CAPTURE(untilLine, oursWhole, "OstrelZeruzezera", "UI load OK", "")
     ->UseRealTime();
 BENCHMARK_CAPTURE(untilLine, peerWhole, "empty_window", "first frame shown", "")
     ->Name("start until the folded panels are there too: an empty Quick window")
+    ->UseRealTime();
+// The checks for updates may add 20 ms to a start of about 400 ms.
+BENCHMARK_CAPTURE(untilLine, online, "OstrelZeruzezera", "UI load OK", "", Services::Simulated)
+    ->Name("whole start with the maker's services: ours")
+    ->UseRealTime();
+BENCHMARK_CAPTURE(untilLine, offline, "OstrelZeruzezera", "UI load OK", "1.05")
+    ->Name("whole start with the maker's services: without their addresses")
     ->UseRealTime();
 
 }  // namespace

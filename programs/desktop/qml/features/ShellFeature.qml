@@ -57,6 +57,8 @@ Item {
     }
 
     function offerGuide() {
+        if (Views.upgradeWin.shown)
+            return
         if (!Settings.enableReportSettings && Window.window.visible && BeginnerGuide.isDueFor(Zeruzezera.camera))
             beginnerGuide.open()
     }

@@ -98,7 +98,6 @@ UpdateSheet {
         }
         Text {
             id: description
-            objectName: "description"
             Layout.fillWidth: true
             visible: text !== ""
             text: sheet.shown.text

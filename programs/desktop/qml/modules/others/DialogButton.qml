@@ -9,6 +9,7 @@ CustomButton {
 
     implicitWidth: Math.max(96, Math.ceil(implicitContentWidth) + leftPadding + rightPadding)
     implicitHeight: 36
+    horizontalPadding: 0
     font.pixelSize: 13
     bgRadius: 10
     bgColor: primary ? KorUI.brandGreen : KorUI.block02

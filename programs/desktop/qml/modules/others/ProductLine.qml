@@ -22,13 +22,12 @@ RowLayout {
         fillMode: Image.PreserveAspectFit
         mipmap: true
     }
-    Column {
-        Layout.fillWidth: true
+    ColumnLayout {
         spacing: 4
 
         Text {
             id: heading
-            width: parent.width
+            Layout.fillWidth: true
             text: line.title
             textFormat: Text.PlainText
             elide: Text.ElideRight
@@ -42,7 +41,7 @@ RowLayout {
             }
         }
         Text {
-            width: parent.width
+            Layout.fillWidth: true
             visible: text !== ""
             text: line.description
             textFormat: Text.PlainText

@@ -1,8 +1,9 @@
 import QtQuick
+import QtQuick.Layouts
 import KorUI 1.0
 
 /// A version and what is new in it. The texts come from a server, so nothing in them is taken for markup.
-Column {
+ColumnLayout {
     id: notes
 
     property string heading
@@ -12,7 +13,7 @@ Column {
     spacing: 8
 
     component Plain: Text {
-        width: parent.width
+        Layout.fillWidth: true
         textFormat: Text.PlainText
         wrapMode: Text.Wrap
         font.family: KorUI.fontFamily
@@ -24,7 +25,6 @@ Column {
         font { pixelSize: 13; weight: Font.Medium }
     }
     Plain {
-        objectName: "noteLines"
         visible: text !== ""
         text: notes.lines.join("\n")
         lineHeight: 1.25

@@ -5,6 +5,7 @@ import "../../../custom"
 /// A small text that can be clicked.
 CustomButton {
     implicitHeight: 20
+    horizontalPadding: 0
     textPadding: 0
     font.pixelSize: 12
     txtColor: KorUI.brandText

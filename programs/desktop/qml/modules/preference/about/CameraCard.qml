@@ -45,7 +45,8 @@ AboutCard {
             implicitWidth: 6
             implicitHeight: 6
             radius: 3
-            visible: !card.detailed && card.hasNewFirmware
+            // Made visible later, it would get no place in the layout.
+            opacity: !card.detailed && card.hasNewFirmware ? 1 : 0
             color: KorUI.error
         }
         KorIconText {
@@ -76,8 +77,8 @@ AboutCard {
         }
     }
 
-    AbstractButton {
-        id: entry
+    // It covers the whole card, and so is none of its rows.
+    readonly property AbstractButton entry: AbstractButton {
         parent: card
         width: card.width
         height: card.height
@@ -88,7 +89,7 @@ AboutCard {
         background: Rectangle {
             radius: card.radius
             color: "transparent"
-            border { width: entry.visualFocus ? 1 : 0; color: KorUI.brandGreen }
+            border { width: card.entry.visualFocus ? 1 : 0; color: KorUI.brandGreen }
         }
     }
 }

@@ -24,13 +24,11 @@ RowLayout {
 
     spacing: 12
 
-    Column {
-        Layout.fillWidth: true
+    ColumnLayout {
         spacing: 2
 
         ReleaseNotes {
             id: notes
-            width: parent.width
             lines: row.isLong && !row.expanded ? row.lines.slice(0, row.foldedLines) : row.lines
         }
         AboutLink {
