@@ -74,7 +74,7 @@ void ClientUpgradeTask::checkNewVersion() {
 }
 
 void ClientUpgradeTask::downloadClient() const {
-    LOG_I() << "ready to open: " << downloadUrl_;
+    LOG_I() << "ready to open: " << QUrl(downloadUrl_).toString(QUrl::RemoveQuery);
     LOG_I() << "open url " << (openInBrowser(QUrl(downloadUrl_)) ? "successful" : "failed!");
 }
 

@@ -1,6 +1,7 @@
 #include "desktop/updates/update_service.h"
 
 #include <QJsonDocument>
+#include <QRegularExpression>
 #include <optional>
 
 #include "desktop/common/app_settings.h"
@@ -38,6 +39,12 @@ QString firmwarePath(quint16 productId) {
     return "upgrade/ostrel" + kModels.value(productId) + "_firmware";
 }
 
+/// The query of a download's address may be what gives access to it.
+std::string forLog(const QByteArray& body) {
+    static const QRegularExpression kQuery(R"(\?[^"\s]+)");
+    return text::oneLine(QString::fromUtf8(body).remove(kQuery).toStdString());
+}
+
 std::optional<QJsonObject> readData(QNetworkReply& reply, const char* subject) {
     const QByteArray body = reply.isOpen() ? reply.readAll() : QByteArray();
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -45,13 +52,10 @@ std::optional<QJsonObject> readData(QNetworkReply& reply, const char* subject) {
         LOG_I() << "ERROR CODE: " << reply.error() << ", ERROR INFO: " << reply.errorString();
     // An answer that broke off has the status of a good one.
     if (status != kOk || reply.error() != QNetworkReply::NoError) {
-        LOG_V() << "response status code: " << status << "\n result : \n"
-                << text::oneLine(body.toStdString());
+        LOG_V() << "response status code: " << status << "\n result : \n" << forLog(body);
         return std::nullopt;
     }
-    LOG_V() << "request : \n"
-            << reply.url().toString() << "\n result : \n"
-            << text::oneLine(body.toStdString());
+    LOG_V() << "request : \n" << reply.url().toString() << "\n result : \n" << forLog(body);
     const QJsonObject envelope = QJsonDocument::fromJson(body).object();
     if (const int code = envelope["code"].toInt(); code != 0) {
         LOG_V() << "check new " << subject << " return code : " << code;
