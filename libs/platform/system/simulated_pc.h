@@ -16,7 +16,7 @@ namespace platform {
 /// ({"HKEY_CURRENT_USER": {"SOFTWARE/Microsoft": {"Value": 1}}}); null takes away what an ordinary PC has.
 /// firewall.json is written by the system itself, and so is desktop.log: what programs asked of the desktop,
 /// such as to open a page. The number of a power event, written to the file "power", makes it happen: 4 sends
-/// the PC to sleep, 18 and 7 wake it. services.ini takes the place of the desktop program's own
+/// the PC to sleep, 18 and 7 wake it. Entries of services.ini take the place of the programs' own
 /// (assets/services.ini).
 std::filesystem::path simulatedPc();
 
