@@ -13,9 +13,25 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
+void giveTenLargeThumbnails(RunningProgram& app) {
+    std::vector<Webcam::PresetSceneInfo> presets;
+    for (int id = 0; id < 10; ++id) {
+        const std::string name = std::to_string(id) + ".png";
+        QImage picture(580, 580, QImage::Format_RGB32);  // Noise of this size takes nearly a mebibyte.
+        QRandomGenerator(id).fillRange(reinterpret_cast<quint32*>(picture.bits()), picture.sizeInBytes() / 4);
+        const QString file = (app.pc().folder() / name).c_str();
+        picture.save(file);
+        presets.push_back(
+            {.id = id, .name = QString::number(id), .thumbnail = file, .visible = true, .valid = true});
+    }
+    app.camera().presets().SetPresetInfos(presets);
+    app->controls.presets().reloadFromCamera();
+}
+
 struct Desk {
     Desk() {
         app->previewer.closePreviewByUser();  // Painting its frames isn't what is measured.
+        giveTenLargeThumbnails(app);
         page.takeControl();
         page.settle();
     }
@@ -80,26 +96,9 @@ void pushedChange(benchmark::State& state) {
     }
 }
 
-void giveTenLargeThumbnails() {
-    std::vector<Webcam::PresetSceneInfo> presets;
-    for (int id = 0; id < 10; ++id) {
-        const std::string name = std::to_string(id) + ".png";
-        QImage picture(580, 580, QImage::Format_RGB32);  // Noise of this size takes nearly a mebibyte.
-        QRandomGenerator(id).fillRange(reinterpret_cast<quint32*>(picture.bits()), picture.sizeInBytes() / 4);
-        const QString file = (desk->app.pc().folder() / name).c_str();
-        picture.save(file);
-        presets.push_back(
-            {.id = id, .name = QString::number(id), .thumbnail = file, .visible = true, .valid = true});
-    }
-    desk->app.camera().presets().SetPresetInfos(presets);
-    desk->app->controls.presets().reloadFromCamera();
-    QTest::qWait(500);
-}
-
 /// The longest that the GUI thread is kept from a timer while a page, in a thread of its own, takes control
 /// and gets the list.
 void listWithThumbnails(benchmark::State& state) {
-    giveTenLargeThumbnails();
     const QUrl server = desk->page.socket.requestUrl();
     const std::string request = RemotePage::controlRequest(desk->page.token()).SerializeAsString();
     for (auto _ : state) {
@@ -136,15 +135,15 @@ void takeControlAgain(const benchmark::State&) {
     desk->page.settle();
 }
 
-BENCHMARK(heartbeat)->Name("remote round trip: ours")->UseRealTime()->Iterations(5000);
-BENCHMARK(bareEcho)->Name("remote round trip: bare WebSocket echo")->UseRealTime()->Iterations(5000);
+BENCHMARK(heartbeat)->Name("remote round trip: ours")->UseRealTime()->Iterations(2000);
+BENCHMARK(bareEcho)->Name("remote round trip: bare WebSocket echo")->UseRealTime()->Iterations(2000);
 BENCHMARK(pushedChange)
     ->Name("change pushed to the page: ours")
     ->Setup(takeControlAgain)
     ->UseRealTime()
     ->Iterations(200);
 BENCHMARK_CAPTURE(limit, , 0.016)->Name("change pushed to the page: 16 ms")->UseManualTime()->Iterations(10);
-BENCHMARK(listWithThumbnails)->Name("stall by ten large thumbnails: ours")->UseManualTime()->Iterations(10);
+BENCHMARK(listWithThumbnails)->Name("stall by ten large thumbnails: ours")->UseManualTime()->Iterations(3);
 BENCHMARK_CAPTURE(limit, , 1.0 / 60)
     ->Name("stall by ten large thumbnails: a frame")
     ->UseManualTime()

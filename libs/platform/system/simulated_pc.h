@@ -12,6 +12,7 @@ namespace platform {
 /// facts like machine.h does ({"batteryFlag": 1, "cudaDevices": []}) and says with "elevated" whether
 /// programs run as administrator and with "refusesElevation" what the user answers. Where it names no
 /// graphics adapters they are the real machine's Vulkan devices, which real_graphics.json remembers.
+/// Its "networkAdapters" (network_adapters.h) are the real ones too, unless it names some.
 /// registry.json holds keys in keys, or levels in one name
 /// ({"HKEY_CURRENT_USER": {"SOFTWARE/Microsoft": {"Value": 1}}}); null takes away what an ordinary PC has.
 /// firewall.json is written by the system itself, and so is desktop.log: what programs asked of the desktop,

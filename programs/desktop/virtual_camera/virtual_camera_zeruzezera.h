@@ -247,7 +247,8 @@ signals:
     void showToast(const QString& toast);
     /// A preset's effects need the preview to show the virtual camera.
     void virtualPreviewNeeded();
-    /// The green screen was switched on for the first time ever: its colour should be found in the picture.
+    /// The green screen's colour should be found in the picture: it is on for the first time ever, or the
+    /// remote control asks.
     void keyColorNeeded();
 
 private:
