@@ -7,7 +7,8 @@ const TRACKING = 1, WHITEBOARD = 4, OVERHEAD = 5, DESK = 6, GROUP = 7, SMART_WHI
 const MOST_PRESETS = 10;
 /** How far one beat of the joystick moves a host camera's window, of its whole view. */
 const WINDOW_STEP = 0.04;
-const TOAST_MS = 2500;
+const TOAST_MS = 4000;
+const TRACKING_START_MS = 1500;
 
 const $ = selector => document.querySelector(selector);
 const sliders = [...document.querySelectorAll(".slider input")];
@@ -29,6 +30,13 @@ function change(paramType, value = {}) {
 
 function editPreset(type, position) {
     connection.send("presetUpdateRequest", { curDeviceSerialNum: camera.serialNum, type, position });
+}
+
+function askForMode(wanted) {
+    if (wanted === mode) return;  // Asking for tracking or for the group while it is on would switch it off.
+    change("PARAM_VIDEO_MODE", { newValue: String(wanted) });
+    // The program doesn't tell when it waits for the user to choose among several people.
+    if (wanted === TRACKING) setTimeout(() => mode !== TRACKING && showToast(text("choosePerson")), TRACKING_START_MS);
 }
 
 function move(x, y) {
@@ -157,10 +165,8 @@ for (const slider of sliders) {
         change(slider.dataset.type, { newValue: slider.value });
     };
 }
-for (const button of modeButtons) {
-    // Asking for tracking or for the group while it is on would switch it off.
-    button.onclick = () => Number(button.dataset.mode) !== mode && change("PARAM_VIDEO_MODE", { newValue: button.dataset.mode });
-}
+for (const button of modeButtons)
+    button.onclick = () => askForMode(Number(button.dataset.mode));
 makeJoystick($("#pad"), $("#knob"), move);
 $("#centre").onclick = () => change("PARAM_RESET_PTZ");
 $("#add").onclick = () => editPreset("ADD");

@@ -36,6 +36,7 @@ const TEXTS = {
     privacyHint: ["It shows no picture until you wake it.", "唤醒之前不会显示画面。"],
     privacyAction: ["Wake the camera", "唤醒摄像头"],
 
+    choosePerson: ["With several people in view, choose one on the computer.", "画面中有多人时，请在电脑上选择追踪对象。"],
     preset_scene_limit: ["Ten presets are the most", "最多保存 10 个预设"],
     preset_not_saved: ["The preset could not be saved", "预设保存失败"],
 };
