@@ -199,6 +199,24 @@ TEST(RemoteServer, ExistsOnlyWithTheFirewallsRuleAndMovesToAGivenPort) {
     EXPECT_EQ(RemotePage(moved).takeControl().ShortDebugString(), R"(curDeviceSerialNum: "")");
 }
 
+TEST(RemoteServer, CutsAStrangerWhoPingsWithoutReading) {
+    RunningProgram app(withRemoteControl({}));
+    QTcpSocket stranger;
+    stranger.setReadBufferSize(1);
+    stranger.connectToHost(QHostAddress::LocalHost,
+                           QUrlQuery(pageAddress(app)).queryItemValue("port").toUShort());
+    stranger.write(
+        "GET / HTTP/1.1\r\nHost: pc\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+        "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==\r\n\r\n");
+    ASSERT_TRUE(stranger.waitForReadyRead());
+    const QByteArray pings = (QByteArray::fromHex("89fd00000000") + QByteArray(125, 'p')).repeated(1000);
+    int rounds = 0;
+    while (++rounds < 500 && stranger.write(pings) > 0 && stranger.waitForBytesWritten())
+        continue;
+    EXPECT_TRUE(eventually([&] { return stranger.write(pings.left(131)) < 0; }));
+    EXPECT_GT(rounds, 2) << "a few pings are answered";
+}
+
 TEST(RemoteServer, OutlivesNoiseAndCrowdsAndLogsNoToken) {
     RunningProgram app(withRemoteControl());
     const QUrl address = pageAddress(app);
@@ -223,7 +241,7 @@ TEST(RemoteServer, OutlivesNoiseAndCrowdsAndLogsNoToken) {
 
         owner.takeControl();
         std::deque<RemotePage> crowd;
-        while (crowd.size() < 40)
+        while (crowd.size() < 70)
             crowd.emplace_back(address);
         EXPECT_TRUE(eventually([&] { return isClosed(crowd.front()); }));
         owner.change(PARAM_ZOOM, "200");

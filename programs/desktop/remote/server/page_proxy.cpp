@@ -1,13 +1,12 @@
 #include "desktop/remote/server/page_proxy.h"
 
 #include <QNetworkAccessManager>
-#include <QNetworkProxy>
 #include <QNetworkReply>
 #include <QRegularExpression>
-#include <QTcpServer>
 #include <QTcpSocket>
 
 #include "desktop/common/log.h"
+#include "desktop/remote/server/entrance.h"
 #include "desktop/remote/server/page_address.h"
 #include "platform/system/clock.h"
 
@@ -17,7 +16,6 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr qsizetype kLongestHead = 64 * 1024;
-constexpr qsizetype kMostConnections = 64;
 constexpr auto kUpstreamTimeout = 10s;
 /// For the request and its answer together.
 constexpr auto kConnectionTimeout = 60s;
@@ -116,14 +114,12 @@ void after(std::chrono::seconds time, QObject& owner, const std::function<void()
 }  // namespace
 
 PageProxy::PageProxy(QObject* parent)
-    : QObject(parent), httpServer(new QTcpServer(this)), networkManager(new QNetworkAccessManager(this)) {
-    httpServer->setProxy(QNetworkProxy::NoProxy);
-    connect(httpServer, &QTcpServer::newConnection, this, &PageProxy::onHttpNewConnection);
-}
+    : QObject(parent),
+      httpServer(new Entrance({.admit = std::bind_front(&PageProxy::onHttpNewConnection, this)}, this)),
+      networkManager(new QNetworkAccessManager(this)) {}
 
 quint16 PageProxy::listen() {
-    httpServer->close();
-    if (httpServer->listen(QHostAddress::Any)) {
+    if (httpServer->open()) {
         LOG_I() << "Local reverse proxy listening on port " << httpServer->serverPort();
         return httpServer->serverPort();
     }
@@ -132,21 +128,12 @@ quint16 PageProxy::listen() {
     return 0;
 }
 
-void PageProxy::onHttpNewConnection() {
-    while (QTcpSocket* const client = httpServer->nextPendingConnection()) {
-        // The oldest gives way, so that connections which are only held open lock nobody out.
-        if (connections_.size() == kMostConnections) connections_.takeFirst()->deleteLater();
-        connections_ += client;
-        const auto end = [this, client] {
-            connections_.removeOne(client);
-            client->deleteLater();
-        };
-        connect(client, &QTcpSocket::disconnected, this, end);
-        after(kConnectionTimeout, *client, end);
-        client->setReadBufferSize(kLongestHead);
-        connect(client, &QTcpSocket::readyRead, this,
-                [this, client, head = QByteArray()]() mutable { readHead(*client, head); });
-    }
+void PageProxy::onHttpNewConnection(QTcpSocket& client) {
+    connect(&client, &QTcpSocket::disconnected, &client, &QObject::deleteLater);
+    after(kConnectionTimeout, client, [&client] { client.deleteLater(); });
+    client.setReadBufferSize(kLongestHead);
+    connect(&client, &QTcpSocket::readyRead, this,
+            [this, &client, head = QByteArray()]() mutable { readHead(client, head); });
 }
 
 void PageProxy::readHead(QTcpSocket& client, QByteArray& head) {

@@ -4,11 +4,11 @@
 
 class QNetworkAccessManager;
 class QNetworkReply;
-class QTcpServer;
 class QTcpSocket;
 
 namespace Webcam {
 
+class Entrance;
 struct WebAppHosts;
 
 /// Hands the remote page from the maker's host to a phone, which thus loads it from this PC's own address.
@@ -29,15 +29,14 @@ private:
         QString origin;
     };
 
-    void onHttpNewConnection();
+    void onHttpNewConnection(QTcpSocket& client);
     void readHead(QTcpSocket& client, QByteArray& head);
     void answer(QTcpSocket& client, const QByteArray& head);
     void ProxyRemotePage(QTcpSocket& client, const Wish& wish);
     static void relay(QNetworkReply& reply, QTcpSocket& client, const Wish& wish, const WebAppHosts& hosts);
 
-    QTcpServer* const httpServer;
+    Entrance* const httpServer;
     QNetworkAccessManager* const networkManager;
-    QList<QTcpSocket*> connections_;  ///< The oldest first.
 };
 
 }  // namespace Webcam

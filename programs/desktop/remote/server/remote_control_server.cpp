@@ -1,12 +1,13 @@
 #include "desktop/remote/server/remote_control_server.h"
 
-#include <QNetworkProxy>
 #include <QRegularExpression>
+#include <QTcpSocket>
 #include <QWebSocket>
 #include <QWebSocketServer>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
+#include "desktop/remote/server/entrance.h"
 #include "desktop/remote/server/outgoing.h"
 #include "desktop/remote/server/page_proxy.h"
 #include "platform/system/clock.h"
@@ -22,12 +23,9 @@ constexpr auto kTurnCheck = 750ms;
 /// For the last words to a page that is sent away.
 constexpr auto kFarewell = 2s;
 
-// Anybody on the network may connect.
-constexpr qsizetype kMostClients = 32;
 constexpr qint64 kLongestRequest = 1024 * 1024;
-/// A page that leaves more than this unread is given up.
-constexpr qint64 kControllerBacklog = 128 * 1024 * 1024;
-constexpr qint64 kOthersBacklog = 256 * 1024;
+/// The controlling page is given up when it leaves more than this unread.
+constexpr qint64 kMostUnread = 128 * 1024 * 1024;
 
 /// Text format, without any token and cut short.
 QString forLog(Request request) {
@@ -35,6 +33,10 @@ QString forLog(Request request) {
     if (request.has_controlrequest()) request.mutable_controlrequest()->clear_token();
     request.DiscardUnknownFields();
     return withoutTokens(QString::fromStdString(request.DebugString())).left(kLongest);
+}
+
+void logError(int code, const QString& description) {
+    LOG_E() << "error code: " << code << ", description: " << withoutTokens(description);
 }
 
 /// Without a reason it grants control.
@@ -50,16 +52,18 @@ Response controlResponse(std::optional<ControlResponse::FailureReason> refusal) 
 
 RemoteControlServer::RemoteControlServer()
     : webSocketServer(new QWebSocketServer("Remote Control Server", QWebSocketServer::NonSecureMode, this)),
+      entrance_(
+          new Entrance({.admit = [this](QTcpSocket& client) { webSocketServer->handleConnection(&client); },
+                        .isTrusted = std::bind_front(&RemoteControlServer::isControllers, this)},
+                       this)),
       proxy_(new PageProxy(this)),
       heartbeatTimer(new QTimer(this)),
       turnTimer_(new QTimer(this)) {
-    const auto logError = [this](int code) {
-        LOG_E() << "error code: " << code << ", description: " << webSocketServer->errorString();
-    };
-    webSocketServer->setProxy(QNetworkProxy::NoProxy);
     connect(webSocketServer, &QWebSocketServer::newConnection, this, &RemoteControlServer::onNewConnection);
-    connect(webSocketServer, &QWebSocketServer::acceptError, this, logError);
-    connect(webSocketServer, &QWebSocketServer::serverError, this, logError);
+    connect(entrance_, &QTcpServer::acceptError, this,
+            [this](int code) { logError(code, entrance_->errorString()); });
+    connect(webSocketServer, &QWebSocketServer::serverError, this,
+            [this](int code) { logError(code, webSocketServer->errorString()); });
     heartbeatTimer->setTimerType(Qt::PreciseTimer);
     heartbeatTimer->callOnTimeout(this, &RemoteControlServer::onHeartbeatTimeout);
     turnTimer_->callOnTimeout(this, &RemoteControlServer::checkTurning);
@@ -96,14 +100,13 @@ bool RemoteControlServer::listenForPages() {
             return false;
         }
     }
-    webSocketServer->close();
-    const bool listens = webSocketServer->listen(QHostAddress::Any, next.webSocketPort);
+    const bool listens = entrance_->open(next.webSocketPort);
     if (listens) {
-        LOG_I() << "RemoteControlServer listening on port " << webSocketServer->serverPort();
+        LOG_I() << "RemoteControlServer listening on port " << entrance_->serverPort();
     } else {
         LOG_W() << "listen port " << next.webSocketPort << " failed!";
     }
-    next.webSocketPort = webSocketServer->serverPort();
+    next.webSocketPort = entrance_->serverPort();
     const std::lock_guard lock(mutex_);
     listening_ = std::move(next);
     return listens;
@@ -123,12 +126,14 @@ void RemoteControlServer::debugTest(const QString& info) {
 
 // Pages come and go
 
+bool RemoteControlServer::isControllers(const QTcpSocket& connection) const {
+    return controller_ && controller_->peerAddress() == connection.peerAddress() &&
+           controller_->peerPort() == connection.peerPort();
+}
+
 void RemoteControlServer::onNewConnection() {
     while (QWebSocket* const client = webSocketServer->nextPendingConnection()) {
         LOG_I() << "new connection arrived";
-        // The oldest without control gives way, so that connections which are only held open lock nobody out.
-        if (clients.size() == kMostClients)
-            dismiss(*clients[clients.first() == controller_ ? 1 : 0], ControlEnd::PageLeft);
         clients += client;
         client->setParent(this);
         client->setMaxAllowedIncomingFrameSize(kLongestRequest);
@@ -175,8 +180,6 @@ void RemoteControlServer::onActiveDisconnectClient() {
 // What pages say
 
 void RemoteControlServer::processBinaryMessage(QWebSocket& client, const QByteArray& message) {
-    if (&client != controller_ && client.bytesToWrite() > kOthersBacklog)
-        return dismiss(client, ControlEnd::PageLeft);
     const auto request = std::make_shared<Request>();
     if (!request->ParsePartialFromArray(message.data(), static_cast<int>(message.size())) ||
         !request->IsInitialized()) {
@@ -280,8 +283,7 @@ void RemoteControlServer::SendConnectionNotification(QWebSocket& client) {
 
 void RemoteControlServer::sendToController(const std::shared_ptr<Outgoing>& message) {
     if (!controller_) return;
-    if (controller_->bytesToWrite() > kControllerBacklog)
-        return dismiss(*controller_, ControlEnd::NoHeartbeat);
+    if (controller_->bytesToWrite() > kMostUnread) return dismiss(*controller_, ControlEnd::NoHeartbeat);
     message->readPictures();
     SendMsg(message->response, *controller_);
 }

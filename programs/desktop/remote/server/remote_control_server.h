@@ -6,6 +6,7 @@
 
 #include "desktop/remote/server/page_address.h"
 
+class QTcpSocket;
 class QTimer;
 class QWebSocket;
 class QWebSocketServer;
@@ -14,6 +15,7 @@ class Response;
 
 namespace Webcam {
 
+class Entrance;
 class Outgoing;
 class PageProxy;
 
@@ -56,6 +58,7 @@ signals:
 
 private:
     [[nodiscard]] bool listenForPages();
+    [[nodiscard]] bool isControllers(const QTcpSocket& connection) const;
     void onNewConnection();
     void processBinaryMessage(QWebSocket& client, const QByteArray& message);
     [[nodiscard]] bool HandleControlRequest(const Request& request, QWebSocket& client);
@@ -72,11 +75,12 @@ private:
     void dismiss(QWebSocket& client, ControlEnd reason);
 
     QWebSocketServer* const webSocketServer;
+    Entrance* const entrance_;  ///< Listens for that server.
     PageProxy* const proxy_;
     QTimer* const heartbeatTimer;
     QTimer* const turnTimer_;       ///< Runs while the controlling page keeps the gimbal turning.
     bool heardController_ = false;  ///< Since that timer's last round.
-    QList<QWebSocket*> clients;     ///< The oldest first.
+    QList<QWebSocket*> clients;
     QWebSocket* controller_ = nullptr;
     QString controlToken;
     bool portFixed = false;
