@@ -161,6 +161,8 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffect) {
     ASSERT_TRUE(korva::vcam::WriteVirtualCamParams(korva::vcam::VirtualCamParamsFile(), {&blue, 1}));
     pc->write("blue.ppm", "P3 2 2 255  0 0 255  0 0 255  0 0 255  0 0 255\n");
     guest->run("cp -r home/.local ~");
+    guest->run(
+        "export VK_ICD_FILENAMES=none");  // Finding out that software Vulkan is too slow takes a minute here.
 
     EXPECT_THAT(guest->run("InstallVcam {install}").output, HasSubstr("v4l2loopback-dkms"));
     ASSERT_TRUE(guest->eventually("! pgrep -x VcamFeeder"));
@@ -174,7 +176,8 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffect) {
     for (const std::string call : {"first.rgb", "second.rgb"}) {
         const auto seen = [&] { return Seen::in(pc->folder() / call); };
         guest->run(Seen::kReader + (" " + call) + " >/dev/null 2>&1 &");
-        ASSERT_TRUE(eventually([&] { return std::ranges::any_of(seen(), &Seen::isPersonBeforeBlue); }, 120s));
+        ASSERT_TRUE(eventually([&] { return std::ranges::any_of(seen(), &Seen::isPersonBeforeBlue); }, 120s))
+ << guest->run("find ~ -name 'service*.log' | xargs cat; xxd -c 6 " + call + "|cut -c10-26| uniq -c|tail").output;
         EXPECT_TRUE(seen().front().isPlaceholder()) << call;
         guest->run("kill $!; wait $!");
         EXPECT_TRUE(comesToSay(kFirst, kRests));
