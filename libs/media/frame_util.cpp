@@ -205,11 +205,11 @@ cv::Mat FitMat(const cv::Mat& image, cv::Size target, cv::Size source, bool resi
         if (shape > static_cast<double>(source.width) / source.height) {
             const int height = static_cast<int>(source.width / shape);
             part.y = (source.height - height) / 2;
-            part.height = height / 2 * 2;
+            part.height = std::max(height / 2 * 2, 1);
         } else {
             const int width = static_cast<int>(shape * source.height);
             part.x = (source.width - width) / 2;
-            part.width = width / 2 * 2;
+            part.width = std::max(width / 2 * 2, 1);
         }
         fitted = image(part).clone();
     }

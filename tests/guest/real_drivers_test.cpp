@@ -7,6 +7,7 @@
 #include "support/eventually.h"
 #include "support/guest.h"
 #include "support/scratch_pc.h"
+#include "vcam/picture_file.h"
 #include "vcam/virtual_cam_param.h"
 
 namespace {
@@ -129,17 +130,18 @@ TEST_F(RealDrivers, MicrophoneIsKnownByItsCameraWhateverItIsCalled) {
     Camsim::tell({"unplug", kSecond});
 }
 
-/// What an application has read, made small: of each picture a point on the sweater and one on the sofa.
+/// What an application has read, made small: of each picture a point on the person and one on the backdrop.
 struct Seen {
     struct Point {
         std::uint8_t red, green, blue;
         [[nodiscard]] bool isBlue() const { return blue > 200 && red < 60 && green < 60; }
         [[nodiscard]] bool isDarkGrey() const { return std::max({red, green, blue}) < 80 && red > 10; }
-    } sweater, sofa;
+    } person, backdrop;
 
     static constexpr const char* kReader =
-        "ffmpeg -f v4l2 -i /dev/video20 -vf crop=iw/2:2:iw*0.275:ih*0.85,scale=2:1:flags=neighbor"
-        " -pix_fmt rgb24 -f rawvideo -flush_packets 1 -y";
+        "ffmpeg -f v4l2 -i /dev/video20 -vf "
+        "crop=iw*0.8:2:iw*0.2:ih*0.85,format=rgb24,scale=2:1:flags=neighbor"
+        " -f rawvideo -flush_packets 1 -y";
 
     static std::vector<Seen> in(const std::filesystem::path& file) {
         const std::string bytes = files::read(file).value_or("");
@@ -147,19 +149,22 @@ struct Seen {
         std::copy_n(bytes.data(), pictures.size() * sizeof(Seen), reinterpret_cast<char*>(pictures.data()));
         return pictures;
     }
-    [[nodiscard]] bool isPlaceholder() const { return sweater.isDarkGrey() && sofa.isDarkGrey(); }
-    [[nodiscard]] bool isPersonBeforeBlue() const { return sweater.red > 150 && sofa.isBlue(); }
+    [[nodiscard]] bool isPlaceholder() const { return person.isDarkGrey() && backdrop.isDarkGrey(); }
+    [[nodiscard]] bool isPersonBeforeBlue() const { return person.red > 100 && backdrop.isBlue(); }
 };
 
 TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffect) {
     const korva::vcam::VirtualCamParam blue{.name = "usb#vid_2e1a&pid_4c06&mi_00#1-1&0&0&0000#",
                                             .sn = kFirst,
                                             .enable_backgroup_replace = true,
-                                            .enable_image_replace = true,
-                                            .image_replace_path = "/mnt/blue.ppm",
-                                            .last_used = true};
+                                            .last_used = true,
+                                            .chromaKeyEnabled = true,
+                                            .backgroundImage = "/mnt/blue.png"};
+    const std::array<std::uint8_t, 8> blueYuy2{41, 240, 41, 110, 41, 240, 41, 110};
+    ASSERT_TRUE(
+        korva::vcam::saveYuy2AsPng(std::as_bytes(std::span(blueYuy2)), 2, 2, pc->folder() / "blue.png"));
     ASSERT_TRUE(korva::vcam::WriteVirtualCamParams(korva::vcam::VirtualCamParamsFile(), {&blue, 1}));
-    pc->write("blue.ppm", "P3 2 2 255  0 0 255  0 0 255  0 0 255  0 0 255\n");
+    Camsim::tell({"set", kFirst, "scene=green"});
     guest->run("cp -r home/.local ~");
     guest->run(
         "export VK_ICD_FILENAMES=none");  // Finding out that software Vulkan is too slow takes a minute here.
@@ -177,7 +182,7 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffect) {
         const auto seen = [&] { return Seen::in(pc->folder() / call); };
         guest->run(Seen::kReader + (" " + call) + " >/dev/null 2>&1 &");
         ASSERT_TRUE(eventually([&] { return std::ranges::any_of(seen(), &Seen::isPersonBeforeBlue); }, 120s))
- << guest->run("find ~ -name 'service*.log' | xargs cat; xxd -c 6 " + call + "|cut -c10-26| uniq -c|tail").output;
+            << guest->run("find ~ -name 'service*.log' | xargs tail -n 40").output;
         EXPECT_TRUE(seen().front().isPlaceholder()) << call;
         guest->run("kill $!; wait $!");
         EXPECT_TRUE(comesToSay(kFirst, kRests));
