@@ -37,14 +37,17 @@ void layOut(benchmark::State& state) {
         layout.setWidth(kWidth + (step = -step));
 }
 
-/// Paragraph by paragraph, which is the faster way for it.
+/// Paragraph by paragraph, which is the faster way for it, and with the metrics by which Qt Quick draws.
 void bareLayout(benchmark::State& state) {
     prepare();
     const QStringList paragraphs = speech(kLongest).split('\n');
     const QFont shared = font();
+    QTextOption option;
+    option.setUseDesignMetrics(true);
     for (auto _ : state) {
         for (const QString& paragraph : paragraphs) {
             QTextLayout layout(paragraph, shared);
+            layout.setTextOption(option);
             layout.beginLayout();
             for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine())
                 line.setLineWidth(kWidth);

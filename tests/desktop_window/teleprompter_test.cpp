@@ -98,6 +98,7 @@ TEST(TeleprompterManagerWindow, ImportsTheFirstDroppedFileIntoAnEmptyScriptOnly)
     drop(app, {app.pc().folder() / "first.txt", app.pc().folder() / "second.txt"});
     EXPECT_TRUE(app.shows("The file is imported"));
     EXPECT_EQ(app.item("scriptText").property("text"), "first");
+    EXPECT_EQ(app.item("scriptText").property("cursorPosition"), 0) << "a long text shows its beginning";
     drop(app, {app.pc().folder() / "second.txt"});
     EXPECT_EQ(app.item("scriptText").property("text"), "first");
 }

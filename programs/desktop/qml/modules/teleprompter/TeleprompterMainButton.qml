@@ -13,6 +13,7 @@ AbstractButton {
     implicitWidth: Math.max(112, words.implicitWidth + 2 * KorUI.marginLarge)
     implicitHeight: 36
     hoverEnabled: true
+    focusPolicy: Qt.TabFocus
     Accessible.role: Accessible.Button
     Accessible.name: text
 

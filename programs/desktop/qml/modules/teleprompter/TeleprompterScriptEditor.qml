@@ -128,7 +128,7 @@ Item {
             objectName: "scriptText"
             leftPadding: editor.sideMargin
             rightPadding: editor.sideMargin - 4
-            readOnly: importPanel.isImportBusy
+            enabled: !importPanel.isImportBusy
             scriptId: editor.syncedScriptId
             onLimitReached: source => editor.tellTextLimit(source)
         }
