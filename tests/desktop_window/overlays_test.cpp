@@ -118,6 +118,31 @@ TEST_F(OverlayWindow, ATextIsTypedStyledAndMovedAndAnApplicationSeesItInItsFrame
     EXPECT_EQ(overlay(1), before);
 }
 
+TEST_F(OverlayWindow, TheToolbarStepsWhileHeldAndTakesAColourByItsNumber) {
+    addText();
+    app.click("rotationInput/down");
+    EXPECT_EQ(overlay(1).rotation, 359);
+    app->overlays.editor.applyRotation(177);
+    app.hold("rotationInput/up");
+    EXPECT_TRUE(eventually([&] { return overlay(1).rotation == 180; }));
+    app.release();
+    EXPECT_EQ(overlay(1).rotation, 180);
+
+    app.click("OverlayTextToolbar/Colour");
+    app.click("More colours");
+    QQuickItem& number = app.item("colorNumber");
+    const auto enter = [&](const char* digits) {
+        number.setProperty("text", digits);
+        number.forceActiveFocus();
+        QTest::keyClick(number.window(), Qt::Key_Return);
+        return overlay(1).fontColor;
+    };
+    EXPECT_EQ(enter("12ab34"), "#12AB34");
+    EXPECT_EQ(enter("#65432"), "#12AB34");
+    overlays().selectOverlay(kNoOverlay);
+    EXPECT_TRUE(app.hides("colorWheel"));
+}
+
 TEST_F(OverlayWindow, TheListOrdersRenamesLocksAndClears) {
     for (int i = 0; i < 3; ++i)
         addText();

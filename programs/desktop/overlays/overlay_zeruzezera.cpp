@@ -149,7 +149,7 @@ bool OverlayZeruzezera::acceptsFile(OverlayKind::Type type, const QString& file)
     return false;
 }
 
-int OverlayZeruzezera::add(Item item) {
+int OverlayZeruzezera::addItemAndApply(Item item) {
     if (item.isMedia() && !acceptsFile(item.type, item.content)) return kNoOverlay;
     setEnabled(true);
     item.id = scene_.model().nextId();
@@ -167,23 +167,20 @@ int OverlayZeruzezera::add(Item item) {
 }
 
 int OverlayZeruzezera::addToCanvas(Item media) {
-    Item fitted = media;
-    fitted.width = 0;
-    const bool hasShape = OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(media),
-                                                        canvas_.overlayCanvasSize(), fitted);
-    const int id = add(hasShape ? fitted : media);
+    canvas_.giveUsualSize(media);
+    const int id = addItemAndApply(media);
     if (id != kNoOverlay) reports_.added(media.type);
     return id;
 }
 
 int OverlayZeruzezera::addImageOverlay(const QString& image_path, float x, float y, float width, float height,
                                        bool initially_visible) {
-    return add(mediaItem(OverlayKind::Image, image_path, x, y, width, height, initially_visible));
+    return addItemAndApply(mediaItem(OverlayKind::Image, image_path, x, y, width, height, initially_visible));
 }
 
 int OverlayZeruzezera::addVideoOverlay(const QString& video_path, float x, float y, float width, float height,
                                        bool initially_visible) {
-    return add(mediaItem(OverlayKind::Video, video_path, x, y, width, height, initially_visible));
+    return addItemAndApply(mediaItem(OverlayKind::Video, video_path, x, y, width, height, initially_visible));
 }
 
 int OverlayZeruzezera::addImageOverlayToCanvas(const QString& image_path, float x, float y, float width,
@@ -199,17 +196,17 @@ int OverlayZeruzezera::addVideoOverlayToCanvas(const QString& video_path, float 
 int OverlayZeruzezera::addTextOverlay(const QString& text, float x, float y, float width, float height,
                                       const QString& font_path, float font_size, const QString& font_color,
                                       int font_style, bool initially_visible) {
-    return add({.type = OverlayKind::Text,
-                .x = x,
-                .y = y,
-                .width = width,
-                .height = height,
-                .visible = initially_visible,
-                .content = text,
-                .fontPath = font_path,
-                .fontSize = font_size,
-                .fontColor = font_color,
-                .fontStyle = normalizeFontStyle(font_style)});
+    return addItemAndApply({.type = OverlayKind::Text,
+                            .x = x,
+                            .y = y,
+                            .width = width,
+                            .height = height,
+                            .visible = initially_visible,
+                            .content = text,
+                            .fontPath = font_path,
+                            .fontSize = font_size,
+                            .fontColor = font_color,
+                            .fontStyle = normalizeFontStyle(font_style)});
 }
 
 int OverlayZeruzezera::addDefaultTextOverlay() {
@@ -227,7 +224,7 @@ int OverlayZeruzezera::duplicateOverlay(int id) {
     copy->x = static_cast<float>(clampUnit(copy->x + kCopyOffset.x()));
     copy->y = static_cast<float>(clampUnit(copy->y + kCopyOffset.y()));
     copy->paused = false;
-    const int copyId = add(*copy);
+    const int copyId = addItemAndApply(*copy);
     if (copyId == kNoOverlay) return kNoOverlay;
     if (copy->isVideo())
         reportPreviewManagement(copyId, copy->noLoop ? "loop_playback_off" : "loop_playback_on");
@@ -461,7 +458,12 @@ bool OverlayZeruzezera::moveOverlayLayer(int id, int target_index) {
     const int from = view_.layerIndexOf(id);
     if (from < 0) return false;
     const int to = std::clamp(target_index, 0, itemCount() - 1);
-    if (to == from) return true;
+    if (to != from) reorderLayers(from, to);
+    return true;
+}
+
+/// Numbers all layers anew, from 0 at the bottom.
+void OverlayZeruzezera::reorderLayers(int from, int to) {
     QList<int> rows;
     std::ranges::copy(view_.sortedRows(), std::back_inserter(rows));
     rows.move(from, to);
@@ -471,7 +473,6 @@ bool OverlayZeruzezera::moveOverlayLayer(int id, int target_index) {
         if (item.zIndex != --zIndex) updateOverlayZIndex(item.id, zIndex);
     }
     endInteractiveSession();
-    return true;
 }
 
 bool OverlayZeruzezera::moveOverlayUp(int id) {

@@ -161,8 +161,9 @@ private:
     }
     void bind(const QString& serial);
     [[nodiscard]] bool acceptsFile(OverlayKind::Type type, const QString& file);
-    int add(OverlayItemData item);
+    int addItemAndApply(OverlayItemData item);
     int addToCanvas(OverlayItemData media);
+    void reorderLayers(int from, int to);
     /// Sets one field of an item.
     template <class T>
     bool set(int id, T OverlayItemData::*field, T value, ControlParamType aspect);

@@ -30,12 +30,11 @@ OverlayEditor::OverlayEditor(OverlayZeruzezera& overlays)
     sync_.setSingleShot(true);
     sync_.setTimerType(Qt::PreciseTimer);
     sync_.setInterval(kSyncInterval);
-    sync_.callOnTimeout(this, [this] { sendGesture(Sending::OnTheWay); });
+    sync_.callOnTimeout(this, [this] { sendGesture(*gesture_, Sending::OnTheWay); });
     connect(&view_, &OverlayViewModel::selectedItemChanged, this, &OverlayEditor::onSelectedItemChanged);
     connect(view_.itemModel(), &OverlayItemModel::rowsInserted, this,
             [this](const QModelIndex&, int row) { measureNewText(row); });
-    // In another scene the id means another overlay, and the old scene was saved.
-    connect(view_.itemModel(), &OverlayItemModel::sceneLoaded, this, &OverlayEditor::letGo);
+    // In another scene the id means another overlay, which the end of a gesture must not move.
     connect(view_.itemModel(), &OverlayItemModel::modelAboutToBeReset, this,
             [this] { held_.id = kNoOverlay; });
 }
@@ -92,34 +91,28 @@ void OverlayEditor::drag(QPointF pointer) {
 }
 
 void OverlayEditor::release() {
-    if (!gesture_ || ending_) return;
-    const QScopedValueRollback ending(ending_, true);
-    if (gesture_->changedAnything()) {
-        sendGesture(Sending::Final);
-        overlays_.reportPreviewManagement(held_.id, usageActionOf(gesture_->kind()));
-    }
-    letGo();
-}
-
-void OverlayEditor::letGo() {
-    if (!gesture_) return;
-    gesture_.reset();
+    const std::optional<OverlayGesture> ended = std::exchange(gesture_, std::nullopt);
+    if (!ended) return;
     sync_.stop();
+    if (ended->changedAnything()) {
+        sendGesture(*ended, Sending::Final);
+        overlays_.reportPreviewManagement(held_.id, usageActionOf(ended->kind()));
+    }
     overlays_.endInteractiveSession();
     emit heldIdChanged();
 }
 
-void OverlayEditor::sendGesture(Sending sending) {
-    const QPointF centre = centreAsFraction(gesture_->frame());
-    const double scale = gesture_->scale();
-    const double rotation = gesture_->frame().rotation;
+void OverlayEditor::sendGesture(const OverlayGesture& gesture, Sending sending) {
+    const QPointF centre = centreAsFraction(gesture.frame());
+    const double scale = gesture.scale();
+    const double rotation = gesture.frame().rotation;
     if (held_.isText()) {
-        const bool commit = sending == Sending::Final && gesture_->kind() == Kind::Resize;
+        const bool commit = sending == Sending::Final && gesture.kind() == Kind::Resize;
         overlays_.updateOverlayTransform(held_.id, centre.x(), centre.y(), scale, rotation, commit,
                                          picture_.width(), picture_.height());
         return;
     }
-    // Not the frame's size: that of a thin picture is larger than the picture, and would change its shape.
+    // Not the frame's size: the frame of a thin banner is higher than the banner, whose shape must stay.
     overlays_.updateOverlayPosition(held_.id, centre.x(), centre.y());
     overlays_.updateOverlaySize(held_.id, held_.width * scale, held_.height * scale);
     overlays_.updateOverlayRotation(held_.id, rotation);

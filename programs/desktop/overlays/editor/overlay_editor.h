@@ -86,8 +86,7 @@ signals:
 private:
     enum class Sending { OnTheWay, Final };
 
-    void sendGesture(Sending sending);
-    void letGo();
+    void sendGesture(const OverlayGesture& gesture, Sending sending);
     void onSelectedItemChanged();
     void measureNewText(int row);
     void keepTextVisible();
@@ -100,7 +99,6 @@ private:
     std::optional<OverlayGesture> gesture_;
     OverlayItemData held_;      ///< As it was at the press.
     OverlayItemData selected_;  ///< As it was seen last.
-    bool ending_ = false;       ///< The last values of the gesture are being sent.
     QTimer sync_;               ///< Limits how often a gesture is sent.
 };
 

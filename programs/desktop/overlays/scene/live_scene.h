@@ -55,6 +55,7 @@ public:
     [[nodiscard]] QScopedValueRollback<bool> quietly() {
         return QScopedValueRollback(suppressMutated_, true);
     }
+    /// Sessions nest. Besides a drag they serve an operation of several steps, which is then saved once.
     void beginInteractiveSession() { ++interactiveDepth_; }
     void endInteractiveSession();
     [[nodiscard]] OverlaySceneData currentSceneData() const;

@@ -81,16 +81,26 @@ void OverlayCanvas::setOverlayCanvasSize(QSizeF onScreen) {
     if (changed) remeasureTextItems();
 }
 
+/// The views hear of a new shape before its scene is loaded.
+bool OverlayCanvas::sceneHasPreviewsShape() const {
+    return scene_.model().aspectRatio() == aspectWord();
+}
+
+bool OverlayCanvas::giveUsualSize(OverlayItemData& media) const {
+    const QSize pixels = OverlayHelper::mediaPixelSize(media);
+    if (pixels.isEmpty()) return false;
+    media.width = 0;
+    return OverlayHelper::fitItemToMedia(pixels, overlayCanvasSize(), media);
+}
+
 void OverlayCanvas::fitUnsizedItems() {
-    const QSize canvas = canvasOf(scene_.model().aspectRatio());
-    if (!haveOneShape(onScreen_, canvas) || canvas != overlayCanvasSize()) return;
+    if (!sceneHasPreviewsShape() || !haveOneShape(onScreen_, overlayCanvasSize())) return;
     const auto quiet = scene_.quietly();
     for (OverlayItemData item : std::vector(scene_.items())) {
         if (item.hasSize()) continue;
         if (item.isText()) {
             measureAndWriteSize(item.id, onScreen_.width());
-        } else if (item.width = 0;
-                   OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(item), canvas, item)) {
+        } else if (giveUsualSize(item)) {
             writeSize(item.id, {item.width, item.height});
         }
     }
@@ -98,9 +108,7 @@ void OverlayCanvas::fitUnsizedItems() {
 
 void OverlayCanvas::remeasureTextItems() {
     const QSize canvas = overlayCanvasSize();
-    // The views hear of a new shape before its scene is loaded.
-    if (aspectWord() != scene_.model().aspectRatio() || std::exchange(lastCanvasSize_, canvas) == canvas)
-        return;
+    if (!sceneHasPreviewsShape() || std::exchange(lastCanvasSize_, canvas) == canvas) return;
     const auto quiet = scene_.quietly();
     for (const OverlayItemData& item : std::vector(scene_.items()))
         if (item.isText()) measureAndWriteSize(item.id, onScreen_.width());

@@ -31,10 +31,14 @@ public:
     /// Gives a text the size in which the service draws it. An empty one gets a box that can be grabbed in a
     /// picture that is `shownWidth` pixels wide. False when that changes nothing.
     bool measureAndWriteSize(int id, double shownWidth);
+    /// Gives a picture or video the usual width and its file's shape. False, with nothing changed, when the
+    /// file doesn't tell its size.
+    bool giveUsualSize(OverlayItemData& media) const;
 
 private:
     void onAspectRatioChanged();
     void changeScene(const QString& word);
+    [[nodiscard]] bool sceneHasPreviewsShape() const;
     void fitUnsizedItems();
     void remeasureTextItems();
     [[nodiscard]] std::optional<QSizeF> boxOf(const OverlayItemData& text, double shownWidth);

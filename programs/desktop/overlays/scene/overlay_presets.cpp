@@ -52,11 +52,11 @@ QString OverlayPresets::SaveOverlaySnapshot(int presetId) {
 void OverlayPresets::ApplyOverlaySnapshot(const PresetSceneInfo& preset) {
     const auto quiet = scene_.quietly();
     const QString& key = preset.overlay_aspect_key;
-    if (key.isEmpty()) return hideAll();
+    if (key.isEmpty()) return saveCurrentScene();
     if (!QFile::exists(snapshotFile(preset.id))) {
         LOG_I() << "[Preset] overlay snapshot missing, clear key. preset_id: " << preset.id;
         presets_.setOverlayKey(preset.id, {});
-        return hideAll();
+        return saveCurrentScene();
     }
     if (key == scene_.model().aspectRatio()) return loadSceneFromFile(snapshotFile(preset.id));
     LOG_I() << "[Preset] overlay aspect mismatch, skip. preset_id: " << preset.id << ", saved: " << key;
@@ -75,7 +75,7 @@ void OverlayPresets::loadSceneFromFile(const QString& path) {
     scene_.markMutated();
 }
 
-void OverlayPresets::hideAll() {
+void OverlayPresets::saveCurrentScene() {
     if (std::ranges::none_of(scene_.items(), &Item::visible)) return;
     for (Item item : std::vector(scene_.items())) {
         if (!std::exchange(item.visible, false)) continue;

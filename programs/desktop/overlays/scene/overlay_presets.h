@@ -23,7 +23,8 @@ private:
     [[nodiscard]] QString SaveOverlaySnapshot(int presetId);
     void ApplyOverlaySnapshot(const PresetSceneInfo& preset);
     void loadSceneFromFile(const QString& path);
-    void hideAll();
+    /// For a preset without a snapshot: hides every overlay, and saves that.
+    void saveCurrentScene();
     void onOverlayMutated();
     [[nodiscard]] QString snapshotFile(int presetId) const;
 

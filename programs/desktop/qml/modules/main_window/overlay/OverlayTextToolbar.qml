@@ -11,7 +11,9 @@ import "../../../custom"
 OverlayToolbar {
     id: bar
 
-    readonly property bool textSelected: Webcam.OverlayViewModel.selectedType === Webcam.OverlayKind.Text
+    /// The colour window outlasts a drag and the picking of a colour, during which the toolbar hides.
+    readonly property bool hasText: Webcam.OverlayViewModel.selectedType === Webcam.OverlayKind.Text
+                                    && Webcam.OverlayViewModel.selectedVisible && !Webcam.OverlayViewModel.selectedLocked
 
     function toggleColorWindow() {
         if (!colorWindow.shown)
@@ -21,7 +23,7 @@ OverlayToolbar {
 
     implicitWidth: 500
     implicitHeight: words.y + words.height + 8
-    onTextSelectedChanged: if (!textSelected) colorWindow.close()
+    onHasTextChanged: if (!hasText) colorWindow.close()
 
     Row {
         id: buttons
