@@ -175,6 +175,8 @@ TEST_F(OverlayWindow, TheListOrdersRenamesLocksAndClears) {
     overlays().addImageOverlayToCanvas("missing.png", 0.5, 0.5, 0.1F, 0.1F);
     EXPECT_TRUE(app.shows("The file can't be added"));
     chooseFormat("3840x2160P30");
+    app.hover("Overlays");
+    EXPECT_TRUE(app.shows("Overlays aren't available in 4K"));
     app.click("Overlays");
     EXPECT_TRUE(app.hides("addOverlay"));
 }

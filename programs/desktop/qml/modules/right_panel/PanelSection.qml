@@ -55,7 +55,11 @@ Column {
             truncatedToolTipEnabled: true
         }
 
-        Hint { text: section.unavailableBecause }
+        Hint {
+            z: 1  // Above the title, which would take the pointer for its own tooltip.
+            visible: text !== ""
+            text: section.unavailableBecause
+        }
         Row {
             id: accessories
             anchors { right: arrow.left; rightMargin: 12; verticalCenter: parent.verticalCenter }

@@ -17,14 +17,16 @@ MouseArea {
     required property bool overlayVisible
     required property bool overlayLocked
 
+    // What the list is doing with this row
     property bool dragged: false
     property bool menuOpen: false
 
     readonly property bool isImage: overlayType === Webcam.OverlayKind.Image
     readonly property bool isVideo: overlayType === Webcam.OverlayKind.Video
     readonly property string name: overlayName || TS.korTr(isImage ? "image%1" : isVideo ? "video%1" : "text%1").arg(index + 1)
-    readonly property bool showsButtons: pointer.hovered && enabled || menuOpen || activeFocus || visibility.activeFocus
-                                         || lock.activeFocus || more.activeFocus
+    // A MouseArea's own `enabled` doesn't follow that of the list.
+    readonly property bool showsButtons: pointer.hovered && buttons.enabled || menuOpen || activeFocus
+                                         || visibility.activeFocus || lock.activeFocus || more.activeFocus
 
     signal menuRequested()
 
