@@ -56,14 +56,17 @@ private:
     std::jthread thread_{[this](std::stop_token stop) { watch(stop); }};
 };
 
+bool grows(const std::atomic<int>& count) {
+    return eventually([&count, before = count.load()] { return count > before; });
+}
+
 /// Two cameras that show the scene, with blur stored for both.
 class ServiceWithBlur : public testing::Test {
 protected:
     void SetUp() override {
-        const std::string file = (pc.folder() / "scene.png").string();
-        cv::imwrite(file, scene::picture({1280, 720}));
+        cv::imwrite(room, scene::picture({1280, 720}));
         for (const char* serial : {"SN1", "SN2"})
-            Camsim::tell({"set", serial, "scene=" + file});
+            Camsim::tell({"set", serial, "scene=" + room});
         useCamera(0);
     }
 
@@ -97,6 +100,7 @@ protected:
 
     const std::vector<std::string> start{"1280", "720", "30"};
     ScratchPc pc;
+    const std::string room = (pc.folder() / "scene.png").string();
     Camsim cameras{{"--camera", "4c06:SN1", "--camera", "4c04:SN2"}};
     Viewer viewer;
 };
@@ -122,13 +126,12 @@ TEST_F(ServiceWithBlur, DoesNotShowTheRoomWhenPrivacyModeEnds) {
     EXPECT_EQ(viewer.sharpRooms, 0);
 }
 
-TEST_F(ServiceWithBlur, HidesTheRoomAfterAWhiteboardWithoutWaitingForTheDesktopProgram) {
+TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitForTheDesktopProgram) {
+    const std::string board = (pc.folder() / "board.png").string();
+    cv::imwrite(board, cv::Mat(720, 1280, CV_8UC3, cv::Scalar::all(200)));
     RunningService service(start);
     service.beat();
     ASSERT_TRUE(viewer.seesFace(720));
-    const auto grows = [](const std::atomic<int>& count) {
-        return eventually([&count, before = count.load()] { return count > before; });
-    };
     for (const bool programRuns : {false, true}) {
         Camsim::tell({"set", "SN1", "mode=4"});
         ASSERT_TRUE(grows(viewer.sharpRooms));
@@ -136,9 +139,30 @@ TEST_F(ServiceWithBlur, HidesTheRoomAfterAWhiteboardWithoutWaitingForTheDesktopP
             RunningService::control(USE_NORMAL);
             RunningService::control(PAUSE_BLUR_REPLACE, None, "USE_BACKGROUND_BLUR");
         }
-        Camsim::tell({"set", "SN1", "mode=0"});
-        EXPECT_TRUE(grows(viewer.blurredRooms));
+        Camsim::tell({"set", "SN1", "scene=" + board});
+        ASSERT_TRUE(grows(viewer.blurredRooms));  // Nothing is sharp on an empty board.
+        const int before = viewer.sharpRooms;
+        Camsim::tell({"set", "SN1", "mode=0", "scene=" + room});
+        ASSERT_TRUE(viewer.seesFace(720));
+        EXPECT_EQ(viewer.sharpRooms, before);
     }
+}
+
+TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(viewer.seesFace(720));
+    Camsim::tell({"set", "SN1", "mode=10"});
+    RunningService::control(USE_NORMAL);
+    RunningService::control(PAUSE_BLUR_REPLACE, None, "USE_BACKGROUND_BLUR");
+    Camsim::tell({"set", "SN1", "mode=8"});
+    for (const ControlType type :
+         {USE_SMART_WHITEBOARD, USE_NORMAL, USE_SMART_WHITEBOARD}) {  // A second scan.
+        RunningService::control(type);
+        ASSERT_TRUE(eventually([type] { return RunningService::status().type() == type; }));
+    }
+    Camsim::tell({"set", "SN1", "mode=0"});
+    EXPECT_TRUE(grows(viewer.blurredRooms));
 }
 
 TEST_F(ServiceWithBlur, WaitsQuietlyForAModelThatIsDamaged) {

@@ -183,7 +183,6 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     const std::string previousCamera = camera_.display_name;
     ChooseCamera(cameras, defaults);
     const bool cameraChanged = previousCamera != camera_.display_name;
-    if (cameraChanged) privacyOn_ = pauseBlurReplace_ = false;  // What the other one had reported.
     std::map<int, bool> functions;
     zeruzezera_->GetExtendFuncStatus(functions);
 
@@ -206,9 +205,11 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
         zeruzezera_->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
 
     VideoResolution opened = wanted;
-    const auto onFrame = [this, stop](std::shared_ptr<AVFrame> frame) {
+    const auto monitor =
+        std::make_shared<PrivacyMonitor>(zeruzezera_, [this](const auto& state) { OnPrivacyState(state); });
+    const auto onFrame = [this, monitor, stop](std::shared_ptr<AVFrame> frame) {
         opened_ = true;
-        if (!stop.stop_requested()) OnFrame(std::move(frame));
+        if (!stop.stop_requested()) OnFrame(*monitor, std::move(frame));
     };
     const auto onLost = [source = iteration.stop]() mutable { source.request_stop(); };
     const auto start = source_.Open(camera_, opened, onFrame, onLost);
@@ -219,7 +220,7 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     qelog::MuteThread(false);  // A failure's end is news.
     TakeOpenedResolution(wanted, opened, defaults.sn);
     occupied_ = false;
-    ProcessFrame(stop);
+    ProcessFrame(*monitor, stop);
     source_.Close();
     LOG_I() << "----return StartCamera";
     return Ending::Stopped;
@@ -239,6 +240,7 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
             << " video_device_index: " << camera_.video_device_number;
 
     std::lock_guard lock(configLock_);
+    if (status_.deviceDisplayName != camera_.display_name) reported_ = {};  // That was another camera's.
     status_.deviceDisplayName = camera_.display_name;
     status_.deviceFriendlyName = camera_.friendly_name;
     chosenBy_ = defaults;
@@ -289,43 +291,46 @@ CameraSession::Ending CameraSession::HandleFailedOpen(const VideoResolution& wan
     return inUse ? Ending::InUse : Ending::NotOpened;
 }
 
-void CameraSession::ProcessFrame(std::stop_token stop) {
+void CameraSession::ProcessFrame(PrivacyMonitor& monitor, std::stop_token stop) {
     LOG_I() << "ProcessFrame: WIDTH: " << lastGoodRes_->width << ", HEIGHT: " << lastGoodRes_->height;
-    const PrivacyMonitor monitor(zeruzezera_, [this](const auto& state) { OnPrivacyState(state); });
+    const std::jthread watching = monitor.watch();
     std::mutex never;
     std::unique_lock lock(never);
     std::condition_variable_any().wait(lock, stop, [] { return false; });
     LOG_I() << "stream_thread exited";
 }
 
-void CameraSession::OnFrame(std::shared_ptr<AVFrame> frame) {
+void CameraSession::OnFrame(PrivacyMonitor& monitor, std::shared_ptr<AVFrame> frame) {
+    // Only an answer that is younger than the picture tells that it isn't the room again.
+    if (effectWaitsForRoom()) monitor.askNow();
     auto record = std::make_shared<PipelineFrame>();
     record->frame = std::move(frame);
-    record->privacyOn = privacyOn_;
-    record->pauseBlurReplace = pauseBlurReplace_;
-    record->pauseEffects = pauseEffects_;
     {
         std::lock_guard lock(configLock_);
         record->config = config_;
+        record->privacyOn = reported_.privacyOn;
+        record->pauseBlurReplace = reported_.showsOwnPicture() || reported_.privacyOn;
+        record->pauseEffects = config_.type == PAUSE_APPLY_EFFECT;
     }
     pipeline_.SubmitFrame(std::move(record));
 }
 
+bool CameraSession::effectWaitsForRoom() const {
+    std::lock_guard lock(configLock_);
+    return pausedEffect_ || (reported_.showsOwnPicture() && isBackgroundEffect(config_.type));
+}
+
 void CameraSession::OnPrivacyState(const PrivacyMonitor::State& state) {
     constexpr int kCloseEffects = 2;
-    {
-        std::lock_guard lock(configLock_);
-        if (state.privacyOn && config_.type == USE_SMART_WHITEBOARD) config_.type = USE_NORMAL;
-        if (state.state == kCloseEffects && config_.type != USE_NORMAL) {
-            LOG_I() << "close Service Fun ";
-            config_.type = USE_NORMAL;
-        }
-        const bool roomIsBack = pauseBlurReplace_ && !state.showsOwnPicture() &&
-                                state.videoMode != uvc::VideoMode::SmartWhiteBoard;
-        if (roomIsBack && pausedType_) config_.type = *std::exchange(pausedType_, std::nullopt);
+    std::lock_guard lock(configLock_);
+    if (state.privacyOn && config_.type == USE_SMART_WHITEBOARD) config_.type = USE_NORMAL;
+    if (state.state == kCloseEffects && config_.type != USE_NORMAL) {
+        LOG_I() << "close Service Fun ";
+        config_.type = USE_NORMAL;
     }
-    privacyOn_ = state.privacyOn;
-    pauseBlurReplace_ = state.showsOwnPicture() || state.privacyOn;
+    const PrivacyMonitor::State before = std::exchange(reported_, state);
+    const bool roomIsBack = state.looksIntoRoom() && (!before.looksIntoRoom() || before.privacyOn);
+    if (roomIsBack && pausedEffect_) ApplyTo(*std::exchange(pausedEffect_, std::nullopt), config_);
 }
 
 // Changes from outside
@@ -345,10 +350,12 @@ void CameraSession::ResetCamParam(const ChangeRequest& request) {
 }
 
 void CameraSession::followPauses(const ChangeRequest& request) {
-    // USE_NORMAL ends a pause too: beauty and overlays must not wait for a background effect.
-    pauseEffects_ = config_.type == PAUSE_APPLY_EFFECT;
-    if (request.type || request.pausedType) pausedType_.reset();
-    if (request.pausedType && isBackgroundEffect(*request.pausedType)) pausedType_ = request.pausedType;
+    // The smart whiteboard is switched on and off while its mode lasts, and the paused effect waits on.
+    const bool forBoard = request.type == USE_SMART_WHITEBOARD ||
+                          (request.type == USE_NORMAL && reported_.isInSmartWhiteboard());
+    if ((request.type && !forBoard) || request.pausedType) pausedEffect_.reset();
+    if (request.pausedType && isBackgroundEffect(*request.pausedType))
+        pausedEffect_ = ChangeRequest{.type = request.pausedType, .path = config_.path};
 }
 
 bool CameraSession::SyncResetCamParam(const ChangeRequest& request) {

@@ -85,8 +85,10 @@ private:
     void TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
                               const std::string& serial);
     Ending HandleFailedOpen(const VideoResolution& wanted, bool inUse);
-    void ProcessFrame(std::stop_token stop);
-    void OnFrame(std::shared_ptr<AVFrame> frame);
+    void ProcessFrame(PrivacyMonitor& monitor, std::stop_token stop);
+    void OnFrame(PrivacyMonitor& monitor, std::shared_ptr<AVFrame> frame);
+    /// A background effect is off only for as long as the camera shows a whiteboard or a desk.
+    bool effectWaitsForRoom() const;
     void OnPrivacyState(const PrivacyMonitor::State& state);
 
     /// With configLock_ held.
@@ -100,9 +102,10 @@ private:
 
     mutable std::mutex configLock_;  ///< Guards the next group; no other lock is taken under it.
     CameraConfig config_;
-    /// What a client has switched off for a whiteboard or a desk. It hears of their end later than the
-    /// session.
-    std::optional<ControlType> pausedType_;
+    PrivacyMonitor::State reported_;
+    /// Brings back what a client has switched off for a whiteboard or a desk. The client hears of their end
+    /// later than the session.
+    std::optional<ChangeRequest> pausedEffect_;
     CameraSessionStatus status_;  ///< Without the values of the atomics below.
     CamDefaultParam chosenBy_;    ///< What the camera in use was chosen by.
 
@@ -110,9 +113,6 @@ private:
     std::atomic<bool> opened_{false};
     std::atomic<bool> occupied_{false};
     std::atomic<int> algFps_{0};
-    std::atomic<bool> privacyOn_{false};
-    std::atomic<bool> pauseBlurReplace_{false};
-    std::atomic<bool> pauseEffects_{false};
     std::atomic<bool> switching_{false};  ///< The next iteration opens another camera, on demand.
 
     std::mutex runLock_;  ///< Guards the next group.

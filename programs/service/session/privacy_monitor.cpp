@@ -8,20 +8,25 @@ namespace korva::vcam {
 
 using namespace std::chrono_literals;
 
-PrivacyMonitor::PrivacyMonitor(std::shared_ptr<uvc::UVCCameraExtendZeruzezera> camera,
-                               std::function<void(const State&)> onState)
-    : thread_([camera = std::move(camera), onState = std::move(onState)](std::stop_token stop) {
-          platform::nameThisThread("privacy monitor");
-          int videoMode = 0;
-          uvc::VideoModeAuxiliaryData data;
-          State state;
-          do {
-              camera->GetVideoMode(videoMode, data);
-              if (stop.stop_requested()) break;
-              state = {data.camera_clicked, data.privacy, static_cast<uvc::VideoMode>(videoMode)};
-              if (data.connect_flag != 0) onState(state);
-          } while (platform::clock::sleep(state.showsOwnPicture() ? 20ms : 1000ms, stop));
-          LOG_I() << "PrivacyMonitor thread exited";
-      }) {}
+std::jthread PrivacyMonitor::watch() {
+    return std::jthread([this](std::stop_token stop) {
+        platform::nameThisThread("privacy monitor");
+        do {
+            ask();
+        } while (platform::clock::sleep(1s, stop));
+        LOG_I() << "PrivacyMonitor thread exited";
+    });
+}
+
+void PrivacyMonitor::askNow() {
+    if (answers_) ask();
+}
+
+void PrivacyMonitor::ask() {
+    std::lock_guard lock(asking_);
+    answers_ = camera_->GetVideoMode(videoMode_, data_);
+    if (data_.connect_flag != 0)
+        onState_({data_.camera_clicked, data_.privacy, static_cast<uvc::VideoMode>(videoMode_)});
+}
 
 }  // namespace korva::vcam

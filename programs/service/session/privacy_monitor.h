@@ -1,35 +1,55 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <thread>
 
 #include "uvc/uvc_camera_extend.h"
 
 namespace korva::vcam {
 
-/// Asks a camera once a second, while it lives, what it does; and more often than pictures come while it
-/// shows a whiteboard or a desk, because the room after them must have its effect at once.
+/// Asks a camera what it does.
 class PrivacyMonitor {
 public:
     struct State {
-        /// A whiteboard or a desk, where no person is.
+        /// A whiteboard or a desk, where no person is, that goes out as the camera gives it.
         [[nodiscard]] bool showsOwnPicture() const {
             using enum uvc::VideoMode;
             return videoMode == WhiteBoard || videoMode == DeskView || videoMode == SmartWhiteBoardQuery;
         }
+        [[nodiscard]] bool isInSmartWhiteboard() const {
+            using enum uvc::VideoMode;
+            return videoMode == SmartWhiteBoard || videoMode == SmartWhiteBoardQuery;
+        }
+        [[nodiscard]] bool looksIntoRoom() const { return !showsOwnPicture() && !isInSmartWhiteboard(); }
 
         int state = 0;  ///< What the user's click on the camera asks for.
         bool privacyOn = false;
         uvc::VideoMode videoMode = uvc::VideoMode::Normal;
     };
-    /// `onState` is called on the monitor's thread, each time, also without a change, when the camera has
-    /// something to report. While the camera doesn't answer, the last values are reported again.
+    /// `onState` is called after each question, one call at a time and also without a change, when the camera
+    /// has something to report. While the camera doesn't answer, the last values are reported again.
     PrivacyMonitor(std::shared_ptr<uvc::UVCCameraExtendZeruzezera> camera,
-                   std::function<void(const State&)> onState);
+                   std::function<void(const State&)> onState)
+        : camera_(std::move(camera)), onState_(std::move(onState)) {}
+
+    /// The thread asks once a second, and must end before the monitor.
+    [[nodiscard]] std::jthread watch();
+    /// Asks on the caller's thread, unless the camera has left the last question unanswered.
+    void askNow();
 
 private:
-    std::jthread thread_;
+    void ask();
+
+    const std::shared_ptr<uvc::UVCCameraExtendZeruzezera> camera_;
+    const std::function<void(const State&)> onState_;
+    std::atomic<bool> answers_{true};
+
+    std::mutex asking_;  ///< Guards the last answer, and keeps an older one from overtaking it.
+    int videoMode_ = 0;
+    uvc::VideoModeAuxiliaryData data_;
 };
 
 }  // namespace korva::vcam
