@@ -6,6 +6,7 @@
 #include "foundation/files.h"
 #include "media/text/font.h"
 #include "service_overlay/studio.h"
+#include "support/named_pipe.h"
 
 using namespace korva::vcam;
 using testing::ElementsAre;
@@ -164,7 +165,8 @@ TEST_F(Compositor, GoesOnBesideFilesThatCannotBeShown) {
     pc.write("damaged.png", "\x89PNG\r\n\x1A\nrubbish");
     pc.write("empty.gif", "");
     image("huge.png", cv::Mat(8200, 8200, CV_8U, 255));
-    for (const char* name : {"missing.png", "damaged.png", "empty.gif", "huge.png", ""}) {
+    makeNamedPipe(pc.folder() / "pipe.png");
+    for (const char* name : {"missing.png", "damaged.png", "empty.gif", "huge.png", "pipe.png", ""}) {
         const std::string file = (pc.folder() / name).string();
         EXPECT_TRUE(shows(render({good, item(IMAGE, file, 2), item(VIDEO, file, 3)}), {9, 9}, kGreen))
             << name;

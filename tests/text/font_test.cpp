@@ -91,6 +91,7 @@ TEST_F(TextEngine, ReadsColours) {
 TEST_F(TextEngine, RefusesWhatNoPictureCanHold) {
     EXPECT_TRUE(font().draw("\n", {}, {}).empty());
     EXPECT_TRUE(font("Roboto-Regular.ttf", 4000).draw(std::string(50, 'W'), {}, {}).empty());
+    EXPECT_FALSE(font("Roboto-Regular.ttf", 4000).measure(std::string(1'000'000, 'W'), {}));
     EXPECT_FALSE(cache.Get(text::toUtf8(kFonts / "Roboto-Regular.ttf"), 100'000));
     EXPECT_FALSE(font().draw("bad \xFF\xC3 bytes", {}, {}).empty());
 }

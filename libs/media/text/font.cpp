@@ -14,6 +14,8 @@ namespace media {
 namespace {
 
 constexpr int kLargestSize = 4096;
+/// In bytes. At the largest size the width of a far longer text would not fit an int.
+constexpr std::size_t kLongestText = 16384;
 constexpr std::int64_t kMostPixels = 8192 * 8192;
 
 /// Where FreeType's spans of one glyph go.
@@ -95,12 +97,12 @@ bool Font::setSize(int points) {
 }
 
 std::optional<cv::Size> Font::measure(std::string_view text, TextStyle style) {
-    if (!isReady()) return std::nullopt;
+    if (!canLayOut(text)) return std::nullopt;
     return layOutText(text, style, *face_, fallback_.get()).bounds.size();
 }
 
 cv::Mat Font::draw(std::string_view text, TextStyle style, TextColor color) {
-    if (!isReady()) return {};
+    if (!canLayOut(text)) return {};
     const TextLayout layout = layOutText(text, style, *face_, fallback_.get());
     const cv::Rect bounds = layout.bounds;
     if (bounds.empty() || std::int64_t{bounds.width} * bounds.height > kMostPixels) {
@@ -118,9 +120,10 @@ cv::Mat Font::draw(std::string_view text, TextStyle style, TextColor color) {
     return picture;
 }
 
-bool Font::isReady() {
-    if (size_ == 0) lastError_ = "the font has no size yet";
-    return size_ > 0;
+bool Font::canLayOut(std::string_view text) {
+    if (size_ > 0 && text.size() <= kLongestText) return true;
+    lastError_ = size_ == 0 ? "the font has no size yet" : "the text is too long";
+    return false;
 }
 
 }  // namespace media

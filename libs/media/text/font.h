@@ -46,7 +46,7 @@ public:
     [[nodiscard]] bool setSize(int points);
 
     /// The size of the picture that `draw` gives: the lines' boxes, and whatever ink reaches beyond them. An
-    /// empty text is one line without width.
+    /// empty text is one line without width. Nothing for a text of more than 16 KiB.
     [[nodiscard]] std::optional<cv::Size> measure(std::string_view text, TextStyle style);
     /// BGRA with straight alpha. Empty for a text without width, and for one too large for any picture.
     [[nodiscard]] cv::Mat draw(std::string_view text, TextStyle style, TextColor color);
@@ -55,7 +55,7 @@ public:
     [[nodiscard]] const std::string& lastError() const { return lastError_; }
 
 private:
-    bool isReady();
+    bool canLayOut(std::string_view text);
 
     std::unique_ptr<FontFace> face_;
     std::unique_ptr<FontFace> fallback_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/log.h"
+#include "foundation/text.h"
 
 namespace media {
 namespace {
@@ -13,13 +14,14 @@ constexpr const char* kFallbackFont = "AlibabaPuHuiTi-3-55-Regular.ttf";
 std::unique_ptr<Font> openWithFallback(const std::string& path, int size) {
     auto font = std::make_unique<Font>();
     if (!font->open(path)) {
-        LOG_E() << "FontCache: TTF_OpenFont failed: " << path << ", size=" << size
+        LOG_E() << "FontCache: TTF_OpenFont failed: " << text::oneLine(path) << ", size=" << size
                 << ", err=" << font->lastError();
         return nullptr;
     }
     const std::string fallback = path.substr(0, path.find_last_of("/\\") + 1) + kFallbackFont;
     if (fallback != path && !font->openFallback(fallback))
-        LOG_E() << "FontCache: open fallback failed: " << fallback << ", err=" << font->lastError();
+        LOG_E() << "FontCache: open fallback failed: " << text::oneLine(fallback)
+                << ", err=" << font->lastError();
     return font;
 }
 
@@ -35,7 +37,7 @@ Font* FontCache::Get(const std::string& path, int size) {
     }
     Font* const font = entries_.front().font.get();
     if (!font || font->setSize(size)) return font;
-    LOG_E() << "FontCache: TTF_SetFontSize failed: " << path << ", size=" << size
+    LOG_E() << "FontCache: TTF_SetFontSize failed: " << text::oneLine(path) << ", size=" << size
             << ", err=" << font->lastError();
     return nullptr;
 }

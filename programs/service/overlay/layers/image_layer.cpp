@@ -68,7 +68,8 @@ bool ImageLayer::UploadIfNeeded(const OverlayLayerSettings& settings) {
     const bool animated = text::lowerCase(path_).ends_with(".gif");
     animated ? LoadAnimated() : LoadStatic();
     if (frames_.empty()) return false;
-    LOG_I() << "ImageLayer: loaded " << path_ << ", animated=" << animated << ", frames=" << frames_.size();
+    LOG_I() << "ImageLayer: loaded " << text::oneLine(path_) << ", animated=" << animated
+            << ", frames=" << frames_.size();
     return true;
 }
 
@@ -88,14 +89,14 @@ void ImageLayer::LoadStatic() {
     if (const auto picture = file.next()) {
         frames_.push_back({.picture = picture->pixels});
     } else {
-        LOG_E() << "ImageLayer: IMG_Load failed: " << path_ << ", err=" << file.error();
+        LOG_E() << "ImageLayer: IMG_Load failed: " << text::oneLine(path_) << ", err=" << file.error();
     }
 }
 
 /// A frame without a delay is left out, unless it is the only one.
 void ImageLayer::LoadAnimated() {
     const auto fail = [this](const std::string& reason) {
-        LOG_E() << "ImageLayer: IMG_LoadAnimation failed: " << path_ << ", err=" << reason;
+        LOG_E() << "ImageLayer: IMG_LoadAnimation failed: " << text::oneLine(path_) << ", err=" << reason;
         frames_.clear();
     };
     ImageFile file(path_);

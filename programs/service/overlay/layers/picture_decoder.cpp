@@ -6,8 +6,10 @@ extern "C" {
 }
 
 #include <algorithm>
+#include <filesystem>
 #include <span>
 
+#include "foundation/text.h"
 #include "media/frame_util.h"
 
 namespace korva::vcam {
@@ -18,6 +20,13 @@ using namespace std::chrono_literals;
 constexpr AVRational kMillisecond{1, 1000};
 /// A small file can claim any size, and the service must not run out of memory over it.
 constexpr std::int64_t kMostPixels = 8192 * 8192;
+
+/// A damaged file may hold any time, and sums of times must not overflow.
+std::chrono::milliseconds inMilliseconds(std::int64_t ticks, AVRational tick) {
+    constexpr std::int64_t kLongest = std::chrono::milliseconds(std::chrono::years(100)).count();
+    return std::chrono::milliseconds(
+        std::clamp(av_rescale_q(ticks, tick, kMillisecond), -kLongest, kLongest));
+}
 
 }  // namespace
 
@@ -44,6 +53,9 @@ std::optional<std::string> PictureDecoder::open(const std::string& path, Kind ki
 }
 
 int PictureDecoder::openFile(const std::string& path, Kind kind) {
+    // Reading a pipe or a device might never end.
+    if (std::error_code ignored; !std::filesystem::is_regular_file(text::pathFromUtf8(path), ignored))
+        return AVERROR(ENOENT);
     AVDictionary* options = nullptr;
     av_dict_set(&options, "pattern_type", "none", 0);
     if (kind == Kind::Image) {
@@ -100,11 +112,11 @@ Orientation PictureDecoder::orientationOf(const AVFrame& picture) const {
 
 std::optional<std::chrono::milliseconds> PictureDecoder::timeOf(const AVFrame& picture) const {
     if (picture.pts == AV_NOPTS_VALUE || stream_->time_base.den < 1) return std::nullopt;
-    return std::chrono::milliseconds(av_rescale_q(picture.pts, stream_->time_base, kMillisecond));
+    return inMilliseconds(picture.pts, stream_->time_base);
 }
 
 std::chrono::milliseconds PictureDecoder::durationOf(const AVFrame& picture) const {
-    return std::chrono::milliseconds(av_rescale_q(picture.pkt_duration, stream_->time_base, kMillisecond));
+    return inMilliseconds(picture.pkt_duration, stream_->time_base);
 }
 
 std::chrono::milliseconds PictureDecoder::frameDuration() const {

@@ -7,6 +7,7 @@ extern "C" {
 #include <utility>
 
 #include "foundation/log.h"
+#include "foundation/text.h"
 #include "media/frame_util.h"
 #include "media/result.h"
 #include "platform/system/thread_name.h"
@@ -78,13 +79,13 @@ std::shared_ptr<AVFrame> turnedUpright(std::shared_ptr<AVFrame> i420, Orientatio
 /// At the end of the file: false when the video ends here.
 bool beginAgain(PictureDecoder& decoder, bool loop, const std::string& path) {
     if (!loop) {
-        LOG_I() << "VideoLayer: EOF without loop, decoder exits, path=" << path;
+        LOG_I() << "VideoLayer: EOF without loop, decoder exits, path=" << text::oneLine(path);
         return false;
     }
     const int result = decoder.rewind();
     if (result < 0) {
         LOG_E() << "VideoLayer: loop seek failed (" << hwcodec::AvErrorString(result)
-                << "), stop looping, path=" << path;
+                << "), stop looping, path=" << text::oneLine(path);
     }
     return result >= 0;
 }
@@ -108,15 +109,15 @@ void VideoLayer::follow(bool paused) {
     const bool wasPaused = std::exchange(paused_, paused);
     const bool finished = GetStatus().finished;
     if (paused) {
-        if (!wasPaused) LOG_I() << "VideoLayer: paused, path=" << path_;
+        if (!wasPaused) LOG_I() << "VideoLayer: paused, path=" << text::oneLine(path_);
     } else if (finished && (wasPaused || loop_)) {
         StopDecode();
         StartDecode();
         LOG_I() << "VideoLayer: " << (wasPaused ? "resume" : "loop re-enabled")
-                << " after finish → restart, path=" << path_;
+                << " after finish → restart, path=" << text::oneLine(path_);
     } else if (wasPaused) {
         rebasePending_ = true;
-        LOG_I() << "VideoLayer: resume, will rebase, path=" << path_;
+        LOG_I() << "VideoLayer: resume, will rebase, path=" << text::oneLine(path_);
     }
 }
 
@@ -125,7 +126,8 @@ Texture* VideoLayer::GetTexture(Time time) {
     if (const auto earliest = queue_.earliest(); earliest && !frozen) {
         const bool rebase = std::exchange(rebasePending_, false) || !videoMinusClock_;
         const bool clockWentBack = !rebase && time < lastFrameTime_;
-        if (clockWentBack) LOG_I() << "VideoLayer: main timeline reset detected, rebase, path=" << path_;
+        if (clockWentBack)
+            LOG_I() << "VideoLayer: main timeline reset detected, rebase, path=" << text::oneLine(path_);
         if (rebase || clockWentBack) videoMinusClock_ = *earliest - time;
         lastFrameTime_ = time;
         texture_.show(queue_.advanceTo(time + *videoMinusClock_));
@@ -138,7 +140,7 @@ void VideoLayer::StartDecode() {
     videoMinusClock_.reset();
     decodeFailed_ = false;
     decodeThread_ = std::jthread([this](std::stop_token stop) { DecodeLoop(stop); });
-    LOG_I() << "VideoLayer: start decode " << path_;
+    LOG_I() << "VideoLayer: start decode " << text::oneLine(path_);
 }
 
 /// The texture stays, so that nothing flickers until the next picture is there.
@@ -150,7 +152,7 @@ void VideoLayer::StopDecode() {
 void VideoLayer::DecodeLoop(std::stop_token stop) {
     platform::nameThisThread("overlay video");
     const auto fail = [this](const std::string& step) {
-        LOG_E() << "VideoLayer decode failed: " << step << ", path=" << path_;
+        LOG_E() << "VideoLayer decode failed: " << step << ", path=" << text::oneLine(path_);
         decodeFailed_ = true;
     };
     PictureDecoder decoder;
@@ -169,7 +171,7 @@ void VideoLayer::DecodeLoop(std::stop_token stop) {
             timeline.beginPass();
         } else if (result < 0) {
             LOG_E() << "VideoLayer: av_read_frame failed (" << hwcodec::AvErrorString(result)
-                    << "), decoder exits, path=" << path_;
+                    << "), decoder exits, path=" << text::oneLine(path_);
             return;
         }
     }
