@@ -22,8 +22,8 @@ private:
 
     I420Keyer keyer_;
     cv::Mat background_ = cv::Mat::zeros(1, 1, CV_8UC4);
-    cv::Mat fitted_;         ///< The background as I420 of the frames' size,
-    bool isFitted_ = false;  ///< unless another one was set since.
+    cv::Mat fitted_;         ///< The background as I420 of the frames' size.
+    bool isFitted_ = false;  ///< False while `fitted_` still holds the background before.
     cv::Mat alpha_;          ///< Of the last frame.
 };
 

@@ -106,9 +106,11 @@ private:
     RecentRows<float> colour_{width_};   ///< The share of its colour that a pixel brings into the result.
     std::vector<Byte> nearEdge_;         ///< Of the row at work.
     std::vector<float> greyShift_;       ///< A pixel's grey less its luma, in the two rows at work.
-    RecentRows<float> floats_{width_};   ///< Room for what a step needs only for itself,
-    RecentRows<std::int16_t> shorts_{width_};  ///< like this
-    RecentRows<Byte> bytes_{width_};           ///< and this.
+
+    // Scratch rows: no step reads what another has left in them.
+    RecentRows<float> floats_{width_};
+    RecentRows<std::int16_t> shorts_{width_};
+    RecentRows<Byte> bytes_{width_};
 };
 
 FrameRun::FrameRun(const I420Keyer::Pictures& pictures, const KeyParams& params, const float* table)

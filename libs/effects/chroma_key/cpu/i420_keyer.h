@@ -25,8 +25,8 @@ public:
 private:
     void provideTable(const KeyParams& params);
 
-    std::vector<float> distances_;  ///< At 256 * U + V.
-    KeyParams tabled_;              ///< Whose key they are from.
+    std::vector<float> distances_;  ///< Each chroma's distance from the key, at 256 * U + V.
+    KeyParams tabled_;              ///< Has the key that the table was made for.
 };
 
 }  // namespace qorm::bokeh_blur

@@ -121,7 +121,8 @@ bool KeyFinder::ensurePicker(bool portrait) {
 
 bool KeyFinder::ensureFilter() {
     if (filter_) return true;
-    // The trials run on the keyer that the service will use.
+    // The trials run on the keyer that the service will use. Only on a card whose Vulkan is unusable they
+    // fall back to the simple one of ChromaKeyFilter.
     const bool onCard = platform::machine::hasGraphicsCard();
     auto filter = std::make_shared<ChromaKeyFilterWrapper>();
     qorm::Status status = onCard ? filter->InitV3() : filter->initOnProcessor();
