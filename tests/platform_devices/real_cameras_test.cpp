@@ -1,5 +1,9 @@
+#include <fstream>
+
+#include "platform/linux/devices/v4l2/node_readers.h"
 #include "platform/linux/devices/v4l2/request_thread.h"
 #include "platform/linux/devices/v4l2/usb_cameras.h"
+#include "support/scratch_pc.h"
 
 namespace {
 
@@ -42,6 +46,39 @@ TEST(RequestThread, LetsTheCallerGoAndDropsWhatWaitedBehindASilentRequest) {
     answer.set_value();
     EXPECT_TRUE(thread.run([] {}, 60s));
     EXPECT_FALSE(lateWrite);
+}
+
+TEST(NodeReaders, AreCountedAlsoWhileOtherDevicesAreOpenedWithoutPause) {
+    const ScratchPc pc;
+    pc.write("dev/video0", "");
+    pc.write("dev/null", "");
+    const std::filesystem::path node = pc.folder() / "dev/video0";
+    v4l2::NodeReaders readers(node);
+    ASSERT_TRUE(readers);
+    const std::jthread busyPc([&](const std::stop_token& stop) {
+        for (; !stop.stop_requested(); std::this_thread::sleep_for(10ms))
+            std::ifstream(pc.folder() / "dev/null").close();
+    });
+    const auto endsWithin = [](auto time, auto wait) {
+        std::promise<void> ended;
+        const std::jthread waiting([&](const std::stop_token& stop) {
+            wait(stop);
+            ended.set_value();
+        });
+        return ended.get_future().wait_for(time) == std::future_status::ready;
+    };
+    const auto forOne = std::bind_front(&v4l2::NodeReaders::waitForOne, &readers);
+    const auto forNone = std::bind_front(&v4l2::NodeReaders::waitForNone, &readers);
+
+    std::ifstream(node).close();
+    EXPECT_FALSE(endsWithin(500ms, forOne)) << "a look makes no reader";
+    std::ifstream first(node);
+    std::ifstream second(node);
+    EXPECT_TRUE(endsWithin(20s, forOne));
+    first.close();
+    EXPECT_FALSE(endsWithin(100ms, forNone));
+    second.close();
+    EXPECT_TRUE(endsWithin(20s, forNone));
 }
 
 }  // namespace

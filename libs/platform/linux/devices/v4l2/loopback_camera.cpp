@@ -1,13 +1,10 @@
 #include "platform/devices/loopback_camera.h"
 
-#include <algorithm>
-
 #include <linux/videodev2.h>
 
+#include "platform/linux/devices/v4l2/node_readers.h"
 #include "platform/linux/devices/v4l2/usb_cameras.h"
 #include "platform/linux/devices/v4l2/video_node.h"
-#include "platform/linux/system/file_events.h"
-#include "platform/linux/system/stoppable_wait.h"
 #include "platform/system/simulated_pc.h"
 
 namespace platform {
@@ -15,9 +12,6 @@ namespace {
 
 using namespace v4l2;
 namespace fs = std::filesystem;
-
-/// Applications open every camera for a moment, just to list it.
-constexpr std::chrono::milliseconds kLongestLook{300};
 
 /// Empty when v4l2loopback has no device of this name. One of another name belongs to another program.
 fs::path findNode(const std::string& name) {
@@ -27,53 +21,6 @@ fs::path findNode(const std::string& name) {
     }
     return {};
 }
-
-/// The driver tells nothing of its readers, so they are counted as they open and close its node.
-class Loopback final : public LoopbackCamera {
-public:
-    Loopback(VideoNode node, const fs::path& file) : node_(std::move(node)) {
-        // Equal events in a row become one. Those of the folder keep them apart.
-        events_.watch(file.parent_path(), IN_OPEN | IN_CLOSE);
-        ownWatch_ = events_.watch(file, IN_OPEN | IN_CLOSE);
-    }
-
-    bool write(std::span<const std::byte> picture) override {
-        return ::write(node_.descriptor(), picture.data(), picture.size()) >= 0;
-    }
-
-    bool waitForReader(const std::stop_token& stop) override {
-        const StoppableWait wait(stop);
-        while (!stop.stop_requested()) {
-            const bool wasOpen = readers_ > 0;
-            if (wait.untilReadable(events_.descriptor(), wasOpen ? kLongestLook : StoppableWait::kForEver)) {
-                countReaders();
-            } else if (wasOpen) {
-                break;
-            }
-        }
-        return !stop.stop_requested();
-    }
-
-    void waitUntilUnread(const std::stop_token& stop) override {
-        const StoppableWait wait(stop);
-        while (readers_ > 0 && wait.untilReadable(events_.descriptor()))
-            countReaders();
-    }
-
-private:
-    void countReaders() {
-        for (const FileEvents::Event& event : events_.take()) {
-            if (event.watch != ownWatch_) continue;
-            if (event.kind & IN_OPEN) ++readers_;
-            if (event.kind & IN_CLOSE) readers_ = std::max(readers_ - 1, 0);
-        }
-    }
-
-    const VideoNode node_;
-    FileEvents events_;
-    int ownWatch_ = -1;
-    int readers_ = 0;
-};
 
 bool beginOutput(const VideoNode& node, const LoopbackCamera::Mode& mode) {
     const auto width = static_cast<std::uint32_t>(mode.width);
@@ -88,10 +35,30 @@ bool beginOutput(const VideoNode& node, const LoopbackCamera::Mode& mode) {
                       .colorspace = V4L2_COLORSPACE_SMPTE170M};
     v4l2_streamparm rate{.type = V4L2_BUF_TYPE_VIDEO_OUTPUT};
     rate.parm.output.timeperframe = {.numerator = 1, .denominator = static_cast<std::uint32_t>(mode.rate)};
+    if (!node.ask(VIDIOC_S_FMT, format) || !node.ask(VIDIOC_S_PARM, rate)) return false;
+    // Without this, version 0.12 of the driver stays unusable once the writer has gone. One that refuses it
+    // to a writer without buffers starts with the first picture instead.
     int type = V4L2_BUF_TYPE_VIDEO_OUTPUT;
-    // Without the last request the device would stay unusable once this writer has gone.
-    return node.ask(VIDIOC_S_FMT, format) && node.ask(VIDIOC_S_PARM, rate) && node.ask(VIDIOC_STREAMON, type);
+    return node.ask(VIDIOC_STREAMON, type) || errno == EINVAL;
 }
+
+/// The driver tells nothing of its readers, so they are counted from outside.
+class Loopback final : public LoopbackCamera {
+public:
+    explicit Loopback(const fs::path& file) : node_(file), readers_(file) {}
+
+    [[nodiscard]] bool begin(const Mode& mode) const { return node_ && readers_ && beginOutput(node_, mode); }
+
+    bool write(std::span<const std::byte> picture) override {
+        return ::write(node_.descriptor(), picture.data(), picture.size()) >= 0;
+    }
+    bool waitForReader(const std::stop_token& stop) override { return readers_.waitForOne(stop); }
+    void waitUntilUnread(const std::stop_token& stop) override { readers_.waitForNone(stop); }
+
+private:
+    const VideoNode node_;  ///< Opened first, so that it isn't counted as a reader.
+    NodeReaders readers_;
+};
 
 }  // namespace
 
@@ -101,9 +68,8 @@ LoopbackCamera::State LoopbackCamera::state(const std::string& name) {
 }
 
 std::unique_ptr<LoopbackCamera> LoopbackCamera::open(const std::string& name, const Mode& mode) {
-    const fs::path file = findNode(name);
-    VideoNode node(file);
-    return node && beginOutput(node, mode) ? std::make_unique<Loopback>(std::move(node), file) : nullptr;
+    auto loopback = std::make_unique<Loopback>(findNode(name));
+    return loopback->begin(mode) ? std::move(loopback) : nullptr;
 }
 
 }  // namespace platform

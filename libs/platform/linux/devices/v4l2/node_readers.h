@@ -1,0 +1,34 @@
+#pragma once
+
+#include <chrono>
+#include <filesystem>
+#include <stop_token>
+
+#include "platform/linux/system/file_events.h"
+
+namespace platform::v4l2 {
+
+/// Counts who has a device open, as they open and close its node. Those that had it open before don't count.
+class NodeReaders {
+public:
+    explicit NodeReaders(const std::filesystem::path& node);
+
+    /// False when the node can't be watched; errno then tells why.
+    explicit operator bool() const { return ownWatch_ >= 0; }
+
+    /// Until the node has been open for longer than a look at it takes. False when it was stopped.
+    [[nodiscard]] bool waitForOne(const std::stop_token& stop);
+    void waitForNone(const std::stop_token& stop);
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    void count();
+
+    FileEvents events_;
+    int ownWatch_ = -1;
+    int readers_ = 0;
+    Clock::time_point openSince_;
+};
+
+}  // namespace platform::v4l2
