@@ -160,11 +160,11 @@ DeviceResult CameraControls::set(Control control, Setting setting) const {
     if (!found) return kNotInDriver;
     if (setting.flags & kControlAutomatic)
         return found->automatic != 0 ? writeMode(node_, found->automatic, true) : kFailed;
-    // A value is refused while the camera chooses it itself.
-    std::int32_t mode = 0;
-    DeviceResult result = readMode(node_, found->automatic, mode);
-    if (result == kOk && mode == kControlAutomatic) result = writeMode(node_, found->automatic, false);
-    return result == kOk ? write(node_, found->id, toDrivers(setting.value, found->unit)) : result;
+    // A value is refused while the camera chooses it itself. The mode isn't read first: the driver may answer
+    // from memory, while the camera has changed it since.
+    const DeviceResult result = found->automatic != 0 ? writeMode(node_, found->automatic, false) : kOk;
+    if (result != kOk && result != kUnknownSelector) return result;
+    return write(node_, found->id, toDrivers(setting.value, found->unit));
 }
 
 DeviceResult CameraControls::getProperty(const PropertyAddress& address, Property& property) {
@@ -172,17 +172,15 @@ DeviceResult CameraControls::getProperty(const PropertyAddress& address, Propert
     const auto unit = units_.find(address.set);
     if (unit == units_.end()) return kUnknownUnit;
     const UnitControl control(unit->second, address.id);
-    if (property.data.empty()) {
-        std::uint16_t length = 0;
-        if (!query(control, UVC_GET_LEN, std::as_writable_bytes(std::span(&length, 1)))) return lastFailure();
-        property.length = length;
-        return kMoreData;
-    }
     const std::size_t room = property.data.size();
+    if (room == 0) return readLength(control, property.length) ? kMoreData : lastFailure();
     const DeviceResult result = transfer(control, UVC_GET_CUR, property.data);
-    property.length = property.data.size();
+    const std::size_t received = property.length = property.data.size();
     property.data.resize(room);
-    return result;
+    if (result != kOk || received >= room) return result;
+    // The end of a control that has outgrown the driver's length is out of reach.
+    if (!readLength(control, property.length)) return lastFailure();
+    return property.length > received ? kFailed : kOk;
 }
 
 DeviceResult CameraControls::setProperty(const PropertyAddress& address, std::vector<std::byte> data) {
@@ -200,20 +198,32 @@ bool CameraControls::query(UnitControl control, std::uint8_t request, std::span<
     return node_.ask(UVCIOC_CTRL_QUERY, query);
 }
 
+bool CameraControls::readLength(UnitControl control, std::size_t& length) const {
+    std::uint16_t answer = 0;
+    if (!query(control, UVC_GET_LEN, std::as_writable_bytes(std::span(&answer, 1)))) return false;
+    length = answer;
+    return true;
+}
+
 /// The driver takes only the length that the control had when it first saw it, and doesn't tell which that
-/// was. It refuses the others without asking the camera, so trying them all costs little.
+/// was. It refuses the others without asking the camera, so trying them all costs little. What is written
+/// may lose only zeros by that.
 DeviceResult CameraControls::transfer(UnitControl control, std::uint8_t request,
                                       std::vector<std::byte>& data) {
     constexpr std::size_t kLongest = 1024;
     const std::vector<std::byte> given = data;
+    std::size_t shortest = request == UVC_SET_CUR ? given.size() : 0;
+    while (shortest > 0 && given[shortest - 1] == std::byte{0})
+        --shortest;
     std::size_t& length = driversLengths_.try_emplace(control, given.size()).first->second;
     for (std::size_t next = 1; next <= kLongest; length = next++) {
+        if (length < shortest) continue;
         data = given;
         data.resize(length);
         if (query(control, request, data)) return kOk;
-        if (errno != ENOBUFS) break;
+        if (errno != ENOBUFS) return lastFailure();
     }
-    return lastFailure();
+    return kFailed;
 }
 
 DeviceResult CameraControls::modes(std::vector<StreamCapability>& modes) const {

@@ -42,6 +42,7 @@ private:
     using UnitControl = std::pair<std::uint8_t, std::uint8_t>;  ///< The unit's number and the selector.
 
     [[nodiscard]] bool query(UnitControl control, std::uint8_t request, std::span<std::byte> data) const;
+    [[nodiscard]] bool readLength(UnitControl control, std::size_t& length) const;
     DeviceResult transfer(UnitControl control, std::uint8_t request, std::vector<std::byte>& data);
 
     const VideoNode node_;
