@@ -6,6 +6,7 @@
 #include <libusb.h>
 
 #include "platform/simulated/devices/camera_usb.h"
+#include "platform/system/simulated_pc.h"
 
 namespace platform {
 namespace {
@@ -60,6 +61,7 @@ public:
 
     std::unique_ptr<UsbDevice> open(std::uint16_t vendorId, std::uint16_t productId) override {
         if (auto camera = simulated::openCameraUsb(vendorId, productId)) return camera;
+        if (simulatedPcIsNamed()) return nullptr;  // No test sends firmware to a developer's camera.
         libusb_device_handle* handle = libusb_open_device_with_vid_pid(context_, vendorId, productId);
         return handle ? std::make_unique<LibusbDevice>(handle) : nullptr;
     }
