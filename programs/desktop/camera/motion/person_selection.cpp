@@ -282,6 +282,7 @@ void PersonSelection::SetShowDrawRects(bool show) {
 }
 
 void PersonSelection::drawn(const std::vector<uvc::DrawBoxInfo>& boxes) {
+    if (AppSettings::instance()->getPrintParams()) LOG_I() << "get draw Rects size: " << boxes.size();
     drawn_ = rectsOf(boxes, DetectedRect::Shown);
     emit drawRectsChanged();
 }
