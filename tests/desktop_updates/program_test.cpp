@@ -98,6 +98,22 @@ TEST(ProgramUpdate, WithoutAddressesThePagesSaySo) {
     EXPECT_EQ(app.desktopRequests(), "");
 }
 
+TEST(ProgramUpdate, AFailedCheckIsToldUntilOneSucceeds) {
+    ProgramWithCloud app({"fail.program=503"}, {});
+    ASSERT_TRUE(eventually([&] {
+        return !Cloudsim::requests("program").empty() &&
+               app->updates.client().state() == ClientUpgradeTask::None;
+    }));
+    app.openAbout();
+    const QString told =
+        AppSettings::getVersion() + "\n" + app->translator.translateText("update_check_failed");
+    EXPECT_TRUE(app.shows(told));
+    Cloudsim::set({"fail.program="});
+    app->updates.client().checkNewVersion();
+    ASSERT_TRUE(eventually([&] { return app->updates.client().state() == ClientUpgradeTask::NoNew; }));
+    EXPECT_TRUE(app.hides(told));
+}
+
 class UpdateRequests : public testing::Test {
 protected:
     VersionInfo checkFirmware(quint16 productId) {

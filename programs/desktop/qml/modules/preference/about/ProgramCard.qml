@@ -10,6 +10,12 @@ AboutCard {
     id: card
 
     readonly property bool hasUpdate: AppUpgradeTask.state === AppUpgradeTask.FoundNew
+    /// Empty unless it is unknown whether there is an update. A failed check leaves the task in its first state.
+    readonly property string whyUnchecked: {
+        if (!AppUpgradeTask.hasService)
+            return TS.korTr("no_update_service_set_up")
+        return AppUpgradeTask.state === AppUpgradeTask.None ? TS.korTr("update_check_failed") : ""
+    }
     readonly property bool offersVirtualCamera: VirtualCamInstall.supportVirtualCamera
                                                 && Zeruzezera.camera !== null && !Zeruzezera.camera.isOstrel
 
@@ -24,7 +30,7 @@ AboutCard {
     ProductLine {
         picture: "qrc:/image/logo_image"
         title: Settings.appName()
-        description: Settings.getVersion() + (AppUpgradeTask.hasService ? "" : "\n" + TS.korTr("no_update_service_set_up"))
+        description: Settings.getVersion() + (card.whyUnchecked && "\n" + card.whyUnchecked)
     }
     AboutDivider { visible: card.hasUpdate }
     UpdateRow {
