@@ -106,7 +106,7 @@ TEST(TeleprompterManagerWindow, ImportsTheFirstDroppedFileIntoAnEmptyScriptOnly)
 TEST(TeleprompterPlayerWindow, PlaysToTheEndAndThenFromTheCountdownAgain) {
     ProgramWithScripts app;
     app.store().setScrollSpeed(2.5);
-    app.store().setCountdownSec(1);
+    app.store().setCountdownSec(600);  // No machine is so slow that this ends before the keys are pressed.
     const QQuickItem& text = app.prompt("one line");
     EXPECT_TRUE(app.hides("teleprompterTitleRow"));
     EXPECT_THAT(app.desktopRequests().toStdString(),
@@ -118,15 +118,19 @@ TEST(TeleprompterPlayerWindow, PlaysToTheEndAndThenFromTheCountdownAgain) {
     app.press(Qt::Key_Down);
     EXPECT_EQ(app.player().playState(), Player::Countdown);
     EXPECT_EQ(positionOf(text), 0);
+
+    app.store().setCountdownSec(1);
+    app.player().start(app.player().activeScriptId());
     ASSERT_TRUE(eventually([&] { return app.player().playState() == Player::Paused; }));
     EXPECT_EQ(positionOf(text), 0);
 
     app.store().setLoopEnabled(true);
+    const QSignalSpy states(&app.player(), &Player::playStateChanged);
     app.click("playScript");
-    EXPECT_EQ(app.player().playState(), Player::Countdown);
     double last = 0;
     EXPECT_TRUE(eventually([&] { return std::exchange(last, positionOf(text)) > positionOf(text); }));
     EXPECT_EQ(app.player().playState(), Player::Playing);
+    EXPECT_EQ(states.size(), 2) << "a countdown came first, and the loop changed nothing";
 }
 
 TEST(TeleprompterPlayerWindow, KeepsTheLineBeingRead) {
