@@ -1,4 +1,5 @@
 #include <QImage>
+#include <QSignalSpy>
 
 #include "controls_fixture.h"
 #include "effects/whiteboard/wboard_detector.h"
@@ -143,6 +144,11 @@ TEST_F(SmartWhiteboard, WithoutABoardTheUserPlacesTheCornersAndTheCameraGetsThem
     EXPECT_FALSE(app.item("useBoard").isEnabled());
     screenshot("whiteboard_misshapen");
     app.click("misshapenNotice/Reset");
+    QWindow* const window = app.item("SmartWhiteBoardBox").window();
+    QWheelEvent notch({320, 200}, window->mapToGlobal(QPointF(320, 200)), {}, {0, 120}, {}, {},
+                      Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(window, &notch);
+    EXPECT_TRUE(eventually([&] { return app.number("zoom") == 110; }));
     app.drag("SmartWhiteBoardBox", {40, 10});
     app.click("useBoard");
     EXPECT_TRUE(comesToShow(2));
@@ -167,6 +173,19 @@ TEST_F(SmartWhiteboard, LeavingBringsBackTheZoomAndThePausedBlur) {
     EXPECT_TRUE(eventually([&] { return app.number("mode") == 0 && app.number("zoom") == 250; }));
     EXPECT_TRUE(comesToShow(kPlain));
     EXPECT_TRUE(app->virtualCamera.isBlurred());
+}
+
+TEST_F(SmartWhiteboard, TheBoardInUseOutlastsTheService) {
+    showBoards({kSquare});
+    chooseSmartKind();
+    ASSERT_TRUE(comesToShow(1));
+    app.click("useBoard");
+
+    const QSignalSpy ended(&app->virtualCamera.client(), &VcamClient::notifyVirtualNoRunning);
+    app->previewer.closePreviewByUser();
+    ASSERT_TRUE(eventually([&] { return !ended.isEmpty(); }));
+    app->previewer.openPreviewByUser();
+    EXPECT_TRUE(comesToShow(1));
 }
 
 TEST_F(SmartWhiteboard, WhatTakesTheCameraAwayClosesTheWindow) {

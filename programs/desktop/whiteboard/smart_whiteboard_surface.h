@@ -58,6 +58,8 @@ public:
     void setLandScreen(bool landscape) { update(landScreen_, landscape, &Self::landScreenChanged); }
     [[nodiscard]] bool displayShowSmartBoard() const { return false; }
 
+    /// Lets the service show the board that is selected in the active camera's file.
+    void showStoredBoard() { model_.StartSmartWhiteBoard(true); }
     /// Lets the service show the plain picture again.
     void DisableVirtualSmartWhite() { model_.StartSmartWhiteBoard(false); }
     /// Another camera is active, to which the corners of the one before mean nothing.

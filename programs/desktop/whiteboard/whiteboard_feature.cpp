@@ -19,10 +19,7 @@ WhiteboardFeature::WhiteboardFeature(CameraZeruzezera& cameras, CameraPreviewer&
                                      VirtualCameraZeruzezera& effects, const PreviewHandOver& handOver)
     : effects_(effects), surface_(cameras, previewer, handOver, effects.client()) {
     followPreview(previewer);
-    connect(&effects.client(), &VcamClient::notifySmartBoardChanged, &surface_,
-            &SmartWhiteboardSurface::onSmartWhiteBoardChanged);
-    connect(&effects.client(), &VcamClient::notifyVirtualNoRunning, this,
-            [this] { surface_.onSmartWhiteBoardChanged(false); });
+    followService(effects.client());
     connect(&cameras, &CameraZeruzezera::cameraChanged, this,
             [this, &cameras] { setCamera(cameras.camera()); });
     connect(&cameras, &CameraZeruzezera::resetStarted, this, [this] { surface_.setIsSmartboard(false); });
@@ -37,6 +34,23 @@ void WhiteboardFeature::followPreview(const CameraPreviewer& previewer) {
         surface_.setIsSmartboard(false);
         if (inMode_) surface_.smartWhiteBoardClicked(false, /*apply_preset=*/true);
     });
+}
+
+void WhiteboardFeature::followService(const VcamClient& service) {
+    connect(&service, &VcamClient::notifySmartBoardChanged, this, [this](bool showsBoard) {
+        surface_.onSmartWhiteBoardChanged(showsBoard);
+        // The service ends with its last viewer, and the next one knows nothing of the board in use.
+        const bool isNew = !std::exchange(serviceRuns_, true);
+        if (isNew && !showsBoard && boardInUse()) surface_.showStoredBoard();
+    });
+    connect(&service, &VcamClient::notifyVirtualNoRunning, this, [this] {
+        serviceRuns_ = false;
+        surface_.onSmartWhiteBoardChanged(false);
+    });
+}
+
+bool WhiteboardFeature::boardInUse() const {
+    return camera_ && camera_->modes().mode() == VideoMode::SmartWhiteBoard && !surface_.isSmartboard();
 }
 
 void WhiteboardFeature::setCamera(CameraKorva* camera) {

@@ -17,6 +17,8 @@ public:
 
 private:
     void followPreview(const CameraPreviewer& previewer);
+    void followService(const VcamClient& service);
+    [[nodiscard]] bool boardInUse() const;
     void setCamera(CameraKorva* camera);
     void followMode();
     void setInMode(bool inMode);
@@ -25,6 +27,7 @@ private:
     SmartWhiteboardSurface surface_;
     QPointer<CameraKorva> camera_;
     bool inMode_ = false;  ///< The active camera is in the smart whiteboard's mode.
+    bool serviceRuns_ = false;
 };
 
 }  // namespace Webcam
