@@ -220,4 +220,21 @@ TEST_F(Overlays, APresetShowsWhatItSawAndHidesTheRest) {
     EXPECT_EQ(presets.itemById(withLogo).overlay_aspect_key, "");
 }
 
+TEST_F(Overlays, APresetDoesNotTurnANewOverlayIntoADroppedOneWithItsId) {
+    const QString lost = item(addPicture()).content;
+    addPicture();
+    controls.presets().add();
+    const int preset = controls.presets().getSelectId();
+    ASSERT_TRUE(QFile::remove(lost));
+    overlays.reloadStorageForVirtualCameraReady();
+    ASSERT_EQ(addText(), 1);
+    const QString other = picture({100, 100}, "other.png");
+    ASSERT_EQ(overlays.addImageOverlayToCanvas(other, 0.5, 0.5, 0, 0), 2);
+
+    controls.presets().use(preset);
+    EXPECT_TRUE(item(1).isText());
+    EXPECT_EQ(item(2).content, other);
+    EXPECT_FALSE(item(1).visible || item(2).visible);
+}
+
 }  // namespace

@@ -5,6 +5,7 @@
 #include "desktop/camera_controls/presets/preset_scene_manager.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
+#include "desktop/overlays/content/overlay_helper.h"
 #include "desktop/overlays/scene/live_scene.h"
 #include "desktop/overlays/scene/overlay_switch.h"
 
@@ -12,6 +13,14 @@ namespace Webcam {
 namespace {
 
 using Item = OverlayItemData;
+
+/// An overlay that was dropped because its file was gone stays in the snapshots, and a new one may have got
+/// its id since. That one must not turn into the old one.
+bool canBecome(const Item& present, const Item& stored) {
+    if (present.type != stored.type) return false;
+    return !stored.isMedia() || stored.content == present.content ||
+           QFile::exists(OverlayHelper::localFilePath(stored.content));
+}
 
 /// An item keeps its name, which no preset remembers.
 Item asInSnapshot(Item present, const std::vector<Item>& snapshot) {
@@ -65,7 +74,10 @@ void OverlayPresets::ApplyOverlaySnapshot(const PresetSceneInfo& preset) {
 void OverlayPresets::loadSceneFromFile(const QString& path) {
     std::optional<OverlaySceneData> snapshot = OverlayItemModel::deserializeFromFile(path);
     if (!snapshot) return;
-    const auto isGone = [this](const Item& item) { return !scene_.view().itemById(item.id); };
+    const auto isGone = [this](const Item& stored) {
+        const std::optional<Item> present = scene_.view().itemById(stored.id);
+        return !present || !canBecome(*present, stored);
+    };
     if (std::erase_if(snapshot->items, isGone) > 0) OverlayItemModel::serializeToFile(path, *snapshot);
     for (const Item& present : std::vector(scene_.items()))
         scene_.model().upsertItem(asInSnapshot(present, snapshot->items));
