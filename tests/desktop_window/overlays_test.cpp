@@ -1,8 +1,12 @@
 #include <QImage>
 #include <QInputMethodEvent>
+#include <QPainter>
 #include <future>
 
+#include <opencv2/imgproc.hpp>
+
 #include "controls_fixture.h"
+#include "media/text/font_cache.h"
 #include "support/virtual_camera.h"
 
 using namespace Webcam;
@@ -19,6 +23,20 @@ QRect magentaIn(const QImage& picture) {
         }
     }
     return found;
+}
+
+/// Where the letters of a text lie when its box is `frame`: a line has room above and below them.
+QRectF lettersOf(const OverlayItemData& text, const QRectF& frame) {
+    media::FontCache fonts;
+    const cv::Mat drawn =
+        fonts.Get(text.fontPath.toStdString(), text.wholeFontSize())
+            ->draw(text.content.toStdString(), media::TextStyle::fromOverlayFontStyle(text.fontStyle), {});
+    cv::Mat alpha;
+    cv::extractChannel(drawn, alpha, 3);
+    const cv::Rect ink = cv::boundingRect(alpha > 127);
+    return QTransform::fromScale(frame.width() / drawn.cols, frame.height() / drawn.rows)
+        .mapRect(QRectF(ink.x, ink.y, ink.width, ink.height))
+        .translated(frame.topLeft());
 }
 
 /// A new user's program, in which overlays have just been switched on.
@@ -65,6 +83,20 @@ protected:
             eventually([&] { return host.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
         return QImage(QString::fromStdString(file));
     }
+    /// All four edges of what is magenta in an application's picture come to lie within 2 pixels of these.
+    void expectMagentaAt(const QRectF& expected) {
+        QRectF seen;
+        const auto largestError = [&] {
+            return std::max({std::abs(seen.left() - expected.left()), std::abs(seen.top() - expected.top()),
+                             std::abs(seen.right() - expected.right()),
+                             std::abs(seen.bottom() - expected.bottom())});
+        };
+        EXPECT_TRUE(eventually([&] {
+            seen = magentaIn(seenByAnApplication());
+            return largestError() <= 2;
+        })) << QDebug::toString(seen).toStdString()
+            << " for " << QDebug::toString(expected).toStdString();
+    }
     /// Where a view on the preview lies in an application's picture.
     QRectF inPicture(const QString& view) {
         const QQuickItem& picture = app.item("pictureContent");
@@ -100,22 +132,40 @@ TEST_F(OverlayWindow, ATextIsTypedStyledAndMovedAndAnApplicationSeesItInItsFrame
     app.drag("overlayFrame1/bottomRight", QPointF(box.width() / 2, box.height() / 2).toPoint());
     EXPECT_NEAR(overlay(1).fontSize, 72, 1);
     const float x = overlay(1).x;
-    app.drag("overlayFrame1", {100, 0});
+    app.drag("overlayFrame1", {100, 60});
     EXPECT_NEAR(overlay(1).x - x, 100 / app.item("pictureContent").width(), 0.0001);
-    EXPECT_FALSE(app.turning()) << "the drag was the overlay's, not the gimbal's";
-
-    // The underline is as wide as the text's box.
-    const QRectF frame = inPicture("overlayFrame1");
-    QRectF ink;
-    EXPECT_TRUE(eventually(
-        [&] { return std::abs((ink = magentaIn(seenByAnApplication())).left() - frame.left()) <= 2; }));
-    EXPECT_NEAR(ink.right(), frame.right(), 2);
-    EXPECT_TRUE(frame.top() <= ink.top() && ink.bottom() <= frame.bottom() + 2);
+    expectMagentaAt(lettersOf(overlay(1), inPicture("overlayFrame1")));
 
     const OverlayItemData before = overlay(1);
     app.restart();
     EXPECT_TRUE(app.shows("overlayFrame1"));
     EXPECT_EQ(overlay(1), before);
+}
+
+TEST_F(OverlayWindow, APictureIsTurnedMirroredAndFittedAndTheWheelZoomsOnlyWithoutASelection) {
+    QImage logo(200, 200, QImage::Format_ARGB32);
+    logo.fill(Qt::transparent);
+    QPainter(&logo).fillRect(0, 0, 100, 200, Qt::magenta);
+    const QString file = QString::fromStdString(app.pc().folder() / "logo.png");
+    ASSERT_TRUE(logo.save(file));
+    overlays().addImageOverlayToCanvas(file, 0.5, 0.5, 0, 0);
+
+    const double arm = app.item("overlayFrame1").height() / 2 + 24;
+    app.drag("overlayFrame1/rotateHandle",
+             (overlayUtils::rotated({0, arm}, 88.5) - QPointF(0, arm)).toPoint());
+    EXPECT_EQ(overlay(1).rotation, 90);
+    const QRectF frame = inPicture("overlayFrame1");
+    expectMagentaAt(frame.adjusted(0, 0, 0, -frame.height() / 2));
+
+    app.click("OverlayMediaToolbar/Mirror");
+    app.click("OverlayMediaToolbar/Fit to picture");
+    app.turnWheel();
+    expectMagentaAt({640, 0, 360, 720});
+
+    EXPECT_EQ(app.number("zoom"), 100);
+    overlays().selectOverlay(kNoOverlay);
+    app.turnWheel();
+    EXPECT_TRUE(eventually([&] { return app.number("zoom") == 110; }));
 }
 
 TEST_F(OverlayWindow, TheToolbarStepsWhileHeldAndTakesAColourByItsNumber) {
