@@ -42,8 +42,8 @@ Item mediaItem(OverlayKind::Type type, const QString& file, float x, float y, fl
 
 int nextZIndex(const std::vector<Item>& items) {
     if (items.empty()) return 0;
-    return std::min(std::ranges::max(items, {}, &Item::zIndex).zIndex, std::numeric_limits<int>::max() - 1) +
-           1;
+    const int highest = std::ranges::max(items, {}, &Item::zIndex).zIndex;
+    return highest < std::numeric_limits<int>::max() ? highest + 1 : highest;
 }
 
 float usableScale(double scale) {
@@ -237,7 +237,8 @@ bool OverlayZeruzezera::removeOverlay(int id) {
     scene_.withdraw(id);
     scene_.markMutated();
     emit overlayItemRemoved(id);
-    return reportInList(true, "delete");
+    reports_.material("delete");
+    return true;
 }
 
 int OverlayZeruzezera::clearAllOverlays() {
@@ -248,7 +249,7 @@ int OverlayZeruzezera::clearAllOverlays() {
     scene_.model().clearItems();
     view_.setSelectedId(kNoOverlay);
     scene_.markMutated();
-    reportInList(count > 0, "clear");
+    if (count > 0) reports_.material("clear");
     return count;
 }
 
@@ -331,8 +332,11 @@ bool OverlayZeruzezera::updateOverlayContent(int id, const QString& content) {
     const std::optional<Item> item = view_.itemById(id);
     if (!item || !item->isMedia()) return set(id, &Item::content, content, OVERLAY_CONTENT);
     const QString path = OverlayHelper::localFilePath(content);
-    if (path.isEmpty()) emit overlayMediaPathExceeded();
-    if (path.isEmpty() || !acceptsFile(item->type, path)) return false;
+    if (path.isEmpty()) {
+        emit overlayMediaPathExceeded();
+        return false;
+    }
+    if (!acceptsFile(item->type, path)) return false;
     const auto replace = [&](Item& media) {
         media.content = path;
         OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(media), canvas_.overlayCanvasSize(),
@@ -357,7 +361,8 @@ bool OverlayZeruzezera::updateOverlayName(int id, const QString& name) {
     item->name = name;
     scene_.model().upsertItem(*item);  // The service has no use for names.
     scene_.markMutated();
-    return reportInList(true, "rename");
+    reports_.material("rename");
+    return true;
 }
 
 bool OverlayZeruzezera::updateOverlayStyle(int id, const QVariantMap& style, double content_pixel_w, double) {

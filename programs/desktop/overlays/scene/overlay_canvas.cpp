@@ -52,7 +52,11 @@ void OverlayCanvas::onAspectRatioChanged() {
     const QString word = aspectWord();
     OverlayItemModel& model = scene_.model();
     if (model.cameraKey().isEmpty()) return model.setAspectRatio(word);
-    word == model.aspectRatio() ? remeasureTextItems() : changeScene(word);
+    if (word == model.aspectRatio()) {
+        remeasureTextItems();
+    } else {
+        changeScene(word);
+    }
     scene_.resendAll();
 }
 

@@ -54,7 +54,11 @@ void OverlaySwitch::selectAndActivate(int id) {
 void OverlaySwitch::setEnabledInternal(bool enable) {
     scene_.view().setEnabled(enable);
     scene_.sendOverlayEnabled();
-    enable ? scene_.pushAllToService() : scene_.view().setSelectedId(kNoOverlay);
+    if (enable) {
+        scene_.pushAllToService();
+    } else {
+        scene_.view().setSelectedId(kNoOverlay);
+    }
 }
 
 void OverlaySwitch::showVirtualCamera() {
