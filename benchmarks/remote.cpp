@@ -87,11 +87,14 @@ void bareEcho(benchmark::State& state) {
 
 /// From the setter's call, which writes to the camera, until the page has the value.
 void pushedChange(benchmark::State& state) {
+    // The camera's own reports bring other pushes in between.
+    const auto isBrightness = [](const Response& response) {
+        return response.valuechangenotify().paramtype() == PARAM_BRIGHTNESS;
+    };
     for (int level = 0; auto _ : state) {
         desk->page.received.clear();
         desk->app->controls.picture().setBrightness(++level % 100 / 100.0);
-        while (desk->page.received.empty() ||
-               desk->page.received.back().valuechangenotify().paramtype() != PARAM_BRIGHTNESS)
+        while (std::ranges::none_of(desk->page.received, isBrightness))
             awaitMessage(desk->page.socket);
     }
 }
