@@ -18,6 +18,8 @@ void CrashReportExceptionHandler::ExceptionHandlerServerException(
     request.reset();
     LOG_I() << "report " << report.uuid.ToString() << " of process " << process.processId << ", exception "
             << process.exceptionCode;
+    if (process.threads.front().stack.empty())
+        LOG_W() << "the dump has no stack: the system may forbid one process to read another";
     if (uploads_) uploads_->reportIsPending();
     if (HandlerUploadConfig::Get().enable_crash_event) ReportCrashEvent(process, report.is_crash);
 }

@@ -85,6 +85,21 @@ TEST_F(CrashTest, ADebuggerShowsWhereItCrashed) {
     EXPECT_THAT(Cloudsim::requests("crashes"), IsEmpty());
 }
 
+TEST_F(CrashTest, ADumpHoldsNeitherTheEnvironmentNorTheHeap) {
+    options_.url.clear();
+    setenv("PASSWORD_OF_THE_USER", "open sesame", 1);
+    run("private");
+    const std::string dump = files::read(database_.GetPendingReports().at(0).filePath).value();
+    EXPECT_EQ(dump.find("open sesame"), dump.npos);
+    EXPECT_EQ(dump.find(std::string(64, '#')), dump.npos);
+}
+
+TEST_F(CrashTest, ASignalInTheMidstOfAnnotatingEndsTheProgram) {
+    options_.url.clear();
+    EXPECT_EQ(run("annotating"), 128 + SIGSEGV);
+    EXPECT_THAT(database_.GetPendingReports(), SizeIs(1));
+}
+
 TEST_F(CrashTest, SendsTheReportItsLogsAndTheEvents) {
     pc_.write("log/archive/2024_01_31_backup.zip", "somebody's");
     run("write");
@@ -145,7 +160,7 @@ TEST_F(CrashTest, AProgramThatOnlyLagsGoesOn) {
 TEST_F(CrashTest, AReportWaitsWhileTheServerIsDown) {
     cloud_->goDown();
     run("write");
-    EXPECT_EQ(database_.GetPendingReports().at(0).uploadAttempts, 1);
+    EXPECT_GE(database_.GetPendingReports().at(0).uploadAttempts, 1);
 
     cloud_.emplace(
         std::vector<std::string>{"fail.crashes=503", "reply.crashes=busy", "fail.credentials=garbage"});
@@ -204,6 +219,19 @@ TEST_F(CrashTest, TriesAgainAfterAPauseButSendsOnlyTenAnHour) {
     EXPECT_EQ(lastForm()["note.txt"]["body"], "attached");
     const CrashReportUploadThread uploads(database_, {.url = options_.url, .rateLimit = false});
     EXPECT_TRUE(eventually([&] { return database_.GetCompletedReports().size() == 11; }));
+}
+
+TEST_F(CrashTest, AFailureEndsTheRoundAndTheNextBeginsWithAnotherReport) {
+    for (int count = 0; count < 3; ++count)
+        ASSERT_TRUE(database_.FinishedWritingCrashReport({.uuid = UUID::random(), .minidump = "no dump"}));
+    Cloudsim::set({"fail.crashes=503"});
+    {
+        CrashReportUploadThread uploads(database_, {.url = options_.url});
+        ASSERT_TRUE(eventually([] { return !Cloudsim::requests("crashes").empty(); }));
+        uploads.reportIsPending();
+    }
+    const auto tried = [](int times) { return Field(&Report::uploadAttempts, times); };
+    EXPECT_THAT(database_.GetPendingReports(), ElementsAre(tried(0), tried(1), tried(1)));
 }
 
 TEST_F(CrashTest, TheProgramLearnsAtOnceThatItsHandlerFailed) {

@@ -1,7 +1,11 @@
 // crashing_program HOW OPTIONS: starts crashpad_handler with the options, and then fails as it is told.
+#include <csignal>
+#include <cstring>
 #include <future>
 #include <stdexcept>
 #include <thread>
+
+#include <pthread.h>
 
 #include "diagnostics/client/crashpad_client.h"
 #include "platform/system/crash_link.h"
@@ -41,6 +45,29 @@ void annotateTooMuch() {
     platform::crash::annotate({{"kor_process_name", "crasher"}});
 }
 
+/// The thread's stack is the first half of a block of the heap.
+void failBelowPrivateData() {
+    constexpr std::size_t kHalf = 1 << 20;
+    auto* const block = new char[2 * kHalf];
+    std::memset(block + kHalf, '#', kHalf);
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstack(&attributes, block, kHalf);
+    pthread_t thread{};
+    pthread_create(
+        &thread, &attributes, [](void*) -> void* { return writeToNowhere(), nullptr; }, nullptr);
+    pthread_join(thread, nullptr);
+}
+
+void getSignalWhileAnnotating() {
+    std::jthread annotating([] {
+        while (goesOn)
+            platform::crash::annotate({{"beyond the last entry", "x"}});
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    pthread_kill(annotating.native_handle(), SIGSEGV);
+}
+
 }  // namespace
 
 int main(int count, char* arguments[]) {
@@ -57,6 +84,8 @@ int main(int count, char* arguments[]) {
     if (how == "write" || how == "nameless") std::jthread(writeToNowhere).join();
     if (how == "throw") std::jthread(throwUncaught).join();
     if (how == "overflow") callForEver(0);
+    if (how == "private") failBelowPrivateData();
+    if (how == "annotating") getSignalWhileAnnotating();
     if (how == "lag") platform::crash::dumpWithoutCrash();
     goesOn = false;
 }

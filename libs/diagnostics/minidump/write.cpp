@@ -63,12 +63,11 @@ private:
 };
 
 void addSystem(DumpFile& file, const ProcessSnapshot& process) {
-    const bool isLinux = !process.linuxMaps.empty();
     file.addStream(StreamType::System,
-                   file.add(System{.platform = isLinux ? Platform::Linux : Platform::Windows,
+                   file.add(System{.platform = process.linuxMaps ? Platform::Linux : Platform::Windows,
                                    .name = file.addUtf16(process.systemName)}));
     file.addStream(StreamType::Process, file.add(Process{.id = process.processId}));
-    if (isLinux) file.addStream(StreamType::LinuxMaps, file.addBytes(process.linuxMaps));
+    if (process.linuxMaps) file.addStream(StreamType::LinuxMaps, file.addBytes(*process.linuxMaps));
 }
 
 void addThreadsAndException(DumpFile& file, const ProcessSnapshot& process) {

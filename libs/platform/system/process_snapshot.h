@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,7 @@ struct Registers {
     std::array<std::uint64_t, 16> general{};
     std::uint64_t instructionPointer = 0;
     std::uint32_t flags = 0;
+    std::uint64_t threadPointer = 0;  ///< To the system's record of the thread.
 
     [[nodiscard]] std::uint64_t stackPointer() const { return general[4]; }
 };
@@ -49,7 +51,8 @@ struct ProcessSnapshot {
     std::vector<ThreadSnapshot> threads;  ///< The one that crashed is the first, and is never missing.
     std::vector<ModuleSnapshot> modules;  ///< The program is the first, and is never missing.
     std::string systemName;
-    std::string linuxMaps;  ///< Linux's own list of the process's memory; empty on other systems.
+    /// Linux's own list of the process's memory, empty when it can't be read; nothing on other systems.
+    std::optional<std::string> linuxMaps;
 };
 
 }  // namespace platform::crash

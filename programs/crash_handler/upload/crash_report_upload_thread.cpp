@@ -37,17 +37,20 @@ void CrashReportUploadThread::run(const std::stop_token& stop) {
 
 void CrashReportUploadThread::sendPending(const std::stop_token& stop) {
     std::vector<Report> reports = database_.GetPendingReports();
-    for (; !reports.empty() && !stop.stop_requested() && !rateLimitReached(); reports.pop_back())
-        send(reports.back());
+    std::ranges::reverse(reports);
+    std::ranges::stable_sort(reports, {}, &Report::uploadAttempts);
+    for (const Report& report : reports) {
+        if (stop.stop_requested() || rateLimitReached() || !send(report)) return;
+    }
 }
 
-void CrashReportUploadThread::send(const Report& report) {
+bool CrashReportUploadThread::send(const Report& report) {
     constexpr std::size_t kLongestId = 256;
     const std::string name = report.uuid.ToString();
     UploadResult result = UploadResult::PermanentFailure;
     if (database_.GetSettings().GetUploadsEnabled() || report.uploadExplicitlyRequested) {
         auto upload = database_.GetReportForUploading(report.uuid);
-        if (!upload) return;  // Another handler has it.
+        if (!upload) return true;  // Another handler has it.
         std::string response;
         result = uploader_.UploadReport(*upload, response);
         const bool sent = result == UploadResult::Success;
@@ -58,6 +61,7 @@ void CrashReportUploadThread::send(const Report& report) {
     }
     if (result == UploadResult::PermanentFailure && !database_.SkipReportUpload(report.uuid))
         LOG_W() << "can't give up " << name;
+    return result != UploadResult::Retry;
 }
 
 bool CrashReportUploadThread::rateLimitReached() const {

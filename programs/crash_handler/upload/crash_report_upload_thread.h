@@ -8,8 +8,10 @@
 
 namespace crashpad {
 
-/// Sends the pending reports, the newest first: at its start, after each new one, and again after each pause.
-/// A report that can't be sent waits, also for a later run of the handler.
+/// Sends the pending reports: at its start, after each new one, and again after each pause. A report that
+/// can't be sent waits, also for a later run of the handler, and ends the round, since each try costs an
+/// upload of logs. The newest of those that were tried least goes first, so none holds up the others for
+/// good.
 class CrashReportUploadThread {
 public:
     struct Options {
@@ -21,7 +23,7 @@ public:
 
     /// The handler's configuration must be loaded.
     CrashReportUploadThread(const CrashReportDatabase& database, Options options);
-    /// Waits for the report in hand, and until each that was told of has had its try.
+    /// Waits for the report in hand, and for the round that a new report has asked for.
     ~CrashReportUploadThread() = default;
 
     void reportIsPending();
@@ -29,7 +31,8 @@ public:
 private:
     void run(const std::stop_token& stop);
     void sendPending(const std::stop_token& stop);
-    void send(const Report& report);
+    /// False when the report has to be tried again.
+    [[nodiscard]] bool send(const Report& report);
     [[nodiscard]] bool rateLimitReached() const;
 
     const CrashReportDatabase& database_;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include <pthread.h>
 #include <sys/prctl.h>
 #include <ucontext.h>
 
@@ -16,19 +17,27 @@ namespace {
 std::atomic<int> connection = -1;
 DumpMessage message;
 
-/// Threads take turns at the message. It is no mutex, because a handler of faults uses it.
+/// Threads take turns at the message. It is no mutex, because a handler of faults uses it. Signals wait
+/// meanwhile: that handler would wait for ever for a turn which its own thread has.
 class Turn {
 public:
     Turn() {
+        sigset_t all;
+        sigfillset(&all);
+        pthread_sigmask(SIG_SETMASK, &all, &blockedBefore_);
         while (taken.test_and_set())
             poll(nullptr, 0, 1);
     }
-    ~Turn() { taken.clear(); }
+    ~Turn() {
+        taken.clear();
+        pthread_sigmask(SIG_SETMASK, &blockedBefore_, nullptr);
+    }
     Turn(const Turn&) = delete;
     Turn& operator=(const Turn&) = delete;
 
 private:
     static inline std::atomic_flag taken;
+    sigset_t blockedBefore_;
 };
 
 void requestDump(const siginfo_t& fault, const ucontext_t& context) {
@@ -39,6 +48,7 @@ void requestDump(const siginfo_t& fault, const ucontext_t& context) {
     message.exceptionDetail = static_cast<std::uint32_t>(fault.si_code);
     message.exceptionAddress = fromTheProcessor ? reinterpret_cast<std::uintptr_t>(fault.si_addr) : 0;
     std::ranges::copy(context.uc_mcontext.gregs, message.registers);
+    message.threadPointer = pthread_self();
     if (send(connection, &message, sizeof message, MSG_NOSIGNAL | MSG_DONTWAIT) < 0) return;
     pollfd answered{connection, POLLIN, 0};
     char done = 0;

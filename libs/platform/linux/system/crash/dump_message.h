@@ -29,6 +29,7 @@ struct DumpMessage {
     std::uint32_t exceptionDetail;
     std::uint64_t exceptionAddress;
     gregset_t registers;
+    std::uint64_t threadPointer;
     std::array<AnnotationEntry, 64> annotations;
 };
 

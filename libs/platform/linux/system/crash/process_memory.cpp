@@ -20,10 +20,24 @@ constexpr std::uint64_t padded(std::uint64_t size) {
     return (size + 3) / 4 * 4;
 }
 
+/// Where the main thread's calls began. Above it lie the arguments and the environment of the process.
+std::uint64_t mainStackEndOf(const std::filesystem::path& folder) {
+    constexpr int kFieldsBefore = 25;  // Counted from the process's name, which may hold any character.
+    std::string status;
+    std::getline(std::ifstream(folder / "stat"), status, '\0');
+    std::istringstream fields(status.substr(status.rfind(')') + 1));
+    std::string skipped;
+    for (int field = 0; field < kFieldsBefore; ++field)
+        fields >> skipped;
+    std::uint64_t address = 0;
+    fields >> address;
+    return address;
+}
+
 }  // namespace
 
 ProcessMemory::ProcessMemory(const std::filesystem::path& folder)
-    : memory_(open((folder / "mem").c_str(), O_RDONLY | O_CLOEXEC)) {
+    : memory_(open((folder / "mem").c_str(), O_RDONLY | O_CLOEXEC)), mainStackEnd_(mainStackEndOf(folder)) {
     std::ifstream list(folder / "maps");
     for (std::string line; std::getline(list, line);) {
         maps_ += line + '\n';
@@ -63,7 +77,12 @@ void ProcessMemory::readStack(ThreadSnapshot& thread, std::uint64_t mostBytes) c
     });
     if (stack == mappings_.end() || stack->begin > top + kFarthestOverflow) return;
     thread.stackAddress = std::max(stack->begin + kRedZone, top) - kRedZone;
-    thread.stack = read(thread.stackAddress, std::min(stack->end - thread.stackAddress, mostBytes));
+    std::uint64_t end = std::min(stack->end, thread.stackAddress + mostBytes);
+    // The stack of any other thread ends at its record. Heap may follow in the same mapping.
+    for (const std::uint64_t border : {mainStackEnd_, thread.registers.threadPointer}) {
+        if (border > thread.stackAddress) end = std::min(end, border);
+    }
+    thread.stack = read(thread.stackAddress, end - thread.stackAddress);
 }
 
 std::string ProcessMemory::read(std::uint64_t address, std::uint64_t size) const {

@@ -18,7 +18,7 @@ public:
     [[nodiscard]] const std::string& maps() const { return maps_; }
     /// The program and its libraries, in the order of their addresses.
     [[nodiscard]] std::vector<ModuleSnapshot> modules() const;
-    /// Fills in the stack of a thread whose registers are known.
+    /// Fills in the stack of a thread whose registers are known, and nothing of what lies beyond it.
     void readStack(ThreadSnapshot& thread, std::uint64_t mostBytes) const;
 
 private:
@@ -37,6 +37,7 @@ private:
     [[nodiscard]] std::string buildIdIn(std::uint64_t notes, std::uint64_t size) const;
 
     Descriptor memory_;
+    std::uint64_t mainStackEnd_;
     std::string maps_;
     std::vector<Mapping> mappings_;
 };

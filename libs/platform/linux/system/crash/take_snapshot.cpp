@@ -25,11 +25,13 @@ constexpr std::uint64_t kOtherStackBytes = 64 << 10;
 /// A thread that hangs in a driver doesn't stop at all.
 constexpr std::chrono::seconds kTimeToStop{2};
 
-Registers registersOf(const gregset_t& saved) {
+Registers registersOf(const DumpMessage& message) {
+    const gregset_t& saved = message.registers;
     constexpr std::array kGeneral{REG_RAX, REG_RCX, REG_RDX, REG_RBX, REG_RSP, REG_RBP, REG_RSI, REG_RDI,
                                   REG_R8,  REG_R9,  REG_R10, REG_R11, REG_R12, REG_R13, REG_R14, REG_R15};
     Registers registers{.instructionPointer = static_cast<std::uint64_t>(saved[REG_RIP]),
-                        .flags = static_cast<std::uint32_t>(saved[REG_EFL])};
+                        .flags = static_cast<std::uint32_t>(saved[REG_EFL]),
+                        .threadPointer = message.threadPointer};
     std::ranges::transform(kGeneral, registers.general.begin(), [&](int index) { return saved[index]; });
     return registers;
 }
@@ -38,7 +40,8 @@ Registers registersOf(const user_regs_struct& r) {
     return {.general = {r.rax, r.rcx, r.rdx, r.rbx, r.rsp, r.rbp, r.rsi, r.rdi, r.r8, r.r9, r.r10, r.r11,
                         r.r12, r.r13, r.r14, r.r15},
             .instructionPointer = r.rip,
-            .flags = static_cast<std::uint32_t>(r.eflags)};
+            .flags = static_cast<std::uint32_t>(r.eflags),
+            .threadPointer = r.fs_base};
 }
 
 ThreadSnapshot namedThread(const fs::path& folder, pid_t id, const Registers& registers) {
@@ -74,7 +77,7 @@ std::optional<Registers> registersWhenStopped(pid_t thread, Clock::time_point de
 
 /// The process's other threads stand still from here until the calling thread ends.
 std::vector<ThreadSnapshot> stopAndReadThreads(const fs::path& folder, const DumpMessage& message) {
-    std::vector threads{namedThread(folder, message.thread, registersOf(message.registers))};
+    std::vector threads{namedThread(folder, message.thread, registersOf(message))};
     const Clock::time_point deadline = Clock::now() + kTimeToStop;
     for (const pid_t id : interruptThreads(folder, message.thread)) {
         if (const auto registers = registersWhenStopped(id, deadline))

@@ -5,8 +5,8 @@
 
 namespace platform::crash {
 
-/// Looks at a process that waits for it. Where the system forbids that, the snapshot still has the modules
-/// and the registers of the thread that crashed.
+/// Looks at a process that waits for it. Where the system forbids that, the snapshot still has the modules,
+/// without their build ids, and the registers of the thread that crashed.
 [[nodiscard]] ProcessSnapshot takeSnapshot(pid_t process, const DumpMessage& message);
 
 }  // namespace platform::crash
