@@ -4,6 +4,7 @@
 #include "desktop/common/files.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/common/report_context.h"
+#include "desktop/support/logs/log_files.h"
 #include "foundation/files.h"
 #include "platform/system/clock.h"
 #include "support/cloudsim.h"
@@ -106,6 +107,17 @@ TEST_F(LogUploadTest, EachFailureOfAServiceEndsTheRunOnceAndLogsNoSecret) {
         AllOf(HasSubstr("ServerError:503"), Not(HasSubstr("simulated-")), Not(HasSubstr("ostrel/archive"))));
     EXPECT_THAT(Cloudsim::requests("storage"), SizeIs(4)) << "nothing is tried twice";
     EXPECT_THAT(ends_, IsEmpty());
+}
+
+TEST(CameraLogs, LinksOnADiskFetchNoFileOfTheUser) {
+    const ScratchPc pc;
+    for (const char* file : {"private/key", "E/LOG/COMMON.txt", "F/other", "gathered/other"})
+        pc.write(file, "a line");
+    std::filesystem::create_symlink(pc.folder() / "private/key", pc.folder() / "E/LOG/link");
+    std::filesystem::create_symlink(pc.folder() / "private", pc.folder() / "F/LOG");
+    const QString folder = pc.folder().c_str();
+    copyCameraLogToTempDir(folder + "/gathered", {folder + "/E", folder + "/F"});
+    EXPECT_EQ(QDir(folder + "/gathered/fw_log").entryList(QDir::Files), QStringList("COMMON.txt"));
 }
 
 TEST_F(LogUploadTest, TellsWhatCouldNotBeWritten) {

@@ -75,7 +75,7 @@ void CopyDir(const QString& from, const QString& to) {
         return;
     }
     QDir().mkdir(to);
-    for (const QFileInfo& file : QDir(from).entryInfoList(QDir::Files)) {
+    for (const QFileInfo& file : QDir(from).entryInfoList(QDir::Files | QDir::NoSymLinks)) {
         const bool copied = QFile::copy(file.filePath(), to + "/" + file.fileName());
         qDebug() << (copied ? "File copied:" : "Error copying file:") << file.filePath();
     }

@@ -28,8 +28,10 @@ void copyInto(const QDir& folder, const QFileInfo& log) {
 }  // namespace
 
 void copyCameraLogToTempDir(const QString& tempDir, const QStringList& driveRoots) {
-    for (const QString& root : driveRoots)
-        Helper::CopyDir(QDir(root).filePath("LOG"), tempDir + "/fw_log");
+    for (const QString& root : driveRoots) {
+        const QFileInfo logs(QDir(root), "LOG");
+        if (!logs.isSymLink()) Helper::CopyDir(logs.filePath(), tempDir + "/fw_log");
+    }
 }
 
 void copyClientLogToTempDir(const QString& tempDir, QDate day) {

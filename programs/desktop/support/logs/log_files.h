@@ -4,7 +4,7 @@
 #include <QStringList>
 
 /// Each copies one kind of logs into a folder of its own below `tempDir`. Logs that aren't there are no
-/// failure.
+/// failure. Links on a camera's disk are passed over: they could lead to any file of the user.
 namespace Webcam {
 
 void copyCameraLogToTempDir(const QString& tempDir, const QStringList& driveRoots);
