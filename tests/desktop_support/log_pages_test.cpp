@@ -25,6 +25,8 @@ TEST(LogPages, TheUserUploadsAllThreeKindsOfLogs) {
          {"2026_01_02/a.log", "2026_01_10/b.log", "virtual_camera/service/service_2026_01_02.log"})
         files::replace((Helper::GetLogDir() + '/' + log).toStdString(), "a line");
     openLogPage(app);
+    QMetaObject::invokeMethod(&app.item("GetLog/description"), "linkActivated", Q_ARG(QString, "mail"));
+    EXPECT_THAT(app.desktopRequests().toStdString(), HasSubstr("mailto:support@"));
     app.click("GetLog/Upload logs");
     app.click("UploadLog/2026-01-10");
     app.click("DropDownEntry/2026-01-02");
@@ -83,8 +85,9 @@ TEST(LogPages, WithoutAServiceTheLogsAreStillToBeHad) {
     openLogPage(app);
     app.screenshot("logs");
     app.click("GetLog/Open the log folder");
-    QMetaObject::invokeMethod(&app.item("GetLog/description"), "linkActivated", Q_ARG(QString, "mail"));
-    EXPECT_THAT(app.desktopRequests().toStdString(), AllOf(HasSubstr("/log"), HasSubstr("mailto:support@")));
+    EXPECT_THAT(app.desktopRequests().toStdString(), HasSubstr("/log"));
+    EXPECT_THAT(app.item("GetLog/description").property("text").toString().toStdString(),
+                AllOf(HasSubstr("to customer service,"), Not(HasSubstr("href"))));
 
     app.click("GetLog/Upload logs");
     EXPECT_FALSE(app.item("submitLogs").isEnabled());

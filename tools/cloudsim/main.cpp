@@ -49,6 +49,7 @@ services_file::Groups addressesOf(const Server& secure, const Server& plain, con
               {"common_api_test", testOrigin},
               {"extra_ca_file", trusted.file.string()},
               {"help", plain.origin()},
+              {"support_mail", "support@korvel.example"},
               {"web_app", plain.host()},
               {"web_app_develop", plain.host()}}},
             {"china", regional},

@@ -29,6 +29,14 @@ PreferencePage {
         return `<a href="${target}" style="color: ${color}; text-decoration: none">${words}</a>`
     }
 
+    /// The ways to reach the support. Only what has an address is a link.
+    function contacts() {
+        const mail = QmlHelper.getSupportMail()
+        const service = TS.korTr("customer_service")
+        return (mail === "" ? "" : link("mail", mail) + TS.korTr("or_contact"))
+               + (Website.isSetUp ? link("page", service) : service)
+    }
+
     /// Where one kind of logs is to be had, and whom to send it to.
     component Source: RowLayout {
         id: source
@@ -67,8 +75,7 @@ PreferencePage {
                 objectName: "description"
                 width: parent.width
                 bottomPadding: 4
-                text: source.advice + page.link("mail", QmlHelper.getSupportMail()) + TS.korTr("or_contact")
-                      + page.link("page", TS.korTr("customer_service")) + TS.korTr("help_locate_resolve_issue")
+                text: source.advice + page.contacts() + TS.korTr("help_locate_resolve_issue")
                 textFormat: Text.RichText
                 wrapMode: Text.Wrap
                 color: KorUI.text03
