@@ -31,6 +31,9 @@ struct ExchangeResult {
 /// The slowest answer, to a change of resolution, takes 8 s and may wait for another one like it.
 inline constexpr std::chrono::seconds kLongestReply{20};
 
+/// The service ends a PAUSE_APPLY_EFFECT by itself unless it is sent again within this time.
+inline constexpr std::chrono::seconds kLongestEffectPause{3};
+
 /// Sends one request to the service over a connection of its own and waits for the reply. A reply that
 /// doesn't parse, such as the empty one to a request that the service doesn't know, becomes one of type
 /// ERROR_REPLY. A request to stop ends every wait.

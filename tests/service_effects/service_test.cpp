@@ -165,6 +165,16 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     EXPECT_TRUE(grows(viewer.blurredRooms));
 }
 
+TEST_F(ServiceWithBlur, EndsAPauseThatNobodyRenews) {
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(viewer.seesFace(720));
+    RunningService::control(PAUSE_APPLY_EFFECT);
+    RunningService::control(PAUSE_APPLY_EFFECT);
+    ASSERT_TRUE(grows(viewer.sharpRooms));
+    EXPECT_TRUE(grows(viewer.blurredRooms));
+}
+
 TEST_F(ServiceWithBlur, WaitsQuietlyForAModelThatIsDamaged) {
     namespace fs = std::filesystem;
     const fs::path installed = platform::folders::program(), copy = pc.folder() / "program";

@@ -9,6 +9,7 @@
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "desktop/virtual_camera/settings/virtual_camera_info.h"
 #include "effects/system_contex.h"
+#include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
@@ -55,6 +56,8 @@ VirtualCameraZeruzezera::VirtualCameraZeruzezera(const SetupProgram& setup)
     // QML would take over what an invokable returns.
     QQmlEngine::setObjectOwnership(&library_, QQmlEngine::CppOwnership);
     QQmlEngine::setObjectOwnership(&sortedLibrary_, QQmlEngine::CppOwnership);
+    pauseRenewal_.setInterval(korva::vcam::kLongestEffectPause / 3);
+    connect(&pauseRenewal_, &QTimer::timeout, this, &Self::PauseApplyEffect);
     forwardBackgroundSignals();
     forwardChromaKeySignals();
     followInstallation();
@@ -334,12 +337,14 @@ void VirtualCameraZeruzezera::endColorPicking() {
 }
 
 void VirtualCameraZeruzezera::PauseApplyEffect() {
-    effectPaused_ = true;
+    pauseRenewal_.start();
     camera_.send(PAUSE_APPLY_EFFECT);
 }
 
 void VirtualCameraZeruzezera::endEffectPause() {
-    if (std::exchange(effectPaused_, false)) background_.sendType();
+    if (!pauseRenewal_.isActive()) return;
+    pauseRenewal_.stop();
+    background_.sendType();
 }
 
 // Beauty

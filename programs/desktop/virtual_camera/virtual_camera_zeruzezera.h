@@ -2,6 +2,7 @@
 
 #include <QColor>
 #include <QObject>
+#include <QTimer>
 #include <QUrl>
 #include <atomic>
 
@@ -195,7 +196,7 @@ public:
     void setEnableManualColorPicking(bool on);
     [[nodiscard]] ColorPickPurpose colorPickPurpose() const { return colorPickPurpose_; }
     [[nodiscard]] bool picksKeyColorByHand() const { return picking_ && colorPickPurpose_ == KeyColor; }
-    /// The service shows the camera's own colours until the next effect command.
+    /// The service shows the camera's own colours until the next effect command, or until this program dies.
     void PauseApplyEffect();
     /// Sends that command, if there was such a pause.
     void endEffectPause();
@@ -281,7 +282,7 @@ private:
     const bool computerSupportChromeKey_;
     const bool computerSupport4KChromaKey_;
     bool picking_ = false;
-    bool effectPaused_ = false;
+    QTimer pauseRenewal_;  ///< Runs while the effect is paused for a pick.
     ColorPickPurpose colorPickPurpose_ = KeyColor;
     bool noUseBlurTimeLine_ = false;
     bool noUseBackTimeLine_ = false;

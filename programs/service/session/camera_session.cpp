@@ -5,10 +5,10 @@
 #include "foundation/log.h"
 #include "foundation/log_mute.h"
 #include "foundation/text.h"
-#include "platform/system/clock.h"
 #include "service/session/default_parameters.h"
 #include "service/session/device_enumerator.h"
 #include "vcam/overlay_scene_file.h"
+#include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
 #include "vcam/virtual_camera_mode.h"
 
@@ -307,6 +307,7 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, std::shared_ptr<AVFrame> fr
     record->frame = std::move(frame);
     {
         std::lock_guard lock(configLock_);
+        endAbandonedPause();
         record->config = config_;
         record->privacyOn = reported_.privacyOn;
         record->pauseBlurReplace = reported_.showsOwnPicture() || reported_.privacyOn;
@@ -343,19 +344,29 @@ void CameraSession::ResetCamParam(const ChangeRequest& request) {
         return;
     }
     std::lock_guard lock(configLock_);
-    ApplyTo(request, config_);
     followPauses(request);
+    ApplyTo(request, config_);
     if (!isBackgroundEffect(config_.type))
         LOG_I() << "receive camera parameter, resolution: " << config_.res.ToString();
 }
 
 void CameraSession::followPauses(const ChangeRequest& request) {
+    if (request.type == PAUSE_APPLY_EFFECT) {
+        if (config_.type != PAUSE_APPLY_EFFECT) typeBeforePause_ = config_.type;
+        pauseEnd_ = platform::clock::now() + kLongestEffectPause;
+    }
     // The smart whiteboard is switched on and off while its mode lasts, and the paused effect waits on.
     const bool forBoard = request.type == USE_SMART_WHITEBOARD ||
                           (request.type == USE_NORMAL && reported_.isInSmartWhiteboard());
     if ((request.type && !forBoard) || request.pausedType) pausedEffect_.reset();
     if (request.pausedType && isBackgroundEffect(*request.pausedType))
         pausedEffect_ = ChangeRequest{.type = request.pausedType, .path = config_.path};
+}
+
+void CameraSession::endAbandonedPause() {
+    if (config_.type != PAUSE_APPLY_EFFECT || platform::clock::now() < pauseEnd_) return;
+    LOG_W() << "the pause was not renewed, back to " << ControlType_Name(typeBeforePause_);
+    config_.type = typeBeforePause_;
 }
 
 bool CameraSession::SyncResetCamParam(const ChangeRequest& request) {
@@ -377,9 +388,9 @@ bool CameraSession::SyncResetCamParam(const ChangeRequest& request) {
 int CameraSession::Reopen(const ChangeRequest& request, bool cameraChanged) {
     {
         std::lock_guard lock(configLock_);
+        followPauses(request);
         if (request.resolution) config_.res = *request.resolution;
         if (request.type) config_.type = *request.type;
-        followPauses(request);
     }
     if (cameraChanged) switching_ = true;
     return StopThread();

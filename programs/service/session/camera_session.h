@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/system/clock.h"
 #include "service/session/change_request.h"
 #include "service/session/frame_sink.h"
 #include "service/session/frame_source.h"
@@ -91,8 +92,10 @@ private:
     bool effectWaitsForRoom() const;
     void OnPrivacyState(const PrivacyMonitor::State& state);
 
-    /// With configLock_ held.
+    /// With configLock_ held, before the request is applied.
     void followPauses(const ChangeRequest& request);
+    /// With configLock_ held. A client that has died can't end its pause, and the room would stay bare.
+    void endAbandonedPause();
     bool FileNamesOtherCamera() const;
     /// Opens the camera anew with the request's resolution; returns the number of the iteration that it
     /// ended.
@@ -106,6 +109,8 @@ private:
     /// Brings back what a client has switched off for a whiteboard or a desk. The client hears of their end
     /// later than the session.
     std::optional<ChangeRequest> pausedEffect_;
+    ControlType typeBeforePause_{};  ///< Both count while the type is PAUSE_APPLY_EFFECT.
+    platform::clock::Duration pauseEnd_{};
     CameraSessionStatus status_;  ///< Without the values of the atomics below.
     CamDefaultParam chosenBy_;    ///< What the camera in use was chosen by.
 
