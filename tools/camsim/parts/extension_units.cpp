@@ -244,6 +244,9 @@ bool ExtensionUnits::write(char unit, int selector, const Bytes& value) {
         case id('A', 15):
             kept(unit, selector)[0] = value[0];
             return true;
+        case id('A', 10):  // 1 is the photo mode; 2 leaves it, as a disk.
+            if (value[0] == 2) reach_.bus.comeBackAs(Bus::Role::Disk);
+            break;
         case id('A', 16):
             curve_.write(value);
             break;
