@@ -8,6 +8,7 @@
 
 #include "foundation/log.h"
 #include "foundation/text.h"
+#include "platform/devices/simulated_camera.h"
 #include "uvc/camera_list.h"
 #include "uvc/simple_class.h"
 #include "uvc/uvc_camera_extend.h"
@@ -85,8 +86,15 @@ struct Link {
     }
 };
 
+/// In their simple class all cameras look alike, and a simulated camera's image must not go into a real one.
+std::unique_ptr<platform::UsbDevice> openLike(const UVCCameraInfo& camera, platform::UsbContext& context) {
+    return platform::isSimulatedCamera(camera.display_name)
+               ? context.openSimulated(simple_class::kVendorId, simple_class::kProductId)
+               : context.open(simple_class::kVendorId, simple_class::kProductId);
+}
+
 /// The driver may be missing. It is set up late, since most cameras only need their time.
-bool openDevice(Link& link, const FirmwareProgress& progress) {
+bool openDevice(const UVCCameraInfo& camera, Link& link, const FirmwareProgress& progress) {
     constexpr int kAttempts = 30;
     constexpr int kDriverAttempt = 24;
     for (int attempt = 1; attempt <= kAttempts; ++attempt) {
@@ -100,7 +108,7 @@ bool openDevice(Link& link, const FirmwareProgress& progress) {
         platform::clock::sleep(5s);
         if (!link.context) continue;
         LOG_I() << "switch simple class mode is running";
-        link.device = link.context->open(simple_class::kVendorId, simple_class::kProductId);
+        link.device = openLike(camera, *link.context);
         if (link.device) {
             LOG_I() << "switch to simple class mode successfully";
             return true;
@@ -235,7 +243,7 @@ bool upgrade(const UVCCameraInfo& camera, const std::string& file, const Firmwar
     UVCDeviceInfo before;
     {
         Link link;
-        if (!prepareCamera(camera, before) || !openDevice(link, progress) || !claim(link)) {
+        if (!prepareCamera(camera, before) || !openDevice(camera, link, progress) || !claim(link)) {
             progress(0, Status::Failed);
             return false;
         }

@@ -182,6 +182,29 @@ TEST(FirmwareUpdate, EachOfTwoModelsGetsItsOwnImage) {
     EXPECT_EQ(stateOf(app.camera().serialNum().toStdString())["image_md5"], "");
 }
 
+TEST(FirmwareUpdate, WhatSimulatedServicesOfferIsKeptFromRealCameras) {
+    ProgramWithCloud app({"firmware=" + kNew});
+    std::optional<VersionInfo> answer;
+    UpdateService service(app->web);
+    QObject receiver;
+    service.CheckNewFirmware(
+        {.product_id = 0x4C06, .display_name = "usb#vid_2e1a&pid_4c06&mi_00#1-1&0&0&0000#"}, receiver,
+        [&](const VersionInfo& result) { answer = result; });
+    ASSERT_TRUE(eventually([&] { return answer.has_value(); }));
+    EXPECT_FALSE(answer->success);
+    EXPECT_TRUE(answer->download_url.isEmpty());
+
+    // The image stays on the disk, and the maker's real service may offer the same version one day.
+    Task& task = app->updates.firmware();
+    ASSERT_TRUE(reaches(app, Task::FoundNew));
+    task.downloadFirmware();
+    ASSERT_TRUE(reaches(app, Task::Downloaded));
+    Cloudsim::set({R"(reply.firmware={"data":{"appVersion":{"version":")" + kNew + R"("}}})"});
+    task.checkNew();
+    EXPECT_TRUE(reaches(app, Task::FoundNew));
+    EXPECT_FALSE(task.checkFileValid());
+}
+
 TEST(DeveloperPanel, SwitchesSettingsAndUpgradesOnlyFromAWholeFile) {
     RunningProgram app({.prepare = [](const ScratchPc&, AppSettings&) {
         QSettings(AppSettings::GetStartupIniFile(), QSettings::IniFormat).setValue("enable_develop", true);
@@ -212,6 +235,10 @@ TEST(DeveloperPanel, SwitchesSettingsAndUpgradesOnlyFromAWholeFile) {
     upgradeFrom("whole.bin");
     EXPECT_TRUE(app.shows("The firmware was upgraded"));
     EXPECT_EQ(stateOf(app.serial())["image_md5"], md5Of(image));
+
+    ASSERT_TRUE(eventually([&] { return app->cameras.camera() != nullptr; }));
+    app->develop.enterStorageMode();
+    EXPECT_TRUE(eventually([&] { return stateOf(app.serial())["bus"] == "disk"; }));
 }
 
 }  // namespace

@@ -130,6 +130,11 @@ void UpdateService::CheckNewFirmware(const CameraVersionInfo& camera, QObject& r
         VersionInfo result = readOffer(offer.toObject());
         result.device_serial = camera.device_serial;
         result.product_id = camera.product_id;
+        result.simulated = offer["simulated"].toBool();
+        if (!result.suits(camera.display_name)) {
+            LOG_W() << "the firmware of simulated services is not for a real camera";
+            return onResult({});
+        }
         LOG_I() << "get new fw version: " << result.version;
         onResult(result);
     });

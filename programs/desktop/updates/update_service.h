@@ -16,6 +16,7 @@ struct CameraVersionInfo {
     QString device_serial;
     QString firmware_version;
     quint16 product_id = 0;
+    std::string display_name;  ///< The system's name for the device.
 };
 
 /// The package of texts that is on offer.
@@ -36,7 +37,8 @@ public:
     /// The service's name for a language of the user interface.
     [[nodiscard]] static QString LanguageCode(const QString& language);
 
-    /// An answer that names no version at all is not passed on.
+    /// An answer that names no version at all is not passed on. For a real camera, an offer of simulated
+    /// services is a failure.
     void CheckNewFirmware(const CameraVersionInfo& camera, QObject& receiver, OnVersion onResult);
     void GetClientVerInfo(QObject& receiver, OnVersion onResult);
     /// Only an answer without a failure is passed on.

@@ -26,6 +26,7 @@ Reply offer(const std::string& kind, const std::string& version, const std::stri
     return envelope(
         {{"appVersion",
           {{"version", version},
+           {"simulated", true},  // So the program keeps it from real cameras.
            {"download_url", store::setting(kind + ".url").value_or(address)},
            {"important_tag", store::setting(kind + ".important") == "1"},
            {"forced", store::setting(kind + ".forced") == "1"},

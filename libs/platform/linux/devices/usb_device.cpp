@@ -60,10 +60,14 @@ public:
     ~LibusbContext() override { libusb_exit(context_); }
 
     std::unique_ptr<UsbDevice> open(std::uint16_t vendorId, std::uint16_t productId) override {
-        if (auto camera = simulated::openCameraUsb(vendorId, productId)) return camera;
+        if (auto camera = openSimulated(vendorId, productId)) return camera;
         if (simulatedPcIsNamed()) return nullptr;  // No test sends firmware to a developer's camera.
         libusb_device_handle* handle = libusb_open_device_with_vid_pid(context_, vendorId, productId);
         return handle ? std::make_unique<LibusbDevice>(handle) : nullptr;
+    }
+
+    std::unique_ptr<UsbDevice> openSimulated(std::uint16_t vendorId, std::uint16_t productId) override {
+        return simulated::openCameraUsb(vendorId, productId);
     }
 
 private:

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "platform/devices/simulated_camera.h"
 #include "platform/simulated/devices/filter_input.h"
 #include "platform/simulated/devices/simulated_video.h"
 
@@ -60,6 +61,10 @@ private:
 };
 
 }  // namespace
+
+bool isSimulatedCamera(std::string_view displayName) {
+    return displayName.starts_with(kMonikerPrefix);  // Linux has no monikers: a real camera is named without.
+}
 
 DeviceResult listVideoInputs(std::vector<VideoInputEntry>& inputs) {
     const std::size_t before = inputs.size();

@@ -3,6 +3,7 @@
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
+#include "platform/devices/simulated_camera.h"
 #include "uvc/firmware_version.h"
 
 namespace Webcam {
@@ -16,10 +17,14 @@ std::optional<bool> isNewer(const VersionInfo& offer, const CameraKorva& camera)
 bool isReadyToInstall(const VersionInfo& offer) {
     QString downloaded;
     return !offer.important && AppSettings::FindDownloadedFirmware(downloaded, offer.product_id) &&
-           downloaded == offer.version;
+           downloaded == offer.storedVersion();
 }
 
 }  // namespace
+
+bool VersionInfo::suits(const std::string& cameraDisplayName) const {
+    return !simulated || platform::isSimulatedCamera(cameraDisplayName);
+}
 
 bool FirmwareOffers::take(const CameraKorva& camera, const VersionInfo& result) {
     if (!result.success) {
@@ -39,6 +44,7 @@ bool FirmwareOffers::markRow(const CameraKorva& camera) {
     const auto vendor = camera.GetExtendZeruzezera();
     if (!vendor || !offers_.contains(vendor->GetProductId())) return false;
     const VersionInfo& offer = offers_[vendor->GetProductId()];
+    if (!offer.suits(camera.deviceRecord().display_name)) return false;
     return mark(camera, offer, isNewer(offer, camera).value_or(false));
 }
 

@@ -17,6 +17,12 @@ struct VersionInfo {
     QString device_serial;
     QString note;  ///< What is new, one thing a line.
     quint16 product_id = 0x4C01;
+    /// Simulated services offer it. Its image is made up, and would ruin a real camera.
+    bool simulated = false;
+
+    /// The version under which its image is stored, so that a made-up image never passes for a real one.
+    [[nodiscard]] QString storedVersion() const { return simulated ? "simulated-" + version : version; }
+    [[nodiscard]] bool suits(const std::string& cameraDisplayName) const;
 };
 
 /// Remembers the newest firmware that is on offer for each model, and marks the cameras that need it in their

@@ -19,7 +19,8 @@ constexpr double kAlmostDone = 0.99;
 CameraVersionInfo identityOf(const CameraKorva& camera) {
     return {.device_serial = camera.serialNum(),
             .firmware_version = camera.version(),
-            .product_id = camera.link().productId};
+            .product_id = camera.link().productId,
+            .display_name = camera.deviceRecord().display_name};
 }
 
 /// Nothing when the check failed, or the versions can't be compared.
@@ -64,6 +65,12 @@ void FirmwareUpgradeTask::Init(const std::shared_ptr<CameraKorva>& camera) {
 
 bool FirmwareUpgradeTask::updateWaits() const {
     return state_ == FoundNew || (state_ >= Downloading && state_ != UpgradeSuccess);
+}
+
+/// The offer for its model may have been made to a simulated camera, while the bound one is real.
+VersionInfo FirmwareUpgradeTask::offer() const {
+    const VersionInfo offer = offers_.value(bound_.identity.product_id);
+    return offer.suits(bound_.identity.display_name) ? offer : VersionInfo{};
 }
 
 // The check
@@ -128,8 +135,9 @@ void FirmwareUpgradeTask::downloadFirmware() {
     LOG_I() << "Start DownLoad";
     setDownloadProgress(0);
     setState(Downloading);
-    download_.DownloadFirmware(
-        {.productId = bound_.identity.product_id, .version = updateVersion(), .url = offer().download_url});
+    download_.DownloadFirmware({.productId = bound_.identity.product_id,
+                                .version = offer().storedVersion(),
+                                .url = offer().download_url});
     events_.ReportStartDownloadFirmware({.old = curVersion(), .offered = updateVersion()});
 }
 
@@ -155,7 +163,7 @@ bool FirmwareUpgradeTask::checkFileValid() const {
     const quint16 productId = bound_.identity.product_id;
     QString stored;
     return QFile::exists(AppSettings::GetFirmwareFilePath(productId)) &&
-           AppSettings::FindDownloadedFirmware(stored, productId) && stored == updateVersion();
+           AppSettings::FindDownloadedFirmware(stored, productId) && stored == offer().storedVersion();
 }
 
 // The upgrade

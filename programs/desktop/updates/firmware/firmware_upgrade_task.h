@@ -112,7 +112,7 @@ private:
         QString displayName;
     };
 
-    [[nodiscard]] VersionInfo offer() const { return offers_.value(bound_.identity.product_id); }
+    [[nodiscard]] VersionInfo offer() const;
     void checkCameraVersionInfo(const CameraVersionInfo& camera);
     void CheckNewCallBack(const CameraVersionInfo& camera, const VersionInfo& result);
     void takeResult(const VersionInfo& result);
