@@ -19,8 +19,8 @@ CELLS = 10
 STRIDE = scenes.SIDE // CELLS
 # The detector's configuration fixes the size of the input and the number of candidates in the output.
 INPUT_SIDE, CANDIDATES = 640, 8400
-# The corners are then sought inside the box, so it has to hold the board's edges with some room to spare.
-WIDENING = 1.12
+# The board's edges are then sought in the outer fifth of the box. This puts them into the middle of that fifth.
+WIDENING = 1.25
 # As the scan for whiteboards sets them.
 SCORE_THRESHOLD, OVERLAP_THRESHOLD = 0.5, 0.2
 

@@ -8,9 +8,10 @@
 namespace Webcam {
 namespace {
 
-/// The user has turned the camera to privacy, or has tapped it to track or to return.
+/// The user has tapped the camera to track or to return. The report's privacy flag doesn't count here: it may
+/// still be set just after the user has left privacy mode for the whiteboard.
 bool takesCameraAway(const uvc::VideoModeAuxiliaryData& report) {
-    return report.privacy || report.camera_clicked == 1 || report.camera_clicked == 2;
+    return report.camera_clicked == 1 || report.camera_clicked == 2;
 }
 
 }  // namespace
