@@ -1,12 +1,22 @@
 #include "desktop/app/webcam_application.h"
 
 #include <QEvent>
+#include <QFileDialog>
 #include <QIcon>
 
 #include "desktop/common/log.h"
 #include "desktop/shell/fonts.h"
 
 namespace Webcam {
+namespace {
+
+/// Qt's own file dialog leaves its list of completions open when a typed path is confirmed with Enter. The list would
+/// float over the program and swallow the next click.
+void closeLeftoverCompletions() {
+    if (QWidget* const list = QApplication::activePopupWidget()) list->close();
+}
+
+}  // namespace
 
 WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc, argv) {
     setWindowIcon(QPixmap(":/image/appIcon", "PNG"));  // To guess the format, Qt would load every plug-in.
@@ -34,6 +44,7 @@ bool WebcamApplication::eventFilter(QObject* object, QEvent* event) {
     // A press comes to its window first, and then to each item that may want it.
     const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     if (isPress && object->isWindowType()) emit appMousePressEvent(object, event);
+    if (event->type() == QEvent::Hide && qobject_cast<QFileDialog*>(object)) closeLeftoverCompletions();
     return false;
 }
 

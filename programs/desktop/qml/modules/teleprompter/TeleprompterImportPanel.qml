@@ -43,6 +43,7 @@ Item {
     }
 
     onIsImportBusyChanged: importVisualProgress = isImportBusy ? 0.28 : 0
+    Window.onVisibilityChanged: if (Window.visibility === Window.Hidden) fileChoice.close()
 
     component PlainButton: CustomButton {
         anchors.horizontalCenter: parent.horizontalCenter
