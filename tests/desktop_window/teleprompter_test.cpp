@@ -1,4 +1,7 @@
+#include <QApplication>
 #include <QClipboard>
+#include <QCompleter>
+#include <QLineEdit>
 #include <QMimeData>
 
 #include "teleprompter_views.h"
@@ -24,6 +27,14 @@ void drop(ProgramWithScripts& app, const std::vector<std::filesystem::path>& fil
     QCoreApplication::sendEvent(window, &entering);
     QDropEvent dropping({540, 380}, Qt::CopyAction, &data, Qt::LeftButton, {});
     QCoreApplication::sendEvent(window, &dropping);
+}
+
+/// Where a path is typed in Qt's own file dialog; null while none shows.
+QLineEdit* fileNameField() {
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->inherits("QFileDialog"))
+            return window->findChild<QLineEdit*>("fileNameEdit");
+    return nullptr;
 }
 
 double positionOf(const QQuickItem& text) {
@@ -101,6 +112,28 @@ TEST(TeleprompterManagerWindow, ImportsTheFirstDroppedFileIntoAnEmptyScriptOnly)
     EXPECT_EQ(app.item("scriptText").property("cursorPosition"), 0) << "a long text shows its beginning";
     drop(app, {app.pc().folder() / "second.txt"});
     EXPECT_EQ(app.item("scriptText").property("text"), "first");
+}
+
+TEST(TeleprompterManagerWindow, LeavesNothingOfTheFileDialogBehind) {
+    ProgramWithScripts app;
+    app.pc().write("typed.txt", "typed");
+    app.click("addScript");
+    app.click("Choose a file");
+    ASSERT_TRUE(eventually(fileNameField));
+    QTest::keyClicks(fileNameField(), QString::fromStdString(app.pc().folder() / "typed.txt"));
+    ASSERT_TRUE(eventually([] {
+        fileNameField()->completer()->complete();
+        return QApplication::activePopupWidget();
+    }));
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
+    EXPECT_TRUE(app.shows("The file is imported"));
+    ASSERT_FALSE(QApplication::activePopupWidget()) << "the completions would swallow the next click";
+
+    app.click("addScript");
+    app.click("Choose a file");
+    ASSERT_TRUE(eventually(fileNameField));
+    app.item("teleprompterTitleRow").window()->hide();
+    EXPECT_TRUE(eventually([] { return !fileNameField(); }));
 }
 
 TEST(TeleprompterPlayerWindow, PlaysToTheEndAndThenFromTheCountdownAgain) {

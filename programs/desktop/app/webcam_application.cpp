@@ -10,8 +10,8 @@
 namespace Webcam {
 namespace {
 
-/// Qt's own file dialog leaves its list of completions open when a typed path is confirmed with Enter. The list would
-/// float over the program and swallow the next click.
+/// Qt's own file dialog leaves its list of completions open when a typed path is confirmed with Enter. The
+/// list would float over the program and swallow the next click.
 void closeLeftoverCompletions() {
     if (QWidget* const list = QApplication::activePopupWidget()) list->close();
 }
