@@ -93,12 +93,6 @@ bool PresetList::isFilterEqual(int pre_index, int index) const {
     return one.valid && other.valid && one.image_filter_mode == other.image_filter_mode;
 }
 
-bool PresetList::nameExist(int index, const QString& name) const {
-    return std::ranges::any_of(presets_, [&](const PresetSceneInfo& preset) {
-        return preset.valid && preset.id != index && preset.name == name;
-    });
-}
-
 std::optional<int> PresetList::freeId() const {
     for (int id = 0; id < kMost; ++id)
         if (itemById(id).id != id) return id;

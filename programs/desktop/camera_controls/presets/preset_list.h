@@ -39,7 +39,6 @@ public:
     Q_INVOKABLE bool isFilterEqual(int pre_index, int index) const;
 
 public slots:
-    bool nameExist(int index, const QString& name) const;
     QVariant name(int index) const { return itemById(index).name; }
     int curItem() const { return getSelectId(); }
     void updateModel();
