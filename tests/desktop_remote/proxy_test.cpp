@@ -130,6 +130,12 @@ TEST_F(PageProxyTest, TurnsReferencesInTextsToItself) {
     EXPECT_THAT(
         get(), EndsWith(R"(http://pc:81/a http://pc:81\/b https://other.example <meta data-removed-csp x>)"));
     EXPECT_THAT(ask({"GET / HTTP/1.0\n\n"}), HasSubstr("http://127.0.0.1:" + std::to_string(port) + "/a"));
+    std::string swelling;
+    while (swelling.size() < 200)
+        swelling += "http://" + host.name();
+    for (const std::string& noHost : {swelling, std::string(1000, 'a'), std::string("pc\"><script>")})
+        EXPECT_THAT(ask({"GET / HTTP/1.0\nHost: " + noHost + "\n\n"}),
+                    HasSubstr("\r\n\r\nhttp://127.0.0.1:" + std::to_string(port) + "/a"));
     host.answerWith(200, "image/png", body);
     EXPECT_THAT(get(), EndsWith(body));
 }
@@ -141,6 +147,9 @@ TEST_F(PageProxyTest, OutlivesMutatedRequestsAndReachesNoOtherHost) {
         const std::string seeds[] = {"GET /v3/?token=" + token + "&x HTTP/1.1\r\nHost: " + other.name(),
                                      "GET /@" + other.name() + "/ HTTP/1.1",
                                      "GET /\\" + other.name() + "/ HTTP/1.1"};
+        host.answerWith(503, "", "");  // Its error quotes the address.
+        EXPECT_THAT(ask({seeds[0] + "\r\n\r\n"}), StartsWith("HTTP/1.1 502"));
+        host.answerWith(200, "text/plain", "page");
         std::mt19937 random(18);
         for (int count = 0; count < 1500; ++count) {
             std::string request = seeds[count % 3];
@@ -150,12 +159,11 @@ TEST_F(PageProxyTest, OutlivesMutatedRequestsAndReachesNoOtherHost) {
                     random() % 2 ? "/@:\\#%. \n"[random() % 9] : static_cast<char>(random());
             EXPECT_THAT(ask({request + "\r\n\r\n"}), StartsWith("HTTP/1.1 "));
         }
-        host.close();
-        EXPECT_THAT(ask({seeds[0] + "\r\n\r\n"}), StartsWith("HTTP/1.1 502"));
     });
     EXPECT_TRUE(other.requests.empty());
     EXPECT_THAT(log, HasSubstr("reverse proxy request target: /v3/?token=&x"));
     EXPECT_THAT(log, Not(HasSubstr(token)));
+    EXPECT_LT(std::ranges::count(log, '\n'), 300) << "strangers can't fill the log";
 }
 
 TEST_F(PageProxyTest, GivesUpClientsThatNeverFinish) {

@@ -11,6 +11,10 @@ using testing::Not;
 
 namespace {
 
+constexpr char kHandshake[] =
+    "GET / HTTP/1.1\r\nHost: pc\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+    "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==\r\n\r\n";
+
 Request turnRequest() {
     Request request = RemotePage::changeRequest(PARAM_PTZ_MID);
     request.mutable_valuechangenotify()->mutable_ptzparam()->set_panspeed(0.1F);
@@ -205,9 +209,7 @@ TEST(RemoteServer, CutsAStrangerWhoPingsWithoutReading) {
     stranger.setReadBufferSize(1);
     stranger.connectToHost(QHostAddress::LocalHost,
                            QUrlQuery(pageAddress(app)).queryItemValue("port").toUShort());
-    stranger.write(
-        "GET / HTTP/1.1\r\nHost: pc\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
-        "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==\r\n\r\n");
+    stranger.write(kHandshake);
     ASSERT_TRUE(stranger.waitForReadyRead());
     const QByteArray pings = (QByteArray::fromHex("89fd00000000") + QByteArray(125, 'p')).repeated(1000);
     int rounds = 0;
@@ -215,6 +217,29 @@ TEST(RemoteServer, CutsAStrangerWhoPingsWithoutReading) {
         continue;
     EXPECT_TRUE(eventually([&] { return stranger.write(pings.left(131)) < 0; }));
     EXPECT_GT(rounds, 2) << "a few pings are answered";
+}
+
+TEST(RemoteServer, LetsNoStrangerFillTheLog) {
+    RunningProgram app(withRemoteControl({}));
+    const QUrl address = pageAddress(app);
+    RemotePage owner(address);
+    owner.takeControl();
+    const std::string log = loggedDuring([&] {
+        RemotePage stranger(address);
+        for (int round = 0; round < 500; ++round) {
+            for (const char* message : {"", "ff", "2001"})
+                stranger.socket.sendBinaryMessage(QByteArray::fromHex(message));
+            QTcpSocket knocker;
+            knocker.connectToHost(QHostAddress::LocalHost, stranger.socket.peerPort());
+            knocker.write(round % 2 ? "nonsense\r\n\r\n" : kHandshake);
+            knocker.waitForReadyRead();
+        }
+        stranger.settle();
+        owner.change(PARAM_ZOOM, "200");
+        owner.settle();
+    });
+    EXPECT_LT(std::ranges::count(log, '\n'), 500);
+    EXPECT_THAT(log, HasSubstr("paramType: PARAM_ZOOM")) << "the controlling page is still logged";
 }
 
 TEST(RemoteServer, OutlivesNoiseAndCrowdsAndLogsNoToken) {

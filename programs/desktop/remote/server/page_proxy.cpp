@@ -86,6 +86,13 @@ void RewriteProxyBody(const QString& origin, QByteArray& body, const QByteArray&
         body.replace(policy, "<meta data-removed-csp");
 }
 
+/// The value is put into the page many times over, so a long one, or one that itself holds references to the
+/// maker's hosts, would swell the page until the memory is full.
+bool isHostWithPort(const QString& value) {
+    static const QRegularExpression kForm(QRegularExpression::anchoredPattern(R"([\w.:\[\]-]{1,260})"));
+    return kForm.match(value).hasMatch();
+}
+
 /// The value of the first Host line; empty without one.
 QString hostIn(const QByteArrayList& lines) {
     const QByteArray name = "host:";
@@ -102,6 +109,16 @@ QString forLog(const QString& text) {
     constexpr qsizetype kLongest = 512;
     static const QRegularExpression kControl("[[:cntrl:]]");
     return withoutTokens(text).left(kLongest).replace(kControl, "?");
+}
+
+void logUpstream(const QString& target, const HttpResponse& response) {
+    if (response.status < kBadRequest) {
+        LOG_I() << "reverse proxy upstream success target: " << forLog(target)
+                << ", status: " << response.status << ", bytes: " << response.body.size();
+    } else {
+        LOG_W() << "reverse proxy upstream status target: " << forLog(target)
+                << ", status: " << response.status;
+    }
 }
 
 void after(std::chrono::seconds time, QObject& owner, const std::function<void()>& step) {
@@ -158,27 +175,29 @@ void PageProxy::answer(QTcpSocket& client, const QByteArray& head) {
     const Wish wish{
         .method = words[0].toUpper(),
         .target = QString::fromUtf8(words[1]),
-        .origin =
-            "http://" + (host.isEmpty() ? QString("127.0.0.1:%1").arg(httpServer->serverPort()) : host)};
+        .origin = "http://" +
+                  (isHostWithPort(host) ? host : QString("127.0.0.1:%1").arg(httpServer->serverPort()))};
 
     if (wish.method == "GET" || wish.method == "HEAD") {
-        LOG_I() << "reverse proxy request target: " << forLog(wish.target)
-                << ", local origin: " << forLog(wish.origin);
+        if (log_.takeLine())
+            LOG_I() << "reverse proxy request target: " << forLog(wish.target)
+                    << ", local origin: " << forLog(wish.origin);
         ProxyRemotePage(client, wish);
     } else if (wish.method == "OPTIONS") {
-        LOG_I() << "reverse proxy preflight target: " << forLog(wish.target);
+        if (log_.takeLine()) LOG_I() << "reverse proxy preflight target: " << forLog(wish.target);
         WriteHttpResponse(client, {.status = kNoContent});
     } else {
-        LOG_W() << "reverse proxy unsupported method: " << forLog(wish.method);
+        if (log_.takeLine()) LOG_W() << "reverse proxy unsupported method: " << forLog(wish.method);
         refuse(client, kMethodNotAllowed);
     }
 }
 
 void PageProxy::ProxyRemotePage(QTcpSocket& client, const Wish& wish) {
     if (!wish.target.startsWith('/') || wish.target.startsWith("//")) {
-        LOG_W() << "reverse proxy rejected "
-                << (wish.target.startsWith('/') ? "protocol-relative" : "non-relative")
-                << " target: " << forLog(wish.target);
+        if (log_.takeLine())
+            LOG_W() << "reverse proxy rejected "
+                    << (wish.target.startsWith('/') ? "protocol-relative" : "non-relative")
+                    << " target: " << forLog(wish.target);
         return refuse(client, kBadRequest);
     }
     const WebAppHosts hosts = WebAppHosts::fromSettings();
@@ -191,13 +210,13 @@ void PageProxy::ProxyRemotePage(QTcpSocket& client, const Wish& wish) {
     QNetworkReply* const reply =
         wish.method == "HEAD" ? networkManager->head(request) : networkManager->get(request);
     reply->setParent(&client);  // It ends with a client that leaves.
-    after(kUpstreamTimeout, *reply, [reply, wish] {
+    after(kUpstreamTimeout, *reply, [this, reply, wish] {
         if (reply->isFinished()) return;
-        LOG_W() << "reverse proxy timeout target: " << forLog(wish.target);
+        if (log_.takeLine()) LOG_W() << "reverse proxy timeout target: " << forLog(wish.target);
         reply->abort();
     });
     connect(reply, &QNetworkReply::finished, &client,
-            [reply, &client, wish, hosts] { relay(*reply, client, wish, hosts); });
+            [this, reply, &client, wish, hosts] { relay(*reply, client, wish, hosts); });
 }
 
 void PageProxy::relay(QNetworkReply& reply, QTcpSocket& client, const Wish& wish, const WebAppHosts& hosts) {
@@ -206,8 +225,9 @@ void PageProxy::relay(QNetworkReply& reply, QTcpSocket& client, const Wish& wish
     const int status = code.isValid() ? code.toInt() : kBadGateway;
     // An error beside a good status is an answer that broke off.
     if (reply.error() != QNetworkReply::NoError && (status >= kServerError || status < kBadRequest)) {
-        LOG_W() << "reverse proxy network failed target: " << forLog(wish.target)
-                << ", error: " << forLog(reply.errorString());
+        if (log_.takeLine())
+            LOG_W() << "reverse proxy network failed target: " << forLog(wish.target)
+                    << ", error: " << forLog(reply.errorString());
         return refuse(client, kBadGateway, writeBody);
     }
 
@@ -216,12 +236,7 @@ void PageProxy::relay(QNetworkReply& reply, QTcpSocket& client, const Wish& wish
                           .body = writeBody && reply.isOpen() ? reply.readAll() : QByteArray(),
                           .contentType = type.isEmpty() ? kHtml : type,
                           .writeBody = writeBody};
-    if (status < kBadRequest) {
-        LOG_I() << "reverse proxy upstream success target: " << forLog(wish.target) << ", status: " << status
-                << ", bytes: " << response.body.size();
-    } else {
-        LOG_W() << "reverse proxy upstream status target: " << forLog(wish.target) << ", status: " << status;
-    }
+    if (log_.takeLine()) logUpstream(wish.target, response);
     RewriteProxyBody(wish.origin, response.body, response.contentType, hosts);
     WriteHttpResponse(client, response);
 }

@@ -2,6 +2,8 @@
 
 #include <QObject>
 
+#include "desktop/remote/server/log_allowance.h"
+
 class QNetworkAccessManager;
 class QNetworkReply;
 class QTcpSocket;
@@ -13,7 +15,7 @@ struct WebAppHosts;
 
 /// Hands the remote page from the maker's host to a phone, which thus loads it from this PC's own address.
 /// Only paths on that host can be fetched, and a connection gets one answer. Anybody on the network may
-/// connect, so the number of connections, their time and the size of their requests are limited.
+/// connect, so the number of connections, their time, their requests and their lines in the log are limited.
 class PageProxy : public QObject {
 public:
     explicit PageProxy(QObject* parent);
@@ -33,10 +35,11 @@ private:
     void readHead(QTcpSocket& client, QByteArray& head);
     void answer(QTcpSocket& client, const QByteArray& head);
     void ProxyRemotePage(QTcpSocket& client, const Wish& wish);
-    static void relay(QNetworkReply& reply, QTcpSocket& client, const Wish& wish, const WebAppHosts& hosts);
+    void relay(QNetworkReply& reply, QTcpSocket& client, const Wish& wish, const WebAppHosts& hosts);
 
     Entrance* const httpServer;
     QNetworkAccessManager* const networkManager;
+    LogAllowance log_;
 };
 
 }  // namespace Webcam

@@ -35,10 +35,6 @@ QString forLog(Request request) {
     return withoutTokens(QString::fromStdString(request.DebugString())).left(kLongest);
 }
 
-void logError(int code, const QString& description) {
-    LOG_E() << "error code: " << code << ", description: " << withoutTokens(description);
-}
-
 /// Without a reason it grants control.
 Response controlResponse(std::optional<ControlResponse::FailureReason> refusal) {
     Response response;
@@ -131,9 +127,13 @@ bool RemoteControlServer::isControllers(const QTcpSocket& connection) const {
            controller_->peerPort() == connection.peerPort();
 }
 
+void RemoteControlServer::logError(int code, const QString& description) {
+    if (log_.takeLine()) LOG_E() << "error code: " << code << ", description: " << withoutTokens(description);
+}
+
 void RemoteControlServer::onNewConnection() {
     while (QWebSocket* const client = webSocketServer->nextPendingConnection()) {
-        LOG_I() << "new connection arrived";
+        if (log_.takeLine()) LOG_I() << "new connection arrived";
         clients += client;
         client->setParent(this);
         client->setMaxAllowedIncomingFrameSize(kLongestRequest);
@@ -148,7 +148,7 @@ void RemoteControlServer::onNewConnection() {
 }
 
 void RemoteControlServer::socketDisconnected(QWebSocket& client) {
-    LOG_I() << "socket Disconnected:" << &client;
+    if (log_.takeLine()) LOG_I() << "socket Disconnected:" << &client;
     dismiss(client, ControlEnd::PageLeft);
 }
 
@@ -183,24 +183,25 @@ void RemoteControlServer::processBinaryMessage(QWebSocket& client, const QByteAr
     const auto request = std::make_shared<Request>();
     if (!request->ParsePartialFromArray(message.data(), static_cast<int>(message.size())) ||
         !request->IsInitialized()) {
-        LOG_W() << "assert failed!";
+        if (log_.takeLine()) LOG_W() << "assert failed!";
         return;
     }
-    LOG_I() << "server rcv msg: \n" << forLog(*request);
+    if (&client == controller_ || log_.takeLine()) LOG_I() << "server rcv msg: \n" << forLog(*request);
 
     if (request->hascontrolrequest()) {
-        if (HandleControlRequest(*request, client)) giveControlTo(client);
+        if (HandleControlRequest(*request, client))
+            giveControlTo(client, QString::fromStdString(request->controlrequest().token()));
     } else if (request->hasheartbeatrequest() && !request->hasswitchdevicerequest()) {
         answerHeartbeat(client);
     } else if (&client == controller_) {
-        watchTurning(*request);
         emit requested(request);
+        watchTurning(*request);  // Afterwards, since it may find the page gone and stop the turn.
     }
 }
 
 bool RemoteControlServer::HandleControlRequest(const Request& request, QWebSocket& client) {
     if (!request.controlrequest().has_token()) {
-        LOG_W() << "assert failed!";
+        if (log_.takeLine()) LOG_W() << "assert failed!";
         return false;
     }
     AppSettings& settings = *AppSettings::instance();
@@ -210,16 +211,16 @@ bool RemoteControlServer::HandleControlRequest(const Request& request, QWebSocke
         SendMsg(controlResponse(ControlResponse::TOKEN_INVALID), client);
         return false;
     }
-    controlToken = token;
     SendMsg(controlResponse(std::nullopt), client);
     return true;
 }
 
-void RemoteControlServer::giveControlTo(QWebSocket& client) {
+void RemoteControlServer::giveControlTo(QWebSocket& client, const QString& token) {
     if (!clients.contains(&client)) {  // Its connection broke while it was answered.
         LOG_W() << "control request from unknown client:" << &client;
         return;
     }
+    controlToken = token;
     QWebSocket* const before = std::exchange(controller_, &client);
     if (before && before != &client) {
         abandonTurning();

@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 
+#include "desktop/remote/server/log_allowance.h"
 #include "desktop/remote/server/page_address.h"
 
 class QTcpSocket;
@@ -59,10 +60,11 @@ signals:
 private:
     [[nodiscard]] bool listenForPages();
     [[nodiscard]] bool isControllers(const QTcpSocket& connection) const;
+    void logError(int code, const QString& description);
     void onNewConnection();
     void processBinaryMessage(QWebSocket& client, const QByteArray& message);
     [[nodiscard]] bool HandleControlRequest(const Request& request, QWebSocket& client);
-    void giveControlTo(QWebSocket& client);
+    void giveControlTo(QWebSocket& client, const QString& token);
     void answerHeartbeat(QWebSocket& client);
     void RestartHeartbeat();
     void onHeartbeatTimeout();
@@ -84,6 +86,7 @@ private:
     QWebSocket* controller_ = nullptr;
     QString controlToken;
     bool portFixed = false;
+    LogAllowance log_;  ///< For all but the requests of the controlling page.
 
     mutable std::mutex mutex_;  ///< Guards what follows.
     Listening listening_;
