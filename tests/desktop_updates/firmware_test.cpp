@@ -72,6 +72,22 @@ TEST(FirmwareUpdate, GoesFromTheRedDotIntoTheCamera) {
                 ElementsAre("start_download_firmware", "finish_download_firmware", "start_update_firmware"));
 }
 
+TEST(FirmwareUpdate, InstallsTheDriverThatThePcLacks) {
+    ProgramWithCloud app({"firmware=" + kNew});
+    Task& task = app->updates.firmware();
+    ASSERT_TRUE(reaches(app, Task::FoundNew));
+    task.downloadFirmware();
+    app.evaluate("Views.upgradeWin.open()");
+    ASSERT_TRUE(app.shows(kPop + "Install"));
+    const std::string image = md5Of(storedImage(0x4C06));
+    Camsim::tell({"set", app.serial(), "driver=0", "clock=40"});
+    const platform::clock::Faster faster(40);  // The driver is installed after two minutes of trying.
+    app.click(kPop + "Install");
+    ASSERT_TRUE(app.shows(kPop + "The firmware is updated"));
+    EXPECT_EQ(stateOf(app.serial())["image_md5"], image);
+    EXPECT_TRUE(std::filesystem::exists(app.pc().pc() / "driver_store/Amba_SIMPLE_Class.inf"));
+}
+
 TEST(FirmwareUpdate, ADownloadThatFailsLeavesNothingToInstall) {
     ProgramWithCloud app({"firmware=" + kNew});
     ASSERT_TRUE(reaches(app, Task::FoundNew));

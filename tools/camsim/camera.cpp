@@ -45,13 +45,13 @@ Camera::Camera(const Model& model, std::string serial, std::string firmware, int
 
 simulated::CameraDescription Camera::description() {
     const std::lock_guard lock(mutex_);
-    simulated::CameraDescription description{
-        .serial = serial(),
-        .friendlyName = std::string(parts_.identity.model.friendlyName),
-        .plugging = parts_.bus.plugging(),
-        .camera = parts_.bus.role() == Bus::Role::Video,
-        .usb = parts_.bus.role() == Bus::Role::Vendor && parts_.usb.hasDriver,
-        .port = parts_.identity.port};
+    simulated::CameraDescription description{.serial = serial(),
+                                             .friendlyName = std::string(parts_.identity.model.friendlyName),
+                                             .plugging = parts_.bus.plugging(),
+                                             .camera = parts_.bus.role() == Bus::Role::Video,
+                                             .usb = parts_.bus.role() == Bus::Role::Vendor,
+                                             .needsDriver = !parts_.usb.hasDriver,
+                                             .port = parts_.identity.port};
     char path[160];
     std::snprintf(
         path, sizeof path,

@@ -42,7 +42,7 @@ camsim set SERIAL KEY=VALUE... changes the camera itself:
     fail.NAME=1 hang.NAME=1 delay.NAME=MS length.NAME=N
                                NAME: a control as A2 or zoom, a unit (fail.B hang.B), usb1 to usb6, stream, microphone
     stale_mode one_format      A2 keeps telling the mode before; a single format, which several programs may open
-    driver strict              0: no driver for the vendor's USB mode; 1: takes only firmware images with their digest
+    driver strict              0: its vendor's USB mode needs UsbDriverSetup; 1: takes only firmware images with their digest
     size=WxH usb_rate=N        another size of the running stream's pictures; the speed test's megabytes a second
     clock=N                    its own waits pass N times as fast
 )";

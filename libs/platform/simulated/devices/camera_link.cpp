@@ -163,6 +163,7 @@ std::string toText(const CameraDescription& camera) {
                           {"plugging", camera.plugging},
                           {"camera", camera.camera},
                           {"usb", camera.usb},
+                          {"needsDriver", camera.needsDriver},
                           {"disk", camera.disk},
                           {"diskLabel", camera.diskLabel},
                           {"port", camera.port}}
@@ -188,6 +189,7 @@ static std::optional<CameraDescription> readDescription(Link& link, const std::f
                              .plugging = json.value("plugging", std::uint64_t{0}),
                              .camera = json.value("camera", false),
                              .usb = json.value("usb", false),
+                             .needsDriver = json.value("needsDriver", false),
                              .disk = json.value("disk", ""),
                              .diskLabel = json.value("diskLabel", ""),
                              .port = json.value("port", 0),

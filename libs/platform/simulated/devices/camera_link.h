@@ -121,9 +121,10 @@ struct CameraDescription {
     std::string displayName;
     std::string microphone;  ///< Name of its sound endpoint; empty without one.
     std::uint64_t plugging = 0;
-    bool camera = false;  ///< Listed as a video input.
-    bool usb = false;     ///< Listed as the vendor's USB device.
-    std::string disk;     ///< Folder that it shows as a disk; empty without one.
+    bool camera = false;       ///< Listed as a video input.
+    bool usb = false;          ///< Listed as the vendor's USB device.
+    bool needsDriver = false;  ///< That device can't be opened until a driver is installed for it.
+    std::string disk;          ///< Folder that it shows as a disk; empty without one.
     std::string diskLabel;
     int port = 0;  ///< Where it is plugged in, in the system's order.
     std::filesystem::path socket;

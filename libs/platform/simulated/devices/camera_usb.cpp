@@ -3,6 +3,7 @@
 #include <libusb.h>
 
 #include "platform/simulated/devices/camera_link.h"
+#include "platform/simulated/devices/driver_store.h"
 
 namespace platform::simulated {
 namespace {
@@ -56,10 +57,14 @@ private:
 
 }  // namespace
 
+bool hasUsbDriver(const CameraDescription& camera) {
+    return !camera.needsDriver || driver_store::givesRawAccess(kUsbVendor, kUsbProduct);
+}
+
 std::unique_ptr<UsbDevice> openCameraUsb(std::uint16_t vendorId, std::uint16_t productId) {
     if (vendorId != kUsbVendor || productId != kUsbProduct) return nullptr;
     for (const CameraDescription& camera : describeCameras()) {
-        if (!camera.usb) continue;
+        if (!camera.usb || !hasUsbDriver(camera)) continue;
         if (Link link = Link::connect(camera.socket)) {
             return std::make_unique<CameraUsb>(std::move(link), camera.socket, camera.plugging);
         }

@@ -10,7 +10,11 @@ namespace platform::simulated {
 inline constexpr std::uint16_t kUsbVendor = 0x4255;
 inline constexpr std::uint16_t kUsbProduct = 0x1234;
 
-/// The first simulated camera in that mode; nothing without one.
+struct CameraDescription;
+/// Whether the PC came with a driver for that mode of this camera, or one was installed.
+bool hasUsbDriver(const CameraDescription& camera);
+
+/// The first simulated camera that is in that mode and has a driver; nothing without one.
 std::unique_ptr<UsbDevice> openCameraUsb(std::uint16_t vendorId, std::uint16_t productId);
 
 }  // namespace platform::simulated

@@ -6,6 +6,7 @@
 #include "platform/system/process.h"
 #include "platform/system/program_file.h"
 #include "platform/system/thread_name.h"
+#include "uvc/usb_driver_setup.h"
 
 namespace Webcam {
 namespace {
@@ -14,9 +15,10 @@ using Status = FirmwareInstaller::Status;
 
 /// Waits for the installer's end. When it can't be started, the upgrade goes on without.
 void InstallUsbDriver() {
-    const std::filesystem::path folder = platform::folders::program() / "UsbDriverSetup";
+    const std::filesystem::path folder = platform::folders::program() / uvc::usb_driver_setup::kFolder;
     const platform::ProgramStart installer{
-        .program = folder / platform::programFileName("KorvelOstrelDriver"), .workingFolder = folder};
+        .program = folder / platform::programFileName(uvc::usb_driver_setup::kProgram),
+        .workingFolder = folder};
     if (platform::runElevated(installer, /*hidden=*/true, /*wait=*/true) == platform::ElevatedRun::Refused)
         LOG_W() << "the installer of the USB driver didn't run";
 }
