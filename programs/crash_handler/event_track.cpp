@@ -1,10 +1,9 @@
 #include "crash_handler/event_track.h"
 
-#include <chrono>
-
 #include <nlohmann/json.hpp>
 
 #include "crash_handler/json_post.h"
+#include "foundation/event_service.h"
 #include "foundation/services_file.h"
 
 namespace crashpad {
@@ -17,12 +16,8 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(DumpResultInfo, status, error_code, dump_file
 
 namespace {
 
-using Json = nlohmann::json;
-
 std::string endpointAt(const std::string& appDomain) {
-    const std::string origin = appDomain.empty() ? services_file::regional("analytics") : appDomain;
-    if (origin.empty()) return {};
-    return origin + (origin.ends_with('/') ? "" : "/") + "v2/event/json";
+    return event_service::endpointAt(appDomain.empty() ? services_file::regional("analytics") : appDomain);
 }
 
 }  // namespace
@@ -60,14 +55,12 @@ std::string EventTrack::BuildCustom() const {
 }
 
 std::string EventTrack::BuildDocument(const std::string& event, const std::string& params) const {
-    using namespace std::chrono;
-    const auto now = floor<milliseconds>(system_clock::now()).time_since_epoch().count();
-    return compactText({
-        {"events", Json::array({{{"event", event}, {"local_time_ms", now}, {"params", params}}})},
-        {"header",
-         {{"app_channel", config_.app_channel}, {"app_id", config_.app_id}, {"custom", BuildCustom()}}},
-        {"user", {{"user_unique_id", config_.user_unique_id}, {"user_unique_id_type", "shushu_distinct_id"}}},
-    });
+    const event_service::Event events[] = {{.name = event, .params = params}};
+    return event_service::document({.appChannel = config_.app_channel,
+                                    .appId = config_.app_id,
+                                    .custom = BuildCustom(),
+                                    .userUniqueId = config_.user_unique_id},
+                                   events);
 }
 
 bool EventTrack::SendBuriedPoint(const std::string& document) const {

@@ -53,7 +53,7 @@ TEST_F(QmlHelperTest, AsksBeforeWorkIsInterrupted) {
 
 TEST_F(QmlHelperTest, ReportsOnlyWithTheUsersLeave) {
     QSignalSpy reported(&events, &EventTracker::reported);
-    events.Provide("firmware_version", "1.2");
+    events.setFirmwareVersion("1.2");
     helper.reportGreenScreenSettingClickEvent();
     EXPECT_EQ(reported.count(), 0);
     settings.setEnableReportData(true);
@@ -67,6 +67,8 @@ TEST_F(QmlHelperTest, ReportsOnlyWithTheUsersLeave) {
     EXPECT_EQ(reported[0][1].toMap(), (QVariantMap{{"color_type", "blue"},
                                                    {"rgb_value", "0,0,255"},
                                                    {"selection_method", "preset"},
+                                                   {"camera_serial_number", ""},
+                                                   {"camera_model", ""},
                                                    {"firmware_version", "1.2"}}));
     work.preview = true;
     helper.quitApp("tray");

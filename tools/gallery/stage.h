@@ -4,6 +4,7 @@
 
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
+#include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
 #include "desktop/shell/qml_helper.h"
 
@@ -24,6 +25,7 @@ public:
 
     Webcam::AppSettings settings;
     Webcam::KorTranslator translator;
+    Webcam::EventTracker events;
     Webcam::CameraZeruzezera cameras;
     Webcam::QmlHelper helper{[] { return Webcam::RunningWork(); }};
 

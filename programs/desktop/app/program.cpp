@@ -4,13 +4,13 @@
 #include <QQmlContext>
 #include <QQuickWindow>
 
+#include "desktop/app/program_events.h"
 #include "desktop/app/qml_names.h"
 #include "desktop/common/build_info.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/common/region.h"
-#include "desktop/common/report_context.h"
 
 namespace Webcam {
 namespace {
@@ -23,6 +23,7 @@ Program::Program(WebcamApplication& application) : application_(application) {
     application.watchSystem();
     followVersion();
     loadLanguage();
+    events.Init();
     registerQmlNames(*this);
     connectAll();
     updates.start();
@@ -113,15 +114,7 @@ void Program::connectCameras() {
 }
 
 int Program::run() {
-    QVariantMap opened{{"camera_opened", false}, {"status", "main_window"}};
-    QStringList screens;
-    for (const std::string& size : Helper::GetScreenResolutions())
-        screens += QString::fromStdString(size);
-    opened["monitor_resolution"] = screens;
-    for (const auto& [property, value] : Helper::GetSystemContext())
-        opened[QString::fromStdString(property)] = QString::fromStdString(value);
-    opened["kor_app_version"] = settings.getVersion();
-    events.Report("open_app", opened);
+    ReportOpenApp(cameras);
     return QCoreApplication::exec();
 }
 

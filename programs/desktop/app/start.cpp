@@ -9,6 +9,7 @@
 #include "desktop/app/hwaccel_start.h"
 #include "desktop/app/log_file.h"
 #include "desktop/app/program.h"
+#include "desktop/app/program_events.h"
 #include "desktop/common/build_info.h"
 #include "desktop/common/files.h"
 #include "desktop/common/firewall_rule.h"
@@ -117,12 +118,6 @@ void openFirewall() {
     LOG_I() << "end add FirewallRule";
 }
 
-void reportClose(Program& program, const char* method) {
-    if (program.cameras.camera())
-        program.events.Report("close_app", {{"close_method", method}},
-                              {"camera_serial_number", "camera_model"});
-}
-
 }  // namespace
 
 int runDesktopProgram(int argc, char* argv[]) {
@@ -170,8 +165,9 @@ int runDesktopProgram(int argc, char* argv[]) {
         LOG_I() << "Restart return value: "
                 << platform::startDetached({platform::ownProgramFile(), {kRestart}});
     }
-    reportClose(program, result == kRestartExitCode ? "others" : "system_tray");
+    ReportCloseApp(program.cameras, result == kRestartExitCode ? "others" : "system_tray");
     program.saveAll();
+    program.events.Terminate();
     dekto::DestroyAppMonitor(crashMonitor);
     platform::endOwnProcess(0);
 }

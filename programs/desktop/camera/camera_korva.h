@@ -494,8 +494,11 @@ private:
     ChangedSettings changedSettings_{link_, picture_, switches_, sound_, presets_};
     CameraReports reports_{link_, {monitor_, switches_, modes_, ptz_, changedSettings_}};
     CameraReset reset_{link_, {monitor_, picture_, looks_, switches_, sound_, modes_, ptz_, presets_}};
-    CameraEvents events_{
-        link_, {monitor_, picture_, looks_, switches_, sound_, modes_, ptz_, people_, positions_, reports_}};
+    CameraEvents events_{link_,
+                         {{picture_, looks_, switches_, sound_, modes_, ptz_, people_, presets_},
+                          monitor_,
+                          positions_,
+                          reports_}};
 };
 
 }  // namespace Webcam

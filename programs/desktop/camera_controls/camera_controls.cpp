@@ -16,8 +16,8 @@ CameraControls::CameraControls(CameraZeruzezera& cameras, CameraPreviewer& previ
                  .previewer = previewer,
                  .virtualCamera = virtualCamera}) {
     connect(&cameras, &CameraZeruzezera::cameraFound, this, &CameraControls::prepare);
-    connect(&curve_, &SplineManager::pointChanged, this, [this] {
-        EventTracker::instance()->Provide("set_exposure_manual_curve", curve_.ControlPointTexts());
+    EventTracker::instance()->contribute(EventBlock::ExposureCurve, *this, [this](const EventCamera&) {
+        return EventProperties{{"curve", curve_.ControlPointTexts()}};
     });
     connect(&virtualCamera.virtualCamInstallZeruzezera(),
             &VirtualCamInstallZeruzezera::virtualCameraInstallStatus, &presets_,

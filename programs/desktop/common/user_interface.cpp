@@ -14,8 +14,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-const QStringList kOfCamera{"camera_serial_number", "camera_model"};
-
 QString WindowTypeName(UserInterface::UIMode mode) {
     return QStringList{"main_window", "toolbar", "system_tray"}.value(mode);
 }
@@ -56,9 +54,10 @@ QQuickWindow* UserInterface::toolbarWindow() const {
 }
 
 void UserInterface::setCurUIMode(UIMode mode) {
-    EventTracker::instance()->Report(
+    EventTracker::instance()->ReportEventWithCameraInfo(
         "window_switch_status",
-        {{"starting_status", WindowTypeName(mode_)}, {"ending_status", WindowTypeName(mode)}}, kOfCamera);
+        {{"starting_status", WindowTypeName(mode_)}, {"ending_status", WindowTypeName(mode)}});
+    EventTracker::instance()->Provide("app_status", WindowTypeName(mode));
     mode_ = mode;
     if (mode == SystemTray) showToolWin_ = false;
     LOG_I() << "switch to " << (mode == SystemTray ? "system tray" : WindowTypeName(mode));
@@ -144,7 +143,8 @@ bool UserInterface::enableDev() const {
 }
 
 void UserInterface::reportToolbarClickEvent(const QString& function) const {
-    EventTracker::instance()->Report("click_toolbar_function", {{"current_type", function}}, kOfCamera);
+    EventTracker::instance()->ReportEventWithCameraInfo("click_toolbar_function",
+                                                        {{"current_type", function}});
 }
 
 // Screens

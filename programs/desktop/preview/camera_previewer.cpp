@@ -36,14 +36,25 @@ QStringList otherProgramsUsingCamera() {
     return names;
 }
 
+QString resolutionOf(const ViewData& format) {
+    return QString("%1x%2").arg(format.width).arg(format.height);
+}
+
 }  // namespace
 
 CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& microphones, QObject* parent)
     : QObject(parent),
       memory_(memory),
       microphones_(microphones),
-      recording_(microphones,
-                 [this](const char* event, const QVariantMap& properties) { report(event, properties); }) {
+      recording_(microphones, [this](const char* event, const QVariantMap& properties) {
+          reportWithFormat(event, properties);
+      }) {
+    EventTracker::instance()->contribute(EventBlock::Connection, *this, [this](const EventCamera&) {
+        return EventProperties{
+            {"mic_status", muteRecording() ? "muted" : "unmuted"},
+            {"resolution", resolutionOf(currentViewData())},
+            {"mic_device_name", QString::fromStdString(microphones_.selectedDevice().name)}};
+    });
     followRecording();
     connect(&session_.previewer(), &Previewer::previewerStateChanged, this, [this](PreviewState state) {
         if (state != PreviewState::PreviewOccupied || !serviceMayHoldCamera_) setState(state);
@@ -313,7 +324,7 @@ void CameraPreviewer::onPreviewStartedResync() {
         if (camera_) camera_->modes().updateVideoMode();
     });
     QTimer::singleShot(kLastingPicture, this, [this] {
-        if (state_ == PreviewState::Previewing) report("preview_on", {});
+        if (state_ == PreviewState::Previewing) reportWithFormat("preview_on", {});
     });
 }
 
@@ -368,12 +379,11 @@ void CameraPreviewer::tellCamera() {
                          .vertical = isVerticalResolution_});
 }
 
-void CameraPreviewer::report(const char* event, QVariantMap properties) {
-    if (camera_) {
-        camera_->events().report(event, std::move(properties));
-    } else {
-        EventTracker::instance()->Report(event, properties, {"camera_serial_number", "camera_model"});
-    }
+void CameraPreviewer::reportWithFormat(const char* event, QVariantMap properties) const {
+    const ViewData format = currentViewData();
+    properties.insert({{"resolution", resolutionOf(format)}, {"fps", format.frameRate}});
+    if (camera_) properties.insert({{"hdr", camera_->hdrChecked()}, {"mirror", camera_->mirrorChecked()}});
+    EventTracker::instance()->ReportEventWithCameraInfo(event, properties);
 }
 
 void CameraPreviewer::reportMicrophone(const char* action) {
@@ -387,7 +397,10 @@ void CameraPreviewer::reportMicrophone(const char* action) {
 }
 
 void CameraPreviewer::reportEnd() {
-    const auto end = [this](const char* reason) { report("preview_off", {{"reason", reason}}); };
+    if (!EventTracker::isOn()) return;
+    const auto end = [](const char* reason) {
+        EventTracker::instance()->ReportEventWithCameraInfo("preview_off", {{"reason", reason}});
+    };
     if (closedByUser_) return end("main_window_clicked");
     if (!camera_) return end("camera_disconnected");
     // By the time of the answer a camera that was pulled out is no longer the active one.
@@ -457,8 +470,8 @@ void CameraPreviewer::onPhotoTaken(const QString& folder, const std::optional<QS
     update(toastDesc_, saved ? folder : KorTranslator::instance()->translateText("video_screen_error"),
            &CameraPreviewer::toastDescChanged);
     emit captureFinished(saved);
-    report("click_screenshot",
-           {{"file_size", saved ? QFileInfo(*file).size() / 1000 : 0}, {"success", saved}});
+    const qint64 kilobytes = saved ? QFileInfo(*file).size() / 1000 : 0;
+    reportWithFormat("click_screenshot", {{"file_size", float(kilobytes + 5) / 1000}, {"success", saved}});
 }
 
 }  // namespace Webcam

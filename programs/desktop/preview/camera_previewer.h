@@ -226,7 +226,7 @@ private:
     void giveUpStream();
     void describe(const QStringList& otherPrograms);
     void findOtherPrograms();
-    void report(const char* event, QVariantMap properties);
+    void reportWithFormat(const char* event, QVariantMap properties) const;
     void reportEnd();
     void followRecording();
     void endRecording(FinishRecordReason reason);

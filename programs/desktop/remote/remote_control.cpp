@@ -31,7 +31,7 @@ QString queryWithNewToken() {
 }
 
 void report(const char* event, const QVariantMap& properties = {}) {
-    EventTracker::instance()->Report(event, properties, {"camera_serial_number", "camera_model"});
+    EventTracker::instance()->ReportEventWithCameraInfo(event, properties);
 }
 
 }  // namespace

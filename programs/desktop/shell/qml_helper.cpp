@@ -23,7 +23,11 @@ constexpr int kMeetingRecording = 1;
 constexpr int kMeetingPaused = 2;
 constexpr int kMeetingUploading = 3;
 
-const QStringList kOfGreenScreen{"firmware_version", "source"};
+void reportWithSource(const char* event, EventProperties properties) {
+    EventTracker& events = *EventTracker::instance();
+    properties.insert(events.collect(EventBlock::GreenScreenSource));
+    events.reportWithFirmwareVersion(event, std::move(properties));
+}
 
 QString enabledText(bool on) {
     return on ? "enable" : "disable";
@@ -57,7 +61,8 @@ void QmlHelper::setAiRecordPosition(QObject* object, int width, int height) {
 }
 
 void QmlHelper::quitApp(const QString&) {
-    if (work_().preview) EventTracker::instance()->Report("preview_off", {{"reason", "app_closed"}});
+    if (work_().preview)
+        EventTracker::instance()->ReportEventWithCameraInfo("preview_off", {{"reason", "app_closed"}});
 }
 
 bool QmlHelper::appExitNeedsRecordingConfirm() const {
@@ -141,10 +146,11 @@ bool QmlHelper::setWindowCaptureProtected(QObject* object, bool enabled) const {
 void QmlHelper::reportGestureGuideVisibleChangeEvent(bool visible) {
     if (visible) {
         gestureGuideShown_.start();
-        EventTracker::instance()->Report("gesture_tutorial_on");
+        EventTracker::instance()->ReportEventWithCameraInfo("gesture_tutorial_on");
     } else {
         const qint64 shown = gestureGuideShown_.isValid() ? gestureGuideShown_.elapsed() : 0;
-        EventTracker::instance()->Report("gesture_tutorial_off", {{"kor_duration", float(shown + 5) / 1000}});
+        EventTracker::instance()->ReportEventWithCameraInfo("gesture_tutorial_off",
+                                                            {{"kor_duration", float(shown + 5) / 1000}});
     }
 }
 
@@ -159,31 +165,28 @@ void QmlHelper::reportWhetherAllowDataCollectionEvent(bool isAbout, bool allow) 
 }
 
 void QmlHelper::reportGreenScreenToggleClickEvent(bool on) {
-    EventTracker::instance()->Report("greenscreen_toggle_click", {{"toggle_status", enabledText(on)}},
-                                     kOfGreenScreen);
+    reportWithSource("greenscreen_toggle_click", {{"toggle_status", enabledText(on)}});
 }
 
 void QmlHelper::reportGreenScreenConfirmEvent(bool confirm) {
-    EventTracker::instance()->Report("greenscreen_confirm", {{"confirm_status", enabledText(confirm)}},
-                                     kOfGreenScreen);
+    reportWithSource("greenscreen_confirm", {{"confirm_status", enabledText(confirm)}});
 }
 
 void QmlHelper::reportGreenScreenSettingClickEvent() {
-    EventTracker::instance()->Report("greenscreen_setting_click", {}, {"firmware_version"});
+    EventTracker::instance()->reportWithFirmwareVersion("greenscreen_setting_click");
 }
 
 void QmlHelper::reportGreenScreenPipetteClickEvent() {
-    EventTracker::instance()->Report("pipette_click", {}, {"firmware_version"});
+    EventTracker::instance()->reportWithFirmwareVersion("pipette_click");
 }
 
 void QmlHelper::reportGreenScreenColorSelectEvent(const QColor& color) {
     const bool green = color.rgba() == qRgb(0, 255, 0);
     if (!green && color.rgba() != qRgb(0, 0, 255)) return;
-    EventTracker::instance()->Report("greenscreen_color_select",
-                                     {{"color_type", green ? "green" : "blue"},
-                                      {"rgb_value", green ? "0,255,0" : "0,0,255"},
-                                      {"selection_method", "preset"}},
-                                     {"firmware_version"});
+    EventTracker::instance()->reportWithFirmwareVersion("greenscreen_color_select",
+                                                        {{"color_type", green ? "green" : "blue"},
+                                                         {"rgb_value", green ? "0,255,0" : "0,0,255"},
+                                                         {"selection_method", "preset"}});
 }
 
 }  // namespace Webcam

@@ -10,11 +10,7 @@ namespace Webcam::TeleprompterUsageReporter {
 namespace {
 
 void report(const char* event, const QVariantMap& properties = {}) {
-    EventTracker::instance()->Report(event, properties, {"camera_serial_number", "camera_model"});
-}
-
-QString onOrOff(bool on) {
-    return on ? "on" : "off";
+    EventTracker::instance()->ReportEventWithCameraInfo(event, properties);
 }
 
 QString ColorNameForReport(const QString& color) {

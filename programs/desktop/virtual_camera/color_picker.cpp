@@ -4,6 +4,7 @@
 #include <QImage>
 
 #include "desktop/common/app_settings.h"
+#include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/preview/video_frames.h"
@@ -155,14 +156,11 @@ bool ColorPicker::applicable() const {
 void ColorPicker::applyColor(const QColor& color, const char* method) {
     effects_.setKeyColor(color);
     effects_.applyCurrentColorParams();
-    pick_->camera->events().report(
+    EventTracker::instance()->reportWithFirmwareVersion(
         "greenscreen_color_select",
-        {{"color_type", color == Qt::green  ? "green"
-                        : color == Qt::blue ? "blue"
-                                            : "custom"},
+        {{"color_type", ChromaKey::colorNameInEvents(color)},
          {"rgb_value", QString("%1,%2,%3").arg(color.red()).arg(color.green()).arg(color.blue())},
-         {"selection_method", method}},
-        {"firmware_version"});
+         {"selection_method", method}});
 }
 
 void ColorPicker::applyParameters(const FoundKey& found) {

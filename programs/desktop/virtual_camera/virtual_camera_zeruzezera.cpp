@@ -5,6 +5,7 @@
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/app_settings.h"
+#include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "desktop/virtual_camera/settings/virtual_camera_info.h"
@@ -61,6 +62,22 @@ VirtualCameraZeruzezera::VirtualCameraZeruzezera(const SetupProgram& setup)
     forwardBackgroundSignals();
     forwardChromaKeySignals();
     followInstallation();
+    contributeToEvents();
+}
+
+void VirtualCameraZeruzezera::contributeToEvents() {
+    EventTracker& events = *EventTracker::instance();
+    events.contribute(EventBlock::Background, *this, [this](const EventCamera& camera) {
+        return background_.usageProperties(*store_.GetParam(camera.devicePath, camera.serial));
+    });
+    events.contribute(EventBlock::GreenScreen, *this, [this](const EventCamera& camera) {
+        return ChromaKey::usageProperties(*store_.GetParam(camera.devicePath, camera.serial));
+    });
+    events.contribute(EventBlock::GreenScreenSource, *this, [this](const EventCamera&) {
+        return EventProperties{{"source", backgroundImage().section('/', -1)}};
+    });
+    events.contribute(EventBlock::Connection, *this,
+                      [this](const EventCamera&) { return templates_.usageProperties(); });
 }
 
 void VirtualCameraZeruzezera::forwardBackgroundSignals() {

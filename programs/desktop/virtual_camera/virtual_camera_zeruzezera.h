@@ -257,6 +257,7 @@ private:
     void forwardBackgroundSignals();
     void forwardChromaKeySignals();
     void followInstallation();
+    void contributeToEvents();
     void notifyAll();
     void restoreEffects();
     void updateBeautyAvailability();

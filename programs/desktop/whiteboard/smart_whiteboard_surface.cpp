@@ -123,8 +123,7 @@ void SmartWhiteboardSurface::ShowBlackFrame() {
 }
 
 void SmartWhiteboardSurface::report(const char* button) const {
-    EventTracker::instance()->Report("click_whiteboard_button", {{"button_name", button}},
-                                     {"camera_serial_number", "camera_model"});
+    EventTracker::instance()->ReportEventWithCameraInfo("click_whiteboard_button", {{"button_name", button}});
 }
 
 // Scanning

@@ -2,44 +2,29 @@
 
 #include <QObject>
 #include <QTimer>
-#include <QVariantMap>
 #include <string>
 
 #include "desktop/camera/asker.h"
 #include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_properties.h"
 
 namespace Webcam {
 
-class CameraLooks;
 class CameraMonitor;
-class CameraPicture;
 class CameraReports;
-class CameraSound;
-class CameraSwitches;
-class PanTiltZoom;
-class PersonSelection;
 class PresetPositions;
-class VideoModes;
 
 /// Listens to the parts of one camera, and tells the usage statistics what happened.
 class CameraEvents : public QObject {
 public:
-    struct Parts {
+    struct Parts : CameraProperties::Parts {
         const CameraMonitor& monitor;
-        const CameraPicture& picture;
-        const CameraLooks& looks;
-        const CameraSwitches& switches;
-        const CameraSound& sound;
-        const VideoModes& modes;
-        const PanTiltZoom& ptz;
-        const PersonSelection& people;
         const PresetPositions& positions;
         const CameraReports& reports;
     };
     CameraEvents(const CameraLink& link, const Parts& parts);
 
     // What only the features above know
-    void disconnected(const char* reason);
     void settingsAdjusted(bool reset);
     void toolbarSettingsAdjusted();
     void remoteSettingsAdjusted();
@@ -49,11 +34,11 @@ public:
     void filterFinished(int filter, bool manual);
     /// A preset was added, updated or deleted; `count` are there now.
     void presetsChanged(const char* event, int count);
-    /// The zoom in per cent.
-    void zoomed(const char* method, int from, int to);
 
     /// Sends an event with the camera's serial number and model; `others` as for EventTracker::Report.
-    void report(const char* event, QVariantMap properties, const QStringList& others = {});
+    void report(const char* event, EventProperties properties, const QStringList& others = {});
+    /// With all of the camera's settings too.
+    void reportWithBasicBlock(const char* event, EventProperties properties, const QStringList& others = {});
 
 private:
     void listenToDevice();
@@ -62,10 +47,12 @@ private:
     void listenToModes();
     void listenToMotion();
 
-    QVariantMap settings() const;
-    QVariantMap quickSettings() const;
-    QVariantMap imageSettings() const;
+    using Settings = EventProperties (CameraProperties::*)() const;
+    void reportSettings(const char* event, const char* key, Settings settings, EventProperties properties);
     void connected();
+    void disconnected(const char* reason);
+    /// The zoom in per cent.
+    void zoomed(Asker asker, int from, int to);
     void imageSettingsAdjusted(bool reset);
     void deskViewFinished(bool success, const std::string& operation, double value);
     void joystickMoved(const char* method, Asker asker);
@@ -73,6 +60,7 @@ private:
 
     const CameraLink& link_;
     const Parts parts_;
+    const CameraProperties properties_{link_, parts_};
 
     // One event stands for all that the user tries within some seconds.
     QTimer imageBurst_;

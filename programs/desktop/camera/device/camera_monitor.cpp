@@ -187,6 +187,7 @@ void CameraMonitor::pollPeople() {
         emit checkTrackObjTimerStopped();
         return;
     }
+    if (people) emit peopleCounted(people->size());
     emit gotRect(people.value_or(std::vector<uvc::UVCRect>()));
 }
 

@@ -65,6 +65,8 @@ signals:
     void gotDrawRects(const std::vector<uvc::DrawBoxInfo>& boxes);
     void gotVideoMode(Webcam::VideoMode mode, const uvc::VideoModeAuxiliaryData& report, unsigned stamp);
     void gotCameraEvents(const std::vector<std::string>& events);
+    /// Before gotRect(), unless the camera failed to tell.
+    void peopleCounted(std::size_t count);
     /// People are no longer asked for: nobody wants them, or nobody came for a minute.
     void checkTrackObjTimerStopped();
     /// No answer for 5 seconds, and again every 5 seconds.

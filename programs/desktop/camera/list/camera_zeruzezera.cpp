@@ -25,6 +25,9 @@ bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
 }  // namespace
 
 CameraZeruzezera::CameraZeruzezera() {
+    EventTracker::instance()->contribute(EventBlock::Connection, *this, [this](const EventCamera&) {
+        return EventProperties{{"connected_count", cameraSize()}};
+    });
     connect(&list_, &CameraList::found, this, &CameraZeruzezera::cameraFound);
     connect(&list_, &CameraList::changed, this, &CameraZeruzezera::onListChanged);
     connect(this, &CameraZeruzezera::curUIModeChanged, this, [this] {
@@ -162,11 +165,12 @@ void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
         LOG_I() << "switch to camera, sn: " << active_->serialNum();
         LOG_I() << "switch to camera, display_name: " << active_->devicePath();
         active_->setMainWindowShown(curUIMode() == MainWindow);
-        EventTracker::instance()->Provide("camera_serial_number", active_->serialNum());
-        EventTracker::instance()->Provide("camera_model", QString::fromStdString(active_->GetDeviceType()));
+        EventTracker::instance()->SetCameraSerialNumber(active_->serialNum());
+        EventTracker::instance()->SetCameraModel(QString::fromStdString(active_->GetDeviceType()));
     } else {
         LOG_I() << "switch to camera: nullptr";
     }
+    EventTracker::instance()->setFirmwareVersion(active_ ? std::optional(active_->version()) : std::nullopt);
     emit cameraIdxChanged();
     followWithWindows();
     emit cameraChanged();

@@ -56,6 +56,10 @@ PersonSelection::PersonSelection(const CameraLink& link, const CameraSituation& 
     : CameraPart(link), situation_(situation), monitor_(monitor), modes_(modes), ptz_(ptz) {
     retry_.setInterval(kRetryInterval);
     retry_.callOnTimeout(this, &PersonSelection::retryTrackStart);
+    connect(&monitor, &CameraMonitor::peopleCounted, this, [this](std::size_t count) {
+        if (std::exchange(reportedCount_, count) != count)
+            emit trackingCounted(reportedKind_, static_cast<int>(count));
+    });
     connect(&monitor, &CameraMonitor::gotRect, this, &PersonSelection::found);
     connect(&monitor, &CameraMonitor::checkTrackObjTimerStopped, this, &PersonSelection::stoppedByMonitor);
     connect(&monitor, &CameraMonitor::gotDrawRects, this, &PersonSelection::drawn);
@@ -167,9 +171,6 @@ void PersonSelection::take(const std::vector<UVCRect>& people) {
     setNobodyInView(looking_ && startsTracking && people.empty());
     if (people.empty()) return;
 
-    if (std::exchange(reportedCount_, people.size()) != people.size()) {
-        emit trackingCounted(reportedKind_, static_cast<int>(people.size()));
-    }
     if (startsTracking) return choose(people);
     setSelecting(false);
     if (mode == VideoMode::AutoFraming) people_ = rectsOf(people, DetectedRect::Shown);

@@ -55,7 +55,7 @@ void FirmwareEvents::ReportFinishUpdateFirmware(const QString& serial, const QSt
 void FirmwareEvents::report(const QString& event, const QString& newVersion, QVariantMap properties) const {
     properties["old_firmware_version"] = versions_.old;
     properties["new_firmware_version"] = newVersion;
-    EventTracker::instance()->Report(event, properties, {"camera_serial_number", "camera_model"});
+    EventTracker::instance()->ReportEventWithCameraInfo(event, properties);
 }
 
 }  // namespace Webcam

@@ -108,6 +108,13 @@ void BeautyTemplateInfoRoleViewModel::setSelectId(int id) {
     setSelectIdImp(id, kByUser);
 }
 
+QVariantMap BeautyTemplateInfoRoleViewModel::usageProperties() const {
+    QVariantMap strengths;
+    for (const Strength& strength : kStrengths)
+        strengths[strength.nameInEvents] = selectedValue(strength.role);
+    return {{"beauty_template", kNamesInEvents.value(selectId(), "close")}, {"beauty_params", strengths}};
+}
+
 void BeautyTemplateInfoRoleViewModel::setByUser(Role role, int value) {
     EventTracker::instance()->Report("beauty_params_adjust", {{"param_type", strengthOf(role).nameInEvents}});
     setSelectIdInfoImp(role, value, kByUser);

@@ -43,6 +43,9 @@ public:
     Q_INVOKABLE int getDefaultValue(int role, int templateId) const;
     Q_INVOKABLE void resetCurrentTemplate();
 
+    /// What usage events tell of the selected template.
+    [[nodiscard]] QVariantMap usageProperties() const;
+
     /// Takes the file and the choice of the camera that was just bound.
     void followCamera();
     void resetAllTemplates();

@@ -220,14 +220,18 @@ void BackgroundEffect::setNoEffectChosen(bool none) {
     emit useVirtualParamChanged();
 }
 
-void BackgroundEffect::reportBackground(const QString& action) const {
-    const VirtualCamParam& record = camera_.values();
+QVariantMap BackgroundEffect::usageProperties(const VirtualCamParam& record) const {
     QVariantMap properties{
         {"background_number", library_.imageBackgroundCount()},
         {"background_format", record.enable_backgroup_replace ? library_.currentBackgroundName() : QString()},
         {"virtual_cam_status", record.use_virtual}};
     properties.insert(blurProperties(record));
     properties.insert(beautyProperties(record));
+    return properties;
+}
+
+void BackgroundEffect::reportBackground(const QString& action) const {
+    QVariantMap properties = usageProperties(camera_.values());
     if (!action.isEmpty()) properties["current_type"] = action;
     camera_.report("finish_background", std::move(properties));
 }

@@ -61,6 +61,8 @@ public:
     void setUseSpot(bool on);
     void setNoEffectChosen(bool none);
 
+    /// What usage events tell of the background of the camera with this record.
+    [[nodiscard]] QVariantMap usageProperties(const VirtualCamParam& record) const;
     /// The usage event that tells all about the background; `action` is what the user did to the library.
     void reportBackground(const QString& action = {}) const;
 

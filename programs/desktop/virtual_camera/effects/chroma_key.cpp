@@ -101,6 +101,22 @@ void ChromaKey::setBackgroundImageImp(const QString& path, Marking marking) {
     camera_.finishChange(marking);
 }
 
+QString ChromaKey::colorNameInEvents(const QColor& color) {
+    if (color.rgba() == qRgb(0, 255, 0)) return "green";
+    return color.rgba() == qRgb(0, 0, 255) ? "blue" : "custom";
+}
+
+QVariantMap ChromaKey::usageProperties(const VirtualCamParam& record) {
+    const QColor color(QString::fromStdString(record.keyColor));
+    return {{"greenscreen_status", record.chromaKeyEnabled ? "true" : "false"},
+            {"greenscreen_background_color", colorNameInEvents(color)},
+            {"greenscreen_color_rgb", QVariantList{color.red(), color.green(), color.blue()}},
+            {"greenscreen_params_config", QVariantMap{{"color_range", record.similarity},
+                                                      {"edge_smooth", record.smoothness},
+                                                      {"reflection_reduction", record.spill},
+                                                      {"edge_enhancement", record.edgeEnhancement}}}};
+}
+
 QColor ChromaKey::keyColor() const {
     return QColor(QString::fromStdString(camera_.values().keyColor));
 }

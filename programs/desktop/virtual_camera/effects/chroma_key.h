@@ -26,6 +26,11 @@ public:
     void updateBackgroundImage(const QString& path);
     void setBackgroundImageImp(const QString& path, Marking marking);
 
+    /// "green", "blue" or "custom".
+    [[nodiscard]] static QString colorNameInEvents(const QColor& color);
+    /// What usage events tell of the green screen of the camera with this record.
+    [[nodiscard]] static QVariantMap usageProperties(const VirtualCamParam& record);
+
     [[nodiscard]] QColor keyColor() const;
     void setKeyColorImp(const QColor& color, Marking marking);
 

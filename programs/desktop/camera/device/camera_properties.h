@@ -1,0 +1,66 @@
+#pragma once
+
+#include <optional>
+
+#include "desktop/camera/asker.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/common/analytics/track_event.h"
+
+namespace Webcam {
+
+class CameraLooks;
+class CameraPicture;
+class CameraPresets;
+class CameraSound;
+class CameraSwitches;
+class PanTiltZoom;
+class PersonSelection;
+enum class EventBlock;
+
+// The words by which usage events name things.
+[[nodiscard]] QString VideoModeName(VideoMode mode);
+[[nodiscard]] QString TriggerTypeName(Asker asker);
+[[nodiscard]] QString FilterTypeName(int filter);
+[[nodiscard]] QString trackingTypeName(VideoMode mode);
+[[nodiscard]] std::optional<QString> audioModeName(int directionMode);
+
+/// A camera's settings in the blocks that usage events carry. It never asks the device. For the GUI thread.
+class CameraProperties {
+public:
+    struct Parts {
+        const CameraPicture& picture;
+        const CameraLooks& looks;
+        const CameraSwitches& switches;
+        const CameraSound& sound;
+        const VideoModes& modes;
+        const PanTiltZoom& ptz;
+        const PersonSelection& people;
+        const CameraPresets& presets;
+    };
+    CameraProperties(const CameraLink& link, const Parts& parts) : link_(link), parts_(parts) {}
+
+    /// All settings, under names that begin with "set_", and the camera's background.
+    [[nodiscard]] EventProperties GetBasicProperties() const;
+    /// What is told of a camera that has just come, beside the basic block.
+    [[nodiscard]] EventProperties connection() const;
+
+    // Events carry each of these as one JSON text.
+    [[nodiscard]] EventProperties cameraSettings() const;
+    [[nodiscard]] EventProperties quickSettings() const;
+    [[nodiscard]] EventProperties imageSettings() const;
+
+private:
+    [[nodiscard]] EventProperties basicPicture() const;
+    [[nodiscard]] EventProperties basicSwitches() const;
+    [[nodiscard]] EventProperties sharedSettings() const;
+    [[nodiscard]] EventProperties thirdGeneration() const;
+    [[nodiscard]] EventProperties presets() const;
+    [[nodiscard]] QString composition() const;
+    [[nodiscard]] EventProperties collect(EventBlock block) const;
+
+    const CameraLink& link_;
+    const Parts parts_;
+};
+
+}  // namespace Webcam
