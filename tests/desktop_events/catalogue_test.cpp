@@ -37,7 +37,7 @@ TEST(UsageEvents, ACameraThatComesIsToldWithAllFeatures) {
         "firmware_version": "*", "kor_app_version": "*", "audio_mode": "*", "tracking_area_switch": "off",
         "greenscreen_status": "false", "greenscreen_background_color": "green", "greenscreen_color_rgb": [0, 255, 0],
         "beauty_template": "close", "beauty_params": "*", "mic_status": "unmuted", "resolution": "1920x1080",
-        "script_count": "*", "prompt_countdow_switch": "*", "template_name": "None", "background_blur": 0.0,
+        "sticker_count": 0, "script_count": "*", "prompt_countdow_switch": "*", "template_name": "None", "background_blur": 0.0,
         "set_position_zoom": 1.0, "set_exposure": "auto", "set_exposure_manual_iso": null,
         "set_temperature_manual": null, "set_lock_portrait": "none", "filter_type": "不使用"})");
 }
@@ -57,7 +57,11 @@ TEST(UsageEvents, TellTheStateOfTheirMoment) {
     camera.setMirrorChecked(true);
     camera.events().remoteImageAdjusted(false);
     emit camera.ptz().windowMoved();
-    app->virtualCamera.setBackgroundImage("/some/folder/beach.png");
+    const QString beach = (app.pc().folder() / "beach.png").c_str();
+    QImage picture(64, 36, QImage::Format_RGB32);
+    picture.fill(Qt::yellow);
+    ASSERT_TRUE(picture.save(beach));
+    app->virtualCamera.setBackgroundImage(beach);
     app->shell.helper.reportGreenScreenConfirmEvent(true);
     app->cameras.ShowToolbar();
     ASSERT_TRUE(eventually([&] { return app->cameras.curUIMode() == UserInterface::Toolbar; }));
@@ -86,8 +90,9 @@ TEST(UsageEvents, TrackingTellsWhenEverybodyHasLeft) {
                      [&](const QString& event, const QVariantMap& properties) {
                          if (event == "track_success") counts += properties["tracking_number"].toInt();
                      });
-    app.camera().autoFramingClicked(1);
-    ASSERT_TRUE(eventually([&] { return !counts.isEmpty() && counts.last() > 0; }));
+    Camsim::tell({"set", app.serial(), "people=0.1,0.2,0.2,0.4;0.6,0.2,0.2,0.4"});
+    app.camera().autoTrackClicked(CameraKorva::App);  // It waits for the user to choose one of the two.
+    ASSERT_TRUE(eventually([&] { return !counts.isEmpty() && counts.last() == 2; }));
     Camsim::tell({"set", app.serial(), "people="});
     EXPECT_TRUE(eventually([&] { return counts.last() == 0; }));
 }

@@ -7,14 +7,6 @@
 #include "desktop/common/report_context.h"
 
 namespace Webcam {
-namespace {
-
-void AddSystemContextProperties(EventProperties& properties) {
-    for (const auto& [name, value] : Helper::GetSystemContext())
-        properties[QString::fromStdString(name)] = QString::fromStdString(value);
-}
-
-}  // namespace
 
 void ReportOpenApp(const CameraZeruzezera& cameras) {
     if (!EventTracker::isOn()) return;
@@ -24,7 +16,7 @@ void ReportOpenApp(const CameraZeruzezera& cameras) {
     EventProperties properties{{"camera_opened", false},
                                {"status", cameras.showToolWin() ? "toolbar" : "main_window"},
                                {"monitor_resolution", screens}};
-    AddSystemContextProperties(properties);
+    EventTracker::instance()->AddSystemContextProperties(properties);
     properties["kor_app_version"] = AppSettings::getVersion();
     EventTracker::instance()->Report("open_app", properties);
 }
@@ -32,7 +24,7 @@ void ReportOpenApp(const CameraZeruzezera& cameras) {
 void ReportCloseApp(const CameraZeruzezera& cameras, const QString& closeMethod) {
     if (!EventTracker::isOn() || !cameras.camera()) return;
     EventProperties properties{{"close_method", closeMethod}};
-    AddSystemContextProperties(properties);
+    EventTracker::instance()->AddSystemContextProperties(properties);
     cameras.camera()->events().reportWithBasicBlock("close_app", properties, {"app_status"});
 }
 

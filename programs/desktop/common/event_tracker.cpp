@@ -12,6 +12,7 @@
 #include "desktop/common/path_helper.h"
 #include "desktop/common/report_context.h"
 #include "foundation/services_file.h"
+#include "platform/system/thread_name.h"
 
 namespace Webcam {
 namespace {
@@ -32,6 +33,14 @@ EventProperties headerOfThisPc() {
     }
     LOG_I() << "Set pc_uuid: " << machine;
     return {{"pc_uuid", QString::fromStdString(machine)}};
+}
+
+EventProperties gatherSystemContext() {
+    platform::nameThisThread("system context");
+    EventProperties context;
+    for (const auto& [name, value] : Helper::GetSystemContext())
+        context[QString::fromStdString(name)] = QString::fromStdString(value);
+    return context;
 }
 
 AnalyticsClient::Setup clientSetup() {
@@ -74,6 +83,7 @@ void EventTracker::followConsent() {
     replaceClient(nullptr);
     if (isOn()) {
         replaceClient(std::make_unique<AnalyticsClient>(clientSetup()));
+        systemContext_ = std::async(std::launch::async, gatherSystemContext);
     } else {
         EventOutbox::discard(databaseFolder());
     }
@@ -102,6 +112,11 @@ EventProperties EventTracker::collect(EventBlock block, const EventCamera& camer
         if (contributor.block == block && contributor.owner)
             properties.insert(contributor.contribution(camera));
     return properties;
+}
+
+void EventTracker::AddSystemContextProperties(EventProperties& properties) const {
+    if (systemContext_.valid()) properties.insert(systemContext_.get());
+    properties["app_locale"] = AppSettings::instance()->curLanguage();
 }
 
 // Events

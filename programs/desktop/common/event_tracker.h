@@ -3,6 +3,7 @@
 #include <QObject>
 #include <QPointer>
 #include <functional>
+#include <future>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -63,6 +64,9 @@ public:
     void contribute(EventBlock block, const QObject& owner, Contribution contribution);
     [[nodiscard]] EventProperties collect(EventBlock block, const EventCamera& camera = {}) const;
 
+    /// What the PC and the program are; for the events that begin and end a run.
+    void AddSystemContextProperties(EventProperties& properties) const;
+
     /// `others` names provided properties; those that nobody provides are left out.
     void Report(const QString& event, EventProperties properties = {}, const QStringList& others = {});
     /// With serial number and model of the camera that was active last; they are empty before the first.
@@ -89,6 +93,8 @@ private:
 
     std::optional<QString> firmwareVersion_;
     std::vector<Contributor> contributors_;
+    /// Gathered on another thread when the client starts, since asking the system takes milliseconds.
+    std::shared_future<EventProperties> systemContext_;
 
     std::mutex mutex_;  ///< Guards what follows.
     EventProperties provided_{

@@ -73,7 +73,7 @@ QString GetOverlayFile(const QString& serial, int presetSlot) {
 
 QString GetTrackingDataCacheDir() {
     const QString folder = GetAppLocalDataDir() + "/cache/tracking_cache";
-    if (!QDir(folder).exists() && !QDir().mkdir(folder)) LOG_W() << "failed to create dir " << folder;
+    if (!QDir().mkpath(folder)) LOG_W() << "failed to create dir " << folder;
     return folder;
 }
 
