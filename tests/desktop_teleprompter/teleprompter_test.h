@@ -19,7 +19,9 @@ protected:
         EXPECT_TRUE(translator.loadLanguage("English"));
         settings.setEnableReportData(true);
         QObject::connect(&tracker, &Webcam::EventTracker::reported,
-                         [this](const QString& event, const QVariantMap& properties) {
+                         [this](const QString& event, QVariantMap properties) {
+                             properties.remove("camera_serial_number");
+                             properties.remove("camera_model");
                              QString line = event;
                              for (const auto& [name, value] : properties.asKeyValueRange())
                                  line += " " + name + "=" + value.toString();

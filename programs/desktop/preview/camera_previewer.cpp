@@ -211,6 +211,7 @@ void CameraPreviewer::closePreview(bool close_app) {
     emit updateVideoFrame({});
     session_.previewer().stopCapture();
     setState(PreviewState::PreviewClosed);
+    if (close_app) questions_.waitForDone();  // The preview's last event belongs before the program's.
 }
 
 void CameraPreviewer::giveUpStream() {
