@@ -6,7 +6,6 @@
 
 #include FT_OUTLINE_H
 
-#include "foundation/files.h"
 #include "foundation/log.h"
 #include "foundation/text.h"
 
@@ -20,24 +19,24 @@ constexpr FT_Matrix kSlant{.xx = 0x10000, .xy = 0x366A, .yx = 0, .yy = 0x10000};
 }  // namespace
 
 std::unique_ptr<FontFace> FontFace::open(const std::string& path, std::string& error) {
-    auto file = files::read(text::pathFromUtf8(path));
-    if (!file) {
+    std::unique_ptr<FontFace> font(new FontFace(text::pathFromUtf8(path)));
+    const std::span<const std::byte> file = font->file_.content();
+    if (file.empty()) {
         error = "the file can't be read";
         return nullptr;
     }
-    std::unique_ptr<FontFace> font(new FontFace);
-    font->file_ = std::move(*file);
     FT_Error code = FT_Init_FreeType(&font->library_);
     if (code == FT_Err_Ok) {
-        code = FT_New_Memory_Face(font->library_, reinterpret_cast<const FT_Byte*>(font->file_.data()),
-                                  static_cast<FT_Long>(font->file_.size()), 0, &font->face_);
+        code = FT_New_Memory_Face(font->library_, reinterpret_cast<const FT_Byte*>(file.data()),
+                                  static_cast<FT_Long>(file.size()), 0, &font->face_);
     }
     if (code != FT_Err_Ok || !FT_IS_SCALABLE(font->face_)) {
         error = qelog::StringPrintf("no scalable font (FreeType's code %d)", code);
         return nullptr;
     }
-    hb_blob_t* const blob = hb_blob_create(font->file_.data(), static_cast<unsigned>(font->file_.size()),
-                                           HB_MEMORY_MODE_READONLY, nullptr, nullptr);
+    hb_blob_t* const blob =
+        hb_blob_create(reinterpret_cast<const char*>(file.data()), static_cast<unsigned>(file.size()),
+                       HB_MEMORY_MODE_READONLY, nullptr, nullptr);
     hb_face_t* const tables = hb_face_create(blob, 0);
     font->shaper_ = hb_font_create(tables);
     hb_face_destroy(tables);

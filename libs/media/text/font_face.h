@@ -9,6 +9,7 @@
 #include <hb.h>
 
 #include "media/text/font.h"
+#include "platform/system/mapped_file.h"
 
 namespace media {
 
@@ -60,10 +61,12 @@ public:
     [[nodiscard]] FT_Library library() const { return library_; }
 
 private:
-    FontFace() = default;
+    explicit FontFace(const std::filesystem::path& file) : file_(file) {}
     FT_Pos addedWeight(TextStyle style) const;
 
-    std::string file_;  ///< FreeType reads from here: it can't open a path in UTF-8 on every system.
+    /// FreeType reads from here: it can't open a path in UTF-8 on every system. The file is mapped, since
+    /// every font comes with the fallback font of 16 MB.
+    platform::MappedFile file_;
     FT_Library library_ = nullptr;  ///< One for each face, so that faces on different threads share nothing.
     FT_Face face_ = nullptr;
     hb_font_t* shaper_ = nullptr;

@@ -12,8 +12,8 @@
 #include "camsim/picture/grading.h"
 #include "camsim/picture/in_parts.h"
 #include "camsim/picture/jpeg_rows.h"
-#include "platform/linux/system/mapped_file.h"
 #include "platform/system/folders.h"
+#include "platform/system/mapped_file.h"
 
 namespace room {
 namespace {

@@ -9,8 +9,8 @@
 #include "camsim/picture/in_parts.h"
 #include "camsim/picture/room.h"
 #include "camsim/silhouette.h"
-#include "platform/linux/system/mapped_file.h"
 #include "platform/system/folders.h"
+#include "platform/system/mapped_file.h"
 
 namespace {
 

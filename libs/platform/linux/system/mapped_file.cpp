@@ -1,4 +1,4 @@
-#include "platform/linux/system/mapped_file.h"
+#include "platform/system/mapped_file.h"
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -9,7 +9,8 @@
 namespace platform {
 
 MappedFile::MappedFile(const std::filesystem::path& file) {
-    const Descriptor descriptor(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
+    // Without O_NONBLOCK a named pipe would make it wait for a writer.
+    const Descriptor descriptor(::open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     struct stat facts {};
     if (!descriptor || ::fstat(descriptor.get(), &facts) != 0 || facts.st_size <= 0) return;
     const auto size = static_cast<std::size_t>(facts.st_size);
