@@ -59,7 +59,11 @@ void AnalyticsClient::run(const std::stop_token& stop) {
         const bool hasUpload = !endpoint_.empty() && !outbox.events().empty();
         const bool due = terminating ? retryPause_ == 0s : platform::clock::now() >= nextUpload_;
         if (stop.stop_requested() || (terminating && !(hasUpload && due))) break;
-        hasUpload&& due ? upload(outbox, stop) : waitForWork(stop, hasUpload);
+        if (hasUpload && due) {
+            upload(outbox, stop);
+        } else {
+            waitForWork(stop, hasUpload);
+        }
     }
     const std::lock_guard lock(mutex_);
     finished_ = true;
