@@ -29,7 +29,8 @@ public:
     void scrollAndClick(const QString& path) {
         QTest::qWait(600);  // The page renews its rows half a second after it was chosen.
         QQuickItem& page = item("PreferencePage");
-        page.setProperty("contentY", std::max(page.property("contentHeight").toDouble() - page.height(), 0.0));
+        page.setProperty("contentY",
+                         std::max(page.property("contentHeight").toDouble() - page.height(), 0.0));
         click("About/" + path);
     }
 };

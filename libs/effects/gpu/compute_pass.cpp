@@ -81,9 +81,9 @@ void setBindings(VulkanComputePipeline& pipeline, const std::vector<Binding>& bi
         } else if (binding.use == Use::ReadBuffer) {
             pipeline.SetBuffer(number++, binding.buffer);
         } else {
-            pipeline.SetImage(
-                number++, binding.texture,
-                binding.use != Use::Read ? VK_DESCRIPTOR_TYPE_STORAGE_IMAGE : VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE);
+            pipeline.SetImage(number++, binding.texture,
+                              binding.use != Use::Read ? VK_DESCRIPTOR_TYPE_STORAGE_IMAGE
+                                                       : VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE);
         }
     }
 }
@@ -128,7 +128,8 @@ Binding samplesWith(Sampler sampler) {
     return {.use = Use::Sample, .sampler = std::move(sampler)};
 }
 
-Status ComputePass::bind(const Device& device, Kernel kernel, std::vector<Binding> bindings, std::uint32_t constantBytes) {
+Status ComputePass::bind(const Device& device, Kernel kernel, std::vector<Binding> bindings,
+                         std::uint32_t constantBytes) {
     bindings_ = std::move(bindings);
     if (pipeline_ && kernel.data() == kernel_.data()) {
         setBindings(*pipeline_, bindings_);
@@ -161,7 +162,8 @@ void PassChain::add(const ComputePass& pass, std::span<const std::byte> constant
     for (const Binding& binding : pass.bindings_)
         prepare(binding);
     commands_->BindPipeline(pass.pipeline_);
-    if (!constants.empty()) commands_->PushConstants(constants.data(), static_cast<std::uint32_t>(constants.size()), 0);
+    if (!constants.empty())
+        commands_->PushConstants(constants.data(), static_cast<std::uint32_t>(constants.size()), 0);
     const Texture& target = std::ranges::find_if(pass.bindings_, isOutput)->texture;
     commands_->Dispatch(target->width(), target->height());
     for (const Binding& binding : pass.bindings_)
