@@ -1,3 +1,4 @@
+#include <cstdio>
 #include <fstream>
 
 #include "platform/linux/devices/v4l2/node_readers.h"
@@ -48,6 +49,15 @@ TEST(RequestThread, LetsTheCallerGoAndDropsWhatWaitedBehindASilentRequest) {
     EXPECT_FALSE(lateWrite);
 }
 
+bool endsWithin(auto time, auto wait) {
+    std::promise<void> ended;
+    const std::jthread waiting([&](const std::stop_token& stop) {
+        wait(stop);
+        ended.set_value();
+    });
+    return ended.get_future().wait_for(time) == std::future_status::ready;
+}
+
 TEST(NodeReaders, AreCountedAlsoWhileOtherDevicesAreOpenedWithoutPause) {
     const ScratchPc pc;
     pc.write("dev/video0", "");
@@ -59,14 +69,6 @@ TEST(NodeReaders, AreCountedAlsoWhileOtherDevicesAreOpenedWithoutPause) {
         for (; !stop.stop_requested(); std::this_thread::sleep_for(10ms))
             std::ifstream(pc.folder() / "dev/null").close();
     });
-    const auto endsWithin = [](auto time, auto wait) {
-        std::promise<void> ended;
-        const std::jthread waiting([&](const std::stop_token& stop) {
-            wait(stop);
-            ended.set_value();
-        });
-        return ended.get_future().wait_for(time) == std::future_status::ready;
-    };
     const auto forOne = std::bind_front(&v4l2::NodeReaders::waitForOne, &readers);
     const auto forNone = std::bind_front(&v4l2::NodeReaders::waitForNone, &readers);
 
@@ -79,6 +81,22 @@ TEST(NodeReaders, AreCountedAlsoWhileOtherDevicesAreOpenedWithoutPause) {
     EXPECT_FALSE(endsWithin(100ms, forNone));
     second.close();
     EXPECT_TRUE(endsWithin(20s, forNone));
+}
+
+TEST(NodeReaders, IncludeAnotherProgramThatWasThereBefore) {
+    const ScratchPc pc;
+    pc.write("video0", "");
+    const auto node = std::filesystem::canonical(pc.folder() / "video0");
+    const std::ifstream own(node);
+    v4l2::NodeReaders alone(node);
+    EXPECT_FALSE(endsWithin(500ms, std::bind_front(&v4l2::NodeReaders::waitForOne, &alone)));
+
+    FILE* const application = ::popen(("exec 3<'" + node.string() + "'; echo; exec yes 2>&-").c_str(), "r");
+    ASSERT_EQ(std::fgetc(application), '\n');
+    v4l2::NodeReaders readers(node);
+    EXPECT_TRUE(endsWithin(20s, std::bind_front(&v4l2::NodeReaders::waitForOne, &readers)));
+    ::pclose(application);
+    EXPECT_TRUE(endsWithin(20s, std::bind_front(&v4l2::NodeReaders::waitForNone, &readers)));
 }
 
 }  // namespace

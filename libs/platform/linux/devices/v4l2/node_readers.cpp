@@ -1,6 +1,9 @@
 #include "platform/linux/devices/v4l2/node_readers.h"
 
 #include <algorithm>
+#include <string>
+
+#include <unistd.h>
 
 #include "platform/linux/system/stoppable_wait.h"
 
@@ -10,12 +13,37 @@ namespace {
 /// Applications open every camera for a moment, just to list it.
 constexpr std::chrono::milliseconds kLongestLook{300};
 
+namespace fs = std::filesystem;
+
+/// False as well when the folder is forbidden or goes away meanwhile.
+bool anyEntryOf(const fs::path& folder, const auto& fits) {
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; entry != end; entry.increment(error)) {
+        if (fits(entry->path())) return true;
+    }
+    return false;
+}
+
+bool isOpenInAnotherProgram(const fs::path& node) {
+    const auto isNode = [&](const fs::path& descriptor) {
+        std::error_code closed;
+        return fs::read_symlink(descriptor, closed) == node;
+    };
+    return anyEntryOf("/proc", [&](const fs::path& process) {
+        const std::string id = process.filename();
+        const bool isOwn = id == std::to_string(::getpid()) || id.ends_with("self");
+        return !isOwn && anyEntryOf(process / "fd", isNode);
+    });
+}
+
 }  // namespace
 
-NodeReaders::NodeReaders(const std::filesystem::path& node) {
+NodeReaders::NodeReaders(const fs::path& node) {
     // Equal events in a row become one. Those of the folder keep them apart.
     events_.watch(node.parent_path(), IN_OPEN | IN_CLOSE);
     ownWatch_ = events_.watch(node, IN_OPEN | IN_CLOSE);
+    // One that came or went during the search would be counted wrongly, and keep the camera on for ever.
+    if (isOpenInAnotherProgram(node) && !count()) readers_ = 1;
 }
 
 /// The folder also tells of every other device that is opened, so on a busy PC the events never pause.
@@ -37,12 +65,15 @@ void NodeReaders::waitForNone(const std::stop_token& stop) {
         count();
 }
 
-void NodeReaders::count() {
+bool NodeReaders::count() {
+    bool changed = false;
     for (const FileEvents::Event& event : events_.take()) {
         if (event.watch != ownWatch_) continue;
+        changed = true;
         if ((event.kind & IN_OPEN) && ++readers_ == 1) openSince_ = Clock::now();
         if (event.kind & IN_CLOSE) readers_ = std::max(readers_ - 1, 0);
     }
+    return changed;
 }
 
 }  // namespace platform::v4l2

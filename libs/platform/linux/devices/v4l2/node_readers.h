@@ -8,7 +8,8 @@
 
 namespace platform::v4l2 {
 
-/// Counts who has a device open, as they open and close its node. Those that had it open before don't count.
+/// Counts who has a device open, as they open and close its node. The user's programs that had it open
+/// before count as one.
 class NodeReaders {
 public:
     explicit NodeReaders(const std::filesystem::path& node);
@@ -23,7 +24,8 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
-    void count();
+    /// False when nobody came or went since the last time.
+    bool count();
 
     FileEvents events_;
     int ownWatch_ = -1;
