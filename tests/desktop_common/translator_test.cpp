@@ -57,6 +57,16 @@ TEST_F(TranslatorTest, WhatALanguageLacksIsEnglish) {
     }
 }
 
+TEST_F(TranslatorTest, ABadDownloadDoesNotTakeAShippedLanguageAway) {
+    for (const char* downloaded : {"{damaged", R"({"pop_ok": "A table with gaps"})"}) {
+        table("zh-CN.json", downloaded);
+        translator.onChangeLanguage("English");
+        translator.onChangeLanguage("Chinese-Simplified");
+        EXPECT_EQ(translator.translateText("pop_cancel"), "取消") << downloaded;
+    }
+    EXPECT_EQ(translator.translateText("pop_ok"), "A table with gaps");
+}
+
 struct Listener : IDynamicUpdate {
     void UpdateTranslation() override { ++calls; }
     int calls = 0;

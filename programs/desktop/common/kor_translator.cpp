@@ -35,9 +35,12 @@ bool KorTranslator::loadLanguage(const QString& language) {
 
     const QString file = Helper::FindTranslationFile(language);
     LOG_I() << "language_file: " << file;
+    // A downloaded table may be older than the program, or damaged.
+    const QString shipped = Helper::GetBuiltinTranslationFilePath(language);
+    const bool hasShipped = file != shipped && QFile::exists(shipped) && load(shipped);
     if (file == englishFile || load(file)) return true;
     LOG_E() << "load language failed! " << file;
-    if (!QFile::exists(file)) return true;
+    if (hasShipped || !QFile::exists(file)) return true;
     if (!before.isEmpty()) table_ = before;
     return false;
 }

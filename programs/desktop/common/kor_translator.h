@@ -17,9 +17,9 @@ class KorTranslator : public QTranslator, public Single<KorTranslator> {
 public:
     /// Adds the texts of a table to those there are; a damaged file changes nothing.
     bool load(const QString& file);
-    /// Replaces all texts with those of a language. What its table lacks is English, and so is everything
-    /// when it has no table. False when its table is damaged: the texts stay then, or are English if there
-    /// were none.
+    /// Replaces all texts with those of a language. What its downloaded table lacks comes from the shipped
+    /// one, and the rest is English. False when its only table is damaged: the texts stay then, or are
+    /// English if there were none.
     [[nodiscard]] bool loadLanguage(const QString& language);
 
     /// The text for a key, or the key where there is none.
