@@ -28,6 +28,8 @@ AboutCard {
     property alias foldsNotes: update.folds
 
     readonly property bool hasNewFirmware: cameraUpdate || cameraUpgrade
+    /// FWTask follows the camera whose details are shown. Without a service, the program's card says so.
+    readonly property bool checkFailed: detailed && AppUpgradeTask.hasService && FWTask.state === FWTask.CheckFailed
 
     signal chosen()
     signal updateClicked()
@@ -39,6 +41,7 @@ AboutCard {
         picture: Zeruzezera.getCameraImage(card.cameratype)
         title: card.cameraName
         description: TS.korTr("serial_number") + card.cameraSerial + "\n" + TS.korTr("fw_version") + card.cameraVersion
+                     + (card.checkFailed ? "\n" + TS.korTr("firmware_check_failed") : "")
 
         Rectangle {
             objectName: "redDot"
