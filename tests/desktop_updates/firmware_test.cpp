@@ -166,6 +166,21 @@ TEST(FirmwareUpdate, APulledPlugIsToldAndTheNextTryWorks) {
     EXPECT_EQ(Cloudsim::requests("download").size(), 1);
 }
 
+TEST(FirmwareUpdate, TheProgramsEndCanWaitUntilTheCameraHasItsImage) {
+    ProgramWithCloud app({"firmware=" + kNew});
+    Task& task = app->updates.firmware();
+    ASSERT_TRUE(reaches(app, Task::FoundNew));
+    task.downloadFirmware();
+    ASSERT_TRUE(reaches(app, Task::Downloaded));
+    const std::string image = md5Of(storedImage(0x4C06));
+    const QuickUpgrade quick(app.serial());
+    task.upgradeFirmware();
+    app->updates.installer().waitUntilSent();  // No event loop runs meanwhile.
+    EXPECT_FALSE(app->updates.installer().isSending());
+    EXPECT_EQ(stateOf(app.serial())["image_md5"], image);
+    EXPECT_TRUE(eventually([&] { return !app->updates.installer().busy(); }));
+}
+
 TEST(FirmwareUpdate, EachOfTwoModelsGetsItsOwnImage) {
     ProgramWithCloud app({"firmware.4c03=" + kNew, "firmware.4c06=v3.4.0.0_build1"},
                          {"--camera", "4c03", "--camera", "4c06"});

@@ -4,6 +4,7 @@
 #include <QImageReader>
 #include <QMessageBox>
 #include <QQuickStyle>
+#include <QWindow>
 #include <iostream>
 
 #include "desktop/app/hwaccel_start.h"
@@ -118,6 +119,14 @@ void openFirewall() {
     LOG_I() << "end add FirewallRule";
 }
 
+/// The user who quits sees the program go at once, but a camera still gets the rest of its firmware.
+void finishSending(FirmwareInstaller& installer) {
+    if (!installer.isSending()) return;
+    for (QWindow* const window : QGuiApplication::topLevelWindows())
+        window->hide();
+    installer.waitUntilSent();
+}
+
 }  // namespace
 
 int runDesktopProgram(int argc, char* argv[]) {
@@ -168,6 +177,7 @@ int runDesktopProgram(int argc, char* argv[]) {
     ReportCloseApp(program.cameras, result == kRestartExitCode ? "others" : "system_tray");
     program.saveAll();
     program.events.Terminate();
+    finishSending(program.updates.installer());
     dekto::DestroyAppMonitor(crashMonitor);
     platform::endOwnProcess(0);
 }

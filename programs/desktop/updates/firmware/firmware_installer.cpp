@@ -36,7 +36,25 @@ FirmwareInstaller::FirmwareInstaller() {
 void FirmwareInstaller::start(Order order) {
     Q_ASSERT(!busy_);
     busy_ = true;
+    setSending(true);
     worker_.start([this, order = std::move(order)] { run(order); });
+}
+
+bool FirmwareInstaller::isSending() const {
+    const std::lock_guard lock(mutex_);
+    return sending_;
+}
+
+void FirmwareInstaller::waitUntilSent() {
+    std::unique_lock lock(mutex_);
+    if (!sendingChanged_.wait_for(lock, std::chrono::minutes(1), [this] { return !sending_; }))
+        LOG_W() << "gave up waiting for the camera to take its firmware";
+}
+
+void FirmwareInstaller::setSending(bool sending) {
+    const std::lock_guard lock(mutex_);
+    sending_ = sending;
+    sendingChanged_.notify_all();
 }
 
 void FirmwareInstaller::run(const Order& order) {
@@ -44,6 +62,7 @@ void FirmwareInstaller::run(const Order& order) {
     const auto report = [this, &order](int percent, Status status) {
         LOG_I() << "UpgradeFirmwareCallBack: progress: " << percent << ", status: " << int(status);
         if (status == Status::NeedsDriver) return InstallUsbDriver();
+        if (status == Status::WaitingForCamera || isLast(status)) setSending(false);
         QMetaObject::invokeMethod(this, [this, order, percent, status] { deliver(order, percent, status); });
     };
     if (!Helper::CheckMd5(order.file)) return report(0, Status::CannotOpenFile);

@@ -3,7 +3,9 @@
 #include <QObject>
 #include <QSet>
 #include <QThreadPool>
+#include <condition_variable>
 #include <functional>
+#include <mutex>
 
 #include "uvc/uvc_camera_extend.h"
 
@@ -33,6 +35,11 @@ public:
     [[nodiscard]] bool busy() const { return busy_; }
     /// It must not be busy.
     void start(Order order);
+    /// From the start until the camera has the whole image and is on its way back, or the upgrade has failed.
+    /// A camera that is left alone before that stays in its USB mode, without a picture.
+    [[nodiscard]] bool isSending() const;
+    /// Blocks while it is sending, a minute at most.
+    void waitUntilSent();
 
     /// The cameras that were told to be plugged in again and aren't back yet. What is reported of their
     /// upload and installation meanwhile is not passed on.
@@ -47,7 +54,11 @@ signals:
 private:
     void run(const Order& order);
     void deliver(const Order& order, int percent, Status status);
+    void setSending(bool sending);
 
+    mutable std::mutex mutex_;  ///< Guards `sending_`.
+    std::condition_variable sendingChanged_;
+    bool sending_ = false;
     bool busy_ = false;
     QSet<QString> reconnecting_;
     QThreadPool worker_;
