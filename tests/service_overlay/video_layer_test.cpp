@@ -47,7 +47,7 @@ TEST_F(VideoOverlay, FollowsTheClockAndLoopsWithoutAGap) {
     }
 }
 
-TEST_F(VideoOverlay, GoesOnFromItsPictureAfterAPauseAndWhenTheClockGoesBack) {
+TEST_F(VideoOverlay, GoesOnFromItsPictureAfterAPauseOrAGapAndWhenTheClockGoesBack) {
     Item video = counting();
     ASSERT_TRUE(comesTo(0, video, 0));
     ASSERT_TRUE(comesTo(3, video, 120));
@@ -58,9 +58,11 @@ TEST_F(VideoOverlay, GoesOnFromItsPictureAfterAPauseAndWhenTheClockGoesBack) {
     EXPECT_TRUE(comesTo(10, video, 10'280));
     EXPECT_EQ(shown(video, 10'100), 10);
     EXPECT_TRUE(comesTo(11, video, 10'140));
+    EXPECT_EQ(shown(video, 600'000), 11);
+    EXPECT_TRUE(comesTo(12, video, 600'040));
 
     size = {200, 100};
-    EXPECT_TRUE(comesTo(0, video, 10'180));
+    EXPECT_TRUE(comesTo(0, video, 600'080));
 }
 
 TEST_F(VideoOverlay, PlayedOnceStaysAtItsLastPictureUntilItIsAskedAgain) {
@@ -69,7 +71,7 @@ TEST_F(VideoOverlay, PlayedOnceStaysAtItsLastPictureUntilItIsAskedAgain) {
     ASSERT_TRUE(comesTo(0, video, 0));
     ASSERT_TRUE(comesTo(18, video, 720));
     EXPECT_FALSE(finished());
-    ASSERT_TRUE(comesTo(19, video, 5000));
+    ASSERT_TRUE(comesTo(19, video, 2000));
     EXPECT_TRUE(eventually([&] { return finished(); }));
 
     video.paused = true;

@@ -18,6 +18,10 @@ namespace {
 
 using Time = VideoQueue::Time;
 
+/// After a longer time without being drawn, as in privacy mode, a video goes on from where it was. To catch
+/// up, it would have to race through every picture that it missed.
+constexpr Time kLongestGap = std::chrono::seconds(2);
+
 /// Gives the pictures of all passes through a file one run of times.
 class Timeline {
 public:
@@ -124,7 +128,8 @@ void VideoLayer::follow(bool paused) {
 Texture* VideoLayer::GetTexture(Time time) {
     const bool frozen = paused_ && videoMinusClock_;
     if (const auto earliest = queue_.earliest(); earliest && !frozen) {
-        const bool rebase = std::exchange(rebasePending_, false) || !videoMinusClock_;
+        const bool rebase =
+            std::exchange(rebasePending_, false) || !videoMinusClock_ || time - lastFrameTime_ > kLongestGap;
         const bool clockWentBack = !rebase && time < lastFrameTime_;
         if (clockWentBack)
             LOG_I() << "VideoLayer: main timeline reset detected, rebase, path=" << text::oneLine(path_);
