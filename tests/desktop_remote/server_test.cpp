@@ -183,6 +183,9 @@ TEST(RemoteServer, LeavesNoGimbalTurningForAPageThatIsGone) {
     Wire wire(pageAddress(app));
     EXPECT_TRUE(stopsAfter(wire.address(), [&](RemotePage&) { wire.cut(); }));
     EXPECT_TRUE(app->remote.webControl()) << "a short loss of the network doesn't cost control";
+    EXPECT_TRUE(stopsAfter(pageAddress(app), [](RemotePage&) {
+        QMetaObject::invokeMethod(QCoreApplication::instance(), "aboutToQuit");
+    }));
 }
 
 TEST(RemoteServer, ExistsOnlyWithTheFirewallsRuleAndMovesToAGivenPort) {

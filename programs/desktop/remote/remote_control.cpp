@@ -1,5 +1,7 @@
 #include "desktop/remote/remote_control.h"
 
+#include <QCoreApplication>
+#include <QSemaphore>
 #include <QThread>
 
 #include "desktop/camera/camera_korva.h"
@@ -34,6 +36,16 @@ void report(const char* event, const QVariantMap& properties = {}) {
     EventTracker::instance()->ReportEventWithCameraInfo(event, properties);
 }
 
+/// Waits for the camera's thread to send the stop, since the process ends without waiting for any thread.
+void stopGimbalBeforeExit(CameraKorva& camera) {
+    constexpr std::chrono::seconds kPatience{2};
+    if (!camera.monitor().running()) return;
+    camera.ptz().movePanTiltContinuous(0, 0, Asker::RemoteControl);
+    const auto sent = std::make_shared<QSemaphore>();
+    camera.monitor().post([sent] { sent->release(); });
+    if (!sent->tryAcquire(1, kPatience)) LOG_W() << "the camera didn't take the gimbal's stop in time";
+}
+
 }  // namespace
 
 struct RemoteControl::Parts {
@@ -59,6 +71,9 @@ RemoteControl::RemoteControl(const RemoteSubjects& subjects, HotkeyManager& hotk
     if (!HasFirewallRule()) return;
     parts_ = std::make_unique<Parts>(subjects);
     connect(&parts_->changes, &ValueChanges::deviceNameChanged, this, &RemoteControl::webChangeDeviceName);
+    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this, [this] {
+        if (webControl_ && subjects_.cameras.camera()) stopGimbalBeforeExit(*subjects_.cameras.camera());
+    });
     connectServer();
     parts_->thread.start();
 }
