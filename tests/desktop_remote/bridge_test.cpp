@@ -128,6 +128,18 @@ TEST(RemoteChanges, OfTheCameraAreAppliedPushedAndInItsRecord) {
     desk.page.nextChange(PARAM_VERTICAL_SCREEN, "1");
 }
 
+TEST(RemoteChanges, OfTheModeEndATrackingThatWaitsForAPerson) {
+    Controlled desk;
+    CameraKorva& camera = desk.app.camera();
+    for (const char* const mode : {"0", "4"}) {
+        desk.page.change(PARAM_VIDEO_MODE, "1");
+        ASSERT_TRUE(eventually([&] { return camera.selectingPerson(); }));
+        desk.page.change(PARAM_VIDEO_MODE, mode);
+        ASSERT_TRUE(eventually([&] { return !camera.people().modeChangePending(); })) << mode;
+    }
+    desk.page.nextChange(PARAM_VIDEO_MODE, "4");
+}
+
 TEST(RemoteChanges, OfEffectsTurnThePreviewToTheVirtualCamera) {
     Controlled desk;
     VirtualCameraZeruzezera& effects = desk.app->virtualCamera;
