@@ -76,6 +76,17 @@ TEST(RemoteViews, ShowOneNewTokenEachTimeAndDropThePhone) {
     EXPECT_TRUE(app.hides("remoteCode"));
 }
 
+TEST(RemoteViews, LetGoOfThePadWhenAnotherCameraComesUnderTheFinger) {
+    RunningProgram app(withRemoteControl({"--camera", "4c06", "--camera", "4c04"}));
+    const Cloudsim cloud;
+    Browser phone(app.pc().folder() / "browser", pageAddress(app).toString());
+    ASSERT_TRUE(phone.eventuallyTrue("document.querySelector('#camera')?.length === 2"));
+    phone.press("#pad", 0.7);
+    ASSERT_TRUE(phone.eventuallyTrue("pad.classList.contains('held')"));
+    Camsim::tell({"unplug", app.camera().serialNum().toStdString()});
+    EXPECT_TRUE(phone.eventuallyTrue("camera.length === 1 && !pad.classList.contains('held')"));
+}
+
 TEST(RemoteViews, LeadARealBrowserToTheCamera) {
     RunningProgram app(withRemoteControl());
     const Cloudsim cloud;

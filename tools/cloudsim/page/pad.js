@@ -4,7 +4,8 @@ const ARROWS = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, 1], ArrowD
 
 /**
  * Makes a joystick of the pad. While it is held, `onMove(x, y)` is called again and again with values from -1 to 1,
- * positive to the right and upwards; when it is let go, once with 0, 0.
+ * positive to the right and upwards; when it is let go, once with 0, 0. Returns a function that lets it go under the
+ * finger, which then moves nothing until it touches the pad anew.
  */
 export function makeJoystick(pad, knob, onMove) {
     let [x, y] = [0, 0];
@@ -50,14 +51,15 @@ export function makeJoystick(pad, knob, onMove) {
         follow(event);
     };
     pad.onpointermove = event => {
-        if (pad.hasPointerCapture(event.pointerId)) follow(event);
+        if (repeater !== null && pad.hasPointerCapture(event.pointerId)) follow(event);
     };
     pad.onkeydown = event => {
         if (!(event.key in ARROWS)) return;
         event.preventDefault();
-        hold(...ARROWS[event.key]);
+        if (!event.repeat) hold(...ARROWS[event.key]);
     };
     for (const end of ["pointerup", "pointercancel", "keyup", "blur"])
         pad.addEventListener(end, release);
     document.addEventListener("visibilitychange", release);
+    return release;
 }

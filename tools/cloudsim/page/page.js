@@ -18,8 +18,10 @@ const modeButtons = [...$("#modes").children];
 let camera;
 let mode = 0;
 let toastTimer;
+let trackingTimer;
 
 const connection = new Connection({ onState: showNotice, onResponse: receive });
+const releasePad = makeJoystick($("#pad"), $("#knob"), move);
 const isHost = () => "hostPTZx" in camera;
 
 // What the page asks for
@@ -33,10 +35,13 @@ function editPreset(type, position) {
 }
 
 function askForMode(wanted) {
-    if (wanted === mode) return;  // Asking for tracking or for the group while it is on would switch it off.
+    // Asking for tracking or for the group while it is on would switch it off.
+    if (wanted === mode && [TRACKING, GROUP].includes(mode)) return;
     change("PARAM_VIDEO_MODE", { newValue: String(wanted) });
-    // The program doesn't tell when it waits for the user to choose among several people.
-    if (wanted === TRACKING) setTimeout(() => mode !== TRACKING && showToast(text("choosePerson")), TRACKING_START_MS);
+    // The program doesn't tell when tracking waits for a picture, for a person, or for the user to choose one.
+    clearTimeout(trackingTimer);
+    if (wanted === TRACKING)
+        trackingTimer = setTimeout(() => mode !== TRACKING && showToast(text("trackingWaits")), TRACKING_START_MS);
 }
 
 function move(x, y) {
@@ -57,6 +62,7 @@ function receive(response) {
 }
 
 function takeList({ basicInfo, curDeviceSerialNum }) {
+    if (camera?.serialNum !== curDeviceSerialNum) releasePad();  // The finger meant the camera before.
     camera = basicInfo.find(each => each.serialNum === curDeviceSerialNum) ?? null;
     showNotice();
     if (!camera) return;
@@ -139,6 +145,7 @@ function obstacle() {
 
 function showNotice() {
     const reason = obstacle();
+    if (reason !== null) releasePad();
     $("main").hidden = !camera;
     $("main").inert = reason !== null;
     $("#notice").hidden = reason === null;
@@ -167,7 +174,6 @@ for (const slider of sliders) {
 }
 for (const button of modeButtons)
     button.onclick = () => askForMode(Number(button.dataset.mode));
-makeJoystick($("#pad"), $("#knob"), move);
 $("#centre").onclick = () => change("PARAM_RESET_PTZ");
 $("#add").onclick = () => editPreset("ADD");
 $("#camera").onchange = event =>

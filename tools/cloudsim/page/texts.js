@@ -22,7 +22,10 @@ const TEXTS = {
     sharpness: ["Sharpness", "锐度"],
 
     connecting: ["Connecting…", "正在连接…"],
-    connectingHint: ["This device and the computer must be on the same network.", "本设备与电脑需处于同一网络。"],
+    connectingHint: [
+        "This device and the computer must be on the same network. After a restart of the program, scan a new code.",
+        "本设备与电脑需处于同一网络。电脑上的程序重启后，请重新扫码。",
+    ],
     refused: ["This code is no longer valid", "二维码已失效"],
     refusedHint: ["Scan a new one on the computer.", "请在电脑上重新扫码。"],
     dropped: ["Disconnected at the computer", "电脑已断开连接"],
@@ -36,7 +39,10 @@ const TEXTS = {
     privacyHint: ["It shows no picture until you wake it.", "唤醒之前不会显示画面。"],
     privacyAction: ["Wake the camera", "唤醒摄像头"],
 
-    choosePerson: ["With several people in view, choose one on the computer.", "画面中有多人时，请在电脑上选择追踪对象。"],
+    trackingWaits: [
+        "Tracking needs the camera's picture, with a person in it. If there are several, choose one on the computer.",
+        "追踪需要摄像头画面已开启且画面中有人。如有多人，请在电脑上选择追踪对象。",
+    ],
     preset_scene_limit: ["Ten presets are the most", "最多保存 10 个预设"],
     preset_not_saved: ["The preset could not be saved", "预设保存失败"],
 };
