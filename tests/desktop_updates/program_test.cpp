@@ -118,7 +118,7 @@ class UpdateRequests : public testing::Test {
 protected:
     VersionInfo checkFirmware(quint16 productId) {
         std::optional<VersionInfo> result;
-        service_.CheckNewFirmware({"S", "v1", productId}, web_,
+        service_.CheckNewFirmware({"S", "v1", productId, "@device:pnp:simulated"}, web_,
                                   [&](const VersionInfo& info) { result = info; });
         EXPECT_TRUE(eventually([&] { return result.has_value(); }));
         return result.value_or(VersionInfo{});
