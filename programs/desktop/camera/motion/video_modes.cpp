@@ -27,6 +27,7 @@ void VideoModes::Init() {
     mode_ = now.mode;
     report_ = now.data;
     defaultTrackMode_ = link_.can(Capability::AutoTrack) ? report_.default_track_mode : 1;
+    if (isSmartWhiteBoard(mode_)) setDefaultWhiteBoardMode(1);
 }
 
 // Changes that the program asks for
