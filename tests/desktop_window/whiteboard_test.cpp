@@ -185,6 +185,32 @@ TEST_F(SmartWhiteboard, TheBoardInUseOutlastsTheService) {
     app->previewer.closePreviewByUser();
     ASSERT_TRUE(eventually([&] { return !ended.isEmpty(); }));
     app->previewer.openPreviewByUser();
+    ASSERT_TRUE(comesToShow(1));
+
+    // This is all that the statuses tell of a service that has crashed and was started again at once.
+    surface().DisableVirtualSmartWhite();
+    ASSERT_TRUE(comesToShow(kPlain));
+    EXPECT_TRUE(comesToShow(1));
+}
+
+TEST_F(SmartWhiteboard, PrivacyEndsASetUpButNotTheBoardInUse) {
+    app.set("scene=green");
+    chooseSmartKind();
+    ASSERT_TRUE(app.shows("noBoardHint"));
+    app.set("privacy=1");
+    ASSERT_TRUE(app.hides("useBoard"));
+    app.set("privacy=0");
+    ASSERT_TRUE(eventually([&] { return !app.camera().smartWhiteMode(); }));
+
+    showBoards({kSquare});
+    surface().setIsSmartboard(true);
+    surface().smartWhiteBoardClicked(true);
+    ASSERT_TRUE(comesToShow(1));
+    app.click("useBoard");
+    app.set("privacy=1");
+    ASSERT_TRUE(eventually(
+        [&] { return app.camera().privacyModeChecked() && std::abs(shownProportions() - 1) > 0.1; }));
+    app.set("privacy=0");
     EXPECT_TRUE(comesToShow(1));
 }
 

@@ -8,6 +8,9 @@
 namespace Webcam {
 namespace {
 
+/// Fewer may mean that the camera has left the mode, of which the service hears sooner than this program.
+constexpr int kStatusesUntilLost = 3;
+
 /// The user has tapped the camera to track or to return. The report's privacy flag doesn't count here: it may
 /// still be set just after the user has left privacy mode for the whiteboard.
 bool takesCameraAway(const uvc::VideoModeAuxiliaryData& report) {
@@ -40,9 +43,12 @@ void WhiteboardFeature::followPreview(const CameraPreviewer& previewer) {
 void WhiteboardFeature::followService(const VcamClient& service) {
     connect(&service, &VcamClient::notifySmartBoardChanged, this, [this](bool showsBoard) {
         surface_.onSmartWhiteBoardChanged(showsBoard);
-        // The service ends with its last viewer, and the next one knows nothing of the board in use.
+        // The service ends with its last viewer, and the next one knows nothing of the board in use. One that
+        // crashes may be back between two statuses, so a board that stays away counts as well.
         const bool isNew = !std::exchange(serviceRuns_, true);
-        if (isNew && !showsBoard && boardInUse()) surface_.showStoredBoard();
+        const bool missing = !showsBoard && boardInUse() && !camera_->privacyModeChecked();
+        statusesWithoutBoard_ = missing ? statusesWithoutBoard_ + 1 : 0;
+        if (missing && (isNew || statusesWithoutBoard_ == kStatusesUntilLost)) surface_.showStoredBoard();
     });
     connect(&service, &VcamClient::notifyVirtualNoRunning, this, [this] {
         serviceRuns_ = false;
@@ -65,13 +71,26 @@ void WhiteboardFeature::setCamera(CameraKorva* camera) {
     connect(camera, &CameraKorva::videoModeChanged, this, &WhiteboardFeature::followMode);
     connect(camera, &CameraKorva::requestSetSmartboard, this,
             [this](bool open) { surface_.setIsSmartboard(open); });
-    connect(camera, &CameraKorva::privacyModeChanged, this, [this] {
-        if (camera_->privacyModeChecked()) surface_.setIsSmartboard(false);
-    });
+    // Queued, because the camera's mode is taken from the same report only after this signal.
+    connect(camera, &CameraKorva::privacyModeChanged, this, &WhiteboardFeature::followPrivacy,
+            Qt::QueuedConnection);
     connect(camera, &CameraKorva::videoAuxdataChanged, this,
             [this](VideoMode, const uvc::VideoModeAuxiliaryData& report) {
                 if (!camera_->isOstrel() && takesCameraAway(report)) surface_.setIsSmartboard(false);
             });
+}
+
+/// Privacy closes the window and takes the board from the service, but the camera may keep its mode. A set-up
+/// that was cut short would then show the bare room, with no window to end it.
+void WhiteboardFeature::followPrivacy() {
+    if (!camera_) return;
+    if (camera_->privacyModeChecked()) {
+        surface_.setIsSmartboard(false);
+    } else if (boardInUse()) {
+        surface_.showStoredBoard();
+    } else if (inMode_ && !surface_.isSmartboard()) {
+        surface_.smartWhiteBoardClicked(false, /*apply_preset=*/true);
+    }
 }
 
 void WhiteboardFeature::followMode() {

@@ -20,6 +20,7 @@ private:
     void followService(const VcamClient& service);
     [[nodiscard]] bool boardInUse() const;
     void setCamera(CameraKorva* camera);
+    void followPrivacy();
     void followMode();
     void setInMode(bool inMode);
 
@@ -28,6 +29,7 @@ private:
     QPointer<CameraKorva> camera_;
     bool inMode_ = false;  ///< The active camera is in the smart whiteboard's mode.
     bool serviceRuns_ = false;
+    int statusesWithoutBoard_ = 0;  ///< In a row, while a board is in use.
 };
 
 }  // namespace Webcam
