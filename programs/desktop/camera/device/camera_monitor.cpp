@@ -177,6 +177,7 @@ void CameraMonitor::pollPeople() {
     const auto people = link_.readPeople();
     if (!people) {
         LOG_E() << "failed to get track obj list";
+        sincePoll_.start();
     } else if (!people->empty()) {
         withoutPeople_.invalidate();
     } else if (!withoutPeople_.isValid()) {
@@ -198,11 +199,15 @@ void CameraMonitor::pollDrawnBoxes() {
         emit gotDrawRects(boxes);
     } else {
         LOG_E() << "failed to get draw boxes";
+        sincePoll_.start();
     }
 }
 
 void CameraMonitor::pollMode() {
-    if (!unanswered_.isValid()) unanswered_.start();
+    // After a pause in the polling nobody knows how long the camera has been away. The seconds that a poll
+    // waits for a silent camera are no pause.
+    const bool paused = sincePoll_.isValid() && sincePoll_.hasExpired(2000);
+    if (paused || !unanswered_.isValid()) unanswered_.start();
     const unsigned stamp = changes_;
     const std::optional<ModeReport> report = link_.readMode();
     if (!report) return notAnswered();
@@ -217,8 +222,6 @@ void CameraMonitor::pollMode() {
 
 void CameraMonitor::notAnswered() {
     mode_ = VideoMode::Normal;
-    // After a pause in the polling nobody knows how long the camera has been away.
-    if (sincePoll_.isValid() && sincePoll_.hasExpired(2000)) unanswered_.start();
     sincePoll_.start();
     if (sinceRescan_.isValid() && sinceRescan_.hasExpired(5000)) {
         sinceRescan_.start();
