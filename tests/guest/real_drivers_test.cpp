@@ -181,7 +181,7 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffect) {
     for (const std::string call : {"first.rgb", "second.rgb"}) {
         const auto seen = [&] { return Seen::in(pc->folder() / call); };
         guest->run(Seen::kReader + (" " + call) + " >/dev/null 2>&1 &");
-        ASSERT_TRUE(eventually([&] { return std::ranges::any_of(seen(), &Seen::isPersonBeforeBlue); }, 120s))
+        ASSERT_TRUE(eventually([&] { return std::ranges::any_of(seen(), &Seen::isPersonBeforeBlue); }, 300s))
             << guest->run("find ~ -name 'service*.log' | xargs tail -n 40").output;
         EXPECT_TRUE(seen().front().isPlaceholder()) << call;
         guest->run("kill $!; wait $!");

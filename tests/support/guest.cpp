@@ -20,16 +20,15 @@ std::string word(const std::filesystem::path& path) {
 
 const std::filesystem::path kScripts = GUEST_SCRIPTS;
 
-/// The processor is one without AVX2, with which pictures came out striped in QEMU 7.2.
+/// The processor is one without AVX2, with which pictures came out striped in QEMU 7.2. Programs start
+/// sooner when their libraries lie at the same addresses each time.
 std::string emulator(const std::filesystem::path& folder) {
     const std::string cache = "\"$(" + word(kScripts / "prepare") + " --folder)\"";
-    return "qemu-system-x86_64 -M q35 -accel tcg,thread=multi -cpu Westmere -smp 3 -m 2048 -nodefaults "
-           "-display "
-           "none"
-           " -serial stdio -no-reboot -kernel " +
+    return "qemu-system-x86_64 -M q35 -accel tcg,thread=multi -cpu Westmere -smp 3 -m 2048 -nodefaults"
+           " -display none -serial stdio -no-reboot -kernel " +
            cache + "/vmlinux -initrd " + cache +
            "/initrd"
-           " -append 'console=ttyS0 loglevel=1 panic=-1 mitigations=off'"
+           " -append 'console=ttyS0 loglevel=1 panic=-1 mitigations=off norandmaps'"
            " -virtfs local,path=/,mount_tag=host,security_model=none,readonly=on,multidevs=remap"
            " -virtfs local,path=" +
            word(folder) +
