@@ -136,6 +136,14 @@ TEST_F(Effects, GreenScreenNeedsABackgroundAndRemembersEachColoursParameters) {
     EXPECT_EQ(colorNeeded.size(), 1);
 }
 
+TEST_F(Effects, AnEffectThatIsPausedWhenTheProgramQuitsIsStoredForTheNextStart) {
+    effects->setIsBlurred(true);
+    effects->onPauseApplyEffect();
+    ASSERT_FALSE(stored().enable_bokeh);
+    QMetaObject::invokeMethod(QCoreApplication::instance(), "aboutToQuit");
+    EXPECT_TRUE(stored().enable_bokeh);
+}
+
 TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
     blur(*effects, 2);
     sent();

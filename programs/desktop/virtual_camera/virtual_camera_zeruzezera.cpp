@@ -1,5 +1,6 @@
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QQmlEngine>
 
@@ -59,6 +60,7 @@ VirtualCameraZeruzezera::VirtualCameraZeruzezera(const SetupProgram& setup)
     QQmlEngine::setObjectOwnership(&sortedLibrary_, QQmlEngine::CppOwnership);
     pauseRenewal_.setInterval(korva::vcam::kLongestEffectPause / 3);
     connect(&pauseRenewal_, &QTimer::timeout, this, &Self::PauseApplyEffect);
+    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, &pause_, &EffectPause::storePaused);
     forwardBackgroundSignals();
     forwardChromaKeySignals();
     followInstallation();

@@ -42,14 +42,19 @@ void EffectPause::forgetBackground(int id) {
     if (paused_ == Paused::Replacement && background_.id == id) forget();
 }
 
-void EffectPause::leaveCamera() {
-    noticeGiven_ = false;
+bool EffectPause::storePaused() {
     VirtualCamParam* const record = camera_.record();
-    if (!record || paused_ == Paused::Nothing) return;
+    if (!record || paused_ == Paused::Nothing) return false;
     record->enable_bokeh = paused_ == Paused::Blur;
     record->enable_backgroup_replace = paused_ == Paused::Replacement;
     if (record->enable_backgroup_replace) record->blackground_replace_id = background_.id;
     camera_.save();
+    return true;
+}
+
+void EffectPause::leaveCamera() {
+    noticeGiven_ = false;
+    if (!storePaused()) return;
     library_.ClearSelection();
     forget();
 }

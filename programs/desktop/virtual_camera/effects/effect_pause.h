@@ -26,7 +26,10 @@ public:
     void forget();
     /// A background that the user has removed doesn't come back either.
     void forgetBackground(int id);
-    /// Before another camera is bound: the paused effect goes back into this camera's record.
+    /// The paused effect goes back into the camera's record, so that the next start has it. False without
+    /// one.
+    bool storePaused();
+    /// The same before another camera is bound, and ends the pause.
     void leaveCamera();
 
 signals:
