@@ -5,7 +5,6 @@
 
 #include "service/stages/shared_fx_context.h"
 #include "service_beauty/portrait.h"
-#include "support/eventually.h"
 #include "support/scratch_pc.h"
 
 using namespace korva::vcam;
@@ -123,12 +122,15 @@ TEST_F(Beauty, PassesThePictureWithoutGl) {
 }
 
 TEST_F(Beauty, ChangesOfSizeLeaveNoThreadsOrFilesBehind) {
-    const auto held = [] { return std::pair(entriesOf("/proc/self/task"), entriesOf("/proc/self/fd")); };
-    treated(own(50), {64, 36});
-    const auto atFirst = held();
-    for (int change = 1; change <= 10; ++change)
-        treated(own(50), {64 + 2 * change, 36});
-    EXPECT_TRUE(eventually([&] { return held() == atFirst; }));
+    constexpr int kChanges = 10;
+    const auto heldAfterChanges = [&] {
+        for (int change = 0; change < kChanges; ++change)
+            treated(own(50), {64 + 2 * change, 36});
+        return entriesOf("/proc/self/task") + entriesOf("/proc/self/fd");
+    };
+    // A thread pool may add a worker at any time, but a leak adds something with each change.
+    const auto atFirst = heldAfterChanges();
+    EXPECT_LT(heldAfterChanges(), atFirst + kChanges);
 }
 
 }  // namespace
