@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QList>
+#include <QPoint>
+#include <QPointer>
+#include <QString>
+
+class QWindow;
+
+/// A screen mark: a picture of each monitor, without this program's windows. GUI thread only.
+namespace Webcam {
+
+struct HiddenWindowState {
+    QPointer<QWindow> window;
+    QPoint position;
+    /// True when the system leaves the window out of captures, false when it had to be hidden.
+    bool displayAffinitySet = false;
+};
+
+/// Keeps the program's visible windows out of screen captures while it lives. Where the system can't leave
+/// them out they are hidden, so let the event loop run for a moment before the picture is taken.
+class ScreenCaptureWindowGuard {
+public:
+    ScreenCaptureWindowGuard();
+    ~ScreenCaptureWindowGuard();
+    ScreenCaptureWindowGuard(const ScreenCaptureWindowGuard&) = delete;
+    ScreenCaptureWindowGuard& operator=(const ScreenCaptureWindowGuard&) = delete;
+
+    /// Only the first call does something.
+    void RestoreWindows();
+
+private:
+    QList<HiddenWindowState> entries_;
+};
+
+/// Saves each monitor as a JPEG file among the recording's marks, from left to right. A monitor that fails is
+/// missing from `savedPaths`, and the log says why.
+void CaptureAllMonitorsToMarkFiles(const QString& recordingFolder, const QString& markId,
+                                   QList<QString>& savedPaths);
+
+}  // namespace Webcam
