@@ -18,7 +18,9 @@ void UpdatesFeature::start() {
         client_.checkNewVersion();
     };
     if (UpdateService::isSetUp()) {
-        web_.prepareThen(*this, check);
+        // Reading the system's certificates would slow the making of the window.
+        constexpr std::chrono::seconds kAfterTheStart{1};
+        QTimer::singleShot(kAfterTheStart, this, [this, check] { web_.prepareThen(*this, check); });
     } else {
         QTimer::singleShot(0, this, check);
     }
