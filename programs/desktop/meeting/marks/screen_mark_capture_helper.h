@@ -7,7 +7,7 @@
 
 class QWindow;
 
-/// A screen mark: a picture of each monitor, without this program's windows. GUI thread only.
+/// A screen mark: a picture of each monitor, without this program's windows.
 namespace Webcam {
 
 struct HiddenWindowState {
@@ -19,6 +19,7 @@ struct HiddenWindowState {
 
 /// Keeps the program's visible windows out of screen captures while it lives. Where the system can't leave
 /// them out they are hidden, so let the event loop run for a moment before the picture is taken.
+/// GUI thread only.
 class ScreenCaptureWindowGuard {
 public:
     ScreenCaptureWindowGuard();
@@ -34,7 +35,7 @@ private:
 };
 
 /// Saves each monitor as a JPEG file among the recording's marks, from left to right. A monitor that fails is
-/// missing from `savedPaths`, and the log says why.
+/// missing from `savedPaths`, and the log says why. Any thread.
 void CaptureAllMonitorsToMarkFiles(const QString& recordingFolder, const QString& markId,
                                    QList<QString>& savedPaths);
 
