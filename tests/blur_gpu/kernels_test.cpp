@@ -1,5 +1,5 @@
-#include "effects/gpu/compute_pass.h"
 #include "effects_shaders.h"
+#include "image/vulkan/compute_pass.h"
 #include "plain_kernels.h"
 #include "support/validated_vulkan.h"
 

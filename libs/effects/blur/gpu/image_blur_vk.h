@@ -1,7 +1,7 @@
 #pragma once
 
 #include "effects/blur/gpu/image_blur_base.h"
-#include "effects/gpu/compute_pass.h"
+#include "image/vulkan/compute_pass.h"
 
 namespace qorm {
 

@@ -2,7 +2,7 @@
 
 #include "effects/chroma_key/gpu/gpu_timer.h"
 #include "effects/chroma_key/key_params.h"
-#include "effects/gpu/compute_pass.h"
+#include "image/vulkan/compute_pass.h"
 
 namespace qorm::bokeh_blur {
 

@@ -1,7 +1,7 @@
 // What all kernels of the blur share. One that works on a plane of the frame is built twice: for luma, and with
 // CHROMA for the U, V pairs at half the size. Both hold a pixel in a vec2, of which luma uses the first half.
 
-#include "../../../gpu/kernel.glsl"
+#include "../../../../image/vulkan/kernel.glsl"
 
 #ifdef CHROMA
 #define PLANE_FORMAT rg8

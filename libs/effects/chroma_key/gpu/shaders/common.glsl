@@ -1,6 +1,6 @@
 // What the kernels of the keyer share.
 
-#include "../../../gpu/kernel.glsl"
+#include "../../../../image/vulkan/kernel.glsl"
 
 // BT.601's luma.
 const vec3 kLumaWeights = vec3(0.299, 0.587, 0.114);

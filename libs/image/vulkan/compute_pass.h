@@ -5,7 +5,7 @@
 
 #include "image/vulkan/vulkan_command_buffer.h"
 
-/// The effects' way of using the Vulkan layer: a pass says once what it reads and writes, and its pipeline,
+/// The short way of using the Vulkan layer: a pass says once what it reads and writes, and its pipeline,
 /// descriptors and barriers follow from that.
 namespace qorm::gpu {
 
@@ -73,6 +73,8 @@ public:
     void add(const ComputePass& pass, std::int32_t radius = 0);
     /// The same with other push constants, or none.
     void add(const ComputePass& pass, std::span<const std::byte> constants);
+    /// The same for a pass that writes only the top left `region` of its texture. The rest is undefined.
+    void add(const ComputePass& pass, std::span<const std::byte> constants, cv::Size region);
     /// Fills a staged or exchange texture from its stage buffer.
     void copyIn(const Texture& texture);
     /// Lets the host read a download or exchange texture that the last pass has written.
@@ -81,6 +83,7 @@ public:
 
     /// Returns while the GPU works. No texture of the chain may be touched until `wait` has returned.
     Status submit();
+    /// Returns at once when nothing was submitted.
     Status wait();
     /// For what a chain has no word for. Null before the first `begin`.
     [[nodiscard]] VulkanCommandBuffer* commands() { return commands_ ? &*commands_ : nullptr; }

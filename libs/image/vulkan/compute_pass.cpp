@@ -1,4 +1,4 @@
-#include "effects/gpu/compute_pass.h"
+#include "image/vulkan/compute_pass.h"
 
 #include <algorithm>
 
@@ -159,13 +159,16 @@ void PassChain::add(const ComputePass& pass, std::int32_t radius) {
 }
 
 void PassChain::add(const ComputePass& pass, std::span<const std::byte> constants) {
+    add(pass, constants, std::ranges::find_if(pass.bindings_, isOutput)->texture->size());
+}
+
+void PassChain::add(const ComputePass& pass, std::span<const std::byte> constants, cv::Size region) {
     for (const Binding& binding : pass.bindings_)
         prepare(binding);
     commands_->BindPipeline(pass.pipeline_);
     if (!constants.empty())
         commands_->PushConstants(constants.data(), static_cast<std::uint32_t>(constants.size()), 0);
-    const Texture& target = std::ranges::find_if(pass.bindings_, isOutput)->texture;
-    commands_->Dispatch(target->width(), target->height());
+    commands_->Dispatch(static_cast<std::uint32_t>(region.width), static_cast<std::uint32_t>(region.height));
     for (const Binding& binding : pass.bindings_)
         finish(binding);
 }
@@ -208,7 +211,7 @@ Status PassChain::submit() {
 }
 
 Status PassChain::wait() {
-    return commands_->Wait();
+    return commands_ ? commands_->Wait() : success();
 }
 
 }  // namespace qorm::gpu
