@@ -1,0 +1,181 @@
+#include "panorama/engine/elastic_blender_base.h"
+
+#include <algorithm>
+
+#include <opencv2/imgproc.hpp>
+
+#include "image/failure.h"
+#include "panorama/blend/blend_tools.h"
+#include "panorama/blend/result_shape.h"
+#include "panorama/feed/stored_masks.h"
+
+namespace qorm::elasticflow {
+namespace {
+
+// The progress of a run.
+constexpr float kInitProgress = 0.05f;
+constexpr float kSphereInitProgress = 0.1f;
+constexpr float kProgressOfAllFeeds = 0.435f;
+constexpr float kBlendProgress = 0.85f;
+
+/// Gives a tile three channels; NV12 stays as it is where memory is to be saved.
+Status makeBlendable(cv::Mat& tile, const FrameFormat& format) {
+    if (tile.channels() == 1 && !format.reduce_memory_) return format.nv12ToBgr(tile, tile);
+    if (tile.channels() == 4) cv::cvtColor(tile, tile, cv::COLOR_BGRA2BGR);
+    return success();
+}
+
+}  // namespace
+
+ElasticBlenderBase::ElasticBlenderBase(int layout_code, int input_w, int input_h, float map_scale)
+    : settings_{.layout = CaptureLayout(layout_code),
+                .map_scale_ = map_scale > 0.1f ? std::min(map_scale, 50.f) : 0.1f},
+      cameras_({input_w, input_h}) {}
+
+Status ElasticBlenderBase::SetORQFov(float fov, bool mode) {
+    settings_.fov_mode_ = mode;
+    const Status status = cameras_.SetORQFov(fov, settings_);
+    if (settings_.auto_scale_ && settings_.layout.isFullSphere())
+        settings_.map_scale_ = cameras_.naturalMapScale();
+    return status;
+}
+
+Status ElasticBlenderBase::Init() {
+    if (settings_.compensator_ != Compensator::MLP) {
+        return failedCheck(Status::kUnsupported, "compensator_ != Compensator::MLP");
+    }
+    if (settings_.stitch_blender_ != StitchBlender::Template) {
+        return failedCheck(Status::kUnsupported, "stitch_blender_ != StitchBlender::Template");
+    }
+    if (settings_.format.isNv12() && (cameras_.input_w_ % 2 != 0 || cameras_.input_h_ % 2 != 0)) {
+        return invalidParam("ePixelFormat::NV12 == pixel_format_ && ((input_w_ & 1) || (input_h_ & 1))");
+    }
+    const CaptureLayout& layout = settings_.layout;
+    QORM_TRY(cameras_.SetupCameraModel(layout));
+    blend_ids_ = layout.feedOrder();
+    if (layout.num_images_ == 5 || layout.num_images_ == 7) settings_.flow_prealign_ = false;
+    matcher_.emplace(settings_);
+    ResetRunState();
+    progress_.start(layout.isFullSphere() ? kSphereInitProgress : kInitProgress);
+    return success();
+}
+
+void ElasticBlenderBase::ResetRunState() {
+    global_map_ready_ = false;
+    angleMaps_ = {};
+    count_ = 0;
+    working_ = {};
+    gridPoints_.clear();
+    tiles_ = WarpedTiles(settings_.layout.num_images_);
+    if (settings_.layout.isFullSphere()) settings_.seam_enable_ = false;
+}
+
+Status ElasticBlenderBase::ComputeGlobalMap() {
+    if (const Status status = CalcPanoRange(cameras_, settings_, range_); !status.ok()) return status;
+    tileMaps_ = computeTileMaps(range_, cameras_, settings_);
+    working_ = WorkingPanorama(range_.size(), std::max(settings_.format.channels_, 3));
+    if (settings_.hasAngleMaps()) angleMaps_ = AngleMaps(range_, 1, {{}, range_.size()});
+    global_map_ready_ = true;
+    return success();
+}
+
+std::vector<cv::Point> ElasticBlenderBase::ImgPoints2PanoPoints(const std::vector<cv::Point>& points,
+                                                                float yaw, float pitch, float roll, float fov,
+                                                                const cv::Mat& yaw_map,
+                                                                const cv::Mat& pitch_map) {
+    if (angleMaps_.empty()) angleMaps_ = AngleMaps(yaw_map, pitch_map);
+    if (angleMaps_.empty()) {
+        LOG_E() << "angle map not created ...";
+        return {};
+    }
+    const bool hasOwnView = fov > 0;
+    if (!hasOwnView && cameras_.cam_ks_.empty()) {
+        LOG_E() << "camera parameter not created ...";
+        return {};
+    }
+    const cv::Matx33f K = hasOwnView ? intrinsicMatrixOfView(cameras_.frameSize(), fov) : cameras_.cam_ks_[0];
+    return angleMaps_.locate(points, RotationFromAngles(pitch, yaw, roll), K);
+}
+
+Status ElasticBlenderBase::placeTile() {
+    if (!global_map_ready_) QORM_TRY(ComputeGlobalMap());
+    const cv::Point2f corner = cv::Point2f(dueRect().tl()) * settings_.map_scale_;
+    tiles_.corners_[count_] = {cvFloor(corner.x), cvFloor(corner.y)};
+    tiles_.stitch_rect_list_[count_] = dueRect();
+    return success();
+}
+
+FlowPoints ElasticBlenderBase::matchTile(const MaskedImage& tile) {
+    return matcher_->GetFlowPoints2(working_.overlapWith(tile, dueRect(), count_));
+}
+
+TileWarp ElasticBlenderBase::fitWarp(FlowPoints points, const MaskedImage& tile) {
+    return CalcFlowWarpMap(std::move(points), dueRect(), tile.mask, gridPoints_, settings_);
+}
+
+void ElasticBlenderBase::storeMask(const TileCut& cut) {
+    if (settings_.seam_enable_) {
+        StoreSeamMask(tiles_, count_, cut, dueSize(), settings_);
+    } else {
+        StoreNewestMask(tiles_, count_, cut.seamMask);
+    }
+}
+
+Status ElasticBlenderBase::finishTile() {
+    const int tileCount = settings_.layout.num_images_;
+    ++count_;
+    progress_.advance(kProgressOfAllFeeds / static_cast<float>(tileCount));
+    return Status(count_ < tileCount ? Status::kNeedsMoreInput : Status::kOk);
+}
+
+Status ElasticBlenderBase::blendTiles(cv::Mat& pano, cv::Mat& mask) {
+    const int required = settings_.layout.num_images_;
+    if (count_ != required || required == 0) {
+        LOG_E() << "wrong images number: current number is " << count_ << " , required number is "
+                << required;
+        return Status(Status::kException, "wrong images number for blend");
+    }
+    progress_.ReportProgress(std::max(progress_.value(), kBlendProgress));
+    if (const Status status = prepareTiles(); !status.ok()) return status;
+
+    const FrameFormat& format = settings_.format;
+    const double shrink = settings_.map_scale_;
+    QORM_TRY(settings_.seam_enable_
+                 ? BlendTools::GraphCutSeamFinder(tiles_, format, StitchSettings::seamScale() / shrink)
+                 : BlendTools::PrepareBlendMasks(tiles_));
+    QORM_STOP_IF_CANCELED(progress_);
+    QORM_TRY(BlendTools::MLPCompensator(tiles_, format, settings_.compensateScale() / shrink));
+    QORM_STOP_IF_CANCELED(progress_);
+    if (const Status status = runBlender(pano, mask); !status.ok()) return status;
+    progress_.ReportProgress(1);
+    return success();
+}
+
+Status ElasticBlenderBase::prepareTiles() {
+    for (int i = 0; i < tiles_.count(); ++i) {
+        cv::Mat& tile = tiles_.warped_imgs_[i];
+        QORM_TRY(makeBlendable(tile, settings_.format));
+        tiles_.warped_sizes_[i] = tile.channels() == 1 ? Nv12Planes(tile).luma.size() : tile.size();
+        if (tiles_.isFullSphere()) tiles_.full_pano_w_ = std::max(tiles_.full_pano_w_, tile.cols);
+    }
+    if (tiles_.full_pano_w_ % 2 == 0) return success();
+    const std::string message = "wrong output size: 2:1 pano width should be even";
+    LOG_E() << message;
+    return Status(Status::kException, message);
+}
+
+Status ElasticBlenderBase::runBlender(cv::Mat& pano, cv::Mat& mask) {
+    switch (settings_.stitch_blender_) {
+        case StitchBlender::Template:
+            QORM_TRY(BlendTools::TemplateBlender(tiles_, settings_.format, pano, mask));
+            return success();
+        default:
+            return Status(Status::kUnsupported, "unsupport StitchBlender");
+    }
+}
+
+cv::Rect ElasticBlenderBase::innerRect(const cv::Mat& mask) const {
+    return GetInnerRectRefine(mask, 5, settings_.layout.num_images_ == 5 && settings_.fov_mode_);
+}
+
+}  // namespace qorm::elasticflow

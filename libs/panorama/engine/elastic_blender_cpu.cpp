@@ -1,0 +1,101 @@
+#include "panorama/engine/elastic_blender_cpu.h"
+
+#include <atomic>
+
+#include <opencv2/imgproc.hpp>
+
+#include "foundation/stopwatch.h"
+#include "panorama/blend/result_shape.h"
+#include "panorama/engine/failure_log.h"
+#include "panorama/feed/frame_remap.h"
+
+namespace qorm::elasticflow {
+namespace {
+
+void logFeed(int count, double milliseconds) {
+    static std::atomic<double> ofAllFeeds = 0;
+    LOG_I() << "*******" << count << "Feed cur: " << milliseconds
+            << ", seg : " << (ofAllFeeds += milliseconds) / count;
+}
+
+}  // namespace
+
+Status ElasticBlenderCPU::Feed(const cv::Mat& src_frame) {
+    const Stopwatch watch;
+    if (count_ >= settings_.layout.num_images_) {
+        return loggedWithPlace(Status(Status::kException, "inputted images number for feed error"));
+    }
+    if (src_frame.empty() || src_frame.type() != settings_.format.frameType()) {
+        return invalidParam("src_frame.empty() || src_frame.type() != frameType()");
+    }
+    if (const Status placed = placeTile(); !placed.ok()) return placed;
+
+    const TileMaps& due = tileMaps_[dueTile()];
+    MaskedImage tile{.mask = due.mask.clone()};
+    QORM_TRY(renderTile(src_frame, due.maps, settings_.format, cv::BORDER_REFLECT, tile.image));
+    QORM_STOP_IF_CANCELED(progress_);
+
+    const Status status = count_ == 0 ? feedFirstTile(src_frame, tile) : feedFlatTile(src_frame, tile);
+    if (status.ok() || status.code == Status::kNeedsMoreInput) logFeed(count_, watch.milliseconds());
+    return status;
+}
+
+Status ElasticBlenderCPU::feedFirstTile(const cv::Mat& frame, const MaskedImage& tile) {
+    storeTile(frame, tileMaps_[dueTile()].maps);
+    cv::Mat& mask = tiles_.warped_masks_[0] = tile.mask;
+    if (settings_.seam_enable_) {
+        cv::resize(mask, mask, dueSize());
+        mask = mask > 0;
+    }
+    working_.paste(tile, dueRect());
+    ++count_;
+    return Status(Status::kNeedsMoreInput);
+}
+
+Status ElasticBlenderCPU::feedFlatTile(const cv::Mat& frame, MaskedImage& tile) {
+    FlowPoints points;
+    if (count_ < settings_.layout.max_fill_count_) {
+        working_.BlankEarlyOverlap(tile, dueRect());
+    } else {
+        points = matchTile(tile);
+    }
+    QORM_STOP_IF_CANCELED(progress_);
+    const TileWarp warp = fitWarp(std::move(points), tile);
+    QORM_STOP_IF_CANCELED(progress_);
+    storeTile(frame, warp.bend(tileMaps_[dueTile()].maps));
+    QORM_STOP_IF_CANCELED(progress_);
+    storeMask(working_.pasteAlongSeam(tile, dueRect(), warp, settings_));
+    QORM_STOP_IF_CANCELED(progress_);
+    return finishTile();
+}
+
+void ElasticBlenderCPU::storeTile(const cv::Mat& frame, const RemapMaps& maps) {
+    tiles_.warped_imgs_[count_] =
+        WarpTileFullRes(frame, maps, settings_.format, settings_.map_scale_, dueSize());
+}
+
+Status ElasticBlenderCPU::Blend(cv::Mat& out, bool /*is_preview*/) {
+    Stopwatch total, step;
+    cv::Mat pano, mask;
+    QORM_TRY(blendTiles(pano, mask));
+    const double blend = step.lap();
+    if (pano.empty() || mask.empty()) return Status(Status::kException);
+
+    const CaptureLayout& layout = settings_.layout;
+    if (layout.isFullSphere()) QORM_TRY(ClearBottomBand(pano, mask, bottom_band_ratio_, settings_));
+    if (layout.isFullSphere() || layout.layout_code_ == CaptureLayout::kGridUncropped) {
+        out = pano;
+        return success();
+    }
+
+    const cv::Rect rect = innerRect(mask);
+    const double search = step.lap();
+    if (settings_.hasAngleMaps())
+        angleMaps_ = AngleMaps(range_, settings_.map_scale_, rect + tiles_.blendRegion().tl());
+    out = pano(rect).clone();
+    LOG_I() << "qorm::elasticflow::ElasticBlenderCPU::Blend total:" << total.milliseconds()
+            << ", Blend:" << blend << ", GetInnerRectRefine:" << search << ", result_clone:" << step.lap();
+    return success();
+}
+
+}  // namespace qorm::elasticflow

@@ -1,0 +1,52 @@
+#include "panorama/feed/frame_remap.h"
+
+#include <opencv2/imgproc.hpp>
+
+namespace qorm::elasticflow {
+namespace {
+
+cv::Mat halved(const cv::Mat& map) {
+    cv::Mat half;
+    cv::resize(map, half, map.size() / 2);
+    return half * 0.5;
+}
+
+/// The values stay as they are: they are positions in the frame at any resolution.
+cv::Mat enlarged(const cv::Mat& map, float scale, cv::Size size) {
+    cv::Mat large;
+    cv::resize(map, large, {}, scale, scale);
+    const cv::Size missing = size - large.size();
+    if (missing.width > 0 || missing.height > 0) {
+        cv::copyMakeBorder(large, large, 0, std::max(missing.height, 0), 0, std::max(missing.width, 0),
+                           cv::BORDER_REFLECT);
+    }
+    return large(cv::Rect({}, size));
+}
+
+}  // namespace
+
+cv::Mat RemapNv12(const cv::Mat& src, const RemapMaps& maps, int borderMode) {
+    cv::Mat result(maps.map_x.rows * 3 / 2, maps.map_x.cols, CV_8UC1);
+    const Nv12Planes from(src);
+    Nv12Planes to(result);
+    cv::remap(from.luma, to.luma, maps.map_x, maps.map_y, cv::INTER_LINEAR, borderMode);
+    cv::remap(from.chroma, to.chroma, halved(maps.map_x), halved(maps.map_y), cv::INTER_LINEAR, borderMode);
+    return result;
+}
+
+Status renderTile(const cv::Mat& frame, const RemapMaps& maps, const FrameFormat& format, int borderMode,
+                  cv::Mat& tile) {
+    if (format.isNv12()) return format.nv12ToBgr(RemapNv12(frame, maps, borderMode), tile);
+    tile = maps.read(frame, cv::INTER_LINEAR, borderMode);
+    return success();
+}
+
+cv::Mat WarpTileFullRes(const cv::Mat& frame, const RemapMaps& maps, const FrameFormat& format,
+                        float map_scale, cv::Size tile_size) {
+    const RemapMaps full{enlarged(maps.map_x, map_scale, tile_size),
+                         enlarged(maps.map_y, map_scale, tile_size)};
+    return format.isNv12() ? RemapNv12(frame, full, cv::BORDER_REFLECT)
+                           : full.read(frame, cv::INTER_LINEAR, cv::BORDER_REFLECT);
+}
+
+}  // namespace qorm::elasticflow
