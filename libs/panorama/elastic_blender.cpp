@@ -1,5 +1,7 @@
 #include "panorama/elastic_blender.h"
 
+#include <opencv2/core.hpp>
+
 #include "image/failure.h"
 #include "panorama/engine/elastic_blender_cpu.h"
 

@@ -4,6 +4,7 @@
 
 #include "image/pixel_format.h"
 #include "image/status.h"
+#include "panorama/isp/curve.h"
 
 namespace qorm::elasticflow {
 
@@ -28,6 +29,7 @@ struct FrameFormat {
     int nv12_cvt_opt_b_ = 0;      ///< 1 for BT.709, 0 for BT.601.
     bool raw_input_ = false;      ///< Frames are RGB with 16 bits a sample.
     bool reduce_memory_ = false;  ///< NV12 tiles stay NV12 through the blend.
+    isp::CurveLut curve_lut_;     ///< Makes bytes of raw frames, for matching them.
 };
 
 /// The planes of an NV12 picture, sharing its pixels.

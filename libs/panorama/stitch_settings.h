@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+
+#include "panorama/blend/raw_gain.h"
 #include "panorama/frame_format.h"
 #include "panorama/geometry/capture_layout.h"
 #include "panorama/geometry/projection.h"
@@ -24,6 +27,7 @@ struct StitchSettings {
     CaptureLayout layout;
     FrameFormat format;
     Projection projection;
+    std::optional<IspParamBlock> isp_params_;  ///< A blend of raw frames needs them.
 
     /// Tiles are matched at map resolution, 300 pixels a radian. The panorama is this many times larger.
     float map_scale_ = 3;

@@ -135,10 +135,12 @@ Status ElasticBlenderBase::blendTiles(cv::Mat& pano, cv::Mat& mask) {
                 << required;
         return Status(Status::kException, "wrong images number for blend");
     }
+    const FrameFormat& format = settings_.format;
+    if (format.raw_input_ && !settings_.isp_params_)
+        return failedCheck(Status::kUninitialized, "!isp_params_");
     progress_.ReportProgress(std::max(progress_.value(), kBlendProgress));
     if (const Status status = prepareTiles(); !status.ok()) return status;
 
-    const FrameFormat& format = settings_.format;
     const double shrink = settings_.map_scale_;
     QORM_TRY(settings_.seam_enable_
                  ? BlendTools::GraphCutSeamFinder(tiles_, format, StitchSettings::seamScale() / shrink)
@@ -147,6 +149,7 @@ Status ElasticBlenderBase::blendTiles(cv::Mat& pano, cv::Mat& mask) {
     QORM_TRY(BlendTools::MLPCompensator(tiles_, format, settings_.compensateScale() / shrink));
     QORM_STOP_IF_CANCELED(progress_);
     if (const Status status = runBlender(pano, mask); !status.ok()) return status;
+    if (format.raw_input_) applyRawGain(pano, *settings_.isp_params_);
     progress_.ReportProgress(1);
     return success();
 }

@@ -38,7 +38,7 @@ Status renderTile(const cv::Mat& frame, const RemapMaps& maps, const FrameFormat
                   cv::Mat& tile) {
     if (format.isNv12()) return format.nv12ToBgr(RemapNv12(frame, maps, borderMode), tile);
     tile = maps.read(frame, cv::INTER_LINEAR, borderMode);
-    return success();
+    return format.raw_input_ ? isp::UseCurve(tile, tile, CV_8UC3, format.curve_lut_) : success();
 }
 
 cv::Mat WarpTileFullRes(const cv::Mat& frame, const RemapMaps& maps, const FrameFormat& format,
