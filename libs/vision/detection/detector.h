@@ -5,6 +5,7 @@
 
 #include <opencv2/core/mat.hpp>
 
+#include "vision/detection/detector_config.h"
 #include "vision/inference/model_description.h"
 
 namespace vexa {
@@ -24,16 +25,6 @@ struct ObjectDetection {
     std::string text;
     int aux0 = 0;
     int aux1 = 0;
-};
-
-/// The settings of a detector that has no configuration of its own.
-struct DetectorConfig {
-    int pre_nms_limit = 1000;
-    int min_box_size = 0;
-    float min_score = 0.05f;
-    int max_detections = 200;
-    std::string nms_kind = "nms";
-    float nms_iou = 0.5f;
 };
 
 /// Finds things in an image. One thread at a time.

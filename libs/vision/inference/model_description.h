@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <utility>
 #include <vector>
@@ -9,12 +8,14 @@ namespace vexa::util {
 
 /// The tensors of a model. The first input is the image, shaped batch, channels, height, width.
 struct ModelDescriptionRecord {
-    std::uint8_t flag = 0;
-    std::string text;
+    bool valid = false;  ///< Only carried, like the two `aux_list`s: it stays false in a filled record.
+    std::string name;
     std::vector<std::vector<int>> input_shapes;
     std::vector<std::vector<int>> output_shapes;
     std::vector<std::string> input_names;
     std::vector<std::string> output_names;
+    std::vector<int> aux_list_1;
+    std::vector<int> aux_list_2;
     /// The model wants (value - mean) * norm of red, green and blue.
     std::vector<float> mean;
     std::vector<float> norm;

@@ -39,7 +39,7 @@ constexpr std::array<TaskEntry, 10> kTasks{{
 
 Yolov8DetectionConfig::Yolov8DetectionConfig(Yolov8Task task, const std::string& version)
     : task(task), model_description(std::make_shared<Yolov8DetectionModelDescription>()) {
-    model_description->record.text = "yolov8";
+    model_description->record.name = "yolov8";
     const int number = static_cast<int>(task);
     if (number < 0 || number >= std::ssize(kTasks)) {
         VEXA_LOG_E("invalid task: %d\n", number);

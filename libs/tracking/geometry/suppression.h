@@ -1,0 +1,22 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include <opencv2/core/types.hpp>
+
+#include "vision/detection/detector_config.h"
+
+namespace vexa::mmdet {
+
+/// Replaces `kept` by the indices of the candidates that score above the threshold and that no better one of
+/// their class overlaps too much, best first. The three lists have one entry for each candidate.
+///
+/// Classes are told apart by moving each `classOffset` further to the right, so that should be the width of
+/// the model's input; with 0 they suppress each other. Only the kept boxes are moved back. A negative
+/// threshold throws a cv::Exception.
+void MultiClassNMS(std::vector<cv::Rect2d>& boxes, const std::vector<float>& scores,
+                   std::span<const int> classes, int classOffset, const DetectorConfig& settings,
+                   std::vector<int>& kept);
+
+}  // namespace vexa::mmdet
