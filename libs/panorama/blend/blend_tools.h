@@ -22,6 +22,13 @@ Status MLPCompensator(WarpedTiles& tiles, const FrameFormat& format, double mlp_
 
 /// The mean of the tiles, weighted by their masks. Pixels without a tile are 255.
 Status TemplateBlender(const WarpedTiles& tiles, const FrameFormat& format, cv::Mat& pano, cv::Mat& mask);
+/// Mixes fine detail over a short way and coarse detail over a long one, in at most `num_bands` bands. The
+/// tiles have three channels.
+Status MultiBlender(const WarpedTiles& tiles, cv::Mat& pano, cv::Mat& mask, int num_bands);
+
+enum class BlenderMethod : unsigned { MultiBand, Feather };
+/// One of OpenCV's blenders. It leaves the tiles with three channels of 16 bits.
+Status BlenderCV(WarpedTiles& tiles, cv::Mat& pano, cv::Mat& mask, BlenderMethod method);
 
 // For looking into a blend.
 

@@ -5,6 +5,8 @@
 #include <opencv2/imgproc.hpp>
 #include <tbb/parallel_for.h>
 
+#include "panorama/blend/turned_sphere.h"
+
 namespace qorm::elasticflow::BlenderUtils {
 namespace {
 
@@ -25,12 +27,15 @@ cv::Mat rawGain(const ReducedTile& tile, const cv::Mat& blended, float offset) {
     return gain;
 }
 
-cv::Mat smoothGain(const ReducedTile& tile, const cv::Mat& blended, float offset) {
-    cv::Mat gain = rawGain(tile, blended, offset);
+void smoothGain(cv::Mat& gain, const ReducedTile& tile) {
     cv::Mat mask;
     cv::dilate(tile.mask, mask, cv::Mat());
     MaskedMeanFilter(gain, mask, 9);
-    return gain;
+}
+
+void smoothGainOnSphere(cv::Mat& gain, const ReducedTile& tile, int panoWidth, bool inUpperRing) {
+    const auto filter = gain.cols == panoWidth ? WrapMaskedMeanFilter : MaskedMeanFilter;
+    filter(gain, tile.mask, inUpperRing ? 3 : 5);
 }
 
 void applyGain(const cv::Mat& gain, cv::Mat& tile) {
@@ -93,13 +98,20 @@ void WrapMaskedMeanFilter(cv::Mat& image, const cv::Mat& mask, int window) {
     wide.colRange(border, border + image.cols).copyTo(image);
 }
 
-void CalcuGainedImages(const std::vector<ReducedTile>& reduced, const cv::Mat& blended, WarpedTiles& tiles) {
+void CalcuGainedImages(const std::vector<ReducedTile>& reduced, const cv::Mat& blended, WarpedTiles& tiles,
+                       const TurnedSphere* sphere) {
     const bool isNv12 = tiles.warped_imgs_.front().channels() == 1;
     if (isNv12) tiles.gainMaps.assign(tiles.count(), cv::Mat(1, 1, CV_32FC3, cv::Scalar::all(1)));
     tbb::parallel_for(0, tiles.count(), [&](int i) {
         if (reduced[i].image.empty()) return;
         cv::Mat& tile = tiles.warped_imgs_[i];
-        const cv::Mat gain = smoothGain(reduced[i], blended, gainOffset(tile.depth()));
+        cv::Mat gain = rawGain(reduced[i], blended, gainOffset(tile.depth()));
+        if (sphere) {
+            smoothGainOnSphere(gain, reduced[i], blended.cols, isInUpperRing(tiles.count(), i));
+            sphere->turnBack(gain, reduced[i], i);
+        } else {
+            smoothGain(gain, reduced[i]);
+        }
         if (isNv12) {
             tiles.gainMaps[i] = gain;
         } else {

@@ -6,6 +6,8 @@
 
 namespace qorm::elasticflow::BlenderUtils {
 
+class TurnedSphere;
+
 /// A tile at the scale of the colour compensation.
 struct ReducedTile {
     [[nodiscard]] cv::Rect rect() const { return {corner, image.size()}; }
@@ -41,7 +43,8 @@ void MaskedMeanFilter(cv::Mat& image, const cv::Mat& mask, int window);
 void WrapMaskedMeanFilter(cv::Mat& image, const cv::Mat& mask, int window);
 
 /// Multiplies each tile by the smooth gain that brings its reduced copy to the `blended` panorama. For tiles
-/// that are NV12 the gains are stored instead.
-void CalcuGainedImages(const std::vector<ReducedTile>& reduced, const cv::Mat& blended, WarpedTiles& tiles);
+/// that are NV12 the gains are stored instead. The reduced tiles of a full sphere lie in the frame `sphere`.
+void CalcuGainedImages(const std::vector<ReducedTile>& reduced, const cv::Mat& blended, WarpedTiles& tiles,
+                       const TurnedSphere* sphere = nullptr);
 
 }  // namespace qorm::elasticflow::BlenderUtils

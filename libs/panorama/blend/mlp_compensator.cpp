@@ -1,4 +1,5 @@
 #include <array>
+#include <optional>
 
 #include <opencv2/imgproc.hpp>
 #include <tbb/parallel_for.h>
@@ -9,6 +10,7 @@
 #include "panorama/blend/gain_maps.h"
 #include "panorama/blend/graph_cut.h"
 #include "panorama/blend/mlp_blender.h"
+#include "panorama/blend/turned_sphere.h"
 
 namespace qorm::elasticflow::BlendTools {
 namespace {
@@ -46,6 +48,19 @@ Components CalcGradientFields(const cv::Mat& image) {
     return components;
 }
 
+/// Of 18 tiles, these go all the way round the turned sphere.
+bool goesRound(std::size_t tileCount, std::size_t index) {
+    return tileCount == 18 && (index == 0 || index == 8 || index == 13);
+}
+
+/// Makes the first column of a picture the right neighbour of its last one.
+void closeRing(Components& components) {
+    const cv::Mat& image = components[kIntensity];
+    const cv::Mat across = image.col(0) - image.col(image.cols - 1);
+    across.copyTo(components[kForwardX].col(image.cols - 1));
+    across.copyTo(components[kBackwardX].col(0));
+}
+
 /// One component of the whole panorama: the mean of the tiles' ones, weighted by their masks; 0 without a
 /// tile.
 cv::Mat ComposePanoComponent(const std::vector<ReducedTile>& tiles, const std::vector<Components>& fields,
@@ -71,16 +86,23 @@ cv::Mat ComposePanoComponent(const std::vector<ReducedTile>& tiles, const std::v
     return sums;
 }
 
-std::vector<cv::Mat> composites(const std::vector<ReducedTile>& tiles) {
+cv::Size sizeThatHolds(const std::vector<ReducedTile>& tiles) {
     cv::Rect bounds;
-    std::vector<Components> fields;
-    for (const ReducedTile& tile : tiles) {
+    for (const ReducedTile& tile : tiles)
         bounds |= tile.rect();
-        fields.push_back(CalcGradientFields(tile.image));
+    return bounds.br();
+}
+
+std::vector<cv::Mat> composites(const std::vector<ReducedTile>& tiles, cv::Size size) {
+    std::vector<Components> fields(tiles.size());
+    for (std::size_t i = 0; i < tiles.size(); ++i) {
+        if (tiles[i].image.empty()) continue;
+        fields[i] = CalcGradientFields(tiles[i].image);
+        if (goesRound(tiles.size(), i)) closeRing(fields[i]);
     }
     std::vector<cv::Mat> result(kComponentCount);
     tbb::parallel_for(0, int{kComponentCount}, [&](int component) {
-        result[component] = ComposePanoComponent(tiles, fields, component, cv::Size(bounds.br()));
+        result[component] = ComposePanoComponent(tiles, fields, component, size);
     });
     return result;
 }
@@ -93,14 +115,18 @@ Status MLPCompensator(WarpedTiles& tiles, const FrameFormat& format, double mlp_
         return Status(Status::kInvalidParam, "mlp_scale should in range [ 0.01 , 1. ]");
     }
     Stopwatch total, step;
-    const std::vector<ReducedTile> reduced = reducedTiles(tiles, format, mlp_scale);
+    if (tiles.isFullSphere()) mlp_scale = TurnedSphere::evenScale(tiles.full_pano_w_, mlp_scale);
+    std::vector<ReducedTile> reduced = reducedTiles(tiles, format, mlp_scale);
+    std::optional<TurnedSphere> sphere;
+    if (tiles.isFullSphere()) sphere.emplace(reduced, cvRound(tiles.full_pano_w_ * mlp_scale));
     const double prepare = step.lap();
 
     cv::Mat blended;
-    QORM_TRY(MLPBlender(composites(reduced), blended));
+    QORM_TRY(sphere ? sphere->blendAround(composites(reduced, sphere->size()), blended)
+                    : MLPBlender(composites(reduced, sizeThatHolds(reduced)), blended));
     const double solve = step.lap();
 
-    CalcuGainedImages(reduced, blended, tiles);
+    CalcuGainedImages(reduced, blended, tiles, sphere ? &*sphere : nullptr);
     LOG_I() << "qorm::elasticflow::BlendTools::MLPCompensatorRGBX total:" << total.milliseconds()
             << ", prepare_inputs:" << prepare << ", MLPBlender:" << solve
             << ", CalcuGainedImages:" << step.lap();

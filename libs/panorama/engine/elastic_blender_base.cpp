@@ -18,6 +18,8 @@ constexpr float kSphereInitProgress = 0.1f;
 constexpr float kProgressOfAllFeeds = 0.435f;
 constexpr float kBlendProgress = 0.85f;
 
+constexpr int kBlendBands = 5;
+
 /// Gives a tile three channels; NV12 stays as it is where memory is to be saved.
 Status makeBlendable(cv::Mat& tile, const FrameFormat& format) {
     if (tile.channels() == 1 && !format.reduce_memory_) return format.nv12ToBgr(tile, tile);
@@ -172,9 +174,14 @@ Status ElasticBlenderBase::runBlender(cv::Mat& pano, cv::Mat& mask) {
         case StitchBlender::Template:
             QORM_TRY(BlendTools::TemplateBlender(tiles_, settings_.format, pano, mask));
             return success();
-        default:
-            return Status(Status::kUnsupported, "unsupport StitchBlender");
+        case StitchBlender::MultiBand:
+            QORM_TRY(BlendTools::MultiBlender(tiles_, pano, mask, kBlendBands));
+            return success();
+        case StitchBlender::OpenCV:
+            QORM_TRY(BlendTools::BlenderCV(tiles_, pano, mask, BlendTools::BlenderMethod::MultiBand));
+            return success();
     }
+    return Status(Status::kUnsupported, "unsupport StitchBlender");
 }
 
 cv::Rect ElasticBlenderBase::innerRect(const cv::Mat& mask) const {

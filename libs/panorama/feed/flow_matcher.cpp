@@ -8,6 +8,7 @@
 #include "image/cv/cvt_color.h"
 #include "image/failure.h"
 #include "panorama/feed/flow_grid.h"
+#include "panorama/flow/fds_flow.h"
 
 namespace qorm::elasticflow {
 
@@ -61,8 +62,12 @@ bool wrapsAround(const Overlap& overlap, cv::Rect common, const CaptureLayout& l
 }  // namespace
 
 FlowMatcher::FlowMatcher(const StitchSettings& settings)
-    : settings_(settings), dis_flow_(cv::DISOpticalFlow::create(cv::DISOpticalFlow::PRESET_ULTRAFAST)) {
+    : settings_(settings),
+      dis_flow_(cv::DISOpticalFlow::create(cv::DISOpticalFlow::PRESET_ULTRAFAST)),
+      fds_flow_(flow::FDSFlow::create(flow::FDSFlow::kFastest)) {
     dis_flow_->setFinestScale(0);
+    fds_flow_->finest_scale = 0;
+    fds_flow_->reuse_masks = false;
 }
 
 FlowPoints FlowMatcher::GetFlowPoints2(const Overlap& overlap) {
@@ -83,11 +88,22 @@ FlowPoints FlowMatcher::GetFlowPoints2(const Overlap& overlap) {
     return points;
 }
 
-FlowMatcher::Flows FlowMatcher::flowsBetween(Strips& strips, const Overlap& /*overlap*/) {
+FlowMatcher::Flows FlowMatcher::flowsBetween(Strips& strips, const Overlap& overlap) {
     // A flow that is passed in is where the search starts.
     Flows flows{cv::Mat2f::zeros(strips.rect.size()), cv::Mat2f::zeros(strips.rect.size())};
-    dis_flow_->calc(strips.reference, strips.frame, flows.forward);
-    dis_flow_->calc(strips.frame, strips.reference, flows.backward);
+    const auto calcWithin = [&](const cv::Mat& referenceMask, const cv::Mat& frameMask) {
+        fds_flow_->calc(strips.reference, strips.frame, flows.forward, {referenceMask, frameMask});
+        fds_flow_->calc(strips.frame, strips.reference, flows.backward, {frameMask, referenceMask});
+    };
+    if (overlap.isRowView()) {
+        calcWithin(strips.cut(overlap.referenceMask), strips.cut(overlap.frameMask));
+    } else if (settings_.layout.num_images_ == 5) {
+        const cv::Mat common = strips.cut(overlap.code) == 2;
+        calcWithin(common, common);
+    } else {
+        dis_flow_->calc(strips.reference, strips.frame, flows.forward);
+        dis_flow_->calc(strips.frame, strips.reference, flows.backward);
+    }
     return flows;
 }
 

@@ -9,6 +9,10 @@ namespace cv {
 class DISOpticalFlow;
 }
 
+namespace qorm::flow {
+class FDSFlow;
+}
+
 namespace qorm::elasticflow {
 
 /// A new tile over what was stitched before it. All pictures have one size, and are black where they show
@@ -52,6 +56,7 @@ private:
 
     const StitchSettings& settings_;
     std::shared_ptr<cv::DISOpticalFlow> dis_flow_;
+    std::shared_ptr<flow::FDSFlow> fds_flow_;  ///< Where parts of the strips must be left out.
 };
 
 }  // namespace qorm::elasticflow
