@@ -36,7 +36,9 @@ aspIAC3Param levelControl(const AspAlignConfig& config) {
 
 /// 0 for a buffer that doesn't have the channel it names.
 std::int32_t bytesPerChannel(const AspAudioBuffer& buffer) {
-    return buffer.channelIndex >= 0 && buffer.channelIndex < buffer.channels ? buffer.byteSize / buffer.channels : 0;
+    return buffer.channelIndex >= 0 && buffer.channelIndex < buffer.channels
+               ? buffer.byteSize / buffer.channels
+               : 0;
 }
 
 std::int32_t checkInputs(const AspAudioBuffer& nearEnd, const AspAudioBuffer& reference) {
@@ -50,8 +52,9 @@ std::int32_t checkInputs(const AspAudioBuffer& nearEnd, const AspAudioBuffer& re
     }
     const std::int32_t bytes = bytesPerChannel(nearEnd);
     if (bytes != bytesPerChannel(reference) || std::cmp_less(bytes, sizeof(float))) {
-        LOG_E() << qelog::StringPrintf("AspAlignHandler Process: size not match [(%d, %d), (%d, %d)]", nearEnd.byteSize,
-                                       nearEnd.channels, reference.byteSize, reference.channels);
+        LOG_E() << qelog::StringPrintf("AspAlignHandler Process: size not match [(%d, %d), (%d, %d)]",
+                                       nearEnd.byteSize, nearEnd.channels, reference.byteSize,
+                                       reference.channels);
         return kAlignInputsDoNotMatch;
     }
     return kAlignOk;
@@ -68,7 +71,8 @@ void readChannel(const AspAudioBuffer& buffer, std::span<std::int32_t> scaled) {
 }  // namespace
 
 AspAlignHandler::AspAlignHandler(const AspAlignConfig& config) : config_(config) {
-    LOG_I() << qelog::StringPrintf("AspAlignHandler config [samplerate:%d, cache:%d, max_ahead_delay:%d, max_behind_delay:%d]",
+    LOG_I() << qelog::StringPrintf(
+        "AspAlignHandler config [samplerate:%d, cache:%d, max_ahead_delay:%d, max_behind_delay:%d]",
         config.samplerate, config.cache, config.max_ahead_delay, config.max_behind_delay);
 }
 
@@ -79,7 +83,8 @@ AspAlignHandler::~AspAlignHandler() {
 std::int32_t AspAlignHandler::Init() {
     Reset();
     LOG_I() << "AspAlignHandler Init. cache:" << config_.cache;
-    aligner_ = align_init(config_.cache, {.maxAhead = config_.max_ahead_delay, .maxBehind = config_.max_behind_delay});
+    aligner_ = align_init(config_.cache,
+                          {.maxAhead = config_.max_ahead_delay, .maxBehind = config_.max_behind_delay});
     if (!aligner_) {
         LOG_E() << "AspAlignHandler Init: align_init failed";
         return kAlignNoAligner;
@@ -131,9 +136,11 @@ void AspAlignHandler::Reset() {
 std::int32_t AspAlignHandler::alignMixAndLevel() {
     align_process(*aligner_, near_, reference_);
     std::vector<std::int32_t>& mix = reference_;
-    std::ranges::transform(near_, reference_, mix.begin(), [](std::int32_t a, std::int32_t b) { return a / 2 + b / 2; });
+    std::ranges::transform(near_, reference_, mix.begin(),
+                           [](std::int32_t a, std::int32_t b) { return a / 2 + b / 2; });
     if (const int status = aspIAC3ProcessApi(*processor_, mix, mix)) return kCoreFailure + status;
-    std::ranges::transform(mix, output_.begin(), [](std::int32_t sample) { return static_cast<float>(sample) / kFullScale; });
+    std::ranges::transform(mix, output_.begin(),
+                           [](std::int32_t sample) { return static_cast<float>(sample) / kFullScale; });
     return kAlignOk;
 }
 

@@ -63,7 +63,8 @@ std::unique_ptr<AspTdeCore> align_tde_creatcore(int historySize, int voteLength)
                                                         .plan = aspFftCreate(kLength)});
     core->votesForLag[0] = voteLength;
     for (int i = 0; i < kLength; ++i)
-        core->window[i] = static_cast<float>(std::sqrt(0.5 * (1 - std::cos(2 * std::numbers::pi * i / kLength))));
+        core->window[i] =
+            static_cast<float>(std::sqrt(0.5 * (1 - std::cos(2 * std::numbers::pi * i / kLength))));
     return core;
 }
 

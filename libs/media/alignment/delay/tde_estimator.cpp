@@ -83,9 +83,11 @@ bool AspTdeEstimator::judgeMoment(const Candidate& candidate) {
     constexpr int kDeepValley = 11 * kBit / 2;
     constexpr int kMargin = 2 * kBit;
     if (candidate.valley > kDeepValley)
-        minimumProbability_ = std::min(minimumProbability_, std::max(candidate.difference + kMargin, kLowestBar));
+        minimumProbability_ =
+            std::min(minimumProbability_, std::max(candidate.difference + kMargin, kLowestBar));
     lastDelayProbability_ = std::min(lastDelayProbability_ + 1, kAllBits);
-    return candidate.valley > kMargin && candidate.difference < std::max(minimumProbability_, lastDelayProbability_);
+    return candidate.valley > kMargin &&
+           candidate.difference < std::max(minimumProbability_, lastDelayProbability_);
 }
 
 /// The candidate gains evidence, its neighbours keep theirs, and all other lags lose.
@@ -104,7 +106,8 @@ void AspTdeEstimator::updateHistogram(const Candidate& candidate) {
     evidence[lag] = std::min(evidence[lag] + valley, kLargestEvidence);
     for (int i = 0; i < lags_; ++i) {
         const float lossOfOthers = isAround(i, lag) ? 0 : valley;
-        const float left = evidence[i] - (isAround(i, lastDelay) && i != lag ? lossOfLastDelay : lossOfOthers);
+        const float left =
+            evidence[i] - (isAround(i, lastDelay) && i != lag ? lossOfLastDelay : lossOfOthers);
         evidence[i] = left > 0 ? left : 0;
     }
 }
@@ -113,7 +116,8 @@ bool AspTdeEstimator::histogramSupports(int lag) const {
     const auto distance = static_cast<float>(lag - lastDelay_);
     const float fraction =
         distance >= 0 ? std::max(1 - 0.05f * distance, 0.5f) : std::min(0.25f - 0.05f * distance, 1.0f);
-    return histogram_[lag] >= std::max(histogram_[compareDelay_] * fraction, 1.5f) && candidateHits_ > kHitsToBeBelieved;
+    return histogram_[lag] >= std::max(histogram_[compareDelay_] * fraction, 1.5f) &&
+           candidateHits_ > kHitsToBeBelieved;
 }
 
 void AspTdeEstimator::accept(const Candidate& candidate) {

@@ -76,7 +76,8 @@ void align_tde_process(AspTdeState& state, Samples nearFrame, Samples referenceF
         if (setup.mode == TdeMode::EveryFrame || setup.mode == TdeMode::LoudFrames) followEstimate(state);
     }
     std::ranges::copy(oldNear, nearFrame.begin());
-    std::ranges::copy(state.referenceRing.ago(heldBack + state.appliedDelay.value_or(0)), referenceFrame.begin());
+    std::ranges::copy(state.referenceRing.ago(heldBack + state.appliedDelay.value_or(0)),
+                      referenceFrame.begin());
 }
 
 void align_tde_reset(AspTdeState& state) {

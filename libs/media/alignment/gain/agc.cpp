@@ -123,7 +123,8 @@ void aspAgcSetCeiling(aspAgc& agc, const AgcCeiling& ceiling) {
 
 void aspAgcUpdateCeiling(aspAgc& agc, float levelDb, float nominalGain) {
     const double share = std::pow(10.0, (agc.ceiling.referenceDb - levelDb) / (20.0 * agc.ceiling.slope));
-    agc.maxGain = std::min(nominalGain, std::max(static_cast<float>(nominalGain * std::min(1.0, share)), agc.ceiling.floor));
+    agc.maxGain = std::min(
+        nominalGain, std::max(static_cast<float>(nominalGain * std::min(1.0, share)), agc.ceiling.floor));
 }
 
 void aspAgcAnalyze(aspAgc& agc, ConstSamples subBlock) {

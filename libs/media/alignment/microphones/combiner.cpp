@@ -46,10 +46,10 @@ int steeredChannels(int deviceType, int weightSource) {
 aspCombiner aspCombinerCreate(const CombinerSetup& setup) {
     const int crossover = setup.format.binOf(setup.crossoverHertz);
     const int halfWidth = setup.format.binOf(kCrossfadeHertz);
-    aspCombiner combiner{
-        .crossoverBin = crossover,
-        .crossfade = {std::max(0, crossover - halfWidth), std::min(setup.format.block, crossover + halfWidth)},
-        .lowBandEnergies = std::vector<float>(setup.channels)};
+    aspCombiner combiner{.crossoverBin = crossover,
+                         .crossfade = {std::max(0, crossover - halfWidth),
+                                       std::min(setup.format.block, crossover + halfWidth)},
+                         .lowBandEnergies = std::vector<float>(setup.channels)};
     const bool steered = steeredChannels(setup.deviceType, setup.weightSource) > 0;
     for (int channel = 0; channel < setup.channels; ++channel) {
         combiner.weights.push_back(steered ? steeringWeights(setup, channel)
@@ -70,7 +70,8 @@ void aspBeamSelect(aspCombiner& combiner, std::span<Spectrum> spectra) {
     for (int k = 0; k < fade.first; ++k)
         spectra[0][k] = quietest[k];
     for (int k = fade.first; k < fade.end; ++k)
-        spectra[0][k] = blended(quietest[k], beamAt(k, combiner, spectra), static_cast<float>(k - fade.first) / fade.count());
+        spectra[0][k] = blended(quietest[k], beamAt(k, combiner, spectra),
+                                static_cast<float>(k - fade.first) / fade.count());
     sumFrom(fade.end, combiner, spectra);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-/// A device type is the number of a microphone array's geometry. These are the groups that several rules name.
+/// A device type is the number of a microphone array's geometry. These are the groups that several rules
+/// name.
 namespace vexa::asp {
 
 [[nodiscard]] constexpr bool hasTwoMicrophones(int deviceType) {

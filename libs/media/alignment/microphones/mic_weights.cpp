@@ -28,7 +28,8 @@ aspMicWeights aspMicWeightsCreate(int deviceType, BlockFormat format, int channe
         const Point from = kResponse[i - 1];
         const Point to = kResponse[i];
         for (int k = from.bin; k <= to.bin; ++k)
-            weights.gains[k] = blended(from.gain, to.gain, static_cast<float>(k - from.bin) / (to.bin - from.bin));
+            weights.gains[k] =
+                blended(from.gain, to.gain, static_cast<float>(k - from.bin) / (to.bin - from.bin));
     }
     return weights;
 }

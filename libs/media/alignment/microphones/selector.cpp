@@ -64,9 +64,11 @@ void measureEnergies(aspSelector& selector, const Spectrum& spectrum, int channe
     const float before = energies.weighted[channel];
     const float change = std::min(20.0f, std::abs(weighted - before) / (before + 1));
     if (selector.loud && hasThreeMicrophones(setup.deviceType))
-        weighted = weightedEnergy(selector, spectrum, {std::max(band.first, setup.format.binOf(500)), band.end});
-    const float logarithmic =
-        setup.logSwitch && selector.loud ? logarithmicEnergy(selector, spectrum, {band.first, edges.end / 2}) : 0;
+        weighted =
+            weightedEnergy(selector, spectrum, {std::max(band.first, setup.format.binOf(500)), band.end});
+    const float logarithmic = setup.logSwitch && selector.loud
+                                  ? logarithmicEnergy(selector, spectrum, {band.first, edges.end / 2})
+                                  : 0;
 
     energies.change[channel] = blended(energies.change[channel], change, shares.change);
     energies.total[channel] = blended(energies.total[channel], energyIn(spectrum, band), shares.energy);
@@ -92,8 +94,8 @@ void smoothCrossSpectra(aspSelector& selector, std::span<const Spectrum> spectra
 double summedCoherence(aspSelector& selector, int i, int j, Bins band) {
     double sum = 0;
     for (int k = band.first; k < band.end; ++k) {
-        const double powers =
-            static_cast<double>(crossSpectrum(selector, i, i)[k].real()) * crossSpectrum(selector, j, j)[k].real();
+        const double powers = static_cast<double>(crossSpectrum(selector, i, i)[k].real()) *
+                              crossSpectrum(selector, j, j)[k].real();
         if (powers > 0) sum += std::norm(std::complex<double>(crossSpectrum(selector, i, j)[k])) / powers;
     }
     return sum;
@@ -116,7 +118,8 @@ float measureCoherence(aspSelector& selector, std::span<const Spectrum> spectra)
 void measure(aspSelector& selector, std::span<const Spectrum> spectra, Shares shares) {
     for (int channel = 0; channel < std::ssize(spectra); ++channel)
         measureEnergies(selector, spectra[channel], channel, shares);
-    selector.meanCoherence = blended(selector.meanCoherence, measureCoherence(selector, spectra), shares.coherence);
+    selector.meanCoherence =
+        blended(selector.meanCoherence, measureCoherence(selector, spectra), shares.coherence);
 }
 
 }  // namespace
@@ -143,7 +146,8 @@ aspSelector aspSelectorCreateB(const SelectorSetup& setup) {
 
 void aspSelectorReset(aspSelector& selector) {
     ChannelEnergies& energies = selector.energies;
-    for (auto* values : {&energies.total, &energies.weighted, &energies.logarithmic, &energies.change, &selector.votes})
+    for (auto* values :
+         {&energies.total, &energies.weighted, &energies.logarithmic, &energies.change, &selector.votes})
         silence(*values);
     for (Spectrum& cross : selector.crossSpectra)
         std::ranges::fill(cross, 0.0f);

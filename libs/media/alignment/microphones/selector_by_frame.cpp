@@ -27,7 +27,8 @@ float voteSmoothing(const aspSelector& selector) {
     if (selector.decisions <= 100) return 0.5f;
     if (selector.decisions <= 200) return 0.9f;
     const int mode = selector.setup.mode;
-    const auto step = std::ranges::upper_bound(kConfidenceSteps, selector.confidence) - kConfidenceSteps.begin();
+    const auto step =
+        std::ranges::upper_bound(kConfidenceSteps, selector.confidence) - kConfidenceSteps.begin();
     return kVoteSmoothing[mode > 0 && mode < std::ssize(kVoteSmoothing) ? mode : 0][step];
 }
 
@@ -36,7 +37,8 @@ int findCandidate(const aspSelector& selector) {
     if (hasTwoMicrophones(selector.setup.deviceType)) return 0.9f * weighted[1] <= weighted[0] ? 1 : 0;
     if (!selector.loud) return indexOfSmallest(weighted);
     if (hasThreeMicrophones(selector.setup.deviceType)) return quietestOfThree(weighted, 0.8f);
-    return selector.setup.logSwitch ? indexOfSmallest(selector.energies.logarithmic) : quietestChannel(weighted, 0.8f);
+    return selector.setup.logSwitch ? indexOfSmallest(selector.energies.logarithmic)
+                                    : quietestChannel(weighted, 0.8f);
 }
 
 int electedOfTwo(const aspSelector& selector) {
@@ -72,7 +74,8 @@ int aspSelectorDecideB(aspSelector& selector, int fallback) {
     const float smoothing = voteSmoothing(selector);
     const int candidate = findCandidate(selector);
     for (int channel = 0; channel < selector.setup.channels; ++channel)
-        selector.votes[channel] = blended(channel == candidate ? 1.0f : 0.0f, selector.votes[channel], smoothing);
+        selector.votes[channel] =
+            blended(channel == candidate ? 1.0f : 0.0f, selector.votes[channel], smoothing);
     selector.selection = windHasPassed(selector, 0.25f) ? fallback : elected(selector);
     return selector.selection;
 }

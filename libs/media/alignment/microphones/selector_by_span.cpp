@@ -23,7 +23,8 @@ int findCandidate(aspSelector& selector) {
     silence(sums);
     for (const StoredFrame& frame : selector.history)
         std::ranges::transform(sums, frame.energies.weighted, sums.begin(), std::plus());
-    if (selector.setup.deviceType == kPrefersThird) return quietestOfThree(sums, selector.loud ? 0.0625f : 0.25f);
+    if (selector.setup.deviceType == kPrefersThird)
+        return quietestOfThree(sums, selector.loud ? 0.0625f : 0.25f);
     return quietestChannel(sums, selector.loud ? 0.8f : 1);
 }
 
@@ -74,11 +75,13 @@ void aspSelectorConfidenceA(aspSelector& selector) {
     }
     energy /= selector.setup.span;
     coherence /= selector.setup.span;
-    selector.confidence = coherence < kWindyCoherence && energy > kWindyEnergy ? 1 : windConfidence(energy, coherence);
+    selector.confidence =
+        coherence < kWindyCoherence && energy > kWindyEnergy ? 1 : windConfidence(energy, coherence);
 
     const float selected = selector.energies.total[selector.selection];
     const float ofSelected = selected > kWindyEnergy ? 1 : windConfidence(selected, coherence);
-    selector.smoothedLevelConfidence = blended(ofSelected, selector.smoothedLevelConfidence, selector.confidenceSmoothing);
+    selector.smoothedLevelConfidence =
+        blended(ofSelected, selector.smoothedLevelConfidence, selector.confidenceSmoothing);
     countLoudSpans(selector, energy);
 }
 
@@ -88,7 +91,8 @@ void aspSelectorLevelCheck(aspSelector& selector, ChannelActivity& activity) {
     silence(levels);
     for (const StoredFrame& frame : selector.history) {
         for (std::size_t channel = 0; channel < levels.size(); ++channel)
-            levels[channel] += meanLevelDb(frame.spectra[channel], ChannelActivity::kBinsOfSpan) / selector.setup.span;
+            levels[channel] +=
+                meanLevelDb(frame.spectra[channel], ChannelActivity::kBinsOfSpan) / selector.setup.span;
     }
     activity.judge(levels);
 }
@@ -101,7 +105,8 @@ int aspSelectorDecideA(aspSelector& selector, int fallback) {
 
     followCandidate(selector, findCandidate(selector));
     if (type == 3 && selector.confidence <= 0.2f) selector.selection = 1;
-    if (calm || (type == kPrefersThird && selector.loud && selector.confidence > 0.95f)) selector.selection = fallback;
+    if (calm || (type == kPrefersThird && selector.loud && selector.confidence > 0.95f))
+        selector.selection = fallback;
     judgeSelectedLevel(selector);
     return selector.selection;
 }

@@ -18,7 +18,8 @@ inline constexpr float kWindyCoherence = 0.1f;
     constexpr float kQuarterTurn = std::numbers::pi_v<float> / 2;
     const float level = std::log10(energy / kCalmEnergy) / std::log10(kWindyEnergy / kCalmEnergy);
     const float likeness = (coherence - kWindyCoherence) / (kCalmCoherence - kWindyCoherence);
-    return std::sin(std::clamp(level, 0.0f, 1.0f) * kQuarterTurn) * std::max(std::cos(likeness * kQuarterTurn), 0.0f);
+    return std::sin(std::clamp(level, 0.0f, 1.0f) * kQuarterTurn) *
+           std::max(std::cos(likeness * kQuarterTurn), 0.0f);
 }
 
 /// The first channel, unless a later one lies below this share of the best so far.

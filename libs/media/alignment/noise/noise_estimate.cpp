@@ -2,8 +2,8 @@
 
 #include "media/alignment/noise/suppressor.h"
 
-/// The noise is a recursive average of the power, taken while speech is unlikely. Speech is unlikely where the
-/// power is near its recent minimum, which is searched twice: the second time without what seemed speech.
+/// The noise is a recursive average of the power, taken while speech is unlikely. Speech is unlikely where
+/// the power is near its recent minimum, which is searched twice: the second time without what seemed speech.
 namespace vexa::asp {
 namespace {
 
@@ -12,7 +12,8 @@ constexpr float kShareOfNewPower = 0.05f;
 constexpr float kSteadyNoise = 1.67f;
 
 void measurePower(aspNs& ns) {
-    std::ranges::transform(ns.spectrum, ns.statistics.power.begin(), [](std::complex<float> bin) { return std::norm(bin); });
+    std::ranges::transform(ns.spectrum, ns.statistics.power.begin(),
+                           [](std::complex<float> bin) { return std::norm(bin); });
 }
 
 void estimateSnr(aspNs& ns) {
@@ -27,8 +28,8 @@ void estimateSnr(aspNs& ns) {
     }
 }
 
-/// The power under a triangle of five bins, of which only those count that `counts` gives 1. Nothing when none
-/// does, and 0 at both ends of the spectrum.
+/// The power under a triangle of five bins, of which only those count that `counts` gives 1. Nothing when
+/// none does, and 0 at both ends of the spectrum.
 template <class Counts>
 std::optional<float> powerAround(int bin, ConstSamples power, Counts counts) {
     const int last = static_cast<int>(power.size()) - 1;
@@ -102,7 +103,8 @@ void averageNoise(aspNs& ns) {
     NoiseTracker& tracker = ns.tracker;
     for (int k = 0; k < ns.setup.format.bins(); ++k) {
         tracker.speechPresence[k] = speechPresenceAt(k, ns);
-        tracker.rawNoise[k] = blended(tracker.rawNoise[k], ns.statistics.power[k], 0.15f * (1 - tracker.speechPresence[k]));
+        tracker.rawNoise[k] =
+            blended(tracker.rawNoise[k], ns.statistics.power[k], 0.15f * (1 - tracker.speechPresence[k]));
         ns.statistics.noise[k] = ns.tables.noiseScale[k] * tracker.rawNoise[k];
     }
     const Bins voice = ns.setup.format.binsOf(200, 2000);

@@ -38,7 +38,8 @@ void updateTonalWeights(Shaping& shaping, Bins range) {
     for (int k = range.first; k < range.end; ++k) {
         const Samples around = Bins{k - kReach, std::min(k + kReach + 1, bins)}.of(shaping.isTonal);
         const float tonalShare = std::reduce(around.begin(), around.end()) / (2 * kReach + 1);
-        shaping.tonalWeights[k] = shaping.isTonal[k] > 0 ? 1 : blended(shaping.tonalWeights[k], tonalShare, 0.2f);
+        shaping.tonalWeights[k] =
+            shaping.isTonal[k] > 0 ? 1 : blended(shaping.tonalWeights[k], tonalShare, 0.2f);
     }
 }
 
@@ -64,20 +65,23 @@ void aspNsHarmonicity(aspNs& ns) {
 void aspNsTonalSuppress(aspNs& ns, float strength, float harmonicIndicator) {
     Shaping& shaping = ns.shaping;
     const Bins range = ns.setup.format.binsOf(3000, 16000);
-    std::ranges::transform(ns.spectrum, shaping.levelDb.begin(), [](std::complex<float> bin) { return powerDb(std::norm(bin)); });
+    std::ranges::transform(ns.spectrum, shaping.levelDb.begin(),
+                           [](std::complex<float> bin) { return powerDb(std::norm(bin)); });
     silence(shaping.isTonal);
     if (ns.frames >= kLearningFrames && strength >= 0.25f) {
         markTonalBins(shaping, range);
         updateTonalWeights(shaping, range);
         const int aboveVoice = ns.setup.format.binOf(8000);
         for (int k = range.first; k < range.end; ++k) {
-            const float gain = std::min(1.0f, powerOfDb(0.6f * (shaping.backgroundDb[k] - shaping.levelDb[k] + 2)));
+            const float gain =
+                std::min(1.0f, powerOfDb(0.6f * (shaping.backgroundDb[k] - shaping.levelDb[k] + 2)));
             const float voiceAllows = k < aboveVoice ? (1.2f - harmonicIndicator) / 1.2f : 1;
             ns.spectrum[k] *= blended(1.0f, gain, shaping.tonalWeights[k] * strength * voiceAllows);
         }
     }
     for (int k = range.first; k < range.end; ++k)
-        if (shaping.isTonal[k] == 0) shaping.backgroundDb[k] = blended(shaping.backgroundDb[k], shaping.levelDb[k], 0.1f);
+        if (shaping.isTonal[k] == 0)
+            shaping.backgroundDb[k] = blended(shaping.backgroundDb[k], shaping.levelDb[k], 0.1f);
 }
 
 void aspNsHfTilt(aspNs& ns) {

@@ -24,7 +24,8 @@ enum class Rule { Amplitude, Wiener };
 void findGains(aspNs& ns, Rule rule) {
     const NoiseStatistics& s = ns.statistics;
     SuppressionGain& gain = ns.gain;
-    const bool onlyFloor = rule == Rule::Amplitude && ns.setup.mode != ProcessingMode::Normal && ns.frames <= kStartUpFrames;
+    const bool onlyFloor =
+        rule == Rule::Amplitude && ns.setup.mode != ProcessingMode::Normal && ns.frames <= kStartUpFrames;
     for (std::size_t k = 0; k < gain.gains.size(); ++k) {
         const float wiener = s.priorSnr[k] / (s.priorSnr[k] + 1);
         const float wanted = rule == Rule::Wiener ? wiener : wiener * amplitudeFactor(s.weightedSnr[k]);
@@ -36,10 +37,11 @@ void findGains(aspNs& ns, Rule rule) {
     }
 }
 
-/// Gains that jump from bin to bin and from frame to frame sound like music. So all below a limit are replaced
-/// by the band's slowly changing one.
+/// Gains that jump from bin to bin and from frame to frame sound like music. So all below a limit are
+/// replaced by the band's slowly changing one.
 void flatten(Samples gains, float state, float limit) {
-    std::ranges::replace_if(gains, [&](float gain) { return gain < limit; }, state);
+    std::ranges::replace_if(
+        gains, [&](float gain) { return gain < limit; }, state);
 }
 
 void smoothBand(Samples gains, float& state, float limit) {
@@ -63,7 +65,9 @@ void smoothLowGains(Samples gains, float& state) {
 
 void smoothHalfOctavesWithoutSpeech(aspNs& ns, int firstBand, int endBand) {
     const BlockFormat asIfTableRate{.rate = kTableFormat.rate, .block = ns.setup.format.block};
-    const auto bins = [&](int first, int end) { return asIfTableRate.binsOf(kHalfOctaveEdges[first], kHalfOctaveEdges[end]); };
+    const auto bins = [&](int first, int end) {
+        return asIfTableRate.binsOf(kHalfOctaveEdges[first], kHalfOctaveEdges[end]);
+    };
     const Samples ratios = bins(firstBand, endBand).of(ns.statistics.priorSnr);
     const auto limited = [](float ratio) { return std::min(ratio, 10.0f); };
     if (folded(ratios, limited, std::plus<float>()) / ratios.size() >= 5) return;

@@ -30,7 +30,8 @@ BandTables tablesOfNormalMode(const SuppressorSetup& setup) {
     std::vector<float> floor = stairs(setup.format, {{700, 0.1f}, {1400, 0.05f}, {kTop, 0.01f}});
     if (setup.deviceType == 10) std::ranges::fill(setup.format.binsOf(5000, 16000).of(floor), 0.002f);
     return withOneFloor(
-        stairs(setup.format, {{350, 2}, {700, c[0]}, {1400, c[1]}, {2800, c[2]}, {5600, c[3]}, {8000, c[4]}, {kTop, c[5]}}),
+        stairs(setup.format,
+               {{350, 2}, {700, c[0]}, {1400, c[1]}, {2800, c[2]}, {5600, c[3]}, {8000, c[4]}, {kTop, c[5]}}),
         floor);
 }
 
@@ -40,9 +41,17 @@ BandTables tablesOfMode(const SuppressorSetup& setup) {
         case ProcessingMode::Normal:
             return tablesOfNormalMode(setup);
         case ProcessingMode::Gentle:
-            return {.noiseScale = table({{1500, 4}, {2000, 3}, {kTop, 2}}),
-                    .floorBase = table({{3000, 0.7f}, {4000, 0.5f}, {6000, 0.4f}, {8000, 0.25f}, {kTop, 0.2f}}),
-                    .lowestPriorSnr = table({{1000, 1}, {1500, 0.9f}, {2000, 0.8f}, {3000, 0.7f}, {4000, 0.5f}, {6000, 0.4f}, {8000, 0.25f}, {kTop, 0.2f}})};
+            return {
+                .noiseScale = table({{1500, 4}, {2000, 3}, {kTop, 2}}),
+                .floorBase = table({{3000, 0.7f}, {4000, 0.5f}, {6000, 0.4f}, {8000, 0.25f}, {kTop, 0.2f}}),
+                .lowestPriorSnr = table({{1000, 1},
+                                         {1500, 0.9f},
+                                         {2000, 0.8f},
+                                         {3000, 0.7f},
+                                         {4000, 0.5f},
+                                         {6000, 0.4f},
+                                         {8000, 0.25f},
+                                         {kTop, 0.2f}})};
         case ProcessingMode::FloatSamples:
             return withOneFloor(table({{200, 3}, {500, 1}, {1000, 2}, {2000, 4}, {8000, 8}, {kTop, 10}}),
                                 table({{1000, 0.05f}, {kTop, 0.025f}}));
@@ -59,8 +68,9 @@ std::vector<float> tiltWeights(BlockFormat format) {
     std::vector<float> weights(format.bins(), 1);
     for (int k = format.binOf(1000); k < format.bins(); ++k) {
         const double hertz = format.hertzOf(k);
-        weights[k] = static_cast<float>(k < format.binOf(2000) ? 1 - 0.75 * (hertz - 1000) / 1000
-                                                               : 0.25 - 0.15 * (hertz - 2000) / (format.rate / 2.0 - 2000));
+        weights[k] = static_cast<float>(k < format.binOf(2000)
+                                            ? 1 - 0.75 * (hertz - 1000) / 1000
+                                            : 0.25 - 0.15 * (hertz - 2000) / (format.rate / 2.0 - 2000));
     }
     return weights;
 }
@@ -73,10 +83,12 @@ std::vector<float> noiseTemplate(const SuppressorSetup& setup) {
     const int type = setup.deviceType;
     std::vector<float> noise(setup.format.bins());
     const bool known = type == 2 || type == 7 || hasTwoMicrophones(type) || hasThreeMicrophones(type);
-    if (!known || setup.mode != ProcessingMode::Normal || setup.format.block != kTableFormat.block) return noise;
+    if (!known || setup.mode != ProcessingMode::Normal || setup.format.block != kTableFormat.block)
+        return noise;
 
     int halvings = setup.arrayVariant && type <= 5 ? 1 : 0;
-    if (type == 8 && setup.templateVariant >= 1 && setup.templateVariant <= 4) halvings = setup.templateVariant;
+    if (type == 8 && setup.templateVariant >= 1 && setup.templateVariant <= 4)
+        halvings = setup.templateVariant;
     const auto& measured = type == 2 ? kOfType2 : kOfType8;
     const std::size_t last = measured.size() - 1;
     for (std::size_t k = 0; k < noise.size(); ++k)
@@ -109,7 +121,9 @@ aspNs aspNsCreate(const SuppressorSetup& setup) {
     ns.tables.tiltWeights = tiltWeights(setup.format);
     std::vector<float>& noise = ns.statistics.noise;
     std::ranges::transform(noise, ns.tables.noiseScale, noise.begin(), std::multiplies());
-    const std::size_t openBands = setup.deviceType == 8 ? ns.gain.bandStates.size() : setup.deviceType == 10 ? 14 : 12;
+    const std::size_t openBands = setup.deviceType == 8    ? ns.gain.bandStates.size()
+                                  : setup.deviceType == 10 ? 14
+                                                           : 12;
     std::fill_n(ns.gain.bandStates.begin(), openBands, 1.0f);
     return ns;
 }
@@ -129,7 +143,8 @@ void aspNsReset(aspNs& ns) {
     std::ranges::fill(ns.statistics.priorSnr, 40.0f);
     std::ranges::fill(ns.spectrum, 0.0f);
     ns.frames = tracker.framesInWindow = 0;
-    ns.shaping.tiltLevel = ns.shaping.limiterLevel = ns.shaping.harmonicityLevel = ns.shaping.harmonicIndicator = 0;
+    ns.shaping.tiltLevel = ns.shaping.limiterLevel = ns.shaping.harmonicityLevel =
+        ns.shaping.harmonicIndicator = 0;
 }
 
 }  // namespace vexa::asp

@@ -32,7 +32,8 @@ inline constexpr int kStartUpFrames = 20;
 /// Added to each noise power that is divided by.
 inline constexpr float kLeastNoise = kFullScale / 10000;
 /// Third octaves, in bins.
-inline constexpr std::array kThirdOctaveEdges = {4, 5, 7, 9, 11, 14, 17, 22, 27, 34, 43, 54, 68, 86, 108, 137, 172, 217, 273, 344, 433};
+inline constexpr std::array kThirdOctaveEdges = {4,  5,  7,  9,   11,  14,  17,  22,  27,  34, 43,
+                                                 54, 68, 86, 108, 137, 172, 217, 273, 344, 433};
 
 struct BandTables {
     /// The noise that is taken out, as a multiple of the estimated one.

@@ -18,8 +18,10 @@ void run(std::span<aspBiquad> chain, Samples samples) {
 }  // namespace
 
 EqualiserStage::EqualiserStage(const aspIAC3Param& param)
-    : bankA_(param.outputChannels, design(bankA(param), param.sampleRate)), copy_(blockFormatOf(param).block) {
-    if (param.enableSelector && param.enableEqB) bankB_.assign(param.outputChannels, design(bankB(param), param.sampleRate));
+    : bankA_(param.outputChannels, design(bankA(param), param.sampleRate)),
+      copy_(blockFormatOf(param).block) {
+    if (param.enableSelector && param.enableEqB)
+        bankB_.assign(param.outputChannels, design(bankB(param), param.sampleRate));
 }
 
 void EqualiserStage::process(Channels& block, float blend) {
@@ -29,7 +31,8 @@ void EqualiserStage::process(Channels& block, float blend) {
         run(bankA_[channel], samples);
         if (bankB_.empty()) continue;
         run(bankB_[channel], copy_);
-        std::ranges::transform(copy_, samples, samples.begin(), [&](float b, float a) { return blended(b, a, blend); });
+        std::ranges::transform(copy_, samples, samples.begin(),
+                               [&](float b, float a) { return blended(b, a, blend); });
     }
 }
 

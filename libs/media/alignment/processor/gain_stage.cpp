@@ -38,18 +38,23 @@ void addUp(const Channels& bands, Samples sum) {
 }  // namespace
 
 GainStage::GainStage(const aspIAC3Param& param)
-    : param_(param), format_(blockFormatOf(param)), subBlockLength_(format_.block / std::max(toInteger(param.subBlocks), 1)) {
+    : param_(param),
+      format_(blockFormatOf(param)),
+      subBlockLength_(format_.block / std::max(toInteger(param.subBlocks), 1)) {
     Channel channel;
     if (param.enableBandAgc) {
         for (int band = 0; band < param.bandCount; ++band)
             channel.controls.push_back(aspAgcCreate(setupOfBand(param, subBlockLength_, band)));
-        channel.splitter = aspBandSplitCreate(format_.rate, std::span(param.crossoverHz).first(param.bandCount - 1), format_.block);
+        channel.splitter = aspBandSplitCreate(
+            format_.rate, std::span(param.crossoverHz).first(param.bandCount - 1), format_.block);
         channel.bands = Channels(param.bandCount, format_.block);
     } else {
         channel.controls.push_back(aspAgcCreate(setupOfWhole(param, subBlockLength_)));
     }
     for (aspAgc& agc : channel.controls)
-        aspAgcSetCeiling(agc, {.referenceDb = param.agcCeilingRefDb, .slope = param.agcCeilingSlope, .floor = param.agcCeilingFloor});
+        aspAgcSetCeiling(agc, {.referenceDb = param.agcCeilingRefDb,
+                               .slope = param.agcCeilingSlope,
+                               .floor = param.agcCeilingFloor});
     channels_.assign(param.outputChannels, channel);
 }
 
@@ -87,14 +92,16 @@ void GainStage::adjustBands(Channel& channel, const WindReport& wind) const {
             agc.targetPeak = blended(param_.bandTargetPeakB[band], param_.bandTargetPeakA[band], wind.blend);
             agc.soundIsLoud = wind.loud && wind.confidence > 0.6f;
         }
-        if (param_.enableAgcCeiling && band > 0) aspAgcUpdateCeiling(agc, channel.levelDb, param_.bandMaxGainB[band]);
+        if (param_.enableAgcCeiling && band > 0)
+            aspAgcUpdateCeiling(agc, channel.levelDb, param_.bandMaxGainB[band]);
     }
 }
 
 void GainStage::control(int band, float extraGain, Channels& block) {
     for (int first = 0; first < format_.block; first += subBlockLength_) {
         const auto subBlock = [&](int i) {
-            return (param_.enableBandAgc ? channels_[i].bands[band] : block[i]).subspan(first, subBlockLength_);
+            return (param_.enableBandAgc ? channels_[i].bands[band] : block[i])
+                .subspan(first, subBlockLength_);
         };
         float gain = std::numeric_limits<float>::max();
         for (int i = 0; i < block.count(); ++i) {

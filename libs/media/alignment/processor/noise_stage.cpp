@@ -6,12 +6,13 @@ namespace vexa::asp {
 
 NoiseStage::NoiseStage(const aspIAC3Param& param)
     : param_(param),
-      suppressors_(param.outputChannels, aspNsCreate({.format = blockFormatOf(param),
-                                                      .mode = param.processingMode,
-                                                      .deviceType = param.deviceType,
-                                                      .arrayVariant = param.enableCombiner,
-                                                      .bandFactors = param.suppressorSetup,
-                                                      .templateVariant = toInteger(param.suppressorOption)})) {}
+      suppressors_(param.outputChannels,
+                   aspNsCreate({.format = blockFormatOf(param),
+                                .mode = param.processingMode,
+                                .deviceType = param.deviceType,
+                                .arrayVariant = param.enableCombiner,
+                                .bandFactors = param.suppressorSetup,
+                                .templateVariant = toInteger(param.suppressorOption)})) {}
 
 void NoiseStage::process(std::span<const Spectrum> spectra, const WindReport& wind) {
     limiterGain_ = 1;
@@ -46,7 +47,8 @@ void NoiseStage::estimate(aspNs& ns) const {
 void NoiseStage::suppress(aspNs& ns, const WindReport& wind) {
     param_.suppressorAltGain ? aspNsGainWiener(ns) : aspNsGainLsa(ns);
     if (param_.suppressorBandShaping) aspNsHfTilt(ns);
-    if (param_.deviceType == 2 && wind.levelConfidence > 0.9f) limiterGain_ = std::min(limiterGain_, aspNsHfLimit(ns));
+    if (param_.deviceType == 2 && wind.levelConfidence > 0.9f)
+        limiterGain_ = std::min(limiterGain_, aspNsHfLimit(ns));
     if (param_.deviceType != 8) return;
     if (param_.processingMode == ProcessingMode::Normal) aspNsToneNotch(ns, NotchWidth::Narrow);
     if (param_.processingMode == ProcessingMode::CappedNoise) aspNsToneNotch(ns, NotchWidth::Wide);

@@ -31,11 +31,12 @@ bool preFilterFits(const aspIAC3Param& p) {
 bool selectorFits(const aspIAC3Param& p) {
     const BlockFormat format = blockFormatOf(p);
     const auto& weights = p.selectorWeights;
-    const Bins measured = usesSelectorVariantA(p) ? ChannelActivity::kBinsOfSpan : ChannelActivity::kBinsOfBlock;
+    const Bins measured =
+        usesSelectorVariantA(p) ? ChannelActivity::kBinsOfSpan : ChannelActivity::kBinsOfBlock;
     return p.inputChannels >= fewestSelectorChannels(p.deviceType) && p.defaultChannel < p.inputChannels &&
-           weights.lowHertz >= 0 && weights.highHertz >= 0 && format.binOf(weights.highHertz) <= kLastWeightedBin &&
-           p.selectorTuning >= 0 && p.selectorSpan < kMostDecisions &&
-           (!p.enableChannelActivity || measured.end <= format.bins());
+           weights.lowHertz >= 0 && weights.highHertz >= 0 &&
+           format.binOf(weights.highHertz) <= kLastWeightedBin && p.selectorTuning >= 0 &&
+           p.selectorSpan < kMostDecisions && (!p.enableChannelActivity || measured.end <= format.bins());
 }
 
 bool dualMicFits(const aspIAC3Param& p) {
@@ -62,7 +63,8 @@ bool microphonesFit(const aspIAC3Param& p) {
 bool suppressorFits(const aspIAC3Param& p) {
     if (!p.enableNoiseSuppression) return true;
     const bool needsThirdOctaves = !p.suppressorAltGain && smoothsThirdOctaves(p.processingMode);
-    return p.sampleRate >= kLowestSuppressorRate && (!needsThirdOctaves || kThirdOctaveEdges.back() <= blockFormatOf(p).bins());
+    return p.sampleRate >= kLowestSuppressorRate &&
+           (!needsThirdOctaves || kThirdOctaveEdges.back() <= blockFormatOf(p).bins());
 }
 
 bool bankFits(const EqualiserBank& bank, const aspIAC3Param& p) {
@@ -79,10 +81,12 @@ bool gainControlFits(const aspIAC3Param& p) {
     if (!p.enableAgc && !p.enableBandAgc) return true;
     // A block must fall into whole sub-blocks, and these into quarters.
     const float parts = p.subBlocks == 0 ? 1 : p.subBlocks;
-    if (parts < 1 || parts != std::trunc(parts) || std::fmod(blockFormatOf(p).block, 4 * parts) != 0) return false;
+    if (parts < 1 || parts != std::trunc(parts) || std::fmod(blockFormatOf(p).block, 4 * parts) != 0)
+        return false;
     if (!p.enableBandAgc) return true;
     return p.bandCount >= 1 && p.bandCount <= kMostBands &&
-           std::ranges::all_of(std::span(p.crossoverHz).first(p.bandCount - 1), [&](float hertz) { return isCorner(hertz, p); });
+           std::ranges::all_of(std::span(p.crossoverHz).first(p.bandCount - 1),
+                               [&](float hertz) { return isCorner(hertz, p); });
 }
 
 }  // namespace
@@ -97,7 +101,8 @@ EqualiserBank bankB(const aspIAC3Param& p) {
 
 BlockFormat blockFormatOf(const aspIAC3Param& param) {
     const int rate = param.sampleRate;
-    if (rate == 16000 && param.processingMode == ProcessingMode::FloatSamples) return {rate, 2 * kShortestBlock};
+    if (rate == 16000 && param.processingMode == ProcessingMode::FloatSamples)
+        return {rate, 2 * kShortestBlock};
     return {rate, kShortestBlock << std::lround(std::log2(std::max(rate / 16000, 1)))};
 }
 
@@ -118,8 +123,8 @@ bool picksThreeOfFourChannels(const aspIAC3Param& param) {
 }
 
 bool isUsable(const aspIAC3Param& p) {
-    return sizesFit(p) && preFilterFits(p) && microphonesFit(p) && suppressorFits(p) && bankFits(bankA(p), p) &&
-           bankFits(bankB(p), p) && gainControlFits(p);
+    return sizesFit(p) && preFilterFits(p) && microphonesFit(p) && suppressorFits(p) &&
+           bankFits(bankA(p), p) && bankFits(bankB(p), p) && gainControlFits(p);
 }
 
 }  // namespace vexa::asp

@@ -19,16 +19,20 @@ bool framesFit(const aspIAC3Param& param, std::size_t inputSize, std::size_t out
 }
 
 void readFrame(const aspIAC3Param& param, std::span<const std::int32_t> input, Channels& frame) {
-    const auto amplified = [gain = param.inputGain](std::int32_t sample) { return static_cast<float>(sample) * gain; };
+    const auto amplified = [gain = param.inputGain](std::int32_t sample) {
+        return static_cast<float>(sample) * gain;
+    };
     const std::size_t length = param.frameLength;
     if (picksThreeOfFourChannels(param)) {
         for (int channel = 0; channel < std::ssize(kThreeOfFour); ++channel)
-            std::ranges::transform(input.subspan(kThreeOfFour[channel] * length, length), frame[channel].begin(), amplified);
+            std::ranges::transform(input.subspan(kThreeOfFour[channel] * length, length),
+                                   frame[channel].begin(), amplified);
         return;
     }
     const auto words = input.first(frame.all().size());
     if (hasFloatSamples(param))
-        std::ranges::transform(words, frame.all().begin(), [](std::int32_t word) { return std::bit_cast<float>(word); });
+        std::ranges::transform(words, frame.all().begin(),
+                               [](std::int32_t word) { return std::bit_cast<float>(word); });
     else
         std::ranges::transform(words, frame.all().begin(), amplified);
 }
@@ -38,7 +42,8 @@ void writeFrame(const aspIAC3Param& param, const Channels& frame, std::span<std:
     for (int slot = 0; slot < param.outputSlots; ++slot, next += param.frameLength) {
         const ConstSamples channel = frame[slot < frame.count() ? slot : 0];
         if (hasFloatSamples(param))
-            std::ranges::transform(channel, next, [](float sample) { return std::bit_cast<std::int32_t>(sample); });
+            std::ranges::transform(channel, next,
+                                   [](float sample) { return std::bit_cast<std::int32_t>(sample); });
         else
             std::ranges::transform(channel, next, [](float sample) { return toInteger(sample); });
     }
@@ -49,7 +54,8 @@ void processSpectra(aspIAC3State& state, Synthesizer& synthesizer) {
     if (state.noise) state.noise->process(spectra, state.wind);
     silence(state.outputBlock.all());
     for (int channel = 0; channel < std::ssize(spectra); ++channel)
-        synthesizer.synthesize(channel, state.noise ? state.noise->result(channel) : spectra[channel], state.outputBlock[channel]);
+        synthesizer.synthesize(channel, state.noise ? state.noise->result(channel) : spectra[channel],
+                               state.outputBlock[channel]);
 }
 
 void processBlock(aspIAC3State& state) {
@@ -59,7 +65,8 @@ void processBlock(aspIAC3State& state) {
     else
         std::ranges::copy(state.inputBlock.all().first(output.size()), output.begin());
     if (state.equalisers) state.equalisers->process(state.outputBlock, state.wind.blend);
-    if (state.gain) state.gain->process(state.outputBlock, state.wind, state.noise ? state.noise->limiterGain() : 1);
+    if (state.gain)
+        state.gain->process(state.outputBlock, state.wind, state.noise ? state.noise->limiterGain() : 1);
 }
 
 /// A combined array without noise suppression is clipped a little lower than the other spectra.
@@ -80,8 +87,10 @@ aspIAC3State::aspIAC3State(const aspIAC3Param& usable)
       outputFrame(param.outputChannels, param.frameLength),
       spatial(SpatialStage::create(param)) {
     if (param.enablePreFilter) {
-        preFilters.assign(param.inputChannels, usesFixedPreFilter(param) ? aspPreFilterDefault16k()
-                                                                         : aspPreFilterDesign(format.rate, param.preFilterCutoffHz));
+        preFilters.assign(param.inputChannels,
+                          usesFixedPreFilter(param)
+                              ? aspPreFilterDefault16k()
+                              : aspPreFilterDesign(format.rate, param.preFilterCutoffHz));
     }
     if (param.enableNoiseSuppression) noise.emplace(param);
     if (spatial) synthesizer.emplace(param.outputChannels, format.block, clipLevelOfSpectra(param));
@@ -93,7 +102,8 @@ std::unique_ptr<aspIAC3State> aspIAC3InitApi(const aspIAC3Param& param) {
     return isUsable(param) ? std::make_unique<aspIAC3State>(param) : nullptr;
 }
 
-int aspIAC3ProcessApi(aspIAC3State& state, std::span<const std::int32_t> input, std::span<std::int32_t> output) {
+int aspIAC3ProcessApi(aspIAC3State& state, std::span<const std::int32_t> input,
+                      std::span<std::int32_t> output) {
     if (!framesFit(state.param, input.size(), output.size())) return kFrameDoesNotFit;
     readFrame(state.param, input, state.inputFrame);
     aspPreFilterRun(state.preFilters, state.inputFrame);

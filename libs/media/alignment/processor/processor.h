@@ -39,7 +39,8 @@ inline constexpr int kFrameDoesNotFit = 1;
 [[nodiscard]] std::unique_ptr<aspIAC3State> aspIAC3InitApi(const aspIAC3Param& param);
 /// Takes a frame of each input channel and gives one for each output slot, channel after channel. The two may
 /// be the same memory. 0 is success.
-[[nodiscard]] int aspIAC3ProcessApi(aspIAC3State& state, std::span<const std::int32_t> input, std::span<std::int32_t> output);
+[[nodiscard]] int aspIAC3ProcessApi(aspIAC3State& state, std::span<const std::int32_t> input,
+                                    std::span<std::int32_t> output);
 /// The stages forget what they have learnt. Samples that wait for a whole block or frame stay.
 void aspIAC3ResetApi(aspIAC3State& state);
 

@@ -34,8 +34,11 @@ SelectorStage::SelectorStage(const aspIAC3Param& param)
     if (param.enableChannelActivity) activity_.emplace(param.inputChannels, format);
     if (param.enableNoiseSuppression) fed_.assign(param.outputChannels, Spectrum(format.bins()));
 
-    const auto blocksIn = [&](float milliseconds) { return toInteger(samplesIn(milliseconds, param) / format.block); };
-    const int split = param.suppressorFromSelector ? format.binOf(param.selectorWeights.highHertz) : format.bins();
+    const auto blocksIn = [&](float milliseconds) {
+        return toInteger(samplesIn(milliseconds, param) / format.block);
+    };
+    const int split =
+        param.suppressorFromSelector ? format.binOf(param.selectorWeights.highHertz) : format.bins();
     lowBand_ = {.bins = {0, split}, .length = blocksIn(param.selectorWeights.lowBandFadeMs)};
     highBand_ = {.bins = {split, format.bins()}, .length = blocksIn(param.selectorWeights.highBandFadeMs)};
 }
@@ -100,7 +103,8 @@ void SelectorStage::feed(Spectrum& output, std::span<const Spectrum> spectra) {
     advance(highBand_, spectra, highBandChannel_, output);
 }
 
-void SelectorStage::advance(Fade& fade, std::span<const Spectrum> spectra, int target, Spectrum& output) const {
+void SelectorStage::advance(Fade& fade, std::span<const Spectrum> spectra, int target,
+                            Spectrum& output) const {
     const int length = selector_.decisions < kFirstDecisions ? kFirstFadeLength : fade.length;
     const float share = fade.position < length ? static_cast<float>(++fade.position) / length : 1;
     for (int k = fade.bins.first; k < fade.bins.end; ++k)

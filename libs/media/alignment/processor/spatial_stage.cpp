@@ -12,7 +12,9 @@ class DirectStage final : public SpatialStage {
 public:
     explicit DirectStage(const aspIAC3Param& param) : microphones_(param, param.outputChannels) {}
 
-    std::span<const Spectrum> process(Channels& block, WindReport&) override { return microphones_.analyzeAll(block); }
+    std::span<const Spectrum> process(Channels& block, WindReport&) override {
+        return microphones_.analyzeAll(block);
+    }
     void reset() override { microphones_.reset(); }
 
 private:
@@ -54,7 +56,8 @@ public:
           outputs_(std::min(param.outputChannels, 2)) {
         const BlockFormat format = blockFormatOf(param);
         if (param.dualMicUseCrossover)
-            crossover_ = aspDualMicCreate(format.block, param.inputChannels, format.rate, param.dualMicOption);
+            crossover_ =
+                aspDualMicCreate(format.block, param.inputChannels, format.rate, param.dualMicOption);
         if (param.enableChannelActivity) activity_.emplace(param.inputChannels, format);
     }
 

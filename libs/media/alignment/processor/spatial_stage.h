@@ -26,7 +26,8 @@ public:
     [[nodiscard]] static std::unique_ptr<SpatialStage> create(const aspIAC3Param& param);
     virtual ~SpatialStage() = default;
 
-    /// The spectra last until the next call. Output channels without one are silent. The block may be changed.
+    /// The spectra last until the next call. Output channels without one are silent. The block may be
+    /// changed.
     [[nodiscard]] virtual std::span<const Spectrum> process(Channels& block, WindReport& wind) = 0;
     virtual void reset() = 0;
 };

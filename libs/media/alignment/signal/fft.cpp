@@ -7,8 +7,8 @@ namespace vexa::asp {
 namespace {
 
 /// Joins two neighbouring transforms of `half` points into one.
-void join(float* __restrict lowRe, float* __restrict lowIm, float* __restrict highRe, float* __restrict highIm,
-          const float* twiddleRe, const float* twiddleIm, int half) {
+void join(float* __restrict lowRe, float* __restrict lowIm, float* __restrict highRe,
+          float* __restrict highIm, const float* twiddleRe, const float* twiddleIm, int half) {
     for (int j = 0; j < half; ++j) {
         const float re = highRe[j] * twiddleRe[j] - highIm[j] * twiddleIm[j];
         const float im = highRe[j] * twiddleIm[j] + highIm[j] * twiddleRe[j];
@@ -83,8 +83,8 @@ void aspRealFft(aspFftPlan& plan, ConstSamples source, Samples destination) {
     }
     transformComplex(plan, re, im);
 
-    // The even samples went in as real parts and the odd ones as imaginary parts. Their spectra are told apart
-    // by symmetry, and joined.
+    // The even samples went in as real parts and the odd ones as imaginary parts. Their spectra are told
+    // apart by symmetry, and joined.
     const float* const twiddleRe = plan.twiddleRe.data() + points;
     const float* const twiddleIm = plan.twiddleIm.data() + points;
     float* const packed = destination.data();

@@ -4,7 +4,8 @@
 
 /// The Fourier transform of N real samples, computed as a complex one of half that length.
 ///
-/// A spectrum is packed into N values: Re X[k] at k for k = 0 … N/2, and -Im X[k] at N - k for the bins between.
+/// A spectrum is packed into N values: Re X[k] at k for k = 0 … N/2, and -Im X[k] at N - k for the bins
+/// between.
 namespace vexa::asp {
 
 struct aspFftPlan {

@@ -5,7 +5,8 @@ namespace vexa::asp {
 aspFifoSet aspFifoCreate(int channels, int frameLength, int blockLength, FifoKind kind) {
     if (channels < 1 || frameLength < 1 || blockLength < 1) return {};
     const std::size_t capacity = 2 * static_cast<std::size_t>(std::max(frameLength, 4096));
-    const std::size_t prefill = kind == FifoKind::Output ? blockLength - std::gcd(frameLength, blockLength) : 0;
+    const std::size_t prefill =
+        kind == FifoKind::Output ? blockLength - std::gcd(frameLength, blockLength) : 0;
     return aspFifoSet(channels, {.samples = std::vector<float>(capacity), .fill = prefill});
 }
 

@@ -15,7 +15,8 @@ struct aspBiquad {
 };
 
 /// The gain counts for peaking filters and shelves, the quality for peaking filters alone.
-[[nodiscard]] aspBiquad aspBiquadDesign(BiquadType type, int rate, float hertz, float gainDb = 0, float quality = 1);
+[[nodiscard]] aspBiquad aspBiquadDesign(BiquadType type, int rate, float hertz, float gainDb = 0,
+                                        float quality = 1);
 void aspBiquadRun(aspBiquad& section, Samples samples);
 void aspBiquadReset(aspBiquad& section);
 

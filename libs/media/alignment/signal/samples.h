@@ -9,7 +9,8 @@
 #include <span>
 #include <vector>
 
-/// Inside this library a sample is a float on the scale of 32-bit integers, and 0 dB is one step of that scale.
+/// Inside this library a sample is a float on the scale of 32-bit integers, and 0 dB is one step of that
+/// scale.
 namespace vexa::asp {
 
 using Samples = std::span<float>;

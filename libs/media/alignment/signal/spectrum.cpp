@@ -9,7 +9,8 @@ aspWindowSet aspWindowSetCreate(int block) {
     const std::vector<float> zeros(length);
     aspWindowSet windows{.analysis = zeros, .synthesis = zeros, .plan = aspFftCreate(length), .work = zeros};
     for (int i = 0; i < length; ++i)
-        windows.analysis[i] = static_cast<float>(0.5 - 0.5 * std::cos(2 * std::numbers::pi * i / (length - 1)));
+        windows.analysis[i] =
+            static_cast<float>(0.5 - 0.5 * std::cos(2 * std::numbers::pi * i / (length - 1)));
     for (int i = 0; i < length; ++i) {
         const float own = windows.analysis[i];
         const float overlapping = windows.analysis[(i + block) % length];
@@ -42,7 +43,9 @@ void aspSynthesize1(Samples samples, const Spectrum& spectrum, aspWindowSet& win
 }
 
 Analyzer::Analyzer(int channels, int block)
-    : windows_(aspWindowSetCreate(block)), lastTwoBlocks_(channels, 2 * block), spectra_(channels, Spectrum(block + 1)) {}
+    : windows_(aspWindowSetCreate(block)),
+      lastTwoBlocks_(channels, 2 * block),
+      spectra_(channels, Spectrum(block + 1)) {}
 
 Spectrum& Analyzer::analyze(int channel, ConstSamples block) {
     const Samples both = lastTwoBlocks_[channel];
@@ -54,7 +57,10 @@ Spectrum& Analyzer::analyze(int channel, ConstSamples block) {
 }
 
 Synthesizer::Synthesizer(int channels, int block, float clipLevel)
-    : windows_(aspWindowSetCreate(block)), overlaps_(channels, block), twoBlocks_(windows_.work.size()), clipLevel_(clipLevel) {}
+    : windows_(aspWindowSetCreate(block)),
+      overlaps_(channels, block),
+      twoBlocks_(windows_.work.size()),
+      clipLevel_(clipLevel) {}
 
 void Synthesizer::synthesize(int channel, const Spectrum& spectrum, Samples block) {
     const Samples overlap = overlaps_[channel];

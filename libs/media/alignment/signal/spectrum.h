@@ -31,8 +31,12 @@ struct BlockFormat {
     [[nodiscard]] int binOf(double hertz) const {
         return static_cast<int>(std::min<double>(hertz * transformLength() / rate, bins()));
     }
-    [[nodiscard]] Bins binsOf(double lowHertz, double highHertz) const { return {binOf(lowHertz), binOf(highHertz)}; }
-    [[nodiscard]] double hertzOf(int bin) const { return static_cast<double>(bin) * rate / transformLength(); }
+    [[nodiscard]] Bins binsOf(double lowHertz, double highHertz) const {
+        return {binOf(lowHertz), binOf(highHertz)};
+    }
+    [[nodiscard]] double hertzOf(int bin) const {
+        return static_cast<double>(bin) * rate / transformLength();
+    }
     bool operator==(const BlockFormat&) const = default;
 };
 
