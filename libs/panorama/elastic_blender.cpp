@@ -4,6 +4,7 @@
 
 #include "image/failure.h"
 #include "panorama/engine/elastic_blender_cpu.h"
+#include "panorama/gpu/elastic_blender_vk.h"
 
 namespace qorm::elasticflow {
 namespace {
@@ -27,6 +28,7 @@ Status withoutExceptions(const Step& step, Caller caller = Caller::current()) {
 
 Status ElasticBlender::Open(int width, int height, int layout_code, float map_scale, int type) {
     if (type == kCpu) impl_ = std::make_shared<ElasticBlenderCPU>(layout_code, width, height, map_scale);
+    if (type == kVulkan) impl_ = std::make_shared<ElasticBlenderVk>(layout_code, width, height, map_scale);
     return impl_ ? success() : notOpen(Status::kUnsupported);
 }
 

@@ -4,10 +4,13 @@
 
 #include <opencv2/imgproc.hpp>
 
+#include "foundation/stopwatch.h"
 #include "image/failure.h"
 #include "panorama/blend/blend_tools.h"
 #include "panorama/blend/result_shape.h"
+#include "panorama/feed/frame_remap.h"
 #include "panorama/feed/stored_masks.h"
+#include "panorama/sphere/ring_fit.h"
 
 namespace qorm::elasticflow {
 namespace {
@@ -68,8 +71,35 @@ void ElasticBlenderBase::ResetRunState() {
     count_ = 0;
     working_ = {};
     gridPoints_.clear();
+    refiner_.reset();
     tiles_ = WarpedTiles(settings_.layout.num_images_);
     if (settings_.layout.isFullSphere()) settings_.seam_enable_ = false;
+}
+
+Status ElasticBlenderBase::Feed4RefineRotation(const cv::Mat& src_image, float scale, bool keep_color) {
+    if (const Status status = checkRefinable(); !status.ok()) return status;
+    const Status status = refiner_.collect(src_image, {.scale = scale, .keepColor = keep_color});
+    return status.ok() ? finishRefinement() : status;
+}
+
+Status ElasticBlenderBase::Feed4RefineRotationPro(const cv::Mat& src_image, float scale, bool keep_color) {
+    if (const Status status = checkRefinable(); !status.ok()) return status;
+    const Status status = refiner_.feed(src_image, {.scale = scale, .keepColor = keep_color});
+    return status.ok() ? finishRefinement() : status;
+}
+
+Status ElasticBlenderBase::checkRefinable() const {
+    if (blend_ids_.empty()) return failedCheck(Status::kUninitialized, "blend_ids_.empty()");
+    if (count_ == 0) return success();
+    const std::string message = "inputted images number for refine rotation error";
+    LOG_E() << message << ": " << count_ + 1 << ", need: " << settings_.layout.num_images_;
+    return Status(Status::kException, message);
+}
+
+Status ElasticBlenderBase::finishRefinement() {
+    QORM_TRY(ComputeGlobalMap());
+    settings_.flow_prealign_ = false;
+    return success();
 }
 
 Status ElasticBlenderBase::ComputeGlobalMap() {
@@ -107,6 +137,28 @@ Status ElasticBlenderBase::placeTile() {
     return success();
 }
 
+void ElasticBlenderBase::pasteFirstTile(const MaskedImage& tile) {
+    cv::Mat& mask = tiles_.warped_masks_[0] = tile.mask;
+    if (settings_.seam_enable_) {
+        cv::resize(mask, mask, dueSize());
+        mask = mask > 0;
+    }
+    working_.paste(tile, dueRect());
+}
+
+Status ElasticBlenderBase::feedRingTile(const RowView& view, const cv::Mat& frame, const FrameFormat& format,
+                                        const MaskedImage& tile, const RemapMaps& maps) {
+    const RingFit fit = fitInRowView(view, {.picture = tile, .maps = maps, .rect = dueRect(), .step = count_},
+                                     working_.whole(), *matcher_, settings_);
+    MaskedImage kept{.mask = fit.cut.seamMask};
+    QORM_TRY(renderTile(frame, fit.maps, format, format.isNv12() ? cv::BORDER_REFLECT : cv::BORDER_CONSTANT,
+                        kept.image));
+    tiles_.warped_imgs_[count_] = WarpTileFullRes(frame, fit.maps, format, settings_.map_scale_, dueSize());
+    storeMask(fit.cut);
+    working_.paste(kept, dueRect());
+    return success();
+}
+
 FlowPoints ElasticBlenderBase::matchTile(const MaskedImage& tile) {
     return matcher_->GetFlowPoints2(working_.overlapWith(tile, dueRect(), count_));
 }
@@ -128,6 +180,30 @@ Status ElasticBlenderBase::finishTile() {
     ++count_;
     progress_.advance(kProgressOfAllFeeds / static_cast<float>(tileCount));
     return Status(count_ < tileCount ? Status::kNeedsMoreInput : Status::kOk);
+}
+
+Status ElasticBlenderBase::blendAndCrop(cv::Mat& out, const BlendLogWords& words) {
+    Stopwatch total, step;
+    cv::Mat pano, mask;
+    QORM_TRY(blendTiles(pano, mask));
+    const double blend = step.lap();
+    if (pano.empty() || mask.empty()) return Status(Status::kException);
+
+    const CaptureLayout& layout = settings_.layout;
+    if (layout.isFullSphere()) QORM_TRY(ClearBottomBand(pano, mask, bottom_band_ratio_, settings_));
+    if (layout.isFullSphere() || layout.layout_code_ == CaptureLayout::kGridUncropped) {
+        out = pano;
+        return success();
+    }
+
+    const cv::Rect rect = GetInnerRectRefine(mask, 5, layout.num_images_ == 5 && settings_.fov_mode_);
+    const double search = step.lap();
+    if (settings_.hasAngleMaps() && !angleMaps_.empty())
+        angleMaps_ = AngleMaps(range_, settings_.map_scale_, rect + tiles_.blendRegion().tl());
+    out = pano(rect).clone();
+    LOG_I() << words.total << total.milliseconds() << ", Blend:" << blend << words.search << search
+            << ", result_clone:" << step.lap();
+    return success();
 }
 
 Status ElasticBlenderBase::blendTiles(cv::Mat& pano, cv::Mat& mask) {
@@ -182,10 +258,6 @@ Status ElasticBlenderBase::runBlender(cv::Mat& pano, cv::Mat& mask) {
             return success();
     }
     return Status(Status::kUnsupported, "unsupport StitchBlender");
-}
-
-cv::Rect ElasticBlenderBase::innerRect(const cv::Mat& mask) const {
-    return GetInnerRectRefine(mask, 5, settings_.layout.num_images_ == 5 && settings_.fov_mode_);
 }
 
 }  // namespace qorm::elasticflow

@@ -8,6 +8,8 @@
 #include "panorama/feed/working_panorama.h"
 #include "panorama/geometry/angle_maps.h"
 #include "panorama/geometry/global_maps.h"
+#include "panorama/rotation/rotation_refiner.h"
+#include "panorama/sphere/row_view.h"
 
 namespace qorm::elasticflow {
 
@@ -30,6 +32,10 @@ public:
     virtual Status Init();
     /// Forgets the tiles and the maps of the run; cameras and settings stay.
     virtual void ResetRunState();
+    /// Between Init and the first Feed, these correct the cameras by what the tiles show, and compute the
+    /// maps anew. They are RotationRefiner's `collect` and `feed`.
+    Status Feed4RefineRotation(const cv::Mat& src_image, float scale, bool keep_color);
+    Status Feed4RefineRotationPro(const cv::Mat& src_image, float scale, bool keep_color);
     /// The first Feed of a run calls it, unless somebody has done so before.
     virtual Status ComputeGlobalMap();
     virtual Status Feed(const cv::Mat& src_frame) = 0;
@@ -49,17 +55,23 @@ protected:
     // The steps of a feed.
     /// Computes the global maps if they are missing, and notes where the tile lies.
     Status placeTile();
+    void pasteFirstTile(const MaskedImage& tile);
+    /// All the steps for a tile near a pole, but for counting it.
+    Status feedRingTile(const RowView& view, const cv::Mat& frame, const FrameFormat& format,
+                        const MaskedImage& tile, const RemapMaps& maps);
     [[nodiscard]] FlowPoints matchTile(const MaskedImage& tile);
     [[nodiscard]] TileWarp fitWarp(FlowPoints points, const MaskedImage& tile);
     void storeMask(const TileCut& cut);
     /// Counts the tile and reports the progress. kNeedsMoreInput unless it was the last one.
     Status finishTile();
 
-    // The steps of a blend.
-    /// Seams, colours and the blender: all of a blend but the shape of its result.
-    Status blendTiles(cv::Mat& pano, cv::Mat& mask);
-    /// The part of a blended row or grid of tiles that is handed out.
-    [[nodiscard]] cv::Rect innerRect(const cv::Mat& mask) const;
+    /// The words in which the two stitchers' lines about the times of a blend differ.
+    struct BlendLogWords {
+        std::string_view total;
+        std::string_view search;
+    };
+    /// Blends the tiles and gives the result the shape of its layout.
+    Status blendAndCrop(cv::Mat& out, const BlendLogWords& words);
 
     // What stays from run to run.
     StitchSettings settings_;
@@ -82,8 +94,14 @@ protected:
     WarpedTiles tiles_;
 
 private:
+    Status checkRefinable() const;
+    Status finishRefinement();
+    /// Seams, colours and the blender: all of a blend but the shape of its result.
+    Status blendTiles(cv::Mat& pano, cv::Mat& mask);
     Status prepareTiles();
     Status runBlender(cv::Mat& pano, cv::Mat& mask);
+
+    RotationRefiner refiner_{settings_, cameras_, progress_};
 };
 
 }  // namespace qorm::elasticflow

@@ -5,7 +5,6 @@
 #include <opencv2/imgproc.hpp>
 
 #include "foundation/stopwatch.h"
-#include "panorama/blend/result_shape.h"
 #include "panorama/engine/failure_log.h"
 #include "panorama/feed/frame_remap.h"
 
@@ -35,19 +34,22 @@ Status ElasticBlenderCPU::Feed(const cv::Mat& src_frame) {
     QORM_TRY(renderTile(src_frame, due.maps, settings_.format, cv::BORDER_REFLECT, tile.image));
     QORM_STOP_IF_CANCELED(progress_);
 
-    const Status status = count_ == 0 ? feedFirstTile(src_frame, tile) : feedFlatTile(src_frame, tile);
+    const Status status = feedTile(src_frame, tile);
     if (status.ok() || status.code == Status::kNeedsMoreInput) logFeed(count_, watch.milliseconds());
     return status;
 }
 
+Status ElasticBlenderCPU::feedTile(const cv::Mat& frame, MaskedImage& tile) {
+    if (count_ == 0) return feedFirstTile(frame, tile);
+    const std::optional<RowView> view = RowView::ofStep(settings_.layout, count_);
+    if (!view) return feedFlatTile(frame, tile);
+    QORM_TRY(feedRingTile(*view, frame, settings_.format, tile, tileMaps_[dueTile()].maps));
+    return finishTile();
+}
+
 Status ElasticBlenderCPU::feedFirstTile(const cv::Mat& frame, const MaskedImage& tile) {
     storeTile(frame, tileMaps_[dueTile()].maps);
-    cv::Mat& mask = tiles_.warped_masks_[0] = tile.mask;
-    if (settings_.seam_enable_) {
-        cv::resize(mask, mask, dueSize());
-        mask = mask > 0;
-    }
-    working_.paste(tile, dueRect());
+    pasteFirstTile(tile);
     ++count_;
     return Status(Status::kNeedsMoreInput);
 }
@@ -75,27 +77,8 @@ void ElasticBlenderCPU::storeTile(const cv::Mat& frame, const RemapMaps& maps) {
 }
 
 Status ElasticBlenderCPU::Blend(cv::Mat& out, bool /*is_preview*/) {
-    Stopwatch total, step;
-    cv::Mat pano, mask;
-    QORM_TRY(blendTiles(pano, mask));
-    const double blend = step.lap();
-    if (pano.empty() || mask.empty()) return Status(Status::kException);
-
-    const CaptureLayout& layout = settings_.layout;
-    if (layout.isFullSphere()) QORM_TRY(ClearBottomBand(pano, mask, bottom_band_ratio_, settings_));
-    if (layout.isFullSphere() || layout.layout_code_ == CaptureLayout::kGridUncropped) {
-        out = pano;
-        return success();
-    }
-
-    const cv::Rect rect = innerRect(mask);
-    const double search = step.lap();
-    if (settings_.hasAngleMaps())
-        angleMaps_ = AngleMaps(range_, settings_.map_scale_, rect + tiles_.blendRegion().tl());
-    out = pano(rect).clone();
-    LOG_I() << "qorm::elasticflow::ElasticBlenderCPU::Blend total:" << total.milliseconds()
-            << ", Blend:" << blend << ", GetInnerRectRefine:" << search << ", result_clone:" << step.lap();
-    return success();
+    return blendAndCrop(out, {.total = "qorm::elasticflow::ElasticBlenderCPU::Blend total:",
+                              .search = ", GetInnerRectRefine:"});
 }
 
 }  // namespace qorm::elasticflow

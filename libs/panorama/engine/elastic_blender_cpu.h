@@ -5,7 +5,7 @@
 namespace qorm::elasticflow {
 
 /// The stitcher that does everything on the processor.
-class ElasticBlenderCPU final : public ElasticBlenderBase {
+class ElasticBlenderCPU : public ElasticBlenderBase {
 public:
     using ElasticBlenderBase::ElasticBlenderBase;
 
@@ -13,6 +13,7 @@ public:
     Status Blend(cv::Mat& out, bool is_preview) override;
 
 private:
+    Status feedTile(const cv::Mat& frame, MaskedImage& tile);
     Status feedFirstTile(const cv::Mat& frame, const MaskedImage& tile);
     Status feedFlatTile(const cv::Mat& frame, MaskedImage& tile);
     void storeTile(const cv::Mat& frame, const RemapMaps& maps);

@@ -9,6 +9,7 @@
 #include "image/failure.h"
 #include "panorama/feed/flow_grid.h"
 #include "panorama/flow/fds_flow.h"
+#include "panorama/rotation/features.h"
 
 namespace qorm::elasticflow {
 
@@ -82,6 +83,8 @@ FlowPoints FlowMatcher::GetFlowPoints2(const Overlap& overlap) {
     if (!makeSmoothGray(strips.cut(overlap.reference), format, strips.reference).ok()) return points;
     if (!makeSmoothGray(colour, format, strips.frame).ok()) return points;
 
+    if (settings_.flow_prealign_ && !overlap.isRowView())
+        strips.shift = EstimateShiftAndAlign(strips.reference, strips.frame).value_or(cv::Point2f());
     const Flows flows = flowsBetween(strips, overlap);
     const OverlapStrip strip{.gray = strips.frame, .colour = colour, .code = strips.cut(overlap.code)};
     points.pairs = reliablePairs(flowGrid(strip, overlap.step, settings_), strips, flows);
