@@ -146,6 +146,18 @@ TEST(Hotkeys, ActUnlessTheModeForbidsIt) {
     }
 }
 
+TEST(Hotkeys, RestWhileAnEditorOfAreasIsOpen) {
+    Desk desk({.prepare = enableAll});
+    AreasFeature& areas = desk.app->areas;
+    for (QObject* editor : QObjectList{&areas.trackingArea(), &areas.forbiddenAreas()}) {
+        editor->setProperty("enterSettingPage", true);
+        desk.trigger(Hotkey::Whiteboard);
+        EXPECT_EQ(desk.functions.last(), "");
+        EXPECT_FALSE(desk.app.camera().whiteBoardMode());
+        editor->setProperty("enterSettingPage", false);
+    }
+}
+
 TEST(Hotkeys, LeavePrivacyModeUnlessTheyUseAPreset) {
     Desk desk({.prepare = enableAll});
     CameraKorva& camera = desk.app.camera();

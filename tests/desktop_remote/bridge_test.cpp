@@ -72,6 +72,13 @@ void expectBothWays(Controlled& desk, const std::vector<Setting>& settings) {
     }
 }
 
+TEST(RemoteChanges, TellThePageThatPauseAreasAreBeingEdited) {
+    Controlled desk;
+    desk.app->areas.forbiddenAreas().setEnterSettingPage(true);
+    EXPECT_EQ(desk.page.nextChange(PARAM_TRACK_FIRBOIDDEN_AREA, "1").curdeviceserialnum(), desk.app.serial());
+    EXPECT_THAT(desk.snapshot().ShortDebugString(), HasSubstr("enableTrackForiddenArea: true"));
+}
+
 TEST(RemoteChanges, OfTheCameraAreAppliedPushedAndInItsRecord) {
     Controlled desk;
     expectBothWays(desk, {

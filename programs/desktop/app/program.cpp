@@ -164,6 +164,7 @@ void Program::saveAll() {
         std::ranges::copy_if(root->findChildren<QObject*>(), std::back_inserter(ofViews),
                              [](const QObject* object) { return object->inherits("QQmlSettings"); });
     qDeleteAll(ofViews);
+    areas.closeAndWait();
     virtualCamera.flush();
     teleprompter.flush();
     settings.sync();

@@ -3,6 +3,7 @@
 #include <QQmlApplicationEngine>
 
 #include "desktop/app/webcam_application.h"
+#include "desktop/areas/areas_feature.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera/sound/audio_zeruzezera.h"
 #include "desktop/camera_controls/camera_controls.h"
@@ -56,14 +57,16 @@ public:
     VirtualCameraFeature virtualCameraFeature{virtualCamera, cameras, previewer};
     AiRecordSurface meetingPicture;
     CameraControls controls{cameras, previewer, virtualCamera};
+    AreasFeature areas{cameras, previewer};
     OverlayFeature overlays{cameras, previewer, virtualCamera, controls.presets()};
     WhiteboardFeature whiteboard{cameras, previewer, virtualCamera, virtualCameraFeature.handOver()};
     Teleprompter teleprompter;
     UpdatesFeature updates{web, cameras};
     Develop develop{cameras, updates.installer()};
     CameraLogUploader logUploader;
-    HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface()};
-    RemoteControl remote{{cameras, previewer, virtualCamera, controls}, hotkeys};
+    HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface(),
+                          areas};
+    RemoteControl remote{{cameras, previewer, virtualCamera, controls, areas.forbiddenAreas()}, hotkeys};
     Shell shell{cameras, previewer};
     QQmlApplicationEngine engine;
 

@@ -70,6 +70,11 @@ void nameCameraControls(CameraControls& controls) {
     qmlRegisterAnonymousType<ControlPoint>("Webcam", 1);
 }
 
+void nameAreas(AreasFeature& areas) {
+    registerObject("Webcam", "TrackForbiddenAreaSurface", areas.forbiddenAreas());
+    registerObject("Webcam", "TrackAreaSurface", areas.trackingArea());
+}
+
 void nameOverlays(OverlayFeature& overlays) {
     registerObject("Webcam", "OverlayZeruzezera", overlays.controller);
     registerObject("Webcam", "OverlayViewModel", *overlays.controller.viewModel());
@@ -128,6 +133,7 @@ void registerQmlNames(Program& program) {
     namePreview(program.previewer, program.meetingPicture);
     nameVirtualCamera(program.virtualCamera, program.virtualCameraFeature.colorPicker());
     nameCameraControls(program.controls);
+    nameAreas(program.areas);
     nameOverlays(program.overlays);
     nameWhiteboard(program.whiteboard);
     nameTeleprompter(program.teleprompter);

@@ -1,5 +1,6 @@
 #include "desktop/hotkeys/hotkey_actions.h"
 
+#include "desktop/areas/areas_feature.h"
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera_controls/presets/preset_scene_manager.h"
@@ -19,7 +20,7 @@ constexpr double kZoomStep = 0.1;
 }  // namespace
 
 void HotkeyActions::run(const Hotkey& hotkey) {
-    if (whiteboard_.isSmartboard()) return report(hotkey, {});
+    if (areas_.editorOpen() || whiteboard_.isSmartboard()) return report(hotkey, {});
     CameraKorva& camera = *cameras_.camera();
     // For a preset the user is asked first.
     if (camera.privacyModeChecked() && !usesPreset(hotkey.id())) {

@@ -4,6 +4,7 @@
 
 namespace Webcam {
 
+class AreasFeature;
 class CameraPreviewer;
 class CameraZeruzezera;
 class PresetSceneManager;
@@ -14,8 +15,14 @@ class SmartWhiteboardSurface;
 class HotkeyActions {
 public:
     HotkeyActions(CameraZeruzezera& cameras, const CameraPreviewer& previewer, PtzZeruzezera& ptz,
-                  PresetSceneManager& presets, const SmartWhiteboardSurface& whiteboard)
-        : cameras_(cameras), previewer_(previewer), ptz_(ptz), presets_(presets), whiteboard_(whiteboard) {}
+                  PresetSceneManager& presets, const SmartWhiteboardSurface& whiteboard,
+                  const AreasFeature& areas)
+        : cameras_(cameras),
+          previewer_(previewer),
+          ptz_(ptz),
+          presets_(presets),
+          whiteboard_(whiteboard),
+          areas_(areas) {}
 
     /// Acts unless an open editor or the camera's mode forbids it, and tells the log and the usage
     /// statistics. There must be an active camera.
@@ -37,6 +44,7 @@ private:
     PtzZeruzezera& ptz_;
     PresetSceneManager& presets_;
     const SmartWhiteboardSurface& whiteboard_;
+    const AreasFeature& areas_;
     QString turningKey_;  ///< The main key of the hotkey that set the gimbal turning.
 };
 

@@ -44,8 +44,9 @@ void load(Hotkey& hotkey) {
 }  // namespace
 
 HotkeyManager::HotkeyManager(CameraZeruzezera& cameras, const CameraPreviewer& previewer, PtzZeruzezera& ptz,
-                             PresetSceneManager& presets, const SmartWhiteboardSurface& whiteboard)
-    : cameras_(cameras), actions_(cameras, previewer, ptz, presets, whiteboard) {
+                             PresetSceneManager& presets, const SmartWhiteboardSurface& whiteboard,
+                             const AreasFeature& areas)
+    : cameras_(cameras), actions_(cameras, previewer, ptz, presets, whiteboard, areas) {
     for (int type = 0; type < Hotkey::kTypeCount; ++type)
         all_ += new Hotkey(static_cast<Hotkey::Type>(type), this);
     KorTranslator::instance()->RegisterDynamicUpdate("HotkeyManager", this);

@@ -24,7 +24,8 @@ class HotkeyManager : public QObject, public IDynamicUpdate {
 
 public:
     HotkeyManager(CameraZeruzezera& cameras, const CameraPreviewer& previewer, PtzZeruzezera& ptz,
-                  PresetSceneManager& presets, const SmartWhiteboardSurface& whiteboard);
+                  PresetSceneManager& presets, const SmartWhiteboardSurface& whiteboard,
+                  const AreasFeature& areas);
 
     /// For another active camera. Without a camera the table stays.
     void Init();

@@ -89,6 +89,10 @@ Item {
         rightSettings: rightSettings
         previewer: previewer
     }
+    AreasFeature {
+        anchors.fill: parent
+        previewer: previewer
+    }
     WhiteboardFeature {
         anchors.fill: parent
         previewer: previewer

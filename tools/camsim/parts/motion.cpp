@@ -11,6 +11,7 @@ namespace {
 // Tenths of a degree: the gimbal arrives long before a program looks again.
 constexpr double kTurnPerSecond = 2400;
 constexpr double kZoomPerSecond = 600;
+constexpr double kLevelOnItsSide = 900;
 
 /// One step towards a place.
 void approach(double& value, double wanted, double most) {
@@ -24,7 +25,27 @@ void Motion::restart() {
     wanted = shown_ = {};
     panSpeed = tiltSpeed = 0;
     window = {};
+    onItsSide_ = false;
     target_.reset();
+}
+
+Motion::Position Motion::inRoom(Position gimbal) const {
+    if (!onItsSide_) return gimbal;
+    return {.yaw = -gimbal.pitch,
+            .pitch = gimbal.yaw - kLevelOnItsSide,
+            .roll = gimbal.roll,
+            .zoom = gimbal.zoom};
+}
+
+Motion::Position Motion::ofGimbal(Position room) const {
+    if (!onItsSide_) return room;
+    return {.yaw = room.pitch + kLevelOnItsSide, .pitch = -room.yaw, .roll = room.roll, .zoom = room.zoom};
+}
+
+void Motion::setOnItsSide(bool onItsSide) {
+    const Position aim = inRoom(wanted);
+    onItsSide_ = onItsSide;
+    wanted = shown_ = ofGimbal(aim);
 }
 
 Motion::Position Motion::goal(Circumstances circumstances) const {
@@ -39,8 +60,8 @@ Motion::Position Motion::goal(Circumstances circumstances) const {
 void Motion::advance(Circumstances circumstances) {
     const OwnClock::Time now = clock_.now();
     const double passed = (now - std::exchange(movedAt_, now)).count();
-    wanted.yaw = std::clamp(wanted.yaw + panSpeed * passed, -1800.0, 1800.0);
-    wanted.pitch = std::clamp(wanted.pitch + tiltSpeed * passed, -900.0, 900.0);
+    wanted.yaw = std::clamp(wanted.yaw + (onItsSide_ ? tiltSpeed : panSpeed) * passed, -1800.0, 1800.0);
+    wanted.pitch = std::clamp(wanted.pitch + (onItsSide_ ? -panSpeed : tiltSpeed) * passed, -900.0, 900.0);
     const Position to = goal(circumstances);
     approach(shown_.yaw, to.yaw, kTurnPerSecond * passed);
     approach(shown_.pitch, to.pitch, kTurnPerSecond * passed);
@@ -49,10 +70,9 @@ void Motion::advance(Circumstances circumstances) {
 }
 
 View Motion::view() const {
-    View view{.yaw = shown_.yaw / 10,
-              .pitch = shown_.pitch / 10,
-              .roll = shown_.roll / 10,
-              .zoom = shown_.zoom / 100};
+    const Position lens = inRoom(shown_);
+    View view{
+        .yaw = lens.yaw / 10, .pitch = lens.pitch / 10, .roll = lens.roll / 10, .zoom = lens.zoom / 100};
     if (model_.host) {
         // The window moves within what the lens sees at a zoom of 1.
         const double room = 2 * kHalfWidth * (1 - 1 / view.zoom);
@@ -71,7 +91,8 @@ void Motion::changeMode(int mode) {
 
 std::vector<Person> Motion::people() const {
     if (scriptedPeople_) return *scriptedPeople_;
-    return room::peopleIn({.yaw = shown_.yaw / 10, .pitch = shown_.pitch / 10, .zoom = shown_.zoom / 100});
+    const Position lens = inRoom(shown_);
+    return room::peopleIn({.yaw = lens.yaw / 10, .pitch = lens.pitch / 10, .zoom = lens.zoom / 100});
 }
 
 void Motion::setPeople(std::vector<Person> people) {
@@ -89,12 +110,16 @@ bool Motion::chooseTarget(float x, float y) {
     target_ = static_cast<std::size_t>(nearest - there.begin());
     if (!scriptedPeople_) {
         const double scale = 2 * kHalfWidth / (shown_.zoom / 100);
-        targetYaw_ = shown_.yaw + std::atan((nearest->x + nearest->width / 2 - 0.5) * scale) / kRadians * 10;
+        targetYaw_ =
+            inRoom(shown_).yaw + std::atan((nearest->x + nearest->width / 2 - 0.5) * scale) / kRadians * 10;
         followTarget();
     }
     return true;
 }
 
 void Motion::followTarget() {
-    if (mode_ == kAutoTracking && target_ && targetYaw_ && !model_.host) wanted.yaw = *targetYaw_;
+    if (mode_ != kAutoTracking || !target_ || !targetYaw_ || model_.host) return;
+    Position aim = inRoom(wanted);
+    aim.yaw = *targetYaw_;
+    wanted = ofGimbal(aim);
 }

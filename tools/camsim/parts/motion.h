@@ -42,6 +42,10 @@ public:
     /// Direction and zoom of what the lens sees now.
     [[nodiscard]] View view() const;
 
+    /// The user lays the camera on its side, or stands it up again, and aims it as it was. On its side the
+    /// yaw tilts the view, which is level at 90 degrees, and the pitch turns it to the left.
+    void setOnItsSide(bool onItsSide);
+
     [[nodiscard]] int mode() const { return mode_; }
     [[nodiscard]] int modeBefore() const { return modeBefore_; }
     [[nodiscard]] OwnClock::Time modeAge() const { return clock_.now() - modeSince_; }
@@ -63,10 +67,14 @@ public:
 
 private:
     [[nodiscard]] Position goal(Circumstances circumstances) const;
+    /// The yaw and the pitch with which an upright camera would look the same way.
+    [[nodiscard]] Position inRoom(Position gimbal) const;
+    [[nodiscard]] Position ofGimbal(Position room) const;
     void followTarget();
 
     const Model& model_;
     const OwnClock& clock_;
+    bool onItsSide_ = false;
     int mode_ = kNormal;
     int modeBefore_ = kNormal;
     OwnClock::Time modeSince_{};

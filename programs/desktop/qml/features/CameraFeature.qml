@@ -60,6 +60,11 @@ Item {
         }
     }
     Connections {
+        target: TrackAreaSurface
+
+        function onStatusExceptionChanged() { trackingAreaLeft.open() }
+    }
+    Connections {
         target: feature.bottomControl
 
         function onShowVideoSettings() { Views.softwareSettings.openVideoSettings() }

@@ -96,7 +96,7 @@ Item {
         visible: true
         onShowSettingsChanged: shell.openInFront(softwareSettings)
         onShowMainWindowChanged: shell.showInFront()
-        onShowToolbarChanged: shell.requestToolbar()
+        onShowToolbarChanged: if (!TrackForbiddenAreaSurface.enterSettingPage) shell.requestToolbar()
         onQuitAppToggled: {
             if (Views.smartWhite.shown)
                 Views.smartWhite.item.leave()

@@ -46,6 +46,10 @@ QtObject {
     property var vulkanTip
     property var openGreenScreenCutoutPop
 
+    // Areas
+    property var enterTrackForbidden
+    property var trackForbiddenAreaHCPopup
+
     // Smart whiteboard
     property var smartWhite
 

@@ -1,5 +1,6 @@
 #include "desktop/remote/bridge/change_pushes.h"
 
+#include "desktop/areas/forbidden/track_forbidden_area_surface.h"
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera_controls/camera_controls.h"
@@ -259,6 +260,8 @@ void ChangePushes::followPreview() {
     pushOn(previewer, &Preview::is4kChanged, PARAM_4K_RESOLUTION, &Preview::is4k);
     pushOn(previewer, &Preview::isVirtualChanged, PARAM_IS_VIRTUAL_CAMERA, &Preview::isVirtual);
     pushOn(previewer, &Preview::curFormatChanged, PARAM_FRAME_RATE, frameRate);
+    pushOn(subjects_.forbiddenAreas, &TrackForbiddenAreaSurface::enterSettingPageChanged,
+           PARAM_TRACK_FIRBOIDDEN_AREA, &TrackForbiddenAreaSurface::enterSettingPage);
 }
 
 void ChangePushes::followBackground() {

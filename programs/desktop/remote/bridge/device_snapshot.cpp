@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "desktop/areas/forbidden/track_forbidden_area_surface.h"
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera_controls/camera_controls.h"
@@ -117,8 +118,6 @@ void describePreview(DeviceSettingInfo& settings, const CameraKorva& camera,
     settings.set_resolution(orientation(camera, previewer));
     settings.set_enable4kresolution(previewer.is4k());
     settings.set_isvirtualcamera(previewer.isVirtual());
-    settings.set_enabletrackforiddenarea(
-        false);  // Whether the editor of forbidden areas is open; there is none.
 }
 
 void describeEffects(DeviceSettingInfo& settings, VirtualCameraZeruzezera& effects) {
@@ -188,6 +187,7 @@ bool SetDeviceInfo(DeviceBasicInfo& info, const CameraKorva& camera, Extent exte
     describeSwitches(settings, camera);
     describePicture(settings, camera.picture());
     describePreview(settings, camera, subjects.previewer);
+    settings.set_enabletrackforiddenarea(subjects.forbiddenAreas.enterSettingPage());
     describeEffects(settings, subjects.effects);
     if (camera.isOstrel()) return true;
     describeBackground(settings, subjects.effects);

@@ -5,6 +5,7 @@ namespace Webcam {
 class CameraControls;
 class CameraPreviewer;
 class CameraZeruzezera;
+class TrackForbiddenAreaSurface;
 class VirtualCameraZeruzezera;
 
 /// The features that the remote page shows and changes. All of them belong to the GUI thread.
@@ -13,6 +14,7 @@ struct RemoteSubjects {
     CameraPreviewer& previewer;
     VirtualCameraZeruzezera& effects;
     CameraControls& controls;
+    TrackForbiddenAreaSurface& forbiddenAreas;
 };
 
 }  // namespace Webcam

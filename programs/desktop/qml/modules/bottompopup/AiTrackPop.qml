@@ -1,7 +1,9 @@
 import QtQuick
 import KorTS 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../../def"
+import "../areas"
 import "../camera"
 
 /// The menu of the tracking button.
@@ -24,6 +26,26 @@ BarPopup {
             onChosen: popup.close()
         }
         MenuDivider { visible: popup.gimbal }
+        AreaMenuEntry {
+            visible: popup.gimbal && (popup.camera?.isVzt3 ?? false)
+            text: TS.korTr("track_area_angle_setting")
+            help: TS.korTr("track_area_angle_setting_tooltip")
+            inUse: TrackAreaSurface.enableTrackArea
+            onClicked: {
+                popup.close()
+                Views.enterTrackForbidden.openTrackingAngles()
+            }
+        }
+        AreaMenuEntry {
+            visible: popup.camera?.supportAreaTrack ?? false
+            text: TS.korTr("pause_track_area")
+            help: TS.korTr("pause_track_area_tooltip")
+            inUse: TrackForbiddenAreaSurface.enableForbiddenArea
+            onClicked: {
+                popup.close()
+                Views.enterTrackForbidden.openPauseAreas()
+            }
+        }
         DropDownEntry {
             width: parent.width
             height: 36

@@ -47,8 +47,9 @@ Grid {
             text: TS.korTr(modelData.key)
             glyph: modelData.glyph
             checked: gestures.camera?.[modelData.setting] ?? false
-            enabled: gestures.showsPeople
-                     || (modelData.setting === "useGestureV" && (gestures.camera?.whiteBoardMode ?? false))
+            enabled: (gestures.showsPeople
+                      || (modelData.setting === "useGestureV" && (gestures.camera?.whiteBoardMode ?? false)))
+                     && (modelData.setting === "useGestureL" || !TrackForbiddenAreaSurface.enterSettingPage)
             hasHelp: modelData.setting === "useGestureL" && !gestures.forToolbar
             onToggle: gestures.toggle(modelData.setting)
             onHelpEntered: card.active = true

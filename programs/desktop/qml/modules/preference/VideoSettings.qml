@@ -2,6 +2,7 @@ pragma ComponentBehavior: Bound
 
 import QtQuick
 import KorTS 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 import "../camera"
@@ -20,7 +21,9 @@ CameraPage {
     signal closeSetting()
 
     function toggleHorizontalCorrection() {
-        if (!camera.horizontalCorrectionChecked && Settings.enableHorizontalCorrectionGuide())
+        if (!camera.horizontalCorrectionChecked && TrackForbiddenAreaSurface.enableForbiddenArea)
+            Views.trackForbiddenAreaHCPopup.open({ wantsAreas: false })
+        else if (!camera.horizontalCorrectionChecked && Settings.enableHorizontalCorrectionGuide())
             horizontalCorrectionPop.open()
         else
             camera.horizontalCorrectionChecked = !camera.horizontalCorrectionChecked

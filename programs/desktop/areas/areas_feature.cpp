@@ -1,0 +1,88 @@
+#include "desktop/areas/areas_feature.h"
+
+#include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/preview/camera_previewer.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+
+/// By itself a camera reports once a second, and what the editors show would trail the picture by as much.
+constexpr auto kPositionInterval = 100ms;
+
+}  // namespace
+
+AreasFeature::AreasFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer)
+    : forbiddenAreas_(previewer) {
+    followPreview(previewer);
+    askPosition_.setSingleShot(true);
+    askPosition_.setInterval(kPositionInterval);
+    askPosition_.callOnTimeout(this, [this] { camera_->modes().updateVideoMode(); });
+    connect(&cameras, &CameraZeruzezera::cameraChanged, this,
+            [this, &cameras] { setCamera(cameras.activeCamera()); });
+    connect(&cameras, &CameraZeruzezera::resetStarted, this, [this] {
+        forbiddenAreas_.delPanoImageGenerate();
+        closeAndWait();
+    });
+}
+
+bool AreasFeature::editorOpen() const {
+    return trackingArea_.enterSettingPage() || forbiddenAreas_.enterSettingPage();
+}
+
+void AreasFeature::closeEditors() {
+    trackingArea_.setEnterSettingPage(false);
+    forbiddenAreas_.setEnterSettingPage(false);
+}
+
+void AreasFeature::closeAndWait() {
+    trackingArea_.setEnterSettingPage(false);
+    forbiddenAreas_.closeAndWait();
+}
+
+void AreasFeature::followPreview(const CameraPreviewer& previewer) {
+    connect(&previewer, &CameraPreviewer::updateVideoFrame, this, [this](const QVideoFrame& frame) {
+        forbiddenAreas_.onProcessVideoFrame(frame);
+        trackingArea_.onProcessVideoFrame(frame);
+    });
+    connect(&previewer, &CameraPreviewer::isVerticalResolutionChanged, &forbiddenAreas_,
+            &TrackForbiddenAreaSurface::onPictureChanged);
+}
+
+void AreasFeature::setCamera(const std::shared_ptr<CameraKorva>& camera) {
+    if (camera_) camera_->disconnect(this);
+    askPosition_.stop();
+    forbiddenAreas_.onCameraChanged(camera);
+    trackingArea_.onCameraChanged(camera);
+    camera_ = camera.get();
+    if (camera_) followCamera();
+}
+
+void AreasFeature::takeReport(GimbalAngles angles) {
+    if (!angles.valid() || !editorOpen()) return;
+    forbiddenAreas_.onGetPTZFromCamera(angles);
+    trackingArea_.onGetPTZFromCamera(angles);
+    askPosition_.start();
+}
+
+void AreasFeature::followCamera() {
+    connect(camera_, &CameraKorva::videoAuxdataChanged, this,
+            [this](VideoMode, const uvc::VideoModeAuxiliaryData& report) {
+                takeReport({report.yaw, report.pitch});
+            });
+    for (const auto changed :
+         {&CameraKorva::mirrorCheckedChanged, &CameraKorva::verticallyMirrorCheckedChanged,
+          &CameraKorva::cameraRotateChanged})
+        connect(camera_, changed, this, [this] { forbiddenAreas_.onPictureChanged(); });
+    connect(camera_, &CameraKorva::privacyModeChanged, this, [this] {
+        if (camera_->privacyModeChecked()) closeEditors();
+    });
+    // A camera can't do both.
+    connect(camera_, &CameraKorva::horizontalCorrectionCheckStateChanged, this, [this] {
+        if (camera_->can(Capability::HorizontalCorrection) && camera_->horizontalCorrectionChecked())
+            forbiddenAreas_.setEnableForbiddenArea(false);
+    });
+}
+
+}  // namespace Webcam

@@ -1,0 +1,127 @@
+#pragma once
+
+#include <QPointer>
+#include <QVideoSink>
+#include <memory>
+
+#include "desktop/areas/tracking/track_area.h"
+
+namespace Webcam {
+
+class CameraKorva;
+
+/// The editor of the angles within which a camera tracks: the user turns the camera to where an edge is to
+/// lie and confirms it. Every change goes to the camera at once; one that it refuses leaves no trace here.
+/// QML knows it as "TrackAreaSurface".
+class TrackAreaSurface : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(QVideoSink* videoSurface READ videoSurface WRITE setVideoSurface NOTIFY videoSurfaceChanged)
+    /// The page is open. For that time the camera tracks nobody and mirrors nothing.
+    Q_PROPERTY(
+        bool enterSettingPage READ enterSettingPage WRITE setEnterSettingPage NOTIFY enterSettingPageChanged)
+    Q_PROPERTY(
+        bool enableTrackArea READ enableTrackArea WRITE setEnableTrackArea NOTIFY enableTrackAreaChanged)
+    Q_PROPERTY(int cameraRotate READ cameraRotate NOTIFY cameraRotateChanged)
+    // Degrees as the user sees them. Whatever is written, the edge goes where the camera looks.
+    Q_PROPERTY(float topMargin READ topMargin WRITE setTopMargin NOTIFY marginsChanged)
+    Q_PROPERTY(float bottomMargin READ bottomMargin WRITE setBottomMargin NOTIFY marginsChanged)
+    Q_PROPERTY(float leftMargin READ leftMargin WRITE setLeftMargin NOTIFY marginsChanged)
+    Q_PROPERTY(float rightMargin READ rightMargin WRITE setRightMargin NOTIFY marginsChanged)
+    // Where the camera looks, in degrees to the right and upwards however it is mounted.
+    Q_PROPERTY(float currentYaw READ currentYaw NOTIFY positionChanged)
+    Q_PROPERTY(float currentPitch READ currentPitch NOTIFY positionChanged)
+    /// The page shows its guide for the first use.
+    Q_PROPERTY(bool isGuiding MEMBER guiding_ NOTIFY isGuidingChanged)
+    /// The edge that the user is placing: 0 none, 1 top, 2 bottom, 3 left, 4 right.
+    Q_PROPERTY(int editState MEMBER editState_ NOTIFY editStateChanged)
+    /// Degrees between opposite edges.
+    Q_PROPERTY(int leastSize READ leastSize CONSTANT)
+
+public:
+    [[nodiscard]] QVideoSink* videoSurface() const { return sink_; }
+    void setVideoSurface(QVideoSink* sink) { sink_ = sink; }
+    [[nodiscard]] bool enterSettingPage() const { return open_; }
+    /// It opens only if the camera takes part, and closes whatever the camera says.
+    void setEnterSettingPage(bool open);
+    [[nodiscard]] bool enableTrackArea() const { return area_.record.enabled; }
+    void setEnableTrackArea(bool enable);
+    [[nodiscard]] int cameraRotate() const { return area_.rotation; }
+    [[nodiscard]] static int leastSize() { return TrackArea::kLeastSize / 10; }
+
+    [[nodiscard]] float topMargin() const { return degrees(area_.angleOf(AreaEdge::Top)); }
+    [[nodiscard]] float bottomMargin() const { return degrees(area_.angleOf(AreaEdge::Bottom)); }
+    [[nodiscard]] float leftMargin() const { return degrees(area_.angleOf(AreaEdge::Left)); }
+    [[nodiscard]] float rightMargin() const { return degrees(area_.angleOf(AreaEdge::Right)); }
+    void setTopMargin(float) { placeEdge(AreaEdge::Top); }
+    void setBottomMargin(float) { placeEdge(AreaEdge::Bottom); }
+    void setLeftMargin(float) { placeEdge(AreaEdge::Left); }
+    void setRightMargin(float) { placeEdge(AreaEdge::Right); }
+    [[nodiscard]] float currentYaw() const { return degrees(area_.angleAt(AreaEdge::Left, position_)); }
+    [[nodiscard]] float currentPitch() const { return degrees(area_.angleAt(AreaEdge::Top, position_)); }
+
+    /// False when the camera refused.
+    Q_INVOKABLE bool resetTrackArea();
+    /// Turns the camera straight to an edge, numbered as in editState.
+    Q_INVOKABLE void turnToEdge(int edge);
+
+    /// An open page is closed first, on the camera on which it was opened. Null is no camera.
+    void onCameraChanged(std::shared_ptr<CameraKorva> camera);
+    /// An invalid frame ends the picture.
+    void onProcessVideoFrame(const QVideoFrame& frame);
+    /// While an edge is being placed, a camera that comes too near the opposite one is sent back.
+    void onGetPTZFromCamera(GimbalAngles position);
+
+signals:
+    void videoSurfaceChanged();
+    void enterSettingPageChanged();
+    void enableTrackAreaChanged();
+    void cameraRotateChanged();
+    void marginsChanged();
+    void positionChanged();
+    void isGuidingChanged();
+    void editStateChanged();
+
+    /// The camera has taken the new place of this edge.
+    void edgePlaced(int edge);
+    // An edge was not placed, since it would lie too near the opposite one.
+    void horizontalMarginToSmall();
+    void verticalMarginToSmall();
+    /// The camera was sent back from there.
+    void reachTheThreshold();
+    /// The camera didn't do what the user asked for.
+    void refused();
+    /// The page has switched mirroring off.
+    void closeMirrorToast();
+    /// The camera has stopped tracking at the edge of the area.
+    void statusExceptionChanged(int status);
+
+private:
+    [[nodiscard]] static float degrees(int tenths) { return static_cast<float>(tenths) / 10; }
+
+    [[nodiscard]] bool openPage();
+    void closePage();
+    void placeEdge(AreaEdge edge);
+    void turnTo(GimbalAngles position) const;
+    bool readPosition();
+    bool readRecord();
+    bool writeRecord(const uvc::UVCTrackAreaInfo& record);
+    void takeRecord(const uvc::UVCTrackAreaInfo& record);
+    [[nodiscard]] bool UpdateTrackAreaData(const TrackArea& changed);
+    void onCameraRotatedChanged();
+    void onTrackAreaStatusExceptionChanged();
+    void clearVideoSink();
+    void report(const char* action) const;
+
+    std::shared_ptr<CameraKorva> camera_;  ///< Null unless the active camera has a tracking area.
+    QPointer<QVideoSink> sink_;
+    TrackArea area_;
+    GimbalAngles position_;
+    bool open_ = false;
+    bool guiding_ = false;
+    int editState_ = 0;
+    // Which mirrors the page has switched off.
+    bool wasMirrored_ = false;
+    bool wasMirroredVertically_ = false;
+};
+
+}  // namespace Webcam

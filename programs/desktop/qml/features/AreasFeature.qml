@@ -1,0 +1,80 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0 as Webcam
+import "../custom"
+import "../modules/areas"
+import "../modules/cuspopup"
+import "../modules/others"
+import "../modules/preview"
+
+/// The editors of the tracking angles and of the pause areas, the way into them, and the signals that open them.
+Item {
+    id: feature
+
+    required property Previewer previewer
+
+    /// While an editor is open its notices lie on it, since it darkens the preview.
+    function notify(key) {
+        const view = Webcam.TrackAreaSurface.enterSettingPage ? anglesEditor.made()
+                   : Webcam.TrackForbiddenAreaSurface.enterSettingPage ? areasEditor.made() : previewer
+        view.notify(TS.korTr(key))
+    }
+
+    Connections {
+        target: Webcam.TrackAreaSurface
+
+        function onEnterSettingPageChanged() { anglesEditor.setShown(Webcam.TrackAreaSurface.enterSettingPage) }
+        function onCloseMirrorToast() { feature.notify("close_mirror_toast") }
+        function onRefused() { feature.notify("area_change_refused") }
+    }
+    Connections {
+        target: Webcam.TrackForbiddenAreaSurface
+
+        function onEnterSettingPageChanged() {
+            areasEditor.setShown(Webcam.TrackForbiddenAreaSurface.enterSettingPage)
+            turned.show = false
+        }
+        function onRefused() { feature.notify("area_change_refused") }
+    }
+    Connections {
+        target: Webcam.Previewer
+
+        function onIsVerticalResolutionChanged() {
+            const areas = Webcam.TrackForbiddenAreaSurface
+            turned.show = areas.enableForbiddenArea && areas.trackForboddenCurCount > 0 && !areas.enterSettingPage
+        }
+        function onCameraChanged() { turned.show = false }
+    }
+
+    AreaGate {
+        id: gate
+        name: "enterTrackForbidden"
+    }
+    LazyPopup {
+        name: "trackForbiddenAreaHCPopup"
+        TrackForbiddenAreaHCPopup {}
+    }
+    LazyPopup {
+        id: anglesEditor
+        TrackingAngleSetting {}
+    }
+    LazyPopup {
+        id: areasEditor
+        TrackForbiddenAreaSetting {}
+    }
+    // Areas that were drawn in a landscape picture lie elsewhere in a portrait one.
+    CustomToastEnter {
+        id: turned
+        x: feature.previewer.x + (feature.previewer.width - width) / 2
+        y: feature.previewer.y + feature.previewer.height - height - 24
+        textTopMargin: 12
+        textBottomMargin: 12
+        radius: KorUI.radiusStandard
+        text: TS.korTr("pause_area_picture_turned")
+        popText: TS.korTr("set_pause_area")
+        onClicked: gate.openPauseAreas()
+    }
+}

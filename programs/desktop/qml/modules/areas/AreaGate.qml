@@ -1,0 +1,43 @@
+pragma ComponentBehavior: Bound
+
+import KorViews 1.0
+import Webcam 1.0
+import "../../custom"
+import "../cuspopup"
+
+/// The way into both editors: it opens one, or first asks the user about what stands in its way.
+LazyPopup {
+    readonly property CameraKorva camera: Zeruzezera.camera
+
+    function openTrackingAngles() {
+        Views.exitprivacyMsg.guard("track_angle", () => enter(TrackAreaSurface, "angleSetting", "trackRegion"))
+    }
+    function openPauseAreas() {
+        // In 4K the camera suspends horizontal correction by itself.
+        if (camera.horizontalCorrectionChecked && !Previewer.is4k)
+            return Views.trackForbiddenAreaHCPopup.open({ wantsAreas: true })
+        Views.exitprivacyMsg.guard("track_area", () => enter(TrackForbiddenAreaSurface, "forbidden", "trackForbodden"))
+    }
+
+    function enter(editor, titleType, previewUsage) {
+        const mode = modeInTheWay()
+        const states = PreviewRecordEnums.PreviewState
+        if (mode !== "")
+            open({ titleType, usageFuc: mode })
+        else if (Previewer.state === states.PreviewClosed || Previewer.state === states.PreviewOccupied)
+            Views.previewOpenMsg.open({ usageFuc: previewUsage })
+        else
+            editor.enterSettingPage = true
+    }
+    /// What turns the camera by itself or hides the room; empty when nothing does.
+    function modeInTheWay() {
+        return camera.whiteBoardMode ? "whiteboard"
+             : camera.deskViewMode ? "deskview"
+             : camera.autoFramingMode || camera.autoTrackingMode ? "track"
+             : camera.smartWhiteMode ? "smartwhiteboard"
+             : Previewer.isVirtual && VirtualZeruzezera.isBlurred ? "backgroundblur"
+             : Previewer.isVirtual && VirtualZeruzezera.isBackReplace ? "backgroundreplacement" : ""
+    }
+
+    EnterTrackForbidden {}
+}

@@ -1,0 +1,68 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Layouts
+import QtQuick.Templates as T
+import KorIcon 1.0
+import KorUI 1.0
+import "../../custom"
+import "../preference"
+
+/// What both editors lie on: a sheet over the window with a title, a column of content and short notices.
+CustomPopup {
+    id: sheet
+
+    /// The sheet's heading.
+    property alias title: bar.title
+    /// What stands under the title, one below the other.
+    property alias rows: column.data
+
+    /// The sheet doesn't close by itself.
+    signal closeRequested()
+
+    /// Shows a translated text for a moment; with `succeeded` as good news.
+    function notify(text, succeeded) {
+        notice.show = false  // Its time begins anew.
+        notice.text = text
+        notice.succeeded = succeeded ?? false
+        notice.show = true
+    }
+
+    anchors.centerIn: T.Overlay.overlay
+    width: 578
+    contentHeight: column.y + column.implicitHeight + 24
+    modal: true
+    focus: true
+    closePolicy: Popup.NoAutoClose
+    backgroundColor: KorUI.bg02
+    onAboutToHide: notice.show = false
+
+    contentItem: Item {
+        focus: true
+        Keys.onEscapePressed: sheet.closeRequested()
+
+        SheetTitleBar {
+            id: bar
+            onCloseClicked: sheet.closeRequested()
+        }
+        ColumnLayout {
+            id: column
+            x: 24
+            y: bar.height + 14
+            width: parent.width - 2 * x
+            spacing: 10
+        }
+        CustomTimeliness {
+            id: notice
+
+            property bool succeeded: false
+
+            anchors { horizontalCenter: parent.horizontalCenter; top: bar.bottom; topMargin: 4 }
+            maxTextWidth: column.width
+            timeoutMs: 3000
+            pic: succeeded ? KorIcon.iconChenggongzhuangtai : KorIcon.iconJingshizhuangtai
+            colorIcon: succeeded ? KorUI.success : KorUI.warning
+            Accessible.role: Accessible.AlertMessage
+            Accessible.name: text
+        }
+    }
+}

@@ -1,0 +1,165 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import QtQuick.Layouts
+import QtQuick.Shapes
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0
+import "../../custom"
+import "../others"
+
+/// The panorama of the room with the pause areas on it, and a window that turns the camera. Without a panorama a
+/// click takes one.
+Item {
+    id: strip
+
+    readonly property int stage: TrackForbiddenAreaSurface.panoImageState
+    readonly property bool shown: stage === TrackForbiddenAreaSurface.Success
+    readonly property bool offered: stage === TrackForbiddenAreaSurface.None || stage === TrackForbiddenAreaSurface.Fail
+    readonly property bool sweeping: !shown && !offered
+
+    signal deleteRequested()
+
+    objectName: "panoramaStrip"
+    implicitWidth: 530
+    implicitHeight: 62
+
+    Shape {
+        anchors.fill: parent
+
+        ShapePath {
+            fillColor: "transparent"
+            strokeColor: KorUI.border03
+            strokeStyle: ShapePath.DashLine
+            dashPattern: [4, 4]
+
+            PathSvg {
+                readonly property real across: strip.width - 17
+                readonly property real down: strip.height - 17
+
+                path: `M8.5 0.5 h${across} q8 0 8 8 v${down} q0 8 -8 8 h-${across} q-8 0 -8 -8 v-${down} q0 -8 8 -8`
+            }
+        }
+    }
+    CustomButton {
+        anchors { fill: parent; margins: 1 }
+        visible: strip.offered
+        text: TS.korTr("click_to_auto_draw_panorama")
+        font.pixelSize: 13
+        txtColor: KorUI.text02
+        txtColorHover: KorUI.text01
+        bgColorHover: KorUI.block01
+        onClicked: TrackForbiddenAreaSurface.startPanoImageGenerate()
+    }
+    RowLayout {
+        anchors { fill: parent; leftMargin: 16; rightMargin: 12 }
+        visible: strip.sweeping
+        spacing: 12
+
+        CustomText {
+            text: TS.korTr("drawing_panorama")
+            font.pixelSize: 13
+            colorNormal: KorUI.text02
+        }
+        PercentBar { value: TrackForbiddenAreaSurface.panoProgress }
+        IconButton {
+            glyph: KorIcon.iconGuanbi
+            text: TS.korTr("pop_cancel")
+            onClicked: TrackForbiddenAreaSurface.stopPanoImageGenerate()
+        }
+    }
+    Image {
+        id: picture
+        anchors.fill: parent
+        visible: strip.shown
+        source: TrackForbiddenAreaSurface.panoImageUrl
+        sourceSize.height: 4 * strip.height
+        fillMode: Image.PreserveAspectFit
+        asynchronous: true
+        cache: false
+        mipmap: true
+    }
+    // The panorama of a portrait picture is narrower than the strip.
+    Item {
+        id: room
+
+        /// From the editor's places, which span the whole strip, to the picture.
+        readonly property real narrowing: width / strip.width
+
+        anchors.centerIn: parent
+        width: picture.paintedWidth
+        height: parent.height
+        visible: strip.shown && picture.status === Image.Ready
+
+        Rectangle {
+            anchors { left: parent.left; right: selector.left }
+            height: parent.height
+            color: KorUI.black30
+        }
+        Rectangle {
+            anchors { left: selector.right; right: parent.right }
+            height: parent.height
+            color: KorUI.black30
+        }
+        Repeater {
+            model: TrackForbiddenAreaSurface.trackFirboiddenSingleton()
+
+            Rectangle {
+                id: place
+
+                required property var model
+
+                objectName: "place" + model.id
+                x: model.panoRect.x * room.narrowing
+                y: model.panoRect.y
+                width: model.panoRect.width * room.narrowing
+                height: model.panoRect.height
+                visible: model.panoVisible
+                color: KorUI.black30
+                border.color: model.working && TrackForbiddenAreaSurface.enableForbiddenArea ? KorUI.brandGreen : KorUI.handle
+
+                CustomText {
+                    anchors.centerIn: parent
+                    text: place.model.id
+                    font.weight: Font.DemiBold
+                    color: KorUI.white100
+                }
+            }
+        }
+        Rectangle {
+            id: selector
+            objectName: "panoramaWindow"
+            x: TrackForbiddenAreaSurface.moveSelectPanoImage * room.narrowing
+            width: 110 * room.narrowing
+            height: parent.height
+            radius: 3
+            color: "transparent"
+            border { width: 2; color: KorUI.white100 }
+            Accessible.role: Accessible.Slider
+            Accessible.name: TS.korTr("panorama_window")
+
+            MouseArea {
+                /// From the window's left edge to the pointer.
+                property real grip
+
+                anchors.fill: parent
+                cursorShape: pressed ? Qt.ClosedHandCursor : Qt.OpenHandCursor
+                onPressed: mouse => grip = mouse.x
+                onPressedChanged: TrackForbiddenAreaSurface.setDragActive(pressed)
+                onPositionChanged: mouse => {
+                    TrackForbiddenAreaSurface.moveSelectPanoImage = (selector.x + mouse.x - grip) / room.narrowing
+                }
+            }
+        }
+    }
+    PictureButton {
+        anchors { right: parent.right; top: parent.top; margins: 4 }
+        implicitWidth: 24
+        visible: strip.shown
+        glyph: KorIcon.iconTrashmini
+        text: TS.korTr("panorama_delete")
+        onClicked: strip.deleteRequested()
+    }
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "desktop_window/camera_views.h"
+
+/// The program with the picture of its first camera, and the ways into its two editors.
+struct AreasProgram : ControlledProgram {
+    explicit AreasProgram(std::vector<std::string> cameras = {"--camera", "4c06"})
+        : ControlledProgram(std::move(cameras)) {
+        useFormat("1280x720P30");
+    }
+
+    void useFormat(const QString& name) {
+        Webcam::CameraPreviewer& previewer = (*this)->previewer;
+        previewer.setCurFormat(name);
+        EXPECT_TRUE(eventually([&] { return previewer.previewing() && !previewer.resolutionSwitching(); }));
+        EXPECT_EQ(previewer.curFormat(), name);
+    }
+    [[nodiscard]] Webcam::TrackAreaSurface& angles() { return (*this)->areas.trackingArea(); }
+    [[nodiscard]] Webcam::TrackForbiddenAreaSurface& areas() { return (*this)->areas.forbiddenAreas(); }
+    void choose(const QString& entry) const {
+        click("trackingButton/modeMenu");
+        click(entry);
+    }
+    void turnTo(Webcam::GimbalAngles angles) {
+        EXPECT_TRUE(Webcam::SetCurrentPTZInfo(camera().link(), {.angles = angles}));
+    }
+    [[nodiscard]] Webcam::GimbalAngles looksAt(std::size_t camera = 0) const {
+        return {number("yaw", camera), number("pitch", camera)};
+    }
+};
+
+namespace Webcam {
+inline void PrintTo(const GimbalAngles& angles, std::ostream* stream) {
+    *stream << "yaw " << angles.yaw << ", pitch " << angles.pitch;
+}
+}  // namespace Webcam
+
+inline void PrintTo(const QRect& rect, std::ostream* stream) {
+    *stream << rect.width() << "x" << rect.height() << " at " << rect.x() << ", " << rect.y();
+}

@@ -1,0 +1,133 @@
+#include <QSignalSpy>
+
+#include "areas_program.h"
+
+using namespace Webcam;
+
+namespace {
+
+std::vector<ForbiddenArea> storedIn(CameraKorva& camera) {
+    std::vector<uvc::UVCForbiddenArea> records;
+    EXPECT_TRUE(camera.link().vendor->GetTrackForbiddenAreas(records));
+    std::vector<ForbiddenArea> areas(records.begin(), records.end());
+    std::erase_if(areas, [](const ForbiddenArea& area) { return area.id() == 0; });
+    return areas;
+}
+
+TEST(PauseAreas, TheUserDrawsMovesAndDeletesThem) {
+    AreasProgram app;
+    app.turnTo({300, -50});
+    app.choose("Pause areas");
+    app.click("Use pause areas");
+    EXPECT_EQ(app.unit("B23"), "01");
+
+    app.hold("areaCanvas", {-150, 500});
+    EXPECT_TRUE(app.shows("draft"));
+    app.release();
+    app.click("Keep the area");
+    app.drag("area1", {-40, -30});
+    app.drag("area1/corner1", {-140, -20});
+    app.click("Add an area");
+    app.click("Add an area");
+    app.click("areaTile3");
+    app.click("areaTile2", Qt::RightButton);
+    app.click("Delete");
+
+    app.turnTo({0, 0});
+    EXPECT_TRUE(eventually([&] { return app.item("area1").x() > 200; })) << "the area stays in the room";
+    app.click("areaTile1", Qt::RightButton);
+    app.click("Show in the picture");
+    EXPECT_EQ(app.looksAt(), (GimbalAngles{300, -50}));
+    EXPECT_TRUE(storedIn(app.camera()).empty());
+
+    app.click("SheetTitleBar/Close");
+    const std::vector<ForbiddenArea> stored = storedIn(app.camera());
+    ASSERT_EQ(stored.size(), 2U);
+    EXPECT_EQ(stored[0].rectIn({530, 298}), QRect(75, 99, 100, 169));
+    EXPECT_EQ(stored[0].angles(), (GimbalAngles{300, -50}));
+    EXPECT_TRUE(stored[0].working());
+    EXPECT_EQ(stored[1].id(), 3);
+    EXPECT_FALSE(stored[1].working());
+    EXPECT_EQ(app.unit("B23"), "00");
+    EXPECT_TRUE(app.camera().forbiddenAreaEnabled());
+
+    const QJsonValue units = app.state()["units"];
+    for (int i = 0; i < 100; ++i)
+        app.areas().setEnterSettingPage(i % 2 == 0);
+    for (const char* control : {"B21", "B23", "A27"})
+        EXPECT_EQ(app.unit(control), units[control].toString());
+
+    app.choose("Pause areas");
+    app.click("Clear all");
+    app.click("OK");
+    app.restart();
+    EXPECT_TRUE(storedIn(app.camera()).empty()) << "the program's end closes the editor";
+    EXPECT_EQ(app.unit("B23"), "00");
+}
+
+TEST(PauseAreas, OneOutsideTheTrackingAreaIsAskedAbout) {
+    AreasProgram app;
+    app.angles().setEnableTrackArea(true);
+    app.turnTo({1700, 0});
+    app.choose("Pause areas");
+    ASSERT_TRUE(eventually([&] { return app.camera().modes().report().yaw == 1700; }));
+    app.click("Add an area");
+    EXPECT_EQ(app.areas().trackForboddenCurCount(), 0);
+    app.click("Add anyway");
+    EXPECT_EQ(app.areas().trackForboddenCurCount(), 1);
+}
+
+TEST(PauseAreas, ARefusingCameraKeepsItsAreasAndLeavesItsSettingMode) {
+    AreasProgram app;
+    TrackForbiddenAreaSurface& areas = app.areas();
+    areas.setEnterSettingPage(true);
+    areas.addForiddenArea({0, 0, 100, 100});
+    areas.setEnterSettingPage(false);
+
+    app.set("fail.B21=1");
+    areas.setEnterSettingPage(true);
+    app.set("fail.B21=0");
+    areas.setEnterSettingPage(false);
+    EXPECT_EQ(storedIn(app.camera()).size(), 1U) << "areas that couldn't be read aren't wiped";
+
+    areas.setEnterSettingPage(true);
+    areas.clearAllForbiddenArea();
+    app.set("fail.B21=1");
+    app.set("fail.A2=1");
+    app.click("SheetTitleBar/Close");
+    EXPECT_TRUE(app.hides("Use pause areas"));
+    EXPECT_TRUE(app.shows("The camera didn't take the change"));
+    EXPECT_EQ(app.unit("B23"), "00");
+}
+
+TEST(PauseAreas, WhatStandsInTheWayIsAskedAbout) {
+    AreasProgram app;
+    app.camera().setHorizontalCorrectionChecked(true);
+    app.choose("Pause areas");
+    app.click("OK");
+    EXPECT_FALSE(app.camera().horizontalCorrectionChecked());
+    EXPECT_TRUE(app.areas().enableForbiddenArea());
+    app.camera().setHorizontalCorrectionChecked(true);
+    EXPECT_FALSE(app.areas().enableForbiddenArea());
+    app.camera().setHorizontalCorrectionChecked(false);
+
+    app->previewer.closePreviewByUser();
+    app.choose("Tracking angles");
+    EXPECT_TRUE(app.shows("Turn on the preview to set the tracking angles"));
+    app.click("Got it");
+
+    app.camera().setVideoModeToCamera(VideoMode::AutoFraming);
+    app.choose("Pause areas");
+    EXPECT_TRUE(app.shows("Exit tracking to set the pause areas?"));
+    app.click("Exit");
+    EXPECT_EQ(app.number("mode"), 0);
+    EXPECT_TRUE(eventually([&] { return app.areas().videoSurface()->videoFrame().isValid(); }));
+
+    app.camera().setPrivacyModeChecked(true);
+    EXPECT_TRUE(app.hides("Use pause areas"));
+    app.choose("Pause areas");
+    app.click("Exit");
+    EXPECT_TRUE(app.shows("Use pause areas"));
+}
+
+}  // namespace

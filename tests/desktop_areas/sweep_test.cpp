@@ -1,0 +1,152 @@
+#include <QDirIterator>
+#include <QImage>
+#include <QSignalSpy>
+#include <QtEndian>
+
+#include <opencv2/imgproc.hpp>
+
+#include "areas_program.h"
+#include "desktop/common/path_helper.h"
+#include "platform/system/clock.h"
+
+using namespace Webcam;
+
+namespace {
+
+using Surface = TrackForbiddenAreaSurface;
+
+/// The positions that the camera was sent, oldest first.
+std::vector<GimbalAngles> movesOf(const AreasProgram& app, std::size_t camera = 0) {
+    std::vector<GimbalAngles> moves;
+    for (const QString& write : app.writes("A2", camera)) {
+        const QByteArray bytes = QByteArray::fromHex(write.section(' ', -1).toLatin1());
+        moves.push_back(
+            {qFromLittleEndian<qint32>(bytes.data() + 38), qFromLittleEndian<qint32>(bytes.data() + 42)});
+    }
+    return moves;
+}
+
+QMap<QString, QByteArray> storedFiles() {
+    QMap<QString, QByteArray> files;
+    for (QDirIterator all(PathHelper::GetUserDataDir({}), {"*_pano*"}, QDir::Files); all.hasNext();) {
+        QFile file(all.next());
+        if (file.open(QFile::ReadOnly)) files[all.fileName()] = file.readAll();
+    }
+    return files;
+}
+
+/// Takes a panorama as the user would, at a third of the time. False when none comes.
+bool sweeps(AreasProgram& app) {
+    app.set("clock=10");
+    const platform::clock::Faster faster(3);
+    app.click("Click to take a panorama");
+    EXPECT_TRUE(app.shows("Taking the panorama…"));
+    return QTest::qWaitFor([&] { return app.areas().panoImageState() == Surface::Success; }, 90'000);
+}
+
+/// Draws an area, and says how alike it looks in the live picture and at its place on the panorama: 1 is the
+/// same, and 0 unrelated.
+double likenessOfPlace(AreasProgram& app, GimbalAngles angles, QRect rect) {
+    app.turnTo(angles);
+    app.areas().clearAllForbiddenArea();
+    app.areas().addForiddenAreaIgnoreFailed(rect);
+    const QRect place =
+        app.areas().trackFirboiddenSingleton()->index(0, 0).data(TrackFirboiddenAreaModel::PanoRect).toRect();
+    const QImage strip = QImage(app.areas().panoImageUrl().toLocalFile())
+                             .scaled(530, 62, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const auto thumbnail = [](const QImage& part) {
+        const QImage small = part.scaled(12, 12, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                                 .convertToFormat(QImage::Format_RGB888);
+        return cv::Mat(12, 12, CV_8UC3, const_cast<uchar*>(small.bits())).clone();
+    };
+    float likeness = 0;
+    std::ignore = eventually([&] {  // The gimbal needs a moment.
+        const QImage live =
+            app.areas().videoSurface()->videoFrame().toImage().scaled(app.areas().previewSize());
+        cv::Mat match;
+        cv::matchTemplate(thumbnail(live.copy(rect)), thumbnail(strip.copy(place)), match,
+                          cv::TM_CCOEFF_NORMED);
+        likeness = match.at<float>(0);
+        return likeness > 0.8;
+    });
+    return likeness;
+}
+
+TEST(Sweep, MakesAPanoramaOnWhichAreasLieWhereTheyAreInTheRoom) {
+    AreasProgram app;
+    app.camera().setMirrorChecked(true);
+    app.turnTo({200, 40});
+    app.choose("Pause areas");
+    ASSERT_TRUE(sweeps(app));
+    const std::vector<GimbalAngles> way{{200, 40}, {-1370, 40}, {-910, 40}, {-450, 40}, {10, 40},
+                                        {470, 40}, {930, 40},   {1370, 40}, {200, 40}};
+    EXPECT_EQ(movesOf(app), way);
+    EXPECT_EQ(QImage(app.areas().panoImageUrl().toLocalFile()).size(), QSize(530, 62));
+    EXPECT_GT(likenessOfPlace(app, {450, 40}, {60, 50, 260, 200}), 0.8);
+
+    app.drag("panoramaWindow", {-500, 0});
+    EXPECT_EQ(app.looksAt(), (GimbalAngles{1370, 40})) << "the panorama is mirrored like the picture";
+
+    const auto files = storedFiles();
+    app.areas().startPanoImageGenerate();
+    ASSERT_TRUE(eventually([&] { return app.looksAt().yaw == -1370; }));
+    app.set("fail.A2=1");
+    EXPECT_TRUE(app.shows("The panorama couldn't be made. Please try again."));
+    EXPECT_TRUE(app.shows("panoramaWindow"));
+    EXPECT_TRUE(storedFiles() == files) << "a failed sweep keeps the old panorama";
+
+    app.click("Delete the panorama");
+    app.click("OK");
+    EXPECT_TRUE(app.shows("Click to take a panorama"));
+    EXPECT_TRUE(storedFiles().isEmpty());
+    EXPECT_EQ(app.areas().trackForboddenCurCount(), 0);
+}
+
+TEST(Sweep, TurnsThePitchOfACameraOnItsSide) {
+    AreasProgram app;
+    app.camera().setVerticalModeEnabled(true);
+    app.set("rotation=3");
+    ASSERT_TRUE(eventually([&] { return app.camera().cameraRotate() == 3; }));
+    app.useFormat("736x1280P30");
+    app.choose("Pause areas");
+    ASSERT_TRUE(sweeps(app));
+    const std::vector<GimbalAngles> way{{900, 850}, {900, 642},  {900, 434},  {900, 226},
+                                        {900, 18},  {900, -190}, {900, -400}, {900, 0}};
+    EXPECT_EQ(movesOf(app), way);
+    EXPECT_GT(likenessOfPlace(app, {900, -300}, {20, 90, 124, 114}), 0.8);
+    app.drag("panoramaWindow", {-500, 0});
+    EXPECT_EQ(app.looksAt(), (GimbalAngles{900, 850}));
+}
+
+TEST(Sweep, EndsWithItsEditorAndNeverTouchesTheNextCamera) {
+    AreasProgram app({"--camera", "4c06", "--camera", "4c06"});
+    const std::size_t first = app.camera().serialNum().toStdString() == app.serial(0) ? 0 : 1;
+    app.areas().setEnterSettingPage(true);
+    app.areas().addForiddenArea({0, 0, 100, 100});
+    app.click("Click to take a panorama");
+    ASSERT_TRUE(eventually([&] { return app.looksAt(first).yaw == -1370; }));
+
+    app->cameras.setCameraIdx(1 - app->cameras.cameraIdx());
+    EXPECT_FALSE(app.areas().enterSettingPage());
+    EXPECT_EQ(app.areas().panoImageState(), Surface::None);
+    EXPECT_EQ(app.areas().trackForboddenCurCount(), 0);
+    EXPECT_TRUE(eventually([&] { return app.unit("B23", first) == "00"; }));
+    EXPECT_TRUE(app.unit("B21", first).startsWith("81"));
+    EXPECT_LT(app.looksAt(first).yaw, 0) << "the gimbal stays where it was cancelled";
+    for (const char* control : {"A2", "B21", "B23"})
+        EXPECT_EQ(app.writes(control, 1 - first), QStringList());
+}
+
+TEST(Sweep, AResetDeletesThePanorama) {
+    AreasProgram app;
+    const PanoramaFiles files(app.camera().serialNum(), {1280, 720});
+    ASSERT_TRUE(QDir().mkpath(PathHelper::GetUserDataDir({})));
+    ASSERT_TRUE(QImage(530, 62, QImage::Format_RGB888).save(files.pictureFor({})));
+    app.areas().setEnterSettingPage(true);
+    EXPECT_TRUE(app.shows("panoramaWindow"));
+    app->cameras.resetCameraSettings(0);
+    EXPECT_FALSE(app.areas().enterSettingPage());
+    EXPECT_TRUE(storedFiles().isEmpty());
+}
+
+}  // namespace
