@@ -1,0 +1,25 @@
+#pragma once
+
+#include <opencv2/core/mat.hpp>
+
+#include "vision/tensors/feature_map.h"
+
+/// Appearance features as the rows of a matrix of floats, and how alike they are.
+namespace vexa {
+
+inline constexpr int kReIDFeatureLength = 512;
+
+namespace util {
+
+/// Returns 0, or 16 without copying if the map isn't as long as a row.
+[[nodiscard]] int CopyFeatureRow(const FeatureMap<float>& map, int row, cv::Mat& features);
+
+/// Element (i, j) is 1 less the cosine between row i of `a` and row j of `b`. A row of zeros is at distance 1
+/// from every row.
+void CosineDistanceMatrix(const cv::Mat& a, const cv::Mat& b, cv::Mat& distances);
+
+/// 1 up to a cosine distance of 0.05, and all but 0 from 0.3 on.
+[[nodiscard]] float SimilarityWeight(float distance);
+
+}  // namespace util
+}  // namespace vexa
