@@ -208,6 +208,12 @@ int Muxer::WritePacket(AVPacket* packet, AVRational timeBase) {
     return result::kOk;
 }
 
+int Muxer::Flush() {
+    if (!headerWritten_) return result::kWrongState;
+    avio_flush(context_->pb);
+    return context_->pb->error < 0 ? result::kInputOutput : result::kOk;
+}
+
 int Muxer::Close() {
     if (!context_) return result::kOk;
     int answer = 0;

@@ -42,6 +42,8 @@ public:
     int WriteHeader();
     /// Writes a packet whose times are in `timeBase`, and empties it.
     int WritePacket(AVPacket* packet, AVRational timeBase);
+    /// Hands what the container has written so far to the system, where it outlives the process.
+    int Flush();
     /// Ends the file. An error also when something that was written before didn't reach the disk.
     int Close();
 

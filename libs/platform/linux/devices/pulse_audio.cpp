@@ -49,7 +49,9 @@ public:
         const auto end = Clock::now() + time;
         while (!condition()) {
             const auto left = std::chrono::duration_cast<std::chrono::microseconds>(end - Clock::now());
-            if (left <= 0us || !turn(left)) return condition();
+            // When the time is up, what has arrived already still counts.
+            const bool goOn = left > 0us ? turn(left) : pa_mainloop_iterate(loop_, 0, nullptr) > 0;
+            if (!goOn) return condition();
         }
         return true;
     }

@@ -1,0 +1,111 @@
+#include "desktop/meeting/recorder/capture_stream.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "desktop/common/log.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+
+// Sound that has waited beyond the tolerated time during a whole watch is only a delay, which is cut down to
+// the reserve.
+constexpr int kBlocksOfWatch = 3s / kCaptureBlockTime;
+constexpr auto kToleratedBacklog = 60ms;
+constexpr auto kReserve = 20ms;
+
+/// More is left with the device, so that one read has an end however fast it delivers.
+constexpr auto kMostWaiting = 5s;
+
+SampleFormat sampleFormatOf(const platform::AudioFormat& format) {
+    if (format.samples == platform::AudioFormat::Samples::Float)
+        return format.bits == 32 ? SampleFormat::Float32 : SampleFormat::Unsupported;
+    if (format.bits == 16) return SampleFormat::Int16;
+    return format.bits == 32 ? SampleFormat::Int32 : SampleFormat::Unsupported;
+}
+
+}  // namespace
+
+AudioFormatInfo ToAudioFormatInfo(const platform::AudioFormat& format) {
+    return {.sampleRate = format.rate,
+            .channels = format.channels,
+            .sampleFormat = sampleFormatOf(format),
+            .blockAlign = format.frameBytes()};
+}
+
+CaptureStream::CaptureStream(std::unique_ptr<platform::AudioCapture> device)
+    : device_(std::move(device)),
+      format_(device_ ? ToAudioFormatInfo(device_->format()) : AudioFormatInfo{}),
+      block_(bytesOf(blockFrames())) {}
+
+AudioBlock CaptureStream::takeBlock() {
+    if (!runs()) return {};
+    readPackets();
+    arrivals_.wasFull = waiting_.size() >= block_.size();
+    if (arrivals_.wasFull) {
+        std::copy_n(waiting_.begin(), block_.size(), block_.begin());
+        drop(blockFrames());
+    } else {
+        std::ranges::fill(block_, std::byte{});
+    }
+    dropStandingBacklog();
+    return {.data = block_, .format = format_};
+}
+
+void CaptureStream::skip(std::chrono::milliseconds time) {
+    readPackets();
+    drop(framesIn(time));
+}
+
+std::size_t CaptureStream::waitingFrames() const {
+    return AudioBlock{.data = waiting_, .format = format_}.frames();
+}
+
+std::size_t CaptureStream::framesIn(std::chrono::milliseconds time) const {
+    return static_cast<std::size_t>(format_.sampleRate * time / 1s);
+}
+
+std::size_t CaptureStream::bytesOf(std::size_t frames) const {
+    return frames * static_cast<std::size_t>(format_.blockAlign);
+}
+
+void CaptureStream::readPackets() {
+    using Read = platform::AudioCapture::Read;
+    arrivals_.frames = 0;
+    platform::AudioPacket packet;
+    while (device_ && waitingFrames() < framesIn(kMostWaiting)) {
+        const Read read = device_->read(packet, 0ms);
+        if (read == Read::Failed) {
+            LOG_E() << "ReadAudioPacket: the device is gone, its stream is silence from now on";
+            device_.reset();
+        }
+        if (read != Read::Samples || packet.frames <= 0) return;
+        const auto frames = static_cast<std::size_t>(packet.frames);
+        if (packet.silent) {
+            waiting_.resize(waiting_.size() + bytesOf(frames));
+        } else {
+            waiting_.insert(waiting_.end(), packet.data.begin(), packet.data.end());
+        }
+        arrivals_.frames += frames;
+        ++arrivals_.packetsSinceStart;
+    }
+}
+
+void CaptureStream::drop(std::size_t frames) {
+    const auto bytes = static_cast<std::ptrdiff_t>(std::min(bytesOf(frames), waiting_.size()));
+    waiting_.erase(waiting_.begin(), waiting_.begin() + bytes);
+}
+
+/// A device that has hung for a moment, or whose clock runs fast, would otherwise stay behind the other
+/// stream, by more than the alignment can make up for.
+void CaptureStream::dropStandingBacklog() {
+    leastWaitingFrames_ = std::min(leastWaitingFrames_, waitingFrames());
+    if (++blocksWatched_ < kBlocksOfWatch) return;
+    blocksWatched_ = 0;
+    const std::size_t standing = std::exchange(leastWaitingFrames_, std::numeric_limits<std::size_t>::max());
+    if (standing > framesIn(kToleratedBacklog)) drop(standing - framesIn(kReserve));
+}
+
+}  // namespace Webcam
