@@ -160,27 +160,24 @@ bool AiRecorder::StopRecording(bool wait_for_exit) {
     emit mp3FileReady(meeting_id_, kMp3Name, output_dir_ + "/" + kMp3Name);
     mark_ring_.clear();
     slices_.finish();
+    awaitsSlices_ = true;
     if (wait_for_exit) {
         LOG_I() << "StopRecording: waiting slice encode pool on caller thread (wait_for_exit)";
         completeStop();
         return true;
     }
     LOG_I() << "StopRecording: slice pool flush on background thread, UI thread returns";
-    flush_future_ = QtConcurrent::run([this, stop = stopsCompleted_] {
+    flush_future_ = QtConcurrent::run([this] {
         slices_.waitUntilWritten();
-        const auto completeThisStop = [this, stop] {
-            if (stop == stopsCompleted_) completeStop();
-        };
-        QMetaObject::invokeMethod(this, completeThisStop, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, &AiRecorder::completeStop, Qt::QueuedConnection);
     });
     return true;
 }
 
 void AiRecorder::completeStop() {
-    if (state_ != RecordingState::Stopping) return;
+    if (!std::exchange(awaitsSlices_, false)) return;
     flush_future_.waitForFinished();
     slices_.waitUntilWritten();
-    ++stopsCompleted_;
     ApplyStopRecordingFlushComplete(QString(meeting_id_));
 }
 

@@ -108,7 +108,7 @@ private:
     MarkRing mark_ring_;
     SliceWriter slices_;
     QFuture<void> flush_future_;
-    int stopsCompleted_ = 0;  ///< So that the late word of a flush doesn't complete another stop.
+    bool awaitsSlices_ = false;  ///< A stop has done all else, and nobody has begun to complete it.
 };
 
 }  // namespace Webcam
