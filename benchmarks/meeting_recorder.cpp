@@ -1,0 +1,171 @@
+#include <QFile>
+#include <QProcess>
+
+#include <sys/resource.h>
+
+#include "application.h"
+#include "desktop/camera/sound/audio_zeruzezera.h"
+#include "desktop/common/app_settings.h"
+#include "desktop/meeting/recorder/ai_recorder.h"
+#include "desktop/meeting/recorder/audio_task_queue.h"
+#include "foundation/log.h"
+#include "foundation/stopwatch.h"
+#include "measuring.h"
+#include "support/scratch_pc.h"
+
+namespace {
+
+using namespace Webcam;
+using namespace std::chrono_literals;
+
+constexpr int kSeconds = 120;
+constexpr platform::AudioFormat kSpeakerFormat{.bits = 16, .channels = 2, .rate = 48000};
+constexpr platform::AudioFormat kMicFormat{.bits = 16, .channels = 2, .rate = 44100};
+const QString kSpeech =
+    "/usr/share/pocketsphinx/test/data/librivox/sense_and_sensibility_01_austen_64kb-%1.wav";
+
+bool ffmpeg(const QString& arguments) {
+    return QProcess::execute("ffmpeg", QProcess::splitCommand("-v error -y " + arguments)) == 0;
+}
+
+QString rawOptions(const platform::AudioFormat& format) {
+    return QString(" -f s16le -ar %1 -ac %2 ").arg(format.rate).arg(format.channels);
+}
+
+/// Two people who talk without a break, each as a file of bare samples.
+struct Meeting {
+    Meeting() {
+        needApplication();
+        const auto make = [](const char* speech, const platform::AudioFormat& format, const QString& file) {
+            return ffmpeg(QString("-stream_loop -1 -i %1 -t %2").arg(kSpeech.arg(speech)).arg(kSeconds) +
+                          rawOptions(format) + file);
+        };
+        LOG_CHECK(make("0870", kSpeakerFormat, speaker) && make("0920", kMicFormat, mic));
+    }
+
+    const ScratchPc pc;
+    const QString folder = pc.folder().c_str();
+    const QString speaker = folder + "/speaker.raw";
+    const QString mic = folder + "/mic.raw";
+};
+
+/// Plays its samples round and round, as fast as the platform's clock runs.
+class PlayingDevice : public platform::AudioCapture {
+public:
+    PlayingDevice(const QString& path, const platform::AudioFormat& format) : file_(path), format_(format) {
+        LOG_CHECK(file_.open(QIODevice::ReadOnly));
+        samples_ =
+            std::as_bytes(std::span(file_.map(0, file_.size()), static_cast<std::size_t>(file_.size())));
+    }
+
+    const platform::AudioFormat& format() const override { return format_; }
+
+    Read read(platform::AudioPacket& packet, std::chrono::milliseconds) override {
+        if (opened_.elapsed() / 10ms <= packets_) return Read::Nothing;
+        const int frames = format_.rate / 100;
+        const auto bytes = static_cast<std::size_t>(frames * format_.frameBytes());
+        const auto number = static_cast<std::size_t>(packets_++) % (samples_.size() / bytes);
+        packet = {.data = samples_.subspan(number * bytes, bytes), .frames = frames};
+        return Read::Samples;
+    }
+
+private:
+    QFile file_;
+    const platform::AudioFormat format_;
+    std::span<const std::byte> samples_;
+    const Stopwatch opened_;
+    std::int64_t packets_ = 0;
+};
+
+/// The real recorder with all its threads, aligning too, on a fast clock.
+void recordOurs(benchmark::State& state) {
+    const Meeting meeting;
+    const AppSettings settings;
+    AudioZeruzezera microphones({});
+    AiRecorder recorder(microphones, [&](platform::AudioSource source, const auto&, auto&) {
+        return source == platform::AudioSource::Loudspeaker
+                   ? std::make_unique<PlayingDevice>(meeting.speaker, kSpeakerFormat)
+                   : std::make_unique<PlayingDevice>(meeting.mic, kMicFormat);
+    });
+    const platform::clock::Faster faster(40);
+    for (auto _ : state) {
+        const double start = processorTime();
+        LOG_CHECK(recorder.StartRecording("meeting", meeting.folder));
+        while (recorder.GetRecordedDurationMs() < kSeconds * 1000)
+            std::this_thread::sleep_for(5ms);
+        recorder.StopRecording(true);
+        state.SetIterationTime(processorTime() - start);
+    }
+}
+
+double processorTimeOfChildren() {
+    rusage usage{};
+    getrusage(RUSAGE_CHILDREN, &usage);
+    return static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
+           static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) * 1e-6;
+}
+
+void recordWithFfmpeg(benchmark::State& state) {
+    const Meeting meeting;
+    const QString mix =
+        "[0]aformat=flt:48000:mono[a];[1]aformat=flt:48000:mono[b];[a][b]amix,asplit[mp3][opus]";
+    const QString arguments = rawOptions(kSpeakerFormat) + "-i " + meeting.speaker + rawOptions(kMicFormat) +
+                              "-i " + meeting.mic + " -filter_complex " + mix +
+                              QString(
+                                  " -map [mp3] -ar 16000 -c:a libmp3lame -b:a 96k %1/peer.mp3"
+                                  " -map [opus] -c:a libopus -b:a 96k %1/peer.opus")
+                                  .arg(meeting.folder);
+    state.SetLabel("1.3");
+    for (auto _ : state) {
+        const double start = processorTimeOfChildren();
+        if (!ffmpeg(arguments)) state.SkipWithError("ffmpeg failed");
+        state.SetIterationTime(processorTimeOfChildren() - start);
+    }
+}
+
+/// How long the capture's thread needs to hand over a block just while a slice of five minutes is cut.
+void handOverDuringCut(benchmark::State& state) {
+    const ScratchPc pc;
+    needApplication();
+    const std::vector<float> block(kMixedRate / 100);
+    const std::vector<float> allButOneBlock(mixedSamplesIn(5min) - block.size());
+    const SyncBlocks blocks{.mic = {.data = std::as_bytes(std::span(block)),
+                                    .format = {kMixedRate, 1, SampleFormat::Float32, sizeof(float)}}};
+    SliceWriter slices;
+    AudioTaskQueue queue;
+    for (auto _ : state) {
+        slices.start("meeting", pc.folder().c_str());
+        slices.append(allButOneBlock);
+        std::atomic<bool> cutting = false;
+        queue.start([&](const AudioTask&) {
+            cutting = true;
+            slices.append(block);
+        });
+        queue.ProcessSyncAudioData(blocks);
+        while (!cutting) {
+        }
+        const Stopwatch handOver;
+        queue.ProcessSyncAudioData(blocks);
+        state.SetIterationTime(handOver.milliseconds() / 1000);
+        queue.stop();
+        slices.cancel();
+    }
+}
+
+const bool kQuiet = (qelog::SetLowestLevel(qelog::Level::Error), true);
+
+BENCHMARK(recordOurs)->Name("processor time to record two minutes: ours")->UseManualTime()->Iterations(1);
+BENCHMARK(recordWithFfmpeg)
+    ->Name("processor time to record two minutes: ffmpeg with amix")
+    ->UseManualTime()
+    ->Iterations(1);
+BENCHMARK(handOverDuringCut)
+    ->Name("capture held by the cut of a slice: ours")
+    ->UseManualTime()
+    ->Iterations(10);
+BENCHMARK_CAPTURE(limit, cut, 100e-6)
+    ->Name("capture held by the cut of a slice: 100 us")
+    ->UseManualTime()
+    ->Iterations(10);
+
+}  // namespace
