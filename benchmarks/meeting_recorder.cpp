@@ -12,6 +12,7 @@
 #include "foundation/stopwatch.h"
 #include "measuring.h"
 #include "support/scratch_pc.h"
+#include "support/speech.h"
 
 namespace {
 
@@ -21,8 +22,6 @@ using namespace std::chrono_literals;
 constexpr int kSeconds = 120;
 constexpr platform::AudioFormat kSpeakerFormat{.bits = 16, .channels = 2, .rate = 48000};
 constexpr platform::AudioFormat kMicFormat{.bits = 16, .channels = 2, .rate = 44100};
-const QString kSpeech =
-    "/usr/share/pocketsphinx/test/data/librivox/sense_and_sensibility_01_austen_64kb-%1.wav";
 
 bool ffmpeg(const QString& arguments) {
     return QProcess::execute("ffmpeg", QProcess::splitCommand("-v error -y " + arguments)) == 0;
@@ -36,11 +35,13 @@ QString rawOptions(const platform::AudioFormat& format) {
 struct Meeting {
     Meeting() {
         needApplication();
-        const auto make = [](const char* speech, const platform::AudioFormat& format, const QString& file) {
-            return ffmpeg(QString("-stream_loop -1 -i %1 -t %2").arg(kSpeech.arg(speech)).arg(kSeconds) +
-                          rawOptions(format) + file);
+        qelog::SetLowestLevel(qelog::Level::Error);
+        const auto make = [](std::size_t speech, const platform::AudioFormat& format, const QString& file) {
+            return ffmpeg(
+                QString("-stream_loop -1 -i %1 -t %2").arg(speechFiles().at(speech).c_str()).arg(kSeconds) +
+                rawOptions(format) + file);
         };
-        LOG_CHECK(make("0870", kSpeakerFormat, speaker) && make("0920", kMicFormat, mic));
+        LOG_CHECK(make(0, kSpeakerFormat, speaker) && make(3, kMicFormat, mic));
     }
 
     const ScratchPc pc;
@@ -127,6 +128,7 @@ void recordWithFfmpeg(benchmark::State& state) {
 void handOverDuringCut(benchmark::State& state) {
     const ScratchPc pc;
     needApplication();
+    qelog::SetLowestLevel(qelog::Level::Error);
     const std::vector<float> block(kMixedRate / 100);
     const std::vector<float> allButOneBlock(mixedSamplesIn(5min) - block.size());
     const SyncBlocks blocks{.mic = {.data = std::as_bytes(std::span(block)),
@@ -151,8 +153,6 @@ void handOverDuringCut(benchmark::State& state) {
         slices.cancel();
     }
 }
-
-const bool kQuiet = (qelog::SetLowestLevel(qelog::Level::Error), true);
 
 BENCHMARK(recordOurs)->Name("processor time to record two minutes: ours")->UseManualTime()->Iterations(1);
 BENCHMARK(recordWithFfmpeg)

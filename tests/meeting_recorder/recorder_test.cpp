@@ -194,6 +194,7 @@ TEST_F(RecorderWithSoundServer, TellsWhenNoDeviceIsLeftAndStillWritesWhatItHas) 
     record(200ms);
     qputenv("PULSE_SERVER", "unix:/nowhere");
     detectMicrophones();
+    QCoreApplication::processEvents();
     EXPECT_EQ(recorder.GetRecordingState(), RecordingState::Recording);
     ASSERT_TRUE(recorder.StopRecording(false));
     ASSERT_TRUE(soon([&] { return recorder.GetRecordingState() == RecordingState::Idle; }));
