@@ -95,6 +95,7 @@ TEST_F(QmlHelperTest, PointsAtTheMeetingButton) {
 TEST_F(QmlHelperTest, AsksTheDesktop) {
     QWindow window;
     EXPECT_FALSE(helper.setWindowCaptureProtected(&helper, true));
+    pc.write("pc/facts.json", R"({"protectedWindows": 1})");
     EXPECT_TRUE(helper.setWindowCaptureProtected(&window, true));
     EXPECT_TRUE(helper.setWindowCaptureProtected(&window, false));
     helper.openLegalNotice();

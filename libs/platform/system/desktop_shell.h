@@ -17,7 +17,9 @@ std::string wallpaperFile();
 bool rebootComputer();
 
 enum class Capture { Allowed, Excluded, Black };
-/// What others see of a window who record or share the screen.
+/// What others see of a window who record or share the screen. False where the system can't do it, as
+/// X11 can't; a simulated PC can for as many windows at once as its facts.json says in "protectedWindows".
 bool setCapture(std::uintptr_t window, Capture capture);
+[[nodiscard]] Capture captureOf(std::uintptr_t window);
 
 }  // namespace platform::desktop

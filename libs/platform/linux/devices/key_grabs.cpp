@@ -1,21 +1,16 @@
 #include "platform/linux/devices/key_grabs.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <span>
 #include <vector>
 
 #include <X11/keysym.h>
 #include <xcb/xcb.h>
 
+#include "platform/linux/devices/xcb_reply.h"
+
 namespace platform {
 namespace {
-
-/// What xcb returns is the caller's to free.
-template <class T>
-auto owned(T* reply) {
-    return std::unique_ptr<T, void (*)(void*)>(reply, std::free);
-}
 
 /// Symbols from `first` to `last` are the keys from `key` on.
 struct Symbols {

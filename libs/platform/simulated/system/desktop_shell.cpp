@@ -2,13 +2,19 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <map>
+#include <mutex>
 
+#include "platform/simulated/system/simulated_file.h"
 #include "platform/system/process.h"
 #include "platform/system/simulated_pc.h"
 
 // The simulated PC writes each request down in its file "desktop.log".
 namespace platform::desktop {
 namespace {
+
+std::mutex protectionMutex;
+std::map<std::uintptr_t, Capture> protectedWindows;
 
 bool writeDown(const std::string& request) {
     std::error_code ignored;
@@ -45,7 +51,19 @@ bool rebootComputer() {
 
 bool setCapture(std::uintptr_t window, Capture capture) {
     constexpr const char* names[] = {"allowed", "excluded", "black"};
-    return writeDown("capture " + std::to_string(window) + " " + names[int(capture)]);
+    writeDown("capture " + std::to_string(window) + " " + names[int(capture)]);
+    const std::lock_guard lock(protectionMutex);
+    protectedWindows.erase(window);
+    if (capture == Capture::Allowed) return true;
+    if (protectedWindows.size() >= simulatedFact<std::size_t>("protectedWindows")) return false;
+    protectedWindows.emplace(window, capture);
+    return true;
+}
+
+Capture captureOf(std::uintptr_t window) {
+    const std::lock_guard lock(protectionMutex);
+    const auto found = protectedWindows.find(window);
+    return found == protectedWindows.end() ? Capture::Allowed : found->second;
 }
 
 }  // namespace platform::desktop

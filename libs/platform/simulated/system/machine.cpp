@@ -22,6 +22,7 @@ constexpr const char* kOrdinaryPc = R"({
     "batteryFlag": 128,
     "osVersion": {"major": 10, "minor": 0, "build": 19045},
     "fileVersions": {"kernel32": "10.0.19045.0"},
+    "protectedWindows": 0,
     "elevated": false,
     "refusesElevation": false
 })";

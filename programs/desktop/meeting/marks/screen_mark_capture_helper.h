@@ -31,6 +31,9 @@ public:
     void RestoreWindows();
 
 private:
+    /// False when a window can't be excluded; those before it are among the entries then.
+    [[nodiscard]] bool exclude(const QList<QWindow*>& windows);
+
     QList<HiddenWindowState> entries_;
 };
 

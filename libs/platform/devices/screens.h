@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/devices/device_result.h"
+#include "platform/devices/window_frame.h"
+
+/// What the monitors show. Any thread. Rectangles are in physical pixels of the desktop that spans them all,
+/// whatever the calling program's scaling, and may begin left of or above 0.
+///
+/// A simulated PC has the real screens unless its facts.json names others:
+/// "screens": {"desktop": [0, 0, 64, 48], "monitors": [{"name": "A", "area": [0, 0, 64, 48]}]}, with the
+/// edges left, top, right and bottom. There a pixel's red is its x and its green its y, modulo 256. A picture
+/// that holds a monitor with "broken": true fails, and with "listFails": true the list does, after its last
+/// monitor.
+namespace platform::screens {
+
+using frame::Rect;
+
+struct Monitor {
+    std::string name;
+    Rect area;
+};
+
+struct Picture {
+    int width = 0;
+    int height = 0;
+    /// 0xFFRRGGBB, row by row.
+    std::vector<std::uint32_t> pixels;
+};
+
+/// Appends the monitors; after a failure, those found until then.
+[[nodiscard]] DeviceResult listMonitors(std::vector<Monitor>& monitors);
+/// Empty when it isn't known.
+[[nodiscard]] Rect desktopArea();
+/// Tries each way that the system has. Nothing for an empty area, or when all fail.
+[[nodiscard]] std::optional<Picture> grab(Rect area);
+
+/// The first title among the process's top windows, hidden ones too. Nothing when none has one.
+[[nodiscard]] std::optional<std::string> firstWindowTitle(std::uint32_t processId);
+
+}  // namespace platform::screens
