@@ -161,10 +161,11 @@ TEST(RealSessions, AreHeardOfAtOnce) {
     const ScratchPc pc;
     const SoundServer server(pc);
     const auto file = pc.folder() / "Caller-bin";
-    const Caller otherProgram(pc.folder() / "player", {"--playback", "/dev/zero"});
+    const Caller otherProgram(pc.folder() / "jukebox", {"--playback", "/dev/zero"});
     const Caller plays(file, {"--playback", "/dev/zero"});
-    ASSERT_TRUE(eventually(
-        [&] { return SoundServer::control("list sink-inputs").find("Caller-bin") != std::string::npos; }));
+    for (const char* name : {"jukebox", "Caller-bin"})
+        ASSERT_TRUE(eventually(
+            [&] { return SoundServer::control("list sink-inputs").find(name) != std::string::npos; }));
 
     const platform::clock::Faster neverPolls(1e-3);
     AudioSessionMonitorImpl monitor;

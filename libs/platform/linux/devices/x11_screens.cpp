@@ -12,6 +12,8 @@
 namespace platform::screens {
 namespace {
 
+using Numbers = std::vector<std::uint32_t>;
+
 /// Without a server there is no screen, and each request fails.
 class Display {
 public:
@@ -47,8 +49,9 @@ public:
     }
 
     /// Empty when the window lacks it, or has it with items of another size.
-    template <class Item>
-    std::vector<Item> property(xcb_window_t window, xcb_atom_t name) const {
+    template <class Items>
+    Items property(xcb_window_t window, xcb_atom_t name) const {
+        using Item = typename Items::value_type;
         constexpr std::uint32_t kMostWords = 4096;
         const auto reply =
             ask(xcb_get_property, xcb_get_property_reply, false, window, name, XCB_ATOM_ANY, 0, kMostWords);
@@ -65,7 +68,7 @@ private:
 /// The window manager lists the windows that it has put into frames. Hidden ones are children of the root.
 std::vector<xcb_window_t> topWindows(const Display& display) {
     const xcb_window_t root = display.screen()->root;
-    auto windows = display.property<xcb_window_t>(root, display.atom("_NET_CLIENT_LIST"));
+    auto windows = display.property<Numbers>(root, display.atom("_NET_CLIENT_LIST"));
     if (const auto tree = display.ask(xcb_query_tree, xcb_query_tree_reply, root)) {
         const xcb_window_t* const children = xcb_query_tree_children(tree.get());
         windows.insert(windows.end(), children, children + tree->children_len);
@@ -134,11 +137,9 @@ std::optional<std::string> firstWindowTitle(std::uint32_t processId) {
     const xcb_atom_t owner = display.atom("_NET_WM_PID");
     const xcb_atom_t titles[] = {display.atom("_NET_WM_NAME"), XCB_ATOM_WM_NAME};
     for (const xcb_window_t window : topWindows(display)) {
-        if (display.property<std::uint32_t>(window, owner) != std::vector{processId}) continue;
-        for (const xcb_atom_t kind : titles) {
-            const std::vector<char> title = display.property<char>(window, kind);
-            if (!title.empty()) return std::string(title.begin(), title.end());
-        }
+        if (display.property<Numbers>(window, owner) != Numbers{processId}) continue;
+        for (const xcb_atom_t kind : titles)
+            if (auto title = display.property<std::string>(window, kind); !title.empty()) return title;
     }
     return std::nullopt;
 }
