@@ -24,7 +24,7 @@ struct StitchSettings {
                projection.transform_type_ == TransformType::Spherical;
     }
 
-    CaptureLayout layout;
+    CaptureLayout layout{CaptureLayout::kRoomSweep};
     FrameFormat format;
     Projection projection;
     std::optional<IspParamBlock> isp_params_;  ///< A blend of raw frames needs them.
