@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <opencv2/core.hpp>
 
+#include "image/printed.h"
 #include "panorama/engine/elastic_blender_cpu.h"
 
 namespace qorm::elasticflow {
@@ -24,13 +25,12 @@ ElasticBlender opened(int layout = ElasticBlender::kRoomSweep, float mapScale = 
 TEST(ElasticBlender, RefusesEverythingBeforeItIsOpen) {
     ElasticBlender blender;
     cv::Mat picture(1, 1, CV_32FC1);
-    testing::internal::CaptureStderr();
     for (const Status& status : {blender.SetPixelFormat(ePixelFormat::BGR24), blender.SetPitchOffset(0),
                                  blender.SetORQFov(60, false), blender.SetProgressCallBack([](float) {}),
                                  blender.Init(), blender.Feed(picture), blender.Blend(picture, false)}) {
         EXPECT_EQ(status.ToString(), "-11:uninited !impl_");
     }
-    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+    EXPECT_THAT(printedBy([&] { std::ignore = blender.Feed(picture); }),
                 HasSubstr("qorm: qorm::elasticflow::ElasticBlender::Feed: !impl_"));
     blender.SetWarpMode(3);
     blender.Cancel();

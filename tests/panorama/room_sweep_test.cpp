@@ -29,13 +29,13 @@ struct Sweep {
     float jitter = 0;
     std::vector<float> yaws{-137, -91, -45, -1, 47, 93, 137};
     std::vector<Direction> marks;  ///< Red dots.
-    bool plainBand = false;        ///< The room is an even gray from 8 to 16 degrees below the horizon.
+    bool plainFloor = false;       ///< The room is an even gray from 5 degrees below the horizon down.
 };
 
-void paintPlainBand(cv::Mat3b view, const cv::Matx33f& toRay) {
+void paintPlainFloor(cv::Mat3b view, const cv::Matx33f& toRay) {
     view.forEach([&](cv::Vec3b& pixel, const int* at) {
         const float down = cv::normalize(toRay * cv::Vec3f(cv::Vec3i(at[1], at[0], 1)))[1];
-        if (down > std::sin(8 * kRadians) && down < std::sin(16 * kRadians)) pixel = cv::Vec3b::all(150);
+        if (down > std::sin(5 * kRadians)) pixel = cv::Vec3b::all(150);
     });
 }
 
@@ -53,7 +53,7 @@ std::vector<cv::Mat> viewsOf(const Sweep& sweep) {
     std::vector<cv::Mat> views;
     for (const cv::Matx33f& R : painted_box::jittered(poses, sweep.jitter)) {
         cv::Mat view = painted_box::view(K, R, sweep.size);
-        if (sweep.plainBand) paintPlainBand(view, R * K.inv());
+        if (sweep.plainFloor) paintPlainFloor(view, R * K.inv());
         for (const Direction& mark : sweep.marks)
             paintMark(view, K * R.t(), mark);
         views.push_back(view);
@@ -101,10 +101,9 @@ Panorama stitch(ElasticBlender& blender, const std::vector<cv::Mat>& views) {
 std::vector<cv::Point> marksIn(const cv::Mat& picture) {
     cv::Mat red, labels, stats;
     cv::Mat1d centres;
-    cv::inRange(picture, cv::Scalar(0, 0, 170), cv::Scalar(70, 70, 255), red);
     cv::Mat channels[3];
     cv::split(picture, channels);
-    red &= channels[2] - cv::max(channels[0], channels[1]) > 195;
+    red = channels[2] - cv::max(channels[0], channels[1]) > 195;
     cv::morphologyEx(red, red, cv::MORPH_OPEN, cv::Mat());
     std::vector<cv::Point> places;
     for (int i = cv::connectedComponentsWithStats(red, labels, stats, centres) - 1; i > 0; --i)
@@ -128,11 +127,11 @@ double worstAngleError(const Panorama& panorama, const std::vector<Direction>& m
     return worst;
 }
 
-/// The largest change along the plain band over more pixels than a seam is blurred over.
+/// The largest change along the plain floor over more pixels than a seam is blurred over.
 double worstStep(const Panorama& panorama) {
     constexpr int kReach = 20;
     int row = 0;
-    while (panorama.pitches.at<float>(row, 0) > -12)
+    while (panorama.pitches.at<float>(row, 0) > -13)
         ++row;
     const cv::Mat band = panorama.picture.rowRange(row - 20, row + 20);
     const double worst =
@@ -146,7 +145,7 @@ double meanDifference(const cv::Mat& a, const cv::Mat& b) {
 }
 
 TEST(RoomSweep, KeepsItsAnglesAndHidesItsSeamsDespiteJitterAndUnevenExposure) {
-    const Sweep sweep{.jitter = 0.5f, .marks = marksAlong(-154, 154, 4), .plainBand = true};
+    const Sweep sweep{.jitter = 0.5f, .marks = marksAlong(-154, 154, 4), .plainFloor = true};
     std::vector<cv::Mat> views = viewsOf(sweep);
     const double gains[] = {1, 0.85, 1.15, 0.9, 1.1, 0.85, 1.15};
     for (std::size_t i = 0; i < views.size(); ++i)
@@ -272,6 +271,7 @@ TEST(RoomSweep, EndsWhenCanceledAndCanBeBegunAgain) {
 /// The same sweep through the engine, which has more settings than the facade.
 class PixelFormats : public testing::Test {
 protected:
+    /// The middle of the strip, since the crop differs a little from format to format.
     template <class Convert>
     cv::Mat stitched(const Convert& convert, std::int32_t expected = Status::kOk) {
         EXPECT_TRUE(engine_.SetORQFov(kFov, false).ok());
@@ -280,7 +280,9 @@ protected:
             std::ignore = engine_.Feed(convert(views_[id]));
         cv::Mat out;
         EXPECT_EQ(engine_.Blend(out, false).code, expected);
-        return out;
+        if (out.empty()) return out;
+        const cv::Point ahead = engine_.ImgPoints2PanoPoints({{320, 180}}, 0, 0, 0, kFov, {}, {}).at(0);
+        return out(cv::Rect(ahead.x - 750, ahead.y - 80, 1500, 160));
     }
 
     cv::Mat stitchedAs(ePixelFormat pixelFormat) {
@@ -292,14 +294,6 @@ protected:
                             .ok());
             return frame;
         });
-    }
-
-    /// The crop may differ by some pixels, so the two are compared in the small.
-    static double difference(const cv::Mat& a, const cv::Mat& b) {
-        cv::Mat smallA, smallB;
-        cv::resize(a, smallA, {40, 4}, 0, 0, cv::INTER_AREA);
-        cv::resize(b, smallB, {40, 4}, 0, 0, cv::INTER_AREA);
-        return meanDifference(smallA, smallB);
     }
 
     static cv::Mat swapped(const cv::Mat& picture) {
@@ -315,9 +309,9 @@ protected:
 };
 
 TEST_F(PixelFormats, KeepTheirOrderOfColoursAndLoseTheirAlpha) {
-    EXPECT_LT(difference(stitchedAs(ePixelFormat::BGRA32), bgr_), 0.5);
-    EXPECT_LT(difference(stitchedAs(ePixelFormat::RGB24), swapped(bgr_)), 0.5);
-    EXPECT_LT(difference(stitchedAs(ePixelFormat::RGBA32), swapped(bgr_)), 0.5);
+    EXPECT_LT(meanDifference(stitchedAs(ePixelFormat::BGRA32), bgr_), 0.5);
+    EXPECT_LT(meanDifference(stitchedAs(ePixelFormat::RGB24), swapped(bgr_)), 0.5);
+    EXPECT_LT(meanDifference(stitchedAs(ePixelFormat::RGBA32), swapped(bgr_)), 0.5);
 }
 
 TEST_F(PixelFormats, Nv12BecomesBgrWhetherItsTilesAreConvertedOrNot) {
@@ -325,7 +319,7 @@ TEST_F(PixelFormats, Nv12BecomesBgrWhetherItsTilesAreConvertedOrNot) {
         format_.nv12_cvt_opt_a_ = format_.nv12_cvt_opt_b_ = option;
         format_.reduce_memory_ = false;
         const cv::Mat converted = stitchedAs(ePixelFormat::NV12);
-        EXPECT_LT(difference(converted, bgr_), 3);
+        EXPECT_LT(meanDifference(converted, bgr_), 4.5) << "colours have half the resolution";
         format_.reduce_memory_ = true;
         EXPECT_LE(cv::norm(stitchedAs(ePixelFormat::NV12), converted, cv::NORM_INF), 1);
     }

@@ -153,7 +153,8 @@ Status ElasticBlenderBase::feedRingTile(const RowView& view, const cv::Mat& fram
     MaskedImage kept{.mask = fit.cut.seamMask};
     QORM_TRY(renderTile(frame, fit.maps, format, format.isNv12() ? cv::BORDER_REFLECT : cv::BORDER_CONSTANT,
                         kept.image));
-    tiles_.warped_imgs_[count_] = WarpTileFullRes(frame, fit.maps, format, settings_.map_scale_, dueSize());
+    tiles_.warped_imgs_[count_] =
+        WarpTileFullRes(frame, {fit.maps, fit.cut.tileMask}, format, settings_.map_scale_, dueSize());
     storeMask(fit.cut);
     working_.paste(kept, dueRect());
     return success();

@@ -48,7 +48,7 @@ Status ElasticBlenderCPU::feedTile(const cv::Mat& frame, MaskedImage& tile) {
 }
 
 Status ElasticBlenderCPU::feedFirstTile(const cv::Mat& frame, const MaskedImage& tile) {
-    storeTile(frame, tileMaps_[dueTile()].maps);
+    storeTile(frame, {});
     pasteFirstTile(tile);
     ++count_;
     return Status(Status::kNeedsMoreInput);
@@ -64,16 +64,17 @@ Status ElasticBlenderCPU::feedFlatTile(const cv::Mat& frame, MaskedImage& tile) 
     QORM_STOP_IF_CANCELED(progress_);
     const TileWarp warp = fitWarp(std::move(points), tile);
     QORM_STOP_IF_CANCELED(progress_);
-    storeTile(frame, warp.bend(tileMaps_[dueTile()].maps));
+    storeTile(frame, warp);
     QORM_STOP_IF_CANCELED(progress_);
     storeMask(working_.pasteAlongSeam(tile, dueRect(), warp, settings_));
     QORM_STOP_IF_CANCELED(progress_);
     return finishTile();
 }
 
-void ElasticBlenderCPU::storeTile(const cv::Mat& frame, const RemapMaps& maps) {
-    tiles_.warped_imgs_[count_] =
-        WarpTileFullRes(frame, maps, settings_.format, settings_.map_scale_, dueSize());
+void ElasticBlenderCPU::storeTile(const cv::Mat& frame, const TileWarp& warp) {
+    const TileMaps& due = tileMaps_[dueTile()];
+    tiles_.warped_imgs_[count_] = WarpTileFullRes(frame, {warp.bend(due.maps), due.mask}, settings_.format,
+                                                  settings_.map_scale_, dueSize());
 }
 
 Status ElasticBlenderCPU::Blend(cv::Mat& out, bool /*is_preview*/) {

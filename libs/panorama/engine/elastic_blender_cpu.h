@@ -16,7 +16,7 @@ private:
     Status feedTile(const cv::Mat& frame, MaskedImage& tile);
     Status feedFirstTile(const cv::Mat& frame, const MaskedImage& tile);
     Status feedFlatTile(const cv::Mat& frame, MaskedImage& tile);
-    void storeTile(const cv::Mat& frame, const RemapMaps& maps);
+    void storeTile(const cv::Mat& frame, const TileWarp& warp);
 };
 
 }  // namespace qorm::elasticflow

@@ -2,6 +2,8 @@
 
 #include <opencv2/imgproc.hpp>
 
+#include "panorama/geometry/used_columns.h"
+
 namespace qorm::elasticflow {
 namespace {
 
@@ -41,12 +43,20 @@ Status renderTile(const cv::Mat& frame, const RemapMaps& maps, const FrameFormat
     return format.raw_input_ ? isp::UseCurve(tile, tile, CV_8UC3, format.curve_lut_) : success();
 }
 
-cv::Mat WarpTileFullRes(const cv::Mat& frame, const RemapMaps& maps, const FrameFormat& format,
+cv::Mat WarpTileFullRes(const cv::Mat& frame, const TileMaps& tile, const FrameFormat& format,
                         float map_scale, cv::Size tile_size) {
-    const RemapMaps full{enlarged(maps.map_x, map_scale, tile_size),
-                         enlarged(maps.map_y, map_scale, tile_size)};
-    return format.isNv12() ? RemapNv12(frame, full, cv::BORDER_REFLECT)
-                           : full.read(frame, cv::INTER_LINEAR, cv::BORDER_REFLECT);
+    const RemapMaps full{enlarged(tile.maps.map_x, map_scale, tile_size),
+                         enlarged(tile.maps.map_y, map_scale, tile_size)};
+    if (format.isNv12()) return RemapNv12(frame, full, cv::BORDER_REFLECT);
+
+    cv::Mat result = cv::Mat::zeros(tile_size, frame.type());
+    const auto atFullSize = [&](int column) { return column * tile_size.width / tile.mask.cols; };
+    for (const cv::Range& used : usedColumns(tile.mask)) {
+        const cv::Range columns(atFullSize(used.start), atFullSize(used.end));
+        cv::remap(frame, result.colRange(columns), full.map_x.colRange(columns), full.map_y.colRange(columns),
+                  cv::INTER_LINEAR, cv::BORDER_REFLECT);
+    }
+    return result;
 }
 
 }  // namespace qorm::elasticflow

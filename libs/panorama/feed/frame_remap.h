@@ -1,7 +1,7 @@
 #pragma once
 
 #include "panorama/frame_format.h"
-#include "panorama/geometry/remap_maps.h"
+#include "panorama/geometry/global_maps.h"
 
 /// Reading a fed frame through a tile's maps.
 namespace qorm::elasticflow {
@@ -13,8 +13,8 @@ namespace qorm::elasticflow {
 Status renderTile(const cv::Mat& frame, const RemapMaps& maps, const FrameFormat& format, int borderMode,
                   cv::Mat& tile);
 
-/// The tile at full resolution, in the frame's own format.
-[[nodiscard]] cv::Mat WarpTileFullRes(const cv::Mat& frame, const RemapMaps& maps, const FrameFormat& format,
+/// The tile at full resolution, in the frame's own format. Columns far from its mask may stay black.
+[[nodiscard]] cv::Mat WarpTileFullRes(const cv::Mat& frame, const TileMaps& tile, const FrameFormat& format,
                                       float map_scale, cv::Size tile_size);
 
 }  // namespace qorm::elasticflow

@@ -15,8 +15,9 @@ bool isWithin(float position, float length) {
     return position >= -0.5f && position <= length - 0.5f;
 }
 
-/// A position beyond the ends of a side, mirrored at them until it lies between.
+/// A position, mirrored at the ends of a side until it lies between them.
 float mirrored(float position, float length) {
+    if (position >= 0 && position <= length - 1) return position;
     constexpr float kFarAway = 32768;
     const float periods = (std::clamp(position, -kFarAway, kFarAway) + 0.5f) / (2 * length);
     const float fromEnd = std::abs(periods - static_cast<float>(cvRound(periods))) * 2 * length;
@@ -47,7 +48,6 @@ private:
             auto* valid = mask.ptr<uchar>(row);
             for (int column = 0; column < mask.cols; ++column) {
                 valid[column] = isWithin(xs[column], frame_.width) && isWithin(ys[column], frame_.height);
-                if (valid[column]) continue;
                 xs[column] = mirrored(xs[column], frame_.width);
                 ys[column] = mirrored(ys[column], frame_.height);
             }
