@@ -1,9 +1,7 @@
+#include <cmath>
+
 #include <benchmark/benchmark.h>
-#include <opencv2/imgproc.hpp>
-#include <opencv2/stitching/detail/blenders.hpp>
-#include <opencv2/stitching/detail/exposure_compensate.hpp>
-#include <opencv2/stitching/detail/seam_finders.hpp>
-#include <opencv2/stitching/detail/warpers.hpp>
+#include <opencv2/stitching.hpp>
 
 #include "foundation/log.h"
 #include "panorama/elastic_blender.h"
@@ -60,61 +58,35 @@ void ours(benchmark::State& state, const Sweep& (*drawn)()) {
     }
 }
 
-struct Warped {
-    std::vector<cv::UMat> images;
-    std::vector<cv::UMat> masks;
-    std::vector<cv::Point> corners;
-    std::vector<cv::Size> sizes;
-};
-
-/// The tiles on the sphere, at a share of the full resolution.
-Warped warp(const Sweep& sweep, double scale) {
-    cv::detail::SphericalWarper warper(kProjectionScale * kMapScale * static_cast<float>(scale));
-    Warped warped;
-    for (std::size_t i = 0; i < sweep.tiles.size(); ++i) {
-        cv::Mat tile = sweep.tiles[i];
-        if (scale < 1) cv::resize(tile, tile, {}, scale, scale, cv::INTER_LINEAR_EXACT);
-        const cv::Matx33f K = intrinsicMatrixOfView(tile.size(), kFov);
-        cv::Mat mapX, mapY;
-        warped.corners.push_back(warper.buildMaps(tile.size(), K, sweep.cameras.cam_rs_[i], mapX, mapY).tl());
-        warped.sizes.push_back(mapX.size());
-        cv::remap(tile, warped.images.emplace_back(), mapX, mapY, cv::INTER_LINEAR, cv::BORDER_REFLECT);
-        cv::remap(cv::Mat1b(tile.size(), 255), warped.masks.emplace_back(), mapX, mapY, cv::INTER_NEAREST);
+/// With our cameras, our resolution and our scale for the seams. Its defaults are a sphere, a graph cut by
+/// colour and several bands.
+bool stitchWithOpenCv(const Sweep& sweep) {
+    const TileCameras& known = sweep.cameras;
+    std::vector<cv::detail::CameraParams> cameras(known.cam_rs_.size());
+    for (std::size_t i = 0; i < cameras.size(); ++i) {
+        cameras[i].focal = known.focals_[0];
+        cameras[i].ppx = known.pin_cx_;
+        cameras[i].ppy = known.pin_cy_;
+        cameras[i].R = cv::Mat(known.cam_rs_[i]);
     }
-    return warped;
-}
-
-/// The steps in which cv::Stitcher composes a panorama once it knows the cameras, with seams at our scale.
-void stitchWithOpenCv(const Sweep& sweep) {
-    Warped small = warp(sweep, StitchSettings::seamScale() / kMapScale);
-    cv::detail::GainCompensator gains;
-    static_cast<cv::detail::ExposureCompensator&>(gains).feed(small.corners, small.images, small.masks);
-    for (cv::UMat& image : small.images)
-        image.convertTo(image, CV_32F);
-    cv::detail::GraphCutSeamFinder(cv::detail::GraphCutSeamFinder::COST_COLOR)
-        .find(small.images, small.corners, small.masks);
-
-    Warped full = warp(sweep, 1);
-    cv::detail::MultiBandBlender blender;
-    static_cast<cv::detail::Blender&>(blender).prepare(full.corners, full.sizes);
-    for (int i = 0; i < std::ssize(full.images); ++i) {
-        gains.apply(i, full.corners[i], full.images[i], full.masks[i]);
-        cv::UMat seam;
-        cv::dilate(small.masks[i], seam, cv::Mat());
-        cv::resize(seam, seam, full.sizes[i], 0, 0, cv::INTER_LINEAR_EXACT);
-        cv::bitwise_and(seam, full.masks[i], seam);
-        blender.feed(full.images[i], seam, full.corners[i]);
-    }
-    cv::Mat strip, mask;
-    blender.blend(strip, mask);
-    strip.convertTo(strip, CV_8U);
+    const auto megapixelsFor = [&](double mapScale) {
+        return known.frameSize().area() * std::pow(mapScale * kProjectionScale / known.focals_[0], 2) / 1e6;
+    };
+    const cv::Ptr<cv::Stitcher> stitcher = cv::Stitcher::create();
+    stitcher->setRegistrationResol(cv::Stitcher::ORIG_RESOL);
+    stitcher->setSeamEstimationResol(megapixelsFor(StitchSettings::seamScale()));
+    stitcher->setCompositingResol(megapixelsFor(kMapScale));
+    cv::Mat strip;
+    return stitcher->setTransform(sweep.tiles, cameras) == cv::Stitcher::OK &&
+           stitcher->composePanorama(strip) == cv::Stitcher::OK;
 }
 
 void peer(benchmark::State& state, const Sweep& (*drawn)()) {
     const Sweep& sweep = drawn();
     state.SetLabel("1");
-    for (auto _ : state)
-        stitchWithOpenCv(sweep);
+    for (auto _ : state) {
+        if (!stitchWithOpenCv(sweep)) state.SkipWithError("not stitched");
+    }
 }
 
 template <int kHeight, int kTilt>

@@ -115,6 +115,13 @@ TEST(Layout, RowsAndGridsAreStitchedInEachProjectionThatCanShowThem) {
     }
 }
 
+TEST(Layout, OfAFullSphereCanTakeItsScaleFromTheTiles) {
+    ElasticBlenderCPU engine(CaptureLayout::kSphereOf26, 1920, 1080, 3);
+    engine.settings().auto_scale_ = true;
+    ASSERT_TRUE(engine.SetORQFov(67.3f, false).ok());
+    EXPECT_FLOAT_EQ(engine.settings().map_scale_, 10240.f / 1884);
+}
+
 TEST(TileMaps, OfAnIdealLensAreThoseOfOneThatHardlyDistorts) {
     const StitchSettings settings{.pitch_offset_ = 10};
     TileCameras cameras = camerasOf(settings);

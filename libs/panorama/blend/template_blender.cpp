@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <limits>
 
 #include <opencv2/core.hpp>
+#include <opencv2/core/hal/intrin.hpp>
 #include <tbb/parallel_for.h>
 
 #include "image/cv/kernel_tools.h"
@@ -13,11 +15,8 @@ namespace {
 /// What a pixel without a tile holds, also in a panorama of 16 bits.
 constexpr int kUncovered = 255;
 
-/// The weighted sum of the tiles' colours at a pixel, and of their weights.
-struct Mix {
-    cv::Point3f colour;
-    float weight = 0;
-};
+/// Three colours and a 1. In a weighted sum of them, the last lane is the sum of the weights.
+using Colour = cv::v_float32x4;
 
 /// Tiles whose colours are corrected already.
 template <class Sample>
@@ -29,7 +28,7 @@ public:
     [[nodiscard]] auto row(int tile, int y) const {
         return [samples = images_[tile].template ptr<Sample>(y), step = images_[tile].channels()](int x) {
             const Sample* pixel = samples + std::ptrdiff_t{x} * step;
-            return cv::Point3f(pixel[0], pixel[1], pixel[2]);
+            return cv::v_cvt_f32(cv::v_int32x4(pixel[0], pixel[1], pixel[2], 1));
         };
     }
 
@@ -54,8 +53,9 @@ public:
         return [this, gains, luma = planes_[tile].luma.ptr<uchar>(y),
                 chroma = planes_[tile].chroma.ptr<cv::Vec2b>(y / 2)](int x) {
             const auto offset = cv::Vec3f::all(BlenderUtils::gainOffset(CV_8U));
-            return cv::Point3f((toBgr(luma[x], chroma[x / 2]) + offset).mul(gains.ptr<cv::Vec3f>()[x]) -
-                               offset);
+            const cv::Vec3f bgr =
+                (toBgr(luma[x], chroma[x / 2]) + offset).mul(gains.ptr<cv::Vec3f>()[x]) - offset;
+            return Colour(bgr[0], bgr[1], bgr[2], 1);
         };
     }
 
@@ -79,33 +79,34 @@ private:
 
 /// Adds what the tiles give to `line`, a row of the blend region.
 template <class Source>
-void mixRow(const WarpedTiles& tiles, const Source& source, cv::Rect line, Mix* mixes) {
+void mixRow(const WarpedTiles& tiles, const Source& source, cv::Rect line, Colour* sums) {
     for (int i = 0; i < tiles.count(); ++i) {
         const cv::Rect part = tiles.rect(i) & line;
         if (part.empty()) continue;
         const cv::Point inTile = part.tl() - tiles.corners_[i];
         const auto* weights = tiles.warped_masks_[i].ptr<uchar>(inTile.y);
         const auto colourAt = source.row(i, inTile.y);
-        Mix* mix = mixes + (part.x - line.x);
-        for (int x = inTile.x; x < inTile.x + part.width; ++x, ++mix) {
-            if (weights[x] == 0) continue;
-            const auto weight = static_cast<float>(weights[x]);
-            mix->colour += colourAt(x) * weight;
-            mix->weight += weight;
+        Colour* sum = sums + (part.x - line.x);
+        for (int x = inTile.x; x < inTile.x + part.width; ++x, ++sum) {
+            if (weights[x] != 0) *sum += colourAt(x) * cv::v_setall_f32(weights[x]);
         }
     }
 }
 
 template <class Sample>
-void writeRow(const std::vector<Mix>& mixes, int channels, Sample* pixel, uchar* covered) {
-    std::fill_n(pixel, mixes.size() * channels, kUncovered);
-    for (const Mix& mix : mixes) {
-        *covered++ = mix.weight > 0 ? 255 : 0;
-        if (mix.weight > 0) {
-            pixel[0] = cv::saturate_cast<Sample>(mix.colour.x / mix.weight);
-            pixel[1] = cv::saturate_cast<Sample>(mix.colour.y / mix.weight);
-            pixel[2] = cv::saturate_cast<Sample>(mix.colour.z / mix.weight);
+void writeRow(const std::vector<Colour>& sums, int channels, Sample* pixel, uchar* covered) {
+    std::fill_n(pixel, sums.size() * channels, kUncovered);
+    const cv::v_float32x4 brightest = cv::v_setall_f32(std::numeric_limits<Sample>::max());
+    for (const Colour& sum : sums) {
+        const cv::v_float32x4 weight = cv::v_broadcast_element<3>(sum);
+        const bool isCovered = weight.get0() > 0;
+        if (isCovered) {
+            int mean[4];
+            cv::v_store(mean,
+                        cv::v_round(cv::v_min(cv::v_max(sum / weight, cv::v_setzero_f32()), brightest)));
+            std::copy_n(mean, 3, pixel);
         }
+        *covered++ = isCovered ? 255 : 0;
         pixel += channels;
     }
 }
@@ -116,11 +117,11 @@ void blend(const WarpedTiles& tiles, const Source& source, int channels, cv::Mat
     pano = cv::Mat(region.size(), CV_MAKETYPE(cv::DataType<Sample>::depth, channels));
     mask = cv::Mat(region.size(), CV_8UC1);
     tbb::parallel_for(tbb::blocked_range(0, region.height), [&](const tbb::blocked_range<int>& rows) {
-        std::vector<Mix> mixes;
+        std::vector<Colour> sums;
         for (int y = rows.begin(); y < rows.end(); ++y) {
-            mixes.assign(region.width, {});
-            mixRow(tiles, source, {region.x, region.y + y, region.width, 1}, mixes.data());
-            writeRow(mixes, channels, pano.ptr<Sample>(y), mask.ptr<uchar>(y));
+            sums.assign(region.width, cv::v_setzero_f32());
+            mixRow(tiles, source, {region.x, region.y + y, region.width, 1}, sums.data());
+            writeRow(sums, channels, pano.ptr<Sample>(y), mask.ptr<uchar>(y));
         }
     });
 }
