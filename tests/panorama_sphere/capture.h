@@ -12,12 +12,16 @@ namespace qorm::elasticflow {
 struct CaptureOptions {
     int layout;
     cv::Size size{480, 640};
-    float fov = 84;
+    float fov = 67.3f;
     float jitter = 0;  ///< By how many degrees the camera misses each of its places.
     float zoom = 1;    ///< The true focal length over the one that the engine is told.
     ePixelFormat format = ePixelFormat::BGR24;
     float mapScale = 1;
 };
+
+inline std::string layoutName(const testing::TestParamInfo<CaptureOptions>& test) {
+    return std::to_string(test.param.layout);
+}
 
 /// An engine after its Init, and a camera in the painted box that takes the tiles for it.
 template <class Engine>
@@ -60,8 +64,6 @@ public:
         EXPECT_OK(this->Blend(panorama, false));
         return panorama;
     }
-
-    [[nodiscard]] const WarpedTiles& tiles() const { return this->tiles_; }
 
     Rotations trueRotations;
     cv::Matx33f trueCamera;

@@ -47,14 +47,14 @@ INSTANTIATE_TEST_SUITE_P(
     Layouts, Refinement,
     testing::Values(
         CaptureOptions{.layout = 5, .size = {960, 540}, .fov = 50, .jitter = 1},
-        CaptureOptions{.layout = 1207, .size = {960, 540}, .fov = 67.3f, .jitter = 1},
+        CaptureOptions{.layout = 1207, .size = {960, 540}, .jitter = 1},
         CaptureOptions{.layout = 9, .size = {800, 600}, .fov = 60, .jitter = 1, .format = ePixelFormat::NV12},
         CaptureOptions{.layout = 1009, .size = {800, 600}, .fov = 60, .jitter = 1},
-        CaptureOptions{.layout = 18, .jitter = 1, .zoom = 1.02f},
-        CaptureOptions{.layout = 1018, .jitter = 1, .zoom = 1.02f},
-        CaptureOptions{.layout = 1025, .fov = 67.3f, .jitter = 1, .zoom = 0.98f},
-        CaptureOptions{.layout = 1026, .fov = 67.3f, .jitter = 1, .zoom = 0.98f}),
-    [](const auto& test) { return std::to_string(test.param.layout); });
+        CaptureOptions{.layout = 18, .fov = 84, .jitter = 1, .zoom = 1.02f},
+        CaptureOptions{.layout = 1018, .fov = 84, .jitter = 1, .zoom = 1.02f},
+        CaptureOptions{.layout = 1025, .jitter = 1, .zoom = 0.98f},
+        CaptureOptions{.layout = 1026, .jitter = 1, .zoom = 0.98f}),
+    layoutName);
 
 const CaptureOptions kGrid{.layout = 9, .size = {640, 480}, .fov = 60, .jitter = 1};
 

@@ -76,6 +76,13 @@ std::vector<cv::Point2f> samplesOf(cv::Size frame, int gridStep) {
     return samples;
 }
 
+bool seesZenith(const TileCameras& cameras, int tile) {
+    const cv::Point3f seen =
+        CalcProjectionMatrices(cameras.cam_ks_[tile], cameras.cam_rs_[tile]).backward * cv::Point3f(0, -1, 0);
+    return seen.z > 0 &&
+           cv::Rect2f({}, cv::Size2f(cameras.frameSize())).contains({seen.x / seen.z, seen.y / seen.z});
+}
+
 std::vector<Extent> tileExtents(const TileCameras& cameras, const StitchSettings& settings) {
     std::vector<Extent> extents(settings.layout.num_images_);
     tbb::parallel_for(0, settings.layout.num_images_, [&](int tile) {
@@ -85,6 +92,8 @@ std::vector<Extent> tileExtents(const TileCameras& cameras, const StitchSettings
             extents[tile].u.add(point.x);
             extents[tile].v.add(point.y);
         }
+        // No sample need fall on the zenith, which is the whole first row of a sphere.
+        if (settings.layout.isFullSphere() && seesZenith(cameras, tile)) extents[tile].v.add(0.f);
     });
     return extents;
 }
@@ -162,7 +171,11 @@ cv::Rect rectOf(const Extent& extent, int tile, const PanoRange& range, const Ca
 
     const int x = goesRound(range, layout) ? cvFloor(left) : cvCeil(left);
     const int y = layout.isFullSphere() ? cvFloor(top) : cvCeil(top);
-    return {x, y, cvFloor(right) - x, cvFloor(bottom - range.v_min) - y};
+    const int height = cvFloor(bottom - range.v_min) - y;
+    // Only a tile that lies across the sphere's two ends spans half a turn, but its samples may stop short of
+    // them.
+    if (layout.isFullSphere() && right - left > kFullTurn / 2) return {0, y, range.pano_w_, height};
+    return {x, y, cvFloor(right) - x, height};
 }
 
 void cutLeft(cv::Rect& rect, int columns) {

@@ -27,7 +27,7 @@ Status ElasticBlenderVk::ComputeGlobalMap() {
     global_map_ready_ = false;
     QORM_TRY(CalcPanoRange(cameras_, settings_, range_));
     const double range = step.lap();
-    QORM_TRY(warper_->computeMaps(range_, cameras_, settings_.projection.transform_type_));
+    QORM_TRY(warper_->computeMaps(range_, cameras_, settings_));
     working_ = WorkingPanorama(range_.size(), 4);
     global_map_ready_ = true;
     LOG_I() << "qorm::elasticflow::ElasticBlenderVk::ComputeGlobalMap total:" << total.milliseconds()

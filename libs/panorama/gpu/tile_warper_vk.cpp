@@ -21,6 +21,7 @@ struct MapConstants {
 struct WarpConstants {
     cv::Matx34f toRgb;  ///< A shader's mat3 has four floats a column.
     cv::Size size;
+    float mapScale;
     float lumaOffset;
 };
 
@@ -39,11 +40,13 @@ constexpr YuvMatrix kYuvMatrices[2][2] = {
     {{1, 1.5748f, -0.187324f, -0.468124f, 1.8556f},
      {1.164384f, 1.7927409f, -0.213249f, -0.532909f, 2.112402f}}};
 
-WarpConstants warpConstants(const FrameFormat& format, cv::Size size) {
+WarpConstants warpConstants(const FrameFormat& format, cv::Size size, float mapScale) {
     const bool limited = format.nv12_cvt_opt_a_ != 0;
     const auto [y, rv, gu, gv, bu] = kYuvMatrices[format.nv12_cvt_opt_b_ != 0][limited];
-    return {
-        .toRgb = {y, 0, rv, 0, y, gu, gv, 0, y, bu, 0, 0}, .size = size, .lumaOffset = limited ? 0.0625f : 0};
+    return {.toRgb = {y, 0, rv, 0, y, gu, gv, 0, y, bu, 0, 0},
+            .size = size,
+            .mapScale = mapScale,
+            .lumaOffset = limited ? 0.0625f : 0};
 }
 
 /// On a full turn it is not quite one unit.
@@ -92,7 +95,8 @@ Status TileWarperVk::create() {
 }
 
 Status TileWarperVk::computeMaps(const PanoRange& range, const TileCameras& cameras,
-                                 TransformType projection) {
+                                 const StitchSettings& settings) {
+    const TransformType projection = settings.projection.transform_type_;
     if (projection != TransformType::Spherical && projection != TransformType::Plane)
         return Status(Status::kUnsupported, "unsupport TransformType");
     const gpu::Kernel kernel = projection == TransformType::Plane
@@ -108,6 +112,7 @@ Status TileWarperVk::computeMaps(const PanoRange& range, const TileCameras& came
         gpu::PassChain chain;
     };
     std::array<Slot, 2> slots;
+    map_scale_ = settings.map_scale_;
     max_tile_size_ = max_full_size_ = {};
     tiles_.assign(range.stitch_rects_.size(), {});
     for (std::size_t index = 0; index < tiles_.size(); ++index) {
@@ -185,19 +190,20 @@ Status TileWarperVk::warp(int tile, cv::Mat& image) {
     const gpu::Texture& map = tiles_[tile].map;
     QORM_TRY(provideTexture(tile_out_tex_, device_, TextureKind::Download, VK_FORMAT_R8G8B8A8_UNORM,
                             max_tile_size_));
-    QORM_TRY(startWarp(map, tile_out_tex_, map->size()));
+    QORM_TRY(startWarp(map, tile_out_tex_, map->size(), 1));
     return finishWarp(tile_out_tex_, map->size(), image);
 }
 
 Status TileWarperVk::startFullWarp(int tile, const RemapMaps& bentMaps) {
     QORM_TRY(provideTexture(tile_full_tex_, device_, TextureKind::Download, VK_FORMAT_R8G8B8A8_UNORM,
                             max_full_size_));
-    if (bentMaps.empty()) return startWarp(tiles_[tile].map, tile_full_tex_, tiles_[tile].fullSize);
+    if (bentMaps.empty())
+        return startWarp(tiles_[tile].map, tile_full_tex_, tiles_[tile].fullSize, map_scale_);
     cv::Mat places;
     cv::merge(std::array{bentMaps.map_x, bentMaps.map_y}, places);
     QORM_TRY(provideTexture(bentMap_, device_, TextureKind::Staged, VK_FORMAT_R32G32_SFLOAT, places.size()));
     QORM_TRY(bentMap_->Upload(places));
-    return startWarp(bentMap_, tile_full_tex_, tiles_[tile].fullSize);
+    return startWarp(bentMap_, tile_full_tex_, tiles_[tile].fullSize, map_scale_);
 }
 
 Status TileWarperVk::finishFullWarp(int tile, cv::Mat& image) {
@@ -211,7 +217,8 @@ void TileWarperVk::releaseOutputs() {
     tile_full_tex_.reset();
 }
 
-Status TileWarperVk::startWarp(const gpu::Texture& map, const gpu::Texture& output, cv::Size size) {
+Status TileWarperVk::startWarp(const gpu::Texture& map, const gpu::Texture& output, cv::Size size,
+                               float mapScale) {
     std::vector bindings{gpu::reads(map), gpu::writesForHost(output),
                          gpu::samplesWith(linear_mirror_sampler_), gpu::reads(src_tex_)};
     gpu::Kernel kernel = panorama_kernels::kWarpRgba;
@@ -222,7 +229,7 @@ Status TileWarperVk::startWarp(const gpu::Texture& map, const gpu::Texture& outp
     QORM_TRY(remap_pipeline_.bind(device_, kernel, std::move(bindings), sizeof(WarpConstants)));
     QORM_TRY(remap_cmd_.begin(device_));
     if (map == bentMap_) remap_cmd_.copyIn(map);
-    remap_cmd_.add(remap_pipeline_, bytesOf(warpConstants(format_, size)), size);
+    remap_cmd_.add(remap_pipeline_, bytesOf(warpConstants(format_, size, mapScale)), size);
     remap_cmd_.end();
     return remap_cmd_.submit();
 }

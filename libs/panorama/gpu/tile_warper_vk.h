@@ -16,7 +16,7 @@ public:
     /// Comes before everything else.
     Status create();
     /// For the spherical and the plane projection. It replaces the maps that were there.
-    Status computeMaps(const PanoRange& range, const TileCameras& cameras, TransformType projection);
+    Status computeMaps(const PanoRange& range, const TileCameras& cameras, const StitchSettings& settings);
 
     /// 1 where the frame has the pixel, else 0.
     Status downloadMask(int tile, cv::Mat& mask);
@@ -49,7 +49,7 @@ private:
 
     Status prepareLens(const cv::Mat& undistortionMap, Lens& lens);
     Status createTile(cv::Size size, Tile& tile);
-    Status startWarp(const gpu::Texture& map, const gpu::Texture& output, cv::Size size);
+    Status startWarp(const gpu::Texture& map, const gpu::Texture& output, cv::Size size, float mapScale);
     Status finishWarp(const gpu::Texture& output, cv::Size size, cv::Mat& image);
 
     gpu::Device device_;
@@ -61,6 +61,7 @@ private:
     gpu::Texture src_uv_tex_;
 
     std::vector<Tile> tiles_;
+    float map_scale_ = 1;
     gpu::Texture bentMap_;
     // The results of warps lie in the top left corner of textures that any tile fits into.
     cv::Size max_tile_size_;

@@ -60,12 +60,12 @@ Number nthSmallest(std::vector<Number> values, std::size_t index) {
     return *nth;
 }
 
-/// For each feature of `from`, its nearest ones in `to`, the best first.
+/// For each descriptor of `from`, its nearest ones in `to`, the best first.
 using Neighbours = std::vector<std::vector<cv::DMatch>>;
 
-Neighbours nearest(const Features& from, const Features& to, int count) {
+Neighbours nearest(const cv::Mat& from, const cv::Mat& to, int count) {
     Neighbours neighbours;
-    cv::BFMatcher(cv::NORM_HAMMING).knnMatch(from.descriptors, to.descriptors, neighbours, count);
+    cv::BFMatcher(cv::NORM_HAMMING).knnMatch(from, to, neighbours, count);
     return neighbours;
 }
 
@@ -78,15 +78,23 @@ float distanceLimit(const Neighbours& forward, std::size_t rank, int baseThresho
 
 Correspondences mutualMatches(const Features& a, const Features& b, const Neighbours& forward,
                               float maxDistance, float maxDisplacement) {
-    const Neighbours reverse = nearest(b, a, 1);
-    Correspondences matches;
+    // The way back is searched only for those that pass every other test, which are few.
+    std::vector<cv::DMatch> passed;
+    cv::Mat theirPartners;
     for (const auto& candidates : forward) {
         const cv::DMatch& best = candidates.front();
-        if (reverse[best.trainIdx].front().trainIdx != best.queryIdx || best.distance > maxDistance) continue;
-        const cv::Point2f inA = a.points[best.queryIdx];
-        const cv::Point2f inB = b.points[best.trainIdx];
-        const float displacement = std::max(std::abs(inA.x - inB.x), std::abs(inA.y - inB.y));
-        if (maxDisplacement == 0 || displacement <= maxDisplacement) matches.add(inA, inB);
+        const cv::Point2f moved = b.points[best.trainIdx] - a.points[best.queryIdx];
+        if (best.distance > maxDistance) continue;
+        if (maxDisplacement != 0 && std::max(std::abs(moved.x), std::abs(moved.y)) > maxDisplacement)
+            continue;
+        passed.push_back(best);
+        theirPartners.push_back(b.descriptors.row(best.trainIdx));
+    }
+    const Neighbours reverse = nearest(theirPartners, a.descriptors, 1);
+    Correspondences matches;
+    for (std::size_t k = 0; k < passed.size(); ++k) {
+        if (reverse[k].front().trainIdx == passed[k].queryIdx)
+            matches.add(a.points[passed[k].queryIdx], b.points[passed[k].trainIdx]);
     }
     return matches;
 }
@@ -143,7 +151,7 @@ Features ExtractOrbFeatures(const cv::Mat& image, const FeatureSearch& search) {
 Correspondences MatchCrossCheck(const Features& a, const Features& b, const CrossCheck& check) {
     const std::size_t count = a.points.size();
     if (count < kFewestFeatures || b.points.empty()) return {};
-    const Neighbours forward = nearest(a, b, 1);
+    const Neighbours forward = nearest(a.descriptors, b.descriptors, 1);
     const std::size_t rank =
         check.rank == DistanceRank::FiftyFirst ? std::min<std::size_t>(50, count - 1) : count / 64;
     return mutualMatches(a, b, forward, distanceLimit(forward, rank, check.baseThreshold),
@@ -152,7 +160,7 @@ Correspondences MatchCrossCheck(const Features& a, const Features& b, const Cros
 
 Correspondences MatchKnnRatio(const Features& a, const Features& b, const RatioCheck& check) {
     if (a.points.size() < kFewestFeatures || b.points.size() < 2) return {};
-    Neighbours forward = nearest(a, b, 2);
+    Neighbours forward = nearest(a.descriptors, b.descriptors, 2);
     const float maxDistance = distanceLimit(forward, forward.size() / 2, CrossCheck().baseThreshold);
     std::erase_if(forward, [&](const auto& candidates) {
         return candidates[0].distance >= (1 - check.ratio) * candidates[1].distance;

@@ -1,5 +1,5 @@
 #version 450
-// Reads a frame through a tile's map, which is stretched to the size of the result. With YUV the frame is NV12.
+// Reads a frame through a tile's map, which is enlarged bilinearly. With YUV the frame is NV12.
 
 #include "../../../image/vulkan/kernel.glsl"
 
@@ -14,6 +14,7 @@ layout(binding = 4) uniform texture2D chroma;
 layout(push_constant) uniform Constants {
     mat3 toRgb;  // Column j holds the weights of Y, U and V in channel j.
     ivec2 size;  // Of the result, which lies in the top left corner of `tile`.
+    float mapScale;
     float lumaOffset;
 };
 
@@ -33,6 +34,6 @@ vec4 colorAt(vec2 share) {
 void main() {
     ivec2 pixel = thisPixel();
     if (isOutside(pixel, size)) return;
-    vec2 position = valueAt(tileMap, (vec2(pixel) + 0.5) / vec2(size)).xy;
+    vec2 position = valueAt(tileMap, (vec2(pixel) + 0.5) / (mapScale * vec2(textureSize(tileMap, 0)))).xy;
     imageStore(tile, pixel, colorAt((position + 0.5) / vec2(textureSize(frame, 0))));
 }
