@@ -4,7 +4,7 @@
 
 #include "image/cv/cvt_color.h"
 #include "panorama/engine/elastic_blender_base.h"
-#include "panorama_sphere/painted_box.h"
+#include "support/painted_box.h"
 #include "support/validated_vulkan.h"
 
 namespace qorm::elasticflow {

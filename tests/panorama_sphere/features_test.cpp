@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <opencv2/core.hpp>
 
-#include "panorama_sphere/painted_box.h"
+#include "support/painted_box.h"
 
 namespace qorm::elasticflow {
 namespace {

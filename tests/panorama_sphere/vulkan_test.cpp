@@ -85,7 +85,7 @@ TEST_F(VulkanStitcher, ConvertsNv12ByEachRangeAndMatrix) {
         {.layout = 5, .size = {640, 360}, .fov = 30, .format = ePixelFormat::NV12});
     // The processor repeats each colour sample where the GPU interpolates, so colours must change gently.
     cv::Mat frame = softened(capture.frame(0));
-    cv::resize(cv::Mat(cv::Mat2b({2, 2}, {{70, 90}, {180, 100}, {90, 170}, {160, 190}})),
+    cv::resize(cv::Mat(cv::Mat2b({2, 2}, {{70, 190}, {95, 180}, {80, 205}, {100, 195}})),
                Nv12Planes(frame).chroma, {320, 180});
     FrameFormat& format = capture.settings().format;
     for (const int kind : {0, 1, 2, 3}) {
