@@ -7,13 +7,17 @@
 namespace qorm::elasticflow {
 namespace {
 
-/// Leaves the tiles around the horizon where the engine expects them, so that the others have to follow
-/// those.
+/// Turns the tiles that close the two outer rings by a degree. Their neighbours hold them from three sides,
+/// so they can be bent back to where they belong.
 template <class Engine>
-void steadyTheHorizon(Capture<Engine>& capture) {
-    const cv::Range ring = middleRing(capture.tileCount());
-    for (int tile = ring.start; tile < ring.end; ++tile)
-        capture.trueRotations[tile] = capture.cameras().cam_rs_[tile];
+void missTheLastPlaces(Capture<Engine>& capture) {
+    const int count = capture.tileCount();
+    const Rotations missed = painted_box::jittered(capture.trueRotations, 1);
+    for (int step = 0; step < count; ++step) {
+        const int tile = capture.blendIds()[step];
+        if (step == count - 1 || (isInUpperRing(count, step) && !isInUpperRing(count, step + 1)))
+            capture.trueRotations[tile] = missed[tile];
+    }
 }
 
 /// From the zenith to 55 degrees below the horizon, which every layout sees.
@@ -26,34 +30,33 @@ void expectTheBox(const cv::Mat& panorama) {
 
     cv::Mat error;
     cv::absdiff(panorama, painted_box::panorama(panorama.cols), error);
-    // A tile follows its neighbours only where it overlaps them. Left unbent, the upper ring is off by 19
-    // levels.
-    EXPECT_LT(cv::mean(error.rowRange(0, 250).reshape(1))[0], 12);
-    EXPECT_LT(cv::mean(error.rowRange(250, seen.end).reshape(1))[0], 6);
+    cv::blur(error, error, {61, 61});
+    // A tile that is left unbent is off by some 40 levels.
+    EXPECT_LT(cv::norm(error.rowRange(30, seen.end - 30), cv::NORM_INF), 25);
 }
 
 class Sphere : public testing::TestWithParam<CaptureOptions> {};
 
 TEST_P(Sphere, IsWholeAndItsOuterRingsAreBentIntoPlace) {
     Capture<ElasticBlenderCPU> capture(GetParam());
-    steadyTheHorizon(capture);
+    missTheLastPlaces(capture);
     expectTheBox(capture.stitch());
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Layouts, Sphere,
-    testing::Values(CaptureOptions{.layout = 18, .fov = 98, .jitter = 1},
-                    CaptureOptions{.layout = 1018, .fov = 98, .jitter = 1, .format = ePixelFormat::NV12},
-                    CaptureOptions{.layout = 1025, .jitter = 1}, CaptureOptions{.layout = 1026, .jitter = 1}),
-    layoutName);
+INSTANTIATE_TEST_SUITE_P(Layouts, Sphere,
+                         testing::Values(CaptureOptions{.layout = 18, .fov = 98},
+                                         CaptureOptions{
+                                             .layout = 1018, .fov = 98, .format = ePixelFormat::NV12},
+                                         CaptureOptions{.layout = 1025}, CaptureOptions{.layout = 1026}),
+                         layoutName);
 
 class SphereOnTheGpu : public testing::TestWithParam<ePixelFormat> {
     ValidatedVulkan vulkan_;
 };
 
 TEST_P(SphereOnTheGpu, HasOneChannelOrderInAllRings) {
-    Capture<ElasticBlenderVk> capture({.layout = 18, .fov = 98, .jitter = 1, .format = GetParam()});
-    steadyTheHorizon(capture);
+    Capture<ElasticBlenderVk> capture({.layout = 18, .fov = 98, .format = GetParam()});
+    missTheLastPlaces(capture);
     cv::Mat panorama = capture.stitch();
     cv::cvtColor(panorama, panorama, cv::COLOR_RGB2BGR);
     expectTheBox(panorama);

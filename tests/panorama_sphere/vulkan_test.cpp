@@ -83,10 +83,9 @@ TEST_F(VulkanStitcher, ItsTilesLieWithinTwoLevelsOfTheProcessors) {
 TEST_F(VulkanStitcher, ConvertsNv12ByEachRangeAndMatrix) {
     Capture<ElasticBlenderCPU> capture(
         {.layout = 5, .size = {640, 360}, .fov = 30, .format = ePixelFormat::NV12});
-    // The processor repeats each colour sample where the GPU interpolates, so colours must change gently.
-    cv::Mat frame = softened(capture.frame(0));
-    cv::resize(cv::Mat(cv::Mat2b({2, 2}, {{70, 190}, {95, 180}, {80, 205}, {100, 195}})),
-               Nv12Planes(frame).chroma, {320, 180});
+    // One colour that is never clipped: the processor converts before it interpolates, the GPU after.
+    const cv::Mat frame = softened(capture.frame(0)) / 2 + 64;
+    Nv12Planes(frame).chroma = cv::Scalar(100, 165);
     FrameFormat& format = capture.settings().format;
     for (const int kind : {0, 1, 2, 3}) {
         SCOPED_TRACE(kind);
