@@ -60,7 +60,8 @@ void expectTheProcessorsTiles(const cv::Mat& frame, const TileCameras& cameras,
         EXPECT_LE(largestDifference(reduced, maps.read(rgba, cv::INTER_LINEAR, cv::BORDER_REFLECT), mask), 2);
         EXPECT_LE(
             largestDifference(
-                full, WarpTileFullRes(rgba, maps, {}, settings.map_scale_, range.tile_sizes_[tile]), mask),
+                full, WarpTileFullRes(rgba, {maps, mask}, {}, settings.map_scale_, range.tile_sizes_[tile]),
+                mask),
             2);
         ++tile;
     }
