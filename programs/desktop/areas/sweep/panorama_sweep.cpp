@@ -20,7 +20,7 @@ constexpr auto kDwell = 3s;
 /// So many times in each dwell the progress is told.
 constexpr int kTicksPerStop = 10;
 /// Of the whole work.
-constexpr double kShareOfTurning = 0.9;
+constexpr double kShareOfTurning = 0.95;
 constexpr int kNoZoom = 100;
 
 /// One sweep from its first move to its files. Each step fails when the sweep is cancelled.

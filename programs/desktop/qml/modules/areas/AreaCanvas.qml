@@ -80,13 +80,14 @@ Item {
             id: area
 
             required property var model
+            readonly property bool heeded: model.working && TrackForbiddenAreaSurface.enableForbiddenArea
 
             objectName: "area" + model.id
             z: model.id === TrackForbiddenAreaSurface.trackForboddenCurID ? 1 : 0
             visible: model.selected
             box: model.previewRectSecond
             maximum: canvas.largest
-            border.color: model.working && TrackForbiddenAreaSurface.enableForbiddenArea ? KorUI.brandGreen : KorUI.handle
+            border.color: heeded ? KorUI.brandGreen : KorUI.tooltips
             Accessible.role: Accessible.Graphic
             Accessible.name: TS.korTr("pause_area_%1").arg(model.id)
             onSengRect: box => TrackForbiddenAreaSurface.updateForiddenArea(model.id, box)
@@ -103,7 +104,7 @@ Item {
                     anchors.fill: parent
                     text: area.model.id
                     font.weight: Font.DemiBold
-                    color: KorUI.black
+                    color: area.heeded ? KorUI.black : KorUI.white100
                 }
             }
         }
@@ -117,7 +118,7 @@ Item {
         width: canvas.draft?.width ?? 0
         height: canvas.draft?.height ?? 0
         visible: canvas.draft !== null
-        color: KorUI.white20
+        color: KorUI.black30
         border { width: 2; color: KorUI.white100 }
     }
     // Below the draft; above it where there is no room, and in it where there is none either.

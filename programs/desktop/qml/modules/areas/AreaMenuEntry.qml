@@ -35,7 +35,11 @@ ItemDelegate {
             font.pixelSize: 13
             colorNormal: entry.hovered ? KorUI.text01 : KorUI.text02
         }
-        HelpMark { id: mark }
+        HelpMark {
+            id: mark
+            Layout.preferredWidth: 14
+            Layout.preferredHeight: 14
+        }
         CustomText {
             Layout.fillWidth: true
             text: entry.inUse ? TS.korTr("on") : TS.korTr("off")

@@ -28,6 +28,7 @@ Item {
 
     Shape {
         anchors.fill: parent
+        visible: !strip.shown || picture.width < strip.width
 
         ShapePath {
             fillColor: "transparent"
@@ -72,14 +73,29 @@ Item {
     }
     Image {
         id: picture
-        anchors.fill: parent
+        anchors.centerIn: parent
+        width: Math.min(strip.width, strip.height * implicitWidth / Math.max(implicitHeight, 1))
+        height: strip.height
         visible: strip.shown
         source: TrackForbiddenAreaSurface.panoImageUrl
-        sourceSize.height: 4 * strip.height
-        fillMode: Image.PreserveAspectFit
         asynchronous: true
         cache: false
         mipmap: true
+        layer.enabled: visible && GraphicsInfo.api !== GraphicsInfo.Software
+        layer.effect: RoundMask { corner: KorUI.radiusStandard }
+
+        // What the camera doesn't see now is dimmed.
+        Rectangle {
+            width: selector.x
+            height: parent.height
+            color: KorUI.black30
+        }
+        Rectangle {
+            x: selector.x + selector.width
+            width: parent.width - x
+            height: parent.height
+            color: KorUI.black30
+        }
     }
     // The panorama of a portrait picture is narrower than the strip.
     Item {
@@ -88,21 +104,9 @@ Item {
         /// From the editor's places, which span the whole strip, to the picture.
         readonly property real narrowing: width / strip.width
 
-        anchors.centerIn: parent
-        width: picture.paintedWidth
-        height: parent.height
+        anchors.fill: picture
         visible: strip.shown && picture.status === Image.Ready
 
-        Rectangle {
-            anchors { left: parent.left; right: selector.left }
-            height: parent.height
-            color: KorUI.black30
-        }
-        Rectangle {
-            anchors { left: selector.right; right: parent.right }
-            height: parent.height
-            color: KorUI.black30
-        }
         Repeater {
             model: TrackForbiddenAreaSurface.trackFirboiddenSingleton()
 
@@ -134,9 +138,9 @@ Item {
             x: TrackForbiddenAreaSurface.moveSelectPanoImage * room.narrowing
             width: 110 * room.narrowing
             height: parent.height
-            radius: 3
+            radius: KorUI.radiusStandard
             color: "transparent"
-            border { width: 2; color: KorUI.white100 }
+            border { width: 2; color: KorUI.information }
             Accessible.role: Accessible.Slider
             Accessible.name: TS.korTr("panorama_window")
 
