@@ -15,6 +15,8 @@ namespace {
 
 using Surface = TrackForbiddenAreaSurface;
 
+const QString kFailureNotice = "The panorama failed. Check that the camera sees the room.";
+
 /// The positions that the camera was sent, oldest first.
 std::vector<GimbalAngles> movesOf(const AreasProgram& app, std::size_t camera = 0) {
     std::vector<GimbalAngles> moves;
@@ -41,7 +43,7 @@ bool sweeps(AreasProgram& app) {
     const platform::clock::Faster faster(3);
     app.click("Click to take a panorama");
     EXPECT_TRUE(app.shows("Taking the panorama…"));
-    return QTest::qWaitFor([&] { return app.areas().panoImageState() == Surface::Success; }, 90'000);
+    return QTest::qWaitFor([&] { return app.areas().panoImageState() == Surface::Success; }, 45'000);
 }
 
 /// Draws an area, and says how alike it looks in the live picture and at its place on the panorama: 1 is the
@@ -91,7 +93,7 @@ TEST(Sweep, MakesAPanoramaOnWhichAreasLieWhereTheyAreInTheRoom) {
     app.areas().startPanoImageGenerate();
     ASSERT_TRUE(eventually([&] { return app.looksAt().yaw == -1370; }));
     app.set("fail.A2=1");
-    EXPECT_TRUE(app.shows("The panorama couldn't be made. Please try again."));
+    EXPECT_TRUE(app.shows(kFailureNotice));
     EXPECT_TRUE(app.shows("panoramaWindow"));
     EXPECT_TRUE(storedFiles() == files) << "a failed sweep keeps the old panorama";
 
@@ -135,6 +137,25 @@ TEST(Sweep, EndsWithItsEditorAndNeverTouchesTheNextCamera) {
     EXPECT_LT(app.looksAt(first).yaw, 0) << "the gimbal stays where it was cancelled";
     for (const char* control : {"A2", "B21", "B23"})
         EXPECT_EQ(app.writes(control, 1 - first), QStringList());
+}
+
+TEST(Sweep, FailsWithACoveredLens) {
+    AreasProgram app;
+    QImage cover(640, 360, QImage::Format_RGB888);
+    cover.fill(Qt::black);
+    const std::string file = app.pc().folder() / "cover.png";
+    ASSERT_TRUE(cover.save(file.c_str()));
+    app.set("scene=" + file);
+    app.areas().setEnterSettingPage(true);
+    ASSERT_TRUE(eventually([&] {
+        const QImage live = app.areas().videoSurface()->videoFrame().toImage();
+        return !live.isNull() && live.pixelColor(live.rect().center()).value() < 8;
+    }));
+    const platform::clock::Faster faster(10);
+    app.click("Click to take a panorama");
+    EXPECT_TRUE(app.shows(kFailureNotice));
+    EXPECT_EQ(app.looksAt(), GimbalAngles());
+    EXPECT_TRUE(storedFiles().isEmpty());
 }
 
 TEST(Sweep, AResetDeletesThePanorama) {

@@ -23,6 +23,13 @@ constexpr int kTicksPerStop = 10;
 constexpr double kShareOfTurning = 0.95;
 constexpr int kNoZoom = 100;
 
+/// The stitcher joins the pictures of a covered lens like any others.
+bool showsNothing(const cv::Mat& tile) {
+    constexpr double kDarkestRoom = 8;  // Of 255.
+    const cv::Scalar mean = cv::mean(tile);
+    return std::max({mean[0], mean[1], mean[2]}) < kDarkestRoom;
+}
+
 /// One sweep from its first move to its files. Each step fails when the sweep is cancelled.
 class SweepRun {
 public:
@@ -82,6 +89,10 @@ private:
     }
 
     bool stitchAndSave(float pitch) const {
+        if (std::ranges::all_of(tiles_, showsNothing)) {
+            LOG_E() << "every pano source frame is black";
+            return false;
+        }
         const auto tell = [this](double share) {
             progress_(Stage::Stitching, std::lerp(kShareOfTurning, 1.0, share));
         };

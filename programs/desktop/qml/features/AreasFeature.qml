@@ -69,7 +69,7 @@ Item {
     CustomToastEnter {
         id: turned
         x: feature.previewer.x + (feature.previewer.width - width) / 2
-        y: feature.previewer.y + feature.previewer.height - height - 24
+        y: feature.previewer.y + 80  // Below the preview's first notice, and clear of the menu of formats.
         textTopMargin: 12
         textBottomMargin: 12
         radius: KorUI.radiusStandard
