@@ -80,12 +80,15 @@ Item {
             id: area
 
             required property var model
-            readonly property bool heeded: model.working && TrackForbiddenAreaSurface.enableForbiddenArea
+            required property bool working
+            required property bool selected
+            required property rect previewRectSecond
+            readonly property bool heeded: working && TrackForbiddenAreaSurface.enableForbiddenArea
 
             objectName: "area" + model.id
             z: model.id === TrackForbiddenAreaSurface.trackForboddenCurID ? 1 : 0
-            visible: model.selected
-            box: model.previewRectSecond
+            visible: selected
+            box: previewRectSecond
             maximum: canvas.largest
             border.color: heeded ? KorUI.brandGreen : KorUI.tooltips
             Accessible.role: Accessible.Graphic

@@ -37,6 +37,7 @@ RowLayout {
             id: tile
 
             required property var model
+            required property bool working
 
             function openMenu() {
                 menu.area = model.id
@@ -51,19 +52,19 @@ RowLayout {
             focusPolicy: Qt.TabFocus
             Accessible.role: Accessible.CheckBox
             Accessible.name: TS.korTr("pause_area_%1").arg(model.id)
-            Accessible.checked: model.working
+            Accessible.checked: working
             Keys.onMenuPressed: openMenu()
-            onClicked: TrackForbiddenAreaSurface.useForiddenArea(model.id, !model.working)
+            onClicked: TrackForbiddenAreaSurface.useForiddenArea(model.id, !working)
 
             background: Plate {
                 lit: tile.hovered || tile.visualFocus
-                border.width: tile.model.working ? 2 : 0
+                border.width: tile.working ? 2 : 0
                 border.color: TrackForbiddenAreaSurface.enableForbiddenArea ? KorUI.brandGreen : KorUI.text05
             }
             contentItem: CustomText {
                 text: tile.model.id
                 font { pixelSize: 14; weight: Font.DemiBold }
-                colorNormal: tile.model.working ? KorUI.text01 : KorUI.text04
+                colorNormal: tile.working ? KorUI.text01 : KorUI.text04
             }
 
             MouseArea {

@@ -114,15 +114,18 @@ Item {
                 id: place
 
                 required property var model
+                required property bool working
+                required property bool panoVisible
+                required property rect panoRect
 
                 objectName: "place" + model.id
-                x: model.panoRect.x * room.narrowing
-                y: model.panoRect.y
-                width: model.panoRect.width * room.narrowing
-                height: model.panoRect.height
-                visible: model.panoVisible
+                x: panoRect.x * room.narrowing
+                y: panoRect.y
+                width: panoRect.width * room.narrowing
+                height: panoRect.height
+                visible: panoVisible
                 color: KorUI.black30
-                border.color: model.working && TrackForbiddenAreaSurface.enableForbiddenArea ? KorUI.brandGreen : KorUI.handle
+                border.color: working && TrackForbiddenAreaSurface.enableForbiddenArea ? KorUI.brandGreen : KorUI.handle
 
                 CustomText {
                     anchors.centerIn: parent
