@@ -71,7 +71,7 @@ TEST(Yolov8Config, OnlyItsOwnVersionsDescribeATasksModel) {
 class Yolov8 : public TinyModels, public WithParamInterface<EngineType> {
 protected:
     int detect(const std::string& name, const Yolov8DetectionConfig& config, const cv::Mat& image) {
-        return Yolov8DetectorContext(model(name), config, GetParam()).Detect(image, found, 0);
+        return Yolov8DetectorContext(model(name), config, GetParam()).Detect(image, found, false);
     }
 
     const cv::Mat frame{720, 1280, CV_8UC3, cv::Scalar(51, 102, 204)};
@@ -156,7 +156,7 @@ TEST(Yolov8Context, WithoutAnEngineItAnswersButDetectsNothing) {
     Yolov8DetectorContext context("", {Yolov8Task::Whiteboard, "ba4086f5"}, EngineType::TensorRT);
     std::vector<ObjectDetection> found;
     EXPECT_EQ(context.GetStatus(), 140);
-    EXPECT_EQ(context.Detect(cv::Mat::zeros(9, 9, CV_8UC3), found, 0), 140);
+    EXPECT_EQ(context.Detect(cv::Mat::zeros(9, 9, CV_8UC3), found, false), 140);
     EXPECT_EQ(context.GetInputSize(), cv::Size());
 }
 

@@ -15,6 +15,18 @@ Anchor anchorAround(float center, float baseSize, float ratio, float scale) {
             std::round(center + halfHeight)};
 }
 
+void appendToEachCell(std::span<const Anchor> baseAnchors, cv::Size grid, int stride,
+                      std::vector<Anchor>& anchors) {
+    for (int row = 0; row < grid.height; ++row) {
+        for (int column = 0; column < grid.width; ++column) {
+            const auto x = static_cast<float>(column * stride);
+            const auto y = static_cast<float>(row * stride);
+            for (const Anchor& base : baseAnchors)
+                anchors.push_back({base.x1 + x, base.y1 + y, base.x2 + x, base.y2 + y});
+        }
+    }
+}
+
 /// A box's first and last pixel along one axis.
 struct Extent {
     float first;
@@ -56,13 +68,25 @@ void AnchorGenerator::GridAnchors(cv::Size grid, std::vector<Anchor>& anchors, i
     if (grid.empty()) return;
     anchors.clear();
     anchors.reserve(baseAnchors_.size() * grid.area());
-    for (int row = 0; row < grid.height; ++row) {
-        for (int column = 0; column < grid.width; ++column) {
-            const auto x = static_cast<float>(column * stride);
-            const auto y = static_cast<float>(row * stride);
-            for (const Anchor& base : baseAnchors_)
-                anchors.push_back({base.x1 + x, base.y1 + y, base.x2 + x, base.y2 + y});
-        }
+    appendToEachCell(baseAnchors_, grid, stride, anchors);
+}
+
+YOLOAnchorGenerator::YOLOAnchorGenerator(std::vector<float> strides, std::span<const float> sizes)
+    : strides_(std::move(strides)),
+      anchorsPerCell_(strides_.empty() ? 0 : static_cast<int>(sizes.size() / (2 * strides_.size()))) {
+    for (std::size_t i = 0; i < strides_.size() * anchorsPerCell_; ++i) {
+        const float center = strides_[i / anchorsPerCell_] * 0.5f;
+        const float halfWidth = sizes[2 * i] * 0.5f;
+        const float halfHeight = sizes[2 * i + 1] * 0.5f;
+        baseAnchors_.push_back(
+            {center - halfWidth, center - halfHeight, center + halfWidth, center + halfHeight});
+    }
+}
+
+void YOLOAnchorGenerator::GridAnchors(std::span<const cv::Size> grids, std::vector<Anchor>& anchors) const {
+    for (std::size_t level = 0; level < std::min(grids.size(), strides_.size()); ++level) {
+        appendToEachCell(std::span(baseAnchors_).subspan(level * anchorsPerCell_, anchorsPerCell_),
+                         grids[level], static_cast<int>(strides_[level]), anchors);
     }
 }
 

@@ -46,6 +46,23 @@ private:
     std::vector<Anchor> baseAnchors_;
 };
 
+/// The anchors of all levels of a YOLOv5 model, whose sizes are given in pixels.
+class YOLOAnchorGenerator {
+public:
+    /// `sizes` holds the width and height of each anchor, level after level; all levels have equally many.
+    YOLOAnchorGenerator(std::vector<float> strides, std::span<const float> sizes);
+
+    [[nodiscard]] int anchorsPerCell() const { return anchorsPerCell_; }
+    /// Appends the anchors of each level that has both a stride and a grid: row by row, cell by cell. Their
+    /// width is x2 - x1.
+    void GridAnchors(std::span<const cv::Size> grids, std::vector<Anchor>& anchors) const;
+
+private:
+    std::vector<float> strides_;
+    int anchorsPerCell_;
+    std::vector<Anchor> baseAnchors_;
+};
+
 /// One point for each cell, for heads without anchors.
 class PointGenerator {
 public:

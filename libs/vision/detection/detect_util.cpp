@@ -62,7 +62,9 @@ PaddedImage resize_with_pad(const cv::Mat& image, cv::Size size) {
     const float scale =
         from.width / to.width >= from.height / to.height ? to.width / from.width : to.height / from.height;
     cv::Mat resized;
-    cv::resize(image, resized, {}, scale, scale, cv::INTER_NEAREST);
+    // Even the thinnest image keeps one row and one column.
+    cv::resize(image, resized, {}, std::max(scale, 1 / from.width), std::max(scale, 1 / from.height),
+               cv::INTER_NEAREST);
     return {
         .image = centredOn(resized, size, kGrey), .scale = scale, .pad = halfBorder(resized.size(), size)};
 }

@@ -13,7 +13,7 @@ cv::Size Detector::GetInputSize() const {
     return inputSizeOf(parameters_);
 }
 
-int Detector::MultiDetect(const cv::Mat&, std::vector<std::vector<ObjectDetection>>&) {
+int Detector::MultiDetect(const cv::Mat&, std::vector<std::vector<ObjectDetection>>&, bool) {
     VEXA_LOG(LOG_W, 2,
              "this function only used in MultiDetect. You must implement this function in you subclass.\n");
     return -1;

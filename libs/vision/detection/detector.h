@@ -20,11 +20,10 @@ struct ObjectDetection {
     std::vector<float> class_scores;  ///< Of every class, from the models that tell them.
     std::vector<cv::Point2f> keypoints;
     std::vector<float> keypoint_scores;
-    // Like `strings`, these are for detectors that have more to tell.
-    std::vector<float> values;
-    std::string text;
-    int aux0 = 0;
-    int aux1 = 0;
+    std::vector<float> feature;  ///< What it is recognised by, once an engine has extracted that.
+    std::string attribute;       ///< Such as "adult", from the models that tell one.
+    float attribute_score = 0;
+    int tag = 0;  ///< For the caller's own use.
 };
 
 /// Finds things in an image. One thread at a time.
@@ -38,12 +37,13 @@ public:
     [[nodiscard]] virtual cv::Size GetInputSize() const;
     [[nodiscard]] virtual DetectorConfig GetConfig() const { return settings_; }
     /// Appends what it finds in an image of bytes, BGR or BGRA. Returns 0, also when that is nothing; any
-    /// other status leaves `results` as they were. What the hint means is up to the detector.
+    /// other status leaves `results` as they were. Without `do_nms` a detector may leave overlapping
+    /// candidates unsuppressed.
     [[nodiscard]] virtual int Detect(const cv::Mat& image, std::vector<ObjectDetection>& results,
-                                     int hint) = 0;
+                                     bool do_nms) = 0;
     /// For models with several kinds of results. Any other detector warns and returns -1.
     [[nodiscard]] virtual int MultiDetect(const cv::Mat& image,
-                                          std::vector<std::vector<ObjectDetection>>& results);
+                                          std::vector<std::vector<ObjectDetection>>& results, bool do_nms);
 
 protected:
     util::ModelDescriptionRecord parameters_;

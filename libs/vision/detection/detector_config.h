@@ -14,7 +14,7 @@ struct DetectorConfig {
     float iou_threshold = 0.5f;      ///< A candidate that a better one overlaps by more than this is dropped.
     bool spare_flag_1 = true;
     int spare_value = 0;
-    bool spare_flag_2 = false;
+    bool preprocessed_input = false;  ///< The frame only tells its size and is not converted.
 };
 
 }  // namespace vexa

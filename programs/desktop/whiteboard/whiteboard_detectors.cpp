@@ -111,7 +111,7 @@ Pixels WhiteboardDetectors::taggedCorners(const cv::Mat& frame) {
 
 std::vector<cv::Rect> WhiteboardDetectors::boxesIn(const cv::Mat& frame) {
     std::vector<vexa::ObjectDetection> detections;
-    if (const int failure = network_->Detect(frame, detections, /*hint=*/1))
+    if (const int failure = network_->Detect(frame, detections, /*do_nms=*/true))
         LOG_I() << "run detect failed, error code: %d" << failure;
     LOG_I() << "detections size: " << detections.size();
     std::vector<cv::Rect> boxes;

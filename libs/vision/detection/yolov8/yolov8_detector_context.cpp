@@ -26,8 +26,8 @@ cv::Size Yolov8DetectorContext::GetInputSize() const {
     return detector_ ? detector_->GetInputSize() : cv::Size();
 }
 
-int Yolov8DetectorContext::Detect(const cv::Mat& image, std::vector<ObjectDetection>& results, int hint) {
-    return detector_ ? detector_->Detect(image, results, hint) : status_;
+int Yolov8DetectorContext::Detect(const cv::Mat& image, std::vector<ObjectDetection>& results, bool do_nms) {
+    return detector_ ? detector_->Detect(image, results, do_nms) : status_;
 }
 
 }  // namespace vexa::camera

@@ -18,7 +18,7 @@ public:
 
     int GetStatus() const override { return status_; }
     cv::Size GetInputSize() const override;
-    int Detect(const cv::Mat& image, std::vector<ObjectDetection>& results, int hint) override;
+    int Detect(const cv::Mat& image, std::vector<ObjectDetection>& results, bool do_nms) override;
 
 private:
     int status_ = 0;

@@ -58,7 +58,7 @@ void moveIntoImage(ObjectDetection& detection, const Placement& placement, cv::P
 
 }  // namespace
 
-int Yolov8Detector::Detect(const cv::Mat& image, Detections& results, int) {
+int Yolov8Detector::Detect(const cv::Mat& image, Detections& results, bool) {
     if (isAutoEdit(config_.task)) return DynamicAutoEditDetect(image, results);
     Placement placement;
     if (const int failure = run(image, placement)) return failure;

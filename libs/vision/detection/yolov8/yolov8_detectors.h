@@ -23,7 +23,7 @@ namespace vexa::camera {
 class Yolov8Detector : public Detector {
 public:
     int GetStatus() const override { return status_; }
-    int Detect(const cv::Mat& image, std::vector<ObjectDetection>& results, int hint) override;
+    int Detect(const cv::Mat& image, std::vector<ObjectDetection>& results, bool do_nms) override;
 
 protected:
     explicit Yolov8Detector(const Yolov8DetectionConfig& config) : config_(config) {}

@@ -1,0 +1,243 @@
+#include "tracking/detection/resize/resize_u8c3.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "tracking/detection/resize/thread_pool.h"
+#include "vision/common/log.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kChannels = 3;
+constexpr int kRefused = -1;
+constexpr float kWholeWeight = 2048;
+
+/// The two source columns or rows that make one of the target, and their shares of kWholeWeight.
+struct Taps {
+    int first, second;
+    std::uint32_t firstWeight, secondWeight;
+};
+
+/// Where the target's columns or rows lie in the source.
+class Axis {
+public:
+    Axis(int from, int to, bool alignCorners) : last_(from - 1) {
+        if (alignCorners) {
+            scale_ = to > 1 ? (from - 1.0) / (to - 1) : 0;
+        } else {
+            scale_ = static_cast<double>(from) / to;
+            offset_ = scale_ * 0.5 - 0.5;
+        }
+    }
+
+    Taps column(int index) const { return tapsAt(std::max(placeOf(index), 0.0f)); }
+    /// A row above the source's first keeps both weights, which rounds differently from one whole weight.
+    Taps row(int index) const { return tapsAt(placeOf(index)); }
+
+private:
+    float placeOf(int index) const { return static_cast<float>(index * scale_ + offset_); }
+
+    Taps tapsAt(float place) const {
+        const int before = cvFloor(place);
+        const float fraction = place - static_cast<float>(before);
+        const auto weight = [](float share) {
+            return static_cast<std::uint32_t>(cvRound(share * kWholeWeight));
+        };
+        return {std::clamp(before, 0, last_), std::min(before + 1, last_), weight(1 - fraction),
+                weight(fraction)};
+    }
+
+    int last_;
+    double scale_ = 0;
+    double offset_ = 0;
+};
+
+/// The part of the target that the source covers.
+cv::Rect contentOf(cv::Size source, cv::Size target, bool keepRatio) {
+    if (!keepRatio) return {{}, target};
+    const cv::Size2f from = source;
+    const cv::Size2f to = target;
+    const auto whole = [](float side, int limit) {
+        return std::clamp(static_cast<int>(side + 0.5), 1, limit);
+    };
+    cv::Size size = target;
+    if (from.width / to.width >= from.height / to.height)
+        size.height = whole(from.height * (to.width / from.width), target.height);
+    else
+        size.width = whole(from.width * (to.height / from.height), target.width);
+    return {{(target.width - size.width) / 2, (target.height - size.height) / 2}, size};
+}
+
+/// One source row at the content's width, channel after channel.
+struct WideRow {
+    int sourceRow = -1;
+    std::vector<std::uint16_t> values;  ///< Value * kWholeWeight / 16.
+};
+
+/// One call's work. Its tasks only read it, and each writes rows of its own.
+template <class Element>
+class Resize {
+public:
+    Resize(const ResizeSource& source, const ResizeTarget& target, const ResizeU8C3Param& param)
+        : source_(source),
+          target_(target),
+          param_(param),
+          content_(contentOf(source.size, target.size, param.keepRatio)),
+          rows_(source.size.height, content_.height, param.alignCorners),
+          pixelStep_(param.planar ? 1 : kChannels) {
+        const Axis columns(source.size.width, content_.width, param.alignCorners);
+        columns_.reserve(content_.width);
+        for (int x = 0; x < content_.width; ++x)
+            columns_.push_back(columns.column(x));
+    }
+
+    void fillAboveAndBelow() const {
+        for (int y = 0; y < target_.size.height; ++y) {
+            if (y < content_.y || y >= content_.br().y) fill(y, 0, target_.size.width);
+        }
+    }
+
+    void writeBand(int band, int bands) const {
+        const int height = (content_.height - 1) / bands + 1;
+        WideRow upper, lower;
+        for (int y = band * height; y < std::min((band + 1) * height, content_.height); ++y) {
+            const Taps taps = rows_.row(y);
+            if (lower.sourceRow == taps.first) std::swap(upper, lower);
+            widen(taps.first, upper);
+            widen(taps.second, lower);
+            for (int channel = 0; channel < kChannels; ++channel)
+                blend(upper, lower, taps, channel, content_.y + y);
+            fill(content_.y + y, 0, content_.x);
+            fill(content_.y + y, content_.br().x, target_.size.width);
+        }
+    }
+
+private:
+    static constexpr bool kFloats = std::is_same_v<Element, float>;
+
+    /// Where a channel of the source begins in a row of the target.
+    Element* startOf(int channel, int y) const {
+        const int place = param_.swap ? 2 - channel : channel;
+        const auto rowOf = [&](void* image, std::ptrdiff_t row) {
+            return reinterpret_cast<Element*>(static_cast<std::uint8_t*>(image) + row * target_.step);
+        };
+        if (!param_.planar) return rowOf(target_.pixels, y) + place;
+        return target_.pixels ? rowOf(target_.pixels, place * target_.size.height + y)
+                              : rowOf(target_.planes[place], y);
+    }
+
+    void fill(int y, int begin, int end) const {
+        for (int channel = 0; channel < kChannels; ++channel) {
+            const auto grey = static_cast<float>(param_.fill);
+            const auto value = kFloats ? static_cast<Element>(param_.normal[channel] *
+                                                              (param_.scale * grey - param_.mean[channel]))
+                                       : static_cast<Element>(param_.fill);
+            Element* out = startOf(channel, y);
+            for (int x = begin; x < end; ++x)
+                out[x * pixelStep_] = value;
+        }
+    }
+
+    void widen(int sourceRow, WideRow& row) const {
+        if (row.sourceRow == sourceRow) return;
+        const int width = content_.width;
+        row.sourceRow = sourceRow;
+        row.values.resize(static_cast<std::size_t>(kChannels) * width);
+        const std::uint8_t* in = source_.pixels + static_cast<std::ptrdiff_t>(sourceRow) * source_.step;
+        const Taps* columns = columns_.data();
+        std::uint16_t* out = row.values.data();
+        for (int x = 0; x < width; ++x) {
+            const Taps taps = columns[x];
+            const std::uint8_t* left = in + kChannels * taps.first;
+            const std::uint8_t* right = in + kChannels * taps.second;
+            for (int c = 0; c < kChannels; ++c)
+                out[c * width + x] = (taps.firstWeight * left[c] + taps.secondWeight * right[c]) >> 4;
+        }
+    }
+
+    void blend(const WideRow& upper, const WideRow& lower, Taps taps, int channel, int y) const {
+        const int width = content_.width;
+        const int step = pixelStep_;
+        const std::uint16_t* above = upper.values.data() + channel * width;
+        const std::uint16_t* below = lower.values.data() + channel * width;
+        const float gain = param_.scale * param_.normal[channel];
+        const float bias = param_.normal[channel] * param_.mean[channel];
+        // Products of 16 bits by 16 become one vector instruction each.
+        const auto share = [](std::uint16_t weight, std::uint16_t value) {
+            return static_cast<std::uint16_t>((std::uint32_t{weight} * value) >> 16);
+        };
+        Element* out = startOf(channel, y) + content_.x * step;
+        for (int x = 0; x < width; ++x) {
+            const int value =
+                (share(taps.firstWeight, above[x]) + share(taps.secondWeight, below[x]) + 2) >> 2;
+            if constexpr (kFloats)
+                out[x * step] = gain * static_cast<float>(value) - bias;
+            else
+                out[x * step] = static_cast<Element>(value);
+        }
+    }
+
+    const ResizeSource& source_;
+    const ResizeTarget& target_;
+    const ResizeU8C3Param& param_;
+    cv::Rect content_;
+    Axis rows_;
+    int pixelStep_;
+    std::vector<Taps> columns_;
+};
+
+template <class Element>
+int BilinearResizeUInt8C3Packed(const ResizeSource& source, const ResizeTarget& target,
+                                const ResizeU8C3Param& param) try {
+    const int bands = std::max(param.taskCount, 1);
+    static ThreadPool pool(bands);
+    const Resize<Element> resize(source, target, param);
+    resize.fillAboveAndBelow();
+    pool.run(bands, [&](int band) { resize.writeBand(band, bands); });
+    return 0;
+} catch (const std::bad_alloc&) {
+    VEXA_LOG_E("new objs failed, no enough memory\n");
+    return kRefused;
+}
+
+int bytesInRow(int width, const ResizeU8C3Param& param) {
+    return width * (param.planar ? 1 : kChannels) * (param.normalize ? static_cast<int>(sizeof(float)) : 1);
+}
+
+bool isPossible(const ResizeSource& source, const ResizeTarget& target, const ResizeU8C3Param& param) {
+    using enum ResizeU8C3Param::Output;
+    const bool hasPlanes = param.planar && std::ranges::count(target.planes, nullptr) == 0;
+    if (param.output != (param.normalize ? Floats : Bytes)) {
+        VEXA_LOG_E(
+            "the output data type must be float32 when doing normalize, and must be uint8 when not doing "
+            "normalize currently.");
+    } else if (const int least = bytesInRow(target.size.width, param); target.step < least) {
+        VEXA_LOG_E("tar_step must >= %d", least);
+    } else if (source.step < source.size.width * kChannels) {
+        VEXA_LOG_E("src_step must >= %d", source.size.width * kChannels);
+    } else if (source.size.empty() || target.size.empty() || !source.pixels ||
+               !(target.pixels || hasPlanes)) {
+        VEXA_LOG_E("the source and the target must have pixels");
+    } else {
+        return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+int BilinearResizeU8C3(const ResizeSource& source, const ResizeTarget& target, const ResizeU8C3Param& param) {
+    if (!isPossible(source, target, param)) return kRefused;
+    return param.normalize ? BilinearResizeUInt8C3Packed<float>(source, target, param)
+                           : BilinearResizeUInt8C3Packed<std::uint8_t>(source, target, param);
+}
+
+int util::ResizeU8C3(const std::uint8_t* src, void* dst, cv::Size from, cv::Size to,
+                     const ResizeU8C3Param& param) {
+    return BilinearResizeU8C3({.pixels = src, .size = from, .step = from.width * kChannels},
+                              {.pixels = dst, .size = to, .step = bytesInRow(to.width, param)}, param);
+}
+
+}  // namespace vexa
