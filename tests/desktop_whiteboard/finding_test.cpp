@@ -20,7 +20,7 @@ namespace {
 struct FixedBoxes : vexa::Detector {
     explicit FixedBoxes(std::vector<cv::Rect2d> boxes) : boxes(std::move(boxes)) {}
     int GetStatus() const override { return 0; }
-    int Detect(const cv::Mat&, std::vector<vexa::ObjectDetection>& results, int) override {
+    int Detect(const cv::Mat&, std::vector<vexa::ObjectDetection>& results, bool) override {
         for (const cv::Rect2d& box : boxes)
             results.push_back({.box = box});
         return 0;

@@ -10,6 +10,7 @@
 
 #include "tracking/engine_factory.h"
 #include "tracklab/person_detector.h"
+#include "vision/common/log.h"
 #include "vision/detection/detector.h"
 #include "vision/models/model_dencrypt.h"
 
@@ -46,6 +47,7 @@ int detect(const std::string& picturePath, const std::optional<std::string>& png
     cv::Mat picture = cv::imread(picturePath);
     if (picture.empty()) return fail(picturePath + " can't be read as a picture");
 
+    vexa::SetLogLevel(0);  // The log would mix with the results.
     vexa::ModelDencrypt::GetInstance()->SetEncryptEnabled(0);
     const auto detector = vexa::EngineFactory().makeDetector(
         tracklab::personDetectorPath(), tracklab::personDetectorConfig(), vexa::EngineType::MNN);

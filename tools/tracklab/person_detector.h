@@ -32,7 +32,7 @@ inline vexa::mmdet::MMDetectionConfig personDetectorConfig() {
     config.head_param = {
         .num_classes = 80, .center_offset = 0.5f, .head_type = HeadType::KYOLOv8Head, .strides = {8, 16, 32}};
     config.pre_process.model_format = PixelFormat::BgrPlanes;
-    config.post_process.score_threshold = 0.35f;
+    config.post_process.score_threshold = 0.5f;
     return config;
 }
 
