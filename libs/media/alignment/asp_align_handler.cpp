@@ -136,8 +136,9 @@ void AspAlignHandler::Reset() {
 std::int32_t AspAlignHandler::alignMixAndLevel() {
     align_process(*aligner_, near_, reference_);
     std::vector<std::int32_t>& mix = reference_;
-    std::ranges::transform(near_, reference_, mix.begin(),
-                           [](std::int32_t a, std::int32_t b) { return a / 2 + b / 2; });
+    const std::int32_t* microphone = near_.data();
+    for (std::int32_t& sample : mix)
+        sample = sample / 2 + *microphone++ / 2;
     if (const int status = aspIAC3ProcessApi(*processor_, mix, mix)) return kCoreFailure + status;
     std::ranges::transform(mix, output_.begin(),
                            [](std::int32_t sample) { return static_cast<float>(sample) / kFullScale; });

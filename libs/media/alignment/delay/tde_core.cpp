@@ -17,7 +17,8 @@ Bands magnitudesAfter(const TdeStep& step, AspTdeStream& stream, AspTdeCore& cor
     std::ranges::copy(step, samples + kTdeStep);
 
     std::array<float, kLength> packed;
-    std::ranges::transform(stream.lastTwoSteps, core.window, packed.begin(), std::multiplies());
+    for (int i = 0; i < kLength; ++i)
+        packed[i] = samples[i] * core.window[i];
     aspRealFft(core.plan, packed, packed);
     Bands magnitudes;
     for (int band = 0; band < kBands; ++band) {

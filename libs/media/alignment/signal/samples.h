@@ -40,11 +40,12 @@ private:
     std::vector<float> samples_;
 };
 
-/// Truncates toward zero. What doesn't fit becomes the nearest that does, and what is no number becomes 0.
+/// Truncates toward zero. What doesn't fit becomes as large as fits, and what is no number becomes 0.
 [[nodiscard]] inline std::int32_t toInteger(float sample) {
     constexpr float kLargest = 2147483520.0f;
-    const float number = std::isnan(sample) ? 0 : sample;
-    return static_cast<std::int32_t>(std::min(std::max(number, -kFullScale), kLargest));
+    const float magnitude = std::abs(sample);
+    const float bounded = std::copysign(magnitude < kLargest ? magnitude : kLargest, sample);
+    return std::isnan(sample) ? 0 : static_cast<std::int32_t>(bounded);
 }
 
 inline void silence(Samples samples) {
