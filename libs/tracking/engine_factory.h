@@ -8,7 +8,17 @@
 namespace vexa {
 
 class Detector;
+class FeatureExtractor;
+class PoseEstimator;
+class RoiReID;
+struct FeatureExtractorConfig;
+struct PoseEstimatorConfig;
+struct RoiReIDConfig;
 struct Yolov3DetectionConfig;
+namespace face_attr {
+class PFLDLandmarks;
+struct LandmarksConfig;
+}  // namespace face_attr
 namespace mmdet {
 struct MMDetectionConfig;
 }
@@ -26,6 +36,16 @@ public:
     [[nodiscard]] virtual std::shared_ptr<Detector> makeYolov3Detector(const std::string& modelPath,
                                                                        const Yolov3DetectionConfig& config,
                                                                        EngineType engine) const;
+    [[nodiscard]] virtual std::shared_ptr<RoiReID> makeReID(const std::string& modelPath,
+                                                            const RoiReIDConfig& config,
+                                                            EngineType engine) const;
+    [[nodiscard]] virtual std::shared_ptr<PoseEstimator> makePoseEstimator(const std::string& modelPath,
+                                                                           const PoseEstimatorConfig& config,
+                                                                           EngineType engine) const;
+    [[nodiscard]] virtual std::shared_ptr<FeatureExtractor> makeFeatureExtractor(
+        const std::string& modelPath, const FeatureExtractorConfig& config, EngineType engine) const;
+    [[nodiscard]] virtual std::shared_ptr<face_attr::PFLDLandmarks> makeLandmarks(
+        const std::string& modelPath, const face_attr::LandmarksConfig& config, EngineType engine) const;
 };
 
 }  // namespace vexa
