@@ -207,17 +207,16 @@ def scan_line():
 
 
 def meeting_card():
-    """A recorded meeting and the notes that come of it."""
+    """The sound of a meeting, with a flag at each of its marks."""
     picture = scene((640, 320), DARK, light=0.9)
     board = Board(640, 320)
-    for x, height in enumerate((18, 42, 74, 110, 66, 92, 130, 84, 48, 70, 34, 16)):
-        board.box(64 + x * 16, 160 - height / 2, 72 + x * 16, 160 + height / 2, 4, GREEN)
-    board.line(5, "#FFFFFF99", (286, 160), (330, 160))
-    board.line(5, "#FFFFFF99", (318, 148), (330, 160), (318, 172))
-    board.box(366, 56, 566, 264, 16, "#FFFFFF", "#E7ECEF")
-    board.box(388, 80, 470, 92, 6, GREEN)
-    for row, width in enumerate((156, 140, 156, 96, 148, 120)):
-        board.box(388, 112 + row * 22, 388 + width, 119 + row * 22, 3.5, "#B7BEC4")
+    for bar in range(32):
+        x = 68 + bar * 16
+        height = 14 + 110 * abs(math.sin(bar * 0.31 + 0.1)) * (0.65 + 0.35 * math.cos(bar * 1.9))
+        board.box(x, 188 - height / 2, x + 8, 188 + height / 2, 4, GREEN)
+        if bar in (5, 14, 25):
+            board.line(3, "#FFFFFF", (x + 4, 62), (x + 4, 178 - height / 2))
+            board.box(x + 3, 58, x + 43, 86, 4, "#FFFFFF")
     picture.alpha_composite(board.done())
     return picture
 

@@ -87,7 +87,7 @@ TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {
 
     const QString secret = QByteArray("token=letmein&region=eu").toBase64();
     EXPECT_EQ(run("OstrelZeruzezera", {"korvel://login?secret=" + secret}), 0);
-    EXPECT_TRUE(waitForLog("Successfully parsed login parameters"));
+    EXPECT_TRUE(waitForLog("a login is ignored, since no sign-in is pending"));
     EXPECT_TRUE(waitForLog("Visibility type: ")) << "shows its window";
     EXPECT_EQ(files("*.log").size(), 1);
     EXPECT_FALSE((content("*.log") + content("*.ini")).contains(QRegularExpression("letmein|" + secret)));

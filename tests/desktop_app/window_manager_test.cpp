@@ -37,7 +37,8 @@ protected:
         manager_.emplace("openbox", QStringList(), environment_);
         ASSERT_TRUE(comes([&] { return run("wmctrl -m").contains("Openbox"); }));
         pc_.write("home/.local/share/Korvel/OstrelZeruzezera/startup.ini",
-                  "[General]\nenable_report_settings=false\nenable_beginner_guide_VztPTZ=false\n");
+                  "[General]\nenable_report_settings=false\nenable_beginner_guide_VztPTZ=false\n"
+                  "[airecording]\nshow_feature_guide=false\n");
         program_.emplace(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList(),
                          environment_);
         ASSERT_TRUE(comes([&] { return geometry() == QRect(60, 88, 1320, 724); }));

@@ -30,8 +30,8 @@ TEST(BeginnerGuide, FollowsTheQuestionAboutUsageDataAndComesOnce) {
     EXPECT_EQ(app->cameras.property("hasBeginnerGuidePopup"), true);
     app.screenshot("guide_welcome");
     app.click("OpenBeginGuide/Start");
-    for (const char* control :
-         {"modeButtons", "ptzPane", "presetArea", "backgroundPanel", "DefMoreGesture", "QRCodeDialog"})
+    for (const char* control : {"modeButtons", "meetingButton", "ptzPane", "presetArea", "backgroundPanel",
+                                "DefMoreGesture", "QRCodeDialog"})
         passStep(app, control);
     EXPECT_TRUE(app.hides("DefMoreGesture"));
     EXPECT_TRUE(app.hides("QRCodeDialog"));
@@ -57,7 +57,8 @@ TEST(BeginnerGuide, IsShortForTheFirstModelAndWaitsWhileItIsUnplugged) {
 
     Camsim::tell({"plug", app.serial()});
     app.click("OpenBeginGuide/Start");
-    for (const char* control : {"modeButtons", "ptzPane", "presetArea", "DefMoreGesture", "QRCodeDialog"})
+    for (const char* control :
+         {"modeButtons", "meetingButton", "ptzPane", "presetArea", "DefMoreGesture", "QRCodeDialog"})
         passStep(app, control);
     EXPECT_TRUE(app.hides("BeginnerGuide"));
     EXPECT_FALSE(app->shell.guide.isDueFor(&app.camera()));
@@ -76,6 +77,7 @@ TEST(BeginnerGuide, RestsOnAControlAndDoesWithoutOneThatIsHidden) {
     EXPECT_EQ(moves.size(), 0);
 
     app.click("BeginGuideStep/Next");
+    passStep(app, "meetingButton");
     EXPECT_TRUE(
         inWindow(app.item("BeginGuideStep")).contains(app.window().contentItem()->boundingRect().center()));
     EXPECT_FALSE(app.find("guideFocus"));

@@ -3,6 +3,8 @@
 #include "desktop/meeting/detection/audio_session_monitor_impl.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
+#include "support/caller.h"
+#include "support/eventually.h"
 #include "support/sound_server.h"
 
 namespace {
@@ -130,24 +132,6 @@ TEST_F(SessionMonitor, StartsAgainAfterAFailureAndAfterAStop) {
         EXPECT_TRUE(monitor.GetSessions().isEmpty());
     }
 }
-
-/// PulseAudio's own player and recorder, under the name of a program for calls.
-class Caller {
-public:
-    Caller(const std::filesystem::path& file, std::vector<std::string> arguments) {
-        std::filesystem::copy_file("/usr/bin/pacat", file, std::filesystem::copy_options::skip_existing);
-        process_ = platform::ChildProcess::start({.program = file, .arguments = std::move(arguments)});
-    }
-    ~Caller() {
-        int exitCode = 0;
-        process_->kill();
-        process_->wait(std::chrono::seconds(20), exitCode);
-    }
-    std::uint32_t id() const { return process_->id(); }
-
-private:
-    std::optional<platform::ChildProcess> process_;
-};
 
 QStringList directionsIn(const IAudioSessionMonitor& monitor) {
     QStringList directions;

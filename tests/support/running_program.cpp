@@ -20,6 +20,7 @@ void failOnQmlWarning(QtMsgType type, const QMessageLogContext& context, const Q
 
 void passFirstStart(AppSettings& settings) {
     settings.setEnableReportSettings(false);
+    settings.setShowFeatureGuide(false);
     settings.setOstrelBeginnerGuideEnabled(false);
     settings.setPTZVZT2BeginnerGuideEnabled(false);
     settings.setHostVZT2BeginnerGuideEnabled(false);
@@ -114,6 +115,7 @@ void RunningProgram::end() {
     // The real program destroys nothing at its end; here no view may be destroyed while it is half made.
     const QQmlIncubationController* const maker = program_->engine.incubationController();
     EXPECT_TRUE(eventually([&] { return !maker || maker->incubatingObjectCount() == 0; }));
+    program_->meetings.viewModel.stopRecording(true);
     program_->previewer.closePreview(true);
     program_->saveAll();
     program_.reset();

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -12,7 +13,6 @@
 #include <unistd.h>
 
 #include "support/command_output.h"
-#include "support/eventually.h"
 #include "support/scratch_pc.h"
 
 /// A real PulseAudio for one scratch PC, without hardware. Its default loudspeaker is the sink "speaker",
@@ -25,7 +25,7 @@ public:
         run("PULSE_RUNTIME_PATH='" + socket + "-files' exec pulseaudio -n --exit-idle-time=-1 " +
             "--use-pid-file=no --realtime=no --log-target=null " +
             "-L 'module-native-protocol-unix auth-anonymous=1 socket=" + socket + "'");
-        EXPECT_TRUE(eventually([] { return commandOutput("pactl info").starts_with("Server String"); }));
+        EXPECT_TRUE(comesUp());
         addLoudspeaker("speaker", 48000);
         addLoudspeaker("room", 44100);
         microphoneModule_ =
@@ -60,6 +60,15 @@ public:
     }
 
 private:
+    /// Not with eventually(): tests of the desktop program have their own, which runs the event loop.
+    static bool comesUp() {
+        for (int tries = 0; tries < 1000; ++tries) {
+            if (control("info").starts_with("Server String")) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+        return false;
+    }
+
     void run(const std::string& command) {
         const pid_t process = ::fork();
         if (process == 0) {

@@ -43,6 +43,7 @@ services_file::Groups addressesOf(const Server& secure, const Server& plain, con
     const std::map<std::string, std::string> regional{{"open_api", secure.origin()},
                                                       {"open_api_test", testOrigin},
                                                       {"analytics", secure.origin()},
+                                                      {"login", plain.origin() + "/login"},
                                                       {"crash_report", secure.origin()}};
     return {{"all",
              {{"common_api", secure.origin()},

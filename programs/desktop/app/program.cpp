@@ -141,7 +141,7 @@ bool Program::loadViews() {
 }
 
 void Program::onOtherStart(const QString& arguments) {
-    settings.AnalyzeParameters(arguments);
+    meetings.account.onOtherStart(arguments);
     cameras.ShowMainWindow();
 }
 

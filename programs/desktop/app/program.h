@@ -12,6 +12,7 @@
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/net_work_manager.h"
 #include "desktop/hotkeys/hotkey_manager.h"
+#include "desktop/meeting/all_meeting_manager.h"
 #include "desktop/overlays/overlay_feature.h"
 #include "desktop/preview/ai_record_surface.h"
 #include "desktop/preview/camera_previewer.h"
@@ -60,6 +61,7 @@ public:
     AreasFeature areas{cameras, previewer};
     OverlayFeature overlays{cameras, previewer, virtualCamera, controls.presets()};
     WhiteboardFeature whiteboard{cameras, previewer, virtualCamera, virtualCameraFeature.handOver()};
+    AllMeetingManager meetings{cameras, microphones, previewer};
     Teleprompter teleprompter;
     UpdatesFeature updates{web, cameras};
     Develop develop{cameras, updates.installer()};
@@ -67,7 +69,7 @@ public:
     HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface(),
                           areas};
     RemoteControl remote{{cameras, previewer, virtualCamera, controls, areas.forbiddenAreas()}, hotkeys};
-    Shell shell{cameras, previewer};
+    Shell shell{cameras, previewer, meetings.viewModel};
     QQmlApplicationEngine engine;
 
 private:

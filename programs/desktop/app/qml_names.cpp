@@ -90,6 +90,13 @@ void nameWhiteboard(WhiteboardFeature& whiteboard) {
     qmlRegisterType<BoardShape>("Webcam", 1, 0, "BoardShape");
 }
 
+void nameMeetings(AllMeetingManager& meetings) {
+    registerObject("Webcam", "AiRecordingViewModel", meetings.viewModel);
+    registerObject("Webcam", "UserInformation", meetings.account);
+    qmlRegisterUncreatableMetaObject(AiRecordingEnums::staticMetaObject, "Webcam.AiRecordingEnums", 1, 0,
+                                     "AiRecordingEnums", {});
+}
+
 void nameTeleprompter(Teleprompter& teleprompter) {
     registerObject("Webcam", "TeleprompterViewModel", teleprompter.viewModel);
     registerObject("Webcam", "TeleprompterZeruzezera", teleprompter.player);
@@ -136,6 +143,7 @@ void registerQmlNames(Program& program) {
     nameAreas(program.areas);
     nameOverlays(program.overlays);
     nameWhiteboard(program.whiteboard);
+    nameMeetings(program.meetings);
     nameTeleprompter(program.teleprompter);
     nameUpdates(program.updates, program.develop);
     nameLogs(program.logUploader);

@@ -65,4 +65,10 @@ bool IsMicrophoneAccessAllowed() {
     return isAllowed(kStore + "microphone") && isAllowed(kStore + "microphone/NonPackaged");
 }
 
+QString microphoneAccessTip() {
+    constexpr std::uint32_t kWindows11 = 22000;
+    return machine::osVersion().build >= kWindows11 ? "record_failed_tip_because_audio_device_right_win11"
+                                                    : "record_failed_tip_because_audio_device_right_win10";
+}
+
 }  // namespace Webcam::Helper

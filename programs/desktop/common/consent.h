@@ -9,5 +9,7 @@ namespace Webcam::Helper {
 QStringList GetAppNameUsingCamera();
 /// Whether the user's privacy settings let programs like this one hear the microphone.
 bool IsMicrophoneAccessAllowed();
+/// The translation key of the text that tells where to allow it.
+[[nodiscard]] QString microphoneAccessTip();
 
 }  // namespace Webcam::Helper

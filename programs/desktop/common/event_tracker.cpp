@@ -102,6 +102,11 @@ void EventTracker::Provide(const QString& property, const QVariant& value) {
     provided_.insert(property, value);
 }
 
+QVariant EventTracker::provided(const QString& property) {
+    const std::lock_guard lock(mutex_);
+    return provided_.value(property);
+}
+
 void EventTracker::contribute(EventBlock block, const QObject& owner, Contribution contribution) {
     contributors_.push_back({block, &owner, std::move(contribution)});
 }

@@ -58,6 +58,8 @@ public:
 
     /// A property that events of other features carry too; its last value counts.
     void Provide(const QString& property, const QVariant& value);
+    /// Invalid when nobody provides it.
+    [[nodiscard]] QVariant provided(const QString& property);
 
     using Contribution = std::function<EventProperties(const EventCamera&)>;
     /// Adds to a block for as long as the owner lives. It is asked only when an event needs the block.

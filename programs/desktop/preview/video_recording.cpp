@@ -8,7 +8,6 @@
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/media_file.h"
-#include "platform/system/machine.h"
 
 namespace Webcam {
 namespace {
@@ -57,13 +56,6 @@ Failure failureOf(RecorderError error) {
     }
 }
 
-QString microphoneTip() {
-    constexpr std::uint32_t kWindows11 = 22000;
-    return platform::machine::osVersion().build >= kWindows11
-               ? "record_failed_tip_because_audio_device_right_win11"
-               : "record_failed_tip_because_audio_device_right_win10";
-}
-
 }  // namespace
 
 VideoRecording::VideoRecording(const AudioZeruzezera& microphones,
@@ -106,7 +98,7 @@ void VideoRecording::start() {
         return;
     }
     if (!Helper::IsMicrophoneAccessAllowed()) {
-        emit failed(microphoneTip());
+        emit failed(Helper::microphoneAccessTip());
         return;
     }
     const AppSettings& settings = *AppSettings::instance();

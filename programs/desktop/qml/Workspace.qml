@@ -101,6 +101,12 @@ Item {
         rightSettings: rightSettings
         previewer: previewer
     }
+    MeetingFeature {
+        id: meetings
+        anchors.fill: parent
+        topWin: workspace.topWin
+        bottomControl: bottomControl
+    }
     TeleprompterFeature {
         bottomControl: bottomControl
     }
@@ -120,6 +126,8 @@ Item {
         topWin: workspace.topWin
         coldStartPlayed: previewer.coldStartPlayed
         onGuideEnded: rightSettings.openPtzControl()
+        onGuideOver: meetings.offerFeatureGuide()
+        onMeetingRequested: meetings.startFromTray()
     }
 
     Binding {

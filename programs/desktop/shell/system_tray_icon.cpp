@@ -13,6 +13,8 @@ SystemTrayIcon::SystemTrayIcon() : QSystemTrayIcon(QIcon(":/image/appIcon")) {
     addEntry("system_pre", &SystemTrayIcon::showSettingsChanged);
     addEntry("system_showMain", &SystemTrayIcon::showMainWindowChanged);
     addEntry("system_showtool", &SystemTrayIcon::showToolbarChanged);
+    meetingEntry_ = addEntry("start.airecord", &SystemTrayIcon::aiRecordingToggled);
+    connect(meetingEntry_, &QAction::visibleChanged, this, &SystemTrayIcon::offersMeetingChanged);
     addEntry("system_exit", &SystemTrayIcon::onQuitToggled);
     translate();
     setContextMenu(&menu_);  // Some desktops show the menu themselves and tell of no click.
@@ -23,10 +25,11 @@ SystemTrayIcon::SystemTrayIcon() : QSystemTrayIcon(QIcon(":/image/appIcon")) {
 
 /// An entry keeps the key of its text as its data.
 template <class Slot>
-void SystemTrayIcon::addEntry(const char* key, Slot slot) {
+QAction* SystemTrayIcon::addEntry(const char* key, Slot slot) {
     QAction* const entry = menu_.addAction(QString());
     entry->setData(key);
     connect(entry, &QAction::triggered, this, slot);
+    return entry;
 }
 
 void SystemTrayIcon::translate() {

@@ -99,8 +99,8 @@ void Develop::setUseAlgoAlign(bool use) {
 int Develop::audioAlignDelay() const {
     return settings().getAudioAlignDelay();
 }
-void Develop::setAudioAlignDelay(int milliseconds) {
-    settings().setAudioAlignDelay(milliseconds);
+void Develop::setAudioAlignDelay(int frames) {
+    settings().setAudioAlignDelay(frames);
     emit audioAlignDelayChanged();
 }
 

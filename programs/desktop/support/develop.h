@@ -30,7 +30,7 @@ class Develop : public QObject {
     Q_PROPERTY(AiServiceEnvironment aiServiceEnvironment READ aiServiceEnvironment WRITE
                    setAiServiceEnvironment NOTIFY aiServiceEnvironmentChanged)
     Q_PROPERTY(bool useAlgoAlign READ useAlgoAlign WRITE setUseAlgoAlign NOTIFY useAlgoAlignChanged)
-    /// In milliseconds.
+    /// In frames of 4 ms.
     Q_PROPERTY(
         int audioAlignDelay READ audioAlignDelay WRITE setAudioAlignDelay NOTIFY audioAlignDelayChanged)
     Q_PROPERTY(bool enableResampledPcmDebug READ enableResampledPcmDebug WRITE setEnableResampledPcmDebug
@@ -63,7 +63,7 @@ public:
     [[nodiscard]] bool useAlgoAlign() const;
     void setUseAlgoAlign(bool use);
     [[nodiscard]] int audioAlignDelay() const;
-    void setAudioAlignDelay(int milliseconds);
+    void setAudioAlignDelay(int frames);
     [[nodiscard]] bool enableResampledPcmDebug() const;
     void setEnableResampledPcmDebug(bool enable);
 

@@ -5,6 +5,7 @@
 // Each service is one file beside this one, with one function here and one line in allRoutes().
 Routes crashRoutes();
 Routes eventRoutes();
+Routes loginRoutes();
 Routes logRoutes();
 Routes remotePageRoutes();
 Routes updateRoutes();
@@ -15,6 +16,7 @@ inline Routes allRoutes() {
     for (const Routes& routes : {
              crashRoutes(),
              eventRoutes(),
+             loginRoutes(),
              logRoutes(),
              remotePageRoutes(),
              updateRoutes(),

@@ -8,7 +8,7 @@ import "../def"
 Rectangle {
     id: button
 
-    enum Type { NONE, AITRACK, WHITEBOARD, DESKVIEW }
+    enum Type { NONE, AITRACK, WHITEBOARD, DESKVIEW, MEETING }
 
     property int type: CustomPreviewButton.Type.NONE
     property string txt
@@ -37,6 +37,7 @@ Rectangle {
 
     readonly property bool hosts: type === CustomPreviewButton.Type.AITRACK
                                   || type === CustomPreviewButton.Type.WHITEBOARD
+                                  || type === CustomPreviewButton.Type.MEETING
                                   || (type === CustomPreviewButton.Type.DESKVIEW && isWorking)
 
     signal clicked()

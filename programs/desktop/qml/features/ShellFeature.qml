@@ -25,6 +25,10 @@ Item {
 
     /// The beginner guide is over, and the user is to find the controls of the view open.
     signal guideEnded()
+    /// No beginner guide is due any more, so other hints may show.
+    signal guideOver()
+    /// The tray's entry for a meeting's recording was chosen.
+    signal meetingRequested()
 
     /// As openToolbar(), but a window on the full screen leaves it first.
     function requestToolbar() {
@@ -57,10 +61,9 @@ Item {
     }
 
     function offerGuide() {
-        if (Views.upgradeWin.shown)
+        if (Views.upgradeWin.shown || Settings.enableReportSettings || !Window.window.visible)
             return
-        if (!Settings.enableReportSettings && Window.window.visible && BeginnerGuide.isDueFor(Zeruzezera.camera))
-            beginnerGuide.open()
+        BeginnerGuide.isDueFor(Zeruzezera.camera) ? beginnerGuide.open() : guideOver()
     }
 
     Window.onVisibilityChanged: {
@@ -94,6 +97,8 @@ Item {
     SystemTrayIcon {
         objectName: "tray"
         visible: true
+        offersMeeting: Zeruzezera.camera !== null
+        onAiRecordingToggled: shell.meetingRequested()
         onShowSettingsChanged: shell.openInFront(softwareSettings)
         onShowMainWindowChanged: shell.showInFront()
         onShowToolbarChanged: if (!TrackForbiddenAreaSurface.enterSettingPage) shell.requestToolbar()
@@ -177,6 +182,10 @@ Item {
             open()
             item.openAudioDirectionSetting()
         }
+        function openAiRecordSettings() {
+            open()
+            item.openAiRecordSettings()
+        }
 
         name: "softwareSettings"
 
@@ -216,6 +225,7 @@ Item {
             onEnded: {
                 shell.topWin.startbeginFQA = true
                 shell.guideEnded()
+                shell.guideOver()
             }
         }
     }

@@ -53,6 +53,11 @@ QtObject {
     // Smart whiteboard
     property var smartWhite
 
+    // Meetings
+    property var aiRecorderPopup
+    property var aiSummaryList
+    property var loginPopup
+
     // Updates
     property var upgradeWin
 

@@ -7,8 +7,8 @@ import Webcam 1.0
 import "../../def"
 import "../bottompopup"
 
-/// The bar under the preview: microphone and format at the left, the camera's modes in the middle, teleprompter,
-/// photo and recording at the right.
+/// The bar under the preview: microphone and format at the left, the camera's modes and meetings in the middle,
+/// teleprompter, photo and recording at the right.
 Item {
     id: bar
 
@@ -17,7 +17,7 @@ Item {
 
     readonly property Item deskViewButton: modeButtons.deskViewButton
     readonly property CameraKorva camera: Zeruzezera.camera
-    readonly property bool compact: width <= 860 && camera !== null
+    readonly property bool compact: camera !== null && width <= (camera.isOstrel ? 1100 : 860)
     readonly property bool previewOff: Previewer.state === PreviewRecordEnums.PreviewState.PreviewClosed
                                        || Previewer.state === PreviewRecordEnums.PreviewState.PreviewOccupied
     // The small buttons are level with the middle of the round ones, and flush with the preview's edges.
@@ -28,7 +28,16 @@ Item {
     signal openPTZDeskViewPopup()
     signal showVideoSettings()
     signal showAudioSetting()
+    signal showAiRecordSettings()
     signal showTeleprompterManager()
+
+    function setAiRecordPosition() {
+        QmlHelper.setAiRecordPosition(meetingButton, 0, 0)
+    }
+
+    function unmuteMicrophone() {
+        microphone.unmute()
+    }
 
     function togglePreview() {
         if (previewOff)
@@ -50,6 +59,7 @@ Item {
             spacing: 1
 
             MicrophoneButton {
+                id: microphone
                 objectName: "microphoneButton"
                 joinedRight: true
             }
@@ -74,6 +84,7 @@ Item {
                 // Also after a failed stream, whose format may be the reason.
                 enabled: (Previewer.previewing || Previewer.streamFailed) && Previewer.recorderIdle
                          && bar.camera !== null && !bar.camera.whiteBoardMode && !bar.camera.smartWhiteMode
+                         && !(AiRecordingViewModel.meetingOn && AudioZeruzezera.isSelectedMicrophoneFromCamera)
                 onClickenableVertical: Views.verticalResolutionPop.open()
                 onOpenAllowMultiAppAccessPop: Views.allowMultiAppAccess.open()
             }
@@ -86,12 +97,20 @@ Item {
     }
     ModeButtons {
         id: modeButtons
-        x: Math.max(Math.round((bar.width - width) / 2), bar.compact ? 286 : 302)
+        x: Math.max(Math.round((bar.width - width - meetingButton.width) / 2), bar.compact ? 286 : 302)
         compact: bar.compact
         coldStartPlayed: bar.coldStartPlayed
         onOpenVideoSettings: bar.showVideoSettings()
         onOpenHostDeskViewPopup: bar.openHostDeskViewPopup()
         onOpenPTZDeskViewPopup: bar.openPTZDeskViewPopup()
+    }
+    MeetingButton {
+        id: meetingButton
+        anchors.left: modeButtons.right
+        maxWidth: bar.compact ? 92 : 160
+        minWidth: bar.compact ? 70 : 90
+        onXChanged: bar.setAiRecordPosition()
+        onShowSettings: bar.showAiRecordSettings()
     }
     Row {
         x: bar.width - width - bar.sideMargin

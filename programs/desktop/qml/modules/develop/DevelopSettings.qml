@@ -54,12 +54,14 @@ Window {
         }
         Flag { labelName: "使用算法对齐"; owner: Develop; name: "useAlgoAlign" }
         Choice {
-            readonly property int stepMs: 10
+            readonly property int step: 10
+            /// The setting counts frames of this length.
+            readonly property int frameMs: 4
 
             labelName: "音频对齐延迟"
-            combo.model: Array.from({ length: 15 }, (_, index) => `${(index + 1) * stepMs} ms`)
-            combo.currentIndex: Develop.audioAlignDelay / stepMs - 1
-            combo.onActivated: index => Develop.audioAlignDelay = (index + 1) * stepMs
+            combo.model: Array.from({ length: 15 }, (_, index) => `${(index + 1) * step * frameMs} ms`)
+            combo.currentIndex: Develop.audioAlignDelay / step - 1
+            combo.onActivated: index => Develop.audioAlignDelay = (index + 1) * step
         }
         Flag { labelName: "保存重采样PCM文件"; owner: Develop; name: "enableResampledPcmDebug" }
         Flag { labelName: "打印轮询参数"; owner: Develop; name: "printParamsFromCamera" }

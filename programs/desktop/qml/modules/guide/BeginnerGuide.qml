@@ -21,6 +21,7 @@ Popup {
     /// open. A feature adds its own here.
     readonly property var allSteps: [
         { index: 1, title: "onboarding_guide_mode", control: "modeButtons", growth: Qt.size(10, 20) },
+        { index: 2, title: "ai_recording_guide_title", control: "meetingButton", drop: 36 },
         { index: viewStep, title: "onboarding_guide_view", control: "ptzPane" },
         { index: 4, title: "new_onboarding_guide_preset", control: "presetArea", margin: 10 },
         { index: 5, title: "new_onboarding_guide_background", control: "backgroundPanel", margin: 10, onlyLong: true },
@@ -174,10 +175,12 @@ Popup {
 
             /// For a control that has no room round its content.
             readonly property int margin: guide.controlRect.width > 0 ? guide.steps[guide.place]?.margin ?? 0 : 0
+            /// For a step whose rectangle BeginnerGuide tells too high.
+            readonly property int drop: guide.steps[guide.place]?.drop ?? 0
 
             objectName: "guideFocus"
             x: Webcam.BeginnerGuide.focusItem.x - margin
-            y: Webcam.BeginnerGuide.focusItem.y - margin
+            y: Webcam.BeginnerGuide.focusItem.y + drop - margin
             width: Webcam.BeginnerGuide.focusItem.width + 2 * margin
             height: Webcam.BeginnerGuide.focusItem.height + 2 * margin
             visible: guide.pointing && width > 0

@@ -7,7 +7,7 @@ import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 
-/// The title bar of the main window: the program's name, the settings menu and the window's buttons.
+/// The title bar of the main window: the program's name, the account, the settings menu and the window's buttons.
 Rectangle {
     id: bar
 
@@ -19,6 +19,7 @@ Rectangle {
     property bool startbeginFQA: false
     /// The settings menu, which hangs below menuButton, is open.
     property bool menuShown: false
+    readonly property alias loginButton: account
     readonly property alias menuButton: more
     readonly property alias buttonMaximize: maximize
     readonly property alias layoutStandButtons: buttons
@@ -28,6 +29,7 @@ Rectangle {
     signal showToolbar()
     signal showSoftwareSettings()
     signal menuClicked()
+    signal accountClicked()
     signal minimizeRequested()
 
     function maxClickListener() {
@@ -80,6 +82,10 @@ Rectangle {
         anchors { right: parent.right; rightMargin: KorUI.marginLarge; verticalCenter: parent.verticalCenter }
         spacing: 6
 
+        AccountButton {
+            id: account
+            onClicked: bar.accountClicked()
+        }
         IconButton {
             visible: QmlHelper.getUrlBySystemRegion() !== ""
             glyph: KorIcon.iconCommunity

@@ -29,6 +29,10 @@ CustomPopup {
         showPage("AudioSettings.qml", "scrollToAudioDirection")
     }
 
+    function openAiRecordSettings() {
+        showPage("AiRecordSettings.qml", "")
+    }
+
     function showPage(file, call) {
         if (pane.select(file))
             request = call

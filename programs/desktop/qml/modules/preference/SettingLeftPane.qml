@@ -17,6 +17,7 @@ Item {
         { file: "VideoSettings.qml", title: "set_subtitle_video", glyph: KorIcon.iconCamera },
         { file: "GestureSettings.qml", title: "set_subtitle_gesture", glyph: KorIcon.iconHand },
         { file: "AudioSettings.qml", title: "set_subtitle_audio", glyph: KorIcon.iconMic },
+        { file: "AiRecordSettings.qml", title: "set_subtitle_ai_record", glyph: KorIcon.iconRecordingai },
         { file: "HotKeySettings.qml", title: "set_subtitle_hotkey", glyph: KorIcon.iconKeyboard },
         { file: "About.qml", title: "set_subtilte_about_us", glyph: KorIcon.iconInformation },
         { file: "GetLog.qml", title: "set_subtitle_get_log", glyph: KorIcon.iconFile }

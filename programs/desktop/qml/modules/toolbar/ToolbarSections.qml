@@ -110,6 +110,13 @@ Item {
             onMoreSettingClicked: picture.toggle()
             onHint: (text, button) => sections.hint(text, button)
         }
+        Divider {}
+        ToolbarMeetingButton {
+            id: meeting
+            anchors.verticalCenter: parent.verticalCenter
+            onMouseClicked: sections.toolbar.hideAllPopup()
+            onHint: text => sections.hint(text, meeting)
+        }
     }
 
     Connections {

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <QObject>
+#include <optional>
+
+#include "platform/system/clock.h"
+
+namespace Webcam {
+
+class CameraZeruzezera;
+
+/// Signs the user in to the maker's account service, through the browser, and out again. QML knows it as
+/// "UserInformation".
+class UserInformationViewModel : public QObject {
+    Q_OBJECT
+    /// The service has an address.
+    Q_PROPERTY(bool hasLoginService READ hasLoginService CONSTANT)
+    /// A user is signed in.
+    Q_PROPERTY(bool enableLogin READ enableLogin NOTIFY userChanged)
+    /// Empty when the token doesn't name its user.
+    Q_PROPERTY(QString userId READ userId NOTIFY userChanged)
+
+public:
+    explicit UserInformationViewModel(const CameraZeruzezera& cameras);
+
+    [[nodiscard]] static bool hasLoginService();
+    [[nodiscard]] bool enableLogin() const { return signedIn_; }
+    [[nodiscard]] const QString& userId() const { return userId_; }
+
+    /// Opens the service's page, which ends by starting the program with an address that holds the login.
+    Q_INVOKABLE void goToWebLogin();
+    /// The command line of a later start. Any web page can cause one, so a login in it is taken only once
+    /// after goToWebLogin(), and within ten minutes.
+    void onOtherStart(const QString& arguments);
+    Q_INVOKABLE void logout();
+
+signals:
+    void userChanged();
+    /// The user is still signed in.
+    void aboutToLogOut();
+
+private:
+    void onLoggedIn();
+    void readToken();
+
+    const CameraZeruzezera& cameras_;
+    bool signedIn_ = false;
+    QString userId_;
+    std::optional<platform::clock::Duration> pendingUntil_;
+};
+
+}  // namespace Webcam

@@ -1,0 +1,109 @@
+#include "desktop/meeting/marks/mark_taker.h"
+
+#include <QCoreApplication>
+#include <QDir>
+
+#include "desktop/meeting/marks/screen_mark_capture_helper.h"
+#include "desktop/meeting/recorder/ai_recorder.h"
+#include "desktop/preview/video_frames.h"
+#include "foundation/files.h"
+
+namespace Webcam {
+namespace {
+
+using namespace std::chrono_literals;
+using AiRecordHelper::MarkRole;
+using Kind = MeetingMark::Kind;
+
+/// By then other programs have drawn what our windows covered.
+constexpr auto kTimeToVanish = 200ms;
+
+}  // namespace
+
+MarkTaker::MarkTaker(const AiRecorder& recorder) : recorder_(recorder) {
+    worker_.setObjectName("meeting marks");
+    worker_.setMaxThreadCount(1);
+    windowsGone_.setSingleShot(true);
+    connect(&windowsGone_, &QTimer::timeout, this, &MarkTaker::grabScreens);
+}
+
+MarkTaker::~MarkTaker() = default;
+
+void MarkTaker::begin(const MeetingRecord& meeting) {
+    meetingId_ = meeting.id();
+    folder_ = meeting.folder;
+    count_ = 0;
+}
+
+void MarkTaker::finish() {
+    if (windowsGone_.isActive()) grabScreens();
+    worker_.waitForDone();
+    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
+}
+
+void MarkTaker::takeAudio() {
+    writeFile(nextOrder({.kind = Kind::Audio}), MarkRole::AudioMarkOpus,
+              [&recorder = recorder_, meetingId = meetingId_](const QString& path) {
+                  return recorder.WriteMarkOpusFromRingBuffer(meetingId, path);
+              });
+}
+
+void MarkTaker::takePhoto(const QVideoFrame& frame) {
+    writeFile(nextOrder({.kind = Kind::Photo}), MarkRole::PhotoJpg,
+              [frame](const QString& path) { return saveVideoFrame(frame, path); });
+}
+
+void MarkTaker::takeScreens() {
+    if (guard_) return;
+    screens_ = nextOrder({.kind = Kind::Screen});
+    guard_ = std::make_unique<ScreenCaptureWindowGuard>();
+    windowsGone_.start(kTimeToVanish);
+}
+
+void MarkTaker::takeNote(const QString& text) {
+    writeFile(nextOrder({.kind = Kind::Note, .text = text}), MarkRole::NoteText, [text](const QString& path) {
+        return files::replace(path.toStdU16String(), text.toStdString() + "\n");
+    });
+}
+
+/// An id such as "003_12-05" sorts the files, and tells a person where in the recording they belong.
+MarkTaker::Order MarkTaker::nextOrder(MeetingMark mark) {
+    mark.position = std::chrono::milliseconds(recorder_.GetRecordedDurationMs());
+    const QString moment = clockText(mark.position).replace(':', '-');
+    return {.mark = mark, .id = QString("%1_%2").arg(++count_, 3, 10, QChar('0')).arg(moment)};
+}
+
+void MarkTaker::writeFile(const Order& order, MarkRole role, std::function<bool(const QString&)> write) {
+    post(order.mark, [folder = folder_, id = order.id, role, write = std::move(write)] {
+        QString path;
+        const bool written = AiRecordHelper::ResolveMeetingMarkPath(folder, role, id, 0, path) && write(path);
+        return written ? QStringList(path) : QStringList();
+    });
+}
+
+void MarkTaker::grabScreens() {
+    windowsGone_.stop();
+    post(screens_.mark, [folder = folder_, id = screens_.id] {
+        QStringList paths;
+        CaptureAllMonitorsToMarkFiles(folder, id, paths);
+        return paths;
+    });
+}
+
+void MarkTaker::post(const MeetingMark& mark, std::function<QStringList()> writeFiles) {
+    worker_.start([this, mark, writeFiles = std::move(writeFiles)] {
+        QMetaObject::invokeMethod(this, [this, mark, paths = writeFiles()] { announce(mark, paths); });
+    });
+}
+
+void MarkTaker::announce(MeetingMark mark, const QStringList& paths) {
+    if (mark.kind == Kind::Screen) guard_.reset();
+    if (paths.isEmpty()) return emit failed();
+    for (const QString& path : paths)
+        mark.files += QDir(folder_).relativeFilePath(path);
+    emit taken(mark);
+}
+
+}  // namespace Webcam
+
+#include "moc_mark_taker.cpp"

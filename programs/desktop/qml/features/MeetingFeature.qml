@@ -1,0 +1,278 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import QtQuick.Window
+import KorTS 1.0
+import KorViews 1.0
+import Webcam 1.0
+import "../custom"
+import "../modules/bottom"
+import "../modules/main_window"
+import "../modules/meeting"
+import "../modules/popup"
+
+/// The windows and messages of meetings and of the user's account, and the signals that open them.
+Item {
+    id: feature
+
+    required property TopBarWin topWin
+    required property BottomControl bottomControl
+    readonly property Window mainWindow: Window.window as Window
+
+    function start() {
+        if (AudioZeruzezera.audioDeviceValid)
+            AiRecordingViewModel.startRecording()
+        else
+            Zeruzezera.showToast("toast_audio_device_is_initing")
+    }
+
+    function startFromTray() {
+        if (AiRecordingViewModel.meetingOn)
+            return
+        start()
+        if (AudioZeruzezera.audioDeviceValid)
+            AiRecordingViewModel.reportUserClickMenuStartRecordingEvent()
+    }
+
+    /// Points at the meeting's button, once.
+    function offerFeatureGuide() {
+        if (!Settings.showFeatureGuide || !Zeruzezera.camera)
+            return
+        bottomControl.setAiRecordPosition()
+        featureGuide.open()
+    }
+
+    /// For a pop-up of the main window, when the start was asked for from elsewhere.
+    function showMainWindow() {
+        if (!mainWindow.visible || mainWindow.visibility === Window.Minimized)
+            Zeruzezera.ShowMainWindow()
+        mainWindow.raise()
+        mainWindow.requestActivate()
+    }
+
+    function closeAll(popups) {
+        popups.forEach(popup => popup.close())
+    }
+
+    function tell(title, text) {
+        notice.open({ titleKey: title, textKey: text })
+    }
+
+    Connections {
+        target: AiRecordingViewModel
+
+        function onStartMeetingThroughRemind() {
+            feature.closeAll([reminder, mutedStart, saved, notice])
+            recorder.made().reset()
+            recorder.startOrShow()
+        }
+        function onCurrentStateChanged() {
+            if (!AiRecordingViewModel.meetingOn)
+                feature.closeAll([recorder, reminder, discard])
+        }
+
+        function onAiRecordingNeedReadPrivacyAgreement() {
+            feature.showMainWindow()
+            agreement.open()
+        }
+        function onMicRightNotOpened(reason) {
+            feature.showMainWindow()
+            noMicrophoneRight.open({ reason })
+        }
+        function onShowPrivacyModePopoup() {
+            feature.showMainWindow()
+            Views.exitprivacyMsg.guard("ai_recording", () => AiRecordingViewModel.retryStart())
+        }
+        function onMicrophoneMutedBeforeRecording() { mutedStart.open() }
+        function onDiskSpaceNotEnoughBeforeRecording() { feature.tell("airecording.disk_full", "airecording.disk_full_before") }
+        function onRecordingFailed(reason) { feature.tell("video_record_error", reason) }
+
+        function onRecordingSaved(folder) {
+            if (Settings.showClickViewRecording)
+                saved.open({ folder, checkboxChecked: false })
+        }
+        function onRecordingReachedMaxDuration() { feature.tell("airecording.too_long", "airecording.too_long_text") }
+        function onDiskSpaceNotEnoughDuringRecording() { feature.tell("airecording.disk_full", "airecording.disk_full_during") }
+
+        function onRemindStartMeeting() { reminder.open({ callEnded: false }) }
+        function onRemindStopMeeting() { reminder.open({ callEnded: true }) }
+    }
+    Connections {
+        target: Zeruzezera
+
+        function onCameraChanged() {
+            if (Zeruzezera.camera)
+                return
+            featureGuide.close()
+            // The buttons that bring the recorder's window back have gone with the camera.
+            if (AiRecordingViewModel.meetingOn)
+                recorder.startOrShow()
+        }
+    }
+    Connections {
+        target: feature.bottomControl
+
+        function onShowAiRecordSettings() { Views.softwareSettings.openAiRecordSettings() }
+    }
+    Connections {
+        target: feature.topWin
+
+        function onAccountClicked() {
+            if (UserInformation.enableLogin)
+                account.setShown(!account.shown)
+            else if (Settings.isFirstTimeLogin)
+                login.open()
+            else
+                UserInformation.goToWebLogin()
+        }
+    }
+
+    // Windows of their own.
+
+    component Floating: LazyPopup { secondary: false }
+    component Message: MeetingMessage { mainWindow: feature.mainWindow }
+
+    Floating {
+        id: recorder
+
+        /// What the meeting's button does, in the bottom bar and in the toolbar.
+        function startOrShow() {
+            if (!AiRecordingViewModel.meetingOn)
+                return feature.start()
+            made().setPosition()
+            item.showNormal()
+            item.raise()
+        }
+
+        name: "aiRecorderPopup"
+
+        AiRecorderPopup {
+            mainWindow: feature.mainWindow
+            onDiscardClicked: discard.open()
+        }
+    }
+    Floating {
+        name: "aiSummaryList"
+
+        AiSummaryListPopup { mainWindow: feature.mainWindow }
+    }
+    Floating {
+        id: reminder
+
+        RemindMeetingPopup { mainWindow: feature.mainWindow }
+    }
+    Floating {
+        id: mutedStart
+
+        Message {
+            titleStr: TS.korTr("airecording.muted")
+            description: TS.korTr("airecording.muted_text")
+            okText: TS.korTr("airecording.unmute_and_record")
+            cancelText: TS.korTr("airecording.record_muted")
+            onOkClicked: {
+                feature.bottomControl.unmuteMicrophone()
+                AiRecordingViewModel.retryStart(true)
+            }
+            onCancelClicked: AiRecordingViewModel.retryStart(true)
+        }
+    }
+    Floating {
+        id: discard
+
+        Message {
+            titleStr: TS.korTr("airecording.discard_title")
+            description: TS.korTr("airecording.discard_text")
+            okText: TS.korTr("airecording.discard")
+            cancelText: TS.korTr("airecording.keep_recording")
+            destroys: true
+            onOkClicked: AiRecordingViewModel.cancelRecording()
+        }
+    }
+    Floating {
+        id: saved
+
+        Message {
+            property string folder
+
+            titleStr: TS.korTr("airecording.saved")
+            description: TS.korTr("airecording.saved_text")
+            okText: TS.korTr("airecording.open_folder")
+            cancelText: TS.korTr("window_close")
+            checkboxStr: TS.korTr("airecording.dont_show_again")
+            onCheckboxCheckedChanged: Settings.showClickViewRecording = !checkboxChecked
+            onOkClicked: Previewer.showFolder(folder)
+        }
+    }
+    Floating {
+        id: notice
+
+        Message {
+            property string titleKey
+            property string textKey
+
+            titleStr: TS.korTr(titleKey)
+            description: TS.korTr(textKey)
+        }
+    }
+
+    // Pop-ups of the main window.
+
+    LazyPopup {
+        id: agreement
+
+        QuestionPop {
+            closesWithCamera: false
+            titleStr: TS.korTr("airecording.agreement")
+            description: TS.korTr("airecording.agreement_text")
+            okText: TS.korTr("start.airecord")
+            onConfirmed: {
+                Settings.showPrivacyAgreementPrompt = false
+                AiRecordingViewModel.retryStart()
+            }
+        }
+    }
+    LazyPopup {
+        id: noMicrophoneRight
+
+        RecordingErrPop {}
+    }
+    LazyPopup {
+        id: login
+        name: "loginPopup"
+
+        QuestionPop {
+            closesWithCamera: false
+            titleStr: TS.korTr("login_title")
+            description: TS.korTr("login_text")
+            okText: TS.korTr("login")
+            onConfirmed: UserInformation.goToWebLogin()
+        }
+    }
+    Floating {
+        id: account
+        parent: feature.topWin.loginButton
+        onShownChanged: feature.topWin.loginButton.expanded = shown
+
+        UserInformationPopup {}
+    }
+    Floating {
+        id: featureGuide
+
+        CustomTipCards {
+            /// The place that QmlHelper tells lies this far left of the button, and above it.
+            readonly property int lead: 24
+            readonly property var button: QmlHelper.aiRecordPosition
+
+            objectName: "meetingFeatureGuide"
+            x: button.x + lead + (button.width - width) / 2
+            y: feature.height - feature.bottomControl.parent.height - height + 8
+            modal: false
+            title: TS.korTr("airecording.new_feature")
+            description: TS.korTr("airecording.new_feature_description")
+            imageSource: "qrc:/image/images/popup/login/login_guide.png"
+            arrowVisible: false
+            arrow1Visible: true
+            onClosed: if (Zeruzezera.camera) Settings.showFeatureGuide = false
+        }
+    }
+}

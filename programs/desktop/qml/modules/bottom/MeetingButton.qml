@@ -1,0 +1,49 @@
+pragma ComponentBehavior: Bound
+
+import QtQuick
+import KorIcon 1.0
+import KorTS 1.0
+import KorViews 1.0
+import Webcam 1.0
+import "../../custom"
+import "../../def"
+import "../bottompopup"
+
+/// Starts a meeting's recording, or brings its window back. Its menu leads to the recorded meetings.
+CustomPreviewButton {
+    id: button
+
+    signal showSettings()
+
+    objectName: "meetingButton"
+    type: CustomPreviewButton.Type.MEETING
+    txt: AiRecordingViewModel.meetingOn ? AiRecordingViewModel.recordingTime : TS.korTr("airecording.meeting")
+    hint: AiRecordingViewModel.meetingOn ? TS.korTr("airecording.started") : TS.korTr("start.airecord")
+    normalPic: AiRecordingViewModel.paused ? KorIcon.iconAiRecordPause : KorIcon.iconRecordingai
+    isWorking: AiRecordingViewModel.meetingOn
+    Accessible.name: hint
+    onClicked: Views.aiRecorderPopup.startOrShow()
+
+    modePopup: BarPopup {
+        id: menu
+        width: 200
+        gap: button.popupGap
+
+        component Entry: DropDownEntry {
+            width: parent.width
+            height: 36
+            onClicked: menu.close()
+        }
+
+        contentItem: Column {
+            Entry {
+                text: TS.korTr("airecording.list")
+                onClicked: Views.aiSummaryList.made().showAndActivate()
+            }
+            Entry {
+                text: TS.korTr("airecording.settings")
+                onClicked: button.showSettings()
+            }
+        }
+    }
+}

@@ -1,0 +1,174 @@
+import QtQuick
+import QtQuick.Layouts
+import KorIcon 1.0
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0
+import "../../custom"
+
+/// The small window over all others in which the user follows a meeting's recording and sets its marks.
+MeetingWindow {
+    id: recorder
+
+    /// The key of the text about a sound that is missing from the recording.
+    property string lastingNotice
+    property bool placed: false
+    readonly property string microphone: AudioZeruzezera.audioDevices[AudioZeruzezera.audioDeviceIndex] ?? ""
+
+    signal discardClicked()
+
+    /// To the right of the screen, below the buttons of other windows, unless it is on that screen already.
+    function setPosition() {
+        const free = room()
+        if (placed && x >= free.x && x + width <= free.x + free.width && y >= free.y && y < free.y + free.height - 48)
+            return
+        x = free.x + free.width - width - 24
+        y = free.y + free.height / 4
+        placed = true
+    }
+
+    /// For a new meeting.
+    function reset() {
+        lastingNotice = ""
+        passingNotice.text = ""
+        note.clear()
+        noteButton.checked = false
+    }
+
+    function tell(text) {
+        passingNotice.text = text
+        noticeTime.restart()
+    }
+
+    function keepNote() {
+        AiRecordingViewModel.markNote(note.text)
+        note.clear()
+        noteButton.checked = false
+    }
+
+    objectName: "recorderWindow"
+    title: TS.korTr("airecording.started")
+    width: 320
+    height: column.y + column.implicitHeight + 16
+    // It grows with its marks, but not beyond the screen's lower edge.
+    onHeightChanged: {
+        const free = Zeruzezera.screenAvailableGeometryForWindow(recorder)
+        if (visible && y + height > free.y + free.height)
+            y = Math.max(free.y, free.y + free.height - height)
+    }
+    // If the next microphone fails too, that is told afterwards.
+    onMicrophoneChanged: if (lastingNotice === "airecording.no_microphone") lastingNotice = ""
+
+    Timer {
+        id: noticeTime
+        interval: 5000
+        onTriggered: passingNotice.text = ""
+    }
+    Connections {
+        target: AiRecordingViewModel
+
+        function onAboutToStop() { recorder.keepNote() }
+        function onPhotoNeedsPreview() { recorder.tell(TS.korTr("airecording.photo_needs_preview")) }
+        function onMarkFailed() { recorder.tell(TS.korTr("airecording.mark_failed")) }
+        function onAudioSourceStartFailed(microphoneFailed) {
+            recorder.lastingNotice = microphoneFailed ? "airecording.no_microphone" : "airecording.no_loudspeaker"
+        }
+    }
+
+    ColumnLayout {
+        id: column
+        x: 16
+        y: 10
+        width: recorder.width - 2 * x
+        spacing: 10
+
+        RecorderHeader {
+            id: header
+            Layout.bottomMargin: -6
+            onPreviewClicked: {
+                previewShown = !previewShown
+                if (previewShown)
+                    AiRecordingViewModel.reportPreviewExpandEvent()
+            }
+            onDiscardClicked: recorder.discardClicked()
+            onHideClicked: recorder.hide()
+        }
+        RecorderControls {}
+        RecorderNotice { text: recorder.lastingNotice === "" ? "" : TS.korTr(recorder.lastingNotice) }
+        RowLayout {
+            spacing: 8
+
+            component Kind: MarkButton {
+                Layout.fillWidth: true
+                Layout.preferredWidth: 1
+            }
+
+            Kind {
+                objectName: "markAudio"
+                glyph: KorIcon.iconFlag
+                text: TS.korTr("airecording.mark_audio")
+                hint: TS.korTr("airecording.mark_audio_hint")
+                onClicked: AiRecordingViewModel.markAudio()
+            }
+            Kind {
+                objectName: "markPhoto"
+                glyph: KorIcon.iconScreenshot
+                text: TS.korTr("airecording.mark_photo")
+                hint: TS.korTr("airecording.mark_photo_hint")
+                onClicked: AiRecordingViewModel.markPhoto()
+            }
+            Kind {
+                objectName: "markScreen"
+                glyph: KorIcon.iconPreview
+                text: TS.korTr("airecording.mark_screen")
+                hint: TS.korTr("airecording.mark_screen_hint")
+                onClicked: AiRecordingViewModel.markScreen()
+            }
+            Kind {
+                id: noteButton
+                objectName: "markNote"
+                checkable: true
+                glyph: KorIcon.iconATakingnotes
+                text: TS.korTr("airecording.mark_note")
+                hint: TS.korTr("airecording.mark_note_hint")
+                onClicked: {
+                    if (!checked)
+                        return recorder.keepNote()
+                    AiRecordingViewModel.reportFreeNoteButtonEvent()
+                    recorder.requestActivate()
+                    note.forceActiveFocus()
+                }
+            }
+        }
+        CustomTextFiled {
+            id: note
+            objectName: "noteField"
+            Layout.fillWidth: true
+            implicitHeight: 34
+            visible: noteButton.checked
+            leftPadding: 8
+            maximumLength: 2000
+            font.pixelSize: 13
+            backgroundColor: KorUI.block01
+            placeholderText: TS.korTr("airecording.note_placeholder")
+            placeholderTextColor: KorUI.text04
+            Accessible.name: TS.korTr("airecording.mark_note_hint")
+            onAccepted: recorder.keepNote()
+            Keys.onEscapePressed: {
+                clear()
+                recorder.keepNote()
+            }
+        }
+        RecorderNotice { id: passingNotice }
+        RecorderPicture {
+            objectName: "meetingPicture"
+            Layout.fillWidth: true
+            visible: header.previewShown
+        }
+        MarkList {
+            Layout.fillWidth: true
+            Layout.bottomMargin: -6
+            visible: count > 0
+        }
+    }
+}

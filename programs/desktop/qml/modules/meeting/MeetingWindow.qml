@@ -1,0 +1,37 @@
+import QtQuick
+import QtQuick.Window
+import KorUI 1.0
+import Webcam 1.0
+import "../toolbar/popup"
+
+/// A rounded window of its own, which shows also while the main window doesn't, and is moved by its ground.
+ToolbarPopup {
+    id: window
+
+    /// It comes up on this window's screen.
+    required property Window mainWindow
+
+    /// What that screen has free for windows.
+    function room() {
+        return Zeruzezera.screenAvailableGeometryForWindow(mainWindow)
+    }
+
+    function moveToMiddle() {
+        const free = room()
+        x = free.x + (free.width - width) / 2
+        y = free.y + (free.height - height) / 2
+    }
+
+    flags: Qt.Window | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint
+    transientParent: null
+    color: KorUI.bg02
+
+    MouseArea {
+        property point held
+
+        anchors.fill: parent
+        onPressed: mouse => held = Qt.point(mouse.x, mouse.y)
+        onPositionChanged: mouse => window.setGeometry(window.x + mouse.x - held.x, window.y + mouse.y - held.y,
+                                                       window.width, window.height)
+    }
+}

@@ -1,0 +1,43 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import KorTS 1.0
+import KorUI 1.0
+import Webcam 1.0
+import "../../custom"
+import "../../def"
+import "../camera"
+
+/// Hangs below the user's picture: who is signed in, and the way out.
+CustomPopup {
+    id: popup
+
+    x: parent ? parent.width - width : 0
+    y: parent ? parent.height + 4 : 0
+    width: 220
+    padding: 6
+    cusRadius: 8
+    focus: true
+    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
+
+    contentItem: Column {
+        CustomText {
+            width: parent.width
+            padding: 8
+            text: UserInformation.userId === "" ? TS.korTr("account_signed_in")
+                                                : TS.korTr("account_signed_in_as").arg(UserInformation.userId)
+            textFormat: Text.PlainText
+            horizontalAlignment: Text.AlignLeft
+            colorNormal: KorUI.text03
+        }
+        MenuDivider {}
+        DropDownEntry {
+            width: parent.width
+            height: 32
+            text: TS.korTr("logout")
+            onClicked: {
+                popup.close()
+                UserInformation.logout()
+            }
+        }
+    }
+}
