@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <opencv2/core.hpp>
 
+#include "panorama/feed/flow_matcher.h"
 #include "support/painted_box.h"
 
 namespace qorm::elasticflow {
@@ -37,6 +38,20 @@ TEST(Features, NoShiftComesOfABlankPictureOrOneTooFarOff) {
         EXPECT_FALSE(EstimateShiftAndAlign(a, b, {.divisor = 10}));
         EXPECT_EQ(b.data, pixels);
     }
+}
+
+TEST(Features, LetTheFeedMatchATileThatIsTooFarOffForTheFlow) {
+    const cv::Rect window(100, 100, 400, 240);
+    const StitchSettings settings{.layout = CaptureLayout(9)};
+    const FlowPoints points =
+        FlowMatcher(settings).GetFlowPoints2({.frame = wall()(window - cv::Point(70, 0)),
+                                              .reference = wall()(window),
+                                              .code = cv::Mat(window.size(), CV_8UC1, 2),
+                                              .panoWidth = 1000});
+    const auto right = std::ranges::count_if(points.pairs, [](const PointPair& pair) {
+        return cv::norm(pair.src - pair.dst - cv::Point2f(70, 0)) < 1;
+    });
+    EXPECT_GT(right, 200);
 }
 
 TEST(Features, AMaskHoldsAtAnyScaleAndPointsComeInReferencePixels) {

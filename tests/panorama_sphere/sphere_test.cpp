@@ -50,6 +50,18 @@ INSTANTIATE_TEST_SUITE_P(Layouts, Sphere,
                                          CaptureOptions{.layout = 1025}, CaptureOptions{.layout = 1026}),
                          layoutName);
 
+TEST(SphereInTheDark, IsRefinedAndStitchedWithoutAnException) {
+    Capture<ElasticBlenderCPU> capture({.layout = 1125});
+    const Rotations before = capture.cameras().cam_rs_;
+    const cv::Mat black = cv::Mat::zeros(capture.cameras().frameSize(), CV_8UC3);
+    capture.forEachStep([&](int) { return capture.Feed4RefineRotationPro(black, 0, false); });
+    EXPECT_EQ(capture.cameras().cam_rs_, before);
+    capture.forEachStep([&](int) { return capture.Feed(black); });
+    cv::Mat panorama;
+    ASSERT_OK(capture.Blend(panorama, false));
+    EXPECT_EQ(cv::norm(panorama.rowRange(0, 700)), 0);
+}
+
 class SphereOnTheGpu : public testing::TestWithParam<ePixelFormat> {
     ValidatedVulkan vulkan_;
 };

@@ -15,6 +15,11 @@ namespace qorm::elasticflow {
            (tileCount == 26 && step >= 10 && step <= 17);
 }
 
+/// Whether the tile fed at this step is the one that looks straight into what the upper ring has left open.
+[[nodiscard]] constexpr bool closesZenith(int tileCount, int step) {
+    return tileCount == 25 && step == 24;
+}
+
 /// How many tiles the camera takes, and in which order they are stitched.
 struct CaptureLayout {
     // The codes. The two variants are stored as the layout that they vary, with `layout_alt_`.

@@ -62,8 +62,8 @@ RingFit fitInRowView(const RowView& view, const RingTile& tile, const MaskedImag
     seen = seen.bent(warp);
     clearBorder(seen.mask);
 
-    const bool closesZenith = settings.layout.num_images_ == 25 && tile.step == 24;
-    erode(reference.mask, closesZenith ? 3 : 2 * settings.flow_margin_ + 1);
+    const bool isLast = closesZenith(settings.layout.num_images_, tile.step);
+    erode(reference.mask, isLast ? 3 : 2 * settings.flow_margin_ + 1);
     const cv::Mat seamMask = FindTileSeam(reference, seen, {0, 0}, settings);
 
     const cv::Mat toView = view.CalcRowViewInvMap(panoSize, tile.rect);

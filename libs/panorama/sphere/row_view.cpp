@@ -18,7 +18,6 @@ constexpr RowView::PolarRange kOverNadir{80, 200};
 constexpr RowView::PolarRange kAroundZenith{-80, 40};
 
 constexpr int kFirstStepOfLowerRing = 13;  ///< Of 18 tiles.
-constexpr int kZenithStep = 24;            ///< Of 25 tiles.
 
 /// The ring angle that faces the first tile of the upper ring.
 float upperRingStart(const CaptureLayout& layout) {
@@ -59,7 +58,7 @@ std::optional<RowView> RowView::ofStep(const CaptureLayout& layout, int step) {
         return RowView(upperRingStart(layout) + turnTo(step - (tiles == 18 ? 8 : 10)), kOverZenith);
     if (layout.layout_code_ == CaptureLayout::kSphereOf18TwoRings && step >= kFirstStepOfLowerRing)
         return RowView(kLowerRingStart + turnTo(step - kFirstStepOfLowerRing), kOverNadir);
-    if (tiles == 25 && step == kZenithStep) return RowView(upperRingStart(layout) + turnTo(1), kAroundZenith);
+    if (closesZenith(tiles, step)) return RowView(upperRingStart(layout) + turnTo(1), kAroundZenith);
     return std::nullopt;
 }
 
