@@ -62,7 +62,7 @@ std::vector<cv::Point> flowGrid(const OverlapStrip& strip, int step, const Stitc
     const int count = settings.layout.num_images_;
     int spacing = settings.flow_grid_step_;
     int margin = settings.flow_margin_;
-    const bool isZenith = count == 25 && step == 24;
+    const bool isZenith = closesZenith(count, step);
     if (!isInUpperRing(count, step) && !isZenith) return regularGrid(strip.gray.size(), spacing, margin);
 
     const cv::Mat1b textured = texturedAreas(strip, settings);
