@@ -60,6 +60,15 @@ TEST_F(Faces, KnowsAFaceAgainElsewhereAndNotAnother) {
     EXPECT_EQ(engine.Search(again.feature).name, "unkown");
 }
 
+TEST_F(Faces, IsReadyWithTheLibrarysOwnDetector) {
+    const FaceEngineConfig config{.detect_model_path = model("face_detector"),
+                                  .feature_model_path = model("face"),
+                                  .landmark_model_path = model("landmarks")};
+    EXPECT_EQ(FaceEngine(config, kMnn, kMnn).Extract(orange(), face), 0);
+    EXPECT_EQ(FaceEngine(config, kMnn, EngineType::OnnxRuntime).GetStatus(), -1);
+    EXPECT_EQ(FaceEngine(config, EngineType::OnnxRuntime, kMnn).GetStatus(), -1);
+}
+
 TEST_F(Faces, AFailingStepEmptiesTheFaceAndGivesItsCode) {
     const struct {
         const char* landmarks;

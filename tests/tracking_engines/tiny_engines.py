@@ -39,6 +39,8 @@ MODELS = {
            f"{{ {' '.join(constant(f'n{name}', [name]) for name in SIX)} }}",
     "face": means("img", 112, 112, "feat", [0] * 253),
     "face_misnamed": means("img", 112, 112, "other", [0]),
+    # The face engine only loads its detector, so the input is all that counts.
+    "face_detector": means("img", 640, 640, "other", [0]),
     "landmarks": means("input_1", 112, 112, "output_1", landmarks[3:]),
     "landmarks_short": means("input_1", 112, 112, "output_1", [0]),
     "landmarks_small": means("input_1", 56, 56, "output_1", landmarks[3:]),
