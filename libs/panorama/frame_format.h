@@ -14,6 +14,8 @@ struct FrameFormat {
     Status SetPixelFormat(ePixelFormat format);
     /// Switches raw input, whose format is always RGB24.
     Status SetReduceMemory(bool raw);
+    /// NV12 frames have the limited range if `limited` isn't 0, else the full one.
+    void SetYuvRange(int limited) { nv12_cvt_opt_a_ = limited; }
 
     /// kUnsupported, with its name, for a format that SetPixelFormat would have refused.
     Status checkSupported() const;

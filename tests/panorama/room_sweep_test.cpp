@@ -268,6 +268,20 @@ TEST(RoomSweep, EndsWhenCanceledAndCanBeBegunAgain) {
     }
 }
 
+TEST(RoomSweep, CountsItsFirstTileOnceAtAnyMapScale) {
+    struct Engine : ElasticBlenderCPU {
+        using ElasticBlenderCPU::ElasticBlenderCPU;
+        using ElasticBlenderCPU::working_;
+    };
+    for (const float mapScale : {1.f, 3.f}) {
+        Engine engine(CaptureLayout::kRoomSweep, 320, 180, mapScale);
+        ASSERT_TRUE(engine.SetORQFov(kFov, false).ok());
+        ASSERT_TRUE(engine.Init().ok());
+        ASSERT_EQ(engine.Feed(cv::Mat::zeros(180, 320, CV_8UC3)).code, Status::kNeedsMoreInput);
+        EXPECT_EQ(cv::norm(engine.working_.whole().mask, cv::NORM_INF), 1) << "more would be an overlap";
+    }
+}
+
 /// The same sweep through the engine, which has more settings than the facade.
 class PixelFormats : public testing::Test {
 protected:
@@ -316,7 +330,8 @@ TEST_F(PixelFormats, KeepTheirOrderOfColoursAndLoseTheirAlpha) {
 
 TEST_F(PixelFormats, Nv12BecomesBgrWhetherItsTilesAreConvertedOrNot) {
     for (const int option : {0, 1}) {
-        format_.nv12_cvt_opt_a_ = format_.nv12_cvt_opt_b_ = option;
+        format_.SetYuvRange(option);
+        format_.nv12_cvt_opt_b_ = option;
         format_.reduce_memory_ = false;
         const cv::Mat converted = stitchedAs(ePixelFormat::NV12);
         EXPECT_LT(meanDifference(converted, bgr_), 4.5) << "colours have half the resolution";

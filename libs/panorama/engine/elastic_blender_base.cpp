@@ -138,7 +138,7 @@ Status ElasticBlenderBase::placeTile() {
 }
 
 void ElasticBlenderBase::pasteFirstTile(const MaskedImage& tile) {
-    cv::Mat& mask = tiles_.warped_masks_[0] = tile.mask;
+    cv::Mat& mask = tiles_.warped_masks_[0] = tile.mask.clone();
     if (settings_.seam_enable_) {
         cv::resize(mask, mask, dueSize());
         mask = mask > 0;
