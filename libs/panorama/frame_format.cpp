@@ -28,9 +28,9 @@ Status FrameFormat::SetPixelFormat(ePixelFormat format) {
     if (raw_input_) format = ePixelFormat::RGB24;
     if (channelsOf(format) == 0) {
         const std::string condition =
-            "format != ePixelFormat::RGB24 && format != ePixelFormat::BGR24 && format != "
-            "ePixelFormat::RGBA32 "
-            "&& format != ePixelFormat::BGRA32 && format != ePixelFormat::NV12";
+            "format != ePixelFormat::RGB24 && format != ePixelFormat::BGR24 && "
+            "format != ePixelFormat::RGBA32 && format != ePixelFormat::BGRA32 && "
+            "format != ePixelFormat::NV12";
         logFailure("qorm::elasticflow::BlendTools::SetPixelFormat: " + condition);
         return Status(Status::kUnsupported, condition);
     }

@@ -39,8 +39,8 @@ struct StitchSettings {
     int flow_grid_step_ = 15;    ///< The distance of the points at which the flow is read.
     int flow_margin_ = 15;       ///< How far those points keep from the overlap's edges.
 
-    bool refine_focal_ =
-        false;                ///< Refinement moves the focal length too, as it always does for a full sphere.
+    /// Refinement moves the focal length too, as it always does for a full sphere.
+    bool refine_focal_ = false;
     bool straighten_ = true;  ///< Refinement levels the horizon.
 
     /// The blend searches seams of its own. Without that, the newest tile wins where the feed has cut.

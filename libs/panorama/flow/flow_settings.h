@@ -34,8 +34,8 @@ struct FlowSettings {
     float variational_refinement_gamma = 10.f;  ///< The weight of equal gradients.
     float variational_refinement_delta = 5.f;   ///< The weight of equal brightness.
 
-    bool use_masked_ssd =
-        false;  ///< Masks leave out single pixels; otherwise a patch's first pixel decides for it.
+    /// Masks leave out single pixels; otherwise a patch's first pixel decides for it.
+    bool use_masked_ssd = false;
     bool reuse_masks = true;  ///< The first masks serve for as long as the images keep their size.
 
     bool use_flow_range = false;             ///< A descent counts only if it ends between the two bounds.
@@ -44,8 +44,8 @@ struct FlowSettings {
 
     bool use_weights = false;  ///< Rows with little motion or texture weight their pixels by the gradient.
     WeightMode weight_mode = WeightMode::AbsoluteXPlusY;
-    bool use_weight_threshold =
-        false;  ///< Patches of less weight than the threshold must stay within ± bound B.
+    /// Patches of less weight than the threshold must stay within ± bound B.
+    bool use_weight_threshold = false;
     float weight_threshold = 800.f;
 
     // The rest is for videos, where each call is the next frame.
@@ -64,8 +64,8 @@ struct FlowSettings {
     /// The candidates are what the temporal median got on the frame before. The caller's flow is then only
     /// what pixels without confidence are pulled to.
     bool use_previous_flow = false;
-    bool use_point_propagation =
-        false;                     ///< Those candidates are made only at the points that the search reads.
+    /// Those candidates are made only at the points that the search reads.
+    bool use_point_propagation = false;
     bool keep_row_motion = false;  ///< See FDSFlow::getRowMotion.
 };
 
