@@ -4,6 +4,9 @@
 #include <cmath>
 #include <vector>
 
+#include <opencv2/core.hpp>
+#include <opencv2/core/hal/intrin.hpp>
+
 #include "tracking/detection/resize/thread_pool.h"
 #include "vision/common/log.h"
 
@@ -75,6 +78,24 @@ struct WideRow {
     int sourceRow = -1;
     std::vector<std::uint16_t> values;  ///< Value * kWholeWeight / 16.
 };
+
+/// The three channels of one column of a WideRow, and a lane without meaning. It reads eight bytes.
+cv::v_int32x4 widenPixel(const std::uint8_t* row, const Taps& taps) {
+    const cv::v_int16x8 both = cv::v_reinterpret_as_s16(cv::v_load_expand(row + kChannels * taps.first));
+    cv::v_int16x8 pairs, unused;
+    cv::v_zip(both, cv::v_rotate_right<kChannels>(both), pairs, unused);
+    const cv::v_uint32x4 weights = cv::v_setall_u32(taps.firstWeight | taps.secondWeight << 16);
+    return cv::v_shr<4>(cv::v_dotprod(pairs, cv::v_reinterpret_as_s16(weights)));
+}
+
+/// Writes four columns of a WideRow of this width.
+void widenFour(const std::uint8_t* row, const Taps* taps, std::uint16_t* out, int width) {
+    cv::v_int32x4 channels[4];
+    cv::v_transpose4x4(widenPixel(row, taps[0]), widenPixel(row, taps[1]), widenPixel(row, taps[2]),
+                       widenPixel(row, taps[3]), channels[0], channels[1], channels[2], channels[3]);
+    for (int c = 0; c < kChannels; ++c)
+        cv::v_pack_store(reinterpret_cast<std::int16_t*>(out + c * width), channels[c]);
+}
 
 /// One call's work. Its tasks only read it, and each writes rows of its own.
 template <class Element>
@@ -148,7 +169,11 @@ private:
         const std::uint8_t* in = source_.pixels + static_cast<std::ptrdiff_t>(sourceRow) * source_.step;
         const Taps* columns = columns_.data();
         std::uint16_t* out = row.values.data();
-        for (int x = 0; x < width; ++x) {
+        const int lastWithEightBytes = source_.size.width - 3;
+        int x = 0;
+        for (; x + 4 <= width && columns[x + 3].first <= lastWithEightBytes; x += 4)
+            widenFour(in, columns + x, out + x, width);
+        for (; x < width; ++x) {
             const Taps taps = columns[x];
             const std::uint8_t* left = in + kChannels * taps.first;
             const std::uint8_t* right = in + kChannels * taps.second;

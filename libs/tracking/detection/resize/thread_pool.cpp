@@ -14,6 +14,8 @@ void ThreadPool::run(int count, const std::function<void(int)>& task) {
     results.reserve(count);
     for (int i = 0; i < count; ++i)
         results.push_back(enqueue(std::packaged_task<void()>([&task, i] { task(i); })));
+    while (runNext()) {
+    }
     for (const std::future<void>& result : results)
         result.wait();
     for (std::future<void>& result : results)
@@ -30,16 +32,25 @@ std::future<void> ThreadPool::enqueue(std::packaged_task<void()> task) {
     return result;
 }
 
+bool ThreadPool::runNext() {
+    std::unique_lock lock(mutex_);
+    if (queue_.empty()) return false;
+    std::packaged_task<void()> task = std::move(queue_.front());
+    queue_.pop_front();
+    lock.unlock();
+    task();
+    return true;
+}
+
+bool ThreadPool::waitForTask(const std::stop_token& stop) {
+    std::unique_lock lock(mutex_);
+    return queued_.wait(lock, stop, [this] { return !queue_.empty(); });
+}
+
 void ThreadPool::work(const std::stop_token& stop) {
     platform::nameThisThread("resize");
-    std::unique_lock lock(mutex_);
-    while (queued_.wait(lock, stop, [this] { return !queue_.empty(); })) {
-        std::packaged_task<void()> task = std::move(queue_.front());
-        queue_.pop_front();
-        lock.unlock();
-        task();
-        lock.lock();
-    }
+    while (waitForTask(stop))
+        runNext();
 }
 
 }  // namespace vexa
