@@ -6,6 +6,7 @@
 #include "application.h"
 #include "desktop/camera/sound/audio_zeruzezera.h"
 #include "desktop/common/app_settings.h"
+#include "desktop/common/kor_translator.h"
 #include "desktop/meeting/recorder/ai_recorder.h"
 #include "desktop/meeting/recorder/audio_task_queue.h"
 #include "foundation/log.h"
@@ -81,7 +82,8 @@ private:
 /// The real recorder with all its threads, aligning too, on a fast clock.
 void recordOurs(benchmark::State& state) {
     const Meeting meeting;
-    const AppSettings settings;
+    AppSettings settings;
+    KorTranslator translator;
     AudioZeruzezera microphones({});
     AiRecorder recorder(microphones, [&](platform::AudioSource source, const auto&, auto&) {
         return source == platform::AudioSource::Loudspeaker

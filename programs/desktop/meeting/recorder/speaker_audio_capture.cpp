@@ -19,13 +19,29 @@ constexpr auto kLongestStart = 10s;
 /// A clock that lags less catches up with blocks back to back; one that lags more skips them.
 constexpr auto kLongestLag = 50ms;
 
+void logFailure(const char* stream, const platform::AudioFailure& failure) {
+    static constexpr struct {
+        std::string_view step;
+        const char* verb;
+        const char* object;
+    } kSteps[] = {{"Create enumerator", "create", "enumerator"},
+                  {"Get device", "get", "device"},
+                  {"Activate IAudioClient", "activate", "client"}};
+    for (const auto& [step, verb, object] : kSteps) {
+        if (step != failure.step) continue;
+        LOG_E() << "Failed to " << verb << " " << stream << " " << object
+                << " in capture thread, hr=" << failure.result;
+    }
+    LOG_E() << "Failed to start " << stream << " client in capture thread, hr=0x" << std::hex
+            << failure.result;
+}
+
 CaptureStream openStream(const OpenAudioStream& open, AudioSource source, const std::string& id) {
     const bool isSpeaker = source == AudioSource::Loudspeaker;
     platform::AudioFailure failure;
     auto device = open(source, id, failure);
     if (!device) {
-        LOG_E() << "Failed to start " << (isSpeaker ? "speaker" : "mic") << " client in capture thread, hr=0x"
-                << std::hex << failure.result << " (" << failure.step << ")";
+        logFailure(isSpeaker ? "speaker" : "mic", failure);
         return CaptureStream();
     }
     const platform::AudioFormat& format = device->format();
