@@ -10,6 +10,10 @@ namespace Webcam {
 namespace {
 
 constexpr std::size_t kMostTasks = 100;
+/// Waking the thread costs as much as processing a task, so it is woken for several; fewer wait at most so
+/// long.
+constexpr std::size_t kTasksWorthWaking = 5;
+constexpr std::chrono::milliseconds kLongestWait{100};
 constexpr int kDropsBetweenWarnings = 100;
 
 std::string describe(const AudioFormatInfo& format) {
@@ -66,8 +70,9 @@ void AudioTaskQueue::push(AudioTask task) {
     const bool full = task_queue_.size() >= kMostTasks;
     if (full) task_queue_.pop_front();
     task_queue_.push_back(std::move(task));
+    const bool wake = task_queue_.size() >= kTasksWorthWaking;
     lock.unlock();
-    queue_cv_.notify_one();
+    if (wake) queue_cv_.notify_one();
     if (full && ++dropped_ % kDropsBetweenWarnings == 0)
         LOG_W() << "Audio processing queue full, dropping tasks. Total dropped: " << dropped_;
 }
@@ -76,8 +81,12 @@ void AudioTaskQueue::AudioProcessingThread(const std::stop_token& stop, const Pr
     platform::nameThisThread("meeting mixer");
     LOG_I() << "Audio processing thread started";
     std::unique_lock lock(queue_mutex_);
-    // After a stop the wait still answers true while there are tasks.
-    while (queue_cv_.wait(lock, stop, [this] { return !task_queue_.empty(); })) {
+    while (!stop.stop_requested() || !task_queue_.empty()) {
+        if (task_queue_.empty()) {
+            queue_cv_.wait_for(lock, stop, kLongestWait,
+                               [this] { return task_queue_.size() >= kTasksWorthWaking; });
+            continue;
+        }
         const AudioTask task = std::move(task_queue_.front());
         task_queue_.pop_front();
         lock.unlock();
