@@ -6,6 +6,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "areas_program.h"
+#include "desktop/areas/sweep/sweep_path.h"
 #include "desktop/common/path_helper.h"
 #include "platform/system/clock.h"
 
@@ -104,20 +105,56 @@ TEST(Sweep, MakesAPanoramaOnWhichAreasLieWhereTheyAreInTheRoom) {
     EXPECT_EQ(app.areas().trackForboddenCurCount(), 0);
 }
 
-TEST(Sweep, TurnsThePitchOfACameraOnItsSide) {
+struct Mounting {
+    int rotation;
+    std::vector<GimbalAngles> way;  ///< The last is where the camera looks before and after the sweep.
+    GimbalAngles atArea;
+};
+
+void PrintTo(const Mounting& mounting, std::ostream* stream) {
+    *stream << "rotation" << mounting.rotation;
+}
+
+class MountedSweep : public testing::TestWithParam<Mounting> {};
+
+TEST_P(MountedSweep, RunsAlongTheRoom) {
+    const Mounting& mounting = GetParam();
     AreasProgram app;
     app.camera().setVerticalModeEnabled(true);
-    app.set("rotation=3");
-    ASSERT_TRUE(eventually([&] { return app.camera().cameraRotate() == 3; }));
+    app.set("rotation=" + std::to_string(mounting.rotation));
+    ASSERT_TRUE(eventually([&] { return app.camera().cameraRotate() == mounting.rotation; }));
     app.useFormat("736x1280P30");
     app.choose("Pause areas");
     ASSERT_TRUE(sweeps(app));
-    const std::vector<GimbalAngles> way{{900, 850}, {900, 642},  {900, 434},  {900, 226},
-                                        {900, 18},  {900, -190}, {900, -400}, {900, 0}};
-    EXPECT_EQ(movesOf(app), way);
-    EXPECT_GT(likenessOfPlace(app, {900, -300}, {20, 90, 124, 114}), 0.8);
+    EXPECT_EQ(movesOf(app), mounting.way);
+    EXPECT_GT(likenessOfPlace(app, mounting.atArea, {20, 90, 124, 114}), 0.8);
     app.drag("panoramaWindow", {-500, 0});
-    EXPECT_EQ(app.looksAt(), (GimbalAngles{900, 850}));
+    EXPECT_EQ(app.looksAt(), mounting.way.front());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Portrait, MountedSweep,
+    testing::Values(
+        Mounting{
+            0, {{-670, 0}, {-450, 0}, {-230, 0}, {-10, 0}, {210, 0}, {430, 0}, {670, 0}, {0, 0}}, {300, 0}},
+        Mounting{1,
+                 {{-900, -400},
+                  {-900, -190},
+                  {-900, 18},
+                  {-900, 226},
+                  {-900, 434},
+                  {-900, 642},
+                  {-900, 850},
+                  {-900, 0}},
+                 {-900, 300}},
+        Mounting{
+            3,
+            {{900, 850}, {900, 642}, {900, 434}, {900, 226}, {900, 18}, {900, -190}, {900, -400}, {900, 0}},
+            {900, -300}}));
+
+TEST(Sweep, TellsTheStitcherThatAnOverturnedCameraLooksTheOtherWay) {
+    const SweepPath::Direction direction = SweepPath({.rotation = 2}).directionOf({450, 200});
+    EXPECT_EQ(std::pair(direction.yaw, direction.pitch), std::pair(-45.0F, -20.0F));
 }
 
 TEST(Sweep, EndsWithItsEditorAndNeverTouchesTheNextCamera) {

@@ -38,7 +38,7 @@ camsim set SERIAL KEY=VALUE... changes the camera itself:
     A7=01, zoom=200            a vendor control (hexadecimal) or a standard one, as if changed on the camera
     mode=N status=N            video mode, and the status that goes with modes 4 and 6
     privacy click streaming upgrading rotation gimbal correction_exceeded area_exception flag13 flag15
-                               rotation=3 also lays a gimbal on its side, as for a portrait picture
+                               rotation also turns a gimbal: 1 and 3 on its side, 2 upside down
     event=TEXT firmware=TEXT   a record for the program; another firmware
     fail.NAME=1 hang.NAME=1 delay.NAME=MS length.NAME=N
                                NAME: a control as A2 or zoom, a unit (fail.B hang.B), usb1 to usb6, stream, microphone

@@ -115,7 +115,7 @@ bool setStatusValue(CameraParts& camera, const std::string& key, int value) {
         if (name != key || value > highest) continue;
         camera.report.flags =
             static_cast<std::uint16_t>((camera.report.flags & ~(highest << bit)) | value << bit);
-        if (key == "rotation" && !camera.identity.model.host) camera.motion.setOnItsSide(value == 3);
+        if (key == "rotation" && !camera.identity.model.host) camera.motion.setRotation(value);
         return true;
     }
     return false;

@@ -18,6 +18,10 @@ void approach(double& value, double wanted, double most) {
     value += std::clamp(wanted - value, -most, most);
 }
 
+Motion::Position reversed(Motion::Position position) {
+    return {.yaw = -position.yaw, .pitch = -position.pitch, .roll = position.roll, .zoom = position.zoom};
+}
+
 }  // namespace
 
 void Motion::restart() {
@@ -25,12 +29,13 @@ void Motion::restart() {
     wanted = shown_ = {};
     panSpeed = tiltSpeed = 0;
     window = {};
-    onItsSide_ = false;
+    rotation_ = 0;
     target_.reset();
 }
 
 Motion::Position Motion::inRoom(Position gimbal) const {
-    if (!onItsSide_) return gimbal;
+    if (rotation_ == 1 || rotation_ == 2) gimbal = reversed(gimbal);
+    if (rotation_ % 2 == 0) return gimbal;
     return {.yaw = -gimbal.pitch,
             .pitch = gimbal.yaw - kLevelOnItsSide,
             .roll = gimbal.roll,
@@ -38,13 +43,17 @@ Motion::Position Motion::inRoom(Position gimbal) const {
 }
 
 Motion::Position Motion::ofGimbal(Position room) const {
-    if (!onItsSide_) return room;
-    return {.yaw = room.pitch + kLevelOnItsSide, .pitch = -room.yaw, .roll = room.roll, .zoom = room.zoom};
+    Position gimbal = room;
+    if (rotation_ % 2 == 1) {
+        gimbal.yaw = room.pitch + kLevelOnItsSide;
+        gimbal.pitch = -room.yaw;
+    }
+    return rotation_ == 1 || rotation_ == 2 ? reversed(gimbal) : gimbal;
 }
 
-void Motion::setOnItsSide(bool onItsSide) {
+void Motion::setRotation(int quarterTurns) {
     const Position aim = inRoom(wanted);
-    onItsSide_ = onItsSide;
+    rotation_ = quarterTurns;
     wanted = shown_ = ofGimbal(aim);
 }
 
@@ -60,8 +69,12 @@ Motion::Position Motion::goal(Circumstances circumstances) const {
 void Motion::advance(Circumstances circumstances) {
     const OwnClock::Time now = clock_.now();
     const double passed = (now - std::exchange(movedAt_, now)).count();
-    wanted.yaw = std::clamp(wanted.yaw + (onItsSide_ ? tiltSpeed : panSpeed) * passed, -1800.0, 1800.0);
-    wanted.pitch = std::clamp(wanted.pitch + (onItsSide_ ? -panSpeed : tiltSpeed) * passed, -900.0, 900.0);
+    Position aim = inRoom(wanted);
+    aim.yaw += panSpeed * passed;
+    aim.pitch += tiltSpeed * passed;
+    wanted = ofGimbal(aim);
+    wanted.yaw = std::clamp(wanted.yaw, -1800.0, 1800.0);
+    wanted.pitch = std::clamp(wanted.pitch, -900.0, 900.0);
     const Position to = goal(circumstances);
     approach(shown_.yaw, to.yaw, kTurnPerSecond * passed);
     approach(shown_.pitch, to.pitch, kTurnPerSecond * passed);

@@ -42,9 +42,10 @@ public:
     /// Direction and zoom of what the lens sees now.
     [[nodiscard]] View view() const;
 
-    /// The user lays the camera on its side, or stands it up again, and aims it as it was. On its side the
-    /// yaw tilts the view, which is level at 90 degrees, and the pitch turns it to the left.
-    void setOnItsSide(bool onItsSide);
+    /// The user mounts the camera another way, and aims it as it was. At 3 it lies on its side: the yaw tilts
+    /// the view, which is level at 90 degrees, and the pitch turns it to the left. At 1 and at 2 both angles
+    /// run against those of 3 and of 0.
+    void setRotation(int quarterTurns);
 
     [[nodiscard]] int mode() const { return mode_; }
     [[nodiscard]] int modeBefore() const { return modeBefore_; }
@@ -74,7 +75,7 @@ private:
 
     const Model& model_;
     const OwnClock& clock_;
-    bool onItsSide_ = false;
+    int rotation_ = 0;
     int mode_ = kNormal;
     int modeBefore_ = kNormal;
     OwnClock::Time modeSince_{};

@@ -141,8 +141,8 @@ private:
     PanoImageState state_ = None;
     double progress_ = 0;
     QUrl panoImageUrl_;
-    int showings_ =
-        0;  ///< Counts what the strip was asked to show, so that maps that come too late are dropped.
+    /// Counts what the strip was asked to show, so that maps that come too late are dropped.
+    int showings_ = 0;
     QThreadPool mapReader_;
     PanoramaSweep sweep_;
 };

@@ -10,8 +10,8 @@ namespace Webcam {
 /// The pixels in which the editor shows a panorama.
 inline constexpr QSize kPanoramaStrip(530, 62);
 
-/// The way that the gimbal takes through the room, and so what runs along the panorama: the yaw for a
-/// landscape picture, and the pitch for a portrait one, whose camera lies on its side.
+/// The way that the gimbal takes through the room, and so what runs along the panorama: the yaw, or the pitch
+/// for the portrait picture of a camera that lies on its side.
 class SweepPath {
 public:
     static constexpr int kStops = 7;
@@ -37,7 +37,10 @@ public:
 
 private:
     [[nodiscard]] const std::array<int, kStops>& stops() const;
+    [[nodiscard]] bool sweepsPitch() const;
     [[nodiscard]] int GimbalAngles::*sweptAngle() const;
+    /// In tenths of a degree.
+    [[nodiscard]] int aboveLevel(GimbalAngles angles) const;
     [[nodiscard]] double shareOfWay(GimbalAngles angles) const;
 
     PictureForm form_;
