@@ -64,7 +64,7 @@ Status RotationRefiner::feed(const cv::Mat& frame, Reduction reduction) {
         return loggedWithPlace(Status(Status::kException, "Image size error!"));
 
     cv::Mat reduced;
-    QORM_TRY(reduce(frame, reduction, reduced));
+    if (Status status = reduce(frame, reduction, reduced); !status.ok()) return loggedWithPlace(status);
     if (!rs_estimator_ || rs_estimator_->hasAllTiles() || rots_.empty()) {
         if (Status status = checkCount(cameras_.cam_rs_); !status.ok()) return status;
         rs_estimator_ = makeEstimator(reduced);

@@ -17,8 +17,7 @@ std::optional<int> referenceTile(const CaptureLayout& layout) {
     return layout.isFullSphere() ? std::nullopt : std::optional(layout.num_images_ / 2);
 }
 
-/// Left out when a full sphere is levelled, so that the others have a mean direction and it comes to the
-/// back.
+/// The directions of a whole ring cancel out, so levelling leaves this tile out. It ends up at the back.
 int rearTile(const CaptureLayout& layout) {
     if (layout.layout_code_ == CaptureLayout::kSphereOf18TwoRings) return 6;
     return layout.layout_code_ == CaptureLayout::kSphereOf26 ? 8 : 10;
@@ -95,9 +94,8 @@ void RsEstimator::CalcRotation(std::span<const cv::Mat> images, Rotations& rotat
     }
     const double extraction = watch.milliseconds();
     Times times;
-    for (const Pair& pair : active_layout_) {
-        if (auto matches = matchPair(pair, rotations, times)) pair_matches_.push_back(std::move(*matches));
-    }
+    for (const Pair& pair : active_layout_)
+        addMatches(pair, rotations, times);
     LOG_I() << "qorm::elasticflow::RsEstimator::CalcRotation ExtraORB: " << extraction
             << ", match:" << times.matching << ", t_cons:" << times.filtering;
     CalcRs(rotations);
@@ -113,8 +111,7 @@ void RsEstimator::Feed4CalcRotation(const cv::Mat& image, Rotations& rotations) 
     Times unused;
     for (const Pair& pair : active_layout_) {
         const bool isComplete = !pair.featuresOfA.points.empty() && !pair.featuresOfB.points.empty();
-        if (std::max(pair.a, pair.b) != tile || !isComplete) continue;
-        if (auto matches = matchPair(pair, rotations, unused)) pair_matches_.push_back(std::move(*matches));
+        if (std::max(pair.a, pair.b) == tile && isComplete) addMatches(pair, rotations, unused);
     }
     if (++imgs_count_ < layout_.num_images_) return;
     const Stopwatch watch;
@@ -184,19 +181,24 @@ cv::Mat RsEstimator::PredictOverlapMask(const cv::Matx33f& ofTile, const cv::Mat
     return mask * 255;
 }
 
-std::optional<PairMatches> RsEstimator::matchPair(const Pair& pair, const Rotations& rotations,
-                                                  Times& times) const {
+void RsEstimator::addMatches(const Pair& pair, const Rotations& rotations, Times& times) {
     const MatchRules rules = matchRulesOf(layout_, pair.a, pair.b);
-    const auto withoutMatches = [&] {
-        return rules.keepsPrior ? priorMatches(pair, rotations) : std::nullopt;
-    };
+    Correspondences inliers = inliersOf(pair, rules, times);
+    if (inliers.count() >= rules.minInliers) {
+        pair_matches_.push_back({pair.a, pair.b, std::move(inliers)});
+    } else if (rules.keepsPrior) {
+        AddPriorMatches(pair, rotations);
+    }
+}
+
+Correspondences RsEstimator::inliersOf(const Pair& pair, const MatchRules& rules, Times& times) const {
     if (std::min(std::ssize(pair.featuresOfA.points), std::ssize(pair.featuresOfB.points)) < rules.minMatches)
-        return withoutMatches();
+        return {};
 
     const Stopwatch matching;
     const Correspondences matches = MatchCrossCheck(pair.featuresOfA, pair.featuresOfB, rules.crossCheck);
     times.matching += matching.milliseconds();
-    if (matches.count() < rules.minMatches) return withoutMatches();
+    if (matches.count() < rules.minMatches) return {};
 
     const Stopwatch filtering;
     const float tolerance =
@@ -204,11 +206,10 @@ std::optional<PairMatches> RsEstimator::matchPair(const Pair& pair, const Rotati
     Correspondences inliers = settings_.useHomography ? filterByHomography(matches, 0.25 * tolerance)
                                                       : FilterTranslationConsistent(matches, tolerance);
     times.filtering += filtering.milliseconds();
-    if (inliers.count() < rules.minInliers) return withoutMatches();
-    return PairMatches{pair.a, pair.b, std::move(inliers)};
+    return inliers;
 }
 
-std::optional<PairMatches> RsEstimator::priorMatches(const Pair& pair, const Rotations& rotations) const {
+void RsEstimator::AddPriorMatches(const Pair& pair, const Rotations& rotations) {
     const cv::Rect2f region = pair.inA;
     Correspondences points;
     for (const float x : {0.375f, 0.5f, 0.625f}) {
@@ -217,7 +218,7 @@ std::optional<PairMatches> RsEstimator::priorMatches(const Pair& pair, const Rot
     }
     cv::perspectiveTransform(points.a, points.b,
                              homography(intrinsics_.matrix(), rotations[pair.a], rotations[pair.b]));
-    return PairMatches{pair.a, pair.b, std::move(points)};
+    pair_matches_.push_back({pair.a, pair.b, std::move(points)});
 }
 
 void RsEstimator::CalcRs(Rotations& rotations) {

@@ -5,6 +5,8 @@
 
 namespace qorm::elasticflow {
 
+struct MatchRules;
+
 /// Corrects the rotations of a capture's tiles by what the tiles show. It tells of trouble in the log and
 /// through the rotations that it leaves. One object serves one capture, by one of its two ways.
 ///
@@ -52,9 +54,10 @@ private:
     [[nodiscard]] bool fitsItsPairs(int tile, const cv::Mat& image) const;
     void searchTile(int tile, const cv::Mat& image, const Rotations& rotations);
     [[nodiscard]] cv::Mat PredictOverlapMask(const cv::Matx33f& ofTile, const cv::Matx33f& ofOther) const;
-    [[nodiscard]] std::optional<PairMatches> matchPair(const Pair& pair, const Rotations& rotations,
-                                                       Times& times) const;
-    [[nodiscard]] std::optional<PairMatches> priorMatches(const Pair& pair, const Rotations& rotations) const;
+    void addMatches(const Pair& pair, const Rotations& rotations, Times& times);
+    [[nodiscard]] Correspondences inliersOf(const Pair& pair, const MatchRules& rules, Times& times) const;
+    /// Makes up points that agree with the rotations as they are, which holds the two tiles together.
+    void AddPriorMatches(const Pair& pair, const Rotations& rotations);
     void CalcRs(Rotations& rotations);
     void straighten(Rotations& rotations) const;
 
