@@ -220,6 +220,10 @@ TEST(Yolov3Layer, TakesAnObjectnessAtTheThreshold) {
     EXPECT_THAT(found.boxes, ElementsAre(cv::Rect(150, 163, 116, 90)));
     EXPECT_THAT(found.classes, ElementsAre(0));
     EXPECT_THAT(found.scores, ElementsAre(0.25f));
+
+    values[4 * kCells] = std::numeric_limits<float>::quiet_NaN();
+    ASSERT_TRUE(Yolov3Layer(2, 0, 0.5f, anchors).Decode({416, 416}, map, found));
+    EXPECT_THAT(found.scores, ElementsAre(0.25f, 0.25f)) << "it appends, and NaN reaches no threshold";
 }
 
 }  // namespace

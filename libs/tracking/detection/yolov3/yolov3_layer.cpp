@@ -52,7 +52,7 @@ bool Yolov3Layer::Decode(cv::Size image, const FeatureMap<float>& map, Candidate
         for (int anchor = 0; anchor < std::ssize(anchors_); ++anchor) {
             const Cell values = Cell(map.GetData() + cell, grid.area()).from(anchor * perAnchor);
             const float objectness = sigmoid(values[kObjectness]);
-            if (objectness < threshold_) continue;
+            if (std::isnan(objectness) || objectness < threshold_) continue;
             const Cell logits = values.from(kFirstClass);
             const int classId = logits.largest(classes_).channel;
             candidates.classes.push_back(classId);
