@@ -22,6 +22,10 @@ enum class HeadType : std::int32_t {
     KYOLOv11Head = 11,
 };
 
+[[nodiscard]] constexpr bool isAnchorHead(HeadType type) {
+    return type == HeadType::KAnchorHead || type == HeadType::KAnchorHeadB || type == HeadType::KAnchorHeadC;
+}
+
 /// What a head needs to decode its outputs. A model sets only what its head reads.
 struct HeadParam {
     /// Each class has a sigmoid and the background has no channel. Otherwise all share a softmax.

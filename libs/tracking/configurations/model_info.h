@@ -23,8 +23,8 @@ struct MMDetectionModelInfo : util::ModelDescriptionRecord {
     /// The feature level of each class output, then of each box output.
     std::vector<int> level_map;
 
-    bool keep_ratio =
-        true;  ///< The picture keeps its proportions, and a border of `pad_value` fills the rest.
+    /// The picture keeps its proportions, and a border of `pad_value` fills the rest.
+    bool keep_ratio = true;
     /// The picture may be centred, resized and normalised in one pass. Otherwise it lies at the top left.
     bool fuse_preprocess = true;
     int pad_value = 127;

@@ -68,7 +68,7 @@ int InputMaker::fit(const cv::Mat& frame, cv::Mat& input) {
         return fitInOnePass(frame, *format, input);
     const cv::Mat image = inModelColours(frame);
     if (image.empty()) return status::kInvalidFormat;
-    return toTensor(resizeWithPadding(image, contentSize(frame.size())), factorOf(task_), input);
+    return toTensor(ResizeWithPadding(image, contentSize(frame.size())), factorOf(task_), input);
 }
 
 int InputMaker::fitIntoCorner(const cv::Mat& frame, cv::Mat& input) {
@@ -80,7 +80,7 @@ int InputMaker::fitIntoCorner(const cv::Mat& frame, cv::Mat& input) {
     const auto scaled = [scale](int side) {
         return std::max(static_cast<int>(static_cast<float>(side) * scale), 1);
     };
-    return toTensor(resizeWithPadding(image, {scaled(frame.cols), scaled(frame.rows)}), kToUnitRange, input);
+    return toTensor(ResizeWithPadding(image, {scaled(frame.cols), scaled(frame.rows)}), kToUnitRange, input);
 }
 
 void InputMaker::place(cv::Size frame) {
@@ -156,7 +156,7 @@ cv::Mat InputMaker::inModelColours(const cv::Mat& frame) const {
     return image;
 }
 
-cv::Mat InputMaker::resizeWithPadding(const cv::Mat& image, cv::Size content) const {
+cv::Mat InputMaker::ResizeWithPadding(const cv::Mat& image, cv::Size content) const {
     if (image.size() == size_) return image;
     cv::Mat canvas(size_, CV_8UC3, cv::Scalar::all(kBorderGrey));
     const cv::Point corner(cvFloor(mapping_.pad.x), cvFloor(mapping_.pad.y));

@@ -38,7 +38,7 @@ private:
     int fitInOnePass(const cv::Mat& frame, PixelFormat format, cv::Mat& input) const;
     /// Empty, with a line in the log, if the frame can't be brought into the model's order of colours.
     cv::Mat inModelColours(const cv::Mat& frame) const;
-    cv::Mat resizeWithPadding(const cv::Mat& image, cv::Size content) const;
+    cv::Mat ResizeWithPadding(const cv::Mat& image, cv::Size content) const;
     /// Planes that aren't normalised become floats if there is a `factor` for them.
     int toTensor(const cv::Mat& image, std::optional<double> factor, cv::Mat& input) const;
 

@@ -25,7 +25,7 @@ int classCountOf(const MMDetectionConfig& config) {
            (config.head_param.use_sigmoid ? 1 : 0);
 }
 
-/// The names tell, since valid versions may come without `output_shapes`.
+/// It goes by the names of the outputs, since some valid versions have no `output_shapes`.
 bool hasTensors(const MMDetectionModelInfo& model) {
     const std::size_t heads = model.multi_cls_names.size();
     return !inputSizeOf(model).empty() && !model.input_names.empty() &&
@@ -138,7 +138,7 @@ int MMDetectionContext::PostProcess(cv::Size frame, Detections& results, bool do
     HeadOutputs outputs;
     if (const int result = fetch(outputs)) return result;
     const DecodeOptions options{.do_nms = do_nms, .horizontal_wrap = wraps_};
-    if (headType_ == KAnchorHead || headType_ == KAnchorHeadB || headType_ == KAnchorHeadC)
+    if (isAnchorHead(headType_))
         return dataProcess_->PostProcessPerClass(frame, outputs, options, results, classCount_);
     return dataProcess_->PostProcess(frame, outputs, options, results);
 }

@@ -9,12 +9,14 @@
 
 namespace vexa::mmdet {
 
-/// Replaces `kept` by the indices of the candidates that score above the threshold and that no better one of
-/// their class overlaps too much, best first. The three lists have one entry for each candidate.
-///
-/// Classes are told apart by moving each `classOffset` further to the right, so that should be the width of
-/// the model's input; with 0 they suppress each other. Only the kept boxes are moved back. A negative
-/// threshold throws a cv::Exception.
+/// Replaces `kept` by the indices of the candidates that score above the threshold and that no better one
+/// overlaps too much, best first. A negative threshold throws a cv::Exception.
+void suppressOverlaps(const std::vector<cv::Rect2d>& boxes, const std::vector<float>& scores,
+                      const DetectorConfig& settings, std::vector<int>& kept);
+
+/// The same, but only candidates of one class suppress each other. Classes are told apart by moving each
+/// `classOffset` further to the right, so that should be the width of the model's input; with 0 they are all
+/// one. Only the kept boxes are moved back.
 void MultiClassNMS(std::vector<cv::Rect2d>& boxes, const std::vector<float>& scores,
                    std::span<const int> classes, int classOffset, const DetectorConfig& settings,
                    std::vector<int>& kept);

@@ -46,10 +46,6 @@ void replaceUnlessEmpty(Names& field, const Names& names) {
     if (!names.empty()) field = names;
 }
 
-bool isAnchorHead(HeadType type) {
-    return type == HeadType::KAnchorHead || type == HeadType::KAnchorHeadB || type == HeadType::KAnchorHeadC;
-}
-
 void fillAnchors(const Head& head, HeadParam& param) {
     param.SetAnchors(head.anchors->ratios, head.strides, head.anchors->scales, head.anchors->baseSizes,
                      {0, 0, 0, 0}, head.deviations, head.centers.used, head.centers.offset,

@@ -2,9 +2,8 @@
 
 #include <numeric>
 
-#include <opencv2/dnn/dnn.hpp>
-
 #include "tracking/detection/detail_log.h"
+#include "tracking/geometry/suppression.h"
 
 namespace vexa::mmdet {
 namespace {
@@ -68,11 +67,9 @@ std::optional<Cell::Best> AnchorHead::classify(const Cell& logits) const {
 }
 
 void AnchorHead::suppress(ClassCandidates& candidates, std::size_t classId) const {
-    constexpr float kSteadyThreshold = 1;
     VEXA_LOG_DETAIL("class id: %zu, the number of candidates: %zu", classId, candidates.scores.size());
     if (candidates.scores.empty()) return;
-    cv::dnn::NMSBoxes(candidates.boxes, candidates.scores, settings_.score_threshold, settings_.iou_threshold,
-                      candidates.kept, kSteadyThreshold, settings_.candidate_limit);
+    suppressOverlaps(candidates.boxes, candidates.scores, settings_, candidates.kept);
 }
 
 }  // namespace vexa::mmdet

@@ -45,7 +45,7 @@ private:
     void SuppressPairedClasses(std::vector<int>& kept) const;
 };
 
-/// Each cell also has x, y and a visibility logit for each key point. Only suppressed results get them.
+/// Each cell also has x, y and a visibility logit for each key point. They are decoded with `do_nms` only.
 class YOLOv8KptHead final : public YOLOv8Head {
 public:
     YOLOv8KptHead(const MMDetectionConfig& config, bool kpt_variant) : YOLOv8Head(config, kpt_variant) {}
