@@ -53,6 +53,16 @@ TEST(Heads, Yolov8SuppressesWithinAClassAndWraps) {
     EXPECT_THAT(decode(head, outputs, {.do_nms = false}), SizeIs(10));
 }
 
+TEST(Heads, WhatIsNotFiniteIsNoFindAndHidesNone) {
+    const HeadParam head = distances(KYOLOv8Head, 1);
+    const FeatureMaps scores = smallMaps(1, kNothing, {{0, 0, 0, {3}}, {0, 3, 0, {2}}, {1, 0, 0, {NAN}}});
+    for (const float odd : {NAN, INFINITY}) {
+        const HeadOutputs outputs{scores, smallMaps(4, 0.5, {{0, 0, 0, {odd, odd, odd, odd}}})};
+        EXPECT_THAT(decode(head, outputs), ElementsAre("a 0.88 24 0 8 8"));
+        EXPECT_THAT(decode(head, outputs, {.do_nms = false}), SizeIs(8));
+    }
+}
+
 TEST(Heads, Yolov11LetsTheBetterOfThePairedClassesStay) {
     const FeatureMaps boxes = smallMaps(4, 1);  // Neighbours overlap by a third.
     const auto found = [&](const std::vector<Planted>& classes) {

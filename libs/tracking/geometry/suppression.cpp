@@ -1,5 +1,7 @@
 #include "tracking/geometry/suppression.h"
 
+#include <cmath>
+
 #include <opencv2/dnn/dnn.hpp>
 
 namespace vexa::mmdet {
@@ -9,6 +11,10 @@ void suppressOverlaps(const std::vector<cv::Rect2d>& boxes, const std::vector<fl
     constexpr float kSteadyThreshold = 1;  // A smaller factor would lower it after each kept box.
     cv::dnn::NMSBoxes(boxes, scores, settings.score_threshold, settings.iou_threshold, kept, kSteadyThreshold,
                       settings.candidate_limit);
+}
+
+bool isFinite(const cv::Rect2d& box) {
+    return std::isfinite(box.x + box.y + box.width + box.height);
 }
 
 void MultiClassNMS(std::vector<cv::Rect2d>& boxes, const std::vector<float>& scores,

@@ -9,6 +9,9 @@
 
 namespace vexa::mmdet {
 
+/// A box that isn't finite counts as overlapping every other, so it must be kept out of a suppression.
+[[nodiscard]] bool isFinite(const cv::Rect2d& box);
+
 /// Replaces `kept` by the indices of the candidates that score above the threshold and that no better one
 /// overlaps too much, best first. A negative threshold throws a cv::Exception.
 void suppressOverlaps(const std::vector<cv::Rect2d>& boxes, const std::vector<float>& scores,

@@ -34,8 +34,10 @@ bool AnchorHead::GetBboxes(const HeadOutputs& outputs, bool do_nms, std::vector<
     anchors_.levels().forEachPlace(outputs.cls, perCell, [&](const Place& place) {
         const auto best = classify(Cell(outputs.cls, place).from(place.anchor * channelsPerAnchor_));
         if (!best || best->channel >= std::ssize(classes)) return;
+        const cv::Rect2d box = anchors_.boxAt(place, outputs.reg);
+        if (!isFinite(box)) return;
         classes[best->channel].scores.push_back(best->value);
-        classes[best->channel].boxes.push_back(anchors_.boxAt(place, outputs.reg));
+        classes[best->channel].boxes.push_back(box);
     });
     VEXA_LOG_DETAIL("get candidates cost: %lf", collecting.milliseconds());
 

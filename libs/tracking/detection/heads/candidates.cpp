@@ -1,5 +1,6 @@
 #include "tracking/detection/heads/candidates.h"
 
+#include <cmath>
 #include <numeric>
 
 #include "tracking/geometry/suppression.h"
@@ -20,6 +21,7 @@ void Candidates::restart(bool do_nms) {
 }
 
 void Candidates::add(const Place& place, int classId, float score, const cv::Rect2d& box) {
+    if (!std::isfinite(score) || !isFinite(box)) return;
     places_.push_back(place);
     classes_.push_back(classId);
     scores_.push_back(score);

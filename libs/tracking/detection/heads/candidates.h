@@ -26,6 +26,7 @@ public:
     void restart(bool do_nms);
     /// False for a score that the suppression would drop anyway.
     [[nodiscard]] bool wants(float score) const { return !suppresses_ || score > settings_.score_threshold; }
+    /// Passes over a score or a box that isn't finite.
     void add(const Place& place, int classId, float score, const cv::Rect2d& box);
 
     /// The indices of those that survive the suppression, or of all. A head may change them further.
