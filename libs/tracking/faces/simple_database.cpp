@@ -21,8 +21,15 @@ constexpr int kIndent = 4;
 
 int SimpleDatabase::Save(const std::string& path) const try {
     nlohmann::json document;
-    for (const auto& [id, entry] : entries_)
+    for (const auto& [id, entry] : entries_) {
+        // JSON would get a null for it, and the file could never be loaded again.
+        if (!std::ranges::all_of(entry.feature, [](float value) { return std::isfinite(value); })) {
+            VEXA_LOG_E("failed to save the face database %s: a feature of %s isn't finite", path.c_str(),
+                       entry.name.c_str());
+            return status::kInvalidInput;
+        }
         document.push_back({{"feat", entry.feature}, {"name", entry.name}});
+    }
     return files::replace(text::pathFromUtf8(path), document.dump(kIndent)) ? status::kOk
                                                                             : status::kFileNotOpened;
 } catch (const nlohmann::json::exception& error) {
@@ -87,7 +94,8 @@ float SimpleDatabase::Similarity(const Feature& a, const Feature& b) const {
         bb += b[i] * b[i];
         ab += a[i] * b[i];
     }
-    return static_cast<float>(ab / (std::sqrt(aa * bb) + 1e-5));
+    const double cosine = ab / (std::sqrt(aa * bb) + 1e-5);
+    return std::isfinite(cosine) ? static_cast<float>(cosine) : 0;
 }
 
 SimpleDatabase::Id SimpleDatabase::store(const std::string& name, const Feature& feature) {

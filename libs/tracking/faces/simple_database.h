@@ -49,7 +49,7 @@ public:
     int Register(const std::string& name, const Feature& feature) override { return Insert(name, feature); }
     int Search(const Feature& query, SearchResult& result) const override;
 
-    /// The cosine of the two; 0 if one is zero or has too few values.
+    /// The cosine of the two; 0 if one is zero, isn't finite or has too few values.
     [[nodiscard]] float Similarity(const Feature& a, const Feature& b) const;
 
 private:
