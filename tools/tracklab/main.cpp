@@ -51,6 +51,9 @@ int detect(const std::string& picturePath, const std::optional<std::string>& png
     vexa::ModelDencrypt::GetInstance()->SetEncryptEnabled(0);
     const auto detector = vexa::EngineFactory().makeDetector(
         tracklab::personDetectorPath(), tracklab::personDetectorConfig(), vexa::EngineType::MNN);
+    if (const int status = detector->GetStatus())
+        return fail(tracklab::personDetectorPath() + " can't be loaded as a network: status " +
+                    std::to_string(status));
     std::vector<vexa::ObjectDetection> results;
     if (const int status = detector->Detect(picture, results, /*do_nms=*/true))
         return fail("the detector failed with status " + std::to_string(status));
@@ -60,6 +63,7 @@ int detect(const std::string& picturePath, const std::optional<std::string>& png
                     found.box.y, found.box.width, found.box.height);
         draw(found, picture);
     }
+    if (std::fflush(stdout) != 0) return fail("the results can't be written");
     return !pngPath || writePng(*pngPath, picture) ? 0 : fail(*pngPath + " can't be written");
 }
 
