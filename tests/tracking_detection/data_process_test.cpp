@@ -121,6 +121,16 @@ TEST(PreProcess, RefusesFramesThatItCannotConvert) {
     EXPECT_THAT(refusal({.model_format = Bgra}, frame, 3), HasSubstr("unsupported output image format: 9"));
 }
 
+TEST(PostProcess, DropsAFindWhoseKeyPointIsNoNumber) {
+    DataProcess process(smallConfig(kPoseHead), true, EngineType::MNN);
+    process.SetScale({32, 16});
+    const HeadOutputs outputs{smallMaps(1, -20, {{0, 0, 0, {3}}, {0, 3, 0, {2}}}), smallMaps(4, 0.5),
+                              smallMaps(3, 0, {{0, 0, 0, {NAN}}})};
+    Detections found;
+    ASSERT_EQ(process.PostProcess({32, 16}, outputs, {}, found), 0);
+    EXPECT_THAT(linesOf(found), ElementsAre("a 0.88 24 0 8 8 (24 0)"));
+}
+
 TEST(PostProcess, MapsByTheRuleOfTheTaskAndDropsWhatLiesInTheBorder) {
     using enum MMDetectionTask;
     // A box from (20, 4) to (43, 11) with a point at (48, 8), and one in the upper border.

@@ -1,6 +1,7 @@
 #include "tracking/detection/data_process.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "tracking/detection/heads/candidates.h"
 #include "tracking/detection/heads/mmdet_head_factory.h"
@@ -12,6 +13,13 @@ namespace {
 
 /// An engine that the library doesn't have. It gives the pose models' boxes with their columns first.
 constexpr EngineType kEngineWithColumnsFirst{4};
+
+bool hasFiniteDetails(const ObjectDetection& detection) {
+    return std::isfinite(detection.attribute_score) &&
+           std::ranges::all_of(detection.keypoints, [](cv::Point2f point) {
+               return std::isfinite(point.x) && std::isfinite(point.y);
+           });
+}
 
 /// The way of one frame's detections from the model's input to the caller.
 struct WayBack {
@@ -32,7 +40,7 @@ struct WayBack {
             if (cutsKeyPoints)
                 point = {std::clamp(point.x, 0.0f, limit.width), std::clamp(point.y, 0.0f, limit.height)};
         }
-        results.push_back(std::move(detection));
+        if (hasFiniteDetails(detection)) results.push_back(std::move(detection));
     }
 
     void deliver(Detections& decoded, DecodeOptions options, Detections& results) const {

@@ -11,8 +11,9 @@ namespace vexa::mmdet {
 /// The work on both sides of a network. It serves one frame at a time: a post-processing maps back what the
 /// last pre-processing or `SetScale` did.
 ///
-/// The post-processings give places in the frame's pixels and drop what lies wholly outside it. They return
-/// 0, or 14 for outputs that don't fit the head, and then leave `results` as they were.
+/// The post-processings give places in the frame's pixels and drop what lies wholly outside it or has a value
+/// that isn't finite. They return 0, or 14 for outputs that don't fit the head, and then leave `results` as
+/// they were.
 class DataProcess {
 public:
     /// Without `createHead` only the post-processings that are given a head may be called.
