@@ -195,6 +195,19 @@ TEST(Sweep, FailsWithACoveredLens) {
     EXPECT_TRUE(storedFiles().isEmpty());
 }
 
+TEST(Sweep, IsOfferedAgainWhenTheStoredPictureIsDamaged) {
+    AreasProgram app;
+    ASSERT_TRUE(QDir().mkpath(PathHelper::GetUserDataDir({})));
+    const QString picture = PanoramaFiles(app.camera().serialNum(), {1280, 720}).pictureFor({});
+    ASSERT_TRUE(QImage(530, 62, QImage::Format_RGB888).save(picture));
+    app.areas().setEnterSettingPage(true);
+    ASSERT_TRUE(app.shows("panoramaWindow"));
+    ASSERT_TRUE(QFile::resize(picture, 20));
+    app.areas().onPictureChanged();
+    EXPECT_EQ(app.areas().panoImageState(), Surface::None);
+    EXPECT_TRUE(app.shows("Click to take a panorama"));
+}
+
 TEST(Sweep, AResetDeletesThePanorama) {
     AreasProgram app;
     const PanoramaFiles files(app.camera().serialNum(), {1280, 720});

@@ -1,6 +1,6 @@
 #include "desktop/areas/forbidden/track_forbidden_area_surface.h"
 
-#include <QFile>
+#include <QImageReader>
 
 #include "desktop/areas/sweep/stitching.h"
 #include "desktop/areas/sweep/sweep_path.h"
@@ -215,7 +215,8 @@ PanoramaFiles TrackForbiddenAreaSurface::files() const {
 /// A closed editor shows none, and so holds no maps. They are some twenty megabytes.
 void TrackForbiddenAreaSurface::showStoredPanorama() {
     const int showing = ++showings_;
-    if (!open_ || !QFile::exists(files().pictureFor(form_))) return showPanorama({}, nullptr);
+    // A damaged picture counts as none: its empty strip would offer no sweep before every area is deleted.
+    if (!open_ || !QImageReader(files().pictureFor(form_)).size().isValid()) return showPanorama({}, nullptr);
     mapReader_.start([this, showing, stored = files(), form = form_] {
         auto maps = stored.loadMaps();
         const auto show = [this, showing, picture = QUrl::fromLocalFile(stored.pictureFor(form)),
