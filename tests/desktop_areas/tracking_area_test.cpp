@@ -134,6 +134,31 @@ TEST(TrackingAngles, ThePageEndsOnTheCameraOnWhichItWasOpened) {
     EXPECT_FALSE(app.camera().mirrorChecked());
 }
 
+TEST(TrackingAngles, TheGuideFollowsAUserWhoDoesWhatItSays) {
+    AreasProgram app;
+    app.choose("Tracking angles");
+    app.click("Use tracking angles");
+    app.click("leftMargin/Edit");
+    EXPECT_TRUE(app.shows("Got it"));
+    app.click("leftMargin/OK");
+    EXPECT_FALSE(app.angles().property("isGuiding").toBool());
+    EXPECT_FALSE(app->settings.enableTrackRegionGuide());
+}
+
+TEST(TrackingAngles, NeitherEditorOutlastsTheWindow) {
+    AreasProgram app;
+    app.camera().setMirrorChecked(true);
+    app.angles().setEnterSettingPage(true);
+    app.window().hide();
+    EXPECT_TRUE(eventually([&] { return !storedIn(app.camera()).editing; }));
+    EXPECT_TRUE(app.camera().mirrorChecked());
+
+    app.window().show();
+    app.areas().setEnterSettingPage(true);
+    app.window().hide();
+    EXPECT_TRUE(eventually([&] { return app.unit("B23") == "00"; }));
+}
+
 TEST(TrackingAngles, ACameraThatHasStoppedAtAnEdgeIsToldOfOnce) {
     AreasProgram app;
     app.set("C31=" + app.unit("C31").left(36).toStdString() + "02");

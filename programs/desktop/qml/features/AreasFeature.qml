@@ -23,6 +23,14 @@ Item {
         view.notify(TS.korTr(key))
     }
 
+    // An editor that nobody sees would keep the camera in its setting mode and the hotkeys at rest.
+    Window.onVisibilityChanged: {
+        if (Window.visibility !== Window.Hidden)
+            return
+        Webcam.TrackAreaSurface.enterSettingPage = false
+        Webcam.TrackForbiddenAreaSurface.enterSettingPage = false
+    }
+
     Connections {
         target: Webcam.TrackAreaSurface
 

@@ -12,11 +12,24 @@ Rectangle {
     /// 1 is about the edges, 2 about the arrows.
     property int step: 1
 
+    function finish() {
+        Settings.enableTrackRegionGuide = false
+        TrackAreaSurface.isGuiding = false
+    }
+
     visible: TrackAreaSurface.isGuiding
     radius: KorUI.radiusStandard
     color: KorUI.mask01
     onVisibleChanged: step = 1
 
+    // Doing what a step asks for counts like its button.
+    Connections {
+        target: TrackAreaSurface
+        enabled: guide.visible
+
+        function onEditStateChanged() { guide.step = 2 }
+        function onEdgePlaced() { guide.finish() }
+    }
     ColumnLayout {
         anchors.centerIn: parent
         width: parent.width - 128
@@ -35,10 +48,8 @@ Rectangle {
             Layout.alignment: Qt.AlignHCenter
             text: guide.step === 1 ? TS.korTr("next_step_button") : TS.korTr("Got it")
             onClicked: {
-                if (guide.step++ === 1)
-                    return
-                Settings.enableTrackRegionGuide = false
-                TrackAreaSurface.isGuiding = false
+                if (guide.step++ === 2)
+                    guide.finish()
             }
         }
     }
