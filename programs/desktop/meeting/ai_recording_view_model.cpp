@@ -50,11 +50,12 @@ QVariantList AiRecordingViewModel::marks() const {
 QVariantList AiRecordingViewModel::meetings() const {
     QVariantList rows;
     for (const MeetingRecord& meeting : store_.meetings())
-        rows += QVariantMap{{"folder", meeting.folder},
-                            {"started", meeting.started.toLocalTime().toString("yyyy-MM-dd hh:mm")},
-                            {"duration", clockText(meeting.duration)},
-                            {"markCount", int(meeting.marks.size())},
-                            {"interrupted", meeting.status == MeetingRecord::Status::Interrupted}};
+        rows +=
+            QVariantMap{{"folder", meeting.folder},
+                        {"started", meeting.started.toLocalTime().toString("yyyy-MM-dd hh:mm")},
+                        {"duration", clockText(std::chrono::round<std::chrono::seconds>(meeting.duration))},
+                        {"markCount", int(meeting.marks.size())},
+                        {"interrupted", meeting.status == MeetingRecord::Status::Interrupted}};
     return rows;
 }
 

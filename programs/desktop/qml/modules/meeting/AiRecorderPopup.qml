@@ -59,6 +59,10 @@ MeetingWindow {
     // If the next microphone fails too, that is told afterwards.
     onMicrophoneChanged: if (lastingNotice === "airecording.no_microphone") lastingNotice = ""
 
+    StackingKeeper {
+        id: stacking
+        window: recorder.mainWindow
+    }
     Timer {
         id: noticeTime
         interval: 5000
@@ -122,7 +126,10 @@ MeetingWindow {
                 glyph: KorIcon.iconPreview
                 text: TS.korTr("airecording.mark_screen")
                 hint: TS.korTr("airecording.mark_screen_hint")
-                onClicked: AiRecordingViewModel.markScreen()
+                onClicked: {
+                    stacking.beforeMark()
+                    AiRecordingViewModel.markScreen()
+                }
             }
             Kind {
                 id: noteButton

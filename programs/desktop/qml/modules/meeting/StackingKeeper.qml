@@ -1,0 +1,49 @@
+import QtQuick
+import QtQuick.Window
+import Webcam 1.0
+
+/// A window that was hidden for a mark of the screen comes back on top. This sends it behind the call again.
+Item {
+    id: keeper
+
+    required property Window window
+    /// Another program has been in front since the window was.
+    property bool covered: false
+    property bool wasCovered: false
+
+    function beforeMark() {
+        wasCovered = covered
+    }
+
+    function afterMark() {
+        if (wasCovered)
+            mapped.start()
+    }
+
+    // By then the window manager has shown it.
+    Timer {
+        id: mapped
+        interval: 100
+        onTriggered: {
+            keeper.window.lower()
+            keeper.covered = true
+            keeper.wasCovered = false
+        }
+    }
+    Connections {
+        target: Application
+
+        function onStateChanged() { if (Application.state !== Qt.ApplicationActive) keeper.covered = true }
+    }
+    Connections {
+        target: keeper.window
+
+        function onActiveChanged() { if (keeper.window.active) keeper.covered = false }
+    }
+    Connections {
+        target: AiRecordingViewModel
+
+        function onMarksChanged() { keeper.afterMark() }
+        function onMarkFailed() { keeper.afterMark() }
+    }
+}
