@@ -10,6 +10,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kTick = 100ms;
+/// Others fill the disk too, and the last slice needs room.
+constexpr auto kDiskCheck = 10s;
 
 }  // namespace
 
@@ -17,11 +19,15 @@ CurrentMeeting::CurrentMeeting(AiRecorder& recorder, MeetingStore& store)
     : recorder_(recorder), store_(store) {
     ticker_.setInterval(kTick);
     connect(&ticker_, &QTimer::timeout, this, &CurrentMeeting::followDuration);
+    diskWatch_.setInterval(kDiskCheck);
+    connect(&diskWatch_, &QTimer::timeout, this, &CurrentMeeting::checkRoom);
     connect(&marks_, &MarkTaker::taken, this, &CurrentMeeting::addMark);
     connect(&recorder, &AiRecorder::captureError, this, [this] { stop(Ending::RecorderFailed); });
     connect(&recorder, &AiRecorder::encodingError, this, &CurrentMeeting::onEncodingError);
     connect(&recorder, &AiRecorder::oggSliceReady, this,
-            [this](const QString&, const QString&, const QString&, int, bool check) { onSlice(check); });
+            [this](const QString&, const QString&, const QString&, int, bool check) {
+                if (check) checkRoom();
+            });
     connect(&recorder, &AiRecorder::allMettingFileFlushComplete, this, [this] { store_.finish(record_); });
 }
 
@@ -53,6 +59,7 @@ CurrentMeeting::Start CurrentMeeting::start() {
     marks_.begin(record_);
     toldDuration_ = 0s;
     ticker_.start();
+    diskWatch_.start();
     emit durationChanged();
     emit marksChanged();
     emit stateChanged();
@@ -103,8 +110,8 @@ void CurrentMeeting::followDuration() {
     if (now >= limits_.duration) stop(Ending::TooLong);
 }
 
-void CurrentMeeting::onSlice(bool checkDiskSpace) {
-    if (checkDiskSpace && isOn() && !hasRoom(limits_.roomToGoOn)) stop(Ending::DiskFull);
+void CurrentMeeting::checkRoom() {
+    if (isOn() && !hasRoom(limits_.roomToGoOn)) stop(Ending::DiskFull);
 }
 
 void CurrentMeeting::onEncodingError() {
@@ -121,6 +128,7 @@ void CurrentMeeting::addMark(const MeetingMark& mark) {
 
 void CurrentMeeting::announceEnd(Ending ending) {
     ticker_.stop();
+    diskWatch_.stop();
     emit stateChanged();
     emit ended(ending);
 }

@@ -62,7 +62,7 @@ signals:
 private:
     [[nodiscard]] bool hasRoom(qint64 mebibytes) const;
     void followDuration();
-    void onSlice(bool checkDiskSpace);
+    void checkRoom();
     void onEncodingError();
     void addMark(const MeetingMark& mark);
     void announceEnd(Ending ending);
@@ -74,6 +74,7 @@ private:
     MarkTaker marks_{recorder_};
     std::chrono::seconds toldDuration_{};
     QTimer ticker_;
+    QTimer diskWatch_;
 };
 
 }  // namespace Webcam

@@ -10,13 +10,15 @@ Item {
     /// Another program has been in front since the window was.
     property bool covered: false
     property bool wasCovered: false
+    property bool marking: false
 
     function beforeMark() {
         wasCovered = covered
+        marking = true
     }
 
     function afterMark() {
-        if (wasCovered)
+        if (marking)
             mapped.start()
     }
 
@@ -25,9 +27,10 @@ Item {
         id: mapped
         interval: 100
         onTriggered: {
-            keeper.window.lower()
-            keeper.covered = true
-            keeper.wasCovered = false
+            keeper.marking = false
+            keeper.covered = keeper.wasCovered
+            if (keeper.covered)
+                keeper.window.lower()
         }
     }
     Connections {
