@@ -42,8 +42,10 @@ public:
         return eventually([&] {
             closeSystemDialogs();
             if (!app_->cameras.hasSecondaryPopup()) return true;
-            QTest::keyClick(&app_.window(), Qt::Key_Escape);
-            QTest::mouseClick(&app_.window(), Qt::LeftButton, {}, somePlace(app_.window()));
+            // Some pop-ups are windows of their own, as the smart whiteboard's.
+            QQuickWindow& window = someWindow();
+            QTest::keyClick(&window, Qt::Key_Escape);
+            QTest::mouseClick(&window, Qt::LeftButton, {}, somePlace(window));
             return false;
         });
     }
