@@ -1,4 +1,6 @@
+#include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <future>
 #include <span>
 
@@ -83,7 +85,8 @@ Certificate certificateNamed(const std::string& name) {
 
 int run() {
     const auto onlyOne = platform::NamedMutex::create("cloudsim", false);
-    if (!onlyOne || onlyOne->existedAlready()) return fail("it runs already on this simulated PC");
+    if (!onlyOne) return fail(std::string("can't write into the simulated PC: ") + std::strerror(errno));
+    if (onlyOne->existedAlready()) return fail("it runs already on this simulated PC");
     std::promise<void> ended;
     const auto watch = platform::EndRequestWatch::create([&ended] { ended.set_value(); });
 

@@ -110,7 +110,9 @@ bool NamedFile::map(std::size_t size) {
         errno = EINVAL;
         return false;
     }
-    void* memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file_.get(), 0);
+    // A mapping keeps the lock of its descriptor, and the kernel may free it well after its process has died.
+    const Descriptor unlocked(::open(path_.c_str(), O_RDWR | O_CLOEXEC));
+    void* memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, unlocked.get(), 0);
     if (memory == MAP_FAILED) return false;
     bytes_ = {static_cast<std::byte*>(memory), size};
     return true;
