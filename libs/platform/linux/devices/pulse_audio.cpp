@@ -48,6 +48,7 @@ std::optional<Source> findSource(Server& server, const std::string& name) {
 std::string defaultSource(Server& server, AudioSource source) {
     std::pair<AudioSource, std::string> answer{source, ""};
     const auto receive = [](pa_context*, const pa_server_info* info, void* data) {
+        if (!info) return;  // The server refused to answer.
         auto& [kind, name] = *static_cast<std::pair<AudioSource, std::string>*>(data);
         const char* chosen =
             kind == AudioSource::Microphone ? info->default_source_name : info->default_sink_name;
