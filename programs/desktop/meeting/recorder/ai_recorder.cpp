@@ -181,11 +181,12 @@ void AiRecorder::completeStop() {
     ApplyStopRecordingFlushComplete(QString(meeting_id_));
 }
 
-/// Finishes the MP3, and closes the debug files with their mixer.
+/// Finishes the MP3 and the debug files.
 void AiRecorder::releaseRecording() {
     mixed_encoder_->StopEncoding();
     LOG_I() << "Mixed encoder stopped! Total bytes written: " << mixed_encoder_->BytesWritten();
     mixed_encoder_.reset();
+    mixer_->closeDebugFiles(state_ == RecordingState::Cancelling ? " (cancelled)" : "");
     mixer_.reset();
 }
 
@@ -254,6 +255,7 @@ void AiRecorder::onMicDeviceChanged() {
 void AiRecorder::RestartAudioCapture() {
     LOG_I() << "Restarting audio capture...";
     stopProcessing();
+    mixer_->releaseResamplers();
     if (const char* failure = reopenDevices()) {
         LOG_E() << failure;
         capture_.StopCapture();
@@ -268,6 +270,7 @@ void AiRecorder::RestartAudioCapture() {
 /// Null, or what went wrong.
 const char* AiRecorder::reopenDevices() {
     if (!startCapture()) return "Failed to restart audio capture after device change";
+    LOG_I() << "Audio capture restarted successfully after device change";
     LOG_I() << "New device formats after change:\n  Speaker: " << describe(capture_.GetSpeakerFormat())
             << "\n  Microphone: " << describe(capture_.GetMicFormat());
     if (!mixer_->setSpeakerFormat(capture_.GetSpeakerFormat()))

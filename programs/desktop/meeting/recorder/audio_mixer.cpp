@@ -34,11 +34,7 @@ AudioMixer::AudioMixer() = default;
 
 AudioMixer::~AudioMixer() {
     if (align_handler_) LOG_I() << "Audio alignment processor stopped!";
-    if (speaker_resampler_.converts()) LOG_I() << "Speaker resampler cleaned up!";
-    if (mic_resampler_.converts()) LOG_I() << "Mic resampler cleaned up!";
-    if (speaker_pcm_debug_.is_open()) LOG_I() << "PCM file closed for speaker";
-    if (mic_pcm_debug_.is_open()) LOG_I() << "PCM file closed for mic";
-    if (algo_pcm_debug_.is_open()) LOG_I() << "PCM file closed for algorithm output";
+    releaseResamplers();
 }
 
 bool AudioMixer::startAlignment() {
@@ -67,12 +63,28 @@ bool AudioMixer::setMicFormat(const AudioFormatInfo& format) {
     return mic_resampler_.InitializeResampler(format);
 }
 
+void AudioMixer::releaseResamplers() {
+    if (speaker_resampler_.release()) LOG_I() << "Speaker resampler cleaned up!";
+    if (mic_resampler_.release()) LOG_I() << "Mic resampler cleaned up!";
+}
+
 void AudioMixer::openDebugFiles(const QString& folder) {
     QDir().mkpath(folder);
     const std::filesystem::path path = QDir(folder).filesystemPath();
     speaker_pcm_debug_.open(path / "speaker_resampled_48000hz_mono.pcm", std::ios::binary);
     mic_pcm_debug_.open(path / "mic_resampled_48000hz_mono.pcm", std::ios::binary);
     algo_pcm_debug_.open(path / "algorithm_output_48000hz_mono.pcm", std::ios::binary);
+}
+
+void AudioMixer::closeDebugFiles(const char* remark) {
+    const auto close = [remark](std::ofstream& file, const char* name) {
+        if (!file.is_open()) return;
+        file.close();
+        LOG_I() << "PCM file closed for " << name << remark;
+    };
+    close(speaker_pcm_debug_, "speaker");
+    close(mic_pcm_debug_, "mic");
+    close(algo_pcm_debug_, "algorithm output");
 }
 
 std::span<const float> AudioMixer::ProcessAudioTask(const AudioTask& task, Microphone microphone) {

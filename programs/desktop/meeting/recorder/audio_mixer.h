@@ -28,9 +28,13 @@ public:
     /// For the first task, and again when the devices have changed.
     [[nodiscard]] bool setSpeakerFormat(const AudioFormatInfo& format);
     [[nodiscard]] bool setMicFormat(const AudioFormatInfo& format);
+    /// Both formats must be set again before the next task.
+    void releaseResamplers();
     /// Both resampled streams and the result are also written there as bare floats, while the settings ask
     /// for it. The folder is made.
     void openDebugFiles(const QString& folder);
+    /// The remark ends their lines in the log.
+    void closeDebugFiles(const char* remark);
 
     enum class Microphone { Heard, Muted };
     /// The task's part of the signal, valid until the next call; empty when the task is lost. A stream that

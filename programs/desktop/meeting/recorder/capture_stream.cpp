@@ -1,6 +1,7 @@
 #include "desktop/meeting/recorder/capture_stream.h"
 
 #include <algorithm>
+#include <atomic>
 #include <utility>
 
 #include "desktop/common/log.h"
@@ -24,6 +25,21 @@ SampleFormat sampleFormatOf(const platform::AudioFormat& format) {
         return format.bits == 32 ? SampleFormat::Float32 : SampleFormat::Unsupported;
     if (format.bits == 16) return SampleFormat::Int16;
     return format.bits == 32 ? SampleFormat::Int32 : SampleFormat::Unsupported;
+}
+
+// Reads happen all the time, so the log tells only of the program's first few of each kind.
+void logEmptyRead() {
+    static std::atomic<std::uint64_t> reads = 0;
+    if (const auto count = ++reads; count <= 5)
+        LOG_W() << "ReadAudioPacket: no data available (packet_length=0) [" << count << "]";
+}
+
+void logPacket(int frames, int blockAlign) {
+    static std::atomic<std::uint64_t> packets = 0;
+    if (const auto count = ++packets; count <= 3) {
+        LOG_I() << "ReadAudioPacket success [" << count << "]: frames=" << frames
+                << ", data_size=" << frames * blockAlign << ", nBlockAlign=" << blockAlign;
+    }
 }
 
 }  // namespace
@@ -72,25 +88,33 @@ std::size_t CaptureStream::bytesOf(std::size_t frames) const {
 }
 
 void CaptureStream::readPackets() {
-    using Read = platform::AudioCapture::Read;
     arrivals_.frames = 0;
-    platform::AudioPacket packet;
     while (device_ && waitingFrames() < framesIn(kMostWaiting)) {
-        const Read read = device_->read(packet, 0ms);
-        if (read == Read::Failed) {
-            LOG_E() << "ReadAudioPacket: the device is gone, its stream is silence from now on";
-            device_.reset();
-        }
-        if (read != Read::Samples || packet.frames <= 0) return;
-        const auto frames = static_cast<std::size_t>(packet.frames);
-        if (packet.silent) {
-            waiting_.resize(waiting_.size() + bytesOf(frames));
-        } else {
-            waiting_.insert(waiting_.end(), packet.data.begin(), packet.data.end());
-        }
-        arrivals_.frames += frames;
-        ++arrivals_.packetsSinceStart;
+        if (!ReadAudioPacket()) return;
     }
+}
+
+/// False when the device has no further packet.
+bool CaptureStream::ReadAudioPacket() {
+    using Read = platform::AudioCapture::Read;
+    platform::AudioPacket packet;
+    const Read read = device_->read(packet, 0ms);
+    if (read == Read::Failed) {
+        LOG_E() << "ReadAudioPacket: the device is gone, its stream is silence from now on";
+        device_.reset();
+    }
+    if (read == Read::Nothing && arrivals_.frames == 0) logEmptyRead();
+    if (read != Read::Samples || packet.frames <= 0) return false;
+    logPacket(packet.frames, format_.blockAlign);
+    const auto frames = static_cast<std::size_t>(packet.frames);
+    if (packet.silent) {
+        waiting_.resize(waiting_.size() + bytesOf(frames));
+    } else {
+        waiting_.insert(waiting_.end(), packet.data.begin(), packet.data.end());
+    }
+    arrivals_.frames += frames;
+    ++arrivals_.packetsSinceStart;
+    return true;
 }
 
 void CaptureStream::drop(std::size_t frames) {

@@ -43,6 +43,7 @@ private:
     [[nodiscard]] std::size_t framesIn(std::chrono::milliseconds time) const;
     [[nodiscard]] std::size_t bytesOf(std::size_t frames) const;
     void readPackets();
+    [[nodiscard]] bool ReadAudioPacket();
     void drop(std::size_t frames);
     void dropStandingBacklog();
 

@@ -1,5 +1,6 @@
 #include "desktop/meeting/recorder/speaker_audio_capture.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "desktop/common/log.h"
@@ -19,7 +20,32 @@ constexpr auto kLongestStart = 10s;
 /// A clock that lags less catches up with blocks back to back; one that lags more skips them.
 constexpr auto kLongestLag = 50ms;
 
-void logFailure(const char* stream, const platform::AudioFailure& failure) {
+/// One of the two streams, with the words that the log has for it.
+struct Side {
+    AudioSource source;
+    const char* shortName;
+    const char* shortTitle;
+    const char* name;
+    const char* title;
+};
+constexpr Side kSpeaker{AudioSource::Loudspeaker, "speaker", "Speaker", "speaker", "Speaker"};
+constexpr Side kMic{AudioSource::Microphone, "mic", "Mic", "microphone", "Microphone"};
+
+/// The stages that a stream passes on its way to running, in their order.
+enum class Stage { Initialization, FormatCheck, Start };
+
+struct Attempt {
+    CaptureStream stream;
+    Stage reached = Stage::Initialization;
+};
+
+void logFailedStart(const Side& side, platform::DeviceResult result = platform::device_result::kFailed) {
+    LOG_E() << "Failed to start " << side.shortName << " client in capture thread, hr=0x" << std::hex
+            << result;
+}
+
+/// Answers in which stage the device failed.
+Stage logFailedOpen(const Side& side, const platform::AudioFailure& failure) {
     static constexpr struct {
         std::string_view step;
         const char* verb;
@@ -29,39 +55,67 @@ void logFailure(const char* stream, const platform::AudioFailure& failure) {
                   {"Activate IAudioClient", "activate", "client"}};
     for (const auto& [step, verb, object] : kSteps) {
         if (step != failure.step) continue;
-        LOG_E() << "Failed to " << verb << " " << stream << " " << object
+        LOG_E() << "Failed to " << verb << " " << side.shortName << " " << object
                 << " in capture thread, hr=" << failure.result;
+        logFailedStart(side);
+        return Stage::Initialization;
     }
-    LOG_E() << "Failed to start " << stream << " client in capture thread, hr=0x" << std::hex
-            << failure.result;
+    logFailedStart(side, failure.result);
+    return Stage::Start;
 }
 
-CaptureStream openStream(const OpenAudioStream& open, AudioSource source, const std::string& id) {
-    const bool isSpeaker = source == AudioSource::Loudspeaker;
-    platform::AudioFailure failure;
-    auto device = open(source, id, failure);
-    if (!device) {
-        logFailure(isSpeaker ? "speaker" : "mic", failure);
-        return CaptureStream();
-    }
-    const platform::AudioFormat& format = device->format();
-    LOG_I() << (isSpeaker ? "Speaker" : "Microphone") << " capture Initialize format:"
+void LogWaveFormat(const Side& side, const platform::AudioFormat& format) {
+    constexpr int kPcmTag = 1;
+    constexpr int kFloatTag = 3;
+    LOG_I() << side.title << " capture Initialize format: tag="
+            << (format.samples == platform::AudioFormat::Samples::Float ? kFloatTag : kPcmTag)
             << " channels=" << format.channels << " sampleRate=" << format.rate << " bits=" << format.bits
-            << " blockAlign=" << format.frameBytes();
-    if (!ToAudioFormatInfo(format).isValid()) {
-        LOG_E() << "Unsupported " << (isSpeaker ? "speaker" : "microphone") << " capture format";
-        return CaptureStream();
+            << " blockAlign=" << format.frameBytes() << " avgBytes=" << format.rate * format.frameBytes()
+            << " cbSize=0";
+}
+
+Attempt openStream(const OpenAudioStream& open, const Side& side, const std::string& id) {
+    platform::AudioFailure failure;
+    auto device = open(side.source, id, failure);
+    if (!device) return {.stream = CaptureStream(), .reached = logFailedOpen(side, failure)};
+    LogWaveFormat(side, device->format());
+    if (!ToAudioFormatInfo(device->format()).isValid()) {
+        LOG_E() << "Unsupported " << side.name << " capture format";
+        logFailedStart(side);
+        return {.stream = CaptureStream(), .reached = Stage::FormatCheck};
     }
-    return CaptureStream(std::move(device));
+    return {.stream = CaptureStream(std::move(device)), .reached = Stage::Start};
+}
+
+void closeStream(const Side& side, CaptureStream& stream) {
+    if (stream.runs()) LOG_I() << "Stopping " << side.shortName << " client...";
+    stream = CaptureStream();
+    LOG_I() << side.shortTitle << " client stopped";
+}
+
+void logBothFailed(Stage furthest) {
+    LOG_E() << "Both speaker and microphone "
+            << (furthest == Stage::Initialization ? "failed to initialize"
+                : furthest == Stage::FormatCheck  ? "capture formats are unsupported"
+                                                  : "audio streams failed to start");
+    LOG_E() << "Failed to initialize WASAPI in capture thread, cleaning up...";
 }
 
 void logStart(const CaptureStream& speaker, const CaptureStream& mic) {
+    const auto blockOf = [](const CaptureStream& stream) {
+        return qelog::StringPrintf("%zu frames (10ms@%dHz)", stream.blockFrames(),
+                                   stream.format().sampleRate);
+    };
+    const auto rateOf = [](const CaptureStream& stream) {
+        return qelog::StringPrintf("%d Hz (%dch)", stream.format().sampleRate, stream.format().channels);
+    };
     LOG_I() << "AI recording audio streams started, speaker_started=" << speaker.runs()
             << ", mic_started=" << mic.runs();
-    LOG_I() << "Slice frames: speaker=" << speaker.blockFrames() << " frames (10ms@"
-            << speaker.format().sampleRate << "Hz), mic=" << mic.blockFrames() << " frames (10ms@"
-            << mic.format().sampleRate
-            << "Hz), output_frame_count=" << (speaker.runs() ? speaker : mic).blockFrames();
+    LOG_I() << "Silence buffers configured: speaker=" << blockOf(speaker) << ", mic=" << blockOf(mic);
+    LOG_I() << "Thread initialization completed, ready to capture audio";
+    LOG_I() << " Sample Rates in SyncB thread: Speaker=" << rateOf(speaker) << ", Mic=" << rateOf(mic);
+    LOG_I() << "Slice frames: speaker=" << blockOf(speaker) << ", mic=" << blockOf(mic)
+            << ", output_frame_count=" << (speaker.runs() ? speaker : mic).blockFrames();
 }
 
 void logArrivals(const CaptureStream& speaker, const CaptureStream& mic) {
@@ -73,7 +127,8 @@ void logArrivals(const CaptureStream& speaker, const CaptureStream& mic) {
             << ", mic_accum_frames=" << mic.waitingFrames()
             << ", speaker_success=" << speaker.arrivals().packetsSinceStart
             << ", mic_success=" << mic.arrivals().packetsSinceStart;
-    for (const auto& [name, stream] : {std::pair("speaker", &speaker), std::pair("mic", &mic)}) {
+    for (const auto& [name, stream] :
+         {std::pair(kSpeaker.shortName, &speaker), std::pair(kMic.shortName, &mic)}) {
         if (!stream->runs() || stream->arrivals().wasFull) continue;
         LOG_W() << "Using silence for " << name << ": have=" << stream->waitingFrames()
                 << " frames, need=" << stream->blockFrames();
@@ -128,13 +183,11 @@ bool SpeakerAudioCapture::StartCaptureSync(const std::string& speakerId, const s
     StartDeviceMonitoring();
     Request request{.speakerId = speakerId, .micId = micId, .callback = std::move(callback)};
     std::future<Formats> started = request.started.get_future();
-    capture_thread_ = std::jthread(std::bind_front(&SpeakerAudioCapture::capture, this), std::move(request));
+    capture_thread_ =
+        std::jthread(std::bind_front(&SpeakerAudioCapture::SyncTimeSliceThreadWin, this), std::move(request));
     LOG_I() << "Sync time-slice mode started (waiting for thread initialization...)";
 
-    const bool inTime =
-        started.wait_for(platform::clock::onMachine(kLongestStart)) == std::future_status::ready;
-    if (!inTime) LOG_E() << "Thread initialization timeout after 10 seconds";
-    formats_ = inTime ? started.get() : Formats{};
+    formats_ = awaitStart(std::move(started));
     const bool micFailed = !formats_.mic.isValid();
     const bool speakerFailed = !formats_.speaker.isValid();
     if (micFailed || speakerFailed) {
@@ -151,6 +204,19 @@ bool SpeakerAudioCapture::StartCaptureSync(const std::string& speakerId, const s
     return true;
 }
 
+/// Neither format is valid when the thread doesn't answer in time.
+SpeakerAudioCapture::Formats SpeakerAudioCapture::awaitStart(std::future<Formats> started) {
+    LOG_I() << "Waiting for thread initialization... thread_init_complete_=0, thread_init_failed_=0";
+    if (started.wait_for(platform::clock::onMachine(kLongestStart)) != std::future_status::ready) {
+        LOG_E() << "Thread initialization timeout after 10 seconds";
+        return {};
+    }
+    const Formats formats = started.get();
+    const bool complete = formats.speaker.isValid() || formats.mic.isValid();
+    LOG_I() << "Thread initialization finished: complete=" << complete << ", failed=" << !complete;
+    return formats;
+}
+
 void SpeakerAudioCapture::StopCapture() {
     LOG_I() << "Stopping audio capture...";
     capture_thread_ = {};
@@ -158,22 +224,25 @@ void SpeakerAudioCapture::StopCapture() {
     LOG_I() << "Sync capture stopped";
 }
 
-void SpeakerAudioCapture::capture(const std::stop_token& stop, Request request) const {
+void SpeakerAudioCapture::SyncTimeSliceThreadWin(const std::stop_token& stop, Request request) const {
     platform::nameThisThread("meeting capture");
     platform::preferThisThreadForSound();
     LOG_I() << "Sync time-slice thread started";
-    CaptureStream speaker = openStream(open_, AudioSource::Loudspeaker, request.speakerId);
+    LOG_I() << "Starting audio streams simultaneously in capture thread...";
+    auto [speaker, speakerReached] = openStream(open_, kSpeaker, request.speakerId);
     // The caller may have given up meanwhile, and now waits for this thread's end.
-    CaptureStream mic =
-        stop.stop_requested() ? CaptureStream() : openStream(open_, AudioSource::Microphone, request.micId);
+    auto [mic, micReached] = stop.stop_requested() ? Attempt() : openStream(open_, kMic, request.micId);
     request.started.set_value({.speaker = speaker.format(), .mic = mic.format()});
     if (!speaker.runs() && !mic.runs()) {
-        LOG_E() << "Both speaker and microphone failed to initialize";
+        logBothFailed(std::max(speakerReached, micReached));
         LOG_I() << "Sync time-slice thread stopped (initialization failed)";
         return;
     }
     logStart(speaker, mic);
     deliverBlocks(speaker, mic, request.callback, stop);
+    LOG_I() << "Cleaning up WASAPI resources in capture thread...";
+    closeStream(kSpeaker, speaker);
+    closeStream(kMic, mic);
     LOG_I() << "Sync time-slice thread stopped";
 }
 

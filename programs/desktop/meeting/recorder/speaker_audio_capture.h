@@ -57,7 +57,8 @@ private:
         std::promise<Formats> started;
     };
 
-    void capture(const std::stop_token& stop, Request request) const;
+    [[nodiscard]] static Formats awaitStart(std::future<Formats> started);
+    void SyncTimeSliceThreadWin(const std::stop_token& stop, Request request) const;
     void StartDeviceMonitoring();
     void StopDeviceMonitoring();
     void OnDeviceChanged();

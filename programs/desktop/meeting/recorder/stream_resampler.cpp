@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 extern "C" {
 #include <libswresample/swresample.h>
@@ -60,6 +61,10 @@ bool StreamResampler::InitializeResampler(const AudioFormatInfo& format) {
     int result = swr_alloc_set_opts2(&context, &mono, AV_SAMPLE_FMT_FLT, kMixedRate, &input,
                                      toFfmpeg(format.sampleFormat), format.sampleRate, 0, nullptr);
     context_.reset(context);
+    if (!context) {
+        LOG_E() << "Failed to allocate " << label_ << " resampler";
+        return false;
+    }
     if (result >= 0) result = swr_init(context);
     if (result < 0) {
         LOG_E() << "Failed to initialize " << label_ << " resampler, ret=" << result;
@@ -69,6 +74,10 @@ bool StreamResampler::InitializeResampler(const AudioFormatInfo& format) {
     LOG_I() << label_ << " resampler initialized: " << format.sampleRate << "Hz/" << format.channels
             << "ch -> " << kMixedRate << "Hz/1ch";
     return true;
+}
+
+bool StreamResampler::release() {
+    return std::exchange(context_, nullptr) != nullptr;
 }
 
 bool StreamResampler::ResampleAudio(std::span<const std::byte> data) {

@@ -22,8 +22,8 @@ public:
 
     /// Begins anew with blocks of this format. That of a stream that doesn't run is no failure.
     [[nodiscard]] bool InitializeResampler(const AudioFormatInfo& format);
-    /// False for a stream that has the mixed signal's format already.
-    [[nodiscard]] bool converts() const { return context_ != nullptr; }
+    /// Frees the converter. False when there was none, as for a stream that has the mixed signal's format.
+    [[nodiscard]] bool release();
 
     /// Converts a block, for the next call of EnsureFixedFrameCount. Nothing to convert is no failure.
     [[nodiscard]] bool ResampleAudio(std::span<const std::byte> data);
