@@ -64,9 +64,13 @@ TEST(Aligner, FindsAFaintEchoInANoisyRoomAndFollowsItsChange) {
         const Signal direct = plus(noise(0.003f, speech().size()), delayed(speech(), delay), 0.2f);
         return plus(direct, delayed(speech(), delay + 700), 0.05f);
     };
-    const Delays delays = delaysFound(joined(room(2000), room(6000)), joined(speech(), speech()));
-    EXPECT_THAT(delays[delays.size() / 2], isAbout(10));
-    EXPECT_THAT(delays.back(), isAbout(31));
+    for (const auto& [before, after] : {std::pair{2000, 6000}, {6000, 2000}}) {
+        const Delays delays = delaysFound(joined(room(before), room(after)), joined(speech(), speech()));
+        const std::size_t change = delays.size() / 2;
+        // The evidence for a delay that has lasted outweighs ten seconds of another.
+        EXPECT_THAT(delays[change + 10 * kBlocksASecond], isAbout(before / kAlignFrame));
+        EXPECT_THAT(delays.back(), isAbout(after / kAlignFrame));
+    }
 }
 
 TEST(Aligner, LeavesSilenceOutOfTheEstimateUnlessToldOtherwise) {

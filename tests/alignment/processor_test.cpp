@@ -235,6 +235,24 @@ TEST(Processor, GivesAllChannelsOneGainAndEachBandItsOwn) {
     EXPECT_NEAR(amplitudeAt(9000, outputs[1]) / 1e6, 4, 0.01);
 }
 
+TEST(Processor, LowersTheBandsFromTheFourthOnByTheLimitersGain) {
+    aspIAC3Param param = plain();
+    param.enableBandAgc = true;
+    param.bandCount = 4;
+    param.bandMaxGainA = {1, 1, 1, 1};
+    param.crossoverHz = {100, 300, 6000};
+    GainStage stage(param);
+    Signal samples = plus(tone(1500, 1e6, kLength), tone(18000, 1e6, kLength));
+    Channels block(1, kBlock);
+    for (auto first = samples.begin(); first != samples.end(); first += kBlock) {
+        std::copy_n(first, kBlock, block[0].begin());
+        stage.process(block, {}, 0.25f);
+        std::ranges::copy(block[0], first);
+    }
+    EXPECT_NEAR(amplitudeAt(1500, samples) / 1e6, 1, 0.01);
+    EXPECT_NEAR(amplitudeAt(18000, samples) / 1e6, 0.25, 0.01);
+}
+
 TEST(Processor, SumsAnArrayTowardOneDirection) {
     // Four microphones hear a tone 48 µs after one another, the second and the fourth at the same time.
     constexpr double kHertz = 1 / (4 * 48e-6);
