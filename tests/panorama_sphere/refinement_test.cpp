@@ -53,6 +53,7 @@ INSTANTIATE_TEST_SUITE_P(
         CaptureOptions{.layout = 18, .fov = 84, .jitter = 1, .zoom = 1.02f},
         CaptureOptions{.layout = 1018, .fov = 84, .jitter = 1, .zoom = 1.02f},
         CaptureOptions{.layout = 1025, .jitter = 1, .zoom = 0.98f},
+        CaptureOptions{.layout = 1125, .jitter = 1, .zoom = 0.98f},
         CaptureOptions{.layout = 1026, .jitter = 1, .zoom = 0.98f}),
     layoutName);
 

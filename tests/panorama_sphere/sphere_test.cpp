@@ -47,7 +47,8 @@ INSTANTIATE_TEST_SUITE_P(Layouts, Sphere,
                          testing::Values(CaptureOptions{.layout = 18, .fov = 98},
                                          CaptureOptions{
                                              .layout = 1018, .fov = 98, .format = ePixelFormat::NV12},
-                                         CaptureOptions{.layout = 1025}, CaptureOptions{.layout = 1026}),
+                                         CaptureOptions{.layout = 1025}, CaptureOptions{.layout = 1125},
+                                         CaptureOptions{.layout = 1026}),
                          layoutName);
 
 TEST(SphereInTheDark, IsRefinedAndStitchedWithoutAnException) {

@@ -18,13 +18,6 @@ class VulkanStitcher : public testing::Test {
     ValidatedVulkan vulkan_;
 };
 
-/// cv::remap rounds positions to 1/32 pixel, which is worth several levels on an edge that no lens has
-/// softened.
-cv::Mat softened(cv::Mat frame) {
-    cv::GaussianBlur(frame, frame, {}, 1.2);
-    return frame;
-}
-
 /// Within the mask, short of its rim.
 double largestDifference(const cv::Mat& one, const cv::Mat& other, const cv::Mat& mask) {
     cv::Mat inner;
@@ -51,13 +44,14 @@ void expectTheProcessorsTiles(const cv::Mat& frame, const TileCameras& cameras,
     plain.format = {};
     for (int tile = 0; const auto& [maps, mask] : computeTileMaps(range, cameras, plain)) {
         SCOPED_TRACE(tile);
-        cv::Mat gpuMask, reduced, full;
+        cv::Mat gpuMask, reduced, full, expected;
         ASSERT_OK(warper.downloadMask(tile, gpuMask));
         ASSERT_OK(warper.warp(tile, reduced));
         ASSERT_OK(warper.startFullWarp(tile, {}));
         ASSERT_OK(warper.finishFullWarp(tile, full));
         EXPECT_LT(cv::countNonZero(gpuMask != mask), mask.rows + mask.cols);
-        EXPECT_LE(largestDifference(reduced, maps.read(rgba, cv::INTER_LINEAR, cv::BORDER_REFLECT), mask), 2);
+        ASSERT_OK(renderTile(rgba, maps, {}, cv::BORDER_REFLECT, expected));
+        EXPECT_LE(largestDifference(reduced, expected, mask), 2);
         EXPECT_LE(
             largestDifference(
                 full, WarpTileFullRes(rgba, {maps, mask}, {}, settings.map_scale_, range.tile_sizes_[tile]),
@@ -72,20 +66,20 @@ TEST_F(VulkanStitcher, ItsTilesLieWithinTwoLevelsOfTheProcessors) {
     fullTurn.settings().pitch_offset_ = 35;
     ASSERT_OK(fullTurn.SetORQFov(kSweep.fov, false));
     fullTurn.cameras().cam_ks_[5](0, 0) *= 1.05f;
-    expectTheProcessorsTiles(softened(fullTurn.frame(0)), fullTurn.cameras(), fullTurn.settings());
+    expectTheProcessorsTiles(fullTurn.frame(0), fullTurn.cameras(), fullTurn.settings());
 
     Capture<ElasticBlenderCPU> plane(
         {.layout = 9, .size = {400, 300}, .fov = 40, .format = ePixelFormat::RGBA32, .mapScale = 2});
     plane.settings().projection.transform_type_ = TransformType::Plane;
     plane.cameras().pin_dist_ = {-0.1, 0, 0, 0, 0};
-    expectTheProcessorsTiles(softened(plane.frame(0)), plane.cameras(), plane.settings());
+    expectTheProcessorsTiles(plane.frame(0), plane.cameras(), plane.settings());
 }
 
 TEST_F(VulkanStitcher, ConvertsNv12ByEachRangeAndMatrix) {
     Capture<ElasticBlenderCPU> capture(
         {.layout = 5, .size = {640, 360}, .fov = 30, .format = ePixelFormat::NV12});
     // One colour that is never clipped: the processor converts before it interpolates, the GPU after.
-    const cv::Mat frame = softened(capture.frame(0)) / 2 + 64;
+    const cv::Mat frame = capture.frame(0) / 2 + 64;
     Nv12Planes(frame).chroma = cv::Scalar(100, 165);
     FrameFormat& format = capture.settings().format;
     for (const int kind : {0, 1, 2, 3}) {

@@ -2,6 +2,7 @@
 
 #include <opencv2/imgproc.hpp>
 
+#include "panorama/geometry/fine_remap.h"
 #include "panorama/geometry/used_columns.h"
 
 namespace qorm::elasticflow {
@@ -31,15 +32,15 @@ cv::Mat RemapNv12(const cv::Mat& src, const RemapMaps& maps, int borderMode) {
     cv::Mat result(maps.map_x.rows * 3 / 2, maps.map_x.cols, CV_8UC1);
     const Nv12Planes from(src);
     Nv12Planes to(result);
-    cv::remap(from.luma, to.luma, maps.map_x, maps.map_y, cv::INTER_LINEAR, borderMode);
-    cv::remap(from.chroma, to.chroma, halved(maps.map_x), halved(maps.map_y), cv::INTER_LINEAR, borderMode);
+    remapFinely(from.luma, maps, borderMode, to.luma);
+    remapFinely(from.chroma, {halved(maps.map_x), halved(maps.map_y)}, borderMode, to.chroma);
     return result;
 }
 
 Status renderTile(const cv::Mat& frame, const RemapMaps& maps, const FrameFormat& format, int borderMode,
                   cv::Mat& tile) {
     if (format.isNv12()) return format.nv12ToBgr(RemapNv12(frame, maps, borderMode), tile);
-    tile = maps.read(frame, cv::INTER_LINEAR, borderMode);
+    remapFinely(frame, maps, borderMode, tile);
     return format.raw_input_ ? isp::UseCurve(tile, tile, CV_8UC3, format.curve_lut_) : success();
 }
 
@@ -53,8 +54,9 @@ cv::Mat WarpTileFullRes(const cv::Mat& frame, const TileMaps& tile, const FrameF
     const auto atFullSize = [&](int column) { return column * tile_size.width / tile.mask.cols; };
     for (const cv::Range& used : usedColumns(tile.mask)) {
         const cv::Range columns(atFullSize(used.start), atFullSize(used.end));
-        cv::remap(frame, result.colRange(columns), full.map_x.colRange(columns), full.map_y.colRange(columns),
-                  cv::INTER_LINEAR, cv::BORDER_REFLECT);
+        cv::Mat part = result.colRange(columns);
+        remapFinely(frame, {full.map_x.colRange(columns), full.map_y.colRange(columns)}, cv::BORDER_REFLECT,
+                    part);
     }
     return result;
 }

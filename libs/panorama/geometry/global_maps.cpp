@@ -7,6 +7,8 @@
 #include <opencv2/imgproc.hpp>
 #include <tbb/parallel_for.h>
 
+#include "panorama/geometry/fine_remap.h"
+
 namespace qorm::elasticflow {
 namespace {
 
@@ -56,8 +58,10 @@ private:
     }
 
     [[nodiscard]] TileMaps distorted(const RemapMaps& ideal) const {
+        cv::Mat places;
+        remapFinely(undist_map1_, ideal, cv::BORDER_REFLECT, places);
         std::array<cv::Mat, 2> planes;
-        cv::split(ideal.read(undist_map1_, cv::INTER_LINEAR, cv::BORDER_REFLECT), planes.data());
+        cv::split(places, planes.data());
         return {{planes[0], planes[1]}, ideal.read(valid_, cv::INTER_LINEAR, cv::BORDER_CONSTANT)};
     }
 
