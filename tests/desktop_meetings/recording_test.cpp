@@ -190,6 +190,18 @@ TEST(Meeting, StartsFromTheToolbarAndIsSavedWhenTheUserLeaves) {
     EXPECT_TRUE(app.events.contains("click_exit_app_while_recording"));
 }
 
+TEST(Meeting, IsSavedWhenTheProgramEndsWithoutAsking) {
+    MeetingProgram app;
+    app.record();
+    app.click("markNote");
+    app.type("half a thought");
+    QTimer::singleShot(0, [&] { app->shell.helper.restartApp(); });
+    EXPECT_EQ(app->run(), 711);
+    const MeetingRecord saved = readMeetingRecord(app.meetings().current.record().folder).value();
+    EXPECT_EQ(saved.status, MeetingRecord::Status::Finished);
+    EXPECT_EQ(saved.marks.value(0).text, "half a thought");
+}
+
 TEST(Meeting, FollowsTheRemindersOfACall) {
     std::optional<SoundServer> server;
     MeetingProgram app({.prepare = [&](const ScratchPc& pc, AppSettings&) { server.emplace(pc); }});

@@ -115,7 +115,10 @@ void Program::connectCameras() {
 
 int Program::run() {
     ReportOpenApp(cameras);
-    return QCoreApplication::exec();
+    const int result = QCoreApplication::exec();
+    // A restart, an update and the end of the user's session don't ask about a running meeting.
+    meetings.viewModel.stopRecording(true);
+    return result;
 }
 
 bool Program::loadViews() {
