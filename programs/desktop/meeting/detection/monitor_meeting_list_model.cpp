@@ -1,6 +1,7 @@
 #include "desktop/meeting/detection/monitor_meeting_list_model.h"
 
 #include <QTimer>
+#include <array>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
@@ -17,6 +18,15 @@ const std::vector<QString> MeetingAppProcessNames{"firefox.exe",         "Feishu
 
 /// A shorter use of microphone and loudspeaker is no meeting.
 constexpr auto kConfirmation = 5s;
+
+/// A snapshot in the log has these lines too, though the monitor measures none of their values.
+constexpr std::array kUnmeasuredLines{"Input Active: false",
+                                      "Output Active: false",
+                                      "Current Input Device: ",
+                                      "Current Output Device: ",
+                                      "CPU Usage: 0%",
+                                      "TCP Count: 0",
+                                      "UDP Count: 0"};
 
 bool isEnabled() {
     return AppSettings::instance()->enableMeetingReminder();
@@ -37,6 +47,8 @@ void logSnapshot(const IAudioSessionMonitor::Sessions& sessions) {
         LOG_I() << "    - Window Title: " << session.windowTitle;
         LOG_I() << "    - Direction: " << session.direction;
         LOG_I() << "    - Active: " << (session.active ? "true" : "false");
+        for (const char* unmeasured : kUnmeasuredLines)
+            LOG_I() << "    - " << unmeasured;
         LOG_I() << line;
     }
     LOG_I() << "========== 快照信息结束 ==========";
