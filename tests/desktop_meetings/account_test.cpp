@@ -64,4 +64,56 @@ TEST(Account, SignsInAndOutInTheTitleBar) {
     EXPECT_EQ(app.desktopRequests().count("https://account"), 2) << "explained only the first time";
 }
 
+TEST(Account, ShowsWhatAServiceWouldSay) {
+    MeetingProgram app;
+    AiRecordingViewModel& model = app.meetings().viewModel;
+    const auto open = [&](const QString& name) { app.evaluate("Views." + name + ".open()"); };
+    const std::tuple<std::function<void()>, const char*, const char*> boxes[] = {
+        {[&] { emit model.aiRecordingVersionSlow(); }, "This version is too old", "Got it"},
+        {[&] { emit model.aiRecordingNotMember(); }, "This needs a membership", "Got it"},
+        {[&] { emit model.networkUnavailableOnRecordingStop(); }, "There is no network", "Got it"},
+        {[&] { emit app.meetings().account.claimBenefitsSuccess(); }, "The benefit is yours", "Got it"},
+        {[&] { open("aiRecordingUploadLogoutPopup"); }, "Sign out during an upload?", "Sign out"},
+        {[&] { open("remindOpenAutoSummaryPopup"); }, "Summarise meetings automatically?", "OK"},
+        {[&] {
+             app.window().hide();
+             emit model.aiRecordingNotLogin();
+         },
+         "Sign in to your account", "Cancel"},
+    };
+    for (const auto& [raise, title, button] : boxes) {
+        raise();
+        ASSERT_TRUE(app.shows(title)) << title;
+        app.click(QString("MessageBoxBody/") + button);
+        ASSERT_TRUE(app.hides(title)) << title;
+    }
+    EXPECT_TRUE(app->settings.enableAutoSummary());
+}
+
+TEST(Account, OffersABenefitOnceForEachCamera) {
+    constexpr char kOffer[] = "Your camera comes with a benefit";
+    MeetingProgram app({.prepare = offerLogin});
+    UserInformationViewModel& account = app.meetings().account;
+    account.goToWebLogin();
+    app->onOtherStart(callback(R"({"sub":"ada"})"));
+    account.setProperty("canGrant", true);
+    app.screenshot("benefit");
+    app.click("MessageBoxBody/Claim benefit");
+    ASSERT_TRUE(app.shows("The benefit couldn't be claimed"));
+    app.screenshot("benefit_failed");
+    app.click("Got it");
+    emit account.canGrantChanged();
+    ASSERT_TRUE(app.hides(kOffer));
+
+    app.click("My account");
+    app.click("Claim benefit");
+    ASSERT_TRUE(app.shows(kOffer));
+    Camsim::tell({"unplug", app.serial()});
+    ASSERT_TRUE(app.hides(kOffer));
+    Camsim::tell({"plug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return app->cameras.camera() != nullptr; }));
+    emit account.canGrantChanged();
+    EXPECT_TRUE(app.shows(kOffer));
+}
+
 }  // namespace

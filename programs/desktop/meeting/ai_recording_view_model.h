@@ -107,6 +107,13 @@ signals:
     void recordingReachedMaxDuration(const QString& meeting_id);
     void diskSpaceNotEnoughDuringRecording(const QString& meeting_id);
 
+    // The objections of a meeting service. The views show them, but nothing emits them without such a
+    // service.
+    void aiRecordingNotLogin();
+    void aiRecordingVersionSlow();
+    void aiRecordingNotMember();
+    void networkUnavailableOnRecordingStop();
+
     void remindStartMeeting();
     void remindStopMeeting();
 

@@ -104,8 +104,13 @@ Item {
     MeetingFeature {
         id: meetings
         anchors.fill: parent
-        topWin: workspace.topWin
         bottomControl: bottomControl
+    }
+    AccountFeature {
+        anchors.fill: parent
+        topWin: workspace.topWin
+        coldStartPlayed: previewer.coldStartPlayed
+        onMainWindowNeeded: meetings.showMainWindow()
     }
     TeleprompterFeature {
         bottomControl: bottomControl

@@ -19,6 +19,8 @@ class UserInformationViewModel : public QObject {
     Q_PROPERTY(bool enableLogin READ enableLogin NOTIFY userChanged)
     /// Empty when the token doesn't name its user.
     Q_PROPERTY(QString userId READ userId NOTIFY userChanged)
+    /// The owner of the camera has a benefit to claim. Only a service could say so, and none is asked.
+    Q_PROPERTY(bool canGrant MEMBER canGrant_ NOTIFY canGrantChanged)
 
 public:
     explicit UserInformationViewModel(const CameraZeruzezera& cameras);
@@ -33,11 +35,16 @@ public:
     /// after goToWebLogin(), and within ten minutes.
     void onOtherStart(const QString& arguments);
     Q_INVOKABLE void logout();
+    /// Fails, since no service grants benefits.
+    Q_INVOKABLE void GrantVztBenefit() { emit claimBenefitsSuccessFailed(); }
 
 signals:
     void userChanged();
     /// The user is still signed in.
     void aboutToLogOut();
+    void canGrantChanged();
+    void claimBenefitsSuccess();
+    void claimBenefitsSuccessFailed();
 
 private:
     void onLoggedIn();
@@ -45,6 +52,7 @@ private:
 
     const CameraZeruzezera& cameras_;
     bool signedIn_ = false;
+    bool canGrant_ = false;
     QString userId_;
     std::optional<platform::clock::Duration> pendingUntil_;
 };

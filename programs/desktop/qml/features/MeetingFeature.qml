@@ -7,15 +7,13 @@ import KorViews 1.0
 import Webcam 1.0
 import "../custom"
 import "../modules/bottom"
-import "../modules/main_window"
 import "../modules/meeting"
 import "../modules/popup"
 
-/// The windows and messages of meetings and of the user's account, and the signals that open them.
+/// The windows and messages of meetings, and the signals that open them.
 Item {
     id: feature
 
-    required property TopBarWin topWin
     required property BottomControl bottomControl
     readonly property Window mainWindow: Window.window as Window
 
@@ -91,6 +89,7 @@ Item {
             if (Settings.showClickViewRecording)
                 saved.open({ folder, checkboxChecked: false })
         }
+        function onNetworkUnavailableOnRecordingStop() { feature.tell("airecording.no_network", "airecording.no_network_text") }
         function onRecordingReachedMaxDuration() { feature.tell("airecording.too_long", "airecording.too_long_text") }
         function onDiskSpaceNotEnoughDuringRecording() { feature.tell("airecording.disk_full", "airecording.disk_full_during") }
 
@@ -113,18 +112,6 @@ Item {
         target: feature.bottomControl
 
         function onShowAiRecordSettings() { Views.softwareSettings.openAiRecordSettings() }
-    }
-    Connections {
-        target: feature.topWin
-
-        function onAccountClicked() {
-            if (UserInformation.enableLogin)
-                account.setShown(!account.shown)
-            else if (Settings.isFirstTimeLogin)
-                login.open()
-            else
-                UserInformation.goToWebLogin()
-        }
     }
 
     // Windows of their own.
@@ -190,6 +177,7 @@ Item {
     }
     Floating {
         id: saved
+        name: "remindViewRecordingPopup"
 
         Message {
             property string folder
@@ -201,6 +189,17 @@ Item {
             checkboxStr: TS.korTr("airecording.dont_show_again")
             onCheckboxCheckedChanged: Settings.showClickViewRecording = !checkboxChecked
             onOkClicked: Previewer.showFolder(folder)
+        }
+    }
+    Floating {
+        name: "remindOpenAutoSummaryPopup"
+
+        Message {
+            titleStr: TS.korTr("airecording.auto_summary")
+            description: TS.korTr("airecording.auto_summary_text")
+            okText: TS.korTr("pop_confirm")
+            cancelText: TS.korTr("airecording.not_now")
+            onOkClicked: Settings.enableAutoSummary = true
         }
     }
     Floating {
@@ -217,43 +216,20 @@ Item {
 
     // Pop-ups of the main window.
 
-    LazyPopup {
+    LazyMessageBox {
         id: agreement
-
-        QuestionPop {
-            closesWithCamera: false
-            titleStr: TS.korTr("airecording.agreement")
-            description: TS.korTr("airecording.agreement_text")
-            okText: TS.korTr("start.airecord")
-            onConfirmed: {
-                Settings.showPrivacyAgreementPrompt = false
-                AiRecordingViewModel.retryStart()
-            }
+        titleKey: "airecording.agreement"
+        textKey: "airecording.agreement_text"
+        actionKey: "start.airecord"
+        onConfirmed: {
+            Settings.showPrivacyAgreementPrompt = false
+            AiRecordingViewModel.retryStart()
         }
     }
     LazyPopup {
         id: noMicrophoneRight
 
         RecordingErrPop {}
-    }
-    LazyPopup {
-        id: login
-        name: "loginPopup"
-
-        QuestionPop {
-            closesWithCamera: false
-            titleStr: TS.korTr("login_title")
-            description: TS.korTr("login_text")
-            okText: TS.korTr("login")
-            onConfirmed: UserInformation.goToWebLogin()
-        }
-    }
-    Floating {
-        id: account
-        parent: feature.topWin.loginButton
-        onShownChanged: feature.topWin.loginButton.expanded = shown
-
-        UserInformationPopup {}
     }
     Floating {
         id: featureGuide

@@ -56,7 +56,13 @@ QtObject {
     // Meetings
     property var aiRecorderPopup
     property var aiSummaryList
+    property var remindOpenAutoSummaryPopup
+    property var remindViewRecordingPopup
+
+    // Account
     property var loginPopup
+    property var claimBenefitsPopup
+    property var aiRecordingUploadLogoutPopup
 
     // Updates
     property var upgradeWin

@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import QtQuick.Controls.Basic
 import KorTS 1.0
@@ -10,6 +12,15 @@ import "../camera"
 /// Hangs below the user's picture: who is signed in, and the way out.
 CustomPopup {
     id: popup
+
+    signal openClaimBenefitsPopup()
+    signal logoutClicked()
+
+    component Entry: DropDownEntry {
+        width: parent.width
+        height: 32
+        onClicked: popup.close()
+    }
 
     x: parent ? parent.width - width : 0
     y: parent ? parent.height + 4 : 0
@@ -30,14 +41,14 @@ CustomPopup {
             colorNormal: KorUI.text03
         }
         MenuDivider {}
-        DropDownEntry {
-            width: parent.width
-            height: 32
+        Entry {
+            visible: UserInformation.canGrant
+            text: TS.korTr("benefit_claim")
+            onClicked: popup.openClaimBenefitsPopup()
+        }
+        Entry {
             text: TS.korTr("logout")
-            onClicked: {
-                popup.close()
-                UserInformation.logout()
-            }
+            onClicked: popup.logoutClicked()
         }
     }
 }
