@@ -166,7 +166,6 @@ int runDesktopProgram(int argc, char* argv[]) {
     });
     const int result = program.run();
     if (result == kLateViewsFailed) endForViews(program.lastQmlError());
-    program.meetings.viewModel.stopRecording(true);
     program.previewer.closePreview(true);
     program.whiteboard.surface().setIsSmartboard(false);
 
