@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 #include <opencv2/imgproc.hpp>
+#include <opencv2/stitching/detail/seam_finders.hpp>
 
 #include "panorama/blend/blend_tools.h"
 #include "panorama/blend/gain_maps.h"
+#include "panorama/blend/graph_cut.h"
 #include "panorama/blend/mlp_blender.h"
 #include "panorama/blend/result_shape.h"
 
@@ -85,6 +87,48 @@ TEST(BlendTools, CutWhereTilesAgreeAndEvenOutTheirLevelsAwayFromTheOrigin) {
     ASSERT_TRUE(MLPCompensator(tiles, {}, 0.1).ok() && TemplateBlender(tiles, {}, pano, mask).ok());
     EXPECT_NEAR(pano.at<cv::Vec3b>(80, 20)[0], 120, 3);
     EXPECT_NEAR(pano.at<cv::Vec3b>(80, 580)[0], 120, 3);
+}
+
+TEST(BlendTools, LeaveTheTilesAsTheyAreWhenStopped) {
+    WarpedTiles tiles = plainTiles({{{0, 0, 320, 160}, 100}, {{200, 0, 320, 160}, 140}});
+    const auto stopped = [] { return true; };
+    std::ignore = GraphCutSeamFinder(tiles, {}, 0.25, stopped);
+    std::ignore = MLPCompensator(tiles, {}, 0.1, stopped);
+    EXPECT_EQ(cv::mean(tiles.warped_masks_[0])[0], 255);
+    EXPECT_EQ(cv::mean(tiles.warped_imgs_[0])[0], 100);
+}
+
+/// Three pictures of noise, each of which overlaps both others.
+struct NoisyPictures {
+    NoisyPictures() {
+        cv::RNG random(1);
+        for (std::size_t i = 0; i < corners.size(); ++i) {
+            cv::Mat3f noise(50, 60);
+            random.fill(noise, cv::RNG::UNIFORM, 0, 30);
+            noise.copyTo(images.emplace_back());
+            masks.emplace_back(noise.size(), CV_8UC1, cv::Scalar(255));
+        }
+    }
+
+    std::vector<cv::Point> corners{{-5, 0}, {30, 4}, {15, 28}};
+    std::vector<cv::UMat> images, masks;
+};
+
+TEST(GraphCut, PairByPairFindsTheSeamsOfOneSearchOverAll) {
+    NoisyPictures ours, atOnce;
+    cutAlongSeams(ours.images, ours.corners, ours.masks);
+    cv::detail::GraphCutSeamFinder(cv::detail::GraphCutSeamFinder::COST_COLOR)
+        .find(atOnce.images, atOnce.corners, atOnce.masks);
+    for (std::size_t i = 0; i < ours.masks.size(); ++i)
+        EXPECT_EQ(cv::norm(ours.masks[i], atOnce.masks[i]), 0) << i;
+}
+
+TEST(GraphCut, StopsAfterThePairThatItIsCutting) {
+    NoisyPictures pictures;
+    const auto isCut = [&](int i) { return cv::mean(pictures.masks[i])[0] < 255; };
+    cutAlongSeams(pictures.images, pictures.corners, pictures.masks, [&] { return isCut(0); });
+    EXPECT_TRUE(isCut(1));
+    EXPECT_FALSE(isCut(2));
 }
 
 TEST(BlendTools, PrepareMasksOfMapResolutionWithoutASearch) {

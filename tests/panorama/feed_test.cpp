@@ -45,6 +45,17 @@ TEST(ThinPlateSpline, DropsAnOutlierAndFollowsTheRest) {
     EXPECT_EQ(CalcTpsWarpMap(pairs, kTile, {.lambda = 70, .max_iterations = 0}).kept.size(), pairs.size());
 }
 
+TEST(ThinPlateSpline, CanBeStoppedBeforeEachOfItsFits) {
+    PointPairs pairs = shiftedPairs({3, -2});
+    pairs[33].src.x += 25;
+    for (const int fits : {0, 1, 2}) {
+        int asked = 0;
+        const auto mustStop = [&] { return ++asked > fits; };
+        EXPECT_TRUE(CalcTpsWarpMap(pairs, kTile, {.lambda = 70, .max_iterations = 1}, mustStop).maps.empty())
+            << fits;
+    }
+}
+
 TEST(ThinPlateSpline, BearsTargetsThatCoincideOrLieOnALine) {
     PointPairs pairs = shiftedPairs({3, -2});
     pairs.push_back(pairs.front());
@@ -109,6 +120,11 @@ TEST_F(WrappingTile, IsMatchedAndBentAcrossThem) {
     EXPECT_LT(
         cv::norm(before.colRange(end), panorama_.whole().image.colRange(end), cv::NORM_L1) / (80 * 120 * 3),
         2);
+}
+
+TEST_F(WrappingTile, GivesNoPairsWhenStopped) {
+    FlowMatcher matcher(settings_, [] { return true; });
+    EXPECT_TRUE(matcher.GetFlowPoints2(panorama_.overlapWith(tile_, rect_, 1)).pairs.empty());
 }
 
 TEST_F(WrappingTile, GivesNoPairsInAThinOrBlackOverlap) {

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "panorama/blend/warped_tiles.h"
+#include "panorama/stop_check.h"
 
 /// The steps of a blend, in their order: the masks, the colours, and one of the blenders. Each has a file of
 /// its own in this folder.
@@ -10,12 +11,14 @@ namespace qorm::elasticflow::BlendTools {
 
 /// Cuts the masks along the least visible lines, which are searched at `seam_scale` (0.01 to 1), and softens
 /// their edges.
-Status GraphCutSeamFinder(WarpedTiles& tiles, const FrameFormat& format, double seam_scale);
+Status GraphCutSeamFinder(WarpedTiles& tiles, const FrameFormat& format, double seam_scale,
+                          const StopCheck& mustStop = neverStop);
 /// Without a search: brings the masks to the tiles' sizes and softens their edges.
 Status PrepareBlendMasks(WarpedTiles& tiles);
 
 /// Evens out colour and exposure, by gains that are found at `mlp_scale` (0.01 to 1).
-Status MLPCompensator(WarpedTiles& tiles, const FrameFormat& format, double mlp_scale);
+Status MLPCompensator(WarpedTiles& tiles, const FrameFormat& format, double mlp_scale,
+                      const StopCheck& mustStop = neverStop);
 
 // A blender fills `pano` and `mask` with the tiles' blend region. The mask is 255 where a tile has
 // contributed.

@@ -19,10 +19,12 @@ using namespace BlenderUtils;
 
 using Components = std::array<cv::Mat, kComponentCount>;
 
-std::vector<ReducedTile> reducedTiles(const WarpedTiles& tiles, const FrameFormat& format, double scale) {
+std::vector<ReducedTile> reducedTiles(const WarpedTiles& tiles, const FrameFormat& format, double scale,
+                                      const StopCheck& mustStop) {
     const cv::Point origin = scaledCorner(tiles.blendRegion().tl(), scale);
     std::vector<ReducedTile> reduced(tiles.count());
     tbb::parallel_for(0, tiles.count(), [&](int i) {
+        if (mustStop()) return;
         ReducedTile& tile = reduced[i];
         tile.image = tiles.reduced(i, scale, format);
         cv::resize(tiles.warped_masks_[i], tile.mask, {}, scale, scale);
@@ -109,14 +111,16 @@ std::vector<cv::Mat> composites(const std::vector<ReducedTile>& tiles, cv::Size 
 
 }  // namespace
 
-Status MLPCompensator(WarpedTiles& tiles, const FrameFormat& format, double mlp_scale) {
+Status MLPCompensator(WarpedTiles& tiles, const FrameFormat& format, double mlp_scale,
+                      const StopCheck& mustStop) {
     if (const Status supported = format.checkSupported(); !supported.ok()) return supported;
     if (!(mlp_scale >= 0.01 && mlp_scale <= 1)) {
         return Status(Status::kInvalidParam, "mlp_scale should in range [ 0.01 , 1. ]");
     }
     Stopwatch total, step;
     if (tiles.isFullSphere()) mlp_scale = TurnedSphere::evenScale(tiles.full_pano_w_, mlp_scale);
-    std::vector<ReducedTile> reduced = reducedTiles(tiles, format, mlp_scale);
+    std::vector<ReducedTile> reduced = reducedTiles(tiles, format, mlp_scale, mustStop);
+    if (mustStop()) return success();
     std::optional<TurnedSphere> sphere;
     if (tiles.isFullSphere()) sphere.emplace(reduced, cvRound(tiles.full_pano_w_ * mlp_scale));
     const double prepare = step.lap();
@@ -125,6 +129,7 @@ Status MLPCompensator(WarpedTiles& tiles, const FrameFormat& format, double mlp_
     QORM_TRY(sphere ? sphere->blendAround(composites(reduced, sphere->size()), blended)
                     : MLPBlender(composites(reduced, sizeThatHolds(reduced)), blended));
     const double solve = step.lap();
+    if (mustStop()) return success();
 
     CalcuGainedImages(reduced, blended, tiles, sphere ? &*sphere : nullptr);
     LOG_I() << "qorm::elasticflow::BlendTools::MLPCompensatorRGBX total:" << total.milliseconds()

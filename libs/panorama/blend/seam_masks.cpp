@@ -26,7 +26,8 @@ std::vector<cv::UMat> uploaded(const std::vector<cv::Mat>& images) {
 
 }  // namespace
 
-Status GraphCutSeamFinder(WarpedTiles& tiles, const FrameFormat& format, double seam_scale) {
+Status GraphCutSeamFinder(WarpedTiles& tiles, const FrameFormat& format, double seam_scale,
+                          const StopCheck& mustStop) {
     if (!(seam_scale >= 0.01 && seam_scale <= 1)) {
         return Status(Status::kInvalidParam, "seam_scale should in range [ 0.01 , 1. ]");
     }
@@ -49,7 +50,8 @@ Status GraphCutSeamFinder(WarpedTiles& tiles, const FrameFormat& format, double 
     std::vector<cv::UMat> deviceMasks = uploaded(masks);
     const double upload = step.lap();
 
-    cutAlongSeams(deviceImages, corners, deviceMasks);
+    cutAlongSeams(deviceImages, corners, deviceMasks, mustStop);
+    if (mustStop()) return success();
     const double find = step.lap();
 
     for (int i = 0; i < tiles.count(); ++i)

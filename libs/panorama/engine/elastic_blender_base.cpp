@@ -59,7 +59,7 @@ Status ElasticBlenderBase::Init() {
     QORM_TRY(cameras_.SetupCameraModel(layout));
     blend_ids_ = layout.feedOrder();
     if (layout.num_images_ == 5 || layout.num_images_ == 7) settings_.flow_prealign_ = false;
-    matcher_.emplace(settings_);
+    matcher_.emplace(settings_, progress_.stopCheck());
     ResetRunState();
     progress_.start(layout.isFullSphere() ? kSphereInitProgress : kInitProgress);
     return success();
@@ -165,7 +165,8 @@ FlowPoints ElasticBlenderBase::matchTile(const MaskedImage& tile) {
 }
 
 TileWarp ElasticBlenderBase::fitWarp(FlowPoints points, const MaskedImage& tile) {
-    return CalcFlowWarpMap(std::move(points), dueRect(), tile.mask, gridPoints_, settings_);
+    return CalcFlowWarpMap(std::move(points), dueRect(), tile.mask, gridPoints_, settings_,
+                           progress_.stopCheck());
 }
 
 void ElasticBlenderBase::storeMask(const TileCut& cut) {
@@ -221,11 +222,12 @@ Status ElasticBlenderBase::blendTiles(cv::Mat& pano, cv::Mat& mask) {
     if (const Status status = prepareTiles(); !status.ok()) return status;
 
     const double shrink = settings_.map_scale_;
-    QORM_TRY(settings_.seam_enable_
-                 ? BlendTools::GraphCutSeamFinder(tiles_, format, StitchSettings::seamScale() / shrink)
-                 : BlendTools::PrepareBlendMasks(tiles_));
+    const StopCheck mustStop = progress_.stopCheck();
+    QORM_TRY(settings_.seam_enable_ ? BlendTools::GraphCutSeamFinder(
+                                          tiles_, format, StitchSettings::seamScale() / shrink, mustStop)
+                                    : BlendTools::PrepareBlendMasks(tiles_));
     QORM_STOP_IF_CANCELED(progress_);
-    QORM_TRY(BlendTools::MLPCompensator(tiles_, format, settings_.compensateScale() / shrink));
+    QORM_TRY(BlendTools::MLPCompensator(tiles_, format, settings_.compensateScale() / shrink, mustStop));
     QORM_STOP_IF_CANCELED(progress_);
     if (const Status status = runBlender(pano, mask); !status.ok()) return status;
     if (format.raw_input_) applyRawGain(pano, *settings_.isp_params_);

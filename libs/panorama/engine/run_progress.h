@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "image/status.h"
+#include "panorama/stop_check.h"
 
 namespace qorm::elasticflow {
 
@@ -22,6 +23,10 @@ public:
     void Cancel() { canceled_ = true; }
     /// kCanceled, with a line in the log, once the run was canceled.
     Status checkCanceled() const;
+    /// For the steps that take too long to wait for. It must not outlive this object.
+    [[nodiscard]] StopCheck stopCheck() const {
+        return [this] { return canceled_.load(); };
+    }
 
 private:
     float progress_ = 0;

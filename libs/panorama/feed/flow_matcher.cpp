@@ -62,8 +62,9 @@ bool wrapsAround(const Overlap& overlap, cv::Rect common, const CaptureLayout& l
 
 }  // namespace
 
-FlowMatcher::FlowMatcher(const StitchSettings& settings)
+FlowMatcher::FlowMatcher(const StitchSettings& settings, StopCheck mustStop)
     : settings_(settings),
+      mustStop_(std::move(mustStop)),
       dis_flow_(cv::DISOpticalFlow::create(cv::DISOpticalFlow::PRESET_ULTRAFAST)),
       fds_flow_(flow::FDSFlow::create(flow::FDSFlow::kFastest)) {
     dis_flow_->setFinestScale(0);
@@ -86,6 +87,7 @@ FlowPoints FlowMatcher::GetFlowPoints2(const Overlap& overlap) {
     if (settings_.flow_prealign_ && !overlap.isRowView())
         strips.shift = EstimateShiftAndAlign(strips.reference, strips.frame).value_or(cv::Point2f());
     const Flows flows = flowsBetween(strips, overlap);
+    if (mustStop_()) return points;
     const OverlapStrip strip{.gray = strips.frame, .colour = colour, .code = strips.cut(overlap.code)};
     points.pairs = reliablePairs(flowGrid(strip, overlap.step, settings_), strips, flows);
     return points;
@@ -96,7 +98,8 @@ FlowMatcher::Flows FlowMatcher::flowsBetween(Strips& strips, const Overlap& over
     Flows flows{cv::Mat2f::zeros(strips.rect.size()), cv::Mat2f::zeros(strips.rect.size())};
     const auto calcWithin = [&](const cv::Mat& referenceMask, const cv::Mat& frameMask) {
         fds_flow_->calc(strips.reference, strips.frame, flows.forward, {referenceMask, frameMask});
-        fds_flow_->calc(strips.frame, strips.reference, flows.backward, {frameMask, referenceMask});
+        if (!mustStop_())
+            fds_flow_->calc(strips.frame, strips.reference, flows.backward, {frameMask, referenceMask});
     };
     if (overlap.isRowView()) {
         calcWithin(strips.cut(overlap.referenceMask), strips.cut(overlap.frameMask));
@@ -105,7 +108,7 @@ FlowMatcher::Flows FlowMatcher::flowsBetween(Strips& strips, const Overlap& over
         calcWithin(common, common);
     } else {
         dis_flow_->calc(strips.reference, strips.frame, flows.forward);
-        dis_flow_->calc(strips.frame, strips.reference, flows.backward);
+        if (!mustStop_()) dis_flow_->calc(strips.frame, strips.reference, flows.backward);
     }
     return flows;
 }

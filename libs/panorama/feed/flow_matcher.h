@@ -4,6 +4,7 @@
 
 #include "panorama/feed/thin_plate_spline.h"
 #include "panorama/stitch_settings.h"
+#include "panorama/stop_check.h"
 
 namespace cv {
 class DISOpticalFlow;
@@ -41,7 +42,7 @@ struct FlowPoints {
 class FlowMatcher {
 public:
     /// The settings must outlive the matcher.
-    explicit FlowMatcher(const StitchSettings& settings);
+    explicit FlowMatcher(const StitchSettings& settings, StopCheck mustStop = neverStop);
 
     /// An overlap that is too small or shows nothing gives no pairs.
     [[nodiscard]] FlowPoints GetFlowPoints2(const Overlap& overlap);
@@ -55,6 +56,7 @@ private:
                                            const Flows& flows) const;
 
     const StitchSettings& settings_;
+    StopCheck mustStop_;
     std::shared_ptr<cv::DISOpticalFlow> dis_flow_;
     std::shared_ptr<flow::FDSFlow> fds_flow_;  ///< Where parts of the strips must be left out.
 };

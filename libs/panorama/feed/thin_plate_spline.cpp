@@ -69,9 +69,9 @@ private:
     std::vector<cv::Point2d> weights_;  ///< One for each pair, then the factors of x, y and 1.
 };
 
-Spline fitWithoutOutliers(PointPairs pairs, const SplineOptions& options) {
+Spline fitWithoutOutliers(PointPairs pairs, const SplineOptions& options, const StopCheck& mustStop) {
     Spline spline(std::move(pairs), options.lambda);
-    for (int pass = 0; pass < options.max_iterations; ++pass) {
+    for (int pass = 0; pass < options.max_iterations && !mustStop(); ++pass) {
         PointPairs inliers = spline.inliers((pass == 0 ? 3 : 2) * options.sigma_scale);
         if (static_cast<double>(inliers.size()) > kEnoughInliers * static_cast<double>(spline.pairs().size()))
             break;
@@ -102,8 +102,11 @@ PointPairs pairsAtNodes(const cv::Mat2f& shifts, int step) {
 
 }  // namespace
 
-SplineWarp CalcTpsWarpMap(PointPairs pairs, cv::Size size, const SplineOptions& options) {
-    const Spline spline = fitWithoutOutliers(std::move(pairs), options);
+SplineWarp CalcTpsWarpMap(PointPairs pairs, cv::Size size, const SplineOptions& options,
+                          const StopCheck& mustStop) {
+    if (mustStop()) return {};
+    const Spline spline = fitWithoutOutliers(std::move(pairs), options, mustStop);
+    if (mustStop()) return {};
     const cv::Mat2f shifts = shiftsAtNodes(spline, size, options.grid_step);
     cv::Mat backwards;
     cv::resize(-shifts, backwards, size);

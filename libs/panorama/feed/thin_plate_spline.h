@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "panorama/geometry/remap_maps.h"
+#include "panorama/stop_check.h"
 
 namespace qorm::elasticflow {
 
@@ -30,6 +31,7 @@ struct SplineWarp {
 };
 
 /// Fits a thin-plate spline to the pairs. Pairs that fix no spline, such as those on one line, bend nothing.
-[[nodiscard]] SplineWarp CalcTpsWarpMap(PointPairs pairs, cv::Size size, const SplineOptions& options);
+[[nodiscard]] SplineWarp CalcTpsWarpMap(PointPairs pairs, cv::Size size, const SplineOptions& options,
+                                        const StopCheck& mustStop = neverStop);
 
 }  // namespace qorm::elasticflow

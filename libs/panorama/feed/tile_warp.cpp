@@ -43,11 +43,11 @@ RemapMaps TileWarp::bend(const RemapMaps& tileMaps) const {
 }
 
 TileWarp CalcFlowWarpMap(FlowPoints points, cv::Rect tile_rect, const cv::Mat& tile_mask,
-                         PointPairs& grid_points, const StitchSettings& settings) {
+                         PointPairs& grid_points, const StitchSettings& settings, const StopCheck& mustStop) {
     TileWarp warp{.wraparound_ = points.wraparound_};
     const auto fit = [&](PointPairs pairs) {
-        const SplineWarp spline =
-            CalcTpsWarpMap(std::move(pairs), tile_rect.size(), splineOptions(tile_rect.size(), settings));
+        const SplineWarp spline = CalcTpsWarpMap(std::move(pairs), tile_rect.size(),
+                                                 splineOptions(tile_rect.size(), settings), mustStop);
         warp.maps = spline.maps;
         if (!warp.wraparound_) {
             const cv::Point2f origin = tile_rect.tl();

@@ -16,6 +16,7 @@ struct TileWarp {
 /// Fits the warp of the tile at `tile_rect` to its flow points. A tile with too few of them follows the warps
 /// of the tiles before it, which `grid_points` collects in the panorama's coordinates.
 [[nodiscard]] TileWarp CalcFlowWarpMap(FlowPoints points, cv::Rect tile_rect, const cv::Mat& tile_mask,
-                                       PointPairs& grid_points, const StitchSettings& settings);
+                                       PointPairs& grid_points, const StitchSettings& settings,
+                                       const StopCheck& mustStop = neverStop);
 
 }  // namespace qorm::elasticflow
