@@ -138,6 +138,15 @@ TEST_F(CameraPreviewerTest, GivesUpACameraThatSendsNoPicture) {
     EXPECT_EQ(previewer->previewStreamMainDesc(), "preview_failed");
 }
 
+TEST_F(CameraPreviewerTest, ComesBackWithACameraThatIsPluggedInAgainAtOnce) {
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    Camsim::tell({"unplug", camsim.serial()});
+    Camsim::tell({"plug", camsim.serial()});
+    ASSERT_TRUE(comes([&] { return !previewer->previewing(); }));
+    EXPECT_TRUE(shows({1920, 1080}));
+}
+
 TEST_F(CameraPreviewerTest, ClosesAFrozenPictureWithItsRecordingAndTriesAgain) {
     activate();
     ASSERT_TRUE(shows({1920, 1080}));

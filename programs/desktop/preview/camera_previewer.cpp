@@ -24,6 +24,7 @@ using namespace std::chrono_literals;
 constexpr auto kOpeningLimit = 10s;
 constexpr auto kStreamCheckInterval = 2s;
 constexpr auto kAccessCheckInterval = 1s;
+constexpr auto kReopeningDelay = 1s;  // By then a camera that stays away has left the list.
 constexpr auto kModeCheckDelay = 50ms;
 constexpr auto kLastingPicture = 2s;  // Shorter ones don't count for the usage statistics.
 
@@ -57,7 +58,9 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
     });
     followRecording();
     connect(&session_.previewer(), &Previewer::previewerStateChanged, this, [this](PreviewState state) {
+        const bool lost = state == PreviewState::PreviewClosed && previewing();
         if (state != PreviewState::PreviewOccupied || !serviceMayHoldCamera_) setState(state);
+        if (lost) reopenLostStream();
     });
     connect(&session_.previewer(), &Previewer::updateVideoFrame, this, &CameraPreviewer::showFrame);
     connect(&session_.previewer(), &Previewer::captureStalled, this, [this] {
@@ -217,6 +220,15 @@ void CameraPreviewer::closePreview(bool close_app) {
 void CameraPreviewer::giveUpStream() {
     streamFailed_ = true;
     closePreview();
+}
+
+/// A camera that is plugged in again at once never leaves the list, so nothing else would start its preview.
+void CameraPreviewer::reopenLostStream() {
+    if (!camera_) return;
+    QTimer::singleShot(kReopeningDelay, this, [this, lost = std::weak_ptr(camera_)] {
+        const bool stillOff = state_ == PreviewState::PreviewClosed && !resolutionSwitching_ && !resetting_;
+        if (stillOff && camera_ == lost.lock()) startPreview();
+    });
 }
 
 void CameraPreviewer::openPreviewByUser() {

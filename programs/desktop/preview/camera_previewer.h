@@ -224,6 +224,7 @@ private:
     void onPreviewStartedResync();
     void openStream();
     void giveUpStream();
+    void reopenLostStream();
     void describe(const QStringList& otherPrograms);
     void findOtherPrograms();
     void reportWithFormat(const char* event, QVariantMap properties) const;
