@@ -95,6 +95,14 @@ TEST(Hotkeys, TurnTheGimbalToTheirSideWhileTheyAreHeld) {
         << "the release won't be heard";
 }
 
+TEST(Hotkeys, LeaveNoGimbalTurningAtTheProgramsEnd) {
+    Desk desk({.prepare = enableAll});
+    ASSERT_TRUE(desk.trigger(Hotkey::GimbalLeft));
+    ASSERT_TRUE(eventually([&] { return desk.position().yaw < 0; }));
+    desk.app->saveAll();
+    EXPECT_EQ(desk.lastSpeeds(), kStandsStill);
+}
+
 TEST(Hotkeys, FollowTheActiveCamera) {
     Desk desk({.cameras = {"--camera", "4c06:A1", "--camera", "4c05:B2", "--camera", "4c01:C3"},
                .prepare = enableAll});

@@ -168,6 +168,7 @@ void Program::saveAll() {
                              [](const QObject* object) { return object->inherits("QQmlSettings"); });
     qDeleteAll(ofViews);
     areas.closeAndWait();
+    controls.ptz().stopAndWait();
     virtualCamera.flush();
     teleprompter.flush();
     settings.sync();

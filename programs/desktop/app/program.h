@@ -41,7 +41,8 @@ public:
     int run();
     /// A later start of the program handed over its command line.
     void onOtherStart(const QString& arguments);
-    /// Writes down what is still in memory: the process ends without destroying anything.
+    /// Writes down what is still in memory and stops the gimbal: the process ends without destroying
+    /// anything.
     void saveAll();
 
     AppSettings settings;

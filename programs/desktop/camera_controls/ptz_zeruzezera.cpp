@@ -1,6 +1,7 @@
 #include "desktop/camera_controls/ptz_zeruzezera.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/common/log.h"
 
 namespace Webcam {
 namespace {
@@ -30,6 +31,15 @@ void PtzZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
         connect(camera.get(), ofCamera, this, own);
         emit(this->*own)();
     }
+}
+
+void PtzZeruzezera::stopAndWait() {
+    const auto camera = camera_.lock();
+    if (!camera || camera->can(Capability::MovableWindow) || !std::exchange(turning_, false)) return;
+    // The monitor drops what it hasn't sent yet, so no earlier speed can follow the stop.
+    camera->monitor().stop();
+    if (!camera->link().vendor->SetPanTiltSpeed(panTiltSpeed(0), panTiltSpeed(0)))
+        LOG_E() << "failed to stop the gimbal";
 }
 
 double PtzZeruzezera::zoom() const {
