@@ -208,6 +208,20 @@ TEST(Sweep, IsOfferedAgainWhenTheStoredPictureIsDamaged) {
     EXPECT_TRUE(app.shows("Click to take a panorama"));
 }
 
+TEST(Sweep, IsOfferedAgainWhenTheStoredMapsAreDamagedAndTheAreasStay) {
+    AreasProgram app;
+    const PanoramaFiles files(app.camera().serialNum(), {1280, 720});
+    ASSERT_TRUE(QDir().mkpath(PathHelper::GetUserDataDir({})));
+    ASSERT_TRUE(QImage(530, 62, QImage::Format_RGB888).save(files.pictureFor({})));
+    app.areas().setEnterSettingPage(true);
+    ASSERT_TRUE(app.shows("panoramaWindow"));
+    app.areas().addForiddenArea({0, 0, 100, 100});
+    ASSERT_TRUE(QFile(files.PanoBasePath() + "yaw_pich.yml").open(QFile::WriteOnly));
+    app.areas().onPictureChanged();
+    EXPECT_TRUE(app.shows("Click to take a panorama"));
+    EXPECT_EQ(app.areas().trackForboddenCurCount(), 1);
+}
+
 TEST(Sweep, AResetDeletesThePanorama) {
     AreasProgram app;
     const PanoramaFiles files(app.camera().serialNum(), {1280, 720});

@@ -1,5 +1,6 @@
 #include "desktop/areas/forbidden/track_forbidden_area_surface.h"
 
+#include <QFile>
 #include <QImageReader>
 
 #include "desktop/areas/sweep/stitching.h"
@@ -219,7 +220,8 @@ void TrackForbiddenAreaSurface::showStoredPanorama() {
     if (!open_ || !QImageReader(files().pictureFor(form_)).size().isValid()) return showPanorama({}, nullptr);
     mapReader_.start([this, showing, stored = files(), form = form_] {
         auto maps = stored.loadMaps();
-        const auto show = [this, showing, picture = QUrl::fromLocalFile(stored.pictureFor(form)),
+        const QString file = stored.pictureFor(form);  // It is gone if the maps were damaged.
+        const auto show = [this, showing, picture = QFile::exists(file) ? QUrl::fromLocalFile(file) : QUrl(),
                            map = maps ? std::make_shared<PanoramaMap>(std::move(*maps)) : nullptr] {
             if (showing == showings_) showPanorama(picture, map);
         };

@@ -156,7 +156,7 @@ std::optional<AngleMaps> PanoramaFiles::loadMaps() const {
     const auto text = files::read(pathOf(path));
     if (!text) return std::nullopt;
     auto maps = readMaps(*text, path);
-    if (!maps) RemovePanoMapFiles();
+    if (!maps) remove();  // With its pictures left, the editor would offer no new sweep.
     return maps;
 }
 

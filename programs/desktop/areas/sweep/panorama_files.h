@@ -24,7 +24,7 @@ public:
 
     /// Each file is replaced whole or not at all; the first failure ends it.
     [[nodiscard]] bool save(const Panorama& panorama) const;
-    /// Nothing when there are none. Damaged ones are deleted.
+    /// Nothing when there are none. Damaged ones are deleted, and the pictures with them.
     [[nodiscard]] std::optional<AngleMaps> loadMaps() const;
     void remove() const;
 
