@@ -11,8 +11,10 @@ struct AreasProgram : ControlledProgram {
 
     void useFormat(const QString& name) {
         Webcam::CameraPreviewer& previewer = (*this)->previewer;
+        const auto settled = [&] { return previewer.previewing() && !previewer.resolutionSwitching(); };
+        EXPECT_TRUE(eventually(settled)) << "no format is taken while a stream opens";
         previewer.setCurFormat(name);
-        EXPECT_TRUE(eventually([&] { return previewer.previewing() && !previewer.resolutionSwitching(); }));
+        EXPECT_TRUE(eventually(settled));
         EXPECT_EQ(previewer.curFormat(), name);
     }
     [[nodiscard]] Webcam::TrackAreaSurface& angles() { return (*this)->areas.trackingArea(); }

@@ -1,6 +1,7 @@
 #include <QSignalSpy>
 
 #include "areas_program.h"
+#include "platform/system/clock.h"
 
 using namespace Webcam;
 
@@ -97,6 +98,17 @@ TEST(PauseAreas, ARefusingCameraKeepsItsAreasAndLeavesItsSettingMode) {
     app.click("SheetTitleBar/Close");
     EXPECT_TRUE(app.hides("Use pause areas"));
     EXPECT_TRUE(app.shows("The camera didn't take the change"));
+    EXPECT_EQ(app.unit("B23"), "00");
+}
+
+TEST(PauseAreas, TheEditorOpensFromThePtzTabAndClosesWithAStalledPreview) {
+    AreasProgram app;
+    app.click("ptzPane/Set pause areas");
+    app.click("Add an area");
+    const platform::clock::Faster faster(10);
+    app.set("hang.stream=1");
+    EXPECT_TRUE(app.hides("Use pause areas"));
+    EXPECT_EQ(storedIn(app.camera()).size(), 1U);
     EXPECT_EQ(app.unit("B23"), "00");
 }
 

@@ -48,6 +48,10 @@ void AreasFeature::followPreview(const CameraPreviewer& previewer) {
     });
     connect(&previewer, &CameraPreviewer::isVerticalResolutionChanged, &forbiddenAreas_,
             &TrackForbiddenAreaSurface::onPictureChanged);
+    // An editor would stay black, and cover the preview's word on what has happened.
+    connect(&previewer, &CameraPreviewer::stateChanged, this, [this, &previewer] {
+        if (previewer.state() == PreviewState::PreviewClosed) closeEditors();
+    });
 }
 
 void AreasFeature::setCamera(const std::shared_ptr<CameraKorva>& camera) {

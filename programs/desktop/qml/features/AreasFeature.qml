@@ -83,6 +83,6 @@ Item {
         radius: KorUI.radiusStandard
         text: TS.korTr("pause_area_picture_turned")
         popText: TS.korTr("set_pause_area")
-        onClicked: gate.openPauseAreas()
+        onClicked: gate.openPauseAreasDirectly()
     }
 }

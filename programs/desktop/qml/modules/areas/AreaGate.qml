@@ -4,27 +4,44 @@ import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 import "../cuspopup"
+import "../virtual_camera"
 
 /// The way into both editors: it opens one, or first asks the user about what stands in its way.
 LazyPopup {
     readonly property CameraKorva camera: Zeruzezera.camera
+    readonly property EffectChoices effects: EffectChoices {}
 
     function openTrackingAngles() {
         Views.exitprivacyMsg.guard("track_angle", () => enter(TrackAreaSurface, "angleSetting", "trackRegion"))
     }
     function openPauseAreas() {
+        wherePauseAreasWork(() => enter(TrackForbiddenAreaSurface, "forbidden", "trackForbodden"))
+    }
+    /// Ends blur and replacement unasked, and leaves the camera's mode alone.
+    function openPauseAreasDirectly() {
+        wherePauseAreasWork(() => {
+            if (effectInTheWay() !== "")
+                effects.chooseNone()
+            enterWithPicture(TrackForbiddenAreaSurface, "trackForbodden")
+        })
+    }
+
+    function wherePauseAreasWork(action) {
         // In 4K the camera suspends horizontal correction by itself.
         if (camera.horizontalCorrectionChecked && !Previewer.is4k)
             return Views.trackForbiddenAreaHCPopup.open({ wantsAreas: true })
-        Views.exitprivacyMsg.guard("track_area", () => enter(TrackForbiddenAreaSurface, "forbidden", "trackForbodden"))
+        Views.exitprivacyMsg.guard("track_area", action)
     }
-
     function enter(editor, titleType, previewUsage) {
         const mode = modeInTheWay()
-        const states = PreviewRecordEnums.PreviewState
         if (mode !== "")
             open({ titleType, usageFuc: mode })
-        else if (Previewer.state === states.PreviewClosed || Previewer.state === states.PreviewOccupied)
+        else
+            enterWithPicture(editor, previewUsage)
+    }
+    function enterWithPicture(editor, previewUsage) {
+        const states = PreviewRecordEnums.PreviewState
+        if (Previewer.state === states.PreviewClosed || Previewer.state === states.PreviewOccupied)
             Views.previewOpenMsg.open({ usageFuc: previewUsage })
         else
             editor.enterSettingPage = true
@@ -34,8 +51,10 @@ LazyPopup {
         return camera.whiteBoardMode ? "whiteboard"
              : camera.deskViewMode ? "deskview"
              : camera.autoFramingMode || camera.autoTrackingMode ? "track"
-             : camera.smartWhiteMode ? "smartwhiteboard"
-             : Previewer.isVirtual && VirtualZeruzezera.isBlurred ? "backgroundblur"
+             : camera.smartWhiteMode ? "smartwhiteboard" : effectInTheWay()
+    }
+    function effectInTheWay() {
+        return Previewer.isVirtual && VirtualZeruzezera.isBlurred ? "backgroundblur"
              : Previewer.isVirtual && VirtualZeruzezera.isBackReplace ? "backgroundreplacement" : ""
     }
 

@@ -6,7 +6,7 @@ import KorTS 1.0
 import KorUI 1.0
 import "../../custom"
 
-/// A line of the tracking menu that leads to an editor, and says whether what is set there is in use.
+/// A line of a menu or a panel that leads to an editor, and says whether what is set there is in use.
 ItemDelegate {
     id: entry
 

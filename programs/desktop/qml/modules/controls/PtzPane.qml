@@ -1,6 +1,9 @@
 import QtQuick
+import KorTS 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../../def"
+import "../areas"
 
 /// The right panel's controls for where the camera looks and how near.
 Item {
@@ -13,7 +16,7 @@ Item {
         actions.returnHome()
     }
 
-    implicitHeight: row.height
+    implicitHeight: pauseAreas.offered ? pauseAreas.y + pauseAreas.height : row.height
     enabled: actions.camera !== null
 
     PtzActions { id: actions }
@@ -53,5 +56,17 @@ Item {
                 updateInputText()
             }
         }
+    }
+    AreaMenuEntry {
+        id: pauseAreas
+
+        readonly property bool offered: actions.camera?.supportAreaTrack ?? false
+
+        y: row.height + 12
+        visible: offered
+        text: TS.korTr("set_pause_area")
+        help: TS.korTr("pause_track_area_tooltip")
+        inUse: Webcam.TrackForbiddenAreaSurface.enableForbiddenArea
+        onClicked: Views.enterTrackForbidden.openPauseAreasDirectly()
     }
 }
