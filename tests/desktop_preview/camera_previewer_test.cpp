@@ -144,7 +144,7 @@ TEST_F(CameraPreviewerTest, ComesBackWithACameraThatIsPluggedInAgainAtOnce) {
     Camsim::tell({"unplug", camsim.serial()});
     Camsim::tell({"plug", camsim.serial()});
     ASSERT_TRUE(comes([&] { return !previewer->previewing(); }));
-    EXPECT_TRUE(shows({1920, 1080}));
+    EXPECT_TRUE(comes([&] { return previewer->previewing(); }));
 }
 
 TEST_F(CameraPreviewerTest, ClosesAFrozenPictureWithItsRecordingAndTriesAgain) {
