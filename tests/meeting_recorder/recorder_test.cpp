@@ -188,6 +188,23 @@ TEST_F(RecorderWithSoundServer, FollowsTheDefaultLoudspeakerAndOutlivesTheMicrop
     EXPECT_GT(secondsOfTone(sound, 1300), 1);
 }
 
+TEST_F(RecorderWithSoundServer, GoesOnWhenTheSoundServerIsStartedAnew) {
+    detectMicrophones();
+    ASSERT_TRUE(recorder.StartRecording("m1", folder));
+    record(200ms);
+    server.restart();
+    playTone(500, "speaker");
+    ASSERT_TRUE(QTest::qWaitFor(
+        [] {
+            return SoundServer::control("list short source-outputs").find("protocol-native") !=
+                   std::string::npos;
+        },
+        30000));
+    record(1500ms);
+    ASSERT_TRUE(recorder.StopRecording(true));
+    EXPECT_GT(secondsOfTone(mp3(), 500), 0.4);
+}
+
 TEST_F(RecorderWithSoundServer, TellsWhenNoDeviceIsLeftAndStillWritesWhatItHas) {
     detectMicrophones();
     ASSERT_TRUE(recorder.StartRecording("m1", folder));

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -19,26 +20,11 @@
 /// and its default microphone, the source "microphone", hears what is played to the sink "room".
 class SoundServer {
 public:
-    explicit SoundServer(const ScratchPc& pc) {
-        const std::string socket = pc.folder() / "sound-server";
-        setenv("PULSE_SERVER", ("unix:" + socket).c_str(), 1);
-        run("PULSE_RUNTIME_PATH='" + socket + "-files' exec pulseaudio -n --exit-idle-time=-1 " +
-            "--use-pid-file=no --realtime=no --log-target=null " +
-            "-L 'module-native-protocol-unix auth-anonymous=1 socket=" + socket + "'");
-        EXPECT_TRUE(comesUp());
-        addLoudspeaker("speaker", 48000);
-        addLoudspeaker("room", 44100);
-        microphoneModule_ =
-            control("load-module module-remap-source source_name=microphone master=room.monitor");
-        control("set-default-sink speaker");
-        control("set-default-source microphone");
+    explicit SoundServer(const ScratchPc& pc) : socket_(pc.folder() / "sound-server") {
+        setenv("PULSE_SERVER", ("unix:" + socket_).c_str(), 1);
+        start();
     }
-    ~SoundServer() {
-        for (const pid_t process : processes_) {
-            ::kill(process, SIGKILL);
-            ::waitpid(process, nullptr, 0);
-        }
-    }
+    ~SoundServer() { kill(); }
     SoundServer(const SoundServer&) = delete;
     SoundServer& operator=(const SoundServer&) = delete;
 
@@ -59,7 +45,33 @@ public:
         run("exec paplay --device=" + sink + " '" + file + "'");
     }
 
+    /// As after a crash: the first devices are back, and all streams are gone.
+    void restart() {
+        kill();
+        start();
+    }
+
 private:
+    void start() {
+        run("PULSE_RUNTIME_PATH='" + socket_ + "-files' exec pulseaudio -n --exit-idle-time=-1 " +
+            "--use-pid-file=no --realtime=no --log-target=null " +
+            "-L 'module-native-protocol-unix auth-anonymous=1 socket=" + socket_ + "'");
+        EXPECT_TRUE(comesUp());
+        addLoudspeaker("speaker", 48000);
+        addLoudspeaker("room", 44100);
+        microphoneModule_ =
+            control("load-module module-remap-source source_name=microphone master=room.monitor");
+        control("set-default-sink speaker");
+        control("set-default-source microphone");
+    }
+
+    void kill() {
+        for (const pid_t process : std::exchange(processes_, {})) {
+            ::kill(process, SIGKILL);
+            ::waitpid(process, nullptr, 0);
+        }
+    }
+
     /// Not with eventually(): tests of the desktop program have their own, which runs the event loop.
     static bool comesUp() {
         for (int tries = 0; tries < 1000; ++tries) {
@@ -79,6 +91,7 @@ private:
         if (process > 0) processes_.push_back(process);
     }
 
+    const std::string socket_;
     std::vector<pid_t> processes_;
     std::string microphoneModule_;
 };

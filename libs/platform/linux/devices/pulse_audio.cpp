@@ -208,11 +208,14 @@ class DefaultWatch final : public DefaultAudioWatch {
 public:
     DefaultWatch(std::unique_ptr<Server> server, AudioSource source, std::function<void()> onChange)
         : known_(defaultSource(*server, source)),
-          subscription_(std::move(server), PA_SUBSCRIPTION_MASK_SERVER,
-                        [this, source, onChange = std::move(onChange)](Server& events, auto, std::uint32_t) {
-                            const std::string now = defaultSource(events, source);
-                            if (std::exchange(known_, now) != now) onChange();
-                        }) {}
+          subscription_(
+              std::move(server), PA_SUBSCRIPTION_MASK_SERVER,
+              [this, source, onChange = std::move(onChange)](Server& events, auto event, std::uint32_t) {
+                  // A new server's device is another one, even under the same name.
+                  if (event == Subscription::kNewServer) known_.clear();
+                  const std::string now = defaultSource(events, source);
+                  if (std::exchange(known_, now) != now) onChange();
+              }) {}
 
 private:
     std::string known_;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <chrono>
 #include <functional>
 #include <memory>
@@ -10,6 +9,7 @@
 
 #include <pulse/pulseaudio.h>
 
+#include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "platform/system/thread_name.h"
 
@@ -83,42 +83,57 @@ private:
     pa_context* const context_;
 };
 
-/// Hears of the server's events on a thread of its own.
+/// Hears of the server's events on a thread of its own, also after the server has been started anew.
 class Subscription {
 public:
     using OnEvent =
         std::function<void(Server& server, pa_subscription_event_type_t event, std::uint32_t index)>;
+    /// The first event of a server that has replaced a lost one. All streams of the lost one are dead.
+    static constexpr auto kNewServer =
+        static_cast<pa_subscription_event_type_t>(PA_SUBSCRIPTION_EVENT_SERVER | PA_SUBSCRIPTION_EVENT_NEW);
 
     Subscription(std::unique_ptr<Server> server, pa_subscription_mask_t events, OnEvent onEvent)
-        : server_(std::move(server)), onEvent_(std::move(onEvent)) {
-        pa_context_set_subscribe_callback(server_->context(), receive, this);
-        server_->finish(pa_context_subscribe(server_->context(), events, nullptr, nullptr));
-        thread_ = std::thread([this] { run(); });
-    }
-    ~Subscription() {
-        stop_ = true;
-        server_->wakeUp();
-        thread_.join();
+        : server_(std::move(server)), mask_(events), onEvent_(std::move(onEvent)) {
+        subscribe();
+        thread_ = std::jthread(std::bind_front(&Subscription::run, this));
     }
 
 private:
     static void receive(pa_context*, pa_subscription_event_type_t event, std::uint32_t index, void* self) {
         static_cast<Subscription*>(self)->events_.emplace_back(event, index);
     }
-    void run() {
+    void subscribe() {
+        pa_context_set_subscribe_callback(server_->context(), receive, this);
+        server_->finish(pa_context_subscribe(server_->context(), mask_, nullptr, nullptr));
+    }
+    void run(const std::stop_token& stop) {
         nameThisThread("sound events");
-        while (!stop_ && server_->turn(std::chrono::seconds(1))) {
-            // The receiver may ask the server, which brings further events.
-            for (const auto& [event, index] : std::exchange(events_, {}))
-                onEvent_(*server_, event, index);
+        listen(stop);
+        while (clock::sleep(std::chrono::seconds(1), stop)) {
+            server_ = Server::connect();
+            if (!server_) continue;
+            events_ = {{kNewServer, PA_INVALID_INDEX}};
+            subscribe();
+            listen(stop);
         }
     }
+    /// Returns when the server is lost, or at the stop.
+    void listen(const std::stop_token& stop) {
+        const std::stop_callback wake(stop, [this] { server_->wakeUp(); });
+        do {
+            // The receiver may ask the server, which brings further events.
+            while (!events_.empty() && !stop.stop_requested()) {
+                for (const auto& [event, index] : std::exchange(events_, {}))
+                    onEvent_(*server_, event, index);
+            }
+        } while (!stop.stop_requested() && server_->turn(std::chrono::seconds(1)));
+    }
 
-    const std::unique_ptr<Server> server_;
+    std::unique_ptr<Server> server_;
+    const pa_subscription_mask_t mask_;
     const OnEvent onEvent_;
     std::vector<std::pair<pa_subscription_event_type_t, std::uint32_t>> events_;
-    std::atomic<bool> stop_ = false;
-    std::thread thread_;
+    std::jthread thread_;
 };
 
 }  // namespace platform::pulse
