@@ -1,6 +1,7 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
+import QtQuick.Templates as T
 import QtQuick.Window
 import KorTS 1.0
 import KorViews 1.0
@@ -16,6 +17,8 @@ Item {
 
     required property BottomControl bottomControl
     readonly property Window mainWindow: Window.window as Window
+    readonly property bool popupOpen: T.Overlay.overlay?.visible ?? false
+    property bool guideWaits: false
 
     function start() {
         if (AudioZeruzezera.audioDeviceValid)
@@ -32,9 +35,11 @@ Item {
             AiRecordingViewModel.reportUserClickMenuStartRecordingEvent()
     }
 
-    /// Points at the meeting's button, once.
+    /// Points at the meeting's button, once. It waits until no menu or other pop-up is open.
     function offerFeatureGuide() {
-        if (!Settings.showFeatureGuide || !Zeruzezera.camera)
+        const due = Settings.showFeatureGuide && Zeruzezera.camera && !featureGuide.shown
+        guideWaits = due && popupOpen
+        if (!due || guideWaits)
             return
         bottomControl.setAiRecordPosition()
         featureGuide.open()
@@ -56,11 +61,13 @@ Item {
         notice.open({ titleKey: title, textKey: text })
     }
 
+    onPopupOpenChanged: if (guideWaits) Qt.callLater(offerFeatureGuide)  // qmllint disable type
+
     Connections {
         target: AiRecordingViewModel
 
         function onStartMeetingThroughRemind() {
-            feature.closeAll([reminder, mutedStart, saved, notice])
+            feature.closeAll([reminder, mutedStart, saved, notice, featureGuide])
             recorder.made().reset()
             recorder.startOrShow()
         }
