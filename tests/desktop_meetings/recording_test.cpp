@@ -169,6 +169,22 @@ TEST(Meeting, EndsByItselfAtItsLimitsAndKeepsWhatWasRecorded) {
     EXPECT_EQ(meetings.store.meetings().first().status, MeetingRecord::Status::Interrupted);
 }
 
+TEST(Meeting, IsNotCalledSavedWhenItsFolderWasDeleted) {
+    MeetingProgram app;
+    const std::function<void()> endings[] = {
+        [&] { app.click("stopMeeting"); },
+        [&] { emit app.meetings().recorder.oggSliceReady({}, {}, {}, 0, true); }};
+    for (const auto& end : endings) {
+        app.record();
+        ASSERT_TRUE(QDir(app.meetings().current.record().folder).removeRecursively());
+        end();
+        EXPECT_TRUE(app.shows("The recording has failed"));
+        app.click("Got it");
+        app.meetings().current.waitUntilSaved();
+        EXPECT_THAT(app.folders(), IsEmpty());
+    }
+}
+
 TEST(Meeting, StartsFromTheToolbarAndIsSavedWhenTheUserLeaves) {
     MeetingProgram app;
     app.click("TopBarWin/Toolbar");
@@ -232,6 +248,17 @@ TEST(Meeting, FollowsTheRemindersOfACall) {
     app.click("meetingReminder/KorMultiCheckBox");
     EXPECT_FALSE(app->settings.enableMeetingReminder());
     EXPECT_EQ(app.events["disable_recording_reminder"]["disable_source"], "settings_page");
+}
+
+TEST(Meeting, IsNotPointedOutOverAMenu) {
+    RunningProgram app;
+    app.click("trackingButton/modeMenu");
+    ASSERT_TRUE(app.shows("AI zoom"));
+    app->settings.setShowFeatureGuide(true);
+    ASSERT_TRUE(QMetaObject::invokeMethod(&app.item("MeetingFeature"), "offerFeatureGuide"));
+    EXPECT_TRUE(app.hides("meetingFeatureGuide"));
+    app.press(Qt::Key_Escape);
+    EXPECT_TRUE(app.shows("meetingFeatureGuide"));
 }
 
 TEST(Meeting, IsPointedOutOnce) {

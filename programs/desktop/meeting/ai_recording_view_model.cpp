@@ -139,6 +139,8 @@ void AiRecordingViewModel::onEnded(CurrentMeeting::Ending ending) {
             return emit diskSpaceNotEnoughDuringRecording(record.id());
         case CurrentMeeting::Ending::RecorderFailed:
             return emit recordingFailed("airecording.broken_off");
+        case CurrentMeeting::Ending::FileGone:
+            return emit recordingFailed("airecording.file_gone");
     }
 }
 

@@ -1,5 +1,7 @@
 #include "desktop/meeting/current_meeting.h"
 
+#include <QFile>
+
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "desktop/meeting/recorder/ai_recorder.h"
@@ -20,13 +22,13 @@ CurrentMeeting::CurrentMeeting(AiRecorder& recorder, MeetingStore& store)
     ticker_.setInterval(kTick);
     connect(&ticker_, &QTimer::timeout, this, &CurrentMeeting::followDuration);
     diskWatch_.setInterval(kDiskCheck);
-    connect(&diskWatch_, &QTimer::timeout, this, &CurrentMeeting::checkRoom);
+    connect(&diskWatch_, &QTimer::timeout, this, &CurrentMeeting::checkDisk);
     connect(&marks_, &MarkTaker::taken, this, &CurrentMeeting::addMark);
     connect(&recorder, &AiRecorder::captureError, this, [this] { stop(Ending::RecorderFailed); });
     connect(&recorder, &AiRecorder::encodingError, this, &CurrentMeeting::onEncodingError);
     connect(&recorder, &AiRecorder::oggSliceReady, this,
             [this](const QString&, const QString&, const QString&, int, bool check) {
-                if (check) checkRoom();
+                if (check) checkDisk();
             });
     connect(&recorder, &AiRecorder::allMettingFileFlushComplete, this, [this] { store_.finish(record_); });
 }
@@ -81,7 +83,7 @@ void CurrentMeeting::stop(Ending ending) {
     recorder_.StopRecording(false);
     record_.duration = duration();
     if (record_.status == MeetingRecord::Status::Recording) record_.status = MeetingRecord::Status::Finished;
-    announceEnd(ending);
+    announceEnd(isFileGone() ? Ending::FileGone : ending);
 }
 
 void CurrentMeeting::cancel() {
@@ -103,6 +105,11 @@ bool CurrentMeeting::hasRoom(qint64 mebibytes) const {
     return free >= mebibytes;
 }
 
+/// Writing goes on without an error when the MP3 is deleted or moved.
+bool CurrentMeeting::isFileGone() const {
+    return !QFile::exists(record_.folder + "/" + AiRecorder::kMp3Name);
+}
+
 void CurrentMeeting::followDuration() {
     const std::chrono::milliseconds now = duration();
     const auto seconds = std::chrono::floor<std::chrono::seconds>(now);
@@ -110,8 +117,10 @@ void CurrentMeeting::followDuration() {
     if (now >= limits_.duration) stop(Ending::TooLong);
 }
 
-void CurrentMeeting::checkRoom() {
-    if (isOn() && !hasRoom(limits_.roomToGoOn)) stop(Ending::DiskFull);
+void CurrentMeeting::checkDisk() {
+    if (!isOn()) return;
+    if (isFileGone()) return stop(Ending::FileGone);
+    if (!hasRoom(limits_.roomToGoOn)) stop(Ending::DiskFull);
 }
 
 void CurrentMeeting::onEncodingError() {

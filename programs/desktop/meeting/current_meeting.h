@@ -10,7 +10,7 @@
 namespace Webcam {
 
 /// The meeting that is being recorded, from its folder to its entry in the list. It ends by itself at the
-/// limits of duration and disk, and when the recorder fails.
+/// limits of duration and disk, when the recorder fails, and when its file is gone.
 class CurrentMeeting : public QObject {
     Q_OBJECT
 
@@ -22,7 +22,7 @@ public:
         qint64 roomToGoOn = 200;
     };
     enum class Start { Started, DiskFull, NoFolder, RecorderFailed };
-    enum class Ending { ByUser, WithProgram, Cancelled, TooLong, DiskFull, RecorderFailed };
+    enum class Ending { ByUser, WithProgram, Cancelled, TooLong, DiskFull, RecorderFailed, FileGone };
 
     CurrentMeeting(AiRecorder& recorder, MeetingStore& store);
 
@@ -61,8 +61,9 @@ signals:
 
 private:
     [[nodiscard]] bool hasRoom(qint64 mebibytes) const;
+    [[nodiscard]] bool isFileGone() const;
     void followDuration();
-    void checkRoom();
+    void checkDisk();
     void onEncodingError();
     void addMark(const MeetingMark& mark);
     void announceEnd(Ending ending);

@@ -153,6 +153,7 @@ void MeetingStore::save(const MeetingRecord& record) {
 
 void MeetingStore::finish(const MeetingRecord& record) {
     worker_.start([finished = record]() mutable {
+        if (!QFile::exists(finished.folder)) return;  // Writing would bring a deleted folder back.
         const std::chrono::milliseconds played = enterSoundFiles(finished);
         if (finished.status == Status::Interrupted) finished.duration = played;
         writeMeetingRecord(finished);
