@@ -9,6 +9,11 @@
 
 namespace vexa {
 
+const EngineFactory& EngineFactory::real() {
+    static const EngineFactory factory;
+    return factory;
+}
+
 std::shared_ptr<Detector> EngineFactory::makeDetector(const std::string& modelPath,
                                                       const mmdet::MMDetectionConfig& config,
                                                       EngineType engine) const {

@@ -25,9 +25,13 @@ struct MMDetectionConfig;
 
 /// Where a tracker gets all that runs a network. A test derives from it to hand in scripted engines.
 ///
-/// No result is null; one that can't work tells so by its status.
+/// No result is null; one that can't work tells so by its status. A factory outlives the trackers that got
+/// it.
 class EngineFactory {
 public:
+    /// The one that loads real networks. It lives as long as the process.
+    [[nodiscard]] static const EngineFactory& real();
+
     virtual ~EngineFactory() = default;
 
     [[nodiscard]] virtual std::shared_ptr<Detector> makeDetector(const std::string& modelPath,

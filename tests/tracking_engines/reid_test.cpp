@@ -1,4 +1,5 @@
 #include "tiny_engines.h"
+#include "tracking/common/debug_pictures.h"
 #include "tracking/reid/roireid_context.h"
 #include "tracking/reid/sample_views.h"
 
@@ -104,12 +105,10 @@ protected:
         return cv::countNonZero(same) > 0;
     }
 
-    std::map<std::string, cv::Mat> windows;
-    const SampleViewParams params{
-        .capacity = 7,
-        .cell = {100, 140},
-        .nearestShown = 3,
-        .show = [this](const auto& title, const cv::Mat& view) { windows[title] = view; }};
+    SampleViews() { debug::setFolder(pc.folder() / "views"); }
+    [[nodiscard]] cv::Mat shown(const char* file) const { return cv::imread(pc.folder() / "views" / file); }
+
+    const SampleViewParams params{.capacity = 7, .cell = {100, 140}, .nearestShown = 3};
     const std::vector<cv::Mat> gallery{cv::Mat(140, 100, CV_8UC3, cv::Scalar(1, 2, 3)),
                                        cv::Mat(10, 10, CV_8UC3, cv::Scalar(4, 5, 6)), orange()};
     const cv::Vec3b grey{128, 128, 128};
@@ -127,8 +126,8 @@ TEST_F(SampleViews, GalleriesHaveCentredSamplesAndGreyGaps) {
 
     const std::string file = pc.folder() / "0001_sample.png";
     ShowSamples(params, gallery, {}, file);
-    EXPECT_EQ(windows["samples"].size(), cv::Size(127, 576));
-    EXPECT_EQ(cv::norm(cv::imread(file), windows["samples"]), 0);
+    EXPECT_EQ(shown("samples_0001.png").size(), cv::Size(127, 576));
+    EXPECT_EQ(cv::norm(cv::imread(file), shown("samples_0001.png")), 0);
     for (const char* unwritable : {"missing/sample.png", "no_extension"})
         EXPECT_NO_THROW(ShowSamples(params, gallery, {}, pc.folder() / unwritable));
 }
@@ -140,7 +139,7 @@ TEST_F(SampleViews, QueriesStandBesideTheirNearestSamples) {
     const std::vector<cv::Rect2d> queries{{300, 200, 50, 90}, {400, 0, 10, 10}};
     ShowQueries(params, orange(), queries, {gallery, positive, scores}, {gallery, negative, scores}, "");
 
-    const cv::Mat view = windows["visualization of pos vs neg queries"];
+    const cv::Mat view = shown("visualization_of_pos_vs_neg_queries_0001.png");
     ASSERT_EQ(view.size(), cv::Size(10 * 110, 2 * 175));
     // The query, three positives, their weights, three negatives, their weights, the verdict.
     const std::pair<int, cv::Scalar> colours[] = {{0, {50, 100, 200}}, {1, {1, 2, 3}},   {1, {0, 180, 0}},

@@ -1,10 +1,13 @@
 #pragma once
 
 #include <memory>
+#include <stdexcept>
 #include <string>
 
 #include "foundation/paths.h"
 #include "tracking/configurations/config.h"
+#include "tracking/engine_factory.h"
+#include "vision/detection/detector.h"
 
 /// The one real network that the library is tried with. It knows people and 79 other kinds of things.
 namespace tracklab {
@@ -34,6 +37,16 @@ inline vexa::mmdet::MMDetectionConfig personDetectorConfig() {
     config.pre_process.model_format = PixelFormat::BgrPlanes;
     config.post_process.score_threshold = 0.5f;
     return config;
+}
+
+/// Throws if the network can't be loaded.
+inline std::shared_ptr<vexa::Detector> loadPersonDetector() {
+    auto detector = vexa::EngineFactory::real().makeDetector(personDetectorPath(), personDetectorConfig(),
+                                                             vexa::EngineType::MNN);
+    if (const int status = detector->GetStatus())
+        throw std::runtime_error(personDetectorPath() + " can't be loaded as a network: status " +
+                                 std::to_string(status));
+    return detector;
 }
 
 }  // namespace tracklab

@@ -55,8 +55,8 @@ int MMDetectionContext::build(const std::string& modelPath, const MMDetectionCon
         return status::kInvalidModelFile;
     }
     if (modelPath.find(config.version) == std::string::npos)
-        VEXA_LOG(LOG_I, 4, "this version: %s may get the wrong model file: %s", config.version.c_str(),
-                 modelPath.c_str());
+        VEXA_LOG_TRACE("this version: %s may get the wrong model file: %s", config.version.c_str(),
+                       modelPath.c_str());
     if (!hasTensors(description_)) {
         VEXA_LOG_E("get wrong config");
         return status::kWrongDetectorConfig;

@@ -32,7 +32,7 @@ class FaceEngine {
 public:
     /// `engine` runs the detector and the feature's model. The factory is used only while this runs.
     FaceEngine(const FaceEngineConfig& config, EngineType engine, EngineType landmarkEngine,
-               const EngineFactory& factory = {});
+               const EngineFactory& factory = EngineFactory::real());
 
     /// 0 when all three models are ready, else -1. The calls on the database work either way.
     [[nodiscard]] int GetStatus() const { return status_; }

@@ -62,7 +62,7 @@ int SimpleDatabase::Insert(const std::string& name, const Feature& feature) {
         ids.push_back(store(name, feature));
         return status::kOk;
     }
-    VEXA_LOG(LOG_I, 4, "Exceeds the number of images per identity base,run replace process");
+    VEXA_LOG_TRACE("Exceeds the number of images per identity base,run replace process");
     Id& mostAlike = *std::ranges::max_element(
         ids, {}, [&](Id id) { return Similarity(feature, entries_.at(id).feature); });
     entries_.erase(mostAlike);
@@ -71,7 +71,7 @@ int SimpleDatabase::Insert(const std::string& name, const Feature& feature) {
 }
 
 int SimpleDatabase::Delete(const std::string& name) {
-    if (idsByName_.erase(name) == 0) VEXA_LOG(LOG_W, 2, "%s doesn't exists.", name.c_str());
+    if (idsByName_.erase(name) == 0) VEXA_LOG_W("%s doesn't exists.", name.c_str());
     std::erase_if(entries_, [&](const auto& stored) { return stored.second.name == name; });
     return status::kOk;
 }

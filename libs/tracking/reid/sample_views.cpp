@@ -1,8 +1,8 @@
 #include "tracking/reid/sample_views.h"
 
-#include <opencv2/imgcodecs.hpp>
 #include <opencv2/imgproc.hpp>
 
+#include "tracking/common/debug_pictures.h"
 #include "tracking/engines/pictures.h"
 #include "tracking/reid/feature_rows.h"
 
@@ -76,10 +76,9 @@ cv::Mat verdictPanel(cv::Size tile, float positive, float negative) {
     return panel;
 }
 
-void present(const SampleViewParams& params, const std::string& title, const cv::Mat& view,
-             const std::string& fileName) {
-    if (params.show) params.show(title, view);
-    if (!fileName.empty() && cv::haveImageWriter(fileName)) cv::imwrite(fileName, view);
+void present(const std::string& title, const cv::Mat& view, const std::string& fileName) {
+    debug::show(title, view);
+    if (!fileName.empty()) debug::write(fileName, view);
 }
 
 }  // namespace
@@ -117,7 +116,7 @@ void ShowSamples(const SampleViewParams& params, std::span<const cv::Mat> positi
     DrawSampleGallery(params, negatives, view);
     if (view.empty()) return;
     cv::resize(view, view, {}, 0.6, 0.6);
-    present(params, "samples", view, fileName);
+    present("samples", view, fileName);
 }
 
 void ShowQueries(const SampleViewParams& params, const cv::Mat& frame, std::span<const cv::Rect2d> queries,
@@ -133,7 +132,7 @@ void ShowQueries(const SampleViewParams& params, const cv::Mat& frame, std::span
         util::AppendRight(row, verdictPanel(tile, positives.scores[query], negatives.scores[query]));
         util::AppendBelow(view, row);
     }
-    if (!view.empty()) present(params, "visualization of pos vs neg queries", view, fileName);
+    if (!view.empty()) present("visualization of pos vs neg queries", view, fileName);
 }
 
 void util::AppendRight(cv::Mat& target, const cv::Mat& tile) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <span>
 #include <string>
 #include <utility>
@@ -16,9 +15,6 @@ struct SampleViewParams {
     int capacity = 0;      ///< The samples that a gallery holds.
     cv::Size cell;         ///< Of one sample. Samples that don't fit their tile are resized to this.
     int nearestShown = 0;  ///< For each query and gallery.
-    /// Puts a view into the window of that title. The library has no windows of its own, since those of
-    /// OpenCV bring a whole toolkit into the program: a tool passes `cv::imshow` here.
-    std::function<void(const std::string& title, const cv::Mat& view)> show;
 };
 
 /// Distances and indices in a gallery, the nearest first.
@@ -39,7 +35,7 @@ void DrawSampleGallery(const SampleViewParams& params, std::span<const cv::Mat> 
 void DrawNearestSamplesRow(const SampleViewParams& params, cv::Size tile, cv::Mat& row, std::size_t query,
                            const GalleryMatches& matches, SampleSign sign);
 
-/// Both show their view, and write it to the file unless its name is empty. A failed write is ignored.
+/// Both show their view as a debug picture, and write it to the file unless its name is empty.
 void ShowSamples(const SampleViewParams& params, std::span<const cv::Mat> positives,
                  std::span<const cv::Mat> negatives, const std::string& fileName);
 /// Of a box that reaches out of the frame, the part inside is shown.

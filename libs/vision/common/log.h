@@ -9,7 +9,9 @@
 /// VEXA_LOG_E("failed to open file: %s\n", path.c_str());
 /// A line of the program's log, formatted like printf does, if the library's verbosity reaches its threshold.
 #define VEXA_LOG_E(...) VEXA_LOG(LOG_E, 1, __VA_ARGS__)
+#define VEXA_LOG_W(...) VEXA_LOG(LOG_W, 2, __VA_ARGS__)
 #define VEXA_LOG_I(...) VEXA_LOG(LOG_I, 3, __VA_ARGS__)
+#define VEXA_LOG_TRACE(...) VEXA_LOG(LOG_I, 4, __VA_ARGS__)
 #define VEXA_LOG_V(...) VEXA_LOG(LOG_V, 1, __VA_ARGS__)
 #define VEXA_LOG(line, threshold, ...)                                    \
     do {                                                                  \

@@ -37,7 +37,7 @@ std::string loadLibrary() {
 
 void ORT_API_CALL logLine(void*, OrtLoggingLevel, const char*, const char*, const char*,
                           const char* message) {
-    VEXA_LOG(LOG_W, 2, "ONNX Runtime: %s", message);
+    VEXA_LOG_W("ONNX Runtime: %s", message);
 }
 
 /// The library's one environment. Each network holds it, so that it outlasts them all.

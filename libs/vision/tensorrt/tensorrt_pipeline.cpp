@@ -196,7 +196,7 @@ NetworkTensor* TensorRTPipeline::UnmarkOutput(NetworkDefinition& network, const 
     for (NetworkTensor* output : network.outputs()) {
         if (output->name() != outputName) continue;
         network.unmarkOutput(*output);
-        VEXA_LOG(LOG_I, 4, "unmark output: %s\n", outputName.c_str());
+        VEXA_LOG_TRACE("unmark output: %s\n", outputName.c_str());
         output->rename("old_" + outputName);
         return output;
     }

@@ -9,7 +9,7 @@ namespace vexa::mmdet {
 namespace {
 
 void keepAll(ClassCandidates& candidates) {
-    VEXA_LOG(LOG_W, 2, "nms bypassed");
+    VEXA_LOG_W("nms bypassed");
     candidates.kept.resize(candidates.scores.size());
     std::iota(candidates.kept.begin(), candidates.kept.end(), 0);
 }

@@ -123,8 +123,8 @@ int Yolov8Detector::readCandidates(int leastValues, CandidateRows& rows) const {
 int Yolov8Detector::readEveryCandidate(Detections& found) const {
     CandidateRows rows;
     if (const int failure = readCandidates(4, rows)) return failure;
-    VEXA_LOG(LOG_I, 4, "output b:%d, w:%d, h:%d, c:%d", 1, static_cast<int>(rows.size()),
-             rows.empty() ? 0 : static_cast<int>(rows.front().size()), 1);
+    VEXA_LOG_TRACE("output b:%d, w:%d, h:%d, c:%d", 1, static_cast<int>(rows.size()),
+                   rows.empty() ? 0 : static_cast<int>(rows.front().size()), 1);
     found = allCandidates(rows);
     return status::kOk;
 }
