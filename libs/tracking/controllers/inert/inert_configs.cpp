@@ -1,0 +1,99 @@
+#include "tracking/controllers/inert/inert_configs.h"
+
+#include <string_view>
+
+#include "vision/common/log.h"
+
+namespace vexa {
+namespace {
+
+namespace model {
+constexpr int kHeadDetector = 19;
+constexpr int kHorseDetector = 80;
+constexpr int kKeypointPersonDetector = 85;
+constexpr int kLightPersonDetector = 86;
+constexpr int kPersonDetector = 87;
+constexpr int kPersonReID = 90;
+constexpr int kPanoReID = 94;
+constexpr int kPanoHead = 103;
+constexpr int kPanoSearch = 104;
+constexpr int kPanoTemplate = 105;
+constexpr int kLightTemplate = 112;
+constexpr int kLightSearch = 113;
+constexpr int kLightHead = 114;
+constexpr int kReID = 115;
+}  // namespace model
+
+template <class Record>
+void nameModel(Record& record, const ModelNames& names, int id) {
+    record.model = names.file(id);
+    record.engine = names.engine();
+}
+
+void usePlainFile(std::string& name) {
+    constexpr std::string_view kEnciphered = ".kor";
+    if (name.ends_with(kEnciphered))
+        name.replace(name.size() - kEnciphered.size(), kEnciphered.size(), ".mnn");
+}
+
+}  // namespace
+
+LongTermHorseTrackerConfig::LongTermHorseTrackerConfig(ConfigPlatform platform, const ModelInteract& table) {
+    const ModelNames names(platform, table);
+    if (!names.checkMobileTable()) return;
+    detector_model = names.file(model::kHorseDetector);
+    detector_engine = names.engine();
+    roi_reid = names.mnnFile(model::kReID);
+}
+
+LongTermLightTrackerConfig::LongTermLightTrackerConfig(ConfigPlatform platform, const ModelInteract& table) {
+    const ModelNames names(platform, table);
+    if (!names.checkMobileTable()) return;
+    template_model = names.mnnFile(model::kLightTemplate);
+    search_model = names.mnnFile(model::kLightSearch);
+    head_model = names.mnnFile(model::kLightHead);
+}
+
+Orq2HeadTrackerConfig::Orq2HeadTrackerConfig(ConfigPlatform wanted, LightDetector kind,
+                                             const ModelInteract& table)
+    : light_detector(kind), platform(wanted) {
+    if (table.GetPlatform() == ModelPlatform::Unset)
+        VEXA_LOG_E("failed to create tracker config, platform error, current platform: %d",
+                   static_cast<int>(table.GetPlatform()));
+    const bool keypoints = platform != ConfigPlatform::None && kind == LightDetector::BodyKeypoints;
+    if (keypoints) light_person_detector = {.model_type = 33, .version = "cf5ebe7c"};
+    if (platform != ConfigPlatform::None) mode = platform == ConfigPlatform::IOS ? 0 : 2;
+
+    const ModelNames names(platform, table);
+    nameModel(person_detector, names, model::kPersonDetector);
+    nameModel(light_person_detector, names,
+              keypoints ? model::kKeypointPersonDetector : model::kLightPersonDetector);
+    nameModel(head_detector, names, model::kHeadDetector);
+    nameModel(person_reid, names, model::kPersonReID);
+}
+
+PanoPersonDeepDetTrackerConfig::PanoPersonDeepDetTrackerConfig(ConfigPlatform platform,
+                                                               const ModelInteract& table) {
+    if (platform == ConfigPlatform::None) return;
+    if (platform == ConfigPlatform::Desktop) SetEncrypt(true);
+    const ModelNames names(platform, table);
+    nameModel(person_detector, names, model::kLightPersonDetector);
+    light_person_detector = person_detector;
+    nameModel(person_reid, names, model::kPanoReID);
+    light_tracker.head_model = names.file(model::kPanoHead);
+    light_tracker.template_model = names.file(model::kPanoTemplate);
+    light_tracker.search_model = names.file(model::kPanoSearch);
+    light_tracker.engine = names.engine();
+    if (!encrypt) return;
+    for (std::string* name :
+         {&person_detector.model, &light_person_detector.model, &person_reid.model, &light_tracker.head_model,
+          &light_tracker.template_model, &light_tracker.search_model})
+        usePlainFile(*name);
+}
+
+void PanoPersonDeepDetTrackerConfig::SetEncrypt(bool on) {
+    VEXA_LOG_W("TrackerConfig: SetEncrypt only in debug for mnn");
+    encrypt = on;
+}
+
+}  // namespace vexa
