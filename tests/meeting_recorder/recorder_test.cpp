@@ -188,6 +188,19 @@ TEST_F(RecorderWithSoundServer, FollowsTheDefaultLoudspeakerAndOutlivesTheMicrop
     EXPECT_GT(secondsOfTone(sound, 1300), 1);
 }
 
+TEST_F(RecorderWithSoundServer, HearsAMicrophoneThatIsBackBeforeItWasMissed) {
+    detectMicrophones();
+    ASSERT_TRUE(recorder.StartRecording("m1", folder));
+    server.unplugMicrophone();
+    server.plugMicrophone();
+    playTone(1300, "room");
+    record(200ms);
+    detectMicrophones();
+    record(1500ms);
+    ASSERT_TRUE(recorder.StopRecording(true));
+    EXPECT_GT(secondsOfTone(mp3(), 1300), 0.4);
+}
+
 TEST_F(RecorderWithSoundServer, GoesOnWhenTheSoundServerIsStartedAnew) {
     detectMicrophones();
     ASSERT_TRUE(recorder.StartRecording("m1", folder));

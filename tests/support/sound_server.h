@@ -36,6 +36,10 @@ public:
         control("load-module module-null-sink norewinds=1 sink_name=" + name +
                 " rate=" + std::to_string(rate));
     }
+    void plugMicrophone() {
+        microphoneModule_ =
+            control("load-module module-remap-source source_name=microphone master=room.monitor");
+    }
     void unplugMicrophone() const {
         control("unload-module " + microphoneModule_.substr(0, microphoneModule_.find('\n')));
     }
@@ -59,8 +63,7 @@ private:
         EXPECT_TRUE(comesUp());
         addLoudspeaker("speaker", 48000);
         addLoudspeaker("room", 44100);
-        microphoneModule_ =
-            control("load-module module-remap-source source_name=microphone master=room.monitor");
+        plugMicrophone();
         control("set-default-sink speaker");
         control("set-default-source microphone");
     }

@@ -91,11 +91,12 @@ bool AiRecorder::prepareRecording() {
 bool AiRecorder::startCapture() {
     const media::AudioInputDeviceInfo& selected = microphones_.selectedDevice();
     selected_mic_ = selected.name;
-    return capture_.StartCaptureSync({}, GetSelectedMicDeviceId(selected, GetMicrophoneDevices()),
-                                     [this](const SyncBlocks& blocks) {
-                                         if (state_ == RecordingState::Recording)
-                                             task_queue_->ProcessSyncAudioData(blocks);
-                                     });
+    const std::string micId = GetSelectedMicDeviceId(selected, GetMicrophoneDevices());
+    micMissing_ = micId.empty() && !selected.id.empty() && selected.id != media::AudioInputDeviceInfo::kNone;
+    return capture_.StartCaptureSync({}, micId, [this](const SyncBlocks& blocks) {
+        if (blocks.micGone) micMissing_ = true;
+        if (state_ == RecordingState::Recording) task_queue_->ProcessSyncAudioData(blocks);
+    });
 }
 
 void AiRecorder::startProcessing() {
@@ -242,7 +243,7 @@ void AiRecorder::onSpeakerDeviceChanged() {
 void AiRecorder::onMicDeviceChanged() {
     if (!isRunning()) return;
     const std::string& name = microphones_.selectedDevice().name;
-    if (name == selected_mic_) {
+    if (name == selected_mic_ && !micMissing_) {
         LOG_I() << "Mic device index changed but device name/ID unchanged, skipping reinitialization";
         return;
     }

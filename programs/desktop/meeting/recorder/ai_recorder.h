@@ -92,6 +92,8 @@ private:
 
     AudioZeruzezera& microphones_;
     std::string selected_mic_;  ///< The name of the microphone that is being recorded.
+    /// That microphone isn't heard, so its return under the same name is a change too.
+    std::atomic<bool> micMissing_ = false;
     QString meeting_id_;
     QString output_dir_;
     std::atomic<RecordingState> state_ = RecordingState::Idle;

@@ -40,6 +40,7 @@ struct SyncBlocks {
     AudioBlock speaker;
     AudioBlock mic;
     std::chrono::milliseconds timestamp{};  ///< When they were due, since the Unix epoch.
+    bool micGone = false;                   ///< No microphone is open, or no longer.
 };
 
 }  // namespace Webcam

@@ -46,7 +46,8 @@ void AudioTaskQueue::clear() {
 }
 
 void AudioTaskQueue::ProcessSyncAudioData(const SyncBlocks& blocks) {
-    const auto& [speaker, mic, timestamp] = blocks;
+    const AudioBlock& speaker = blocks.speaker;
+    const AudioBlock& mic = blocks.mic;
     const auto isBroken = [](const AudioBlock& block) {
         return !block.data.empty() && !block.format.isValid();
     };
@@ -62,7 +63,7 @@ void AudioTaskQueue::ProcessSyncAudioData(const SyncBlocks& blocks) {
     push({.speaker_data = {speaker.data.begin(), speaker.data.end()},
           .mic_data = {mic.data.begin(), mic.data.end()},
           .target_frames = targetFrames,
-          .timestamp = timestamp});
+          .timestamp = blocks.timestamp});
 }
 
 void AudioTaskQueue::push(AudioTask task) {

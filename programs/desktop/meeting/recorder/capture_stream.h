@@ -27,6 +27,7 @@ public:
     void skip(std::chrono::milliseconds time);
 
     [[nodiscard]] bool runs() const { return format_.isValid(); }
+    [[nodiscard]] bool hasDevice() const { return device_ != nullptr; }
     [[nodiscard]] const AudioFormatInfo& format() const { return format_; }
     [[nodiscard]] std::size_t blockFrames() const { return framesIn(kCaptureBlockTime); }
     [[nodiscard]] std::size_t waitingFrames() const;

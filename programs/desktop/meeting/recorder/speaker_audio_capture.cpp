@@ -157,7 +157,10 @@ void deliverBlocks(CaptureStream& speaker, CaptureStream& mic,
             skip(lag);
             tick += lag;
         }
-        callback({.speaker = speaker.takeBlock(), .mic = mic.takeBlock(), .timestamp = onWallClock(tick)});
+        callback({.speaker = speaker.takeBlock(),
+                  .mic = mic.takeBlock(),
+                  .timestamp = onWallClock(tick),
+                  .micGone = !mic.hasDevice()});
         if (blocks % kBlocksBetweenLogLines == 0) logArrivals(speaker, mic);
     }
 }
