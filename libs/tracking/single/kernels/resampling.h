@@ -1,0 +1,22 @@
+#pragma once
+
+#include <opencv2/core/mat.hpp>
+
+/// Cuts and resizes regions of images. A region may reach outside its image, whose border pixels then go on.
+namespace vexa {
+
+/// Resamples the region into `patch`, whose size and type stay as they are. The image holds bytes. Nothing is
+/// allocated for patches of usual size.
+void CropResize(const cv::Mat& image, const cv::Rect& region, cv::Mat& patch);
+/// The region around a centre, of at least 2 x 2 pixels. A centre far outside is moved until the region
+/// touches the image.
+void GetSubwindow(const cv::Mat& image, cv::Point2f centre, cv::Size region, cv::Mat& patch);
+/// The same region, resized as OpenCV does it, into a new patch.
+void GetSubwindowBordered(const cv::Mat& image, cv::Point2f centre, cv::Size region, cv::Size patchSize,
+                          cv::Mat& patch);
+
+enum class Resizing { LinearIfLarger = 0, Linear = 1, Area = 2 };
+
+void ResizeWithMode(const cv::Mat& image, cv::Mat& resized, cv::Size size, Resizing mode);
+
+}  // namespace vexa
