@@ -5,8 +5,8 @@
 #include <vector>
 
 #include <opencv2/core.hpp>
-#include <opencv2/core/hal/intrin.hpp>
 
+#include "tracking/common/bilinear.h"
 #include "tracking/detection/resize/thread_pool.h"
 #include "vision/common/log.h"
 
@@ -15,13 +15,7 @@ namespace {
 
 constexpr int kChannels = 3;
 constexpr int kRefused = -1;
-constexpr float kWholeWeight = 2048;
-
-/// The two source columns or rows that make one of the target, and their shares of kWholeWeight.
-struct Taps {
-    int first, second;
-    std::uint32_t firstWeight, secondWeight;
-};
+using bilinear::Taps;
 
 /// Where the target's columns or rows lie in the source.
 class Axis {
@@ -35,22 +29,11 @@ public:
         }
     }
 
-    Taps column(int index) const { return tapsAt(std::max(placeOf(index), 0.0f)); }
-    /// A row above the source's first keeps both weights, which rounds differently from one whole weight.
-    Taps row(int index) const { return tapsAt(placeOf(index)); }
+    Taps column(int index) const { return bilinear::columnTaps(placeOf(index), last_); }
+    Taps row(int index) const { return bilinear::rowTaps(placeOf(index), last_); }
 
 private:
     float placeOf(int index) const { return static_cast<float>(index * scale_ + offset_); }
-
-    Taps tapsAt(float place) const {
-        const int before = cvFloor(place);
-        const float fraction = place - static_cast<float>(before);
-        const auto weight = [](float share) {
-            return static_cast<std::uint32_t>(cvRound(share * kWholeWeight));
-        };
-        return {std::clamp(before, 0, last_), std::min(before + 1, last_), weight(1 - fraction),
-                weight(fraction)};
-    }
 
     int last_;
     double scale_ = 0;
@@ -76,23 +59,17 @@ cv::Rect contentOf(cv::Size source, cv::Size target, bool keepRatio) {
 /// One source row at the content's width, channel after channel.
 struct WideRow {
     int sourceRow = -1;
-    std::vector<std::uint16_t> values;  ///< Value * kWholeWeight / 16.
+    std::vector<std::uint16_t> values;
 };
-
-/// The three channels of one column of a WideRow, and a lane without meaning. It reads eight bytes.
-cv::v_int32x4 widenPixel(const std::uint8_t* row, const Taps& taps) {
-    const cv::v_int16x8 both = cv::v_reinterpret_as_s16(cv::v_load_expand(row + kChannels * taps.first));
-    cv::v_int16x8 pairs, unused;
-    cv::v_zip(both, cv::v_rotate_right<kChannels>(both), pairs, unused);
-    const cv::v_uint32x4 weights = cv::v_setall_u32(taps.firstWeight | taps.secondWeight << 16);
-    return cv::v_shr<4>(cv::v_dotprod(pairs, cv::v_reinterpret_as_s16(weights)));
-}
 
 /// Writes four columns of a WideRow of this width.
 void widenFour(const std::uint8_t* row, const Taps* taps, std::uint16_t* out, int width) {
     cv::v_int32x4 channels[4];
-    cv::v_transpose4x4(widenPixel(row, taps[0]), widenPixel(row, taps[1]), widenPixel(row, taps[2]),
-                       widenPixel(row, taps[3]), channels[0], channels[1], channels[2], channels[3]);
+    const auto pixel = [&](const Taps& column) {
+        return bilinear::widenPixel(row + kChannels * column.first, column);
+    };
+    cv::v_transpose4x4(pixel(taps[0]), pixel(taps[1]), pixel(taps[2]), pixel(taps[3]), channels[0],
+                       channels[1], channels[2], channels[3]);
     for (int c = 0; c < kChannels; ++c)
         cv::v_pack_store(reinterpret_cast<std::int16_t*>(out + c * width), channels[c]);
 }
@@ -178,7 +155,7 @@ private:
             const std::uint8_t* left = in + kChannels * taps.first;
             const std::uint8_t* right = in + kChannels * taps.second;
             for (int c = 0; c < kChannels; ++c)
-                out[c * width + x] = (taps.firstWeight * left[c] + taps.secondWeight * right[c]) >> 4;
+                out[c * width + x] = bilinear::widen(left[c], right[c], taps);
         }
     }
 
@@ -189,14 +166,9 @@ private:
         const std::uint16_t* below = lower.values.data() + channel * width;
         const float gain = param_.scale * param_.normal[channel];
         const float bias = param_.normal[channel] * param_.mean[channel];
-        // Products of 16 bits by 16 become one vector instruction each.
-        const auto share = [](std::uint16_t weight, std::uint16_t value) {
-            return static_cast<std::uint16_t>((std::uint32_t{weight} * value) >> 16);
-        };
         Element* out = startOf(channel, y) + content_.x * step;
         for (int x = 0; x < width; ++x) {
-            const int value =
-                (share(taps.firstWeight, above[x]) + share(taps.secondWeight, below[x]) + 2) >> 2;
+            const int value = bilinear::blend(above[x], below[x], taps);
             if constexpr (kFloats)
                 out[x * step] = gain * static_cast<float>(value) - bias;
             else

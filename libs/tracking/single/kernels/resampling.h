@@ -5,8 +5,8 @@
 /// Cuts and resizes regions of images. A region may reach outside its image, whose border pixels then go on.
 namespace vexa {
 
-/// Resamples the region into `patch`, whose size and type stay as they are. The image holds bytes. Nothing is
-/// allocated for patches of usual size.
+/// Resamples the region into `patch`, whose size and type stay as they are. The image holds bytes and has at
+/// least the patch's channels. Nothing is allocated for patches of usual size.
 void CropResize(const cv::Mat& image, const cv::Rect& region, cv::Mat& patch);
 /// The region around a centre, of at least 2 x 2 pixels. A centre far outside is moved until the region
 /// touches the image.
