@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include <opencv2/core/mat.hpp>
+#include "tracking/single/kernels/histogram_channels.h"
 
 /// Features of a patch's edges: each cell of 4 x 4 pixels tells how strong they are in each direction.
 namespace vexa {
@@ -21,6 +21,21 @@ public:
     void ExtractPlanes(const cv::Mat& patch, std::span<cv::Mat> planes);
     /// All channels, one after the other, into one continuous matrix.
     void ExtractBlock(const cv::Mat& patch, cv::Mat& block);
+
+private:
+    /// What is computed, and which of its channels are delivered.
+    struct Mode {
+        HistogramChannels::Settings settings;
+        int first = 0;
+        int count = 0;
+    };
+
+    static Mode describe(int mode);
+    void compute(const cv::Mat& patch);
+
+    Mode mode_;
+    cv::Mat grey_;
+    HistogramChannels channels_;
 };
 
 /// Appends the first `kept` planes of the image's features, or all if that is 0.
