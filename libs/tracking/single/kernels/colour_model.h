@@ -7,17 +7,24 @@
 
 namespace vexa {
 
-/// Learns which colours are the target's and which are those around it, and finds the target by them. Patches
-/// are BGR in bytes. Only the first calls for a size allocate.
+/// Learns which colours are a target's and which those around it, and finds the target by them. Patches are
+/// BGR in bytes. Only the first call for a size allocates.
 class ColourModel {
 public:
-    /// `binsPerChannel` is a power of two, up to 256.
-    ColourModel(int binsPerChannel, double learningRate);
+    /// What is counted in a patch, and by what the counts are divided.
+    struct Areas {
+        cv::Rect foreground;  ///< Lies within the target.
+        cv::Rect target;      ///< All outside it is background.
+        double foregroundSize;
+        double backgroundSize;
+    };
 
-    /// Counts the pixels within `foreground` for the target and those outside `target` for what is around it.
-    void Train(const cv::Mat& patch, const cv::Rect& foreground, const cv::Rect& target, bool first);
-    /// For each place of a window of this size in the patch, how likely its pixels are the target's. The
-    /// result lives until the next call.
+    /// Colours of the same `bitsPerChannel` highest bits, at most 8, are one.
+    ColourModel(int bitsPerChannel, double learningRate);
+
+    void Train(const cv::Mat& patch, const Areas& areas, bool first);
+    /// For each place of such a window in the patch, how likely the pixels in it are the target's. The result
+    /// lives until the next call.
     [[nodiscard]] const cv::Mat& GetResponse(const cv::Mat& patch, cv::Size window);
 
 private:
@@ -27,13 +34,15 @@ private:
     };
 
     [[nodiscard]] int binOf(const std::uint8_t* pixel) const;
+    void count(const std::uint8_t* row, int begin, int end, Histogram& histogram) const;
+    void averageOver(cv::Size window);
 
-    int bitsPerChannel_;
-    float learningRate_;
+    int bits_;
+    double learningRate_;
     Histogram foreground_, background_;
-    std::vector<float> likelihoods_;  ///< For each colour.
-    cv::Mat likelihoodMap_;
-    std::vector<float> columnSums_;
+    std::vector<float> likelihoods_;  ///< Of each colour.
+    cv::Mat1f likelihoodMap_;         ///< Of the patch's pixels.
+    cv::Mat1f columnSums_;
     cv::Mat response_;
 };
 

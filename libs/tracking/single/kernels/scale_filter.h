@@ -27,31 +27,33 @@ public:
     void Init(cv::Size target, cv::Size normTarget, cv::Size background, cv::Size image);
     /// To which each sample is to be resized before its features are taken.
     [[nodiscard]] cv::Size ModelPatchSize() const { return modelSize_; }
-    /// The size in the image that belongs to a sample.
+    /// The size in the image that belongs to a sample. The first is the largest.
     [[nodiscard]] cv::Size SampleSize(int sample) const;
 
     /// A row of floats holds the features of one sample.
     void Train(const cv::Mat& samples, bool first);
-    /// Returns the target's new size. It stays as it is if no other fits better.
+    /// Returns the target's new size, which stays as it is unless another fits better.
     [[nodiscard]] cv::Size Detect(const cv::Mat& samples);
 
 private:
-    void transform(const cv::Mat& samples);
     [[nodiscard]] int bestSample();
+    void transform(const cv::Mat& samples);
 
     Settings settings_;
-    int neutral_;                 ///< The sample of the present size.
-    std::vector<float> factors_;  ///< The size of each sample relative to the present one.
-    std::vector<float> window_;   ///< Its weight.
+    int present_;                 ///< The sample of the present size.
+    std::vector<float> factors_;  ///< The size of each sample, relative to the present one.
+    std::vector<float> window_;   ///< The weight of each sample.
+    std::vector<float> labels_;   ///< The spectrum of the peak that the right sample shall give.
     cv::Size modelSize_;
     cv::Size target_;
-    float scale_ = 1;  ///< The target's present size relative to `target_`.
+    float scale_ = 1;  ///< The target's present size, relative to `target_`.
     float minScale_ = 1;
     float maxScale_ = 1;
-    cv::Mat waves_;     ///< For each frequency a row of cosines and one of sines.
-    cv::Mat spectrum_;  ///< Along the samples, with two rows for each frequency.
-    cv::Mat learned_;   ///< Its running mean.
-    std::vector<float> energy_;
+    cv::Mat1f waves_;         ///< For each frequency a row of cosines and one of negative sines.
+    cv::Mat1f spectrum_;      ///< Of the samples: two rows for each frequency, like the waves.
+    cv::Mat1f meanSpectrum_;  ///< What was learned.
+    std::vector<float> meanEnergy_;
+    std::vector<float> response_;
 };
 
 }  // namespace vexa

@@ -44,9 +44,9 @@ private:
         float fraction;
     };
 
+    [[nodiscard]] std::vector<Neighbours> neighboursOf(int displacements, int cells) const;
     void transform(std::span<const cv::Mat> planes);
     void enlargeResponse();
-    static std::vector<Neighbours> neighboursOf(int displacements, int cells, int cellSize);
 
     Settings settings_;
     cv::Mat window_;
@@ -54,8 +54,9 @@ private:
     cv::Ptr<cv::hal::DFT2D> toSpectrum_, fromSpectrum_;
     cv::Mat windowed_;
     std::vector<cv::Mat> spectra_;   ///< Of the present planes.
-    std::vector<cv::Mat> learned_;   ///< Their running means.
-    std::vector<cv::Mat> energies_;  ///< One for each channel, or the sum of all.
+    std::vector<cv::Mat> energies_;  ///< Their squares, for each channel or summed.
+    std::vector<cv::Mat> meanSpectra_, meanEnergies_;
+    std::vector<cv::Mat> weights_;  ///< Of the frequencies, for each of the energies.
     cv::Mat responseSpectrum_;
     cv::Mat cellResponse_;
     std::vector<Neighbours> columns_, rows_;
