@@ -1,0 +1,149 @@
+#include "tracking/single/staple_base.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <opencv2/core.hpp>
+
+#include "tracking/single/kernels/resampling.h"
+
+namespace vexa {
+namespace {
+
+/// `isTrackable` refuses smaller ones, and the track would end.
+constexpr int kSmallestSide = 6;
+constexpr int kSmallestForeground = 4;
+
+cv::Size scaled(cv::Size size, double factor) {
+    return {static_cast<int>(std::lround(size.width * factor)),
+            static_cast<int>(std::lround(size.height * factor))};
+}
+
+cv::Size roundedSize(const cv::Rect2d& box) {
+    return {static_cast<int>(std::lround(box.width)), static_cast<int>(std::lround(box.height))};
+}
+
+cv::Point2f centreOf(const cv::Rect2d& box) {
+    return (box.tl() + box.br()) * 0.5;
+}
+
+/// Half the target's mean side on each side of it, in whole pixels.
+cv::Size surroundingsOf(cv::Size target) {
+    const int margin = 2 * ((target.width + target.height + 1) / 4);
+    return target + cv::Size(margin, margin);
+}
+
+}  // namespace
+
+StapleBase::StapleBase(const Settings& settings, std::unique_ptr<StapleFeatures> features)
+    : settings_(settings),
+      features_(std::move(features)),
+      translation_(settings.translation),
+      colours_(settings.colourBits, settings.colourLearningRate) {
+    if (settings.scale) scale_.emplace(*settings.scale);
+}
+
+int StapleBase::Init(const cv::Mat& image, const cv::Rect2d& box) {
+    if (CheckInput(image, box) != status::kOk) return status::kRefused;
+    isReady_ = false;
+    target_ = roundedSize(box);
+    measureSurroundings();
+    const cv::Size patch = scaled(surroundings_, zoom_);
+    areas_ = ComputeNormalizedAreas(patch);
+    const cv::Size displacements = areas_.displacements;
+    patch_.create(patch, CV_8UC3);
+    learnedPatch_.create(patch, CV_8UC3);
+    colourPatch_.create(areas_.target + displacements - cv::Size(1, 1), CV_8UC3);
+    if (const int code = seat(image, box)) return code;
+    learn(image, /*first=*/true);
+    isReady_ = true;
+    return status::kOk;
+}
+
+int StapleBase::ReInit(const cv::Mat& image, const cv::Rect2d& box) {
+    const bool isUsable =
+        box.width >= 1 && box.height >= 1 && box.width <= image.cols && box.height <= image.rows;
+    return isReady_ && isUsable ? seat(image, box) : status::kRefused;
+}
+
+int StapleBase::seat(const cv::Mat& image, const cv::Rect2d& box) {
+    centre_ = centreOf(box);
+    target_ = roundedSize(box);
+    translation_.Init(patch_.size());
+    if (scale_) scale_->Init(target_, areas_.target, surroundings_, image.size());
+    return status::kOk;
+}
+
+int StapleBase::track(const cv::Mat& image, const cv::Rect2d& box, cv::Rect2d& result, ResponsePeak& peak) {
+    if (!isReady_ || CheckInput(image, box) != status::kOk) return status::kRefused;
+    const cv::Point2f before = centreOf(box);
+    const cv::Mat& response = respond(image, before);
+    peak = findPeak(response);
+    const cv::Point still((response.cols - 1) / 2, (response.rows - 1) / 2);
+    const cv::Point2f half = cv::Point2f(target_) * 0.5f;
+    centre_ = before + cv::Point2f(cv::Point2d(peak.place - still) / zoom_);
+    centre_.x = std::min(std::max(centre_.x, half.x), static_cast<float>(image.cols) - half.x);
+    centre_.y = std::min(std::max(centre_.y, half.y), static_cast<float>(image.rows) - half.y);
+    result = {centre_ - half, target_};
+    if (scale_) adaptSize(image);
+    return status::kOk;
+}
+
+const cv::Mat& StapleBase::respond(const cv::Mat& image, cv::Point2f centre) {
+    GetSubwindow(image, centre, surroundings_, patch_);
+    const cv::Mat& byFeatures = translation_.Detect(features_->ofPatch(patch_));
+    if (settings_.mergeFactor <= 0) return byFeatures;
+    GetSubwindow(image, centre, scaled(colourPatch_.size(), 1 / zoom_), colourPatch_);
+    const cv::Mat& byColours = colours_.GetResponse(colourPatch_, areas_.target);
+    cv::addWeighted(byFeatures, 1 - settings_.mergeFactor, byColours, settings_.mergeFactor, 0, response_);
+    return response_;
+}
+
+void StapleBase::adaptSize(const cv::Mat& image) {
+    const cv::Size size = scale_->Detect(samplesOf(image));
+    target_.width = std::min(std::max(size.width, kSmallestSide), image.cols - 1);
+    target_.height = std::min(std::max(size.height, kSmallestSide), image.rows - 1);
+    measureSurroundings();
+}
+
+void StapleBase::measureSurroundings() {
+    surroundings_ = surroundingsOf(target_);
+    zoom_ = std::sqrt(static_cast<double>(settings_.patchArea) / surroundings_.area());
+}
+
+void StapleBase::learn(const cv::Mat& image, bool first) {
+    GetSubwindow(image, centre_, surroundings_, learnedPatch_);
+    translation_.Train(features_->ofPatch(learnedPatch_), first);
+    if (settings_.mergeFactor > 0) colours_.Train(learnedPatch_, colourAreas(), first);
+    if (scale_) scale_->Train(samplesOf(image), first);
+}
+
+const cv::Mat& StapleBase::samplesOf(const cv::Mat& image) {
+    sample_.create(features_->sampleSize(scale_->ModelPatchSize()), CV_8UC3);
+    const int count = settings_.scale->sampleCount;
+    for (int i = 0; i < count && !sample_.empty(); ++i) {
+        GetSubwindow(image, centre_, scale_->SampleSize(i), sample_);
+        const std::span<const float> features = features_->ofSample(sample_);
+        samples_.create(count, static_cast<int>(features.size()), CV_32F);
+        std::ranges::copy(features, samples_.ptr<float>(i));
+    }
+    return samples_;
+}
+
+ColourModel::Areas StapleBase::colourAreas() const {
+    const double padding = 0.5 * (target_.width + target_.height) * settings_.innerPadding;
+    const auto narrower = [&](int side) {
+        return std::max(static_cast<int>(std::lround(side - padding)), kSmallestForeground);
+    };
+    const cv::Rect target = inLearnedPatch(target_);
+    const cv::Rect foreground = inLearnedPatch({narrower(target_.width), narrower(target_.height)});
+    return {foreground, target, static_cast<double>(foreground.area()),
+            static_cast<double>(learnedPatch_.total()) - target.area()};
+}
+
+cv::Rect StapleBase::inLearnedPatch(cv::Size area) const {
+    const cv::Size size = scaled(area, zoom_);
+    return {cv::Point((learnedPatch_.size() - size) / 2), size};
+}
+
+}  // namespace vexa

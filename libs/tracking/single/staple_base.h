@@ -1,0 +1,90 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+
+#include "tracking/single/kernels/colour_model.h"
+#include "tracking/single/kernels/response_peak.h"
+#include "tracking/single/kernels/scale_filter.h"
+#include "tracking/single/kernels/translation_filter.h"
+#include "tracking/single/tracker_algorithm.h"
+
+namespace vexa {
+
+/// What a tracker learns of its target besides the colours. Results live until the next call.
+class StapleFeatures {
+public:
+    virtual ~StapleFeatures() = default;
+
+    /// The planes for the translation filter.
+    [[nodiscard]] virtual std::span<const cv::Mat> ofPatch(const cv::Mat& patch) = 0;
+    /// The size to which samples are cut for a scale model of this size.
+    [[nodiscard]] virtual cv::Size sampleSize(cv::Size model) const { return model; }
+    /// For the scale filter, always as many. There may be none; then the target keeps its size.
+    [[nodiscard]] virtual std::span<const float> ofSample(const cv::Mat& sample) = 0;
+};
+
+/// The steps that all Staple trackers share. Each has its own features and decides when it learns. Only the
+/// first calls for a target allocate, as far as the features don't.
+class StapleBase : public TrackerAlgorithm {
+public:
+    struct Settings {
+        int patchArea = 22500;     ///< In pixels. The target with its surroundings is resized to it.
+        double mergeFactor = 0.3;  ///< The colours' share in the decision.
+        double innerPadding =
+            0.2;  ///< How much narrower the area is from which the target's colours are learned.
+        int colourBits = 5;
+        double colourLearningRate = 0.04;
+        TranslationFilter::Settings translation;
+        std::optional<ScaleFilter::Settings> scale = ScaleFilter::Settings();  ///< None keeps the size.
+    };
+
+    int Init(const cv::Mat& image, const cv::Rect2d& box) override;
+    int ReInit(const cv::Mat& image, const cv::Rect2d& box) override;
+    int ReadParam(const TrackerParam&) override { return status::kOk; }
+
+protected:
+    StapleBase(const Settings& settings, std::unique_ptr<StapleFeatures> features);
+
+    /// Logs why it refuses.
+    [[nodiscard]] virtual int CheckInput(const cv::Mat& image, const cv::Rect2d& box) const = 0;
+    /// Prepares the models for the box and keeps what they have learned.
+    [[nodiscard]] virtual int seat(const cv::Mat& image, const cv::Rect2d& box);
+
+    /// The two halves of `Update`.
+    [[nodiscard]] int track(const cv::Mat& image, const cv::Rect2d& box, cv::Rect2d& result,
+                            ResponsePeak& peak);
+    void learn(const cv::Mat& image, bool first = false);
+
+    /// The patch that was learned last, with the target in its middle. Empty before the first `Init`.
+    [[nodiscard]] const cv::Mat& learnedPatch() const { return learnedPatch_; }
+    [[nodiscard]] cv::Size targetInPatch() const { return areas_.target; }
+
+private:
+    void measureSurroundings();
+    [[nodiscard]] const cv::Mat& respond(const cv::Mat& image, cv::Point2f centre);
+    void adaptSize(const cv::Mat& image);
+    [[nodiscard]] const cv::Mat& samplesOf(const cv::Mat& image);
+    [[nodiscard]] ColourModel::Areas colourAreas() const;
+    [[nodiscard]] cv::Rect inLearnedPatch(cv::Size area) const;
+
+    Settings settings_;
+    std::unique_ptr<StapleFeatures> features_;
+    TranslationFilter translation_;
+    ColourModel colours_;
+    std::optional<ScaleFilter> scale_;
+
+    bool isReady_ = false;
+    cv::Point2f centre_;  ///< This and the next two are in the image's pixels.
+    cv::Size target_;
+    cv::Size surroundings_;  ///< With the target in their middle.
+    double zoom_ = 1;        ///< Pixels of a patch for one of the image.
+    PatchAreas areas_;
+
+    cv::Mat patch_, colourPatch_, learnedPatch_;
+    cv::Mat response_;
+    cv::Mat sample_, samples_;
+};
+
+}  // namespace vexa
