@@ -10,9 +10,9 @@ const cv::Scalar kGreen(20, 200, 20);
 const cv::Scalar kBlue(200, 20, 20);
 
 const vexa::ColourModel::Areas kAreas{.foreground = {30, 20, 20, 20},
-                                          .target = {25, 15, 30, 30},
-                                          .foregroundSize = 400,
-                                          .backgroundSize = 4000};
+                                      .target = {25, 15, 30, 30},
+                                      .foregroundSize = 400,
+                                      .backgroundSize = 4000};
 
 /// A red target on green ground, with blue between the two areas.
 cv::Mat picture(cv::Size size, cv::Point moved = {}) {
