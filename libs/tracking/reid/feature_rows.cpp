@@ -1,10 +1,26 @@
 #include "tracking/reid/feature_rows.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "tracking/engines/engine_status.h"
 
 namespace vexa::util {
+namespace {
+
+float product(const float* a, const float* b, int length) {
+    // Sums side by side let the compiler use vector instructions.
+    constexpr int kLanes = 8;
+    float sums[kLanes] = {};
+    int i = 0;
+    for (; i + kLanes <= length; i += kLanes)
+        for (int lane = 0; lane < kLanes; ++lane)
+            sums[lane] += a[i + lane] * b[i + lane];
+    return std::inner_product(a + i, a + length, b + i, std::accumulate(sums, sums + kLanes, 0.f));
+}
+
+}  // namespace
 
 int CopyFeatureRow(const FeatureMap<float>& map, int row, cv::Mat& features) {
     if (map.GetSize() != features.cols) return status::kFeatureLengthMismatch;
@@ -24,6 +40,26 @@ void CosineDistanceMatrix(const cv::Mat& a, const cv::Mat& b, cv::Mat& distances
         }
     }
     distances = result;
+}
+
+cv::Mat FeatureDistanceMatrix(const cv::Mat& a, const cv::Mat& b) {
+    cv::Mat distances(a.rows, b.rows, CV_32F);
+    for (int i = 0; i < a.rows; ++i) {
+        auto* row = distances.ptr<float>(i);
+        for (int j = 0; j < b.rows; ++j)
+            row[j] = 1 - product(a.ptr<float>(i), b.ptr<float>(j), a.cols);
+    }
+    return distances;
+}
+
+NearestSamples SortedRowDistances(const cv::Mat& distances, int most) {
+    NearestSamples sorted(distances.cols);
+    for (int column = 0; column < distances.cols; ++column)
+        sorted[column] = {distances.at<float>(column), column};
+    const int kept = std::min(most, distances.cols);
+    std::ranges::partial_sort(sorted, sorted.begin() + kept);
+    sorted.resize(kept);
+    return sorted;
 }
 
 float SimilarityWeight(float distance) {

@@ -4,7 +4,6 @@
 
 #include "tracking/common/debug_pictures.h"
 #include "tracking/engines/pictures.h"
-#include "tracking/reid/feature_rows.h"
 
 namespace vexa {
 namespace {

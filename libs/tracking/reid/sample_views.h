@@ -2,10 +2,11 @@
 
 #include <span>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include <opencv2/core/mat.hpp>
+
+#include "tracking/reid/feature_rows.h"
 
 /// Pictures for whoever tunes a tracker: the crops that it knows as its target or as somebody else, and how
 /// near new boxes are to them. All images are BGR.
@@ -16,9 +17,6 @@ struct SampleViewParams {
     cv::Size cell;         ///< Of one sample. Samples that don't fit their tile are resized to this.
     int nearestShown = 0;  ///< For each query and gallery.
 };
-
-/// Distances and indices in a gallery, the nearest first.
-using NearestSamples = std::vector<std::pair<float, int>>;
 
 /// How the queries compare with one gallery. `nearest` and `scores` have an entry for each query.
 struct GalleryMatches {

@@ -1,0 +1,78 @@
+#include "tracking/crowds/people/front_faces.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tracking/faces/face_engine.h"
+#include "tracking/geometry/box_measures.h"
+#include "tracking/geometry/boxes.h"
+
+namespace vexa::mot_frame {
+namespace {
+
+constexpr double kFaceInPerson = 0.8f;
+constexpr int kNone = -1;
+
+// Landmarks.
+constexpr std::size_t kNoseTip = 54;
+constexpr std::size_t kLeftPupil = 96;
+constexpr std::size_t kRightPupil = 97;
+
+/// The index of the only face inside the person, if there is only one.
+int onlyFaceOf(const Sighting& one, const std::vector<ObjectDetection>& faces) {
+    int only = kNone;
+    for (std::size_t face = 0; face < faces.size(); ++face) {
+        if (util::BoxCoverRatio(faces[face].box, one.person.box) <= kFaceInPerson) continue;
+        if (only != kNone) return kNone;
+        only = static_cast<int>(face);
+    }
+    return only;
+}
+
+/// How far a place is from the nearer end of a distance, as a share of it.
+float fromNearerEnd(float share) {
+    return share < 0.5f ? share : 1 - share;
+}
+
+/// The index of each person's face, or `kNone`.
+std::vector<int> assignFacesToPersons(const std::vector<Sighting>& people,
+                                      const std::vector<ObjectDetection>& faces) {
+    std::vector<int> only;
+    for (const Sighting& one : people)
+        only.push_back(onlyFaceOf(one, faces));
+    std::vector<int> result(people.size(), kNone);
+    for (std::size_t i = 0; i < people.size(); ++i) {
+        if (only[i] == kNone || std::ranges::count(only, only[i]) > 1) continue;
+        const bool isInUpperHalf = centreOf(faces[only[i]].box).y < centreOf(people[i].person.box).y;
+        if (isInUpperHalf) result[i] = only[i];
+    }
+    return result;
+}
+
+/// By the 98 landmarks.
+bool isFrontFace(const ObjectDetection& face) {
+    if (face.keypoints.size() <= kRightPupil) return false;
+    const float right = face.keypoints[kRightPupil].x;
+    const float apart = right - face.keypoints[kLeftPupil].x;
+    const float scale = std::abs(apart) + 1;
+    const auto centre = static_cast<float>(centreOf(face.box).x);
+    return fromNearerEnd(std::abs(right - face.keypoints[kNoseTip].x) / scale) > 0.35 &&
+           fromNearerEnd(std::abs(right - centre) / scale) > 0.2 &&
+           static_cast<float>(apart / face.box.width) > 0.4;
+}
+
+}  // namespace
+
+void ExtractFrontFaceFeatures(const cv::Mat& image, const std::vector<ObjectDetection>& faces,
+                              face_recognition::FaceEngine& engine, std::vector<Sighting>& people) {
+    const std::vector<int> faceOf = assignFacesToPersons(people, faces);
+    for (std::size_t i = 0; i < people.size(); ++i) {
+        if (faceOf[i] == kNone) continue;
+        ObjectDetection face = faces[faceOf[i]];
+        if (engine.Extract(image, face) != 0 || !isFrontFace(face)) continue;
+        const cv::Mat feature = cv::Mat(face.feature, true).reshape(1, 1);
+        if (ScaleToUnitLength(feature)) people[i].face_feat = feature;
+    }
+}
+
+}  // namespace vexa::mot_frame
