@@ -6,7 +6,7 @@
 namespace vexa {
 
 /// Smooths a box over time: a Kalman filter of its centre, area and aspect, none of which it expects to move.
-/// Boxes need a width and a height. Each call returns the box of the filter's state.
+/// Each call returns the box of the filter's state, which is of no size after an `Init` with such a box.
 class AmbaGeneralKalFlt {
 public:
     /// The higher the noise of the measurements, the slower the filter follows them.
@@ -21,8 +21,9 @@ public:
     cv::Rect2d Update(const cv::Rect2d& measured);
 
 private:
+    // The four values don't influence each other, so each has a filter of its own.
     cv::Vec4d state_;
-    cv::Matx44d covariance_;
+    cv::Vec4d variance_;
     cv::Vec4d measurementNoise_;
 };
 
