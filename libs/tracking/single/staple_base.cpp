@@ -5,6 +5,9 @@
 
 #include <opencv2/core.hpp>
 
+#include "tracking/common/debug_pictures.h"
+#include "tracking/common/drawing.h"
+#include "tracking/engines/pictures.h"
 #include "tracking/single/kernels/resampling.h"
 
 namespace vexa {
@@ -44,7 +47,7 @@ StapleBase::StapleBase(const Settings& settings, std::unique_ptr<StapleFeatures>
 }
 
 int StapleBase::Init(const cv::Mat& image, const cv::Rect2d& box) {
-    if (CheckInput(image, box) != status::kOk) return status::kRefused;
+    if (!accepts(image, box)) return status::kRefused;
     isReady_ = false;
     target_ = roundedSize(box);
     measureSurroundings();
@@ -55,9 +58,13 @@ int StapleBase::Init(const cv::Mat& image, const cv::Rect2d& box) {
     learnedPatch_.create(patch, CV_8UC3);
     colourPatch_.create(areas_.target + displacements - cv::Size(1, 1), CV_8UC3);
     if (const int code = seat(image, box)) return code;
-    learn(image, /*first=*/true);
     isReady_ = true;
+    learn(image, /*first=*/true);
     return status::kOk;
+}
+
+bool StapleBase::accepts(const cv::Mat& image, const cv::Rect2d& box) const {
+    return util::checkColourImage(image) == status::kOk && CheckInput(image, box) == status::kOk;
 }
 
 int StapleBase::ReInit(const cv::Mat& image, const cv::Rect2d& box) {
@@ -69,13 +76,14 @@ int StapleBase::ReInit(const cv::Mat& image, const cv::Rect2d& box) {
 int StapleBase::seat(const cv::Mat& image, const cv::Rect2d& box) {
     centre_ = centreOf(box);
     target_ = roundedSize(box);
+    measureSurroundings();
     translation_.Init(patch_.size());
     if (scale_) scale_->Init(target_, areas_.target, surroundings_, image.size());
     return status::kOk;
 }
 
 int StapleBase::track(const cv::Mat& image, const cv::Rect2d& box, cv::Rect2d& result, ResponsePeak& peak) {
-    if (!isReady_ || CheckInput(image, box) != status::kOk) return status::kRefused;
+    if (!isReady_ || !accepts(image, box)) return status::kRefused;
     const cv::Point2f before = centreOf(box);
     const cv::Mat& response = respond(image, before);
     peak = findPeak(response);
@@ -96,7 +104,15 @@ const cv::Mat& StapleBase::respond(const cv::Mat& image, cv::Point2f centre) {
     GetSubwindow(image, centre, scaled(colourPatch_.size(), 1 / zoom_), colourPatch_);
     const cv::Mat& byColours = colours_.GetResponse(colourPatch_, areas_.target);
     cv::addWeighted(byFeatures, 1 - settings_.mergeFactor, byColours, settings_.mergeFactor, 0, response_);
+    if (settings_.showsResponses) showResponses(byFeatures, byColours);
     return response_;
+}
+
+void StapleBase::showResponses(const cv::Mat& byFeatures, const cv::Mat& byColours) const {
+    cv::Mat picture;
+    cv::hconcat(std::vector{ToJetHeatmap(byFeatures), ToJetHeatmap(byColours), ToJetHeatmap(response_)},
+                picture);
+    debug::show("staple responses", picture);
 }
 
 void StapleBase::adaptSize(const cv::Mat& image) {
@@ -112,6 +128,7 @@ void StapleBase::measureSurroundings() {
 }
 
 void StapleBase::learn(const cv::Mat& image, bool first) {
+    if (!isReady_ || util::checkColourImage(image) != status::kOk) return;
     GetSubwindow(image, centre_, surroundings_, learnedPatch_);
     translation_.Train(features_->ofPatch(learnedPatch_), first);
     if (settings_.mergeFactor > 0) colours_.Train(learnedPatch_, colourAreas(), first);
@@ -130,14 +147,18 @@ const cv::Mat& StapleBase::samplesOf(const cv::Mat& image) {
     return samples_;
 }
 
+cv::Size StapleBase::foregroundOf(cv::Size target) const {
+    const double padding = 0.5 * (target.width + target.height) * settings_.innerPadding;
+    return {static_cast<int>(std::lround(target.width - padding)),
+            static_cast<int>(std::lround(target.height - padding))};
+}
+
 ColourModel::Areas StapleBase::colourAreas() const {
-    const double padding = 0.5 * (target_.width + target_.height) * settings_.innerPadding;
-    const auto narrower = [&](int side) {
-        return std::max(static_cast<int>(std::lround(side - padding)), kSmallestForeground);
-    };
+    const cv::Size foreground = foregroundOf(target_);
+    const cv::Rect inner = inLearnedPatch(
+        {std::max(foreground.width, kSmallestForeground), std::max(foreground.height, kSmallestForeground)});
     const cv::Rect target = inLearnedPatch(target_);
-    const cv::Rect foreground = inLearnedPatch({narrower(target_.width), narrower(target_.height)});
-    return {foreground, target, static_cast<double>(foreground.area()),
+    return {inner, target, static_cast<double>(inner.area()),
             static_cast<double>(learnedPatch_.total()) - target.area()};
 }
 

@@ -38,6 +38,7 @@ public:
         double colourLearningRate = 0.04;
         TranslationFilter::Settings translation;
         std::optional<ScaleFilter::Settings> scale = ScaleFilter::Settings();  ///< None keeps the size.
+        bool showsResponses = false;                                           ///< As debug pictures.
     };
 
     int Init(const cv::Mat& image, const cv::Rect2d& box) override;
@@ -57,13 +58,18 @@ protected:
                             ResponsePeak& peak);
     void learn(const cv::Mat& image, bool first = false);
 
+    /// The middle of a target of this size, from which its colours are learned. Empty if the target is thin.
+    [[nodiscard]] cv::Size foregroundOf(cv::Size target) const;
+
     /// The patch that was learned last, with the target in its middle. Empty before the first `Init`.
     [[nodiscard]] const cv::Mat& learnedPatch() const { return learnedPatch_; }
     [[nodiscard]] cv::Size targetInPatch() const { return areas_.target; }
 
 private:
+    [[nodiscard]] bool accepts(const cv::Mat& image, const cv::Rect2d& box) const;
     void measureSurroundings();
     [[nodiscard]] const cv::Mat& respond(const cv::Mat& image, cv::Point2f centre);
+    void showResponses(const cv::Mat& byFeatures, const cv::Mat& byColours) const;
     void adaptSize(const cv::Mat& image);
     [[nodiscard]] const cv::Mat& samplesOf(const cv::Mat& image);
     [[nodiscard]] ColourModel::Areas colourAreas() const;
