@@ -25,16 +25,16 @@ private:
     struct Neighbour {
         int id = 0;
         cv::Rect2d box;
-        bool isNew = true;
+        bool isNew = false;
         Relation relation = Relation::None;
 
         [[nodiscard]] bool mayHideTarget() const { return relation >= Relation::Near; }
     };
-    using Boxes = std::vector<cv::Rect2d>;
 
-    [[nodiscard]] int UpdateTracks(const std::optional<cv::Rect2d>& target, const Boxes& others);
-    /// Those neighbours who are still there, and then the new ones.
-    [[nodiscard]] std::vector<Neighbour> AssociateTracks(const Boxes& people);
+    [[nodiscard]] int UpdateTracks(const std::optional<cv::Rect2d>& target,
+                                   const std::vector<ObjectDetection>& others);
+    /// These people as neighbours, with the ids of those who were there before.
+    [[nodiscard]] std::vector<Neighbour> AssociateTracks(const std::vector<ObjectDetection>& people);
     [[nodiscard]] static Relation relate(const Neighbour& neighbour, const cv::Rect2d& target);
     void show(const cv::Mat& image, const cv::Rect2d& area, const std::optional<cv::Rect2d>& target,
               const std::vector<ObjectDetection>& detections) const;

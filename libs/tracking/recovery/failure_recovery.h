@@ -79,7 +79,8 @@ protected:
     [[nodiscard]] bool isPerson() const;
     /// All things of the target's class.
     [[nodiscard]] std::vector<ObjectDetection> Detect(const cv::Mat& image);
-    /// Keeps the person's looks, by which they are recognised later.
+    /// Keeps the person's looks, by which they are recognised later. Outside the image there are none to
+    /// keep.
     void rememberLooks(const cv::Mat& image, const cv::Rect2d& box);
 
     bool isPersonNear_ = false;  ///< Then whatever hides the target is taken for that person.

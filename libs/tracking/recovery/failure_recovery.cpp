@@ -1,0 +1,261 @@
+#include "tracking/recovery/failure_recovery.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tracking/detection/detections.h"
+#include "tracking/geometry/box_measures.h"
+#include "tracking/geometry/boxes.h"
+#include "tracking/reid/roireid_context.h"
+#include "vision/common/constants.h"
+#include "vision/common/log.h"
+
+namespace vexa {
+namespace {
+
+constexpr float kSureScore = 0.5f;
+constexpr double kLeastIoU = 0.1;
+constexpr float kOtherPersonDistance = 0.45f;
+constexpr float kSamePersonDistance = 0.22f;
+constexpr std::size_t kMostCandidates = 5;
+
+bool isSimilarInSize(const cv::Rect2d& a, const cv::Rect2d& b) {
+    const double ratio = a.area() / b.area();
+    return ratio > 0.3 && ratio < 3;
+}
+
+cv::Rect visibleRoi(const cv::Mat& image, const cv::Rect2d& box) {
+    return clippedTo(truncated(box), image.size());
+}
+
+/// The `count` boxes nearest to a place, in the order in which they stand.
+std::vector<cv::Rect2d> nearestBoxes(const std::vector<cv::Rect2d>& boxes, const cv::Rect2d& place,
+                                     std::size_t count) {
+    if (boxes.size() <= count) return boxes;
+    std::vector<double> distances;
+    for (const cv::Rect2d& box : boxes)
+        distances.push_back(util::BoxCenterDistance(box, place));
+    std::vector<double> sorted = distances;
+    std::ranges::nth_element(sorted, sorted.begin() + static_cast<std::ptrdiff_t>(count) - 1);
+
+    std::vector<cv::Rect2d> nearest;
+    for (std::size_t index = 0; index < boxes.size() && nearest.size() < count; ++index) {
+        if (distances[index] <= sorted[count - 1]) nearest.push_back(boxes[index]);
+    }
+    return nearest;
+}
+
+}  // namespace
+
+FailureRecovery::FailureRecovery(std::shared_ptr<Detector> detector, FailureRecoveryParam settings,
+                                 std::string targetClass, const EngineFactory& engines)
+    : detector_(std::move(detector)),
+      settings_(std::move(settings)),
+      targetClass_(std::move(targetClass)),
+      engines_(engines) {}
+
+FailureRecovery::~FailureRecovery() = default;
+
+int FailureRecovery::Init(const cv::Mat& image, const TargetSighting& target) {
+    looks_.release();
+    if (isPerson()) rememberLooks(image, target.box);
+    isPersonNear_ = false;
+    attempts_ = 0;
+    status_ = FailureStatus::NoFailure;
+    return loadReID();
+}
+
+FailureStatus FailureRecovery::RunFailureDetect(const cv::Mat& image, const cv::Rect2d& previousBox,
+                                                const cv::Rect2d& currentBox, float score, float threshold) {
+    lastBox_ = previousBox;
+    if (status_ != FailureStatus::NoFailure) {
+        VEXA_LOG_I("Failure status is known, no need to detect failure.\n");
+        return status_;
+    }
+    if (!DetectLost(score, threshold)) return status_;
+    status_ = DetectOcclusion(image, currentBox) ? FailureStatus::Occlusion : FailureStatus::Lost;
+    if (isPerson()) {
+        const bool isOtherPerson = DetectPersonOcclusion(image, currentBox);
+        if (isOtherPerson || (status_ == FailureStatus::Occlusion && isPersonNear_))
+            status_ = FailureStatus::PersonOcclusion;
+    }
+    return status_;
+}
+
+FailureStatus FailureRecovery::RunFailureRecovery(const cv::Mat& image, TargetSighting& found) {
+    switch (status_) {
+        case FailureStatus::Lost:
+            return conclude(RecoverFromLost(image, found), settings_.max_lost_recover_num);
+        case FailureStatus::Occlusion:  // Nothing is looked for until the target counts as lost.
+            return conclude(false, settings_.max_occlusion_recover_num);
+        case FailureStatus::PersonOcclusion:
+            return conclude(RecoverFromPersonOcclusion(image, found),
+                            settings_.max_person_occlusion_recover_num);
+        case FailureStatus::OcclusionLost:
+            return conclude(RecoverFromOcclusionLost(image, found), settings_.max_occlusion_lost_recover_num);
+        case FailureStatus::NoFailure:
+        case FailureStatus::ObjectLoss:
+            break;
+    }
+    attempts_ = 1;
+    return status_;
+}
+
+FailureStatus FailureRecovery::conclude(bool isFound, int attemptLimit) {
+    if (isFound) {
+        status_ = FailureStatus::NoFailure;
+    } else if (attempts_ >= attemptLimit) {
+        const bool isSearchedNext = status_ == FailureStatus::Lost || status_ == FailureStatus::Occlusion;
+        status_ = isSearchedNext ? FailureStatus::OcclusionLost : FailureStatus::ObjectLoss;
+    }
+    ++attempts_;
+    return status_;
+}
+
+int FailureRecovery::RunNearPersonFailureDetect(const cv::Mat& image, const cv::Rect2d& box, cv::Rect2d&,
+                                                bool&) {
+    if (!isPerson()) return status::kOk;
+    if (DetectPersonOcclusion(image, box)) return status::kPersonOcclusion;
+    rememberLooks(image, box);
+    return status::kOk;
+}
+
+bool FailureRecovery::DetectLost(float score, float threshold) {
+    return !(score > threshold);
+}
+
+bool FailureRecovery::DetectOcclusion(const cv::Mat&, const cv::Rect2d&) {
+    return false;
+}
+
+bool FailureRecovery::DetectPersonOcclusion(const cv::Mat& image, const cv::Rect2d& box) {
+    const std::vector<float> distances = distancesTo(image, {box});
+    if (distances.empty()) {
+        VEXA_LOG_W("ReID run fail.\n");
+        return false;
+    }
+    const bool isOtherPerson = distances.front() > kOtherPersonDistance;
+    if (isOtherPerson) VEXA_LOG_W("This current box is not similar to last frame.\n");
+    return isOtherPerson;
+}
+
+bool FailureRecovery::isPerson() const {
+    return targetClass_ == label::kPerson;
+}
+
+std::vector<ObjectDetection> FailureRecovery::Detect(const cv::Mat& image) {
+    return detectClass(*detector_, image, targetClass_);
+}
+
+void FailureRecovery::rememberLooks(const cv::Mat& image, const cv::Rect2d& box) {
+    const cv::Rect visible = visibleRoi(image, box);
+    if (!visible.empty()) looks_ = image(visible).clone();
+}
+
+int FailureRecovery::loadReID() {
+    if (!reid_) {
+        const auto size = kModelSizes.find(settings_.roi_reid_task_type);
+        if (size == kModelSizes.end()) {
+            VEXA_LOG_E("Unknown type of re-id model: %s\n", settings_.roi_reid_task_type.c_str());
+            return status::kInvalidModelFile;
+        }
+        reid_ = engines_.makeReID(settings_.roi_reid, RoiReIDConfig(RoiReIDTask{size->second}, ""),
+                                  settings_.roi_reid_engine);
+        if (reid_->GetStatus() != status::kOk) VEXA_LOG_E("Error loading re-id model.\n");
+    }
+    return reid_->GetStatus();
+}
+
+std::vector<float> FailureRecovery::distancesTo(const cv::Mat& image, const std::vector<cv::Rect2d>& boxes) {
+    if (!reid_ || reid_->GetStatus() != status::kOk) return {};
+    RoiReID::Rois rois;
+    for (const cv::Rect2d& box : boxes)
+        rois.push_back(visibleRoi(image, box));
+    cv::Mat distances;
+    const cv::Rect wholeLooks({}, looks_.size());
+    if (reid_->Compare(looks_, {wholeLooks}, image, rois, distances) != status::kOk) return {};
+    return distances;
+}
+
+bool FailureRecovery::RecoverFromLost(const cv::Mat& image, TargetSighting& found) {
+    VEXA_LOG_I("**************recover from Lost***************\n");
+    const std::vector<ObjectDetection> detections = Detect(image);
+    if (detections.empty()) {
+        VEXA_LOG_W("are max element null, judge object loss.\n");
+        return false;
+    }
+    const bool isOnlyOne = detections.size() == 1 && detections.front().score > kSureScore;
+    const BestOverlap best = findBestOverlap(detections, lastBox_);
+    if (!isOnlyOne && best.iou <= kLeastIoU) {
+        VEXA_LOG_W("iou too small, false: %f.\n", best.iou);
+        return false;
+    }
+    VEXA_LOG_I("redetect success, find intersect box.\n");
+    found = {
+        .box = detections[best.index].box, .detections = detections, .index = static_cast<int>(best.index)};
+    return true;
+}
+
+bool FailureRecovery::RecoverFromOcclusionLost(const cv::Mat& image, TargetSighting& found) {
+    VEXA_LOG_I("**************recover from OcclusionLost***************\n");
+    std::vector<ObjectDetection> detections = Detect(image);
+    const bool isOnlyOne = detections.size() == 1 && detections.front().score > kSureScore;
+    const double diagonals = isOnlyOne ? INFINITY : detections.size() <= kMostCandidates ? 1.5 : 0.5;
+    const double radius = diagonals * std::hypot(lastBox_.width, lastBox_.height);
+    const auto distance = [&](const ObjectDetection& one) {
+        return util::BoxCenterDistance(one.box, lastBox_);
+    };
+    std::erase_if(detections, [&](const ObjectDetection& one) {
+        return !(distance(one) <= radius && isSimilarInSize(lastBox_, one.box));
+    });
+    if (detections.empty()) {
+        VEXA_LOG_W("no nearby detection box.\n");
+        return false;
+    }
+    const auto nearest = std::ranges::min_element(detections, {}, distance);
+    VEXA_LOG_I("%s success, find intersect box.\n", isOnlyOne ? "recover from detector" : "redetect");
+    found.box = nearest->box;
+    found.index = static_cast<int>(nearest - detections.begin());
+    found.detections = std::move(detections);
+    return true;
+}
+
+bool FailureRecovery::RecoverFromPersonOcclusion(const cv::Mat& image, TargetSighting& found) {
+    VEXA_LOG_I("**************recover from PersonOcclusion***************\n");
+    const std::vector<cv::Rect2d> candidates = FindCandidateBoxes(image);
+    if (candidates.empty()) {
+        VEXA_LOG_W("Candidate box is empty.\n");
+        return false;
+    }
+    const std::vector<float> distances = distancesTo(image, candidates);
+    if (distances.empty()) {
+        VEXA_LOG_W("ReID recovery fail.\n");
+        return false;
+    }
+    const auto nearest = std::ranges::min_element(distances);
+    if (!(*nearest <= kSamePersonDistance)) {
+        VEXA_LOG_W("Can not find similar ROI in ReID.\n");
+        return false;
+    }
+    found = {.box = candidates[nearest - distances.begin()]};
+    if (isPerson()) rememberLooks(image, found.box);
+    attempts_ = 0;
+    return true;
+}
+
+std::vector<cv::Rect2d> FailureRecovery::FindCandidateBoxes(const cv::Mat& image) {
+    std::vector<cv::Rect2d> candidates;
+    for (const ObjectDetection& one : Detect(image)) {
+        if (one.score > kSureScore && isSimilarInSize(lastBox_, one.box) &&
+            !visibleRoi(image, one.box).empty())
+            candidates.push_back(one.box);
+    }
+    return nearestBoxes(candidates, lastBox_, kMostCandidates);
+}
+
+cv::Rect2d GetDetectAssistRegion(const cv::Mat& image, const cv::Rect2d& box) {
+    const cv::Size2d size(std::trunc(2 * box.width), std::trunc(2 * box.height));
+    return clippedTo(boxAround(centreOf(box), size), image.size() - cv::Size(1, 1));
+}
+
+}  // namespace vexa
