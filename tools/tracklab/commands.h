@@ -3,9 +3,14 @@
 #include <optional>
 #include <string>
 
+#include <opencv2/core/types.hpp>
+
 /// Each prints its results, and throws a `std::exception` with the reason if it can't go on.
 namespace tracklab {
 
 void detect(const std::string& picturePath, const std::optional<std::string>& pngPath);
+/// Follows what the box holds in the first frame.
+void follow(const std::string& algorithm, const std::string& videoPath, const cv::Rect2d& start,
+            const std::optional<std::string>& outputPath);
 
 }  // namespace tracklab

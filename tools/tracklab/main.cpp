@@ -1,9 +1,12 @@
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <iostream>
+#include <sstream>
 #include <stdexcept>
 #include <vector>
 
+#include "foundation/number.h"
 #include "tracklab/commands.h"
 #include "vision/common/log.h"
 #include "vision/models/model_dencrypt.h"
@@ -14,6 +17,9 @@ using Words = std::vector<std::string>;
 
 constexpr const char* kUsage = R"(tracklab detect PICTURE [--png OUT]
     Prints "label score x y w h" for each person or thing in the picture. OUT gets the picture with their boxes.
+tracklab follow ALGORITHM VIDEO X,Y,W,H [--out FILE]
+    Follows what is in the box in the first frame, and prints "frame,result,x,y,w,h" for each frame. FILE gets the
+    video with the boxes. The algorithm is staple.
 )";
 
 /// Takes the option and its value out of the words.
@@ -25,12 +31,31 @@ std::optional<std::string> take(Words& words, const char* option) {
     return value;
 }
 
+/// Four numbers with commas between them.
+cv::Rect2d boxFrom(const std::string& words) {
+    std::istringstream text(words);
+    std::array<double, 4> sides{};
+    std::string side;
+    for (double& value : sides) {
+        const auto number = std::getline(text, side, ',') ? text::number<double>(side) : std::nullopt;
+        if (!number) throw std::runtime_error(words + " is not a box like 10,20,30,40");
+        value = *number;
+    }
+    return {sides[0], sides[1], sides[2], sides[3]};
+}
+
 /// False if the words are no command.
 bool run(const std::string& command, Words words) {
     if (command == "detect") {
         const auto png = take(words, "--png");
         if (words.size() != 1) return false;
         tracklab::detect(words[0], png);
+        return true;
+    }
+    if (command == "follow") {
+        const auto output = take(words, "--out");
+        if (words.size() != 3) return false;
+        tracklab::follow(words[0], words[1], boxFrom(words[2]), output);
         return true;
     }
     return false;

@@ -1,0 +1,49 @@
+#include <cstdio>
+#include <sstream>
+
+#include <gmock/gmock.h>
+#include <opencv2/videoio.hpp>
+
+#include "foundation/paths.h"
+#include "support/command_output.h"
+#include "support/drawn_scenes.h"
+#include "support/scratch_pc.h"
+
+namespace {
+
+TEST(Tracklab, FollowsATargetThroughAVideo) {
+    const ScratchPc pc;
+    const std::string video = pc.folder() / "in.avi";
+    const std::string marked = pc.folder() / "out.mp4";
+    const drawn_scenes::Scene scene = drawn_scenes::all().front();
+    constexpr int kFrames = 10;
+    {
+        cv::VideoWriter writer(video, cv::CAP_FFMPEG, cv::VideoWriter::fourcc('M', 'J', 'P', 'G'), 25,
+                               drawn_scenes::kSize);
+        for (int frame = 0; frame < kFrames; ++frame)
+            writer.write(scene.image(frame));
+    }
+
+    const std::string program = WinPathUtil::GetExecDirectory() / "tracklab follow ";
+    std::istringstream lines(commandOutput(program + "staple " + video + " 60,200,60,80 --out " + marked));
+    int frames = 0;
+    for (std::string line; std::getline(lines, line); ++frames) {
+        int frame = -1;
+        int result = -1;
+        cv::Rect2d box;
+        std::sscanf(line.c_str(), "%d,%d,%lf,%lf,%lf,%lf", &frame, &result, &box.x, &box.y, &box.width,
+                    &box.height);
+        EXPECT_EQ(frame, frames) << line;
+        EXPECT_EQ(result, 0) << line;
+        EXPECT_GT(vexa::util::BoxIoU(box, scene.truth(frame)), 0.8) << line;
+    }
+    EXPECT_EQ(frames, kFrames);
+    EXPECT_EQ(cv::VideoCapture(marked, cv::CAP_FFMPEG).get(cv::CAP_PROP_FRAME_COUNT), kFrames);
+
+    EXPECT_THAT(commandOutput(program + "staple " + video + " 60,200,60"),
+                testing::HasSubstr("is not a box"));
+    EXPECT_THAT(commandOutput(program + "nobody " + video + " 60,200,60,80"),
+                testing::HasSubstr("no tracker"));
+}
+
+}  // namespace
