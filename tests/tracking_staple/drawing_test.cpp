@@ -4,6 +4,7 @@
 #include <opencv2/core.hpp>
 
 #include "tracking/common/samples.h"
+#include "tracking/recovery/distractor_view.h"
 
 using namespace vexa;
 
@@ -43,6 +44,16 @@ TEST(Heatmaps, GoFromTheLowestValueToTheHighest) {
     EXPECT_EQ(jet(0, 2), cv::Vec3b(0, 0, 128));
     const cv::Mat3b flat = ToHotHeatmap(cv::Mat1f(2, 2, 7.F));
     EXPECT_EQ(flat(1, 1), flat(0, 0));
+}
+
+TEST(DistractorView, DrawsThoseJustSeenThicker) {
+    std::vector<DistractorTrack> tracks{{0, 0.5, {40, 40, 60, 80}, {}}, {1, 0.5, {140, 40, 60, 80}, {}}};
+    tracks[1].Append({140, 40, 60, 80});
+    cv::Mat3b picture(200, 300, cv::Vec3b());
+    DrawDistractorTracks(picture, tracks, 3, true);
+    EXPECT_EQ(picture(80, 41), cv::Vec3b(255, 0, 0));
+    EXPECT_EQ(picture(80, 140), cv::Vec3b(0, 255, 0));
+    EXPECT_EQ(picture(80, 141), cv::Vec3b());
 }
 
 TEST(DecimateSamples, KeepsEverySecondOne) {

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "support/drawn_scenes.h"
+#include "support/scratch_pc.h"
+#include "tracking/common/debug_pictures.h"
 
 using namespace vot;
 using drawn_scenes::Scene;
@@ -130,6 +132,19 @@ TEST(StapleTracker, LearnsByItselfOrWhenAControllerTellsIt) {
     EXPECT_GT(cv::norm(learned, atFirst), 0);
     ASSERT_EQ(tracker.Update(kSliding.image(2), box, box, confidence), 0);
     EXPECT_GT(cv::norm(templateOf(tracker), learned), 0);
+}
+
+TEST(StapleTracker, ShowsItsResponsesAsADebugPicture) {
+    const ScratchPc pc;
+    vexa::debug::setFolder(pc.folder());
+    StapleTrackerv2Params params;
+    params.showsResponses = true;
+    StapleTrackerv2 tracker(params);
+    cv::Rect2d box = kSliding.truth(0);
+    float confidence = 0;
+    ASSERT_EQ(tracker.Init(kSliding.image(0), box), 0);
+    ASSERT_EQ(tracker.Update(kSliding.image(1), box, box, confidence), 0);
+    EXPECT_TRUE(std::filesystem::exists(pc.folder() / "staple_responses_0001.png"));
 }
 
 bool learnsAfter(StapleScoreHistory& history, float height, float apce) {

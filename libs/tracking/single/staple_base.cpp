@@ -47,7 +47,7 @@ StapleBase::StapleBase(const Settings& settings, std::unique_ptr<StapleFeatures>
 }
 
 int StapleBase::Init(const cv::Mat& image, const cv::Rect2d& box) {
-    if (!accepts(image, box)) return status::kRefused;
+    if (CheckInput(image, box) != status::kOk) return status::kRefused;
     isReady_ = false;
     target_ = roundedSize(box);
     measureSurroundings();
@@ -61,10 +61,6 @@ int StapleBase::Init(const cv::Mat& image, const cv::Rect2d& box) {
     isReady_ = true;
     learn(image, /*first=*/true);
     return status::kOk;
-}
-
-bool StapleBase::accepts(const cv::Mat& image, const cv::Rect2d& box) const {
-    return util::checkColourImage(image) == status::kOk && CheckInput(image, box) == status::kOk;
 }
 
 int StapleBase::ReInit(const cv::Mat& image, const cv::Rect2d& box) {
@@ -83,7 +79,7 @@ int StapleBase::seat(const cv::Mat& image, const cv::Rect2d& box) {
 }
 
 int StapleBase::track(const cv::Mat& image, const cv::Rect2d& box, cv::Rect2d& result, ResponsePeak& peak) {
-    if (!isReady_ || !accepts(image, box)) return status::kRefused;
+    if (!isReady_ || CheckInput(image, box) != status::kOk) return status::kRefused;
     const cv::Point2f before = centreOf(box);
     const cv::Mat& response = respond(image, before);
     peak = findPeak(response);
@@ -137,6 +133,7 @@ void StapleBase::learn(const cv::Mat& image, bool first) {
 
 const cv::Mat& StapleBase::samplesOf(const cv::Mat& image) {
     sample_.create(features_->sampleSize(scale_->ModelPatchSize()), CV_8UC3);
+    if (sample_.empty()) samples_.release();
     const int count = settings_.scale->sampleCount;
     for (int i = 0; i < count && !sample_.empty(); ++i) {
         GetSubwindow(image, centre_, scale_->SampleSize(i), sample_);

@@ -30,15 +30,15 @@ public:
 class StapleBase : public TrackerAlgorithm {
 public:
     struct Settings {
-        int patchArea = 22500;     ///< In pixels. The target with its surroundings is resized to it.
-        double mergeFactor = 0.3;  ///< The colours' share in the decision.
-        double innerPadding =
-            0.2;  ///< How much narrower the area is from which the target's colours are learned.
+        int patchArea = 22500;      ///< In pixels. The target with its surroundings is resized to it.
+        double mergeFactor = 0.3;   ///< The colours' share in the decision.
+        double innerPadding = 0.2;  ///< The share of the target's border that isn't learned as its colours.
         int colourBits = 5;
         double colourLearningRate = 0.04;
         TranslationFilter::Settings translation;
-        std::optional<ScaleFilter::Settings> scale = ScaleFilter::Settings();  ///< None keeps the size.
-        bool showsResponses = false;                                           ///< As debug pictures.
+        /// Without these the target keeps its size.
+        std::optional<ScaleFilter::Settings> scale = ScaleFilter::Settings();
+        bool showsResponses = false;  ///< As debug pictures.
     };
 
     int Init(const cv::Mat& image, const cv::Rect2d& box) override;
@@ -48,7 +48,7 @@ public:
 protected:
     StapleBase(const Settings& settings, std::unique_ptr<StapleFeatures> features);
 
-    /// Logs why it refuses.
+    /// Whether the image is in colour and the box can be followed in it. Logs why not.
     [[nodiscard]] virtual int CheckInput(const cv::Mat& image, const cv::Rect2d& box) const = 0;
     /// Prepares the models for the box and keeps what they have learned.
     [[nodiscard]] virtual int seat(const cv::Mat& image, const cv::Rect2d& box);
@@ -66,7 +66,6 @@ protected:
     [[nodiscard]] cv::Size targetInPatch() const { return areas_.target; }
 
 private:
-    [[nodiscard]] bool accepts(const cv::Mat& image, const cv::Rect2d& box) const;
     void measureSurroundings();
     [[nodiscard]] const cv::Mat& respond(const cv::Mat& image, cv::Point2f centre);
     void showResponses(const cv::Mat& byFeatures, const cv::Mat& byColours) const;

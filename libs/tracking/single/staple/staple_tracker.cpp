@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "tracking/engines/pictures.h"
 #include "vision/common/log.h"
 
 namespace vot {
@@ -44,7 +45,8 @@ void StapleTrackerv2::GetTemplatePatch(cv::Mat& patch) const {
 }
 
 int StapleTrackerv2::CheckInput(const cv::Mat& image, const cv::Rect2d& box) const {
-    if (vexa::isTrackable(image, box)) return status::kOk;
+    if (vexa::util::checkColourImage(image) == status::kOk && vexa::isTrackable(image, box))
+        return status::kOk;
     VEXA_LOG_E("invalid input box.\n");
     return status::kInvalidTrack;
 }
