@@ -81,6 +81,12 @@ double BoxCenterDistance(const cv::Rect2d& a, const cv::Rect2d& b) {
     return cv::norm(centreOf(a) - centreOf(b));
 }
 
+double BoxRelativeDistance(const cv::Rect2d& a, const cv::Rect2d& b) {
+    const cv::Rect2d enclosing = a | b;
+    const double diagonal = std::hypot(enclosing.width, enclosing.height);
+    return diagonal > 0 ? BoxCenterDistance(a, b) / diagonal : 1;
+}
+
 bool IsTargetCrowded(const cv::Rect2d& target, std::span<const cv::Rect2d> boxes) {
     std::size_t nearest = 0;
     double greatest = -1;

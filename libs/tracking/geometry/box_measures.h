@@ -27,6 +27,8 @@ namespace util {
 /// The larger area over the smaller; infinite if one is 0.
 [[nodiscard]] double BoxAreaRatio(const cv::Rect2d& a, const cv::Rect2d& b);
 [[nodiscard]] double BoxCenterDistance(const cv::Rect2d& a, const cv::Rect2d& b);
+/// The same as a share of the enclosing box's diagonal, so below 1; 1 if neither box has a size.
+[[nodiscard]] double BoxRelativeDistance(const cv::Rect2d& a, const cv::Rect2d& b);
 
 /// Whether a box that may be the target overlaps another of the list. The target may be any box whose GIoU
 /// with it is positive, or the nearest if there is none.

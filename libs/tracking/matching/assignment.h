@@ -9,6 +9,16 @@ namespace vexa {
 /// All rows are as long as the first.
 using CostMatrix = std::vector<std::vector<float>>;
 
+/// `cost` is called with each track and each detection.
+template <class Tracks, class Detections, class Cost>
+[[nodiscard]] CostMatrix costsOf(const Tracks& tracks, const Detections& detections, Cost cost) {
+    CostMatrix costs(tracks.size());
+    for (std::size_t row = 0; row < tracks.size(); ++row)
+        for (const auto& detection : detections)
+            costs[row].push_back(static_cast<float>(cost(tracks[row], detection)));
+    return costs;
+}
+
 /// Pairs as many as it can, with the lowest sum of costs. A cost that isn't finite counts as higher than all
 /// others.
 class HungarianAlgorithm {
