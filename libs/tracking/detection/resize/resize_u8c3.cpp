@@ -100,13 +100,16 @@ public:
     void writeBand(int band, int bands) const {
         const int height = (content_.height - 1) / bands + 1;
         WideRow upper, lower;
+        std::vector<std::uint8_t> blended(kChannels * content_.width);
         for (int y = band * height; y < std::min((band + 1) * height, content_.height); ++y) {
             const Taps taps = rows_.row(y);
             if (lower.sourceRow == taps.first) std::swap(upper, lower);
             widen(taps.first, upper);
             widen(taps.second, lower);
+            bilinear::blendRows(upper.values.data(), lower.values.data(), taps, blended.data(),
+                                static_cast<int>(blended.size()));
             for (int channel = 0; channel < kChannels; ++channel)
-                blend(upper, lower, taps, channel, content_.y + y);
+                write(blended.data() + channel * content_.width, channel, content_.y + y);
             fill(content_.y + y, 0, content_.x);
             fill(content_.y + y, content_.br().x, target_.size.width);
         }
@@ -159,20 +162,17 @@ private:
         }
     }
 
-    void blend(const WideRow& upper, const WideRow& lower, Taps taps, int channel, int y) const {
+    void write(const std::uint8_t* values, int channel, int y) const {
         const int width = content_.width;
         const int step = pixelStep_;
-        const std::uint16_t* above = upper.values.data() + channel * width;
-        const std::uint16_t* below = lower.values.data() + channel * width;
         const float gain = param_.scale * param_.normal[channel];
         const float bias = param_.normal[channel] * param_.mean[channel];
         Element* out = startOf(channel, y) + content_.x * step;
         for (int x = 0; x < width; ++x) {
-            const int value = bilinear::blend(above[x], below[x], taps);
             if constexpr (kFloats)
-                out[x * step] = gain * static_cast<float>(value) - bias;
+                out[x * step] = gain * static_cast<float>(values[x]) - bias;
             else
-                out[x * step] = static_cast<Element>(value);
+                out[x * step] = values[x];
         }
     }
 

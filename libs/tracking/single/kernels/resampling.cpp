@@ -29,10 +29,12 @@ struct WideRow {
 class Widener {
 public:
     Widener(const cv::Mat& image, const cv::Rect& region, const cv::Mat& patch)
-        : image_(image), channels_(patch.channels()), columns_(patch.cols) {
-        for (int x = 0; x < patch.cols; ++x)
-            columns_[x] =
-                bilinear::columnTaps(placeOf(x, region.x, region.width, patch.cols), image.cols - 1);
+        : image_(image), channels_(patch.channels()), width_(patch.cols), columns_(patch.cols) {
+        for (int x = 0; x < width_; ++x)
+            columns_[x] = bilinear::columnTaps(placeOf(x, region.x, region.width, width_), image.cols - 1);
+        if (image.channels() != 3 || channels_ != 3) return;
+        while (wholePixels_ < width_ && columns_[wholePixels_].first + 3 <= image.cols)
+            ++wholePixels_;
     }
 
     void widen(int imageRow, WideRow& row) const {
@@ -40,31 +42,25 @@ public:
         row.imageRow = imageRow;
         const std::uint8_t* in = image_.ptr(imageRow);
         const int step = image_.channels();
-        const int width = static_cast<int>(columns_.size());
+        const Taps* columns = columns_.data();
+        auto* out = reinterpret_cast<std::int16_t*>(row.values);
         int x = 0;
-        if (step == 3 && channels_ == 3) {
-            for (; x < width && columns_[x].first + 3 <= image_.cols; ++x)
-                cv::v_pack_store(reinterpret_cast<std::int16_t*>(row.values + 3 * x),
-                                 bilinear::widenPixel(in + 3 * columns_[x].first, columns_[x]));
-        }
-        for (; x < width; ++x) {
-            const Taps& taps = columns_[x];
+        for (; x < wholePixels_; ++x)
+            cv::v_pack_store(out + 3 * x, bilinear::widenPixel(in + 3 * columns[x].first, columns[x]));
+        for (; x < width_; ++x) {
             for (int c = 0; c < channels_; ++c)
-                row.values[channels_ * x + c] =
-                    bilinear::widen(in[step * taps.first + c], in[step * taps.second + c], taps);
+                row.values[channels_ * x + c] = bilinear::widen(in[step * columns[x].first + c],
+                                                                in[step * columns[x].second + c], columns[x]);
         }
     }
 
 private:
     const cv::Mat& image_;
     int channels_;
+    int width_;
+    int wholePixels_ = 0;  ///< Columns from the left whose three channels can be widened at once.
     cv::AutoBuffer<Taps, kUsualWidth> columns_;
 };
-
-void blendRows(const WideRow& upper, const WideRow& lower, const Taps& taps, std::uint8_t* out, int length) {
-    for (int i = 0; i < length; ++i)
-        out[i] = static_cast<std::uint8_t>(bilinear::blend(upper.values[i], lower.values[i], taps));
-}
 
 /// The first column or row of a region around a centre, so that the image has at least one of them.
 int startOf(float centre, int side, int imageSide) {
@@ -93,7 +89,7 @@ void CropResize(const cv::Mat& image, const cv::Rect& region, cv::Mat& patch) {
         if (lower.imageRow == taps.first) std::swap(upper, lower);
         widener.widen(taps.first, upper);
         widener.widen(taps.second, lower);
-        blendRows(upper, lower, taps, patch.ptr(y), length);
+        bilinear::blendRows(upper.values, lower.values, taps, patch.ptr(y), length);
     }
 }
 
