@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "allocations.h"
 #include "media/alignment/asp_align_handler.h"
 #include "signals.h"
+#include "support/allocations.h"
 #include "support/speech.h"
 
 namespace {

@@ -4,8 +4,8 @@
 
 #include <gmock/gmock.h>
 
-#include "allocations.h"
 #include "signals.h"
+#include "support/allocations.h"
 #include "support/speech.h"
 
 namespace {

@@ -16,6 +16,8 @@ namespace {
 /// `isTrackable` refuses smaller ones, and the track would end.
 constexpr int kSmallestSide = 6;
 constexpr int kSmallestForeground = 4;
+/// By less, no place is better than another.
+constexpr float kRounding = 1e-5f;
 
 cv::Size scaled(cv::Size size, double factor) {
     return {static_cast<int>(std::lround(size.width * factor)),
@@ -23,11 +25,19 @@ cv::Size scaled(cv::Size size, double factor) {
 }
 
 cv::Size roundedSize(const cv::Rect2d& box) {
-    return {static_cast<int>(std::lround(box.width)), static_cast<int>(std::lround(box.height))};
+    return {std::max(static_cast<int>(std::lround(box.width)), kSmallestSide),
+            std::max(static_cast<int>(std::lround(box.height)), kSmallestSide)};
 }
 
 cv::Point2f centreOf(const cv::Rect2d& box) {
     return (box.tl() + box.br()) * 0.5;
+}
+
+/// From the middle of the response. A flat one, like that of a covered lens, moves nothing.
+cv::Point displacementIn(const cv::Mat& response, const ResponsePeak& peak) {
+    const cv::Point middle(response.cols / 2, response.rows / 2);
+    const bool isFlat = peak.height - response.at<float>(middle) < kRounding;
+    return isFlat ? cv::Point() : peak.place - middle;
 }
 
 /// Half the target's mean side on each side of it, in whole pixels.
@@ -83,9 +93,8 @@ int StapleBase::track(const cv::Mat& image, const cv::Rect2d& box, cv::Rect2d& r
     const cv::Point2f before = centreOf(box);
     const cv::Mat& response = respond(image, before);
     peak = findPeak(response);
-    const cv::Point still((response.cols - 1) / 2, (response.rows - 1) / 2);
     const cv::Point2f half = cv::Point2f(target_) * 0.5f;
-    centre_ = before + cv::Point2f(cv::Point2d(peak.place - still) / zoom_);
+    centre_ = before + cv::Point2f(cv::Point2d(displacementIn(response, peak)) / zoom_);
     centre_.x = std::min(std::max(centre_.x, half.x), static_cast<float>(image.cols) - half.x);
     centre_.y = std::min(std::max(centre_.y, half.y), static_cast<float>(image.rows) - half.y);
     result = {centre_ - half, target_};

@@ -32,12 +32,12 @@ void keepStrongest(RowGradients& gradients, int channels) {
     }
 }
 
-/// The eighth of the circle that a gradient points to. It needs no angle.
+/// The eighth of the circle that a gradient points to. It needs no angle, and no branch.
 int sectorOf(float down, float along) {
-    const bool backwards = along < 0;
+    const int backwards = along < 0;
     const float a = backwards ? -down : down;
     const float b = std::abs(along);
-    return 4 * backwards + 2 * (a > 0) + (a <= b && a + b > 0);
+    return 4 * backwards + 2 * int{a > 0} + (int{a <= b} & int{a + b > 0});
 }
 
 }  // namespace
@@ -99,6 +99,11 @@ void CellHistograms::count(const Share& down) {
     const Share* shares = acrossShares_.data();
     const float* strengths = strengths_.data();
     const int* bins = bins_.data();
+    if (!settings_.interpolated) {
+        for (int column = 0; column < std::ssize(acrossShares_); ++column)
+            row[shares[column].cell * nextCell + bins[column]] += strengths[column];
+        return;
+    }
     for (int column = 0; column < std::ssize(acrossShares_); ++column) {
         const Share& across = shares[column];
         float* bin = row + across.cell * nextCell + bins[column];

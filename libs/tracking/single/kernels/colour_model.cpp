@@ -6,6 +6,15 @@
 #include <opencv2/core.hpp>
 
 namespace vexa {
+namespace {
+
+/// Which colour a pixel has if only so many bits of each channel count.
+int binOf(const std::uint8_t* pixel, int bits) {
+    const int dropped = 8 - bits;
+    return (((pixel[0] >> dropped) << bits | pixel[1] >> dropped) << bits) | pixel[2] >> dropped;
+}
+
+}  // namespace
 
 ColourModel::ColourModel(int bitsPerChannel, double learningRate)
     : bits_(bitsPerChannel), learningRate_(learningRate) {
@@ -17,15 +26,10 @@ ColourModel::ColourModel(int bitsPerChannel, double learningRate)
     likelihoods_.resize(bins);
 }
 
-int ColourModel::binOf(const std::uint8_t* pixel) const {
-    const int dropped = 8 - bits_;
-    return (((pixel[0] >> dropped) << bits_ | pixel[1] >> dropped) << bits_) | pixel[2] >> dropped;
-}
-
 void ColourModel::count(const std::uint8_t* row, int begin, int end, Histogram& histogram) const {
     int* counts = histogram.counts.data();
     for (int column = begin; column < end; ++column)
-        ++counts[binOf(row + 3 * column)];
+        ++counts[binOf(row + 3 * column, bits_)];
 }
 
 void ColourModel::Train(const cv::Mat& patch, const Areas& areas, bool first) {
@@ -63,16 +67,15 @@ const cv::Mat& ColourModel::GetResponse(const cv::Mat& patch, cv::Size window) {
         const std::uint8_t* row = patch.ptr(y);
         float* likelihoods = likelihoodMap_[y];
         for (int x = 0; x < patch.cols; ++x)
-            likelihoods[x] = likelihoods_[binOf(row + 3 * x)];
+            likelihoods[x] = likelihoods_[binOf(row + 3 * x, bits_)];
     }
     averageOver(window);
     return response_;
 }
 
 void ColourModel::averageOver(cv::Size window) {
-    columnSums_.create(1, likelihoodMap_.cols);
-    columnSums_.setTo(0);
-    float* sums = columnSums_[0];
+    columnSums_.assign(likelihoodMap_.cols, 0);
+    float* sums = columnSums_.data();
     const auto addRow = [&](int row, float sign) {
         const float* likelihoods = likelihoodMap_[row];
         for (int x = 0; x < likelihoodMap_.cols; ++x)

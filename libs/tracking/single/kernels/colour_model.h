@@ -33,7 +33,6 @@ private:
         std::vector<float> shares;
     };
 
-    [[nodiscard]] int binOf(const std::uint8_t* pixel) const;
     void count(const std::uint8_t* row, int begin, int end, Histogram& histogram) const;
     void averageOver(cv::Size window);
 
@@ -42,7 +41,7 @@ private:
     Histogram foreground_, background_;
     std::vector<float> likelihoods_;  ///< Of each colour.
     cv::Mat1f likelihoodMap_;         ///< Of the patch's pixels.
-    cv::Mat1f columnSums_;
+    std::vector<float> columnSums_;
     cv::Mat response_;
 };
 

@@ -21,6 +21,10 @@ float hueOf(int blue, int green, int red, int highest, int range) {
 
 }  // namespace
 
+void centreBytes(const cv::Mat& bytes, cv::Mat& floats) {
+    bytes.convertTo(floats, CV_32F, 1 / 255.0, -0.5);
+}
+
 void BgrToGreyFloat(const cv::Mat& bgr, cv::Mat& grey) {
     grey.create(bgr.size(), CV_32F);
     for (int y = 0; y < bgr.rows; ++y) {

@@ -83,8 +83,8 @@ cv::Size ScaleFilter::SampleSize(int sample) const {
 
 void ScaleFilter::transform(const cv::Mat& samples) {
     spectrum_.create(waves_.rows, samples.cols);
-    spectrum_.setTo(0);
     for (int row = 0; row < waves_.rows; ++row) {
+        std::fill_n(spectrum_[row], samples.cols, 0.f);
         for (int i = 0; i < samples.rows; ++i)
             addWeighted(samples.ptr<float>(i), waves_(row, i) * window_[i], spectrum_[row], samples.cols);
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include <opencv2/core.hpp>
 #include <opencv2/imgproc.hpp>
@@ -11,6 +12,11 @@
 
 namespace vexa {
 namespace {
+
+// OpenCV's own functions that set a matrix or add a number allocate each time.
+void clear(cv::Mat& matrix) {
+    std::memset(matrix.data, 0, matrix.total() * matrix.elemSize());
+}
 
 /// Adds the square of each complex number.
 void addSquares(const cv::Mat& spectrum, cv::Mat& sums) {
@@ -110,25 +116,33 @@ void TranslationFilter::Train(std::span<const cv::Mat> planes, bool first) {
     energies_.resize(settings_.hasEnergyPerChannel ? planes.size() : 1);
     for (cv::Mat& energy : energies_) {
         energy.create(window_.size(), CV_32F);
-        energy.setTo(0);
+        clear(energy);
     }
     for (std::size_t i = 0; i < spectra_.size(); ++i)
         addSquares(spectra_[i], energies_[i % energies_.size()]);
     learn(spectra_, meanSpectra_, settings_.learningRate, first);
     learn(energies_, meanEnergies_, settings_.learningRate, first);
 
-    const double lambda = settings_.lambda * window_.total();
     weights_.resize(energies_.size());
-    for (std::size_t i = 0; i < weights_.size(); ++i) {
-        cv::add(meanEnergies_[i], lambda, weights_[i]);
-        cv::divide(labels_, weights_[i], weights_[i]);
-    }
+    for (std::size_t i = 0; i < weights_.size(); ++i)
+        weigh(meanEnergies_[i], weights_[i]);
+}
+
+void TranslationFilter::weigh(const cv::Mat& energies, cv::Mat& weights) const {
+    weights.create(energies.size(), CV_32F);
+    const auto lambda = static_cast<float>(settings_.lambda * static_cast<double>(energies.total()));
+    const float* label = labels_.ptr<float>();
+    const float* energy = energies.ptr<float>();
+    float* weight = weights.ptr<float>();
+    const int count = static_cast<int>(energies.total());
+    for (int i = 0; i < count; ++i)
+        weight[i] = label[i] / (energy[i] + lambda);
 }
 
 const cv::Mat& TranslationFilter::Detect(std::span<const cv::Mat> planes) {
     transform(planes);
     responseSpectrum_.create(window_.size(), CV_32FC2);
-    responseSpectrum_.setTo(0);
+    clear(responseSpectrum_);
     for (std::size_t i = 0; i < spectra_.size(); ++i)
         addAgreement(meanSpectra_[i], spectra_[i], weights_[i % weights_.size()], responseSpectrum_);
     fromSpectrum_->apply(responseSpectrum_.data, responseSpectrum_.step, cellResponse_.data,

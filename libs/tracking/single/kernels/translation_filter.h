@@ -46,6 +46,7 @@ private:
 
     [[nodiscard]] std::vector<Neighbours> neighboursOf(int displacements, int cells) const;
     void transform(std::span<const cv::Mat> planes);
+    void weigh(const cv::Mat& energies, cv::Mat& weights) const;
     void enlargeResponse();
 
     Settings settings_;

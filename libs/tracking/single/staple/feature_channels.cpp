@@ -2,6 +2,7 @@
 
 #include <opencv2/imgproc.hpp>
 
+#include "tracking/single/kernels/colours.h"
 #include "tracking/single/kernels/gradient_histograms.h"
 #include "tracking/single/kernels/resampling.h"
 #include "tracking/single/staple/colour_names.h"
@@ -14,11 +15,6 @@ constexpr int kDirectionPlanes = 3 * kOrientations;
 constexpr int kTexturePlanes = 4;
 constexpr float kClip = 0.2f;
 
-/// From -0.5 to 0.5.
-void centreBytes(const cv::Mat& bytes, cv::Mat& floats) {
-    bytes.convertTo(floats, CV_32F, 1. / 255, -0.5);
-}
-
 cv::Mat toGrey(const cv::Mat& image) {
     cv::Mat grey;
     cv::cvtColor(image, grey, cv::COLOR_BGR2GRAY);
@@ -28,7 +24,7 @@ cv::Mat toGrey(const cv::Mat& image) {
 cv::Mat greyCells(const cv::Mat& patch, int cellSize) {
     cv::Mat cells;
     vexa::ResizeWithMode(patch, cells, patch.size() / cellSize, vexa::Resizing::Linear);
-    centreBytes(toGrey(cells), cells);
+    vexa::centreBytes(toGrey(cells), cells);
     return cells;
 }
 
@@ -61,8 +57,8 @@ std::span<const float> FeatureChannels::ofSample(const cv::Mat& sample) {
         vexa::FhogToMat(sampleFeatures_, sample, spec_.sample_cell_size, kOrientations,
                         kDirectionPlanes + kTexturePlanes, kClip);
     else
-        centreBytes(spec_.sample_kind == StapleFeatureSpec::SampleKind::Grey ? toGrey(sample) : sample,
-                    sampleFeatures_);
+        vexa::centreBytes(spec_.sample_kind == StapleFeatureSpec::SampleKind::Grey ? toGrey(sample) : sample,
+                          sampleFeatures_);
     return {sampleFeatures_.ptr<float>(), sampleFeatures_.total() * sampleFeatures_.channels()};
 }
 

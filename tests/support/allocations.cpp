@@ -1,5 +1,6 @@
-#include "allocations.h"
+#include "support/allocations.h"
 
+#include <cerrno>
 #include <cstdlib>
 #include <new>
 
@@ -23,4 +24,11 @@ void operator delete(void* memory) noexcept {
 
 void operator delete(void* memory, std::size_t) noexcept {
     std::free(memory);
+}
+
+/// OpenCV's matrices come from here.
+extern "C" int posix_memalign(void** memory, std::size_t alignment, std::size_t size) noexcept {
+    ++allocations;
+    *memory = std::aligned_alloc(alignment, (size + alignment - 1) / alignment * alignment);
+    return *memory ? 0 : ENOMEM;
 }
