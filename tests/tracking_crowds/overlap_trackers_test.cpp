@@ -139,5 +139,14 @@ TEST(ThresholdEstimator, FindsTheBorderBetweenTwoKinds) {
     EXPECT_NEAR(free.GetThreshold(), 0.321, 0.003);
 }
 
+TEST(ThresholdEstimator, LearnsFromAStillPicture) {
+    GaussianThresholdEstimator threshold({.min = 0, .max = 2, .initial = 0.65, .smoothing = 1, .window = 30});
+    for (int i = 0; i < 10; ++i) {
+        threshold.AddPositive(i, 0);
+        threshold.AddNegative(i, 0.8);
+    }
+    EXPECT_NEAR(threshold.GetThreshold(), 0.4, 1e-9);
+}
+
 }  // namespace
 }  // namespace vexa

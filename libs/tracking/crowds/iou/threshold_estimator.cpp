@@ -15,6 +15,8 @@ namespace {
 constexpr std::size_t kFewestSamples = 10;
 /// Old samples stay while there are few new ones, so they need a limit of their own.
 constexpr std::size_t kMostSamples = 1000;
+/// Distances are all the same in a picture that stands still, and a curve needs some width.
+constexpr double kLeastVariance = 1e-6;
 
 struct Gaussian {
     double weight, mean, variance;
@@ -26,7 +28,7 @@ Gaussian fit(const std::vector<double>& values) {
     const double squares =
         std::transform_reduce(values.begin(), values.end(), 0., std::plus(),
                               [&](double value) { return (value - mean) * (value - mean); });
-    return {count, mean, squares / count};
+    return {count, mean, std::max(squares / count, kLeastVariance)};
 }
 
 /// Where the curves are equally high between their means, or else one of the places where they are.
@@ -36,8 +38,13 @@ double crossing(const Gaussian& a, const Gaussian& b) {
     const double constant = b.mean * b.mean / (2 * b.variance) - a.mean * a.mean / (2 * a.variance) -
                             std::log(a.variance / b.variance) / 2 + std::log(a.weight / b.weight);
     const double root = std::sqrt(std::max(0., linear * linear - 4 * square * constant));
-    const double first = (root - linear) / 2 / square;
-    return a.mean < first && first < b.mean ? first : (-linear - root) / 2 / square;
+    // This form of the two solutions has no difference of almost equal numbers, and also one for a square of
+    // 0.
+    const double sum = -(linear + std::copysign(root, linear)) / 2;
+    double first = sum / square;
+    double second = constant / sum;
+    if (linear >= 0) std::swap(first, second);
+    return a.mean < first && first < b.mean ? first : second;
 }
 
 }  // namespace
