@@ -1,8 +1,13 @@
 #include <gmock/gmock.h>
+#include <opencv2/imgcodecs.hpp>
 
+#include "support/scratch_pc.h"
 #include "support/scripted_trackers.h"
+#include "tracking/common/debug_pictures.h"
 #include "tracking/crowds/iou/iou_plus_tracker.h"
 #include "tracking/crowds/iou/iou_tracker.h"
+#include "tracking/crowds/iou/track_view.h"
+#include "vision/common/constants.h"
 
 using scripted::found;
 using testing::ElementsAre;
@@ -119,6 +124,21 @@ TEST(IouPlusTracker, FollowsWhateverIsLeftOfTheSameClass) {
     tracker.Update({right, cat}, 5);
     EXPECT_THAT(idsOf(tracker.ActiveTracks()), ElementsAre(1, 2));
     EXPECT_EQ(tracker.ActiveTracks()[0]->history.size(), 6);
+}
+
+TEST(TrackView, ShowsWhereATrackWas) {
+    const ScratchPc pc;
+    debug::setFolder(pc.folder());
+    mot_impl::IouPlusTracker tracker({});
+    tracker.Update({found("person", {100, 100, 50, 100})}, 0);
+    tracker.Update({found("person", {300, 100, 50, 100})}, 1);
+    ShowTrackHistories(scripted::picture({}), tracker.ActiveTracks());
+    ShowTrackHistories({}, tracker.ActiveTracks());
+    const cv::Mat view = cv::imread(pc.folder() / "test_0001.png");
+    ASSERT_FALSE(view.empty());
+    EXPECT_EQ(view.at<cv::Vec3b>(10, 10), cv::Vec3b(85, 55, 55));
+    EXPECT_EQ(cv::Scalar(view.at<cv::Vec3b>(100, 120)), kPalette[4]);
+    EXPECT_EQ(cv::Scalar(view.at<cv::Vec3b>(150, 220)), kPalette[5]);
 }
 
 TEST(ThresholdEstimator, FindsTheBorderBetweenTwoKinds) {

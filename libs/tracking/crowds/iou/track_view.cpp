@@ -20,7 +20,9 @@ const cv::Scalar& colour(std::size_t number) {
 
 void ShowTrackHistories(const cv::Mat& frame, const OverlapTracker::Tracks& tracks) {
     if (util::checkColourImage(frame) != 0) return;
-    cv::Mat canvas = util::toBgr(frame) / 2 + cv::Scalar(30, 0, 0);
+    cv::Mat canvas;
+    util::toBgr(frame).convertTo(canvas, -1, 0.5);
+    cv::add(canvas, cv::Scalar(30, 0, 0), canvas);
     for (std::size_t i = 0; i < tracks.size(); ++i) {
         const cv::Rect2d* before = nullptr;
         for (const auto& [number, box] : tracks[i]->history) {
