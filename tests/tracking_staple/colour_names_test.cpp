@@ -1,13 +1,12 @@
 #include "tracking/single/staple/colour_names.h"
 
-#include <filesystem>
 #include <fstream>
 
 #include <gmock/gmock.h>
 #include <opencv2/core.hpp>
-#include <unistd.h>
 
 #include "support/fresh_process.h"
+#include "support/scratch_pc.h"
 
 namespace {
 
@@ -21,11 +20,11 @@ public:
                 file << row + name << (name < 9 ? '\t' : '\n');
         }
     }
-    ~TableFile() { std::filesystem::remove(path()); }
 
-    [[nodiscard]] std::string path() const {
-        return std::filesystem::temp_directory_path() / ("colour_names_" + std::to_string(getpid()));
-    }
+    [[nodiscard]] std::string path() const { return pc_.folder() / "colour_names"; }
+
+private:
+    ScratchPc pc_;
 };
 
 std::vector<cv::Mat> planesOf(const cv::Mat& patch, const std::string& table) {
