@@ -21,14 +21,12 @@ cv::Mat1f hannRow(int length) {
     return row;
 }
 
-/// The side of a square as large as the box with its context.
-float paddedSide(float width, float height) {
-    const float padding = (width + height) * 0.5f;
-    return std::sqrt((width + padding) * (height + padding));
-}
-
 float change(float ratio) {
     return std::max(ratio, 1 / ratio);
+}
+
+bool hasExtent(const CentredBox& box) {
+    return box.width > 0 && box.height > 0 && std::isfinite(box.x + box.y + box.width * box.height);
 }
 
 /// Halves go away from zero, unlike in OpenCV's own rounding.
@@ -43,7 +41,8 @@ cv::Mat CreateHannWindow(cv::Size size) {
 }
 
 std::vector<CentredBox> GenerateAnchors(int scoreSize) {
-    const auto place = [&](int cell) { return static_cast<float>(kStride * (cell - scoreSize / 2)); };
+    const int middle = scoreSize / 2;
+    const auto place = [&](int cell) { return static_cast<float>(kStride * (cell - middle)); };
     std::vector<CentredBox> anchors;
     for (const float ratio : kAnchorRatios) {
         const float width = std::trunc(std::sqrt(kStride * kStride / ratio));
@@ -56,27 +55,52 @@ std::vector<CentredBox> GenerateAnchors(int scoreSize) {
     return anchors;
 }
 
-std::vector<float> ComputePenalty(cv::Size2f target, std::span<const CentredBox> boxes, float contextSide,
-                                  const PenaltySettings& settings) {
-    const cv::Size2f inExemplar = target * static_cast<float>(settings.exemplarSize) / contextSide;
-    const float targetSide = paddedSide(inExemplar.width, inExemplar.height);
+float ContextSide(cv::Size2f box, float amount) {
+    const float context = (box.width + box.height) * amount;
+    return std::sqrt((box.width + context) * (box.height + context));
+}
+
+std::vector<float> ComputePenalty(cv::Size2f target, std::span<const CentredBox> boxes, float k) {
+    const float targetSide = ContextSide(target);
     std::vector<float> penalties(boxes.size());
     std::ranges::transform(boxes, penalties.begin(), [&](const CentredBox& box) {
-        const float ofSize = change(paddedSide(box.width, box.height) / targetSide);
+        const float ofSize = change(ContextSide({box.width, box.height}) / targetSide);
         const float ofShape = change((box.width / box.height) / (target.width / target.height));
-        return std::exp(-(ofSize * ofShape - 1) * settings.k);
+        return std::exp(-(ofSize * ofShape - 1) * k);
     });
     return penalties;
 }
 
+std::optional<Candidate> ChooseBox(std::span<const CentredBox> boxes, std::span<const float> logits,
+                                   const cv::Mat1f& window, cv::Size2f target,
+                                   const Preferences& preferences) {
+    const std::vector<float> penalties = ComputePenalty(target, boxes, preferences.penaltyK);
+    const std::span weights(window.ptr<float>(), window.total());
+    std::optional<Candidate> best;
+    for (std::size_t i = 0; i < boxes.size(); ++i) {
+        const float likeness = penalties[i] / (1 + std::exp(-logits[i]));
+        const float score = (1 - preferences.windowInfluence) * likeness +
+                            preferences.windowInfluence * weights[i % weights.size()];
+        if (hasExtent(boxes[i]) && score > (best ? best->score : -1)) best = {boxes[i], likeness, score};
+    }
+    return best;
+}
+
+cv::Mat CropRegion(const cv::Mat& image, const cv::Rect& region, cv::Size size, const cv::Scalar& outside) {
+    cv::Mat crop(size, image.type(), outside);
+    const cv::Rect inside = region & cv::Rect({}, image.size());
+    const auto column = [&](int x) { return cvRound(1.0 * (x - region.x) * size.width / region.width); };
+    const auto row = [&](int y) { return cvRound(1.0 * (y - region.y) * size.height / region.height); };
+    const cv::Rect shown(cv::Point(column(inside.x), row(inside.y)),
+                         cv::Point(column(inside.br().x), row(inside.br().y)));
+    if (!inside.empty() && !shown.empty()) cv::resize(image(inside), crop(shown), shown.size());
+    return crop;
+}
+
 cv::Mat GetSubwindow(const cv::Mat& image, cv::Point2f centre, int side, int outputSide) {
     const cv::Point2f corner = centre - cv::Point2f(cv::Point(1, 1) * ((side - 2) / 2));
-    const cv::Rect region(rounded(corner), rounded(corner + cv::Point2f(cv::Point(side, side))));
-    const cv::Rect inside = region & cv::Rect({}, image.size());
-    cv::Mat patch = cv::Mat::zeros(region.size(), image.type());
-    if (!inside.empty()) image(inside).copyTo(patch(inside - region.tl()));
-    cv::resize(patch, patch, {outputSide, outputSide});
-    return patch;
+    const cv::Rect region(rounded(corner), cv::Size(side, side));
+    return CropRegion(image, region, {outputSide, outputSide}, {});
 }
 
 }  // namespace vot
