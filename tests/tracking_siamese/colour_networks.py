@@ -159,6 +159,37 @@ def siamrpn():
             output_0 = Concat<axis = 1>(all_x, all_y, all_w, all_h) }}"""]
 
 
+def colour_told(source, scale):
+    """One number for the first three channels, of which each has another weight."""
+    weights = [scale, scale / 2, scale / 4]
+    return f"""
+        channel = {constant([1])} zero = {constant([0])} three = {constant([3])} first_three = Slice({source}, zero, three, channel)
+        weights = {colour(weights)} weighted = Mul(first_three, weights) told = ReduceSum(weighted, channel)
+        one = {constant([1.0])}
+    """
+
+
+def light_telling(kernel, feature, distances, channels):
+    return (f"(float[1,{channels},8,8] {kernel}, float[1,{channels},16,16] {feature})"
+            f" => (float[1,1,16,16] cls, float[1,4,16,16] {distances})"
+            f"{{ {colour_told(feature, 1.0)} cls = Identity(told) {resized(distances, 'one', 1, 4, 16, 16)} }}")
+
+
+# Their scores tell which colour a tracker has given to its search network.
+TELLING = {
+    "siamrpn_head_telling": f"""({tensors(4, '128,25,25', 'input')}) => (float[1,20,25,25] output_0, float[1,10,25,25] output_1) {{
+        {colour_told('input_0', 0.001)} nothing = {constant([0.0])} {resized('output_0', 'nothing', 1, 20, 25, 25)}
+        {resized('against', 'nothing', 1, 5, 25, 25)} {resized('scores', 'told', 1, 5, 25, 25)}
+        output_1 = Concat<axis = 1>(against, scores) }}""",
+    "fear_search_telling": f"""(float[1,256,8,8] kernel, float[1,3,256,256] search)
+        => (float[1,4,16,16] bbox_pred, float[1,1,16,16] cls_score) {{
+        {means('search', 256, 16, 16)} {colour_told('cells', 1.0)} cls_score = Identity(told)
+        {resized('bbox_pred', 'one', 1, 4, 16, 16)} }}""",
+    "light_head_telling": light_telling("input1", "input2", "reg", 96),
+    "light_head_mm_telling": light_telling("kernel", "feat", "bbox", 256),
+}
+
+
 def idle(model):
     """A network with the same tensors that does nothing: all its outputs are ones."""
     del model.graph.node[:]
@@ -186,7 +217,7 @@ MODELS = {
 
 folder = pathlib.Path(sys.argv[1])
 folder.mkdir(parents=True, exist_ok=True)
-for name, graph in MODELS.items():
+for name, graph in {**MODELS, **TELLING}.items():
     model = parser.parse_model(f'<ir_version: 7, opset_import: ["" : 14]> {name} {graph}')
     (folder / f"{name}.onnx").write_bytes(model.SerializeToString())
     (folder / f"{name}_idle.onnx").write_bytes(idle(model).SerializeToString())

@@ -111,18 +111,51 @@ TEST_F(SiameseNetworks, NewOnesHaveNoTargetYet) {
     EXPECT_EQ(codeAfterReload(LightTracker()), 34);
 }
 
+void useOtherLightFamily(vexa::TrackerParam& param) {
+    param.light = {.template_model = colourNetwork("light_template_mm"),
+                   .search_model = colourNetwork("light_search_mm"),
+                   .head_model = colourNetwork("light_head_mm"),
+                   .train_arch = "mmtracking"};
+}
+
 TEST_F(SiameseNetworks, OfTheOtherLightFamilyFollowToo) {
     LightTracker tracker;
-    const auto param = changed([](auto& param) {
-        param.light.template_model = colourNetwork("light_template_mm");
-        param.light.search_model = colourNetwork("light_search_mm");
-        param.light.head_model = colourNetwork("light_head_mm");
-        param.light.train_arch = "mmtracking";
-    });
-    ASSERT_EQ(tracker.ReadParam(param), 0);
+    ASSERT_EQ(tracker.ReadParam(changed(useOtherLightFamily)), 0);
     ASSERT_EQ(tracker.Init(kSliding.image(0), kStart), 0);
     ASSERT_EQ(tracker.Update(kSliding.image(5), kStart, box, confidence), 0);
     EXPECT_GT(vexa::util::BoxIoU(box, kSliding.truth(5)), 0.8);
+}
+
+TEST_F(SiameseNetworks, GetThePicturesForWhichTheyWereTrained) {
+    vexa::TrackerParam telling = colourNetworks();
+    telling.light.head_model = colourNetwork("light_head_telling");
+    telling.fear.track_model = colourNetwork("fear_search_telling");
+    telling.fear.penalty_k = telling.fear.window_influence = 0;
+    telling.siamrpn.siamrpn_template_neck = colourNetwork("siamrpn_neck_idle");
+    telling.siamrpn.siamrpn_head = colourNetwork("siamrpn_head_telling");
+
+    const cv::Rect2d square(200, 200, 60, 60);
+    const auto confidenceOf = [&](auto tracker) {
+        const cv::Mat orange(480, 640, CV_8UC3, cv::Scalar(50, 100, 200));
+        EXPECT_EQ(tracker.ReadParam(telling), 0);
+        EXPECT_EQ(tracker.Init(orange, square), 0);
+        EXPECT_EQ(tracker.Update(orange, square, box, confidence), 0);
+        return confidence;
+    };
+    const auto probability = [](double logit) { return 1 / (1 + std::exp(-logit)); };
+
+    // The score is the first channel, half the second and a quarter of the third. All cells have the same, so
+    // the first wins, or the one nearest to the middle. Each finds a box that reaches one pixel around it.
+    EXPECT_NEAR(confidenceOf(FearTracker()), probability(-1.2617 - 0.2850 / 2 + 1.6814 / 4), 0.001);
+    EXPECT_NEAR(box.x, 230 - 5 * 60 * (0.5 + 1 / 256.), 0.01);
+    EXPECT_NEAR(confidenceOf(LightTracker()), 1.3070 - 0.2850 / 2 - 0.9330 / 4, 0.001);
+    EXPECT_NEAR(box.x + box.width / 2, 230 - (127.5 - 7 * 16) * 115.8 / 127, 0.01);
+    // Its search network subtracts the ground's colour, and its kernels add up 25 cells.
+    EXPECT_NEAR(confidenceOf(SiamRPNTrackerv2()), 0.35 + 0.65 * probability(0.025 * (-30 - 15 + 25)), 0.001);
+
+    useOtherLightFamily(telling);
+    telling.light.head_model = colourNetwork("light_head_mm_telling");
+    EXPECT_NEAR(confidenceOf(LightTracker()), 200 + 100 / 2. + 50 / 4., 0.001);
 }
 
 TEST_F(SiameseNetworks, SiamRPNKeepsItsTargetWhenItCannotTakeANewOne) {
