@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include <opencv2/core.hpp>
+
 #include "tracking/engines/engine_status.h"
 
 namespace vexa::util {
@@ -26,6 +28,16 @@ int CopyFeatureRow(const FeatureMap<float>& map, int row, cv::Mat& features) {
     if (map.GetSize() != features.cols) return status::kFeatureLengthMismatch;
     std::copy_n(map.GetData(), features.cols, features.ptr<float>(row));
     return status::kOk;
+}
+
+bool ScaleToUnitLength(cv::Mat& row) {
+    const double length = cv::norm(row);
+    const bool hasDirection = length > 0 && std::isfinite(length);
+    if (hasDirection)
+        row /= length;
+    else
+        row = 0;
+    return hasDirection;
 }
 
 void CosineDistanceMatrix(const cv::Mat& a, const cv::Mat& b, cv::Mat& distances) {

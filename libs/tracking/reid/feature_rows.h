@@ -20,6 +20,9 @@ namespace util {
 /// Returns 0, or 16 without copying if the map isn't as long as a row.
 [[nodiscard]] int CopyFeatureRow(const FeatureMap<float>& map, int row, cv::Mat& features);
 
+/// Returns false for a row that has no direction, which becomes zeros.
+bool ScaleToUnitLength(cv::Mat& row);
+
 /// Element (i, j) is 1 less the cosine between row i of `a` and row j of `b`. A row of zeros is at distance 1
 /// from every row.
 void CosineDistanceMatrix(const cv::Mat& a, const cv::Mat& b, cv::Mat& distances);

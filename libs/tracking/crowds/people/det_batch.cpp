@@ -1,9 +1,6 @@
 #include "tracking/crowds/people/det_batch.h"
 
 #include <algorithm>
-#include <cmath>
-
-#include <opencv2/core.hpp>
 
 #include "tracking/geometry/box_measures.h"
 #include "tracking/geometry/boxes.h"
@@ -74,20 +71,10 @@ DetBatch MakeDetBatch(const cv::Mat& image, std::vector<ObjectDetection> dets, R
     measureOverlaps(batch.people);
     batch.person_feats = extractPersonFeatures(image, batch.people, reid);
     for (int row = 0; row < batch.person_feats.rows; ++row) {
-        const cv::Mat feature = batch.person_feats.row(row);
-        if (ScaleToUnitLength(feature)) batch.people[row].person_feat = feature;
+        cv::Mat feature = batch.person_feats.row(row);
+        if (util::ScaleToUnitLength(feature)) batch.people[row].person_feat = feature;
     }
     return batch;
-}
-
-bool ScaleToUnitLength(cv::Mat row) {
-    const double length = cv::norm(row);
-    if (length > 0 && std::isfinite(length)) {
-        row /= length;
-        return true;
-    }
-    row = 0;
-    return false;
 }
 
 }  // namespace vexa::mot_frame

@@ -41,8 +41,5 @@ void FilterDetections(std::vector<ObjectDetection>& dets, cv::Size image);
 /// Their boxes are inside the image. Without `reid`, or when it fails, nobody has a feature.
 [[nodiscard]] DetBatch MakeDetBatch(const cv::Mat& image, std::vector<ObjectDetection> dets, RoiReID* reid);
 
-/// Scales a row to unit length. One that can't be scaled becomes zeros, and the result is false.
-bool ScaleToUnitLength(cv::Mat row);
-
 }  // namespace mot_frame
 }  // namespace vexa

@@ -6,6 +6,7 @@
 #include "tracking/faces/face_engine.h"
 #include "tracking/geometry/box_measures.h"
 #include "tracking/geometry/boxes.h"
+#include "tracking/reid/feature_rows.h"
 
 namespace vexa::mot_frame {
 namespace {
@@ -70,8 +71,8 @@ void ExtractFrontFaceFeatures(const cv::Mat& image, const std::vector<ObjectDete
         if (faceOf[i] == kNone) continue;
         ObjectDetection face = faces[faceOf[i]];
         if (engine.Extract(image, face) != 0 || !isFrontFace(face)) continue;
-        const cv::Mat feature = cv::Mat(face.feature, true).reshape(1, 1);
-        if (ScaleToUnitLength(feature)) people[i].face_feat = feature;
+        cv::Mat feature = cv::Mat(face.feature, true).reshape(1, 1);
+        if (util::ScaleToUnitLength(feature)) people[i].face_feat = feature;
     }
 }
 
