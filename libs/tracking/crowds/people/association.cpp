@@ -1,7 +1,6 @@
 #include "tracking/crowds/people/association.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "tracking/crowds/people/association_dump.h"
 #include "tracking/matching/assignment.h"
@@ -83,54 +82,39 @@ constexpr Stage kStages[] = {
     {"space_reid", 4, costOfPlace, -0.3f},
 };
 
-/// The best pair comes first. Of equal ones it is that of the earlier person, then that of the earlier track.
-TrackPersonPairs greedyPairs(const cv::Mat1d& costs, float gate) {
-    std::vector<std::tuple<double, int, int>> candidates;
-    for (int track = 0; track < costs.rows; ++track) {
-        for (int person = 0; person < costs.cols; ++person) {
-            if (costs(track, person) < gate) candidates.emplace_back(costs(track, person), person, track);
-        }
-    }
-    std::ranges::sort(candidates);
-    TrackPersonPairs pairs;
-    for (const auto& [cost, person, track] : candidates) {
-        const bool isFree =
-            std::ranges::none_of(pairs, [&, track = track, person = person](const auto& pair) {
-                return pair.first == track || pair.second == person;
-            });
-        if (isFree) pairs.emplace_back(track, person);
-    }
-    return pairs;
-}
-
-/// The pairs whose costs have the lowest sum, without those that cost too much.
-TrackPersonPairs optimalPairs(const cv::Mat1d& costs, float gate) {
-    CostMatrix rows;
-    for (int track = 0; track < costs.rows; ++track)
-        rows.emplace_back(costs.ptr<double>(track), costs.ptr<double>(track) + costs.cols);
+/// The person of each track, whatever the pair costs.
+std::vector<int> cheapestPairs(const CostMatrix& costs, bool greedy) {
+    if (greedy) return assignGreedily(costs);
     std::vector<int> personOf;
     std::vector<int> trackOf;
-    lapjv(rows, kHighestCost, personOf, trackOf);
+    lapjv(costs, kHighestCost, personOf, trackOf);
+    return personOf;
+}
+
+TrackPersonPairs pairUp(const CostMatrix& costs, float gate, bool greedy) {
+    const std::vector<int> personOf = cheapestPairs(costs, greedy);
     TrackPersonPairs pairs;
-    for (int track = 0; track < costs.rows; ++track) {
+    for (int track = 0; track < std::ssize(costs); ++track) {
         const int person = personOf[track];
-        if (person >= 0 && costs(track, person) <= gate) pairs.emplace_back(track, person);
+        if (person == kNobody) continue;
+        const float cost = costs[track][person];
+        if (cost < gate || (cost == gate && !greedy)) pairs.emplace_back(track, person);
     }
     return pairs;
 }
 
 /// Pairs that were decided in an earlier stage are out of the question.
-cv::Mat1d costsOf(const Stage& stage, const TrackList& tracks, const DetBatch& batch, const LooksMap& looks,
-                  const std::vector<int>& personOf, const MotFrameConfig& config) {
-    cv::Mat1d costs =
-        cv::Mat1d::zeros(static_cast<int>(tracks.size()), static_cast<int>(batch.people.size()));
-    for (int person = 0; person < costs.cols; ++person) {
+CostMatrix costsOf(const Stage& stage, const TrackList& tracks, const DetBatch& batch, const LooksMap& looks,
+                   const std::vector<int>& personOf, const MotFrameConfig& config) {
+    CostMatrix costs(tracks.size(), std::vector<float>(batch.people.size()));
+    for (int person = 0; person < std::ssize(batch.people); ++person) {
         const Sighting& sighting = batch.people[person];
         const bool isTooWeak = config.greedy_association && sighting.person.score < config.assoc_min_score;
         if (isTooWeak || std::ranges::count(personOf, person) > 0) continue;
-        for (int track = 0; track < costs.rows; ++track) {
-            if (personOf[track] == kNobody)
-                costs(track, person) = stage.cost({*tracks[track], sighting, looks[track][person], config});
+        for (std::size_t track = 0; track < tracks.size(); ++track) {
+            if (personOf[track] != kNobody) continue;
+            const Candidate pair{*tracks[track], sighting, looks[track][person], config};
+            costs[track][person] = static_cast<float>(stage.cost(pair));
         }
     }
     return costs;
@@ -148,9 +132,8 @@ std::vector<int> Associate(int frame, const TrackList& tracks, const DetBatch& b
     if (config.debug_dump) debug_log_status(frame, tracks, batch, looks);
 
     for (const Stage& stage : kStages) {
-        const cv::Mat1d costs = costsOf(stage, tracks, batch, looks, personOf, config);
-        const TrackPersonPairs pairs =
-            config.greedy_association ? greedyPairs(costs, stage.gate) : optimalPairs(costs, stage.gate);
+        const CostMatrix costs = costsOf(stage, tracks, batch, looks, personOf, config);
+        const TrackPersonPairs pairs = pairUp(costs, stage.gate, config.greedy_association);
         for (const auto& [track, person] : pairs)
             personOf[track] = person;
         if (config.debug_dump) PrintAssociationStep(stage.name, stage.step, tracks, costs, pairs, personOf);

@@ -98,21 +98,22 @@ void debug_log_status(int frame, const TrackList& tracks, const DetBatch& batch,
     printLooks("face reid Map", tracks, people.size(), faceLooks(tracks, people));
 }
 
-void PrintAssociationStep(const std::string& stage, int step, const TrackList& tracks, const cv::Mat1d& costs,
-                          const TrackPersonPairs& pairs, const std::vector<int>& personOf) {
+void PrintAssociationStep(const std::string& stage, int step, const TrackList& tracks,
+                          const CostMatrix& costs, const TrackPersonPairs& pairs,
+                          const std::vector<int>& personOf) {
     std::cout << "\n*******Ass_type:" << stage << "    Ass_step:" << step << "*******\n";
+    const std::size_t people = costs.front().size();
     // No stage masks a pair, but who reads these tables expects the section.
-    printTable("PosAuc-OCCLU_Mask", tracks, costs.cols, [](std::size_t, std::size_t) { return -1; });
-    printTable("PosAuc-OCCLU_Factor", tracks, costs.cols, [&](std::size_t track, std::size_t person) {
-        return costs(static_cast<int>(track), static_cast<int>(person));
-    });
+    printTable("PosAuc-OCCLU_Mask", tracks, people, [](std::size_t, std::size_t) { return -1; });
+    printTable("PosAuc-OCCLU_Factor", tracks, people,
+               [&](std::size_t track, std::size_t person) { return costs[track][person]; });
     printTitle("Trk-Det-Matched-Index Result");
     for (const auto& [track, person] : pairs)
         std::cout << '(' << track << ',' << person << ")\t";
     std::cout << '\n';
     printBits("Matched-Trk-Index-BoolStatus", tracks.size(),
               [&](std::size_t track) { return personOf[track] != kNobody; });
-    printBits("Matched-Det-Index-BoolStatus", costs.cols,
+    printBits("Matched-Det-Index-BoolStatus", people,
               [&](std::size_t person) { return std::ranges::count(personOf, static_cast<int>(person)) > 0; });
 }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "tracking/crowds/people/association.h"
+#include "tracking/matching/assignment.h"
 
 /// Tables on standard output for whoever tunes the association.
 namespace vexa::mot_frame {
@@ -12,7 +13,8 @@ namespace vexa::mot_frame {
 void debug_log_status(int frame, const TrackList& tracks, const DetBatch& batch, const LooksMap& looks);
 
 /// The outcome of one stage. `personOf` also has the pairs of the stages before.
-void PrintAssociationStep(const std::string& stage, int step, const TrackList& tracks, const cv::Mat1d& costs,
-                          const TrackPersonPairs& pairs, const std::vector<int>& personOf);
+void PrintAssociationStep(const std::string& stage, int step, const TrackList& tracks,
+                          const CostMatrix& costs, const TrackPersonPairs& pairs,
+                          const std::vector<int>& personOf);
 
 }  // namespace vexa::mot_frame

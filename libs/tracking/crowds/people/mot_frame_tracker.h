@@ -27,7 +27,7 @@ public:
     [[nodiscard]] const TrackList& GetLostLongTracks() const { return lostLong_; }
     /// Only `RemoveTrack` shortens this list.
     [[nodiscard]] const TrackList& GetRemovedTracks() const { return removed_; }
-    /// Those that began in the latest frame. They are active, too.
+    /// Those of the active tracks that began in the latest frame.
     [[nodiscard]] const TrackList& GetNewTracks() const { return new_; }
 
     /// Joins each active track with the lost one that was the same person, if there is exactly one.

@@ -55,7 +55,7 @@ public:
     void MarkMissed(int frame);
     /// Forgets his looks.
     void MarkRemoved();
-    /// Whether he was seen several times, or in every frame so far.
+    /// Whether he was seen in four frames, or in fewer without an interruption.
     [[nodiscard]] bool IsConfirmed(int frame) const;
 
     /// Remembers the looks of the latest sighting if they are surely his own: nobody has covered him lately.
