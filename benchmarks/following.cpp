@@ -4,6 +4,7 @@
 
 #include "measuring.h"
 #include "support/drawn_scenes.h"
+#include "tracking/single/amba/staple_tracker_amba.h"
 #include "tracking/single/staple/staple_tracker.h"
 
 namespace {
@@ -72,7 +73,21 @@ void csrt(benchmark::State& state) {
     state.SetLabel("0.5");
 }
 
+void amba(benchmark::State& state) {
+    followScenes<vot_amba::StapleTrackerAmba>(state);
+}
+
+void stapleBesideAmba(benchmark::State& state) {
+    followScenes<vot::StapleTrackerv2>(state);
+    state.SetLabel("0.5");
+}
+
 BENCHMARK(staple)->Name("a frame of the Staple tracker: ours")->UseManualTime()->Iterations(1);
 BENCHMARK(csrt)->Name("a frame of the Staple tracker: OpenCV's CSRT")->UseManualTime()->Iterations(1);
+BENCHMARK(amba)->Name("a frame of the cheap Staple tracker: ours")->UseManualTime()->Iterations(1);
+BENCHMARK(stapleBesideAmba)
+    ->Name("a frame of the cheap Staple tracker: the Staple tracker")
+    ->UseManualTime()
+    ->Iterations(1);
 
 }  // namespace
