@@ -55,33 +55,24 @@ TEST(CropResize, BlendsNeighboursAndContinuesTheBorder) {
     }
 }
 
-TEST(Subwindows, CutTheSameRegionWhereverTheCentreLies) {
-    const cv::Mat image = noise({40, 30}, CV_8UC3);
-    constexpr float kNowhere = std::numeric_limits<float>::quiet_NaN();
-    for (const cv::Point2f centre : {cv::Point2f(20, 15), cv::Point2f(0.4F, 29.6F), cv::Point2f(-1e9F, 1e9F),
-                                     cv::Point2f(39, -3), cv::Point2f(kNowhere, kNowhere)}) {
-        for (const cv::Size size : {cv::Size(11, 8), cv::Size(90, 70)}) {
-            cv::Mat patch(size, CV_8UC3), bordered;
-            vexa::GetSubwindow(image, centre, size, patch);
-            vexa::GetSubwindowBordered(image, centre, size, size, bordered);
-            EXPECT_EQ(cv::norm(patch, bordered, cv::NORM_INF), 0) << centre << " " << size;
-        }
-    }
-    cv::Mat smallest(2, 2, CV_8UC3);
-    vexa::GetSubwindow(image, {10, 10}, {0, 1}, smallest);
-    EXPECT_EQ(cv::norm(smallest, image({10, 10, 2, 2}), cv::NORM_INF), 0);
-}
-
-TEST(ResizeWithMode, AveragesOnlyWhatShrinks) {
-    const cv::Mat stripes = (cv::Mat_<float>(1, 8) << 0, 0, 0, 8, 0, 0, 0, 8);
-    const auto first = [&](cv::Size size, vexa::Resizing mode) {
-        cv::Mat resized;
-        vexa::ResizeWithMode(stripes, resized, size, mode);
-        return resized.at<float>(0);
+TEST(GetSubwindow, StaysInTouchWithTheImage) {
+    struct Case {
+        cv::Point2f centre;
+        cv::Size size;
+        cv::Rect region;
     };
-    EXPECT_FLOAT_EQ(first({2, 1}, vexa::Resizing::LinearIfLarger), 2);
-    EXPECT_FLOAT_EQ(first({2, 1}, vexa::Resizing::Area), 2);
-    EXPECT_FLOAT_EQ(first({2, 1}, vexa::Resizing::Linear), 0);
+    constexpr float kNowhere = std::numeric_limits<float>::quiet_NaN();
+    const cv::Mat image = noise({40, 30}, CV_8UC3);
+    for (const Case& one :
+         {Case{{20, 15}, {11, 8}, {16, 12, 11, 8}}, Case{{0.4F, 29.6F}, {11, 8}, {-3, 27, 11, 8}},
+          Case{{-1e9F, 1e9F}, {11, 8}, {-10, 29, 11, 8}}, Case{{kNowhere, 15}, {11, 8}, {-10, 12, 11, 8}},
+          Case{{10, 10}, {0, 1}, {10, 10, 2, 2}}}) {
+        cv::Mat patch(one.region.size(), CV_8UC3);
+        cv::Mat expected = patch.clone();
+        vexa::GetSubwindow(image, one.centre, one.size, patch);
+        vexa::CropResize(image, one.region, expected);
+        EXPECT_EQ(cv::norm(patch, expected, cv::NORM_INF), 0) << one.centre;
+    }
 }
 
 }  // namespace

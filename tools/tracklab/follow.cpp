@@ -6,6 +6,7 @@
 
 #include <opencv2/core.hpp>
 
+#include "tracking/single/amba/staple_tracker_amba.h"
 #include "tracking/single/staple/staple_tracker.h"
 #include "tracklab/commands.h"
 #include "tracklab/video.h"
@@ -15,6 +16,8 @@ namespace {
 
 std::unique_ptr<vexa::TrackerAlgorithm> makeTracker(const std::string& algorithm) {
     if (algorithm == "staple") return std::make_unique<vot::StapleTrackerv2>();
+    if (algorithm == "amba") return std::make_unique<vot_amba::StapleTrackerAmba>();
+    if (algorithm == "amba-lite") return std::make_unique<vot_amba::PersonTrackerLite>();
     throw std::runtime_error("there is no tracker " + algorithm);
 }
 

@@ -19,7 +19,7 @@ constexpr const char* kUsage = R"(tracklab detect PICTURE [--png OUT]
     Prints "label score x y w h" for each person or thing in the picture. OUT gets the picture with their boxes.
 tracklab follow ALGORITHM VIDEO X,Y,W,H [--out FILE]
     Follows what is in the box in the first frame, and prints "frame,result,x,y,w,h" for each frame. FILE gets the
-    video with the boxes. The algorithm is staple.
+    video with the boxes. The algorithm is staple, amba or amba-lite.
 )";
 
 /// Takes the option and its value out of the words.

@@ -46,7 +46,7 @@ cv::Rect contentOf(cv::Size source, cv::Size target, bool keepRatio) {
     const cv::Size2f from = source;
     const cv::Size2f to = target;
     const auto whole = [](float side, int limit) {
-        return std::clamp(static_cast<int>(side + 0.5), 1, limit);
+        return std::clamp(static_cast<int>(std::lround(side)), 1, limit);
     };
     cv::Size size = target;
     if (from.width / to.width >= from.height / to.height)

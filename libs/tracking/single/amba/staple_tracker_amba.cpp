@@ -2,6 +2,7 @@
 
 #include <opencv2/core.hpp>
 
+#include "tracking/engines/pictures.h"
 #include "tracking/single/kernels/colours.h"
 #include "tracking/single/kernels/gradient_histograms.h"
 #include "tracking/single/kernels/resampling.h"
@@ -103,7 +104,7 @@ int StapleTrackerAmba::CheckInput(const cv::Mat& image, const cv::Rect2d& box) c
         VEXA_LOG_E("invalid input box, img width %d, img height %d\n", image.cols, image.rows);
         return vexa::status::kInvalidTrack;
     }
-    if (image.depth() != CV_8U || image.channels() < 3 || !vexa::isTrackable(image, box)) {
+    if (vexa::util::checkColourImage(image) != vexa::status::kOk || !vexa::isTrackable(image, box)) {
         VEXA_LOG_E("img cols is %d, rows is %d, invalid input box. box x %f, y %f, width %f, height %f\n",
                    image.cols, image.rows, box.x, box.y, box.width, box.height);
         return vexa::status::kInvalidTrack;

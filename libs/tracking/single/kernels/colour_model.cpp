@@ -33,6 +33,22 @@ void ColourModel::count(const std::uint8_t* row, int begin, int end, Histogram& 
 }
 
 void ColourModel::Train(const cv::Mat& patch, const Areas& areas, bool first) {
+    countColours(patch, areas);
+    const auto kept = static_cast<float>(first ? 0 : 1 - learningRate_);
+    const double rate = first ? 1 : learningRate_;
+    const auto ofForeground = static_cast<float>(rate / std::max(areas.foregroundSize, 1.0));
+    const auto ofBackground = static_cast<float>(rate / std::max(areas.backgroundSize, 1.0));
+    float* inside = foreground_.shares.data();
+    float* outside = background_.shares.data();
+    for (std::size_t i = 0; i < likelihoods_.size(); ++i) {
+        inside[i] = kept * inside[i] + ofForeground * static_cast<float>(foreground_.counts[i]);
+        outside[i] = kept * outside[i] + ofBackground * static_cast<float>(background_.counts[i]);
+        const float sum = inside[i] + outside[i];
+        likelihoods_[i] = sum > 0 ? inside[i] / sum : 0;
+    }
+}
+
+void ColourModel::countColours(const cv::Mat& patch, const Areas& areas) {
     const cv::Rect whole({}, patch.size());
     const cv::Rect target = areas.target & whole;
     const cv::Rect foreground = areas.foreground & target;
@@ -45,19 +61,6 @@ void ColourModel::Train(const cv::Mat& patch, const Areas& areas, bool first) {
         if (hasTarget) count(row, target.br().x, patch.cols, background_);
         if (y >= foreground.y && y < foreground.br().y)
             count(row, foreground.x, foreground.br().x, foreground_);
-    }
-
-    const auto kept = static_cast<float>(first ? 0 : 1 - learningRate_);
-    const double rate = first ? 1 : learningRate_;
-    const auto ofForeground = static_cast<float>(rate / std::max(areas.foregroundSize, 1.0));
-    const auto ofBackground = static_cast<float>(rate / std::max(areas.backgroundSize, 1.0));
-    float* inside = foreground_.shares.data();
-    float* outside = background_.shares.data();
-    for (std::size_t i = 0; i < likelihoods_.size(); ++i) {
-        inside[i] = kept * inside[i] + ofForeground * static_cast<float>(foreground_.counts[i]);
-        outside[i] = kept * outside[i] + ofBackground * static_cast<float>(background_.counts[i]);
-        const float sum = inside[i] + outside[i];
-        likelihoods_[i] = sum > 0 ? inside[i] / sum : 0;
     }
 }
 

@@ -33,6 +33,7 @@ private:
         std::vector<float> shares;
     };
 
+    void countColours(const cv::Mat& patch, const Areas& areas);
     void count(const std::uint8_t* row, int begin, int end, Histogram& histogram) const;
     void averageOver(cv::Size window);
 

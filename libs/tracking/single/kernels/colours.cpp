@@ -30,9 +30,11 @@ void BgrToGreyFloat(const cv::Mat& bgr, cv::Mat& grey) {
     for (int y = 0; y < bgr.rows; ++y) {
         const std::uint8_t* in = bgr.ptr(y);
         float* out = grey.ptr<float>(y);
-        for (int x = 0; x < bgr.cols; ++x)
-            out[x] = static_cast<float>((114 * in[3 * x] + 587 * in[3 * x + 1] + 299 * in[3 * x + 2] + 500) /
-                                        1000);
+        for (int x = 0; x < bgr.cols; ++x) {
+            const int thousandfold = 114 * in[3 * x] + 587 * in[3 * x + 1] + 299 * in[3 * x + 2];
+            const int rounded = (thousandfold + 500) / 1000;
+            out[x] = static_cast<float>(rounded);
+        }
     }
 }
 

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include <opencv2/core/utility.hpp>
-#include <opencv2/imgproc.hpp>
 
 #include "tracking/common/bilinear.h"
 
@@ -95,26 +94,6 @@ void CropResize(const cv::Mat& image, const cv::Rect& region, cv::Mat& patch) {
 
 void GetSubwindow(const cv::Mat& image, cv::Point2f centre, cv::Size region, cv::Mat& patch) {
     CropResize(image, regionAround(image, centre, region), patch);
-}
-
-void GetSubwindowBordered(const cv::Mat& image, cv::Point2f centre, cv::Size region, cv::Size patchSize,
-                          cv::Mat& patch) {
-    const cv::Rect wanted = regionAround(image, centre, region);
-    const cv::Rect inside = wanted & cv::Rect({}, image.size());
-    cv::Mat cut = image(inside);
-    if (inside != wanted) {
-        const cv::Point before = inside.tl() - wanted.tl();
-        const cv::Point behind = wanted.br() - inside.br();
-        cv::copyMakeBorder(image(inside), cut, before.y, behind.y, before.x, behind.x,
-                           cv::BORDER_REPLICATE | cv::BORDER_ISOLATED);
-    }
-    cv::resize(cut, patch, patchSize, 0, 0, cv::INTER_LINEAR);
-}
-
-void ResizeWithMode(const cv::Mat& image, cv::Mat& resized, cv::Size size, Resizing mode) {
-    const bool isLinear =
-        mode == Resizing::Linear || (mode == Resizing::LinearIfLarger && size.width > image.cols);
-    cv::resize(image, resized, size, 0, 0, isLinear ? cv::INTER_LINEAR : cv::INTER_AREA);
 }
 
 }  // namespace vexa

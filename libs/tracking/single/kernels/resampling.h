@@ -11,12 +11,5 @@ void CropResize(const cv::Mat& image, const cv::Rect& region, cv::Mat& patch);
 /// The region around a centre, of at least 2 x 2 pixels. A centre far outside is moved until the region
 /// touches the image.
 void GetSubwindow(const cv::Mat& image, cv::Point2f centre, cv::Size region, cv::Mat& patch);
-/// The same region, resized as OpenCV does it, into a new patch.
-void GetSubwindowBordered(const cv::Mat& image, cv::Point2f centre, cv::Size region, cv::Size patchSize,
-                          cv::Mat& patch);
-
-enum class Resizing { LinearIfLarger = 0, Linear = 1, Area = 2 };
-
-void ResizeWithMode(const cv::Mat& image, cv::Mat& resized, cv::Size size, Resizing mode);
 
 }  // namespace vexa

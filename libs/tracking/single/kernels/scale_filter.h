@@ -12,18 +12,20 @@ class ScaleFilter {
 public:
     struct Settings {
         double learningRate = 0.025;
-        double sigmaFactor = 0.25;
+        double sigmaFactor = 0.25;  ///< The width of the peak that the right sample gives.
         int sampleCount = 33;
-        double step = 1.02;  ///< From one sample's size to the next.
-        double lambda = 0.001;
+        double step = 1.02;     ///< From one sample's size to the next.
+        double lambda = 0.001;  ///< The higher, the less weak frequencies count.
+        /// Samples have the target's size in the translation filter's patch, times this factor, but no larger
+        /// an area than the next.
         double modelFactor = 1;
         double modelMaxArea = 512;
     };
 
     explicit ScaleFilter(const Settings& settings);
 
-    /// Starts from the target's present size and keeps what was learned. `normTarget` is the target's size in
-    /// the patch of the translation filter.
+    /// Starts from the target's present size and keeps what was learned. `background` is the target with its
+    /// surroundings; `normTarget` its size in the translation filter's patch.
     void Init(cv::Size target, cv::Size normTarget, cv::Size background, cv::Size image);
     /// To which each sample is to be resized before its features are taken.
     [[nodiscard]] cv::Size ModelPatchSize() const { return modelSize_; }

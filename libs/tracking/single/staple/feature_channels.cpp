@@ -4,7 +4,6 @@
 
 #include "tracking/single/kernels/colours.h"
 #include "tracking/single/kernels/gradient_histograms.h"
-#include "tracking/single/kernels/resampling.h"
 #include "tracking/single/staple/colour_names.h"
 
 namespace vot {
@@ -23,7 +22,7 @@ cv::Mat toGrey(const cv::Mat& image) {
 
 cv::Mat greyCells(const cv::Mat& patch, int cellSize) {
     cv::Mat cells;
-    vexa::ResizeWithMode(patch, cells, patch.size() / cellSize, vexa::Resizing::Linear);
+    cv::resize(patch, cells, patch.size() / cellSize);
     vexa::centreBytes(toGrey(cells), cells);
     return cells;
 }
