@@ -8,6 +8,7 @@
 #include "support/command_output.h"
 #include "support/drawn_scenes.h"
 #include "support/scratch_pc.h"
+#include "tracking_siamese/colour_networks.h"
 
 namespace {
 
@@ -25,25 +26,32 @@ TEST(Tracklab, FollowsATargetThroughAVideo) {
     }
 
     const std::string program = WinPathUtil::GetExecDirectory() / "tracklab follow ";
-    std::istringstream lines(commandOutput(program + "staple " + video + " 60,200,60,80 --out " + marked));
-    int frames = 0;
-    for (std::string line; std::getline(lines, line); ++frames) {
-        int frame = -1;
-        int result = -1;
-        cv::Rect2d box;
-        std::sscanf(line.c_str(), "%d,%d,%lf,%lf,%lf,%lf", &frame, &result, &box.x, &box.y, &box.width,
-                    &box.height);
-        EXPECT_EQ(frame, frames) << line;
-        EXPECT_EQ(result, 0) << line;
-        EXPECT_GT(vexa::util::BoxIoU(box, scene.truth(frame)), 0.8) << line;
+    const std::string networks =
+        " --networks " + colourNetwork("fear_template") + "," + colourNetwork("fear_search");
+    for (const std::string& algorithm : {std::string("staple"), "fear" + networks}) {
+        std::istringstream lines(
+            commandOutput(program + algorithm + " " + video + " 60,200,60,80 --out " + marked));
+        int frames = 0;
+        for (std::string line; std::getline(lines, line); ++frames) {
+            int frame = -1;
+            int result = -1;
+            cv::Rect2d box;
+            std::sscanf(line.c_str(), "%d,%d,%lf,%lf,%lf,%lf", &frame, &result, &box.x, &box.y, &box.width,
+                        &box.height);
+            EXPECT_EQ(frame, frames) << line;
+            EXPECT_EQ(result, 0) << line;
+            EXPECT_GT(vexa::util::BoxIoU(box, scene.truth(frame)), 0.8) << line;
+        }
+        EXPECT_EQ(frames, kFrames) << algorithm;
     }
-    EXPECT_EQ(frames, kFrames);
     EXPECT_EQ(cv::VideoCapture(marked, cv::CAP_FFMPEG).get(cv::CAP_PROP_FRAME_COUNT), kFrames);
 
     EXPECT_THAT(commandOutput(program + "staple " + video + " 60,200,60"),
                 testing::HasSubstr("is not a box"));
     EXPECT_THAT(commandOutput(program + "nobody " + video + " 60,200,60,80"),
                 testing::HasSubstr("no tracker"));
+    EXPECT_THAT(commandOutput(program + "light " + video + " 60,200,60,80" + networks),
+                testing::HasSubstr("needs 3 networks"));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include <opencv2/core/types.hpp>
 
@@ -10,7 +11,8 @@ namespace tracklab {
 
 void detect(const std::string& picturePath, const std::optional<std::string>& pngPath);
 /// Follows what the box holds in the first frame.
-void follow(const std::string& algorithm, const std::string& videoPath, const cv::Rect2d& start,
+void follow(const std::string& algorithm, const std::vector<std::string>& networks,
+            const std::string& videoPath, const cv::Rect2d& start,
             const std::optional<std::string>& outputPath);
 
 }  // namespace tracklab

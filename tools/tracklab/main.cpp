@@ -17,9 +17,10 @@ using Words = std::vector<std::string>;
 
 constexpr const char* kUsage = R"(tracklab detect PICTURE [--png OUT]
     Prints "label score x y w h" for each person or thing in the picture. OUT gets the picture with their boxes.
-tracklab follow ALGORITHM VIDEO X,Y,W,H [--out FILE]
+tracklab follow ALGORITHM VIDEO X,Y,W,H [--networks FILE,...] [--out FILE]
     Follows what is in the box in the first frame, and prints "frame,result,x,y,w,h" for each frame. FILE gets the
-    video with the boxes. The algorithm is staple, amba or amba-lite.
+    video with the boxes. The algorithm is staple, amba or amba-lite, or one with ONNX networks: siamrpn (template, neck,
+    search, head), fear (template, search) or light (template, search, head).
 )";
 
 /// Takes the option and its value out of the words.
@@ -31,15 +32,22 @@ std::optional<std::string> take(Words& words, const char* option) {
     return value;
 }
 
+Words splitAtCommas(const std::string& words) {
+    std::istringstream text(words);
+    Words parts;
+    for (std::string part; std::getline(text, part, ',');)
+        parts.push_back(part);
+    return parts;
+}
+
 /// Four numbers with commas between them.
 cv::Rect2d boxFrom(const std::string& words) {
-    std::istringstream text(words);
+    const Words parts = splitAtCommas(words);
     std::array<double, 4> sides{};
-    std::string side;
-    for (double& value : sides) {
-        const auto number = std::getline(text, side, ',') ? text::number<double>(side) : std::nullopt;
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+        const auto number = i < parts.size() ? text::number<double>(parts[i]) : std::nullopt;
         if (!number) throw std::runtime_error(words + " is not a box like 10,20,30,40");
-        value = *number;
+        sides[i] = *number;
     }
     return {sides[0], sides[1], sides[2], sides[3]};
 }
@@ -54,8 +62,9 @@ bool run(const std::string& command, Words words) {
     }
     if (command == "follow") {
         const auto output = take(words, "--out");
+        const auto networks = take(words, "--networks");
         if (words.size() != 3) return false;
-        tracklab::follow(words[0], words[1], boxFrom(words[2]), output);
+        tracklab::follow(words[0], splitAtCommas(networks.value_or("")), words[1], boxFrom(words[2]), output);
         return true;
     }
     return false;
