@@ -10,15 +10,6 @@ using namespace vexa;
 
 namespace {
 
-TEST(Palette, BeginsAgainAfterItsLastColour) {
-    EXPECT_EQ(GetPaletteColor(0), cv::Scalar(255, 0, 0));
-    EXPECT_EQ(GetPaletteColor(5), cv::Scalar(0, 255, 255));
-    EXPECT_EQ(GetPaletteColor(6), cv::Scalar());
-    EXPECT_EQ(GetPaletteColor(7), cv::Scalar(128, 0, 0));
-    EXPECT_EQ(GetPaletteColor(55), cv::Scalar(224, 224, 224));
-    EXPECT_EQ(GetPaletteColor(56), GetPaletteColor(0));
-}
-
 TEST(DrawCurves, GoesFromTheOriginToTheEndOfTheAxes) {
     for (const int length : {2, 3, 7, 20, 500}) {  // The ticks depend on the length.
         std::vector<double> line(length);

@@ -1,11 +1,12 @@
 #include "tracking/common/drawing.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include <opencv2/core.hpp>
 #include <opencv2/imgproc.hpp>
+
+#include "vision/common/constants.h"
 
 namespace vexa {
 namespace {
@@ -51,15 +52,7 @@ cv::Mat heatmap(const cv::Mat& values, int colours) {
 }  // namespace
 
 cv::Scalar GetPaletteColor(int index) {
-    // Each level is used for blue, green and red alone, then for two of them, then for all.
-    constexpr std::array kLevels{255, 128, 192, 64, 32, 96, 160, 224};
-    constexpr std::array kMixtures{0b001, 0b010, 0b100, 0b011, 0b101, 0b110, 0b111};
-    constexpr unsigned kBlack = 6;  // White is kept for texts.
-    const unsigned entry = static_cast<unsigned>(index) % (kLevels.size() * kMixtures.size());
-    if (entry == kBlack) return {};
-    const int level = kLevels[entry / kMixtures.size()];
-    const int mixture = kMixtures[entry % kMixtures.size()];
-    return cv::Scalar(mixture & 1, mixture >> 1 & 1, mixture >> 2) * level;
+    return kPalette[static_cast<unsigned>(index) % kPalette.size()];
 }
 
 cv::Mat DrawCurves(const std::vector<std::vector<double>>& curves) {

@@ -7,7 +7,7 @@
 /// What debug pictures are drawn with. They are BGR.
 namespace vexa {
 
-/// One of 56 colours, which then begin again.
+/// A colour of the palette, which begins again after its last one.
 [[nodiscard]] cv::Scalar GetPaletteColor(int index);
 
 /// A plot of curves whose values go up from 0.

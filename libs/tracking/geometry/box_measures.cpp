@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "tracking/geometry/boxes.h"
+
 namespace vexa {
 namespace {
 
@@ -21,10 +23,6 @@ double commonArea(const cv::Rect2d& a, const cv::Rect2d& b) {
 
 double unionArea(const cv::Rect2d& a, const cv::Rect2d& b) {
     return a.area() + b.area() - commonArea(a, b);
-}
-
-cv::Point2d centreOf(const cv::Rect2d& box) {
-    return {box.x + box.width / 2, box.y + box.height / 2};
 }
 
 /// Whether the test holds for the box at `index` and any other one.

@@ -8,6 +8,7 @@
 #include "tracking/common/debug_pictures.h"
 #include "tracking/common/drawing.h"
 #include "tracking/engines/pictures.h"
+#include "tracking/geometry/boxes.h"
 #include "tracking/single/kernels/resampling.h"
 
 namespace vexa {
@@ -27,10 +28,6 @@ cv::Size scaled(cv::Size size, double factor) {
 cv::Size roundedSize(const cv::Rect2d& box) {
     return {std::max(static_cast<int>(std::lround(box.width)), kSmallestSide),
             std::max(static_cast<int>(std::lround(box.height)), kSmallestSide)};
-}
-
-cv::Point2f centreOf(const cv::Rect2d& box) {
-    return (box.tl() + box.br()) * 0.5;
 }
 
 /// From the middle of the response. A flat one, like that of a covered lens, moves nothing.

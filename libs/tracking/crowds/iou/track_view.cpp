@@ -3,18 +3,14 @@
 #include <opencv2/imgproc.hpp>
 
 #include "tracking/common/debug_pictures.h"
+#include "tracking/common/drawing.h"
 #include "tracking/engines/pictures.h"
 #include "tracking/geometry/boxes.h"
-#include "vision/common/constants.h"
 
 namespace vexa {
 namespace {
 
 constexpr int kThickness = 2;
-
-const cv::Scalar& colour(std::size_t number) {
-    return kPalette[number % kPalette.size()];
-}
 
 }  // namespace
 
@@ -23,11 +19,12 @@ void ShowTrackHistories(const cv::Mat& frame, const OverlapTracker::Tracks& trac
     cv::Mat canvas;
     util::toBgr(frame).convertTo(canvas, -1, 0.5);
     cv::add(canvas, cv::Scalar(30, 0, 0), canvas);
-    for (std::size_t i = 0; i < tracks.size(); ++i) {
+    for (int i = 0; i < std::ssize(tracks); ++i) {
         const cv::Rect2d* before = nullptr;
         for (const auto& [number, box] : tracks[i]->history) {
-            cv::rectangle(canvas, box, colour(2 * i + 4), kThickness);
-            if (before) cv::line(canvas, centreOf(*before), centreOf(box), colour(2 * i + 5), kThickness);
+            cv::rectangle(canvas, box, GetPaletteColor(2 * i + 4), kThickness);
+            if (before)
+                cv::line(canvas, centreOf(*before), centreOf(box), GetPaletteColor(2 * i + 5), kThickness);
             before = &box;
         }
     }

@@ -6,6 +6,7 @@
 #include <opencv2/core/utility.hpp>
 
 #include "tracking/engines/picture_network.h"
+#include "tracking/geometry/boxes.h"
 #include "tracking/single/kernels/depthwise_correlation.h"
 #include "tracking/single/siamese_network.h"
 #include "tracking/single/siamese_utilities.h"
@@ -44,10 +45,6 @@ constexpr std::array<std::size_t, kBranches> kBranchOfInput{0, 2, 1, 3};
 using Kernel = std::array<float, kFeatureChannels * kKernelCells * kKernelCells>;
 using Kernels = std::vector<Kernel>;
 
-cv::Point2d centreOf(const cv::Rect2d& box) {
-    return (box.tl() + box.br()) / 2;
-}
-
 /// Copies the middle of each plane.
 void copyCentre(std::span<const float> feature, std::span<float> centre) {
     constexpr int kMargin = (kTemplateCells - kNeckCells) / 2;
@@ -79,7 +76,7 @@ public:
     /// Leaves `kernels` alone if it fails.
     int generate(const cv::Mat& image, const cv::Rect2d& box, Kernels& kernels) {
         const int side = static_cast<int>(ContextSide(box.size()));
-        const cv::Mat crop = GetSubwindow(image, centreOf(box), side, kExemplarSize);
+        const cv::Mat crop = GetSubwindow(image, vexa::centreOf(box), side, kExemplarSize);
         if (const int failure = template_.run(crop, 0, kRawBytes)) return failure;
         for (std::size_t i : {0, 1})
             copyCentre(template_.output(i), neck_.input(i));
@@ -176,7 +173,7 @@ std::vector<float> SiamRPNTrackerDetectv2::logits() const {
 int SiamRPNTrackerDetectv2::follow(const cv::Mat& image, const cv::Rect2d& box, Finding& finding) {
     if (!hasTarget()) return vexa::refuse(kNoKernels, "Invalid kernels vector, size is 0");
     const float pixel = ContextSide(targetSize_) / kExemplarSize;
-    const cv::Point2d middle = centreOf(box);
+    const cv::Point2d middle = vexa::centreOf(box);
     if (const int failure =
             runNetworks(GetSubwindow(image, middle, static_cast<int>(kSearchSize * pixel), kSearchSize)))
         return failure;
