@@ -1,6 +1,4 @@
 #include <cstdio>
-#include <functional>
-#include <map>
 #include <memory>
 #include <stdexcept>
 
