@@ -17,13 +17,13 @@ const cv::Rect2d kBox(200, 100, 60, 120), kNear(264, 100, 60, 120);
 class CFRecovery : public testing::Test {
 protected:
     CFFailureRecovery started(const char* targetClass = label::kPerson) {
-        CFFailureRecovery recovery(detector, {.roi_reid_task_type = "full"}, targetClass, engines);
+        CFFailureRecovery recovery(detector, looks, targetClass);
         EXPECT_EQ(recovery.Init(image, {.box = kBox, .detections = {found(targetClass, kBox)}}), 0);
         return recovery;
     }
 
-    scripted::Engines engines;
     std::shared_ptr<scripted::Detector> detector = std::make_shared<scripted::Detector>();
+    std::shared_ptr<scripted::Looks> looks = std::make_shared<scripted::Looks>();
     const cv::Mat image = scripted::picture({{kBox, kRed}});
     const cv::Mat empty = scripted::picture({});
     TargetSighting sighting;
@@ -88,17 +88,15 @@ TEST_F(CFRecovery, LeavesOtherClassesAlone) {
 }
 
 TEST_F(CFRecovery, RefusesWhatItCannotStartWith) {
-    CFFailureRecovery recovery(detector, {.roi_reid_task_type = "full"}, label::kPerson, engines);
+    CFFailureRecovery recovery(detector, looks, label::kPerson);
     const cv::Rect2d outside(900, 100, 60, 120);
     EXPECT_EQ(
         recovery.Init(image, {.box = outside, .detections = {found(label::kPerson, outside)}, .index = 1}),
         39);
     EXPECT_EQ(recovery.Init({}, {.box = kBox}), 2);
     EXPECT_EQ(recovery.RunFailureDetect(image, kBox, kBox, 0, 1), Lost);
-    engines.looks->status = 20;
-    EXPECT_EQ(CFFailureRecovery(detector, {.roi_reid_task_type = "full"}, label::kPerson, engines)
-                  .Init(image, {.box = kBox}),
-              20);
+    looks->status = 20;
+    EXPECT_EQ(CFFailureRecovery(detector, looks, label::kPerson).Init(image, {.box = kBox}), 20);
 }
 
 }  // namespace

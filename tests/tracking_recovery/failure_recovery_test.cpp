@@ -18,16 +18,15 @@ class Recovery : public testing::Test {
 protected:
     /// Starts with a red figure in the box, and loses it.
     FailureRecovery lost(FailureStatus status, const std::string& targetClass = label::kPerson) {
-        FailureRecovery recovery(detector, settings, targetClass, engines);
+        FailureRecovery recovery(detector, looks, targetClass);
         EXPECT_EQ(recovery.Init(scripted::picture({{kBox, kRed}}), {.box = kBox}), 0);
         recovery.RunFailureDetect(empty, kBox, kBox, 1, 0);
         recovery.SetFailureStatus(status);
         return recovery;
     }
 
-    scripted::Engines engines;
     std::shared_ptr<scripted::Detector> detector = std::make_shared<scripted::Detector>();
-    FailureRecoveryParam settings{.roi_reid = "reid", .roi_reid_task_type = "tiny"};
+    std::shared_ptr<scripted::Looks> looks = std::make_shared<scripted::Looks>();
     const cv::Mat empty = scripted::picture({});
     TargetSighting sighting;
 };
@@ -188,20 +187,16 @@ TEST_F(Recovery, NoticesAnotherPersonInThePlace) {
 }
 
 TEST_F(Recovery, GoesOnWithoutAUsableModel) {
-    engines.looks->status = 20;
-    FailureRecovery recovery(detector, settings, label::kPerson, engines);
+    looks->status = 20;
+    FailureRecovery recovery(detector, looks, label::kPerson);
     const cv::Mat image = scripted::picture({{kBox, kRed}});
-    for (int start = 0; start < 2; ++start)
-        EXPECT_EQ(recovery.Init(image, {.box = kBox}), 20);
+    EXPECT_EQ(recovery.Init(image, {.box = kBox}), 20);
     EXPECT_EQ(recovery.RunFailureDetect(image, kBox, kBox, 0, 0.5f), Lost);
     detector->finds = {found(label::kPerson, kBox)};
     EXPECT_EQ(recovery.RunFailureRecovery(image, sighting), NoFailure);
     recovery.SetFailureStatus(PersonOcclusion);
     EXPECT_EQ(recovery.RunFailureRecovery(image, sighting), PersonOcclusion);
-    EXPECT_EQ(engines.looks->calls, 0);
-
-    settings.roi_reid_task_type = "huge";
-    EXPECT_NE(FailureRecovery(detector, settings, label::kBall, engines).Init(image, {}), 0);
+    EXPECT_EQ(looks->calls, 0);
 }
 
 TEST(DetectAssistRegion, IsTheBoxAndItsSurroundingsInTheImage) {

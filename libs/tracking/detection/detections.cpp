@@ -1,5 +1,8 @@
 #include "tracking/detection/detections.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "tracking/geometry/box_measures.h"
 #include "vision/common/log.h"
 #include "vision/common/status.h"
@@ -26,6 +29,29 @@ BestOverlap findBestOverlap(const std::vector<ObjectDetection>& detections, cons
         if (iou > best.iou) best = {.index = index, .iou = iou};
     }
     return best;
+}
+
+bool isSimilarInSize(const cv::Rect2d& a, const cv::Rect2d& b) {
+    const double ratio = a.area() / b.area();
+    return ratio > 0.3 && ratio < 3;
+}
+
+std::optional<std::size_t> keepNearby(std::vector<ObjectDetection>& detections, const cv::Rect2d& place,
+                                      const NearbySearch& search) {
+    constexpr std::size_t kCrowd = 6;
+    const bool isOnlyOne = detections.size() == 1 && detections.front().score > search.sureScore;
+    const double diagonals = isOnlyOne ? INFINITY : detections.size() < kCrowd ? search.diagonals : 0.5;
+    const double radius = diagonals * std::hypot(place.width, place.height);
+    const auto distance = [&](const ObjectDetection& one) { return util::BoxCenterDistance(one.box, place); };
+    std::erase_if(detections, [&](const ObjectDetection& one) {
+        return !(distance(one) <= radius && isSimilarInSize(place, one.box));
+    });
+    if (detections.empty()) {
+        VEXA_LOG_W("no nearby detection box.\n");
+        return {};
+    }
+    VEXA_LOG_I("%s success, find intersect box.\n", isOnlyOne ? "recover from detector" : "redetect");
+    return std::ranges::min_element(detections, {}, distance) - detections.begin();
 }
 
 }  // namespace vexa

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,5 +21,18 @@ struct BestOverlap {
 /// The detection that overlaps the box best, the first of equal ones.
 [[nodiscard]] BestOverlap findBestOverlap(const std::vector<ObjectDetection>& detections,
                                           const cv::Rect2d& box);
+
+/// Whether the first box has more than 0.3 and less than 3 times the area of the second.
+[[nodiscard]] bool isSimilarInSize(const cv::Rect2d& a, const cv::Rect2d& b);
+
+struct NearbySearch {
+    float sureScore = 0;   ///< A detection with a higher score may be anywhere if it is the only one.
+    double diagonals = 0;  ///< Of the place: how far from it up to five may be. More may be half a diagonal.
+};
+
+/// Leaves the detections that may be a lost thing: those of a similar size around its last place. Returns the
+/// index of the nearest.
+[[nodiscard]] std::optional<std::size_t> keepNearby(std::vector<ObjectDetection>& detections,
+                                                    const cv::Rect2d& place, const NearbySearch& search);
 
 }  // namespace vexa

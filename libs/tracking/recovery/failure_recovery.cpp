@@ -19,11 +19,6 @@ constexpr float kOtherPersonDistance = 0.45f;
 constexpr float kSamePersonDistance = 0.22f;
 constexpr std::size_t kMostCandidates = 5;
 
-bool isSimilarInSize(const cv::Rect2d& a, const cv::Rect2d& b) {
-    const double ratio = a.area() / b.area();
-    return ratio > 0.3 && ratio < 3;
-}
-
 cv::Rect visibleRoi(const cv::Mat& image, const cv::Rect2d& box) {
     return clippedTo(truncated(box), image.size());
 }
@@ -47,22 +42,13 @@ std::vector<cv::Rect2d> nearestBoxes(const std::vector<cv::Rect2d>& boxes, const
 
 }  // namespace
 
-FailureRecovery::FailureRecovery(std::shared_ptr<Detector> detector, FailureRecoveryParam settings,
-                                 std::string targetClass, const EngineFactory& engines)
-    : detector_(std::move(detector)),
-      settings_(std::move(settings)),
-      targetClass_(std::move(targetClass)),
-      engines_(engines) {}
-
-FailureRecovery::~FailureRecovery() = default;
-
 int FailureRecovery::Init(const cv::Mat& image, const TargetSighting& target) {
     looks_.release();
     if (isPerson()) rememberLooks(image, target.box);
     isPersonNear_ = false;
     attempts_ = 0;
     status_ = FailureStatus::NoFailure;
-    return loadReID();
+    return reid_->GetStatus();
 }
 
 FailureStatus FailureRecovery::RunFailureDetect(const cv::Mat& image, const cv::Rect2d& previousBox,
@@ -152,22 +138,8 @@ void FailureRecovery::rememberLooks(const cv::Mat& image, const cv::Rect2d& box)
     if (!visible.empty()) looks_ = image(visible).clone();
 }
 
-int FailureRecovery::loadReID() {
-    if (!reid_) {
-        const auto size = kModelSizes.find(settings_.roi_reid_task_type);
-        if (size == kModelSizes.end()) {
-            VEXA_LOG_E("Unknown type of re-id model: %s\n", settings_.roi_reid_task_type.c_str());
-            return status::kInvalidModelFile;
-        }
-        reid_ = engines_.makeReID(settings_.roi_reid, RoiReIDConfig(RoiReIDTask{size->second}, ""),
-                                  settings_.roi_reid_engine);
-        if (reid_->GetStatus() != status::kOk) VEXA_LOG_E("Error loading re-id model.\n");
-    }
-    return reid_->GetStatus();
-}
-
 std::vector<float> FailureRecovery::distancesTo(const cv::Mat& image, const std::vector<cv::Rect2d>& boxes) {
-    if (!reid_ || reid_->GetStatus() != status::kOk) return {};
+    if (reid_->GetStatus() != status::kOk) return {};
     RoiReID::Rois rois;
     for (const cv::Rect2d& box : boxes)
         rois.push_back(visibleRoi(image, box));
@@ -199,23 +171,10 @@ bool FailureRecovery::RecoverFromLost(const cv::Mat& image, TargetSighting& foun
 bool FailureRecovery::RecoverFromOcclusionLost(const cv::Mat& image, TargetSighting& found) {
     VEXA_LOG_I("**************recover from OcclusionLost***************\n");
     std::vector<ObjectDetection> detections = Detect(image);
-    const bool isOnlyOne = detections.size() == 1 && detections.front().score > kSureScore;
-    const double diagonals = isOnlyOne ? INFINITY : detections.size() <= kMostCandidates ? 1.5 : 0.5;
-    const double radius = diagonals * std::hypot(lastBox_.width, lastBox_.height);
-    const auto distance = [&](const ObjectDetection& one) {
-        return util::BoxCenterDistance(one.box, lastBox_);
-    };
-    std::erase_if(detections, [&](const ObjectDetection& one) {
-        return !(distance(one) <= radius && isSimilarInSize(lastBox_, one.box));
-    });
-    if (detections.empty()) {
-        VEXA_LOG_W("no nearby detection box.\n");
-        return false;
-    }
-    const auto nearest = std::ranges::min_element(detections, {}, distance);
-    VEXA_LOG_I("%s success, find intersect box.\n", isOnlyOne ? "recover from detector" : "redetect");
-    found.box = nearest->box;
-    found.index = static_cast<int>(nearest - detections.begin());
+    const auto nearest = keepNearby(detections, lastBox_, {.sureScore = kSureScore, .diagonals = 1.5});
+    if (!nearest) return false;
+    found.box = detections[*nearest].box;
+    found.index = static_cast<int>(*nearest);
     found.detections = std::move(detections);
     return true;
 }

@@ -6,11 +6,12 @@
 
 #include <opencv2/core/mat.hpp>
 
-#include "tracking/engine_factory.h"
 #include "tracking/recovery/recovery_status.h"
 #include "vision/detection/detector.h"
 
 namespace vexa {
+
+class RoiReID;
 
 enum class FailureStatus {
     NoFailure = 0,
@@ -27,10 +28,6 @@ struct FailureRecoveryParam {
     int max_occlusion_lost_recover_num = 90;
     int max_occlusion_recover_num = 2;
     int max_lost_recover_num = 15;
-
-    std::string roi_reid;            ///< The re-identification model's path.
-    std::string roi_reid_task_type;  ///< "tiny" or "full".
-    EngineType roi_reid_engine = EngineType::MNN;
 };
 
 /// Where the target is.
@@ -49,9 +46,13 @@ struct TargetSighting {
 class FailureRecovery {
 public:
     /// The label of the target's class decides which detections count, and whether it is a person.
-    FailureRecovery(std::shared_ptr<Detector> detector, FailureRecoveryParam settings,
-                    std::string targetClass, const EngineFactory& engines = EngineFactory::real());
-    virtual ~FailureRecovery();
+    FailureRecovery(std::shared_ptr<Detector> detector, std::shared_ptr<RoiReID> reid,
+                    std::string targetClass, const FailureRecoveryParam& settings = {})
+        : detector_(std::move(detector)),
+          reid_(std::move(reid)),
+          targetClass_(std::move(targetClass)),
+          settings_(settings) {}
+    virtual ~FailureRecovery() = default;
 
     /// Starts with a target in sight, the first or another one. Returns 0, or why the re-identification model
     /// can't be used; all that needs none works even then.
@@ -86,7 +87,6 @@ protected:
     bool isPersonNear_ = false;  ///< Then whatever hides the target is taken for that person.
 
 private:
-    [[nodiscard]] int loadReID();
     /// Ends an attempt. The target's status gets worse once as many have failed as may.
     FailureStatus conclude(bool isFound, int attemptLimit);
     /// The cosine distance between the remembered looks and those in each box. Empty if that can't be told.
@@ -98,10 +98,9 @@ private:
     [[nodiscard]] std::vector<cv::Rect2d> FindCandidateBoxes(const cv::Mat& image);
 
     std::shared_ptr<Detector> detector_;
-    FailureRecoveryParam settings_;
-    std::string targetClass_;
-    const EngineFactory& engines_;
     std::shared_ptr<RoiReID> reid_;
+    std::string targetClass_;
+    FailureRecoveryParam settings_;
 
     cv::Mat looks_;
     cv::Rect2d lastBox_;
