@@ -17,13 +17,19 @@ cv::Mat sceneWith(const cv::Rect2d& box) {
     return drawn_scenes::Scene{.truth = [=](int) { return box; }}.image(0);
 }
 
+/// One with each kind of features.
+struct Trackers {
+    StapleTrackerAmba sectors;
+    PersonTrackerLite lite;
+    StapleTrackerAmba pixels{StapleTrackerAmbaParams()};
+    std::array<StapleTrackerAmba*, 3> all{&sectors, &lite, &pixels};
+};
+
 TEST(StapleTrackerAmba, StaysOnItsTarget) {
+    Trackers trackers;
     for (const drawn_scenes::Scene& scene : drawn_scenes::all()) {
-        StapleTrackerAmba tracker;
-        PersonTrackerLite lite;
-        StapleTrackerAmba plain{StapleTrackerAmbaParams()};
-        for (StapleTrackerAmba* one : {&tracker, static_cast<StapleTrackerAmba*>(&lite), &plain}) {
-            const drawn_scenes::Outcome outcome = drawn_scenes::follow(*one, scene);
+        for (StapleTrackerAmba* tracker : trackers.all) {
+            const drawn_scenes::Outcome outcome = drawn_scenes::follow(*tracker, scene);
             EXPECT_EQ(outcome.status, 0) << scene.name;
             EXPECT_GE(outcome.overlap, 0.85) << scene.name;
         }
@@ -31,18 +37,18 @@ TEST(StapleTrackerAmba, StaysOnItsTarget) {
 }
 
 TEST(StapleTrackerAmba, AllocatesNothingInAFrame) {
-    StapleTrackerAmba tracker;
     const drawn_scenes::Scene scene = drawn_scenes::all()[1];
-    cv::Rect2d box = scene.truth(0);
-    ASSERT_EQ(tracker.Init(scene.image(0), box), 0);
-    for (int frame = 1; frame < 20; ++frame) {
-        const cv::Mat image = scene.image(frame);
+    const cv::Mat first = scene.image(0);
+    const cv::Mat second = scene.image(10);
+    Trackers trackers;
+    for (StapleTrackerAmba* tracker : trackers.all) {
+        cv::Rect2d box = scene.truth(0);
         float confidence = 0;
+        ASSERT_EQ(tracker->Init(first, box), 0);
+        ASSERT_EQ(tracker->Update(first, box, box, confidence), 0);
         const std::size_t before = allocationsSoFar();
-        ASSERT_EQ(tracker.Update(image, box, box, confidence), 0);
-        if (frame > 1) {
-            EXPECT_EQ(allocationsSoFar(), before) << "in frame " << frame;
-        }
+        ASSERT_EQ(tracker->Update(second, box, box, confidence), 0);
+        EXPECT_EQ(allocationsSoFar(), before);
     }
 }
 
