@@ -19,6 +19,11 @@ template <class Number>
     return box & cv::Rect_<Number>(0, 0, image.width, image.height);
 }
 
+/// The pixels under the box, which may reach anywhere; all zero if none of them is in the image.
+[[nodiscard]] inline cv::Rect pixelsOf(const cv::Rect2d& box, cv::Size image) {
+    return clippedTo(cv::Rect(clippedTo(box, image)), image);
+}
+
 /// Each of the four values cut toward zero.
 [[nodiscard]] inline cv::Rect truncated(const cv::Rect2d& box) {
     return {static_cast<int>(box.x), static_cast<int>(box.y), static_cast<int>(box.width),

@@ -49,7 +49,7 @@ public:
     }
     [[nodiscard]] cv::Mat featureAt(const cv::Rect2d& box) const {
         cv::Mat feature;
-        const cv::Rect visible = clippedTo(cv::Rect(box), image_.size());
+        const cv::Rect visible = pixelsOf(box, image_.size());
         return reid_.Extract(image_, {visible}, feature) == status::kOk ? feature : cv::Mat();
     }
 

@@ -46,7 +46,7 @@ float HSVCorr::GetCorr() const {
 
 /// The number of pixels in each bin. Empty if the box shows nothing of the image.
 std::vector<float> HSVCorr::coloursOf(const cv::Mat& image, const cv::Rect2d& box) {
-    const cv::Rect region = clippedTo(cv::Rect(clippedTo(box, image.size())), image.size());
+    const cv::Rect region = pixelsOf(box, image.size());
     if (region.empty() || util::checkColourImage(image) != 0) return {};
     const double scale = kLength / std::max(region.width, region.height);
     const cv::Size size(std::max(cvRound(region.width * scale), 1),

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
+#include <opencv2/core.hpp>
+
 #include "tracking/geometry/box_measures.h"
 #include "tracking/geometry/boxes.h"
 #include "tracking/reid/feature_rows.h"
-#include "tracking/reid/roireid_context.h"
-#include "vision/common/log.h"
+#include "tracking/reid/unit_features.h"
 
 namespace vexa::mot_frame {
 namespace {
@@ -19,10 +20,6 @@ bool isTiny(const cv::Rect2d& box, cv::Size image) {
     const float width = static_cast<float>(box.width) / static_cast<float>(image.width);
     const float height = static_cast<float>(box.height) / static_cast<float>(image.height);
     return !(width >= kMinSizeRatio && height >= kMinSizeRatio);
-}
-
-cv::Rect pixelsOf(const cv::Rect2d& box, cv::Size image) {
-    return clippedTo(cv::Rect(box), image);
 }
 
 CorrStatus statusOf(double maxIoU) {
@@ -42,17 +39,11 @@ void measureOverlaps(std::vector<Sighting>& people) {
 
 /// A row for each person.
 cv::Mat extractPersonFeatures(const cv::Mat& image, const std::vector<Sighting>& people, RoiReID* reid) {
-    const auto count = static_cast<int>(people.size());
-    cv::Mat features;
-    if (reid && count > 0) {
-        RoiReID::Rois rois;
-        for (const Sighting& one : people)
-            rois.push_back(pixelsOf(one.person.box, image.size()));
-        const int status = reid->Extract(image, rois, features);
-        if (status == 0 && features.rows == count) return features;
-        VEXA_LOG_W("MotFrameTracker: no features of %d people, status %d.\n", count, status);
-    }
-    return cv::Mat::zeros(count, kReIDFeatureLength, CV_32F);
+    if (!reid) return cv::Mat::zeros(static_cast<int>(people.size()), kReIDFeatureLength, CV_32F);
+    std::vector<cv::Rect2d> boxes;
+    for (const Sighting& one : people)
+        boxes.push_back(one.person.box);
+    return ExtractUnitFeatures(image, boxes, *reid);
 }
 
 }  // namespace
@@ -71,8 +62,8 @@ DetBatch MakeDetBatch(const cv::Mat& image, std::vector<ObjectDetection> dets, R
     measureOverlaps(batch.people);
     batch.person_feats = extractPersonFeatures(image, batch.people, reid);
     for (int row = 0; row < batch.person_feats.rows; ++row) {
-        cv::Mat feature = batch.person_feats.row(row);
-        if (util::ScaleToUnitLength(feature)) batch.people[row].person_feat = feature;
+        const cv::Mat feature = batch.person_feats.row(row);
+        if (cv::countNonZero(feature) > 0) batch.people[row].person_feat = feature;
     }
     return batch;
 }
