@@ -5,10 +5,7 @@
 #include "vision/common/log.h"
 
 namespace vexa {
-namespace {
-
 namespace model {
-constexpr int kHeadDetector = 19;
 constexpr int kHorseDetector = 80;
 constexpr int kKeypointPersonDetector = 85;
 constexpr int kLightPersonDetector = 86;
@@ -21,8 +18,9 @@ constexpr int kPanoTemplate = 105;
 constexpr int kLightTemplate = 112;
 constexpr int kLightSearch = 113;
 constexpr int kLightHead = 114;
-constexpr int kReID = 115;
 }  // namespace model
+
+namespace {
 
 template <class Record>
 void nameModel(Record& record, const ModelNames& names, int id) {

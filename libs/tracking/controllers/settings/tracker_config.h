@@ -19,6 +19,12 @@ protected:
 /// Whose models a configuration names at first. The numbers are not those of `ModelPlatform`.
 enum class ConfigPlatform { None = -1, IOS = 0, Android = 1, Desktop = 2 };
 
+/// The ids of models that several configurations name.
+namespace model {
+inline constexpr int kHeadDetector = 19;
+inline constexpr int kReID = 115;
+}  // namespace model
+
 /// Looks up the files of a configuration's models.
 class ModelNames {
 public:

@@ -1,0 +1,21 @@
+#include "tracking/controllers/refusals.h"
+
+#include "tracking/single/tracker_algorithm.h"
+#include "vision/common/log.h"
+
+namespace vexa {
+
+int refuse(const char* line) {
+    VEXA_LOG_E("%s", line);
+    return status::kRefused;
+}
+
+int checkTarget(const cv::Mat& image, const cv::Rect2d& box) {
+    constexpr int kTooSmall = 5;
+    if (image.cols <= kTooSmall || image.rows <= kTooSmall)
+        return refuse("longterm tracker init is failed.\n");
+    if (!(box.width > kTooSmall && box.height > kTooSmall)) return refuse("target bbox is too small.\n");
+    return status::kOk;
+}
+
+}  // namespace vexa
