@@ -16,17 +16,27 @@ const Scene kSliding = drawn_scenes::all().front();
 constexpr int kRefused = 1;
 constexpr int kTooThin = 34;
 
-TEST(StapleTracker, FollowsATargetThatMovesAndGrows) {
-    for (const Scene& scene : drawn_scenes::all()) {
-        StapleTrackerv2 tracker;
-        const auto [status, overlap] = drawn_scenes::follow(tracker, scene);
-        EXPECT_EQ(status, 0) << scene.name;
-        EXPECT_GT(overlap, 0.85) << scene.name;
-    }
+/// One test for each scene, so that they run side by side.
+struct DrawnScene : testing::TestWithParam<Scene> {};
+
+TEST_P(DrawnScene, IsFollowed) {
+    StapleTrackerv2 tracker;
+    const auto [status, overlap] = drawn_scenes::follow(tracker, GetParam());
+    EXPECT_EQ(status, 0);
+    EXPECT_GT(overlap, 0.85);
 }
+
+INSTANTIATE_TEST_SUITE_P(StapleTracker, DrawnScene, testing::ValuesIn(drawn_scenes::all()),
+                         [](const auto& info) {
+                             std::string name = info.param.name;
+                             std::ranges::replace(name, ' ', '_');
+                             return name;
+                         });
 
 TEST(StapleTracker, FollowsWithOtherFeatures) {
     using Sample = StapleFeatureSpec::SampleKind;
+    Scene scene = kSliding;
+    scene.frames = 40;
     for (const Sample sample : {Sample::Grey, Sample::Colour}) {
         StapleTrackerv2Params params;
         params.feature.kinds = {StapleFeatureSpec::Kind::Fhog};
@@ -34,7 +44,7 @@ TEST(StapleTracker, FollowsWithOtherFeatures) {
         params.translation.hasEnergyPerChannel = true;
         params.mergeFactor = 0;
         StapleTrackerv2 tracker(params);
-        EXPECT_GT(drawn_scenes::follow(tracker, kSliding).overlap, 0.8);
+        EXPECT_GT(drawn_scenes::follow(tracker, scene).overlap, 0.8);
     }
 }
 
