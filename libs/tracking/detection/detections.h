@@ -18,6 +18,9 @@ struct BestOverlap {
     double iou = 0;  ///< 0 if nothing overlaps the box. Then the index says nothing.
 };
 
+/// A detection whose IoU with a box isn't above this is something else than what the box holds.
+inline constexpr double kLeastOverlap = 0.1;
+
 /// The detection that overlaps the box best, the first of equal ones.
 [[nodiscard]] BestOverlap findBestOverlap(const std::vector<ObjectDetection>& detections,
                                           const cv::Rect2d& box);

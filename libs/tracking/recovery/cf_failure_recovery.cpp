@@ -29,7 +29,7 @@ int CFFailureRecovery::RunNearPersonFailureDetect(const cv::Mat& image, const cv
     if (result == status::kNobodyAround) return status::kTargetNotFound;
     if (result != status::kOk && result != status::kPersonNear) return result;
     VEXA_LOG_I("No near person occlusion failure.\n");
-    if (result == status::kOk) rememberLooks(image, targetBox);
+    if (result == status::kOk) looks_.remember(image, targetBox);
     return status::kOk;
 }
 

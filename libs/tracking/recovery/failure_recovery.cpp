@@ -14,14 +14,9 @@ namespace vexa {
 namespace {
 
 constexpr float kSureScore = 0.5f;
-constexpr double kLeastIoU = 0.1;
 constexpr float kOtherPersonDistance = 0.45f;
 constexpr float kSamePersonDistance = 0.22f;
 constexpr std::size_t kMostCandidates = 5;
-
-cv::Rect visibleRoi(const cv::Mat& image, const cv::Rect2d& box) {
-    return clippedTo(truncated(box), image.size());
-}
 
 /// The `count` boxes nearest to a place, in the order in which they stand.
 std::vector<cv::Rect2d> nearestBoxes(const std::vector<cv::Rect2d>& boxes, const cv::Rect2d& place,
@@ -43,8 +38,8 @@ std::vector<cv::Rect2d> nearestBoxes(const std::vector<cv::Rect2d>& boxes, const
 }  // namespace
 
 int FailureRecovery::Init(const cv::Mat& image, const TargetSighting& target) {
-    looks_.release();
-    if (isPerson()) rememberLooks(image, target.box);
+    looks_.forget();
+    if (isPerson()) looks_.remember(image, target.box);
     isPersonNear_ = false;
     attempts_ = 0;
     status_ = FailureStatus::NoFailure;
@@ -102,7 +97,7 @@ int FailureRecovery::RunNearPersonFailureDetect(const cv::Mat& image, const cv::
                                                 bool&) {
     if (!isPerson()) return status::kOk;
     if (DetectPersonOcclusion(image, box)) return status::kPersonOcclusion;
-    rememberLooks(image, box);
+    looks_.remember(image, box);
     return status::kOk;
 }
 
@@ -115,7 +110,7 @@ bool FailureRecovery::DetectOcclusion(const cv::Mat&, const cv::Rect2d&) {
 }
 
 bool FailureRecovery::DetectPersonOcclusion(const cv::Mat& image, const cv::Rect2d& box) {
-    const std::vector<float> distances = distancesTo(image, {box});
+    const std::vector<float> distances = looks_.distancesTo(image, {box}, *reid_);
     if (distances.empty()) {
         VEXA_LOG_W("ReID run fail.\n");
         return false;
@@ -133,22 +128,6 @@ std::vector<ObjectDetection> FailureRecovery::Detect(const cv::Mat& image) {
     return detectClass(*detector_, image, targetClass_);
 }
 
-void FailureRecovery::rememberLooks(const cv::Mat& image, const cv::Rect2d& box) {
-    const cv::Rect visible = visibleRoi(image, box);
-    if (!visible.empty()) looks_ = image(visible).clone();
-}
-
-std::vector<float> FailureRecovery::distancesTo(const cv::Mat& image, const std::vector<cv::Rect2d>& boxes) {
-    if (reid_->GetStatus() != status::kOk) return {};
-    RoiReID::Rois rois;
-    for (const cv::Rect2d& box : boxes)
-        rois.push_back(visibleRoi(image, box));
-    cv::Mat distances;
-    const cv::Rect wholeLooks({}, looks_.size());
-    if (reid_->Compare(looks_, {wholeLooks}, image, rois, distances) != status::kOk) return {};
-    return distances;
-}
-
 bool FailureRecovery::RecoverFromLost(const cv::Mat& image, TargetSighting& found) {
     VEXA_LOG_I("**************recover from Lost***************\n");
     const std::vector<ObjectDetection> detections = Detect(image);
@@ -158,7 +137,7 @@ bool FailureRecovery::RecoverFromLost(const cv::Mat& image, TargetSighting& foun
     }
     const bool isOnlyOne = detections.size() == 1 && detections.front().score > kSureScore;
     const BestOverlap best = findBestOverlap(detections, lastBox_);
-    if (!isOnlyOne && best.iou <= kLeastIoU) {
+    if (!isOnlyOne && best.iou <= kLeastOverlap) {
         VEXA_LOG_W("iou too small, false: %f.\n", best.iou);
         return false;
     }
@@ -186,18 +165,10 @@ bool FailureRecovery::RecoverFromPersonOcclusion(const cv::Mat& image, TargetSig
         VEXA_LOG_W("Candidate box is empty.\n");
         return false;
     }
-    const std::vector<float> distances = distancesTo(image, candidates);
-    if (distances.empty()) {
-        VEXA_LOG_W("ReID recovery fail.\n");
-        return false;
-    }
-    const auto nearest = std::ranges::min_element(distances);
-    if (!(*nearest <= kSamePersonDistance)) {
-        VEXA_LOG_W("Can not find similar ROI in ReID.\n");
-        return false;
-    }
-    found = {.box = candidates[nearest - distances.begin()]};
-    if (isPerson()) rememberLooks(image, found.box);
+    const auto person = looks_.recognise(image, candidates, *reid_, kSamePersonDistance);
+    if (!person) return false;
+    found = {.box = *person};
+    if (isPerson()) looks_.remember(image, *person);
     attempts_ = 0;
     return true;
 }

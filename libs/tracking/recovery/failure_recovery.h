@@ -7,6 +7,7 @@
 #include <opencv2/core/mat.hpp>
 
 #include "tracking/recovery/recovery_status.h"
+#include "tracking/reid/remembered_looks.h"
 #include "vision/detection/detector.h"
 
 namespace vexa {
@@ -80,17 +81,13 @@ protected:
     [[nodiscard]] bool isPerson() const;
     /// All things of the target's class.
     [[nodiscard]] std::vector<ObjectDetection> Detect(const cv::Mat& image);
-    /// Keeps the person's looks, by which they are recognised later. Outside the image there are none to
-    /// keep.
-    void rememberLooks(const cv::Mat& image, const cv::Rect2d& box);
 
+    RememberedLooks looks_;      ///< Of a person.
     bool isPersonNear_ = false;  ///< Then whatever hides the target is taken for that person.
 
 private:
     /// Ends an attempt. The target's status gets worse once as many have failed as may.
     FailureStatus conclude(bool isFound, int attemptLimit);
-    /// The cosine distance between the remembered looks and those in each box. Empty if that can't be told.
-    [[nodiscard]] std::vector<float> distancesTo(const cv::Mat& image, const std::vector<cv::Rect2d>& boxes);
 
     [[nodiscard]] bool RecoverFromLost(const cv::Mat& image, TargetSighting& found);
     [[nodiscard]] bool RecoverFromPersonOcclusion(const cv::Mat& image, TargetSighting& found);
@@ -102,7 +99,6 @@ private:
     std::string targetClass_;
     FailureRecoveryParam settings_;
 
-    cv::Mat looks_;
     cv::Rect2d lastBox_;
     FailureStatus status_ = FailureStatus::NoFailure;
     int attempts_ = 0;
