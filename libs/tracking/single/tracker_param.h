@@ -18,26 +18,6 @@ struct TrackerParam {
         int template_neck_model_id = 0;
         int detect_model_id = 0;
         int head_model_id = 0;
-        std::string siamrpn_template_onnx;
-        std::string siamrpn_search_onnx;
-        std::string siamrpn_template_neck_onnx;
-        std::string siamrpn_head_onnx;
-        std::string engine_name = "mnn";
-        bool serialized_engine = false;
-        int use_serialized_engine = 1;
-    };
-
-    /// Settings files name this family and the next, but the library has no tracker of either.
-    struct SiamMask {
-        std::string siammask_template;
-        std::string siammask_template_neck;
-        std::string siammask_detect;
-        std::string siammask_head;
-        std::string engine_name = "mnn";
-    };
-
-    struct FairSot {
-        std::string fairsot;
         std::string engine_name = "mnn";
     };
 
@@ -67,8 +47,6 @@ struct TrackerParam {
     };
 
     SiamRpn siamrpn;
-    SiamMask siammask;
-    FairSot fairsot;
     Light light;
     Fear fear;
 };
