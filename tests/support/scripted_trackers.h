@@ -94,7 +94,8 @@ private:
 
 /// Answers each update with `box`, which `Init` and `ReInit` set too.
 struct VisualTracker : vexa::TrackerAlgorithm {
-    int Init(const cv::Mat&, const cv::Rect2d& start) override {
+    int Init(const cv::Mat& image, const cv::Rect2d& start) override {
+        if (image.empty()) return vexa::status::kInvalidTrack;
         starts.push_back(box = start);
         return initStatus;
     }

@@ -18,4 +18,9 @@ int checkTarget(const cv::Mat& image, const cv::Rect2d& box) {
     return status::kOk;
 }
 
+int checkThinTarget(const cv::Mat& image, const cv::Rect2d& box) {
+    if (image.empty()) return refuse("longterm tracker init is failed.\n");
+    return box.width + box.height > 10 ? status::kOk : refuse("target bbox is too small.\n");
+}
+
 }  // namespace vexa

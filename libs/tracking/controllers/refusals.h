@@ -11,5 +11,7 @@ namespace vexa {
 /// Returns 0 if there is an image and both sides of the box are above 5 pixels, as most controllers want them
 /// in `Init`. Otherwise it returns 1, after an error line.
 [[nodiscard]] int checkTarget(const cv::Mat& image, const cv::Rect2d& box);
+/// The same for controllers that take thin boxes: both sides together must be above 10 pixels.
+[[nodiscard]] int checkThinTarget(const cv::Mat& image, const cv::Rect2d& box);
 
 }  // namespace vexa

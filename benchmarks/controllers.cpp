@@ -1,0 +1,75 @@
+#include <array>
+#include <memory>
+#include <string>
+
+#include "measuring.h"
+#include "support/scripted_trackers.h"
+#include "tracking/controllers/longterm/long_term_ball_tracker.h"
+#include "tracking/controllers/longterm/long_term_cf_tracker.h"
+#include "tracking/controllers/longterm/long_term_deep_tracker.h"
+#include "tracking/controllers/person/person_tracker.h"
+#include "vision/common/log.h"
+
+/// What a controller adds to its networks and its visual tracker: here these answer at once.
+namespace {
+
+const cv::Rect2d kBox(900, 400, 150, 400);
+
+struct Scene {
+    const char* settings;  ///< The shipped file.
+    const char* detector;  ///< The path of its model.
+    const char* target;
+    std::array<float, 2> confidence{1, 1};  ///< Of the visual tracker, by turns.
+    int updatesAway = 0;  ///< So many come before, in which nothing is detected. Then nothing is ever.
+};
+
+template <class Controller>
+void update(benchmark::State& state, const Scene& scene) {
+    vexa::SetLogLevel(0);
+    const scripted::Engines engines;
+    const auto visual = std::make_shared<scripted::VisualTracker>();
+    Controller controller(visual, engines);
+    auto& finds = engines.detector(scene.detector).finds;
+    finds = {scripted::found(scene.target, kBox)};
+    const cv::Mat image(1080, 1920, CV_8UC3, cv::Scalar(40, 90, 160));
+    if (controller.SetParameter(std::string(SETTINGS_FOLDER) + scene.settings, "") != 0 ||
+        controller.Init(image, 0, kBox, scene.target) != 0)
+        state.SkipWithError("the controller doesn't start");
+    if (scene.updatesAway > 0) finds.clear();
+
+    std::int64_t frame = 0;
+    const auto updateOnce = [&] {
+        visual->confidence = scene.confidence[++frame % 2];
+        return controller.Update(image, frame * 40, kBox);
+    };
+    for (int count = 0; count < scene.updatesAway; ++count)
+        benchmark::DoNotOptimize(updateOnce());
+    for (auto _ : state)
+        benchmark::DoNotOptimize(updateOnce());
+}
+
+constexpr int kHour = 90'000;  // Updates.
+constexpr const char* kPeople = "yolov3_mnasnet05_pcd_32bit.kor";
+
+template <class Controller>
+void add(const std::string& name, const Scene& scene) {
+    benchmark::RegisterBenchmark((name + ": ours").c_str(), update<Controller>, scene);
+    benchmark::RegisterBenchmark((name + ": 0.2 ms").c_str(), limit, 0.0002)->UseManualTime()->Iterations(50);
+}
+
+const bool isListed = [] {
+    constexpr const char* kBallSettings = "long_term_ball_tracker.json";
+    constexpr const char* kBalls = "det_ball_7ba67e75FP16.kor";
+    add<vexa::LongTermBallTracker>("a ball in sight", {kBallSettings, kBalls, "ball"});
+    add<vexa::LongTermBallTracker>("a ball to be found again", {kBallSettings, kBalls, "ball", {1, 0}});
+    constexpr const char* kFilterSettings = "long_term_cf_tracker.json";
+    add<vexa::LongTermCFTracker>("a person with a filter", {kFilterSettings, kPeople, "person", {10, 10}});
+    add<vexa::LongTermCFTracker>("a person who left an hour ago",
+                                 {kFilterSettings, kPeople, "person", {}, kHour});
+    add<vexa::LongTermDeepTracker>("a thing of no class",
+                                   {"long_term_deep_tracker.json", kPeople, "unknown"});
+    add<vexa::PersonTrackerv2>("a person by detection", {"person_tracker.json", kPeople, "person"});
+    return true;
+}();
+
+}  // namespace
