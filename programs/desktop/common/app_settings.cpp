@@ -500,8 +500,8 @@ void AppSettings::setAiServiceEnvironment(int environment) {
 int AppSettings::getAudioAlignDelay() const {
     return file_.get(kAudioAlignDelay);
 }
-void AppSettings::setAudioAlignDelay(int milliseconds) {
-    file_.set(kAudioAlignDelay, milliseconds);
+void AppSettings::setAudioAlignDelay(int frames) {
+    file_.set(kAudioAlignDelay, frames);
 }
 
 int AppSettings::getCameraStatusFreq() const {

@@ -192,8 +192,8 @@ public:
     void setUseTestServer(bool use);
     int getAiServiceEnvironment() const;  ///< 0 test, 1 pre-release, 2 production.
     void setAiServiceEnvironment(int environment);
-    int getAudioAlignDelay() const;
-    void setAudioAlignDelay(int milliseconds);
+    int getAudioAlignDelay() const;  ///< Frames of 4 ms.
+    void setAudioAlignDelay(int frames);
     int getCameraStatusFreq() const;  ///< Milliseconds between two polls of a camera.
     bool getEnableResampledPcmDebug() const;
     void setEnableResampledPcmDebug(bool enable);
