@@ -218,6 +218,19 @@ TEST(Meeting, IsSavedWhenTheProgramEndsWithoutAsking) {
     EXPECT_EQ(saved.marks.value(0).text, "half a thought");
 }
 
+TEST(Meeting, TellsOfAMissingLoudspeakerUntilOneIsHeard) {
+    std::optional<SoundServer> server;
+    MeetingProgram app({.prepare = [&](const ScratchPc& pc, AppSettings&) {
+        server.emplace(pc);
+        SoundServer::control("unload-module module-null-sink");
+    }});
+    const char* const notice = "The loudspeaker couldn't be opened, so only your microphone is recorded.";
+    app.record();
+    ASSERT_TRUE(app.shows(notice));
+    SoundServer::addLoudspeaker("headphones", 48000);
+    EXPECT_TRUE(app.hides(notice));
+}
+
 TEST(Meeting, FollowsTheRemindersOfACall) {
     std::optional<SoundServer> server;
     MeetingProgram app({.prepare = [&](const ScratchPc& pc, AppSettings&) { server.emplace(pc); }});

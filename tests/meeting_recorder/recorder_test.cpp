@@ -24,6 +24,7 @@ protected:
         };
         note(&AiRecorder::captureError, "capture error");
         note(&AiRecorder::audioSourceStartFailed, "source failed");
+        note(&AiRecorder::captureRestarted, "restarted");
         note(&AiRecorder::oggSliceReady, "slice");
         note(&AiRecorder::mp3FileReady, "mp3");
         note(&AiRecorder::allMettingFileFlushComplete, "complete");
@@ -175,12 +176,12 @@ TEST_F(RecorderWithSoundServer, FollowsTheDefaultLoudspeakerAndOutlivesTheMicrop
     record(1s);
     server.unplugMicrophone();
     record(1s);
-    EXPECT_THAT(told, IsEmpty());
+    EXPECT_THAT(told, ElementsAre("restarted"));
     detectMicrophones();
     record(200ms);
     ASSERT_TRUE(recorder.StopRecording(true));
 
-    EXPECT_THAT(told, ElementsAre("source failed", "mp3", "complete"));
+    EXPECT_THAT(told, ElementsAre("restarted", "restarted", "source failed", "mp3", "complete"));
     const Sound sound = mp3();
     EXPECT_NEAR(secondsOf(sound), recordedSeconds(), 0.04);
     EXPECT_GT(secondsOfTone(sound, 500), 0.4);

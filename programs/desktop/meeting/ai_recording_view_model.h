@@ -96,6 +96,8 @@ signals:
     void startMeetingThroughRemind(bool is_remind_meeting);
     /// One of the two sources may be missing while the recording goes on.
     void audioSourceStartFailed(bool microphone_failed, bool speaker_failed);
+    /// What was told of missing sources holds no longer.
+    void captureRestarted();
     void photoNeedsPreview();
     void markFailed();
 

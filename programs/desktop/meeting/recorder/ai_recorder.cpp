@@ -266,6 +266,7 @@ void AiRecorder::RestartAudioCapture() {
     }
     startProcessing();
     LOG_I() << "Audio capture restarted successfully after device change";
+    emit captureRestarted();
 }
 
 /// Null, or what went wrong.

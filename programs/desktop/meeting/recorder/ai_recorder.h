@@ -63,6 +63,8 @@ signals:
     void captureError(const QString& error);
     /// It comes through the event loop, after the start or the change of devices that it tells of.
     void audioSourceStartFailed(bool microphone_failed, bool speaker_failed);
+    /// The devices were opened anew. If one of them is missing, audioSourceStartFailed follows.
+    void captureRestarted();
     /// The MP3 can't be written. It comes from the processing thread, for each block until the stop.
     void encodingError();
     /// A slice is whole; slices may come out of order. Only the last has `check_disk_space` false.

@@ -13,7 +13,6 @@ MeetingWindow {
     /// The key of the text about a sound that is missing from the recording.
     property string lastingNotice
     property bool placed: false
-    readonly property string microphone: AudioZeruzezera.audioDevices[AudioZeruzezera.audioDeviceIndex] ?? ""
 
     signal discardClicked()
 
@@ -56,8 +55,6 @@ MeetingWindow {
         if (visible && y + height > free.y + free.height)
             y = Math.max(free.y, free.y + free.height - height)
     }
-    // If the next microphone fails too, that is told afterwards.
-    onMicrophoneChanged: if (lastingNotice === "airecording.no_microphone") lastingNotice = ""
 
     StackingKeeper {
         id: stacking
@@ -77,6 +74,7 @@ MeetingWindow {
         function onAudioSourceStartFailed(microphoneFailed) {
             recorder.lastingNotice = microphoneFailed ? "airecording.no_microphone" : "airecording.no_loudspeaker"
         }
+        function onCaptureRestarted() { recorder.lastingNotice = "" }
     }
 
     ColumnLayout {
