@@ -6,10 +6,10 @@
 
 namespace vexa {
 
-CorrelationMatcher::CorrelationMatcher(cv::Size size)
-    : size_(size),
-      padded_(cv::Mat::zeros(cv::getOptimalDFTSize(2 * size.height - 1),
-                             cv::getOptimalDFTSize(2 * size.width - 1), CV_32F)) {}
+CorrelationMatcher::CorrelationMatcher(cv::Size size) : size_(size) {
+    const auto padded = [](int side) { return cv::getOptimalDFTSize(side + side / 2); };
+    padded_ = cv::Mat::zeros(padded(size.height), padded(size.width), CV_32F);
+}
 
 void CorrelationMatcher::ComputeSpectra(CorrelationSample& sample) {
     sample.grey.copyTo(padded_({{}, size_}));
