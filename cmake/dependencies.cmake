@@ -8,6 +8,7 @@ find_package(CURL REQUIRED)  # Only its headers: the library is opened at the fi
 find_package(Protobuf REQUIRED)
 find_package(OpenCV REQUIRED COMPONENTS core imgproc imgcodecs photo dnn calib3d features2d video videoio stitching tracking)
 find_package(TBB REQUIRED)
+find_package(Eigen3 REQUIRED NO_MODULE)
 find_package(Vulkan REQUIRED)  # Only its headers: the loader is opened at run time.
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Qml Quick QuickControls2 Network WebSockets Concurrent
              Multimedia Svg Test)
