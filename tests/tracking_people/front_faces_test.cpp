@@ -1,56 +1,19 @@
 #include "tracking/crowds/people/front_faces.h"
 
 #include "shown_people.h"
+#include "support/scripted_faces.h"
 #include "tracking/faces/face_engine.h"
-#include "tracking/faces/landmarks_context.h"
 
 namespace vexa {
 namespace {
 
-/// Faces that look at the camera or past it, and all have the same feature.
-struct OneFace : EngineFactory {
-    struct Landmarks : face_attr::PFLDLandmarks {
-        int GetStatus() const override { return 0; }
-        int DetectCrop(const cv::Mat&, face_attr::Landmarks&, bool) override { return 1; }
-        int DetectInBox(const cv::Mat&, const cv::Rect2d& box, face_attr::Landmarks& points) override {
-            const auto at = [&](double x, double y) {
-                return cv::Point2f(cv::Point2d(box.x + x * box.width, box.y + y * box.height));
-            };
-            points.assign(98, at(0.5, 0.8));
-            points[54] = at(nose, 0.6);
-            points[96] = at(0.25, 0.4);
-            points[97] = at(0.75, 0.4);
-            return 0;
-        }
-        double nose = 0.5;
-    };
-    struct Extractor : FeatureExtractor {
-        int GetStatus() const override { return 0; }
-        int Extract(const cv::Mat&, Features& features) override {
-            features.push_back({3, 4});
-            return 0;
-        }
-    };
-
-    std::shared_ptr<Detector> makeDetector(const std::string&, const mmdet::MMDetectionConfig&,
-                                           EngineType) const override {
-        return std::make_shared<scripted::Detector>();
-    }
-    std::shared_ptr<FeatureExtractor> makeFeatureExtractor(const std::string&, const FeatureExtractorConfig&,
-                                                           EngineType) const override {
-        return std::make_shared<Extractor>();
-    }
-    std::shared_ptr<face_attr::PFLDLandmarks> makeLandmarks(const std::string&,
-                                                            const face_attr::LandmarksConfig&,
-                                                            EngineType) const override {
-        return landmarks;
-    }
-
-    std::shared_ptr<Landmarks> landmarks = std::make_shared<Landmarks>();
-};
-
 struct PeopleWithFaces : ShownPeople {
-    OneFace engines;
+    /// All faces are the same.
+    PeopleWithFaces() {
+        engines.features->script = [](const cv::Mat&) { return std::vector<float>{3, 4}; };
+    }
+
+    scripted::FaceEngines engines;
     std::shared_ptr<face_recognition::FaceEngine> engine = std::make_shared<face_recognition::FaceEngine>(
         face_recognition::FaceEngineConfig{}, EngineType::MNN, EngineType::MNN, engines);
 };

@@ -10,12 +10,16 @@ int refuse(const char* line) {
     return status::kRefused;
 }
 
-int checkTarget(const cv::Mat& image, const cv::Rect2d& box) {
+int checkTarget(const cv::Mat& image, const cv::Rect2d& box, const char* linePrefix) {
     constexpr int kTooSmall = 5;
+    const char* fault = nullptr;
     if (image.cols <= kTooSmall || image.rows <= kTooSmall)
-        return refuse("longterm tracker init is failed.\n");
-    if (!(box.width > kTooSmall && box.height > kTooSmall)) return refuse("target bbox is too small.\n");
-    return status::kOk;
+        fault = "longterm tracker init is failed.\n";
+    else if (!(box.width > kTooSmall && box.height > kTooSmall))
+        fault = "target bbox is too small.\n";
+    if (!fault) return status::kOk;
+    VEXA_LOG_E("%s%s", linePrefix, fault);
+    return status::kRefused;
 }
 
 int checkThinTarget(const cv::Mat& image, const cv::Rect2d& box) {

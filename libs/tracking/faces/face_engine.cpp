@@ -33,7 +33,7 @@ FeatureExtractorConfig extractorConfig(const FaceEngineConfig& faces) {
 
 FaceEngine::FaceEngine(const FaceEngineConfig& config, EngineType engine, EngineType landmarkEngine,
                        const EngineFactory& factory)
-    : config_(config), database_(std::make_unique<SimpleDatabase>(config.feature_dim)) {
+    : config_(config), database_(config.feature_dim) {
     const log_util::LogGuard guard(__FILE_NAME__, &status_);
     status_ = Init(engine, landmarkEngine, factory);
 }
@@ -75,7 +75,7 @@ int FaceEngine::Extract(const cv::Mat& image, ObjectDetection& face) {
 
 SearchResult FaceEngine::Search(const Feature& query) const {
     SearchResult result;
-    database_->Search(query, result);
+    database_.Search(query, result);
     if (result.score < config_.recognition_threshold) result.name = kUnknownFace;
     return result;
 }

@@ -41,13 +41,17 @@ public:
     /// fails leaves both empty and gives its code.
     [[nodiscard]] int Extract(const cv::Mat& image, ObjectDetection& face);
 
-    int Insert(const std::string& name, const Feature& feature) { return database_->Insert(name, feature); }
-    int Delete(const std::string& name) { return database_->Delete(name); }
+    int Insert(const std::string& name, const Feature& feature) { return database_.Insert(name, feature); }
+    int Delete(const std::string& name) { return database_.Delete(name); }
     int Register(const std::string& name, const Feature& feature) {
-        return database_->Register(name, feature);
+        return database_.Register(name, feature);
     }
     /// The best match with its score. Below the threshold its name is `kUnknownFace`.
     [[nodiscard]] SearchResult Search(const Feature& query) const;
+    /// The score that a search gives to the one feature for the other.
+    [[nodiscard]] float Similarity(const Feature& a, const Feature& b) const {
+        return database_.Similarity(a, b);
+    }
 
 private:
     int Init(EngineType engine, EngineType landmarkEngine, const EngineFactory& factory);
@@ -57,7 +61,7 @@ private:
     std::shared_ptr<Detector> detector_;
     std::shared_ptr<face_attr::PFLDLandmarks> landmarks_;
     std::shared_ptr<FeatureExtractor> extractor_;
-    std::unique_ptr<Database> database_;
+    SimpleDatabase database_;
 };
 
 }  // namespace vexa::face_recognition

@@ -21,10 +21,14 @@ constexpr std::int64_t kRefusedSize = 10240;
     throw std::out_of_range(std::string("the value of \"") + key + "\" is out of range");
 }
 
+const Json& valueAt(const Json& object, const char* key) {
+    if (object.is_object() && !object.contains(key)) throw std::out_of_range("invalid map<K, T> key");
+    return object.at(key);
+}
+
 template <class Number>
 Number numberAt(const Json& object, const char* key) {
-    if (object.is_object() && !object.contains(key)) throw std::out_of_range("invalid map<K, T> key");
-    const Json& value = object.at(key);
+    const Json& value = valueAt(object, key);
     const double number = value.is_boolean() ? value.get<bool>() : value.get<double>();
     using Limits = std::numeric_limits<Number>;
     if (!(number >= Limits::lowest() && number <= Limits::max())) refuseValue(key);
@@ -70,6 +74,10 @@ int Settings::interval(const char* key) const {
 
 float Settings::number(const char* key) const {
     return numberAt<float>(object_, key);
+}
+
+bool Settings::flag(const char* key) const {
+    return valueAt(object_, key).get<bool>();
 }
 
 EngineType Settings::engine(const char* key) const {

@@ -30,6 +30,8 @@ public:
     /// An integer of at least 1.
     [[nodiscard]] int interval(const char* key) const;
     [[nodiscard]] float number(const char* key) const;
+    /// A truth value, and no number in its place.
+    [[nodiscard]] bool flag(const char* key) const;
     /// A number of `EngineTypeMap`.
     [[nodiscard]] EngineType engine(const char* key) const;
     /// The name that `EngineNameMap` has for the number.

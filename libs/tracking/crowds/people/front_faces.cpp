@@ -1,9 +1,9 @@
 #include "tracking/crowds/people/front_faces.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "tracking/faces/face_engine.h"
+#include "tracking/faces/front_face.h"
 #include "tracking/geometry/box_measures.h"
 #include "tracking/geometry/boxes.h"
 #include "tracking/reid/feature_rows.h"
@@ -14,11 +14,6 @@ namespace {
 constexpr double kFaceInPerson = 0.8f;
 constexpr int kNone = -1;
 
-// Landmarks.
-constexpr std::size_t kNoseTip = 54;
-constexpr std::size_t kLeftPupil = 96;
-constexpr std::size_t kRightPupil = 97;
-
 /// The index of the only face inside the person, if there is only one.
 int onlyFaceOf(const Sighting& one, const std::vector<ObjectDetection>& faces) {
     int only = kNone;
@@ -28,11 +23,6 @@ int onlyFaceOf(const Sighting& one, const std::vector<ObjectDetection>& faces) {
         only = static_cast<int>(face);
     }
     return only;
-}
-
-/// How far a place is from the nearer end of a distance, as a share of it.
-float fromNearerEnd(float share) {
-    return share < 0.5f ? share : 1 - share;
 }
 
 /// The index of each person's face, or `kNone`.
@@ -50,18 +40,6 @@ std::vector<int> assignFacesToPersons(const std::vector<Sighting>& people,
     return result;
 }
 
-/// By the 98 landmarks.
-bool isFrontFace(const ObjectDetection& face) {
-    if (face.keypoints.size() <= kRightPupil) return false;
-    const float right = face.keypoints[kRightPupil].x;
-    const float apart = right - face.keypoints[kLeftPupil].x;
-    const float scale = std::abs(apart) + 1;
-    const auto centre = static_cast<float>(centreOf(face.box).x);
-    return fromNearerEnd(std::abs(right - face.keypoints[kNoseTip].x) / scale) > 0.35 &&
-           fromNearerEnd(std::abs(right - centre) / scale) > 0.2 &&
-           static_cast<float>(apart / face.box.width) > 0.4;
-}
-
 }  // namespace
 
 void ExtractFrontFaceFeatures(const cv::Mat& image, const std::vector<ObjectDetection>& faces,
@@ -70,7 +48,7 @@ void ExtractFrontFaceFeatures(const cv::Mat& image, const std::vector<ObjectDete
     for (std::size_t i = 0; i < people.size(); ++i) {
         if (faceOf[i] == kNone) continue;
         ObjectDetection face = faces[faceOf[i]];
-        if (engine.Extract(image, face) != 0 || !isFrontFace(face)) continue;
+        if (engine.Extract(image, face) != 0 || !face_recognition::IsFrontFace(face)) continue;
         cv::Mat feature = cv::Mat(face.feature, true).reshape(1, 1);
         if (util::ScaleToUnitLength(feature)) people[i].face_feat = feature;
     }
