@@ -14,5 +14,7 @@ void detect(const std::string& picturePath, const std::optional<std::string>& pn
 void follow(const std::string& algorithm, const std::vector<std::string>& networks,
             const std::string& videoPath, const cv::Rect2d& start,
             const std::optional<std::string>& outputPath);
+/// Follows everybody.
+void crowd(const std::string& videoPath, const std::optional<std::string>& outputPath);
 
 }  // namespace tracklab

@@ -21,6 +21,9 @@ tracklab follow ALGORITHM VIDEO X,Y,W,H [--networks FILE,...] [--out FILE]
     Follows what is in the box in the first frame, and prints "frame,result,x,y,w,h" for each frame. FILE gets the
     video with the boxes. The algorithm is staple, amba or amba-lite, or one with ONNX networks: siamrpn (template, neck,
     search, head), fear (template, search) or light (template, search, head).
+tracklab crowd VIDEO [--out FILE]
+    Gives each person in the video an id, and prints "frame,id,x,y,w,h" for everyone in each frame. FILE gets the video
+    with the boxes.
 )";
 
 /// Takes the option and its value out of the words.
@@ -65,6 +68,12 @@ bool run(const std::string& command, Words words) {
         const auto networks = take(words, "--networks");
         if (words.size() != 3) return false;
         tracklab::follow(words[0], splitAtCommas(networks.value_or("")), words[1], boxFrom(words[2]), output);
+        return true;
+    }
+    if (command == "crowd") {
+        const auto output = take(words, "--out");
+        if (words.size() != 1) return false;
+        tracklab::crowd(words[0], output);
         return true;
     }
     return false;
