@@ -3,11 +3,14 @@
 #include <string>
 
 #include "measuring.h"
-#include "support/scripted_trackers.h"
+#include "support/scripted_faces.h"
+#include "tracking/controllers/faces/longterm_face_tracker.h"
+#include "tracking/controllers/faces/orq_face_tracker.h"
 #include "tracking/controllers/longterm/long_term_ball_tracker.h"
 #include "tracking/controllers/longterm/long_term_cf_tracker.h"
 #include "tracking/controllers/longterm/long_term_deep_tracker.h"
 #include "tracking/controllers/person/person_tracker.h"
+#include "tracking/controllers/timelapse/target_looks.h"
 #include "vision/common/log.h"
 
 /// What a controller adds to its networks and its visual tracker: here these answer at once.
@@ -26,7 +29,7 @@ struct Scene {
 template <class Controller>
 void update(benchmark::State& state, const Scene& scene) {
     vexa::SetLogLevel(0);
-    const scripted::Engines engines;
+    const scripted::FaceEngines engines;
     const auto visual = std::make_shared<scripted::VisualTracker>();
     Controller controller(visual, engines);
     auto& finds = engines.detector(scene.detector).finds;
@@ -47,6 +50,22 @@ void update(benchmark::State& state, const Scene& scene) {
     for (auto _ : state)
         benchmark::DoNotOptimize(updateOnce());
 }
+
+/// The time-lapse tracker takes one in six updates.
+void sampleOfLooks(benchmark::State& state) {
+    cv::Mat patch(100, 100, CV_8UC3);
+    cv::randu(patch, 0, 256);
+    vexa::TargetLooks looks(patch.size());
+    while (!looks.CanJudge())
+        looks.Add(patch, /*replacesNewest=*/false);
+    for (auto _ : state)
+        looks.Add(patch, /*replacesNewest=*/false);
+}
+BENCHMARK(sampleOfLooks)->Name("a sample for a time-lapse: ours");
+BENCHMARK_CAPTURE(limit, timelapse, 6 * 0.0002)
+    ->Name("a sample for a time-lapse: 1.2 ms")
+    ->UseManualTime()
+    ->Iterations(50);
 
 constexpr int kHour = 90'000;  // Updates.
 constexpr const char* kPeople = "yolov3_mnasnet05_pcd_32bit.kor";
@@ -69,6 +88,9 @@ const bool isListed = [] {
     add<vexa::LongTermDeepTracker>("a thing of no class",
                                    {"long_term_deep_tracker.json", kPeople, "unknown"});
     add<vexa::PersonTrackerv2>("a person by detection", {"person_tracker.json", kPeople, "person"});
+    constexpr const char* kFaces = "det_face_fdbc5e99FP16.kor";
+    add<vexa::LongTermFaceTracker>("a face", {"long_term_face_tracker.json", kFaces, "face"});
+    add<vexa::OrqFaceTracker>("a head", {"orq_face_tracker.json", "det_head_1b33755bFP16.kor", "face"});
     return true;
 }();
 

@@ -21,14 +21,16 @@ const cv::Rect2d kRight(400, 100, 60, 60);
 enum class Followed { Heads, Faces };
 
 /// People are heads of one colour each, by which their faces are known. The target is red.
-struct FaceTrackers : testing::TestWithParam<Followed> {
+struct Stage {
+    explicit Stage(Followed which) : followed(which) {}
+
     std::unique_ptr<PlaneTracker> make() const {
-        if (GetParam() == Followed::Heads) return std::make_unique<OrqFaceTracker>(visual, engines);
+        if (followed == Followed::Heads) return std::make_unique<OrqFaceTracker>(visual, engines);
         return std::make_unique<LongTermFaceTracker>(visual, engines);
     }
     std::string settings() const {
-        return GetParam() == Followed::Heads ? SETTINGS_FOLDER "orq_face_tracker.json"
-                                             : SETTINGS_FOLDER "long_term_face_tracker.json";
+        return followed == Followed::Heads ? SETTINGS_FOLDER "orq_face_tracker.json"
+                                           : SETTINGS_FOLDER "long_term_face_tracker.json";
     }
 
     void start(const std::vector<Figure>& people) {
@@ -57,12 +59,17 @@ struct FaceTrackers : testing::TestWithParam<Followed> {
         return status;
     }
 
+    Followed followed;
     scripted::FaceEngines engines;
     scripted::Detector& faces = engines.detector("models/det_face_fdbc5e99FP16.kor");
     scripted::Detector& heads = engines.detector("models/det_head_1b33755bFP16.kor");
     std::shared_ptr<scripted::VisualTracker> visual = std::make_shared<scripted::VisualTracker>();
     std::unique_ptr<PlaneTracker> tracker;
     std::int64_t time = 0;
+};
+
+struct FaceTrackers : Stage, testing::TestWithParam<Followed> {
+    FaceTrackers() : Stage(GetParam()) {}
 };
 INSTANTIATE_TEST_SUITE_P(, FaceTrackers, testing::Values(Followed::Heads, Followed::Faces),
                          [](const auto& info) { return info.param == Followed::Heads ? "Heads" : "Faces"; });
@@ -72,8 +79,9 @@ TEST_P(FaceTrackers, FindsALostFaceAgainAndNoOther) {
     start({{kLeft, kRed}, other});
     EXPECT_EQ(show({{kLeft, kRed}, other}, 20), 0);
     EXPECT_EQ(show({other}, 3), 0);  // Detectors miss a face now and then.
-    EXPECT_EQ(show({other}, 75), 3);
-    EXPECT_EQ(show({other}, 75), 2);
+    EXPECT_EQ(show({other}), 3);
+    EXPECT_EQ(show({other}, 74), 3);
+    EXPECT_EQ(show({other}), 2);
     const cv::Rect2d elsewhere(300, 300, 50, 50);
     EXPECT_EQ(show({other, {elsewhere, kRed}}, 2), 0);
     EXPECT_EQ(tracker->GetTrackedBox(), elsewhere);
@@ -132,10 +140,11 @@ TEST_P(FaceTrackers, RefusesWhatCannotWork) {
     EXPECT_EQ(tracker->Update(image, 40, kLeft), 1);
 }
 
-struct HeadsByFace : FaceTrackers {};
-INSTANTIATE_TEST_SUITE_P(, HeadsByFace, testing::Values(Followed::Heads));
+struct HeadsByFace : Stage, testing::Test {
+    HeadsByFace() : Stage(Followed::Heads) {}
+};
 
-TEST_P(HeadsByFace, BeginWithTheHeadInTheBox) {
+TEST_F(HeadsByFace, BeginWithTheHeadInTheBox) {
     start({{kLeft, kRed}});
     const cv::Mat image = draw({{kRight, kBlue}, {kLeft, kRed}});
     ASSERT_EQ(tracker->Init(image, time, {110, 110, 60, 60}, "face"), 0);
@@ -146,7 +155,7 @@ TEST_P(HeadsByFace, BeginWithTheHeadInTheBox) {
     EXPECT_EQ(tracker->Init(image, time, kLeft, "face"), 1);
 }
 
-TEST_P(HeadsByFace, AreNotComparedWhileNoFaceIsSeen) {
+TEST_F(HeadsByFace, AreNotComparedWhileNoFaceIsSeen) {
     start({{kLeft, kRed}, {kRight, kBlue}});
     EXPECT_EQ(show({{kRight, kBlue}}, 10), 3);
     const cv::Mat image = draw({{kRight, kBlue}, {kLeft, kRed}});
@@ -161,11 +170,12 @@ TEST_P(HeadsByFace, AreNotComparedWhileNoFaceIsSeen) {
     EXPECT_EQ(tracker->GetTrackedBox(), kLeft);
 }
 
-struct FacesAlone : FaceTrackers {};
-INSTANTIATE_TEST_SUITE_P(, FacesAlone, testing::Values(Followed::Faces));
+struct FacesAlone : Stage, testing::Test {
+    FacesAlone() : Stage(Followed::Faces) {}
+};
 
 /// Somebody else comes to the place where the target was, 80 or 120 ms after it was lost.
-TEST_P(FacesAlone, AreKnownByTheirPlaceJustAfterALoss) {
+TEST_F(FacesAlone, AreKnownByTheirPlaceJustAfterALoss) {
     for (const int away : {2, 3}) {
         start({{kLeft, kRed}});
         show({{kLeft, kRed}}, 5);
@@ -174,7 +184,7 @@ TEST_P(FacesAlone, AreKnownByTheirPlaceJustAfterALoss) {
     }
 }
 
-TEST_P(FacesAlone, WantABoxOfSomeSizeAndATruthValue) {
+TEST_F(FacesAlone, WantABoxOfSomeSizeAndATruthValue) {
     start({{kLeft, kRed}});
     EXPECT_EQ(tracker->GetTrackedBox(), cv::Rect2d());
     EXPECT_THAT(outputOf([&] {

@@ -99,12 +99,14 @@ int FaceTracker::Update(const cv::Mat& image, std::int64_t time, const cv::Rect2
     }
     dropOversized(finds, image.size());
     crowd_->Update(finds, frame_);
-    if (isLost_) {
+    const bool wasLost = isLost_;
+    if (wasLost)
         search(image);
-    } else {
-        frame_ % kFramesPerComparison == 0 ? compareNext(image) : follow();
-        lastSeen_ = now_;
-    }
+    else if (frame_ % kFramesPerComparison == 0)
+        compareNext(image);
+    else
+        follow();
+    if (!wasLost) lastSeen_ = now_;
     if (isLost_) {
         const milliseconds limit(config_.max_lost_recover_ms);
         return now_ - lastSeen_ >= limit ? status::kTargetLost : status::kTargetMissing;
@@ -181,7 +183,7 @@ bool FaceTracker::isConvincing(const ObjectDetection& face) const {
     return isLost_ ? face.box.area() > 0.6 * caution * box_.area() : likeness > likeness_ + 0.2;
 }
 
-/// An occlusion that has only just begun hides nobody for long.
+/// If the target was lost only just now, whoever is near its last place is taken for it.
 bool FaceTracker::takeNearby() {
     if (!config_.occ_active || now_ - lastSeen_ > 100ms) return false;
     for (const auto& track : crowd_->ActiveTracks()) {
