@@ -18,8 +18,8 @@ TEST_F(BallTracker, FollowsBallsOnly) {
     EXPECT_EQ(init(image, "Ball"), 1);
     EXPECT_EQ(update(image), 1);
     start();
-    detector.status = 20;
     ASSERT_EQ(controller.SetParameterFromObject(LongTermBallTrackerConfig()), 0);
+    EXPECT_EQ(update(image), 1);
     engines.detector("").status = 20;
     EXPECT_EQ(init(image, "ball"), 1);
     EXPECT_EQ(update(image), 1);

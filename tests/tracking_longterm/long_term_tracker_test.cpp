@@ -27,6 +27,7 @@ TEST_F(DeepTracker, RefusesWhatItCannotFollow) {
 
     engines.looks->status = 20;
     ASSERT_EQ(controller.SetParameter(SETTINGS_FOLDER "long_term_deep_tracker.json", "elsewhere/"), 0);
+    EXPECT_EQ(update(image), 1);
     EXPECT_THAT(outputOf([&] { EXPECT_EQ(init(image, "unknown"), 1); }),
                 HasSubstr("Failed to create re-id context"));
     EXPECT_EQ(update(image), 1);

@@ -32,6 +32,9 @@ TEST_F(PersonTracker, MovesTheCallersBoxOntoThePerson) {
     EXPECT_EQ(controller.Update(show({{left, kBlue}, {right, kRed}}, "person"), 8, kBox), 0);
     EXPECT_EQ(controller.GetTrackedBox(), right);
     EXPECT_EQ(controller.Update(show({{left, kBlue}, {right, kBlue}}, "person"), 9, kBox), 3);
+
+    ASSERT_EQ(controller.SetParameterFromObject(DetectPersonTrackerConfig()), 0);
+    EXPECT_EQ(update(image), 1);
 }
 
 TEST_F(PersonTracker, SearchesAroundTheLastConfirmedPlace) {
@@ -95,6 +98,19 @@ TEST_F(StaplePerson, IsLostOnceUnseenForLongEnough) {
         ASSERT_EQ(controller.Update(isSeen ? image : scripted::picture({}), update, kBox),
                   update < 4 * (1 + 22 + 1) ? 0 : 2)
             << update;
+    }
+}
+
+TEST_F(StaplePerson, MayAllButLeaveThePicture) {
+    const cv::Rect2d atEdge(0, 200, 60, 120);
+    const cv::Mat image = scripted::picture({{atEdge, kRed}});
+    detector.finds = {scripted::found("person", atEdge)};
+    ASSERT_EQ(controller.Init(image, 0, atEdge, "person"), 0);
+    detector.finds = {scripted::found("person", {-56, 200, 60, 120})};
+    cv::Rect2d box = atEdge;
+    for (int update = 1; update <= 8; ++update) {
+        ASSERT_EQ(controller.Update(image, update, box), 0) << update;
+        box = controller.GetTrackedBox();
     }
 }
 

@@ -30,7 +30,7 @@ cv::Mat huesOf(const cv::Mat& image, const cv::Rect2d& box) {
 }  // namespace
 
 int LongTermBallTracker::SetParameter(const std::string& path, const std::string& modelDirectory) {
-    detector_.reset();
+    stop();
     return configure(*tracker_, path, modelDirectory, [&](const Settings& file) {
         const Settings models = file["LongtermBallTracker"]["model_path"];
         const Settings param = file["LongtermBallTracker"]["param"];
@@ -45,9 +45,14 @@ int LongTermBallTracker::SetParameter(const std::string& path, const std::string
 int LongTermBallTracker::SetParameterFromObject(const TrackerConfig& config) {
     const auto* own = dynamic_cast<const LongTermBallTrackerConfig*>(&config);
     if (!own) return status::kRecordNotSupported;
-    detector_.reset();
+    stop();
     config_ = *own;
     return tracker_->ReadParam({.siamrpn = config_.siamrpn});
+}
+
+void LongTermBallTracker::stop() {
+    hues_.release();
+    detector_.reset();
 }
 
 int LongTermBallTracker::loadDetector() {

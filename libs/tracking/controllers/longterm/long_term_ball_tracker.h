@@ -43,6 +43,8 @@ public:
     cv::Rect2d GetTrackedBox() const override { return box_; }
 
 private:
+    /// For other settings, with which only `Init` can start.
+    void stop();
     [[nodiscard]] int loadDetector();
     /// Where the ball is instead of in the tracked box.
     [[nodiscard]] std::optional<cv::Rect2d> ReInitFromLowConf(const cv::Mat& image);

@@ -14,6 +14,7 @@
 namespace vexa {
 
 void LongTermTracker::readSearch(const Settings& models, const Settings& param, const Settings& recovery) {
+    recovery_.reset();  // The engines may change, and only `Init` loads them.
     engines_.readDetector(models);
     param_.max_unknown_try_num = param.integer("max_unknown_try_num");
     param_.detect_interval = param.interval("detect_interval");

@@ -36,7 +36,7 @@ public:
     cv::Rect2d GetTrackedBox() const override { return box_; }
 
 protected:
-    /// Reads two objects of a tracker's section and the section of the recovery.
+    /// Reads two objects of a tracker's section and the section of the recovery. Ends the track.
     void readSearch(const Settings& models, const Settings& param, const Settings& recovery);
 
     [[nodiscard]] virtual std::unique_ptr<FailureRecovery> makeRecovery() const;

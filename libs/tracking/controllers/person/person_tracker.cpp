@@ -25,6 +25,7 @@ cv::Rect ComputeSearchRegion(const cv::Rect2d& box, cv::Size image) {
 }  // namespace
 
 int PersonTrackerv2::SetParameter(const std::string& path, const std::string& modelDirectory) {
+    isInitialised_ = false;
     return readSettings(path, modelDirectory, [&](const Settings& file) {
         const Settings section = file["DetectPersonTracker"];
         engines_.readDetector(section["model_path"]);
@@ -38,6 +39,7 @@ int PersonTrackerv2::SetParameterFromObject(const TrackerConfig& config) {
     const auto* own = dynamic_cast<const DetectPersonTrackerConfig*>(&config);
     if (!own) return status::kRecordNotSupported;
     if (!kModelSizes.contains(own->roi_reid_task_type)) return refuse("Unknown type of re-id model.\n");
+    isInitialised_ = false;
     engines_.set(SearchEngines::DetectorModel{
         .path = own->detector_model, .engine = own->detector_engine, .modelId = own->detector_check_engine});
     engines_.set(SearchEngines::ReIDModel{.path = own->roi_reid,
@@ -92,8 +94,10 @@ std::vector<ObjectDetection> PersonTrackerv2::Detect(const cv::Mat& image) {
     image(shownRegion_).copyTo(searchedImage_(shownRegion_));
 
     std::vector<ObjectDetection> people = detectClass(*engines_.detector(), searchedImage_, label::kPerson);
-    std::erase_if(people, [&](const ObjectDetection& one) {
-        return !(one.score > kLeastScore) || visibleRoi(image, one.box).empty();
+    for (ObjectDetection& one : people)
+        one.box = clippedTo(one.box, image.size());
+    std::erase_if(people, [](const ObjectDetection& one) {
+        return !(one.score > kLeastScore) || truncated(one.box).empty();
     });
     return people;
 }

@@ -92,8 +92,11 @@ int StaplePersonTracker::Update(const cv::Mat& image, std::int64_t frameIndex, c
 
 void StaplePersonTracker::correct(const cv::Mat& image, cv::Rect2d& box) {
     recovery_->Update(image, box);
-    state_ = recovery_->GetState(box);
-    box = clippedTo(box, image.size());
+    cv::Rect2d place = box;
+    state_ = recovery_->GetState(place);
+    place = clippedTo(place, image.size());
+    if (!isTrackable(image, place)) return;  // Somebody is leaving, and only a sliver is left.
+    box = place;
     if (state_ == State::Confirmed) std::ignore = staple_->Init(image, box);
 }
 
