@@ -14,6 +14,11 @@ void detect(const std::string& picturePath, const std::optional<std::string>& pn
 void follow(const std::string& algorithm, const std::vector<std::string>& networks,
             const std::string& videoPath, const cv::Rect2d& start,
             const std::optional<std::string>& outputPath);
+/// The same with a controller, by its id in the registry. The person detector is its only network.
+void followAsController(int id, const std::string& targetClass, const std::string& videoPath,
+                        const cv::Rect2d& start, const std::optional<std::string>& outputPath);
+/// All trackers that `followAsController` knows.
+void list();
 /// Follows everybody.
 void crowd(const std::string& videoPath, const std::optional<std::string>& outputPath);
 

@@ -1,4 +1,3 @@
-#include <cstdio>
 #include <memory>
 #include <stdexcept>
 
@@ -66,9 +65,7 @@ void follow(const std::string& algorithm, const std::vector<std::string>& networ
         float confidence = 0;
         const int result = frame.number == 0 ? tracker->Init(frame.image, box)
                                              : tracker->Update(frame.image, box, box, confidence);
-        std::printf("%d,%d,%.2f,%.2f,%.2f,%.2f\n", frame.number, result, box.x, box.y, box.width, box.height);
-        const cv::Scalar colour = result == 0 ? cv::Scalar(0, 255, 0) : cv::Scalar(0, 0, 255);
-        return {{box, cv::format("%d: %.3g", frame.number, confidence), colour}};
+        return {tell(frame, result, box, cv::format("%.3g", confidence))};
     });
 }
 

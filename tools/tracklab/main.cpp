@@ -8,6 +8,7 @@
 
 #include "foundation/number.h"
 #include "tracklab/commands.h"
+#include "vision/common/constants.h"
 #include "vision/common/log.h"
 #include "vision/models/model_dencrypt.h"
 
@@ -21,6 +22,11 @@ tracklab follow ALGORITHM VIDEO X,Y,W,H [--networks FILE,...] [--out FILE]
     Follows what is in the box in the first frame, and prints "frame,result,x,y,w,h" for each frame. FILE gets the
     video with the boxes. The algorithm is staple, amba or amba-lite, or one with ONNX networks: siamrpn (template, neck,
     search, head), fear (template, search) or light (template, search, head).
+tracklab follow ID VIDEO X,Y,W,H [--class NAME] [--out FILE]
+    The same with the controller of that id, with real people and their colours, but no other networks. The target is a
+    person unless its class is named.
+tracklab list
+    Prints "id controller algorithm" for each tracker of the library.
 tracklab crowd VIDEO [--out FILE]
     Gives each person in the video an id, and prints "frame,id,x,y,w,h" for everyone in each frame. FILE gets the video
     with the boxes.
@@ -66,7 +72,13 @@ bool run(const std::string& command, Words words) {
     if (command == "follow") {
         const auto output = take(words, "--out");
         const auto networks = take(words, "--networks");
+        const auto targetClass = take(words, "--class");
         if (words.size() != 3) return false;
+        if (const auto id = text::number<int>(words[0])) {
+            tracklab::followAsController(*id, targetClass.value_or(vexa::label::kPerson), words[1],
+                                         boxFrom(words[2]), output);
+            return true;
+        }
         tracklab::follow(words[0], splitAtCommas(networks.value_or("")), words[1], boxFrom(words[2]), output);
         return true;
     }
@@ -74,6 +86,10 @@ bool run(const std::string& command, Words words) {
         const auto output = take(words, "--out");
         if (words.size() != 1) return false;
         tracklab::crowd(words[0], output);
+        return true;
+    }
+    if (command == "list" && words.empty()) {
+        tracklab::list();
         return true;
     }
     return false;

@@ -1,5 +1,6 @@
 #include "tracklab/video.h"
 
+#include <cstdio>
 #include <filesystem>
 #include <stdexcept>
 
@@ -29,6 +30,12 @@ void draw(const Mark& mark, cv::Mat& picture) {
     cv::rectangle(picture, box, mark.colour, 2);
     cv::putText(picture, mark.caption, {box.x, std::max(box.y - 4, kTextHeight)}, cv::FONT_HERSHEY_SIMPLEX,
                 0.45, mark.colour, 1, cv::LINE_AA);
+}
+
+Mark tell(const Frame& frame, int result, const cv::Rect2d& box, const std::string& caption) {
+    std::printf("%d,%d,%.2f,%.2f,%.2f,%.2f\n", frame.number, result, box.x, box.y, box.width, box.height);
+    return {box, cv::format("%d: %s", frame.number, caption.c_str()),
+            result == 0 ? cv::Scalar(0, 255, 0) : cv::Scalar(0, 0, 255)};
 }
 
 void play(const std::string& videoPath, const std::optional<std::string>& outputPath,

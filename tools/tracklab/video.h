@@ -25,6 +25,9 @@ struct Mark {
 
 void draw(const Mark& mark, cv::Mat& picture);
 
+/// Prints "frame,result,x,y,w,h", and returns the box as a mark: green if the result is 0, else red.
+Mark tell(const Frame& frame, int result, const cv::Rect2d& box, const std::string& caption);
+
 /// Hands each frame of the video to `look`. The output, if there is one, gets the frames with the marks that
 /// `look` returns. Throws if either file can't be used.
 void play(const std::string& videoPath, const std::optional<std::string>& outputPath,

@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "tracking/controllers/settings/settings_file.h"
 #include "vision/common/log.h"
 
 namespace vexa {
@@ -92,6 +93,67 @@ PanoPersonDeepDetTrackerConfig::PanoPersonDeepDetTrackerConfig(ConfigPlatform pl
 void PanoPersonDeepDetTrackerConfig::SetEncrypt(bool on) {
     VEXA_LOG_W("TrackerConfig: SetEncrypt only in debug for mnn");
     encrypt = on;
+}
+
+void LongTermLightTrackerConfig::read(const Settings& file) {
+    const Settings models = file["model_path"];
+    template_model = models.modelFile("template_model");
+    search_model = models.modelFile("search_model");
+    head_model = models.modelFile("head_model");
+    model_engine = models.engine("model_engine");
+    max_lost_recover_ms = file["param"].integer("max_lost_recover_ms");
+}
+
+void LongTermFearTrackerConfig::read(const Settings& file) {
+    const Settings models = file["model_path"];
+    template_model = models.modelFile("template_model");
+    track_model = models.modelFile("track_model");
+    model_engine = models.engine("model_engine");
+    max_lost_recover_ms = file["param"].integer("max_lost_recover_ms");
+}
+
+void LongTermHeadTrackerConfig::read(const Settings& file) {
+    const Settings models = file["model_path"];
+    const Settings param = file["param"];
+    person_detector_model = models.modelFile("person_detector_model");
+    person_detector_engine = models.engine("person_detector_engine");
+    max_unknown_try_num = param.integer("max_unknown_try_num");
+    max_low_conf_try_num = param.integer("max_low_conf_try_num");
+    valid_conf = param.number("valid_conf");
+    det_score_thr = param.number("det_score_thr");
+}
+
+void OrqPersonTrackerSettings::read(const Settings& file) {
+    const Settings models = file["model_path"];
+    const Settings param = file["param"];
+    detector_model = models.modelFile("detector_model");
+    detector_engine = models.engine("detector_engine");
+    roi_reid = models.modelFile("roi_reid");
+    roi_reid_task_type = models.reidTask("roi_reid_task_type");
+    roi_reid_engine = models.engine("roi_reid_engine");
+    max_lost_recover_ms = param.integer("max_lost_recover_ms");
+    detect_interval = param.interval("detect_interval");
+}
+
+void LongTermPetTrackerSettings::read(const Settings& file) {
+    const Settings models = file["model_path"];
+    pet_detector_model = models.modelFile("pet_detector_model");
+    detector_engine = models.engine("detector_engine");
+    max_lost_recover_ms = file["param"].integer("max_lost_recover_ms");
+}
+
+void LongTermShoulderTrackerSettings::read(const Settings& file) {
+    const Settings models = file["model_path"];
+    person_detector_model = models.modelFile("person_detector_model");
+    head_detector_model = models.modelFile("head_detector_model");
+    pose_model = models.modelFile("pose_model");
+    detector_engine = models.engine("detector_engine");
+    max_lost_recover_ms = file["param"].integer("max_lost_recover_ms");
+}
+
+void LongTermLightMbTrackerSettings::read(const Settings& file) {
+    model_engine = file["model_path"].engine("model_engine");
+    max_lost_recover_ms = file["param"].integer("max_lost_recover_ms");
 }
 
 }  // namespace vexa
