@@ -1,42 +1,33 @@
-#include <benchmark/benchmark.h>
-#include <dlfcn.h>
-#include <sys/mman.h>
-#include <sys/wait.h>
-#include <unistd.h>
+#include <algorithm>
 
 #include "measuring.h"
+#include "platform/system/folders.h"
+#include "support/command_output.h"
 
 namespace {
 
-/// Loads all of the library's code and data as one module, beside the shared libraries that the programs have
-/// anyway. That is more work than it causes as a part of a program. The messages can register only once in a
-/// process, so each round has its own.
-void loadLibrary(benchmark::State& state) {
-    auto* seconds = static_cast<double*>(
-        mmap(nullptr, sizeof(double), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-    for (auto _ : state) {
-        const pid_t child = fork();
-        if (child == 0) {
-            const double before = processorTime();
-            const bool loaded = dlopen(WHOLE_LIBRARY, RTLD_LAZY) != nullptr;
-            *seconds = processorTime() - before;
-            _exit(loaded ? 0 : 1);
-        }
-        int status = -1;
-        waitpid(child, &status, 0);
-        if (status != 0) {
-            state.SkipWithError("the library can't be loaded");
-            break;
-        }
-        state.SetIterationTime(*seconds);
-    }
-    munmap(seconds, sizeof(double));
+/// Of many starts, so that what else the PC does has the least say.
+double shortestStart(const char* program) {
+    constexpr int kStarts = 50;
+    const std::string command = (platform::folders::program() / program).string();
+    double shortest = 1;
+    for (int i = 0; i < kStarts; ++i)
+        shortest = std::min(shortest, std::stod(commandOutput(command)));
+    return shortest;
 }
 
-BENCHMARK(loadLibrary)->Name("tracking's share of a start: ours")->UseManualTime()->Iterations(50);
+/// The two programs load the same shared libraries, and one holds what the desktop program holds of the
+/// tracking library.
+void shareOfAStart(benchmark::State& state) {
+    for (auto _ : state)
+        state.SetIterationTime(
+            std::max(1e-6, shortestStart("start_with_tracking") - shortestStart("start_without_tracking")));
+}
+
+BENCHMARK(shareOfAStart)->Name("tracking's share of a start: ours")->UseManualTime()->Iterations(3);
 BENCHMARK_CAPTURE(limit, start, 0.002)
     ->Name("tracking's share of a start: 2 ms")
     ->UseManualTime()
-    ->Iterations(50);
+    ->Iterations(3);
 
 }  // namespace
