@@ -77,20 +77,20 @@ void add(const std::string& name, const Scene& scene) {
 }
 
 const bool isListed = [] {
-    constexpr const char* kBallSettings = "long_term_ball_tracker.json";
+    constexpr const char* kBallSettings = "LongTermBallTracker.json";
     constexpr const char* kBalls = "det_ball_7ba67e75FP16.kor";
     add<vexa::LongTermBallTracker>("a ball in sight", {kBallSettings, kBalls, "ball"});
     add<vexa::LongTermBallTracker>("a ball to be found again", {kBallSettings, kBalls, "ball", {1, 0}});
-    constexpr const char* kFilterSettings = "long_term_cf_tracker.json";
+    constexpr const char* kFilterSettings = "LongTermCFTracker.json";
     add<vexa::LongTermCFTracker>("a person with a filter", {kFilterSettings, kPeople, "person", {10, 10}});
     add<vexa::LongTermCFTracker>("a person who left an hour ago",
                                  {kFilterSettings, kPeople, "person", {}, kHour});
     add<vexa::LongTermDeepTracker>("a thing of no class",
-                                   {"long_term_deep_tracker.json", kPeople, "unknown"});
-    add<vexa::PersonTrackerv2>("a person by detection", {"person_tracker.json", kPeople, "person"});
+                                   {"LongTermDeepTracker.json", kPeople, "unknown"});
+    add<vexa::PersonTrackerv2>("a person by detection", {"PersonTrackerv2.json", kPeople, "person"});
     constexpr const char* kFaces = "det_face_fdbc5e99FP16.kor";
-    add<vexa::LongTermFaceTracker>("a face", {"long_term_face_tracker.json", kFaces, "face"});
-    add<vexa::OrqFaceTracker>("a head", {"orq_face_tracker.json", "det_head_1b33755bFP16.kor", "face"});
+    add<vexa::LongTermFaceTracker>("a face", {"LongTermFaceTracker.json", kFaces, "face"});
+    add<vexa::OrqFaceTracker>("a head", {"OrqFaceTracker.json", "det_head_1b33755bFP16.kor", "face"});
     return true;
 }();
 

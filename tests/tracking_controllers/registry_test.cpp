@@ -1,8 +1,10 @@
 #include <filesystem>
 
 #include <gmock/gmock.h>
+#include <nlohmann/json.hpp>
 
 #include "support/networks.h"
+#include "support/scratch_pc.h"
 #include "support/scripted_trackers.h"
 #include "tracking/controllers/inert/inert_tracker.h"
 #include "tracking/registry/tracker_registry.h"
@@ -20,29 +22,47 @@ TEST(TrackerRegistry, MakesBothHalvesOfEachTracker) {
         EXPECT_EQ(controller->GetTrackedBox(), cv::Rect2d()) << kind.controllerName;
         EXPECT_EQ(TrackerRegistry::find(kind.id), &kind);
     }
-    EXPECT_THAT(ids, testing::ElementsAre(5, 6, 8, 10, 13, 14, 15, 16, 17, 18, 19, 22, 23, 24, 25, 27, 29));
+    EXPECT_THAT(ids, testing::ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 10, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21,
+                                          22, 23, 24, 25, 26, 27, 29));
     for (const int id : {-1, 0, 9, 30})
         EXPECT_EQ(TrackerRegistry::make(id), nullptr) << id;
 }
 
-/// A sample is named after its controller.
-TEST(TrackerRegistry, EachSampleSettingsFileCanBeRead) {
+/// Each file is named after its controller.
+TEST(TrackerRegistry, ShippedSettingsHoldWhatIsNeededAndNoMore) {
+    const ScratchPc pc;
+    const std::string damaged = pc.folder() / "damaged.json";
     const scripted::Engines engines;
-    for (const auto& sample : std::filesystem::directory_iterator(SAMPLE_SETTINGS)) {
-        const auto kind =
-            std::ranges::find(TrackerRegistry::kinds(), sample.path().stem(), &TrackerKind::controllerName);
-        ASSERT_NE(kind, TrackerRegistry::kinds().end()) << sample;
-        const auto controller = kind->makeController(kind->makeAlgorithm(), engines);
-        EXPECT_EQ(controller->SetParameter(sample.path(), "models/"), 0) << sample;
+    for (const TrackerKind& kind : TrackerRegistry::kinds()) {
+        const std::string file = SETTINGS_FOLDER + std::string(kind.controllerName) + ".json";
+        if (!std::filesystem::exists(file)) continue;
+        const auto controller = kind.makeController(std::make_shared<scripted::VisualTracker>(), engines);
+        const auto read = [&](const std::string& path) {
+            return outputOf([&] { (void)controller->SetParameter(path, "models/"); });
+        };
+        const auto complains = testing::HasSubstr("Error reading configuration file for tracker");
+        EXPECT_THAT(read(file), Not(complains)) << file;
+
+        const auto whole = nlohmann::json::parse(std::ifstream(file));
+        const auto leaves = whole.flatten();
+        for (const auto& [key, value] : leaves.items()) {
+            // These sections are for targets that aren't people.
+            if (whole.contains("StaplePersonTracker") && key.find("CF") != std::string::npos) continue;
+            nlohmann::json partial = whole;
+            const nlohmann::json::json_pointer place(key);
+            partial[place.parent_pointer()].erase(place.back());
+            std::ofstream(damaged) << partial;
+            EXPECT_THAT(read(damaged), complains) << file << key;
+        }
     }
 }
 
 TEST(InertTracker, TakesItsSettingsAndRefusesToTrack) {
     OrqPersonTracker person(nullptr);
-    const std::string samples = SAMPLE_SETTINGS;
-    ASSERT_EQ(person.SetParameter(samples + "/OrqPersonTracker.json", "models/"), 0);
+    const std::string samples = SETTINGS_FOLDER;
+    ASSERT_EQ(person.SetParameter(samples + "OrqPersonTracker.json", "models/"), 0);
     EXPECT_EQ(person.config().roi_reid, "models/reid.kor");
-    EXPECT_EQ(person.SetParameter(samples + "/LongTermPetTracker.json", ""), 1);
+    EXPECT_EQ(person.SetParameter(samples + "LongTermPetTracker.json", ""), 1);
     EXPECT_EQ(person.config().roi_reid, "models/reid.kor");
     EXPECT_EQ(person.SetParameterFromObject(Orq2HeadTrackerConfig()), 5);
 

@@ -29,8 +29,8 @@ struct Stage {
         return std::make_unique<LongTermFaceTracker>(visual, engines);
     }
     std::string settings() const {
-        return followed == Followed::Heads ? SETTINGS_FOLDER "orq_face_tracker.json"
-                                           : SETTINGS_FOLDER "long_term_face_tracker.json";
+        return followed == Followed::Heads ? SETTINGS_FOLDER "OrqFaceTracker.json"
+                                           : SETTINGS_FOLDER "LongTermFaceTracker.json";
     }
 
     void start(const std::vector<Figure>& people) {

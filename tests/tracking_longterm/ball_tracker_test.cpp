@@ -5,7 +5,7 @@ namespace vexa {
 namespace {
 
 struct BallTracker : Stage<LongTermBallTracker> {
-    BallTracker() : Stage("long_term_ball_tracker.json", "det_ball_7ba67e75FP16.kor") {}
+    BallTracker() : Stage("LongTermBallTracker.json", "det_ball_7ba67e75FP16.kor") {}
 
     void start() { ASSERT_EQ(init(scripted::picture({{kBox, kRed}}), "ball"), 0); }
 };

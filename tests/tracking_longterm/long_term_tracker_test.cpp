@@ -12,7 +12,7 @@ using testing::HasSubstr;
 const cv::Mat kEmpty = scripted::picture({});
 
 struct DeepTracker : Stage<LongTermDeepTracker> {
-    DeepTracker() : Stage("long_term_deep_tracker.json", "yolov3_mnasnet05_pcd_32bit.kor") {}
+    DeepTracker() : Stage("LongTermDeepTracker.json", "yolov3_mnasnet05_pcd_32bit.kor") {}
 };
 
 TEST_F(DeepTracker, RefusesWhatItCannotFollow) {
@@ -26,7 +26,7 @@ TEST_F(DeepTracker, RefusesWhatItCannotFollow) {
     EXPECT_EQ(controller.Init(image, 0, {300, 200, 5, 5.5}, "unknown"), 0);
 
     engines.looks->status = 20;
-    ASSERT_EQ(controller.SetParameter(SETTINGS_FOLDER "long_term_deep_tracker.json", "elsewhere/"), 0);
+    ASSERT_EQ(controller.SetParameter(SETTINGS_FOLDER "LongTermDeepTracker.json", "elsewhere/"), 0);
     EXPECT_EQ(update(image), 1);
     EXPECT_THAT(outputOf([&] { EXPECT_EQ(init(image, "unknown"), 1); }),
                 HasSubstr("Failed to create re-id context"));
@@ -117,7 +117,7 @@ TEST_F(DeepTracker, LearnsItsTargetAnewEveryTenVerySureFrames) {
 }
 
 struct CFTracker : Stage<LongTermCFTracker> {
-    CFTracker() : Stage("long_term_cf_tracker.json", "yolov3_mnasnet05_pcd_32bit.kor") {
+    CFTracker() : Stage("LongTermCFTracker.json", "yolov3_mnasnet05_pcd_32bit.kor") {
         visual->confidence = 10;
     }
 };

@@ -8,7 +8,7 @@ namespace vexa {
 namespace {
 
 struct PersonTracker : Stage<PersonTrackerv2> {
-    PersonTracker() : Stage("person_tracker.json", "yolov3_mnasnet05_pcd_32bit.kor") {}
+    PersonTracker() : Stage("PersonTrackerv2.json", "yolov3_mnasnet05_pcd_32bit.kor") {}
 };
 
 TEST_F(PersonTracker, MovesTheCallersBoxOntoThePerson) {
@@ -64,7 +64,7 @@ TEST_F(PersonTracker, SearchesAroundTheLastConfirmedPlace) {
 class StaplePerson : public testing::Test {
 protected:
     StaplePerson() {
-        EXPECT_EQ(controller.SetParameter(SETTINGS_FOLDER "staple_person_tracker.json", "models/"), 0);
+        EXPECT_EQ(controller.SetParameter(SETTINGS_FOLDER "StaplePersonTracker.json", "models/"), 0);
     }
 
     scripted::Engines engines;

@@ -44,7 +44,7 @@ std::unique_ptr<vexa::PlaneTracker> makeController(int id, const vexa::EngineFac
     const vexa::TrackerKind* const kind = vexa::TrackerRegistry::find(id);
     if (!kind) throw std::runtime_error("there is no tracker " + std::to_string(id));
     auto controller = kind->makeController(kind->makeAlgorithm(), engines);
-    const std::string settings = cv::format("%s/%s.json", SAMPLE_SETTINGS, kind->controllerName);
+    const std::string settings = cv::format("%s%s.json", SETTINGS_FOLDER, kind->controllerName);
     if (!std::filesystem::exists(settings)) return controller;
     if (const int code = controller->SetParameter(settings, ""))
         throw std::runtime_error(cv::format("%s refuses its settings: %d", kind->controllerName, code));

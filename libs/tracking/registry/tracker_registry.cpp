@@ -4,10 +4,19 @@
 #include <functional>
 #include <type_traits>
 
+#include "tracking/controllers/faces/longterm_face_tracker.h"
+#include "tracking/controllers/faces/orq_face_tracker.h"
 #include "tracking/controllers/head/orq_head_tracker.h"
 #include "tracking/controllers/inert/inert_tracker.h"
+#include "tracking/controllers/longterm/long_term_ball_tracker.h"
+#include "tracking/controllers/longterm/long_term_cf_tracker.h"
+#include "tracking/controllers/longterm/long_term_deep_tracker.h"
+#include "tracking/controllers/person/person_tracker.h"
+#include "tracking/controllers/person/staple_person_tracker.h"
 #include "tracking/controllers/simple/infinite_tracker.h"
 #include "tracking/controllers/simple/longterm_test_tracker.h"
+#include "tracking/controllers/timelapse/longterm_timelaspe_tracker.h"
+#include "tracking/crowds/framing/orq_multi_person_tracker.h"
 #include "tracking/single/amba/staple_tracker_amba.h"
 #include "tracking/single/fear/fear_tracker.h"
 #include "tracking/single/light/light_tracker.h"
@@ -41,10 +50,16 @@ std::unique_ptr<TrackerAlgorithm> makeAlgorithm() {
     }
 
 constexpr TrackerKind kKinds[] = {
+    KIND(1, LongTermCFTracker, vot::StapleTrackerv2),
+    KIND(2, LongTermDeepTracker, vot::SiamRPNTrackerv2),
+    KIND(3, StaplePersonTracker, vot::StapleTrackerv2),
+    KIND(4, PersonTrackerv2, vot::SiamRPNTrackerv2),
     KIND(5, ShortTermTracker, vot::StapleTrackerv2),
     KIND(6, ShortTermTracker, vot::SiamRPNTrackerv2),
+    KIND(7, LongTermBallTracker, vot::SiamRPNTrackerv2),
     KIND(8, LongTermHeadTracker, vot::SiamRPNTrackerv2),
     KIND(10, InfiniteTracker, vot_amba::StapleTrackerAmba),
+    KIND(12, LongTermFaceTracker, vot_amba::StapleTrackerAmba),
     KIND(13, LongTermShoulderTracker, vot_amba::StapleTrackerAmba),
     KIND(14, LongTermLightTracker, vot::LightTracker),
     KIND(15, OrqPersonTracker, vot_amba::PersonTrackerLite),
@@ -52,10 +67,13 @@ constexpr TrackerKind kKinds[] = {
     KIND(17, LongTermLightMbTracker, vot::LightTracker),
     KIND(18, OrqHeadTracker, vot_amba::PersonTrackerLite),
     KIND(19, LongTermPetTracker, vot_amba::StapleTrackerAmba),
+    KIND(20, OrqFaceTracker, vot_amba::StapleTrackerAmba),
+    KIND(21, LongtermTimelaspeTracker, vot::StapleTrackerv2),
     KIND(22, UavPersonDeepTracker, vot::LightTracker),
     KIND(23, LongTermFEARTracker, vot::FearTracker),
     KIND(24, OrqHorseTracker, vot::StapleTrackerv2),
     KIND(25, OrqAutoCaptureTracker, vot::StapleTrackerv2),
+    KIND(26, OrqMultiPersonTracker, vot::StapleTrackerv2),
     KIND(27, Orq2HeadTracker, vot_amba::PersonTrackerLite),
     KIND(29, PanoPersonDeepDetTracker, vot::LightTracker),
 };
