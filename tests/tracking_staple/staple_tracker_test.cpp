@@ -82,6 +82,7 @@ TEST(StapleTracker, RefusesWhatItCannotFollow) {
     ASSERT_EQ(tracker.Init(image, box), 0);
     EXPECT_EQ(tracker.ReInit(image, {10, 10, 6, 100}), kTooThin);
     EXPECT_EQ(tracker.ReInit({}, box), kRefused);
+    EXPECT_EQ(tracker.ReInit(image, {NAN, 10, 50, 50}), kRefused);
     EXPECT_EQ(tracker.Update({}, box, result, confidence), kRefused);
     EXPECT_EQ(tracker.Update(grey, box, result, confidence), kRefused);
     EXPECT_EQ(tracker.Update(image, {600, 0, 50, 50}, result, confidence), kRefused);
@@ -93,15 +94,17 @@ TEST(StapleTracker, RefusesWhatItCannotFollow) {
 }
 
 TEST(StapleTracker, GivesNumbersOnAFlatImage) {
-    const cv::Mat flat(480, 640, CV_8UC3, cv::Scalar(90, 90, 90));
-    StapleTrackerv2 tracker;
-    cv::Rect2d box(100, 100, 50, 50);
-    float confidence = 0;
-    ASSERT_EQ(tracker.Init(flat, box), 0);
-    for (int frame = 0; frame < 20; ++frame) {
-        ASSERT_EQ(tracker.Update(flat, box, box, confidence), 0);
-        EXPECT_TRUE(std::isfinite(confidence));
-        EXPECT_TRUE(vexa::isTrackable(flat, box)) << box;
+    for (const cv::Size size : {cv::Size(640, 480), cv::Size(6, 40)}) {
+        const cv::Mat flat(size, CV_8UC3, cv::Scalar(90, 90, 90));
+        StapleTrackerv2 tracker;
+        cv::Rect2d box({}, cv::Size(std::min(size.width, 50), 40));
+        float confidence = 0;
+        ASSERT_EQ(tracker.Init(flat, box), 0);
+        for (int frame = 0; frame < 20; ++frame) {
+            ASSERT_EQ(tracker.Update(flat, box, box, confidence), 0);
+            EXPECT_TRUE(std::isfinite(confidence));
+            EXPECT_TRUE(vexa::isTrackable(flat, box)) << box;
+        }
     }
 }
 

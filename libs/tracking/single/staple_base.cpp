@@ -71,9 +71,7 @@ int StapleBase::Init(const cv::Mat& image, const cv::Rect2d& box) {
 }
 
 int StapleBase::ReInit(const cv::Mat& image, const cv::Rect2d& box) {
-    const bool isUsable =
-        box.width >= 1 && box.height >= 1 && box.width <= image.cols && box.height <= image.rows;
-    return isReady_ && isUsable ? seat(image, box) : status::kRefused;
+    return isReady_ && isTrackable(image, box) ? seat(image, box) : status::kRefused;
 }
 
 int StapleBase::seat(const cv::Mat& image, const cv::Rect2d& box) {
@@ -119,8 +117,8 @@ void StapleBase::showResponses(const cv::Mat& byFeatures, const cv::Mat& byColou
 
 void StapleBase::adaptSize(const cv::Mat& image) {
     const cv::Size size = scale_->Detect(samplesOf(image));
-    target_.width = std::min(std::max(size.width, kSmallestSide), image.cols - 1);
-    target_.height = std::min(std::max(size.height, kSmallestSide), image.rows - 1);
+    target_.width = std::max(std::min(size.width, image.cols - 1), kSmallestSide);
+    target_.height = std::max(std::min(size.height, image.rows - 1), kSmallestSide);
     measureSurroundings();
 }
 
