@@ -39,20 +39,21 @@ vexa::CorrelationSample sampleAt(cv::Point corner, cv::Size size) {
 }
 
 TEST(CorrelationMatcher, ForgivesShiftsOfUpToHalfTheSize) {
-    const cv::Size size(31, 20);
-    vexa::CorrelationMatcher matcher(size);
-    const auto score = [&](cv::Point shift) {
+    const auto score = [](cv::Size size, cv::Point shift) {
+        vexa::CorrelationMatcher matcher(size);
         vexa::CorrelationSample a = sampleAt({30, 30}, size);
         vexa::CorrelationSample b = sampleAt(cv::Point(30, 30) + shift, size);
         matcher.ComputeSpectra(a);
         matcher.ComputeSpectra(b);
         return matcher.Score(a, b);
     };
-    EXPECT_NEAR(score({0, 0}), 1, 1e-5);
+    const cv::Size size(31, 20);
+    for (const cv::Size& any : {size, cv::Size(1, 20), cv::Size(31, 1)})
+        EXPECT_NEAR(score(any, {0, 0}), 1, 1e-5) << any;
     // What both show still agrees.
-    EXPECT_NEAR(score({10, 0}), 21.0 / 31, 0.08);
-    EXPECT_NEAR(score({-4, 5}), 27.0 / 31 * 15 / 20, 0.08);
-    EXPECT_LT(score({20, 0}), 0.2);
+    EXPECT_NEAR(score(size, {10, 0}), 21.0 / 31, 0.08);
+    EXPECT_NEAR(score(size, {-4, 5}), 27.0 / 31 * 15 / 20, 0.08);
+    EXPECT_LT(score(size, {20, 0}), 0.2);
 }
 
 }  // namespace

@@ -8,7 +8,8 @@ namespace vexa {
 
 CorrelationMatcher::CorrelationMatcher(cv::Size size) : size_(size) {
     const auto padded = [](int side) { return cv::getOptimalDFTSize(side + side / 2); };
-    padded_ = cv::Mat::zeros(padded(size.height), padded(size.width), CV_32F);
+    // OpenCV refuses to leave empty rows out of a single column.
+    padded_ = cv::Mat::zeros(padded(size.height), std::max(padded(size.width), 2), CV_32F);
 }
 
 void CorrelationMatcher::ComputeSpectra(CorrelationSample& sample) {
