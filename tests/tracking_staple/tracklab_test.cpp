@@ -46,8 +46,9 @@ TEST(Tracklab, FollowsATargetThroughAVideo) {
     }
     EXPECT_EQ(cv::VideoCapture(marked, cv::CAP_FFMPEG).get(cv::CAP_PROP_FRAME_COUNT), kFrames);
 
-    EXPECT_THAT(commandOutput(program + "staple " + video + " 60,200,60"),
-                testing::HasSubstr("is not a box"));
+    for (const std::string box : {"60,200,60", "60,200,60,80,9"})
+        EXPECT_THAT(commandOutput(program + "staple " + video + " " + box),
+                    testing::HasSubstr("is not a box"));
     EXPECT_THAT(commandOutput(program + "nobody " + video + " 60,200,60,80"),
                 testing::HasSubstr("no tracker"));
     EXPECT_THAT(commandOutput(program + "light " + video + " 60,200,60,80" + networks),

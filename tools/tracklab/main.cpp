@@ -54,7 +54,7 @@ cv::Rect2d boxFrom(const std::string& words) {
     const Words parts = splitAtCommas(words);
     std::array<double, 4> sides{};
     for (std::size_t i = 0; i < sides.size(); ++i) {
-        const auto number = i < parts.size() ? text::number<double>(parts[i]) : std::nullopt;
+        const auto number = parts.size() == sides.size() ? text::number<double>(parts[i]) : std::nullopt;
         if (!number) throw std::runtime_error(words + " is not a box like 10,20,30,40");
         sides[i] = *number;
     }
