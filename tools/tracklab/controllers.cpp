@@ -62,12 +62,16 @@ void followAsController(int id, const std::string& targetClass, const std::strin
                         const cv::Rect2d& start, const std::optional<std::string>& outputPath) {
     const LabEngines engines;
     const auto controller = makeController(id, engines);
+    cv::Rect2d box = start;
     play(videoPath, outputPath, [&](const Frame& frame) -> std::vector<Mark> {
-        const int result =
-            frame.number == 0
-                ? controller->Init(frame.image, frame.milliseconds, start, targetClass)
-                : controller->Update(frame.image, frame.milliseconds, controller->GetTrackedBox());
-        return {tell(frame, result, controller->GetTrackedBox(), std::to_string(result))};
+        int result = 0;
+        if (frame.number == 0) {
+            result = controller->Init(frame.image, frame.milliseconds, box, targetClass);
+        } else {
+            result = controller->Update(frame.image, frame.milliseconds, box);
+            box = controller->GetTrackedBox();
+        }
+        return {tell(frame, result, box, std::to_string(result))};
     });
 }
 
