@@ -85,8 +85,7 @@ const bool isListed = [] {
     add<vexa::LongTermCFTracker>("a person with a filter", {kFilterSettings, kPeople, "person", {10, 10}});
     add<vexa::LongTermCFTracker>("a person who left an hour ago",
                                  {kFilterSettings, kPeople, "person", {}, kHour});
-    add<vexa::LongTermDeepTracker>("a thing of no class",
-                                   {"LongTermDeepTracker.json", kPeople, "unknown"});
+    add<vexa::LongTermDeepTracker>("a thing of no class", {"LongTermDeepTracker.json", kPeople, "unknown"});
     add<vexa::PersonTrackerv2>("a person by detection", {"PersonTrackerv2.json", kPeople, "person"});
     constexpr const char* kFaces = "det_face_fdbc5e99FP16.kor";
     add<vexa::LongTermFaceTracker>("a face", {"LongTermFaceTracker.json", kFaces, "face"});
