@@ -1,4 +1,4 @@
-"""Every text that the desktop program shows has its words in both languages, with the same places to fill in."""
+"""Every text that the desktop program shows has its words in every language, with the same places to fill in."""
 import json
 import re
 import sys
@@ -7,12 +7,19 @@ from pathlib import Path
 house = Path(__file__).parents[2]
 ASKING = re.compile(r'\b(?:korTr|translateText|Str|showToast|recordErrorOccurred)\(\s*(?:QStringLiteral\(|u)?"((?:[^"\\]|\\.)+)"')
 
-texts = {name: json.loads((house / f"assets/translations/{name}.json").read_text("utf-8")) for name in ("en-US", "zh-CN")}
-english, chinese = texts.values()
-faults = [f"{key}: only in one language" for key in english.keys() ^ chinese.keys()]
-faults += [f"{key}: empty" for table in texts.values() for key, text in table.items() if not text.strip()]
-faults += [f"{key}: the languages differ in %1" for key in english.keys() & chinese.keys()
-           if english[key].count("%1") != chinese[key].count("%1")]
+PLACES = re.compile(r"%\d")
+
+texts = {file.stem: json.loads(file.read_text("utf-8")) for file in (house / "assets/translations").glob("*.json")}
+english = texts["en-US"]
+faults = []
+for language, table in texts.items():
+    faults += [f"{key}: only in one of English and {language}" for key in english.keys() ^ table.keys()]
+    for key in english.keys() & table.keys():
+        text, like = table[key], english[key]
+        if sorted(PLACES.findall(text)) != sorted(PLACES.findall(like)):
+            faults.append(f"{key}: {language} has other places to fill in than English")
+        if not text.strip():
+            faults.append(f"{key}: empty in {language}")
 
 used = 0
 for file in (house / "programs/desktop").rglob("*"):
