@@ -2,15 +2,20 @@
 #include <memory>
 #include <string>
 
+#include <opencv2/core.hpp>
+
 #include "measuring.h"
 #include "support/scripted_faces.h"
 #include "tracking/controllers/faces/longterm_face_tracker.h"
 #include "tracking/controllers/faces/orq_face_tracker.h"
+#include "tracking/controllers/head/orq_head_tracker.h"
 #include "tracking/controllers/longterm/long_term_ball_tracker.h"
 #include "tracking/controllers/longterm/long_term_cf_tracker.h"
 #include "tracking/controllers/longterm/long_term_deep_tracker.h"
 #include "tracking/controllers/person/person_tracker.h"
+#include "tracking/controllers/pet/orq_pet_tracker.h"
 #include "tracking/controllers/timelapse/target_looks.h"
+#include "tracking/controllers/uav/uav_person_tracker.h"
 #include "vision/common/log.h"
 
 /// What a controller adds to its networks and its visual tracker: here these answer at once.
@@ -70,10 +75,77 @@ BENCHMARK_CAPTURE(limit, timelapse, 6 * 0.0002)
 constexpr int kHour = 90'000;  // Updates.
 constexpr const char* kPeople = "yolov3_mnasnet05_pcd_32bit.kor";
 
+/// Knows everybody by their place in the list, of which the first two are the target. They change their looks
+/// when the target is lost.
+struct InstantLooks : scripted::Looks {
+    InstantLooks() {
+        cv::randn(looks, 0, 1);
+        looks.row(0).copyTo(looks.row(1));
+    }
+    int Extract(const cv::Mat&, const Rois& rois, cv::Mat& features) override {
+        const int first = isTargetLost ? looks.rows / 2 : 0;
+        looks.rowRange(first, first + static_cast<int>(rois.size())).copyTo(features);
+        return 0;
+    }
+
+    cv::Mat looks = cv::Mat(100, vexa::kReIDFeatureLength, CV_32F);
+    bool isTargetLost = false;
+};
+
+struct Crowd {
+    const char* target;
+    int people;           ///< Or pets, with the target.
+    int minutesLost = 0;  ///< They come before.
+};
+
+/// Every update compares everybody with full galleries, which as a rule only each fifth or sixth does.
+template <class Controller, class Config>
+void lookAround(benchmark::State& state, const Crowd& crowd) {
+    constexpr int kUpdatesPerMinute = 60 * 25 / 5;
+    vexa::SetLogLevel(0);
+    scripted::Engines engines;
+    const auto looks = std::make_shared<InstantLooks>();
+    engines.looks = looks;
+    const cv::Rect2d box(10, 10, 40, 90);
+    for (int i = 0; i < crowd.people; ++i)
+        engines.detector("").finds.push_back(scripted::found(crowd.target, box + cv::Point2d(60 * i, 0)));
+
+    Controller controller(std::make_shared<scripted::VisualTracker>(), engines);
+    Config config;
+    config.detect_interval = 1;
+    const cv::Mat image(1080, 1920, CV_8UC3, cv::Scalar::all(90));
+    if (controller.SetParameterFromObject(config) != 0 || controller.Init(image, 0, box, crowd.target) != 0)
+        state.SkipWithError("the controller doesn't start");
+    std::int64_t time = 0;
+    const auto update = [&] { return controller.Update(image, time += 200, box); };
+    for (int i = 0; i < 200; ++i)
+        benchmark::DoNotOptimize(update());
+    if (crowd.minutesLost > 0) {
+        looks->isTargetLost = true;
+        engines.detector("").finds.erase(engines.detector("").finds.begin());
+    }
+    for (int i = 0; i < crowd.minutesLost * kUpdatesPerMinute; ++i)
+        benchmark::DoNotOptimize(update());
+    if (update() != (crowd.minutesLost > 0 ? vexa::status::kTargetLost : 0))
+        state.SkipWithError("the target isn't followed, or isn't lost");
+    for (auto _ : state)
+        benchmark::DoNotOptimize(update());
+}
+
+template <class What>
+void addRow(const std::string& name, void (*work)(benchmark::State&, const What&), const What& what) {
+    benchmark::RegisterBenchmark((name + ": ours").c_str(), work, what);
+    benchmark::RegisterBenchmark((name + ": 0.2 ms").c_str(), limit, 0.0002)->UseManualTime()->Iterations(50);
+}
+
 template <class Controller>
 void add(const std::string& name, const Scene& scene) {
-    benchmark::RegisterBenchmark((name + ": ours").c_str(), update<Controller>, scene);
-    benchmark::RegisterBenchmark((name + ": 0.2 ms").c_str(), limit, 0.0002)->UseManualTime()->Iterations(50);
+    addRow(name, update<Controller>, scene);
+}
+
+template <class Controller, class Config>
+void add(const std::string& name, const Crowd& crowd) {
+    addRow(name, lookAround<Controller, Config>, crowd);
 }
 
 const bool isListed = [] {
@@ -90,6 +162,14 @@ const bool isListed = [] {
     constexpr const char* kFaces = "det_face_fdbc5e99FP16.kor";
     add<vexa::LongTermFaceTracker>("a face", {"LongTermFaceTracker.json", kFaces, "face"});
     add<vexa::OrqFaceTracker>("a head", {"OrqFaceTracker.json", "det_head_1b33755bFP16.kor", "face"});
+
+    add<vexa::OrqHeadTracker, vexa::OrqHeadTrackerConfig>("a head among five people", {"person", 5});
+    add<vexa::OrqPetTracker, vexa::LongTermPetTrackerConfig>("a pet among five", {"pet", 5});
+    const auto addUav = add<vexa::UavPersonTracker, vexa::UavPersonTrackerConfig>;
+    addUav("one of ten people from above", {"person", 10});
+    addUav("the same, lost for a minute", {"person", 10, 1});
+    addUav("the same, lost for ten minutes", {"person", 10, 10});
+    addUav("the same, lost for an hour", {"person", 10, 60});
     return true;
 }();
 

@@ -22,8 +22,8 @@ TEST(TrackerRegistry, MakesBothHalvesOfEachTracker) {
         EXPECT_EQ(controller->GetTrackedBox(), cv::Rect2d()) << kind.controllerName;
         EXPECT_EQ(TrackerRegistry::find(kind.id), &kind);
     }
-    EXPECT_THAT(ids, testing::ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 10, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21,
-                                          22, 23, 24, 25, 26, 27, 29));
+    EXPECT_THAT(ids, testing::ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20,
+                                          21, 22, 23, 24, 25, 26, 27, 28, 29));
     for (const int id : {-1, 0, 9, 30})
         EXPECT_EQ(TrackerRegistry::make(id), nullptr) << id;
 }

@@ -13,9 +13,11 @@
 #include "tracking/controllers/longterm/long_term_deep_tracker.h"
 #include "tracking/controllers/person/person_tracker.h"
 #include "tracking/controllers/person/staple_person_tracker.h"
+#include "tracking/controllers/pet/orq_pet_tracker.h"
 #include "tracking/controllers/simple/infinite_tracker.h"
 #include "tracking/controllers/simple/longterm_test_tracker.h"
 #include "tracking/controllers/timelapse/longterm_timelaspe_tracker.h"
+#include "tracking/controllers/uav/uav_person_tracker.h"
 #include "tracking/crowds/framing/orq_multi_person_tracker.h"
 #include "tracking/single/amba/staple_tracker_amba.h"
 #include "tracking/single/fear/fear_tracker.h"
@@ -59,6 +61,7 @@ constexpr TrackerKind kKinds[] = {
     KIND(7, LongTermBallTracker, vot::SiamRPNTrackerv2),
     KIND(8, LongTermHeadTracker, vot::SiamRPNTrackerv2),
     KIND(10, InfiniteTracker, vot_amba::StapleTrackerAmba),
+    KIND(11, UavPersonTracker, vot_amba::PersonTrackerLite),
     KIND(12, LongTermFaceTracker, vot_amba::StapleTrackerAmba),
     KIND(13, LongTermShoulderTracker, vot_amba::StapleTrackerAmba),
     KIND(14, LongTermLightTracker, vot::LightTracker),
@@ -75,6 +78,7 @@ constexpr TrackerKind kKinds[] = {
     KIND(25, OrqAutoCaptureTracker, vot::StapleTrackerv2),
     KIND(26, OrqMultiPersonTracker, vot::StapleTrackerv2),
     KIND(27, Orq2HeadTracker, vot_amba::PersonTrackerLite),
+    KIND(28, OrqPetTracker, vot::FearTracker),
     KIND(29, PanoPersonDeepDetTracker, vot::LightTracker),
 };
 

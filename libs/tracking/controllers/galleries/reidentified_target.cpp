@@ -3,6 +3,7 @@
 #include <opencv2/core.hpp>
 
 #include "tracking/controllers/plane_tracker.h"
+#include "tracking/controllers/refusals.h"
 #include "tracking/geometry/boxes.h"
 #include "vision/common/log.h"
 
@@ -11,8 +12,9 @@ namespace vexa {
 ReidentifiedTarget::ReidentifiedTarget(const Rules& rules, std::shared_ptr<TrackerAlgorithm> visual)
     : rules_(rules), visual_(std::move(visual)), samples_(rules.apartIoU) {}
 
-bool ReidentifiedTarget::Start(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
-    if (!startVisual(image, box)) return false;
+int ReidentifiedTarget::Start(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
+    if (const int result = checkTarget(image, box)) return result;
+    if (!startVisual(image, box)) return status::kRefused;
     VEXA_LOG_I("LongtermStaple: Initialize LongTermTracker at frame %ld with box [%f, %f] from [%f, %f]. \n",
                printedIndex(frameIndex), box.width, box.height, box.x, box.y);
     samples_.Clear();
@@ -20,7 +22,7 @@ bool ReidentifiedTarget::Start(const cv::Mat& image, std::int64_t frameIndex, co
     isStarted_ = isTrusted_ = true;
     lastTrusted_ = frameIndex;
     updates_ = 0;
-    return true;
+    return status::kOk;
 }
 
 void ReidentifiedTarget::LearnFirst(std::span<const ReIDCandidate> candidates) {
@@ -67,9 +69,10 @@ bool ReidentifiedTarget::GoOnWith(const ReIDCandidate& target, std::span<const R
 }
 
 int ReidentifiedTarget::ResultAt(std::int64_t frameIndex, int patience) {
-    if (isTrusted_) lastTrusted_ = frameIndex;
-    if (isTrusted_) return status::kOk;
-    return frameIndex - lastTrusted_ > patience ? status::kTargetLost : status::kTargetMissing;
+    if (!isTrusted_)
+        return frameIndex - lastTrusted_ > patience ? status::kTargetLost : status::kTargetMissing;
+    lastTrusted_ = frameIndex;
+    return status::kOk;
 }
 
 void ReidentifiedTarget::DumpSamples(const std::string& directory) {

@@ -26,9 +26,11 @@ public:
     /// Without a visual tracker, the box stays where the controller moves it.
     explicit ReidentifiedTarget(const Rules& rules, std::shared_ptr<TrackerAlgorithm> visual = nullptr);
 
-    /// Begins anew with a trusted box, and without samples. False if the visual tracker doesn't accept what
-    /// is in the box; then nothing changes.
-    [[nodiscard]] bool Start(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box);
+    /// Begins anew with a trusted box, and without samples. Returns 0, or 1 after an error line if the box is
+    /// too small or the visual tracker doesn't accept what it holds; then nothing changes.
+    [[nodiscard]] int Start(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box);
+    /// For another engine, to which the samples mean nothing. Only `Start` goes on from there.
+    void Stop() { isStarted_ = false; }
     /// Takes the first samples, of what is in the box and of those around it.
     void LearnFirst(std::span<const ReIDCandidate> candidates);
 

@@ -65,6 +65,7 @@ int OrqHeadTracker::SetParameterFromObject(const TrackerConfig& config) {
 int OrqHeadTracker::loadEngines() {
     if (engines_ && modelsOf(engines_->madeFrom) == modelsOf(config_)) return status::kOk;
     engines_.reset();
+    person_.Stop();
     auto people = detectorSettings(mmdet::MMDetectionTask::kPersonCarDog, "", 0.65f);
     auto heads = detectorSettings(mmdet::MMDetectionTask::kHead, "1b33755b", 0.65f);
     auto looks = reidSettings(config_.roi_reid_task_type);
@@ -87,8 +88,7 @@ int OrqHeadTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const cv
                          const std::string& targetClass) {
     if (targetClass != label::kPerson) return status::kRefused;
     if (!engines_) return refuse("OrqHeadTracker: the tracker is not configured.\n");
-    if (const int result = checkTarget(image, box)) return result;
-    if (!person_.Start(image, frameIndex, box)) return status::kRefused;
+    if (const int result = person_.Start(image, frameIndex, box)) return result;
     person_.LearnFirst(person_.LineUp(image, detectPeople(image), *engines_->looks));
     head_.Start(image, *engines_->heads, box);
     isAmongOthers_ = false;

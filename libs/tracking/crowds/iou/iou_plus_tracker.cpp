@@ -20,11 +20,12 @@ void IouPlusTracker::Update(const std::vector<ObjectDetection>& detections, std:
             return track->Distance(detection);
         }));
     extend(tracks, matches, detections, frame, config_.lost_threshold);
+    const auto isTaken = [&](const cv::Rect2d& place) {
+        return std::ranges::any_of(
+            tracks, [&](const auto& track) { return util::BoxIoU(track->LastBox(), place) > kSamePlace; });
+    };
     for (int i = 0; i < std::ssize(detections); ++i) {
-        const bool isTaken = std::ranges::any_of(tracks, [&](const auto& track) {
-            return util::BoxIoU(track->LastBox(), detections[i].box) > kSamePlace;
-        });
-        if (!isTaken && mayStart(matches, detections, i)) start(detections[i], frame);
+        if (mayStart(matches, detections, i) && !isTaken(detections[i].box)) start(detections[i], frame);
     }
 }
 

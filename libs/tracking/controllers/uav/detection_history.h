@@ -1,0 +1,38 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "tracking/controllers/galleries/reid_candidate.h"
+#include "tracking/crowds/iou/overlap_tracker.h"
+
+namespace vexa {
+
+/// What a controller saw when it looked around.
+struct ReIDHistoryEntry {
+    int update;
+    std::vector<ObjectDetection> detections;  ///< Of the candidates, so the first is the tracked box.
+    bool wasInstructive = false;              ///< Whether it gave new samples of looks.
+};
+
+/// Tells by everybody's way through the latest entries who the target is, when looks don't.
+class DetectionHistory {
+public:
+    void Clear() { entries_.clear(); }
+    /// Forgets what lies before the tenth instructive entry, and more while there are none for long.
+    void Add(int update, std::span<const ReIDCandidate> candidates);
+    void MarkInstructive() { entries_.back().wasInstructive = true; }
+
+    [[nodiscard]] OverlapTracker::Tracks FollowAll() const;
+    /// The candidate of the last entry who continues the only track that ever came near the tracked box.
+    [[nodiscard]] std::optional<std::size_t> FindTarget(const OverlapTracker::Tracks& tracks) const;
+
+private:
+    [[nodiscard]] bool cameNearTarget(const TrackSequence& track) const;
+
+    std::deque<ReIDHistoryEntry> entries_;
+};
+
+}  // namespace vexa
