@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <vector>
 
 #include "measuring.h"
 #include "platform/system/folders.h"
@@ -6,28 +7,32 @@
 
 namespace {
 
-/// Of many starts, so that what else the PC does has the least say.
-double shortestStart(const char* program) {
-    constexpr int kStarts = 50;
-    const std::string command = (platform::folders::program() / program).string();
-    double shortest = 1;
-    for (int i = 0; i < kStarts; ++i)
-        shortest = std::min(shortest, std::stod(commandOutput(command)));
-    return shortest;
+double startOf(const char* program) {
+    return std::stod(commandOutput((platform::folders::program() / program).string()));
 }
 
 /// The two programs load the same shared libraries, and one holds what the desktop program holds of the
-/// tracking library.
+/// tracking library. They take turns, and their quick starts are compared, so that what else the PC does has
+/// little say.
 void shareOfAStart(benchmark::State& state) {
-    for (auto _ : state)
-        state.SetIterationTime(
-            std::max(1e-6, shortestStart("start_with_tracking") - shortestStart("start_without_tracking")));
+    constexpr int kStarts = 200;
+    std::vector<double> with;
+    std::vector<double> without;
+    for (auto _ : state) {
+        for (int i = 0; i < kStarts; ++i) {
+            with.push_back(startOf("start_with_tracking"));
+            without.push_back(startOf("start_without_tracking"));
+        }
+        std::ranges::sort(with);
+        std::ranges::sort(without);
+        state.SetIterationTime(std::max(1e-6, with[kStarts / 10] - without[kStarts / 10]));
+    }
 }
 
-BENCHMARK(shareOfAStart)->Name("tracking's share of a start: ours")->UseManualTime()->Iterations(3);
+BENCHMARK(shareOfAStart)->Name("tracking's share of a start: ours")->UseManualTime()->Iterations(1);
 BENCHMARK_CAPTURE(limit, start, 0.002)
     ->Name("tracking's share of a start: 2 ms")
     ->UseManualTime()
-    ->Iterations(3);
+    ->Iterations(1);
 
 }  // namespace

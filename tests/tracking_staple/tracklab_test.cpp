@@ -28,7 +28,7 @@ TEST(Tracklab, FollowsATargetThroughAVideo) {
     const std::string program = WinPathUtil::GetExecDirectory() / "tracklab follow ";
     const std::string networks =
         " --networks " + colourNetwork("fear_template") + "," + colourNetwork("fear_search");
-    for (const std::string& algorithm : {std::string("staple"), "fear" + networks}) {
+    for (const std::string& algorithm : {std::string("staple"), "fear" + networks, std::string("10")}) {
         std::istringstream lines(
             commandOutput(program + algorithm + " " + video + " 60,200,60,80 --out " + marked));
         int frames = 0;
