@@ -68,6 +68,10 @@ TEST_F(HeadTracker, LearnsNothingFromFailedEngines) {
     for (int frame = 13; frame <= 18; ++frame)
         EXPECT_EQ(tracker.Update(image, frame, kPerson), frame < 18 ? 3 : 0);
     EXPECT_EQ(tracker.GetTrackedBox(), kPerson);
+
+    engines.looks->status = 25;
+    EXPECT_EQ(tracker.Init(image, 0, kPerson, "person"), 1);
+    EXPECT_EQ(tracker.Update(image, 1, kPerson), 1);
 }
 
 TEST_F(HeadTracker, RefusesWhatItCannotWorkWith) {

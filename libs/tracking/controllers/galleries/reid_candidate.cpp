@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <opencv2/core.hpp>
+
 #include "tracking/detection/detections.h"
 #include "tracking/geometry/box_measures.h"
 #include "tracking/geometry/boxes.h"
@@ -26,6 +28,10 @@ bool mayBeSame(const cv::Rect2d& a, const cv::Rect2d& b) {
 }
 
 }  // namespace
+
+bool ReIDCandidate::hasLooks() const {
+    return cv::countNonZero(feature) > 0;
+}
 
 std::vector<ReIDCandidate> BuildCandidates(const cv::Mat& image, const cv::Rect2d& trackedBox,
                                            const std::vector<ObjectDetection>& detections, RoiReID& reid) {

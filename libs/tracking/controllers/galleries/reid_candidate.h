@@ -16,6 +16,7 @@ class RoiReID;
 /// Somebody detected, or whatever is in the tracked box.
 struct ReIDCandidate {
     [[nodiscard]] bool isDetected() const { return detection.score > 0; }
+    [[nodiscard]] bool hasLooks() const;
     [[nodiscard]] bool looksLikeTarget() const { return score >= 1.5f || distanceRatio >= 1.5f; }
 
     ObjectDetection detection;

@@ -25,9 +25,14 @@ int ReidentifiedTarget::Start(const cv::Mat& image, std::int64_t frameIndex, con
     return status::kOk;
 }
 
-void ReidentifiedTarget::LearnFirst(std::span<const ReIDCandidate> candidates) {
+int ReidentifiedTarget::LearnFirst(std::span<const ReIDCandidate> candidates) {
+    if (!candidates.front().hasLooks()) {
+        Stop();
+        return refuse("the target's looks can't be extracted.\n");
+    }
     samples_.AddTarget(candidates.front());
     samples_.Learn(candidates, box_);
+    return status::kOk;
 }
 
 void ReidentifiedTarget::Follow(const cv::Mat& image) {

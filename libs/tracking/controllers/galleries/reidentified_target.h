@@ -31,8 +31,9 @@ public:
     [[nodiscard]] int Start(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box);
     /// For another engine, to which the samples mean nothing. Only `Start` goes on from there.
     void Stop() { isStarted_ = false; }
-    /// Takes the first samples, of what is in the box and of those around it.
-    void LearnFirst(std::span<const ReIDCandidate> candidates);
+    /// Takes the first samples, of what is in the box and of those around it. Returns 0, or 1 after an error
+    /// line if nothing is known of the target's looks; then it is stopped.
+    [[nodiscard]] int LearnFirst(std::span<const ReIDCandidate> candidates);
 
     /// Begins an update. True in every `interval`th, in which the controller looks around.
     [[nodiscard]] bool CountUpdate(int interval) { return ++updates_ % interval == 0; }

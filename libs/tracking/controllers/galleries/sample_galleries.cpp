@@ -110,7 +110,7 @@ void SampleGalleries::Show(const cv::Mat& image, std::span<const ReIDCandidate> 
 }
 
 void SampleGalleries::Gallery::Add(const ReIDCandidate& candidate, cv::Size cropSize) {
-    if (cv::countNonZero(candidate.feature) == 0) return;
+    if (!candidate.hasLooks()) return;
     if (features.rows >= kMostSamples) DecimateSamples(crops, features);
     features.push_back(candidate.feature);
     if (cropSize.empty()) return;

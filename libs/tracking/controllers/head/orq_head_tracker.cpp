@@ -89,7 +89,8 @@ int OrqHeadTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const cv
     if (targetClass != label::kPerson) return status::kRefused;
     if (!engines_) return refuse("OrqHeadTracker: the tracker is not configured.\n");
     if (const int result = person_.Start(image, frameIndex, box)) return result;
-    person_.LearnFirst(person_.LineUp(image, detectPeople(image), *engines_->looks));
+    const auto candidates = person_.LineUp(image, detectPeople(image), *engines_->looks);
+    if (const int result = person_.LearnFirst(candidates)) return result;
     head_.Start(image, *engines_->heads, box);
     isAmongOthers_ = false;
     return status::kOk;

@@ -89,8 +89,7 @@ int OrqPetTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const cv:
     if (!engines_) return refuse("OrqPetTracker: the tracker is not configured.\n");
     if (const int result = pet_.Start(image, frameIndex, clippedTo(box, image.size()))) return result;
     misses_ = looksAround_ = 0;
-    pet_.LearnFirst(pet_.LineUp(image, detect(image, {}), *engines_->looks));
-    return status::kOk;
+    return pet_.LearnFirst(pet_.LineUp(image, detect(image, {}), *engines_->looks));
 }
 
 int OrqPetTracker::Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {

@@ -79,9 +79,9 @@ int UavPersonTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const 
     if (!engines_) return refuse("UavPersonTracker: the tracker is not configured.\n");
     if (const int result = person_.Start(image, frameIndex, box)) return result;
     history_.Clear();
-    person_.LearnFirst(lookAround(image));
+    const std::vector<ReIDCandidate> candidates = lookAround(image);
     history_.MarkInstructive();
-    return status::kOk;
+    return person_.LearnFirst(candidates);
 }
 
 int UavPersonTracker::Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
