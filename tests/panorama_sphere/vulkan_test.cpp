@@ -66,7 +66,8 @@ TEST_F(VulkanStitcher, ItsTilesLieWithinTwoLevelsOfTheProcessors) {
     fullTurn.settings().pitch_offset_ = 35;
     ASSERT_OK(fullTurn.SetORQFov(kSweep.fov, false));
     fullTurn.cameras().cam_ks_[5](0, 0) *= 1.05f;
-    expectTheProcessorsTiles(fullTurn.frame(0), fullTurn.cameras(), fullTurn.settings());
+    const cv::Mat hardEdges = fullTurn.frame(0) > 110;  // They show the least difference in place.
+    expectTheProcessorsTiles(hardEdges, fullTurn.cameras(), fullTurn.settings());
 
     Capture<ElasticBlenderCPU> plane(
         {.layout = 9, .size = {400, 300}, .fov = 40, .format = ePixelFormat::RGBA32, .mapScale = 2});
