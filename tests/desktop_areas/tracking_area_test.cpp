@@ -159,6 +159,18 @@ TEST(TrackingAngles, NeitherEditorOutlastsTheWindow) {
     EXPECT_TRUE(eventually([&] { return app.unit("B23") == "00"; }));
 }
 
+TEST(TrackingAngles, ACameraThatWentWithItsEditorOpenLeavesItsSettingModeWhenItIsBack) {
+    AreasProgram app;
+    app.angles().setEnterSettingPage(true);
+    app.areas().setEnterSettingPage(true);
+    Camsim::tell({"unplug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return !app->cameras.camera() && !app->areas.editorOpen(); }));
+    ASSERT_EQ(app.unit("B23"), "01");
+    Camsim::tell({"plug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return app->cameras.camera() != nullptr; }));
+    EXPECT_TRUE(eventually([&] { return app.unit("B23") == "00" && !storedIn(app.camera()).editing; }));
+}
+
 TEST(TrackingAngles, ACameraThatHasStoppedAtAnEdgeIsToldOfOnce) {
     AreasProgram app;
     app.set("C31=" + app.unit("C31").left(36).toStdString() + "02");

@@ -311,6 +311,13 @@ void AppSettings::setIsFirstTimeChromaKey(bool first) {
     change(kIsFirstTimeChromaKey, first, &AppSettings::firstTimeChromaKeyChanged);
 }
 
+QString AppSettings::areasEditedOn() const {
+    return file_.get(kAreasEditedOn);
+}
+void AppSettings::setAreasEditedOn(const QString& serial) {
+    file_.set(kAreasEditedOn, serial);
+}
+
 QString AppSettings::getProbeHint() const {
     return file_.get(kProbeHint);
 }

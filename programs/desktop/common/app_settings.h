@@ -136,6 +136,9 @@ public:
     void setEnableHostAdjustMicrophoneVolume(bool enable);
     bool isFirstTimeChromaKey() const;
     void setIsFirstTimeChromaKey(bool first);
+    /// The serial number of the camera that is set to have its pause areas edited; empty when none is.
+    QString areasEditedOn() const;
+    void setAreasEditedOn(const QString& serial);
     QString getProbeHint() const;
     void setProbeHint(const QString& hint);
     QString getOverlayTextFontFamily() const;

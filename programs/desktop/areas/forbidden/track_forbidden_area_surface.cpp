@@ -5,6 +5,7 @@
 
 #include "desktop/areas/sweep/stitching.h"
 #include "desktop/areas/sweep/sweep_path.h"
+#include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
 
@@ -21,12 +22,17 @@ bool sendEnabled(uvc::UVCCameraExtendZeruzezera& camera, bool enabled) {
     return sent;
 }
 
+void leaveSettingMode(uvc::UVCCameraExtendZeruzezera& camera) {
+    if (camera.ExitTrackForbiddenAreaSetting()) return AppSettings::instance()->setAreasEditedOn({});
+    LOG_E() << "failed to  ExitTrackForbiddenAreaSetting";
+}
+
 /// False when the camera refused the areas. It is told to leave its setting mode all the same.
 bool FinishExitSettingPage(uvc::UVCCameraExtendZeruzezera& camera,
                            const std::optional<TrackFirboiddenAreaModel::Records>& areas, bool enabled) {
     const bool sent = !areas || camera.SetTrackForbiddenAreas(*areas);
     if (!sent) LOG_E() << "failed to clear forbidden area infos";
-    if (!camera.ExitTrackForbiddenAreaSetting()) LOG_E() << "failed to  ExitTrackForbiddenAreaSetting";
+    leaveSettingMode(camera);
     sendEnabled(camera, enabled);
     return sent;
 }
@@ -57,6 +63,9 @@ void TrackForbiddenAreaSurface::onCameraChanged(std::shared_ptr<CameraKorva> cam
     loadAreas();
     emit enableForbiddenAreaChanged();
     if (!camera_) return;
+    // The program was killed, or the camera unplugged, while the editor was open.
+    if (AppSettings::instance()->areasEditedOn() == camera_->serialNum())
+        leaveSettingMode(*camera_->link().vendor);
     connect(&camera_->switches(), &CameraSwitches::functionChanged, this, [this](uvc::ExtendFunc function) {
         if (function == kSwitch) emit enableForbiddenAreaChanged();
     });
@@ -100,6 +109,7 @@ void TrackForbiddenAreaSurface::openEditor() {
     loadAreas();
     onPictureChanged();
     uvc::UVCCameraExtendZeruzezera& vendor = *camera_->link().vendor;
+    AppSettings::instance()->setAreasEditedOn(camera_->serialNum());
     if (!vendor.EnterTrackForbiddenAreaSetting()) LOG_W() << "failed to EnterTrackForbiddenAreaSetting";
     if (std::map<int, bool> word; vendor.GetExtendFuncStatus(word))
         camera_->switches().takeFunction(kSwitch, word);

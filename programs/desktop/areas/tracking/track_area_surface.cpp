@@ -30,7 +30,8 @@ void TrackAreaSurface::onCameraChanged(std::shared_ptr<CameraKorva> camera) {
             &TrackAreaSurface::onTrackAreaStatusExceptionChanged);
     connect(camera_.get(), &CameraKorva::resetFinished, this, &TrackAreaSurface::readRecord);
     onCameraRotatedChanged();
-    readRecord();
+    // The program may have been killed, or the camera unplugged, while the page was open.
+    if (readRecord() && area_.record.editing) endEditing();
 }
 
 void TrackAreaSurface::onCameraRotatedChanged() {
@@ -109,9 +110,13 @@ bool TrackAreaSurface::openPage() {
     return true;
 }
 
-void TrackAreaSurface::closePage() {
+void TrackAreaSurface::endEditing() {
     area_.record.editing = false;
     writeRecord(area_.record);
+}
+
+void TrackAreaSurface::closePage() {
+    endEditing();
     if (std::exchange(wasMirrored_, false)) camera_->setMirrorChecked(true);
     if (std::exchange(wasMirroredVertically_, false)) camera_->setVerticallyMirrorChecked(true);
     setProperty("editState", 0);

@@ -100,6 +100,7 @@ private:
 
     [[nodiscard]] bool openPage();
     void closePage();
+    void endEditing();
     void placeEdge(AreaEdge edge);
     void turnTo(GimbalAngles position) const;
     bool readPosition();

@@ -46,6 +46,7 @@ inline constexpr Flag kEnableReportSettings{"enable_report_settings", true};
 inline constexpr Flag kAllowAdjustMicrophoneVolume{"allow_adjust_microphone_volume", false};
 inline constexpr Flag kIsFirstTimeChromaKey{"is_first_time_chroma_key", true};
 inline constexpr Text kProbeHint{"hwaccel/probe_hint", ""};
+inline constexpr Text kAreasEditedOn{"areas/edited_on", ""};
 inline constexpr Text kOverlayFontFamily{"overlay/text_font_family", ""};
 inline constexpr Flag kUserUninstallVcam{"VirtualCamera/UserUninstallVcam", false};
 inline constexpr Number kMacVirtualCameraReboot{"VirtualCamera/MacVirtualCameraReboot", 0};
