@@ -96,6 +96,7 @@ signals:
     void startMeetingThroughRemind(bool is_remind_meeting);
     /// One of the two sources may be missing while the recording goes on.
     void audioSourceStartFailed(bool microphone_failed, bool speaker_failed);
+    void microphoneLost();
     /// What was told of missing sources holds no longer.
     void captureRestarted();
     void photoNeedsPreview();

@@ -20,6 +20,8 @@ AllMeetingManager::AllMeetingManager(const CameraZeruzezera& cameras, AudioZeruz
                      [this, &previewer] { recorder.setMicrophoneMuted(previewer.muteRecording()); });
     QObject::connect(&recorder, &AiRecorder::audioSourceStartFailed, &viewModel,
                      &AiRecordingViewModel::audioSourceStartFailed);
+    QObject::connect(&recorder, &AiRecorder::microphoneLost, &viewModel,
+                     &AiRecordingViewModel::microphoneLost);
     QObject::connect(&recorder, &AiRecorder::captureRestarted, &viewModel,
                      &AiRecordingViewModel::captureRestarted);
     QObject::connect(&account, &UserInformationViewModel::aboutToLogOut, &viewModel,

@@ -94,7 +94,7 @@ bool AiRecorder::startCapture() {
     const std::string micId = GetSelectedMicDeviceId(selected, GetMicrophoneDevices());
     micMissing_ = micId.empty() && !selected.id.empty() && selected.id != media::AudioInputDeviceInfo::kNone;
     return capture_.StartCaptureSync({}, micId, [this](const SyncBlocks& blocks) {
-        if (blocks.micGone) micMissing_ = true;
+        if (blocks.micGone && !micMissing_.exchange(true)) emit microphoneLost();
         if (state_ == RecordingState::Recording) task_queue_->ProcessSyncAudioData(blocks);
     });
 }

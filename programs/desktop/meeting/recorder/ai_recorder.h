@@ -63,6 +63,8 @@ signals:
     void captureError(const QString& error);
     /// It comes through the event loop, after the start or the change of devices that it tells of.
     void audioSourceStartFailed(bool microphone_failed, bool speaker_failed);
+    /// Nothing more comes from the microphone; the recording goes on without it.
+    void microphoneLost();
     /// The devices were opened anew. If one of them is missing, audioSourceStartFailed follows.
     void captureRestarted();
     /// The MP3 can't be written. It comes from the processing thread, for each block until the stop.

@@ -28,10 +28,15 @@ MeetingWindow {
 
     /// For a new meeting.
     function reset() {
-        lastingNotice = ""
+        forgetMissingSound()
         passingNotice.text = ""
         note.clear()
         noteButton.checked = false
+    }
+
+    function forgetMissingSound() {
+        microphoneWait.stop()
+        lastingNotice = ""
     }
 
     function tell(text) {
@@ -65,16 +70,22 @@ MeetingWindow {
         interval: 5000
         onTriggered: passingNotice.text = ""
     }
+    Timer {
+        id: microphoneWait
+        interval: 2000  // Another microphone takes over in half of that, if there is one.
+        onTriggered: recorder.lastingNotice = "airecording.no_microphone"
+    }
     Connections {
         target: AiRecordingViewModel
 
         function onAboutToStop() { recorder.keepNote() }
         function onPhotoNeedsPreview() { recorder.tell(TS.korTr("airecording.photo_needs_preview")) }
         function onMarkFailed() { recorder.tell(TS.korTr("airecording.mark_failed")) }
+        function onMicrophoneLost() { microphoneWait.start() }
+        function onCaptureRestarted() { recorder.forgetMissingSound() }
         function onAudioSourceStartFailed(microphoneFailed) {
             recorder.lastingNotice = microphoneFailed ? "airecording.no_microphone" : "airecording.no_loudspeaker"
         }
-        function onCaptureRestarted() { recorder.lastingNotice = "" }
     }
 
     ColumnLayout {
