@@ -59,11 +59,14 @@ protected:
 TEST_F(Stream, JoinsPacketsOfAnySizeAndGivesSilenceForWhatIsMissing) {
     device->packets = {{3}, {4}};
     EXPECT_THAT(block(), Each(0));
-    device->packets = {{1}, {.frames = 4, .silent = true}, {19}};
+    device->packets = {{1}, {.frames = 4, .silent = true}, {97}};
+    EXPECT_THAT(block(), Each(0)) << "a late packet would interrupt the sound";
+    device->packets = {{1}};
     EXPECT_THAT(block(), ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 0, 0));
-    device->gone = true;
     EXPECT_THAT(block(), ElementsAre(0, 0, 13, 14, 15, 16, 17, 18, 19, 20));
-    EXPECT_EQ(block().back(), 30);
+    device->gone = true;
+    for (int last = 30; last <= 110; last += 10)
+        EXPECT_EQ(block().back(), last);
     EXPECT_THAT(block(), Each(0));
 }
 
@@ -79,7 +82,7 @@ TEST_F(Stream, LosesNothingOfBurstsButDoesNotStayLate) {
         device->packets.push_back({10});
         last = block().back();
     }
-    EXPECT_NEAR(last, 14300, 20);
+    EXPECT_NEAR(last, 14300 - 100, 20);
 }
 
 class Capture : public InMeetingFolder {

@@ -11,11 +11,12 @@ namespace {
 
 using namespace std::chrono_literals;
 
+/// So late may a busy PC deliver its packets without a gap in the sound.
+constexpr auto kReserve = 100ms;
 // Sound that has waited beyond the tolerated time during a whole watch is only a delay, which is cut down to
 // the reserve.
 constexpr int kBlocksOfWatch = 3s / kCaptureBlockTime;
-constexpr auto kToleratedBacklog = 60ms;
-constexpr auto kReserve = 20ms;
+constexpr auto kToleratedBacklog = 150ms;
 
 /// More is left with the device, so that one read has an end however fast it delivers.
 constexpr auto kMostWaiting = 5s;
@@ -59,7 +60,9 @@ CaptureStream::CaptureStream(std::unique_ptr<platform::AudioCapture> device)
 AudioBlock CaptureStream::takeBlock() {
     if (!runs()) return {};
     readPackets();
-    arrivals_.wasFull = waiting_.size() >= block_.size();
+    const std::size_t reserve = hasReserve_ || !device_ ? 0 : framesIn(kReserve);
+    arrivals_.wasFull = waitingFrames() >= blockFrames() + reserve;
+    hasReserve_ = arrivals_.wasFull;
     if (arrivals_.wasFull) {
         std::copy_n(waiting_.begin(), block_.size(), block_.begin());
         drop(blockFrames());

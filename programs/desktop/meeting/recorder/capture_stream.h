@@ -21,7 +21,7 @@ public:
     explicit CaptureStream(std::unique_ptr<platform::AudioCapture> device = nullptr);
 
     /// The next block, which is valid until the next call of the stream. It is silence while less than a
-    /// block has arrived; the part that has is kept.
+    /// block has arrived, and from then on until there is a reserve of 100 ms. What has arrived is kept.
     [[nodiscard]] AudioBlock takeBlock();
     /// Drops so much of the oldest sound, as far as it has arrived.
     void skip(std::chrono::milliseconds time);
@@ -52,6 +52,7 @@ private:
     AudioFormatInfo format_;
     std::vector<std::byte> waiting_;
     std::vector<std::byte> block_;
+    bool hasReserve_ = false;
     Arrivals arrivals_;
     int blocksWatched_ = 0;
     std::size_t leastWaitingFrames_ = std::numeric_limits<std::size_t>::max();  ///< During those blocks.
