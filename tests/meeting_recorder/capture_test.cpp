@@ -105,7 +105,8 @@ TEST_F(Capture, RunsWithTheStreamsThatStartAndTellsWhichDidNot) {
     for (const auto& [speaker, mic, speakerFrames, micFrames] : cases) {
         devices = {.speaker = speaker, .mic = mic};
         std::atomic<int> calls = 0;
-        const auto expectFrames = [&](const SyncBlocks& blocks) {
+        const auto expectFrames = [&, speakerFrames = speakerFrames,
+                                   micFrames = micFrames](const SyncBlocks& blocks) {
             EXPECT_EQ(blocks.speaker.frames(), speakerFrames);
             EXPECT_EQ(blocks.mic.frames(), micFrames);
             EXPECT_NEAR(blocks.timestamp.count(), QDateTime::currentMSecsSinceEpoch(), 20'000);
