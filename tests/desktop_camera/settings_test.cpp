@@ -217,6 +217,7 @@ TEST(CameraSettings, AnAudioModeThatCannotBeReadStays) {
 TEST(CameraReset, LeavesItToNewerCameras) {
     for (const char* product : {"4c05", "4c04"}) {
         ConnectedCamera camera(product);
+        ASSERT_TRUE(comes([&] { return camera.events().contains("connect_camera"); }));
         camera->resetCameraSettings();
         ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
         EXPECT_EQ(camera.commands().join(' ').left(4), "A14 ") << product;
