@@ -41,9 +41,9 @@ TEST(Presets, AreTenWithTheirOwnPicturesAlsoAfterARestart) {
         app.set("pan=" + std::to_string(place * 15));
         QSignalSpy frames(&app->previewer, &CameraPreviewer::updateVideoFrame);
         ASSERT_TRUE(eventually([&] { return frames.size() >= 3; }));
-        app.click("Save as a new preset");
+        app.click("addPreset");
     }
-    app.click("Save as a new preset");
+    app.click("addPreset");
     EXPECT_TRUE(app.shows("There is no room for another preset. Delete one first."));
 
     app.restart();

@@ -61,6 +61,7 @@ Column {
         }
         Item { Layout.fillWidth: true }
         IconButton {
+            objectName: "addPreset"
             Layout.rightMargin: -6
             text: TS.korTr("add_preset")
             glyph: KorIcon.iconAdd
