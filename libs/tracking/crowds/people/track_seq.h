@@ -35,7 +35,6 @@ public:
 
     /// It becomes a lower one when this turns out to be a person who was lost.
     [[nodiscard]] int TrackId() const { return id_; }
-    [[nodiscard]] int ClassId() const { return classId_; }
     [[nodiscard]] TrackState State() const { return state_; }
     /// The number of frames in a row in which he was missed.
     [[nodiscard]] int LostCount() const { return lostCount_; }

@@ -60,9 +60,9 @@ CaptureStream::CaptureStream(std::unique_ptr<platform::AudioCapture> device)
 AudioBlock CaptureStream::takeBlock() {
     if (!runs()) return {};
     readPackets();
-    const std::size_t reserve = hasReserve_ || !device_ ? 0 : framesIn(kReserve);
+    // After a gap the reserve has to come in anew.
+    const std::size_t reserve = arrivals_.wasFull || !device_ ? 0 : framesIn(kReserve);
     arrivals_.wasFull = waitingFrames() >= blockFrames() + reserve;
-    hasReserve_ = arrivals_.wasFull;
     if (arrivals_.wasFull) {
         std::copy_n(waiting_.begin(), block_.size(), block_.begin());
         drop(blockFrames());

@@ -52,7 +52,6 @@ private:
     AudioFormatInfo format_;
     std::vector<std::byte> waiting_;
     std::vector<std::byte> block_;
-    bool hasReserve_ = false;
     Arrivals arrivals_;
     int blocksWatched_ = 0;
     std::size_t leastWaitingFrames_ = std::numeric_limits<std::size_t>::max();  ///< During those blocks.
