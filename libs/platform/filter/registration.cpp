@@ -15,8 +15,8 @@ std::string classKey(const Guid& classId) {
     return "CLSID/" + guidText(classId);
 }
 
-std::string serverKey(const Guid& classId) {
-    return classKey(classId) + "/InprocServer32";
+std::string serverKey(const std::string& classId) {
+    return "CLSID/" + classId + "/InprocServer32";
 }
 
 std::string inputsKey() {
@@ -46,12 +46,19 @@ std::string readOrEmpty(const std::string& key, const std::string& value) {
     return text ? *text : std::string();
 }
 
+/// Whoever moved or deleted the product's folder left the registration behind.
+bool isLibraryGone(const std::string& classId) {
+    const std::string library = readOrEmpty(serverKey(classId), "");
+    std::error_code ignored;
+    return !library.empty() && !std::filesystem::exists(library, ignored);
+}
+
 }  // namespace
 
 HResult RegisterServer(const FilterSetup& filter, const std::filesystem::path& library) {
     return write({{classKey(filter.classId), "", filter.name},
-                  {serverKey(filter.classId), "", library.string()},
-                  {serverKey(filter.classId), "ThreadingModel", "Both"}});
+                  {serverKey(guidText(filter.classId)), "", library.string()},
+                  {serverKey(guidText(filter.classId)), "ThreadingModel", "Both"}});
 }
 
 HResult UnregisterServer(const Guid& classId) {
@@ -83,13 +90,13 @@ std::vector<RegisteredInput> registeredVideoInputs() {
         if (!path.ends_with(kName)) continue;
         const std::string classId = path.substr(0, path.size() - kName.size());
         const std::string name = readOrEmpty(inputsKey() + "/" + classId, "FriendlyName");
-        if (!name.empty()) inputs.push_back({name, classId});
+        if (!name.empty() && !isLibraryGone(classId)) inputs.push_back({name, classId});
     }
     return inputs;
 }
 
 std::filesystem::path libraryOfClass(const Guid& classId) {
-    return readOrEmpty(serverKey(classId), "");
+    return readOrEmpty(serverKey(guidText(classId)), "");
 }
 
 std::filesystem::path registrationTool() {

@@ -32,6 +32,7 @@ struct RegisteredInput {
     std::string name;
     std::string classId;  ///< As the registry holds it.
 };
+/// Without those whose library is gone, so that they can be installed again.
 [[nodiscard]] std::vector<RegisteredInput> registeredVideoInputs();
 /// Empty when the class isn't registered.
 [[nodiscard]] std::filesystem::path libraryOfClass(const Guid& classId);
