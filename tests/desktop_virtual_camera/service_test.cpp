@@ -102,6 +102,13 @@ TEST_F(SetupRuns, AVulkanTestThatHangsHoldsNothingUpAndCountsAsFailed) {
     EXPECT_TRUE(comes([&] { return !installation.supportVulkan(); }));
 }
 
+TEST_F(SetupRuns, TheModelsArePreparedWithoutAnyArgument) {
+    const std::filesystem::path file = pc.folder() / "arguments";
+    Installation installation(script("[ $# -gt 0 ] || touch " + file.string()));
+    installation.prepareModels(0s);
+    EXPECT_TRUE(comes([&] { return std::filesystem::exists(file); }));
+}
+
 TEST_F(SetupRuns, TheBlurIsMeasuredOnceForEachSetOfCards) {
     const auto useCard = [&](const std::string& card) {
         pc.write("pc/facts.json", R"({"graphicsAdapters": [{"description": ")" + card + R"("}]})");

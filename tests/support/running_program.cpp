@@ -5,6 +5,8 @@
 #include <QQmlIncubationController>
 #include <QQuickStyle>
 
+#include "desktop/common/build_info.h"
+
 using namespace Webcam;
 
 namespace {
@@ -19,6 +21,7 @@ void failOnQmlWarning(QtMsgType type, const QMessageLogContext& context, const Q
 }
 
 void passFirstStart(AppSettings& settings) {
+    settings.setAppVersion(build::kIdentity);
     settings.setEnableReportSettings(false);
     settings.setShowFeatureGuide(false);
     settings.setOstrelBeginnerGuideEnabled(false);

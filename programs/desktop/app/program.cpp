@@ -29,15 +29,16 @@ Program::Program(WebcamApplication& application) : application_(application) {
     updates.start();
 }
 
-/// What was downloaded for another version of the program is of no use.
+/// What was downloaded for another version of the program is of no use, and what its setup made is made anew.
 void Program::followVersion() {
-    const QString current = QString("%1.%2").arg(build::kProductVersion, build::kBuildNumber);
-    if (settings.getAppVersion() == current) return;
-    LOG_I() << "app version changed from " << settings.getAppVersion() << " to " << current;
-    settings.setAppVersion(current);
+    if (settings.getAppVersion() == build::kIdentity) return;
+    LOG_I() << "app version changed from " << settings.getAppVersion() << " to " << build::kIdentity;
+    settings.setAppVersion(build::kIdentity);
     Helper::RemoveDir(PathHelper::GetTranslationDir());
     settings.ClearDownloadDir();
     virtualCamera.virtualCamInstallZeruzezera().registerAgain();
+    constexpr std::chrono::seconds kForWindowAndCamera(10);
+    virtualCamera.virtualCamInstallZeruzezera().prepareModels(kForWindowAndCamera);
 }
 
 void Program::loadLanguage() {

@@ -34,12 +34,16 @@ bool SetupProgram::UnregisterCom() const {
     return RunCommandWithAdmin("{uninstall}");
 }
 
+bool SetupProgram::PrepareModels(const std::stop_token& stop) const {
+    return runHidden({}, kBenchmarkLimit, stop);
+}
+
 bool SetupProgram::ProcessBokehTest(const std::stop_token& stop) const {
-    return runHidden("{bokehTest}", kBenchmarkLimit, stop);
+    return runHidden({"{bokehTest}"}, kBenchmarkLimit, stop);
 }
 
 bool SetupProgram::SupportVulkan(const std::stop_token& stop) const {
-    return runHidden("{vulkan}", kVulkanLimit, stop);
+    return runHidden({"{vulkan}"}, kVulkanLimit, stop);
 }
 
 bool SetupProgram::exists() const {
@@ -60,12 +64,12 @@ bool SetupProgram::RunCommandWithAdmin(const char* action) const {
     return run == platform::ElevatedRun::Ended && exitCode == kSuccess;
 }
 
-bool SetupProgram::runHidden(const char* action, std::chrono::seconds limit,
+bool SetupProgram::runHidden(std::vector<std::string> arguments, std::chrono::seconds limit,
                              const std::stop_token& stop) const {
     constexpr auto kStep = 50ms;  // The wait for a program can't be cancelled.
     if (!exists()) return false;
-    auto process =
-        platform::ChildProcess::start({.program = file_, .arguments = {action}, .withConsole = false});
+    auto process = platform::ChildProcess::start(
+        {.program = file_, .arguments = std::move(arguments), .withConsole = false});
     if (!process) {
         LOG_E() << "failed to create process";
         return false;
@@ -77,7 +81,7 @@ bool SetupProgram::runHidden(const char* action, std::chrono::seconds limit,
         if (waited != platform::ProcessWait::TimedOut)
             return waited == platform::ProcessWait::Exited && exitCode == kSuccess;
     }
-    LOG_W() << "ending the setup program, which hasn't finished " << action;
+    LOG_W() << "ending the setup program, which hasn't finished";
     process->kill();
     std::ignore = process->wait(1s, exitCode);
     return false;

@@ -3,6 +3,8 @@
 #include <chrono>
 #include <filesystem>
 #include <stop_token>
+#include <string>
+#include <vector>
 
 namespace Webcam {
 
@@ -21,6 +23,8 @@ public:
     [[nodiscard]] bool RegisterCom() const;
     [[nodiscard]] bool UnregisterCom() const;
 
+    /// Fills the models' caches and measures the blur; on some graphics cards it takes minutes.
+    [[nodiscard]] bool PrepareModels(const std::stop_token& stop) const;
     /// Measures the blur and leaves the result in a file. A request to stop kills the program.
     [[nodiscard]] bool ProcessBokehTest(const std::stop_token& stop) const;
     /// A driver that hangs for half a minute counts as one without Vulkan.
@@ -28,7 +32,7 @@ public:
 
 private:
     [[nodiscard]] bool RunCommandWithAdmin(const char* action) const;
-    [[nodiscard]] bool runHidden(const char* action, std::chrono::seconds limit,
+    [[nodiscard]] bool runHidden(std::vector<std::string> arguments, std::chrono::seconds limit,
                                  const std::stop_token& stop) const;
     [[nodiscard]] bool exists() const;
 

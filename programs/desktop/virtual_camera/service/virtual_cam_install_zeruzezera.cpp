@@ -67,6 +67,15 @@ void VirtualCamInstallZeruzezera::registerAgain() {
     installVcam();
 }
 
+void VirtualCamInstallZeruzezera::prepareModels(std::chrono::milliseconds delay) {
+    QTimer::singleShot(delay, this, [this] {
+        modelPreparation_ = std::jthread([this](const std::stop_token& stop) {
+            platform::nameThisThread("model setup");
+            if (!setup_.PrepareModels(stop)) LOG_W() << "the models are not prepared";
+        });
+    });
+}
+
 void VirtualCamInstallZeruzezera::installVcam() {
     if (std::exchange(installing_, true)) return;
     runSetup(&SetupProgram::RegisterCom, &VirtualCamInstallZeruzezera::onInstallEnded);

@@ -40,6 +40,8 @@ public:
     void prepareFor(bool supportedCamera);
     /// What an older version of the program registered may point to files that are gone.
     void registerAgain();
+    /// For a version's first start, since the caches are this user's own and no installer can fill them.
+    void prepareModels(std::chrono::milliseconds delay);
 
     /// Does nothing while an installation runs.
     Q_INVOKABLE void installVcam();
@@ -74,6 +76,7 @@ private:
     QTimer statusCheck_;  ///< Waits for a device that the system adds late.
     QThreadPool runs_;    ///< One at a time, in the order of the requests.
     std::jthread vulkanTest_;
+    std::jthread modelPreparation_;
 };
 
 }  // namespace Webcam
