@@ -17,6 +17,7 @@ if(NOT ONNXRUNTIME_FOUND)
     install(FILES ${built}/libonnxruntime.so.1 DESTINATION ${product})
 endif()
 
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/install)
 file(CREATE_LINK ../${product}/OstrelZeruzezera ${CMAKE_BINARY_DIR}/install/OstrelZeruzezera SYMBOLIC)
 install(FILES ${CMAKE_BINARY_DIR}/install/OstrelZeruzezera DESTINATION bin)
 configure_file(assets/OstrelZeruzezera.desktop install/OstrelZeruzezera.desktop @ONLY)
