@@ -202,7 +202,7 @@ Status ElasticBlenderBase::blendAndCrop(cv::Mat& out, const BlendLogWords& words
     const double search = step.lap();
     if (settings_.hasAngleMaps() && !angleMaps_.empty())
         angleMaps_ = AngleMaps(range_, settings_.map_scale_, rect + tiles_.blendRegion().tl());
-    out = pano(rect).clone();
+    out = pano(rect);
     LOG_I() << words.total << total.milliseconds() << ", Blend:" << blend << words.search << search
             << ", result_clone:" << step.lap();
     return success();

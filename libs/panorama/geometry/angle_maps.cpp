@@ -63,23 +63,32 @@ AngleMaps::AngleMaps(const cv::Mat& yaw_map, const cv::Mat& pitch_map) {
     if (!isPlaneOfFloats(yaw_map) || !isPlaneOfFloats(pitch_map) || yaw_map.size() != pitch_map.size())
         return;
     if (!liesWithin(yaw_map.row(0), 180) || !liesWithin(pitch_map.col(0), 90)) return;
-    yaw_map_ = yaw_map;
-    pitch_map_ = pitch_map;
-    yaw_lut_ = degreeTable(cv::Mat(yaw_map.row(0) + 180), 360);
-    pitch_lut_ = degreeTable(cv::Mat(90 - pitch_map.col(0)), 180);
+    setAngles(yaw_map.row(0).clone(), pitch_map.col(0).clone());
 }
 
 AngleMaps::AngleMaps(const PanoRange& range, float scale, cv::Rect part) {
     if (part.empty()) return;
-    cv::Mat yaws(1, part.width, CV_32FC1);
+    cv::Mat yaws(1, part.width, CV_32FC1), pitches(part.height, 1, CV_32FC1);
     for (int x = 0; x < part.width; ++x)
         yaws.at<float>(x) = degreesAcross(enlargedCoordinate(range.col_coords, part.x + x, scale)) - 180;
-    cv::Mat pitches(part.size(), CV_32FC1);
-    for (int y = 0; y < part.height; ++y) {
-        const float pitch = 90 - degreesDown(enlargedCoordinate(range.row_coords, part.y + y, scale));
-        std::fill_n(pitches.ptr<float>(y), part.width, pitch);
-    }
-    *this = AngleMaps(cv::repeat(yaws, part.height, 1), pitches);
+    for (int y = 0; y < part.height; ++y)
+        pitches.at<float>(y) = 90 - degreesDown(enlargedCoordinate(range.row_coords, part.y + y, scale));
+    setAngles(yaws, pitches);
+}
+
+void AngleMaps::setAngles(const cv::Mat& yaws, const cv::Mat& pitches) {
+    yaws_ = yaws;
+    pitches_ = pitches;
+    yaw_lut_ = degreeTable(cv::Mat(yaws + 180), 360);
+    pitch_lut_ = degreeTable(cv::Mat(90 - pitches), 180);
+}
+
+cv::Mat AngleMaps::yawMap() const {
+    return empty() ? cv::Mat() : cv::repeat(yaws_, pitches_.rows, 1);
+}
+
+cv::Mat AngleMaps::pitchMap() const {
+    return empty() ? cv::Mat() : cv::repeat(pitches_, 1, yaws_.cols);
 }
 
 std::vector<cv::Point> AngleMaps::locate(std::span<const cv::Point> pixels, const cv::Matx33f& R,
