@@ -89,6 +89,21 @@ TEST(BlendTools, CutWhereTilesAgreeAndEvenOutTheirLevelsAwayFromTheOrigin) {
     EXPECT_NEAR(pano.at<cv::Vec3b>(80, 580)[0], 120, 3);
 }
 
+TEST(BlendTools, BringTilesToOneExposureByWhatTheirSeamsShow) {
+    const auto levelsAfter = [](std::vector<int> levels) {
+        WarpedTiles tiles = plainTiles({{{0, 0, 80, 60}, levels[0]}, {{60, 0, 80, 60}, levels[1]}});
+        tiles.warped_imgs_[0].rowRange(0, 20).setTo(0);     // Somebody stood there.
+        tiles.warped_imgs_[1].rowRange(50, 60).setTo(255);  // A lamp, however bright.
+        EvenExposures(tiles);
+        EXPECT_EQ(cv::mean(tiles.warped_imgs_[1].row(55))[0], 255);
+        return std::vector<int>{tiles.warped_imgs_[0].at<cv::Vec3b>(30, 0)[0],
+                                tiles.warped_imgs_[1].at<cv::Vec3b>(30, 79)[0]};
+    };
+    EXPECT_THAT(levelsAfter({100, 144}), ElementsAre(120, 120));
+    EXPECT_THAT(levelsAfter({120, 120}), ElementsAre(120, 120));
+    EXPECT_THAT(levelsAfter({20, 150}), ElementsAre(20, 150)) << "one lens is covered";
+}
+
 TEST(BlendTools, LeaveTheTilesAsTheyAreWhenStopped) {
     WarpedTiles tiles = plainTiles({{{0, 0, 320, 160}, 100}, {{200, 0, 320, 160}, 140}});
     const auto stopped = [] { return true; };

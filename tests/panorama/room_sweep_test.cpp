@@ -23,19 +23,27 @@ struct Direction {
     float pitch;
 };
 
+/// A part of the room that is an even gray all the way round.
+struct Band {
+    float pitch;  ///< Of its middle.
+    float height;
+    int level;
+};
+
 struct Sweep {
     cv::Size size = kLandscape;
     float tilt = 0;
     float jitter = 0;
     std::vector<float> yaws{-137, -91, -45, -1, 47, 93, 137};
     std::vector<Direction> marks;  ///< Red dots.
-    bool plainFloor = false;       ///< The room is an even gray from 5 degrees below the horizon down.
+    std::vector<Band> bands;
 };
 
-void paintPlainFloor(cv::Mat3b view, const cv::Matx33f& toRay) {
+void paintBand(cv::Mat3b view, const cv::Matx33f& toRay, const Band& band) {
     view.forEach([&](cv::Vec3b& pixel, const int* at) {
         const float down = cv::normalize(toRay * cv::Vec3f(cv::Vec3i(at[1], at[0], 1)))[1];
-        if (down > std::sin(5 * kRadians)) pixel = cv::Vec3b::all(150);
+        if (std::abs(std::asin(down) / kRadians + band.pitch) < band.height / 2)
+            pixel = cv::Vec3b::all(band.level);
     });
 }
 
@@ -53,7 +61,8 @@ std::vector<cv::Mat> viewsOf(const Sweep& sweep) {
     std::vector<cv::Mat> views;
     for (const cv::Matx33f& R : painted_box::jittered(poses, sweep.jitter)) {
         cv::Mat view = painted_box::view(K, R, sweep.size);
-        if (sweep.plainFloor) paintPlainFloor(view, R * K.inv());
+        for (const Band& band : sweep.bands)
+            paintBand(view, R * K.inv(), band);
         for (const Direction& mark : sweep.marks)
             paintMark(view, K * R.t(), mark);
         views.push_back(view);
@@ -127,17 +136,15 @@ double worstAngleError(const Panorama& panorama, const std::vector<Direction>& m
     return worst;
 }
 
-/// The largest change along the plain floor over more pixels than a seam is blurred over.
-double worstStep(const Panorama& panorama) {
+/// The largest change along a band over more pixels than a seam is blurred over.
+double worstStep(const Panorama& panorama, const Band& band) {
     constexpr int kReach = 20;
     int row = 0;
-    while (panorama.pitches.at<float>(row, 0) > -13)
+    while (panorama.pitches.at<float>(row, 0) > band.pitch)
         ++row;
-    const cv::Mat band = panorama.picture.rowRange(row - 20, row + 20);
-    const double worst =
-        cv::norm(band.colRange(kReach, band.cols), band.colRange(0, band.cols - kReach), cv::NORM_INF);
-    testing::Test::RecordProperty("levels", std::to_string(worst));
-    return worst;
+    const cv::Mat middle = panorama.picture.rowRange(row - 15, row + 15);
+    return cv::norm(middle.colRange(kReach, middle.cols), middle.colRange(0, middle.cols - kReach),
+                    cv::NORM_INF);
 }
 
 double meanDifference(const cv::Mat& a, const cv::Mat& b) {
@@ -145,7 +152,10 @@ double meanDifference(const cv::Mat& a, const cv::Mat& b) {
 }
 
 TEST(RoomSweep, KeepsItsAnglesAndHidesItsSeamsDespiteJitterAndUnevenExposure) {
-    const Sweep sweep{.jitter = 0.5f, .marks = marksAlong(-154, 154, 4), .plainFloor = true};
+    const Sweep sweep{
+        .jitter = 0.5f,
+        .marks = marksAlong(-154, 154, 4),
+        .bands = {{.pitch = -6, .height = 8, .level = 150}, {.pitch = -13, .height = 4, .level = 175}}};
     std::vector<cv::Mat> views = viewsOf(sweep);
     const double gains[] = {1, 0.85, 1.15, 0.9, 1.1, 0.85, 1.15};
     for (std::size_t i = 0; i < views.size(); ++i)
@@ -156,7 +166,8 @@ TEST(RoomSweep, KeepsItsAnglesAndHidesItsSeamsDespiteJitterAndUnevenExposure) {
     EXPECT_GT(panorama.picture.cols, 4900);
     EXPECT_GT(panorama.picture.rows, 550);
     EXPECT_LE(worstAngleError(panorama, sweep.marks), 0.6);
-    EXPECT_LE(worstStep(panorama), 3);
+    for (const Band& band : sweep.bands)
+        EXPECT_LE(worstStep(panorama, band), 3) << band.height << " degrees high";
 }
 
 TEST(RoomSweep, BendsATileThatWasTakenTwoDegreesOffBackToItsPlace) {

@@ -16,6 +16,9 @@ Status GraphCutSeamFinder(WarpedTiles& tiles, const FrameFormat& format, double 
 /// Without a search: brings the masks to the tiles' sizes and softens their edges.
 Status PrepareBlendMasks(WarpedTiles& tiles);
 
+/// Multiplies each tile by one factor, so that neighbours are equally bright where a seam joins them. It
+/// knows only tiles with three channels of bytes and leaves others as they are.
+void EvenExposures(WarpedTiles& tiles);
 /// Evens out colour and exposure, by gains that are found at `mlp_scale` (0.01 to 1).
 Status MLPCompensator(WarpedTiles& tiles, const FrameFormat& format, double mlp_scale,
                       const StopCheck& mustStop = neverStop);

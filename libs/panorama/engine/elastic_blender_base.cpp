@@ -227,6 +227,7 @@ Status ElasticBlenderBase::blendTiles(cv::Mat& pano, cv::Mat& mask) {
                                           tiles_, format, StitchSettings::seamScale() / shrink, mustStop)
                                     : BlendTools::PrepareBlendMasks(tiles_));
     QORM_STOP_IF_CANCELED(progress_);
+    BlendTools::EvenExposures(tiles_);
     QORM_TRY(BlendTools::MLPCompensator(tiles_, format, settings_.compensateScale() / shrink, mustStop));
     QORM_STOP_IF_CANCELED(progress_);
     if (const Status status = runBlender(pano, mask); !status.ok()) return status;
