@@ -1,6 +1,8 @@
+#include <thread>
 
 #include <gmock/gmock.h>
 
+#include "diagnostics/bytes.h"
 #include "diagnostics/database/crash_report_database.h"
 #include "diagnostics/database/report_index.h"
 #include "diagnostics/minidump/minidump.h"
@@ -133,6 +135,20 @@ TEST(Minidump, GivesBackItsAnnotationsAndSurvivesDamage) {
         EXPECT_LE(readFormParameters(std::string(dump).replace(at, 1, "\xff")).size(), 6U);
         EXPECT_LE(readFormParameters(dump.substr(0, at)).size(), 4U);
     }
+}
+
+TEST(Minidump, OneTextUnderManyNamesDoesNotFillTheMemory) {
+    const std::string longText(10'000, 'x');
+    Annotations annotations{{"long", longText}};
+    for (char name = 'a'; name <= 'z'; ++name)
+        annotations[{name}] = std::string(5, name);
+    std::string dump = writeMinidump({.threads = {{}}, .modules = {{}}}, {.annotations = annotations});
+    const auto placeOf = [&](const std::string& text) {
+        return std::string(bytesOf(static_cast<std::uint32_t>(dump.find(text) - sizeof(std::uint32_t))));
+    };
+    for (char name = 'a'; name <= 'z'; ++name)
+        dump.replace(dump.rfind(placeOf(std::string(5, name))), 4, placeOf(longText));
+    EXPECT_LE(readFormParameters(dump).size(), 3U);
 }
 
 }  // namespace

@@ -31,9 +31,18 @@ std::string textAt(std::string_view dump, Offset offset) {
     return size ? std::string(dump.substr(offset + sizeof *size, *size)) : std::string();
 }
 
-void mergeAnnotations(std::string_view dump, Location place, Annotations& annotations) {
-    for (const Annotation& annotation : listAt<Annotation>(dump, place))
-        annotations.emplace(textAt(dump, annotation.key), textAt(dump, annotation.value));
+/// In a damaged dump any number of annotations may name the same long text. Those that don't fit into the
+/// room are left out, and so are all that follow.
+void mergeAnnotations(std::string_view dump, Location place, std::size_t& room, Annotations& annotations) {
+    if (room == 0) return;
+    for (const Annotation& annotation : listAt<Annotation>(dump, place)) {
+        std::string key = textAt(dump, annotation.key);
+        std::string value = textAt(dump, annotation.value);
+        const std::size_t size = sizeof annotation + key.size() + value.size();
+        room = size < room ? room - size : 0;
+        if (room == 0) return;
+        annotations.emplace(std::move(key), std::move(value));
+    }
 }
 
 std::optional<ReportAnnotations> findAnnotations(std::string_view dump) {
@@ -52,10 +61,11 @@ Annotations readFormParameters(std::string_view dump) {
     const std::optional<ReportAnnotations> report = findAnnotations(dump);
     if (!report) return {};
     Annotations parameters;
-    mergeAnnotations(dump, report->annotations, parameters);
+    std::size_t room = dump.size();
+    mergeAnnotations(dump, report->annotations, room, parameters);
     for (const ModuleLink& link : listAt<ModuleLink>(dump, report->modules)) {
         if (const auto module = recordAt<ModuleAnnotations>(dump, link.content.offset))
-            mergeAnnotations(dump, module->annotations, parameters);
+            mergeAnnotations(dump, module->annotations, room, parameters);
     }
     parameters["guid"] = report->client.ToString();
     return parameters;
