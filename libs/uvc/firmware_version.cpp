@@ -55,7 +55,10 @@ bool CompareFirmwareVersion(const std::string& version) {
 std::optional<bool> ParseVersion(const std::string& offered, const std::string& current) {
     static const std::regex build(R"(\d+.\d+.\d+.\d+_?build\d+$)");
     static const std::regex factoryBuild(R"(\d+.\d+.\d+.\d+_?fac_build\d+$)");
-    if (offered.empty() || current.empty()) return std::nullopt;
+    // Cameras and services send any text, and a long row of digits would keep the expressions busy for hours.
+    constexpr std::size_t kLongest = 40;
+    if (offered.empty() || current.empty() || std::max(offered.size(), current.size()) > kLongest)
+        return std::nullopt;
     if (current.find("build") == std::string::npos) return true;
     if (!std::regex_search(offered, build) && !std::regex_search(current, factoryBuild)) return std::nullopt;
 

@@ -16,8 +16,9 @@ TEST(FirmwareVersion, ReachesTheFixedVersion) {
 }
 
 TEST(FirmwareVersion, ComparesOfferedVersionsByNumber) {
+    const std::string endless(1000, '1');
     const struct {
-        const char *offered, *current;
+        std::string offered, current;
         std::optional<bool> newer;
     } cases[] = {
         {"1.2.3.4_build10", "1.2.3.4_build9", true},
@@ -29,6 +30,8 @@ TEST(FirmwareVersion, ComparesOfferedVersionsByNumber) {
         {"1.2.3.4_build5", "build", true},
         {"0.0.0.0_build0", "build", false},
         {"1.2.3.4_build5", "1.2.3.4_fac_build6", false},
+        {endless, "1.2.3.4_build5", std::nullopt},
+        {"anything", endless + "build", std::nullopt},
     };
     for (const auto& [offered, current, newer] : cases)
         EXPECT_EQ(uvc::ParseVersion(offered, current), newer) << offered << " for " << current;
