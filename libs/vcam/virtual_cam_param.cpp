@@ -3,6 +3,7 @@
 #include <nlohmann/json.hpp>
 
 #include "foundation/files.h"
+#include "foundation/json_number.h"
 #include "foundation/log.h"
 #include "foundation/paths.h"
 #include "foundation/text.h"
@@ -12,6 +13,7 @@ namespace korva::vcam {
 
 namespace {
 
+using json_number::integerOf;
 using nlohmann::json;
 using namespace std::chrono_literals;
 
@@ -104,7 +106,13 @@ void write(const VirtualCamParam& param, const Member<T> (&members)[N], json& en
 
 template <class T>
 void readIfPresent(const json& entry, const char* name, T& value) {
-    if (const auto found = entry.find(name); found != entry.end()) found->get_to(value);
+    const auto found = entry.find(name);
+    if (found == entry.end()) return;
+    if constexpr (std::is_same_v<T, std::int32_t>) {
+        value = integerOf(*found);
+    } else {
+        found->get_to(value);
+    }
 }
 
 /// Whether the entry is the one that was used last.
@@ -113,11 +121,11 @@ bool readDefaults(const json& entry, CamDefaultParam& param) {
     entry.at("name").get_to(param.display_name_);
     entry.at("enable_bokeh").get_to(param.enable_bokeh);
     entry.at("enable_spot").get_to(param.enable_spot);
-    entry.at("blur_mode").get_to(param.blur_mode);
+    param.blur_mode = integerOf(entry.at("blur_mode"));
     const char* radius = param.blur_mode == 0   ? "blur_radius"
                          : param.blur_mode == 1 ? "blur_radius_gpu"
                                                 : "blur_radius_pro";
-    entry.at(radius).get_to(param.blur_radius);
+    param.blur_radius = integerOf(entry.at(radius));
     entry.at("enable_backgroup_replace").get_to(param.enable_backgroup_replace);
     entry.at("enable_image_replace").get_to(param.enable_image_replace);
     entry.at("image_replace_path").get_to(param.image_replace_path);
@@ -125,10 +133,10 @@ bool readDefaults(const json& entry, CamDefaultParam& param) {
     entry.at("video_replace_path").get_to(param.video_replace_path);
     entry.at("chromaKeyEnabled").get_to(param.chromaKeyEnabled);
     entry.at("keyColor").get_to(param.keyColor);
-    entry.at("similarity").get_to(param.similarity);
-    entry.at("smoothness").get_to(param.smoothness);
-    entry.at("spill").get_to(param.spill);
-    entry.at("edgeEnhancement").get_to(param.edgeEnhancement);
+    param.similarity = integerOf(entry.at("similarity"));
+    param.smoothness = integerOf(entry.at("smoothness"));
+    param.spill = integerOf(entry.at("spill"));
+    param.edgeEnhancement = integerOf(entry.at("edgeEnhancement"));
     readIfPresent(entry, "sn", param.sn);
     readIfPresent(entry, "backgroundImage", param.backgroundImage);
     readIfPresent(entry, "beaty_name", param.beaty_name);

@@ -1,11 +1,9 @@
 #include "vcam/whiteboard_file.h"
 
-#include <algorithm>
-#include <limits>
-
 #include <nlohmann/json.hpp>
 
 #include "foundation/files.h"
+#include "foundation/json_number.h"
 
 namespace korva::vcam {
 namespace {
@@ -16,16 +14,9 @@ constexpr const char* kRectangles = "rectangles";
 constexpr const char* kPoints = "points";
 constexpr const char* kSelect = "select";
 
-/// A number beyond all integers stays beyond all boards.
-int indexOf(const json& value) {
-    constexpr double kLargest = std::numeric_limits<int>::max();
-    return value.is_boolean() ? value.get<bool>()
-                              : static_cast<int>(std::clamp(value.get<double>(), -kLargest, kLargest));
-}
-
 WhiteboardFile contentOf(const json& document) {
     if (!document.contains(kRectangles) || !document.contains(kSelect)) return {};
-    WhiteboardFile content{.select = indexOf(document[kSelect])};
+    WhiteboardFile content{.select = json_number::integerOf(document[kSelect])};
     for (const json& rectangle : document[kRectangles]) {
         WhiteboardFile::Board& board = content.rectangles.emplace_back();
         for (const json& point : rectangle.at(kPoints))

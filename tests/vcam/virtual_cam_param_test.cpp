@@ -80,12 +80,14 @@ TEST_F(VirtualCamParamTest, GivesTheEntryUsedLast) {
                   {"blur_mode", 1},
                   {"blur_radius_gpu", 2},
                   {"similarity", 80.9},
+                  {"smoothness", 1e300},
                   {"spill", true}}),
            entry({{"name", "three"}})});
     const CamDefaultParam param = ReadLastUsedParam(file);
     EXPECT_EQ(param.display_name_, "two");
     EXPECT_EQ(param.blur_radius, 2);
     EXPECT_EQ(param.similarity, 80);
+    EXPECT_EQ(param.smoothness, INT32_MAX);
     EXPECT_EQ(param.spill, 1);
 
     store({entry({{"name", "one"}}), entry({{"name", "two"}, {"blur_mode", 7}, {"blur_radius_pro", 3}})});
