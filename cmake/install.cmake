@@ -17,11 +17,11 @@ if(NOT ONNXRUNTIME_FOUND)
     install(FILES ${built}/libonnxruntime.so.1 DESTINATION ${product})
 endif()
 
-file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/install)
-file(CREATE_LINK ../${product}/OstrelZeruzezera ${CMAKE_BINARY_DIR}/install/OstrelZeruzezera SYMBOLIC)
-install(FILES ${CMAKE_BINARY_DIR}/install/OstrelZeruzezera DESTINATION bin)
-configure_file(assets/OstrelZeruzezera.desktop install/OstrelZeruzezera.desktop @ONLY)
-install(FILES ${CMAKE_BINARY_DIR}/install/OstrelZeruzezera.desktop DESTINATION share/applications)
+set(made ${CMAKE_BINARY_DIR}/install)
+configure_file(assets/OstrelZeruzezera.desktop ${made}/OstrelZeruzezera.desktop @ONLY)
+install(FILES ${made}/OstrelZeruzezera.desktop DESTINATION share/applications)
+file(CREATE_LINK ../${product}/OstrelZeruzezera ${made}/OstrelZeruzezera SYMBOLIC)
+install(FILES ${made}/OstrelZeruzezera DESTINATION bin)
 install(FILES ${CMAKE_BINARY_DIR}/assets/image/appIcon DESTINATION share/icons/hicolor/256x256/apps
         RENAME OstrelZeruzezera.png)
 # GNOME finds the program for a sign-in address in this index only.
