@@ -16,7 +16,7 @@ ServedPipe::ServedPipe(const char* name, std::function<std::string(const std::st
 Desk::Desk()
     : service_(korva::vcam::kControlPipe, [this](const std::string& request) { return note(request); }) {
     cameras.onRefreshingCameras();
-    EXPECT_TRUE(comes([this] { return cameras.cameraSize() == 2; }));
+    EXPECT_TRUE(comes([this] { return cameras.cameraSize() == 3; }));
     restart();
     effects->setUseVirtual(true);
     effects->setPreview({.isVirtual = true});

@@ -33,8 +33,8 @@ private:
     std::jthread thread_;
 };
 
-/// The virtual camera's effects with two cameras, the first of them bound and previewed through the virtual
-/// camera. In the service's place something writes the commands down.
+/// The virtual camera's effects with two cameras and one that has none, the first of them bound and previewed
+/// through the virtual camera. In the service's place something writes the commands down.
 class Desk : public testing::Test {
 protected:
     Desk();
@@ -52,7 +52,7 @@ protected:
     Webcam::AppSettings settings;
     Webcam::EventTracker events;
     InstalledVirtualCamera installed;
-    Camsim camsim{{"--camera", "4c06", "--camera", "4c05"}};
+    Camsim camsim{{"--camera", "4c06", "--camera", "4c05", "--camera", "4c01:WITHOUT"}};
     Webcam::CameraZeruzezera cameras;
     std::optional<Webcam::VirtualCameraZeruzezera> effects;
 

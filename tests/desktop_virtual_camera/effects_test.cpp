@@ -65,6 +65,19 @@ TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
     EXPECT_EQ(effects->similarity(), 40);
 }
 
+TEST_F(Effects, ACallThatHidesTheRoomHidesItOnTheNextCameraToo) {
+    replace(*effects, 4);
+    sent();
+    effects->setCamera(cameras.GetCameraByIndex(2), /*serviceRuns=*/true);
+    effects->setSimilarity(5);
+    EXPECT_THAT(sent(), IsEmpty()) << "the service can't open this model, and stays with the camera before";
+    EXPECT_TRUE(stored(0).last_used);
+    effects->setCamera(nullptr);
+    effects->setCamera(cameras.GetCameraByIndex(1), /*serviceRuns=*/true);
+    EXPECT_TRUE(effects->isBlurred() && stored(1).enable_bokeh && stored(1).last_used);
+    EXPECT_THAT(sent(), testing::Not(Contains("USE_NORMAL")));
+}
+
 TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
     blur(*effects, 0);
     sent();
@@ -136,23 +149,21 @@ TEST_F(Effects, GreenScreenNeedsABackgroundAndRemembersEachColoursParameters) {
     EXPECT_EQ(colorNeeded.size(), 1);
 }
 
-TEST_F(Effects, AnEffectThatIsPausedWhenTheProgramQuitsIsStoredForTheNextStart) {
-    effects->setIsBlurred(true);
-    effects->onPauseApplyEffect();
-    ASSERT_FALSE(stored().enable_bokeh);
-    QMetaObject::invokeMethod(QCoreApplication::instance(), "aboutToQuit");
-    EXPECT_TRUE(stored().enable_bokeh);
-}
-
 TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
     blur(*effects, 2);
     sent();
     effects->onPauseApplyEffect();
-    EXPECT_TRUE(effects->pauseBlurred());
+    EXPECT_TRUE(effects->pauseBlurred() && !effects->isBlurred());
+    EXPECT_TRUE(stored().enable_bokeh) << "what starts now must blur when the room is back";
+    EXPECT_TRUE(effects->GetCurrentVirtualCameraInfo().enable_blur)
+        << "and so must a preset that is saved now";
     effects->onResumeApplyEffect();
-    EXPECT_THAT(sent(), ElementsAre("USE_NORMAL", "PAUSE_BLUR_REPLACE USE_BACKGROUND_BLUR",
+    EXPECT_THAT(sent(), ElementsAre("PAUSE_BLUR_REPLACE USE_BACKGROUND_BLUR",
                                     "USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 2 75"));
-    EXPECT_TRUE(stored().enable_bokeh) << "a service that starts now must blur";
+    effects->onPauseApplyEffect();
+    effects->setUseVirtualParam(true);
+    EXPECT_EQ(sent().back(), "PAUSE_BLUR_REPLACE USE_NORMAL");
+    EXPECT_FALSE(stored().enable_bokeh || effects->pauseBlurred());
 
     replace(*effects, 4);
     effects->onPauseApplyEffect();

@@ -82,7 +82,7 @@ protected:
     }
     void scrollTo(const QString& view) { app.scrollTo(view, "Effects"); }
 
-    ControlledProgram app;
+    ControlledProgram app{{"--camera", "4c06:SN1", "--camera", "4c05:SN2"}};
 };
 
 TEST_F(VirtualCameraWindow, TheBlurTileBlursThePreviewAndEveryApplicationAlsoWithoutTheProgram) {
@@ -124,6 +124,26 @@ TEST_F(VirtualCameraWindow, ThePreviewMakesWayForAnApplicationUnlessTheUserSaidN
     host->kill();
     EXPECT_TRUE(eventually([&] { return !serviceRuns() && app->previewer.previewing(); }))
         << "the camera is the preview's again";
+}
+
+TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
+    startWith("blurTile");
+    auto host = platform::ChildProcess::start(
+        {platform::folders::program() / "vcamhost", {"open", "1280x720@30", "--seconds", "100"}});
+    ASSERT_TRUE(host);
+    ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+
+    QSet<PreviewState> states;
+    const QObject follower;
+    QObject::connect(&app->previewer, &CameraPreviewer::stateChanged, &follower,
+                     [&] { states += app->previewer.state(); });
+    app->cameras.setCameraIdx(1);
+    EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
+    EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+    EXPECT_FALSE(states.contains(PreviewState::PreviewOccupied)) << "no other program has the camera";
+    host->kill();
 }
 
 TEST_F(VirtualCameraWindow, ASwitchOfTheStreamEndsTheRecordingFirst) {

@@ -132,13 +132,12 @@ TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitFor
     RunningService service(start);
     service.beat();
     ASSERT_TRUE(viewer.seesFace(720));
-    for (const bool programRuns : {false, true}) {
-        Camsim::tell({"set", "SN1", "mode=4"});
+    const std::pair<std::string, std::optional<ControlType>> modes[] = {
+        {"mode=4", std::nullopt}, {"mode=4", PAUSE_BLUR_REPLACE}, {"mode=8", USE_SMART_WHITEBOARD}};
+    for (const auto& [mode, command] : modes) {
+        Camsim::tell({"set", "SN1", mode});
+        if (command) RunningService::control(*command, None, "USE_BACKGROUND_BLUR");
         ASSERT_TRUE(grows(viewer.sharpRooms));
-        if (programRuns) {
-            RunningService::control(USE_NORMAL);
-            RunningService::control(PAUSE_BLUR_REPLACE, None, "USE_BACKGROUND_BLUR");
-        }
         Camsim::tell({"set", "SN1", "scene=" + board});
         ASSERT_TRUE(grows(viewer.blurredRooms));  // Nothing is sharp on an empty board.
         const int before = viewer.sharpRooms;
@@ -153,7 +152,6 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     service.beat();
     ASSERT_TRUE(viewer.seesFace(720));
     Camsim::tell({"set", "SN1", "mode=10"});
-    RunningService::control(USE_NORMAL);
     RunningService::control(PAUSE_BLUR_REPLACE, None, "USE_BACKGROUND_BLUR");
     Camsim::tell({"set", "SN1", "mode=8"});
     for (const ControlType type :

@@ -1,6 +1,5 @@
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
-#include <QCoreApplication>
 #include <QFileInfo>
 #include <QQmlEngine>
 
@@ -60,7 +59,6 @@ VirtualCameraZeruzezera::VirtualCameraZeruzezera(const SetupProgram& setup)
     QQmlEngine::setObjectOwnership(&sortedLibrary_, QQmlEngine::CppOwnership);
     pauseRenewal_.setInterval(korva::vcam::kLongestEffectPause / 3);
     connect(&pauseRenewal_, &QTimer::timeout, this, &Self::PauseApplyEffect);
-    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, &pause_, &EffectPause::storePaused);
     forwardBackgroundSignals();
     forwardChromaKeySignals();
     followInstallation();
@@ -98,8 +96,12 @@ void VirtualCameraZeruzezera::forwardBackgroundSignals() {
         if (!isBackReplace()) endColorPicking();
         emit isBackReplaceChanged();
     });
-    connect(&pause_, &EffectPause::pausedChanged, this, &Self::pauseBlurredChanged);
-    connect(&pause_, &EffectPause::pausedChanged, this, &Self::pauseBackRedChanged);
+    connect(&pause_, &EffectPause::pausedChanged, this, [this] {
+        if (pause_.paused()) endColorPicking();
+        for (const auto changed : {&Self::isBlurredChanged, &Self::isBackReplaceChanged,
+                                   &Self::pauseBlurredChanged, &Self::pauseBackRedChanged})
+            emit(this->*changed)();
+    });
     connect(&pause_, &EffectPause::blurPaused, this, &Self::noticeBlurredTimeLine);
     connect(&pause_, &EffectPause::replacementPaused, this, &Self::noticeBackgroudTimeLine);
     connect(&library_, &QAbstractItemModel::rowsInserted, this, &Self::imageBackgroundCountChanged);
@@ -134,13 +136,13 @@ void VirtualCameraZeruzezera::followInstallation() {
 
 // The camera and its preview
 
-void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& camera) {
+void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& camera, bool serviceRuns) {
     if (const auto before = camera_.camera())
         disconnect(before.get(), &CameraKorva::resumeApplyEffect, this, nullptr);
     presets_.cancel();
-    pause_.leaveCamera();
+    pause_.end();
     endColorPicking();
-    camera_.bind(camera);
+    camera_.bind(camera, serviceRuns);
     notifyAll();
     if (!camera) return;
     installation_.prepareFor(camera->can(Capability::VirtualCamera));
@@ -152,7 +154,7 @@ void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& came
 void VirtualCameraZeruzezera::restoreEffects() {
     templates_.followCamera();
     filters_.followCamera();
-    background_.restore();
+    background_.restore({.report = true});
     // This flag isn't saved with every change, so the stored one may be behind the others.
     if (useVirtual()) background_.setNoEffectChosen(!isBlurred() && !isBackReplace());
 }
@@ -189,7 +191,7 @@ void VirtualCameraZeruzezera::dropChromaKeyAt4k() {
     if (!preview_.isVirtual || !preview_.is4k || supportChromaKey() || !chromaKeyEnabled()) return;
     LOG_I() << "4K resolution detected, auto disabling chromakey but keeping background replace mode";
     chromaKey_.setChromaKeyEnabledImp(false, kByUser);
-    background_.restore();
+    background_.restore(kByPreset);
     if (!chromaKeyEnabled()) emit showToast("chromakey_disabled_tip");
 }
 
@@ -223,7 +225,9 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
         return;
     }
     logBeauty(info);
-    pause_.forget();  // The end of the camera's mode would put the paused effect over the preset's.
+    // Else the end of the camera's mode would put the paused effect over the preset's.
+    const bool hidesRoom = info.virtual_camera_opened && (info.enable_blur || info.enable_background_replace);
+    hidesRoom ? pause_.end() : pause_.dropEffect();
     if (!presets_.hasEffects(info)) return presets_.switchOff(delayed);
     if (!preview_.isVirtual) emit virtualPreviewNeeded();
     presets_.apply(info);
@@ -234,7 +238,7 @@ void VirtualCameraZeruzezera::resetVirtualCameraParams() {
     if (!record) return;
     const VirtualCamParam fresh;
     presets_.cancel();
-    pause_.forget();
+    pause_.dropEffect();
     filters_.resetAllFilters();
     templates_.resetAllTemplates();
     record->beaty_name = record->beaty_template = {};  // The models store nothing for a direct preview.
@@ -261,8 +265,7 @@ void VirtualCameraZeruzezera::resetRecordOf(const CameraKorva& camera) {
 void VirtualCameraZeruzezera::setUseVirtualParam(bool none) {
     if (none) {
         library_.ClearSelection();
-        if (pause_.paused() == EffectPause::Paused::Nothing) background_.switchOff(kByPreset);
-        pause_.forget();
+        pause_.paused() ? pause_.dropEffect() : background_.switchOff(kByPreset);
     }
     background_.setNoEffectChosen(none);
 }
@@ -309,8 +312,7 @@ void VirtualCameraZeruzezera::removeCustomReplace(int id) {
     if (!camera_.record()) return;
     const bool inUse = library_.currentBackgroundId() == id;
     library_.RemoveItem(id);
-    if (inUse) background_.stopReplacing(kByUser);
-    pause_.forgetBackground(id);
+    if (inUse) pause_.paused() ? pause_.dropEffect() : background_.stopReplacing(kByUser);
     background_.reportBackground("delete");
 }
 

@@ -72,10 +72,7 @@ class VirtualCameraZeruzezera : public QObject, public PreviewMemory {
     Q_PROPERTY(ColorPickPurpose colorPickPurpose MEMBER colorPickPurpose_ NOTIFY colorPickPurposeChanged)
 
     Q_PROPERTY(bool supportBeauty READ supportBeauty NOTIFY supportBeautyChanged)
-    // Kept for the views.
     Q_PROPERTY(bool supportSupperBokeh MEMBER supportSupperBokeh_ NOTIFY supportSupperBokehChanged)
-    Q_PROPERTY(bool showBlurredPop MEMBER showBlurredPop_ NOTIFY showBlurredPopChanged)
-    Q_PROPERTY(bool openMorePictureColor MEMBER openMorePictureColor_ NOTIFY openMorePictureColorChanged)
 
 public:
     enum ColorPickPurpose { KeyColor, Overlay };
@@ -95,7 +92,7 @@ public:
 
     // What it is told
     /// The active camera is another one, or gone. Its stored effects go to the service.
-    void setCamera(const std::shared_ptr<CameraKorva>& camera);
+    void setCamera(const std::shared_ptr<CameraKorva>& camera, bool serviceRuns = false);
     void setPreview(const VirtualPreview& preview);
     void onPauseApplyEffect() { pause_.pause(); }
     void onResumeApplyEffect() { pause_.resume(); }
@@ -139,7 +136,8 @@ public:
     // Blur and replacement
     [[nodiscard]] bool useVirtualParam() const { return values().use_virtual_param; }
     void setUseVirtualParam(bool none);
-    [[nodiscard]] bool isBlurred() const { return values().enable_bokeh; }
+    /// Like isBackReplace() it is false while the effect is paused.
+    [[nodiscard]] bool isBlurred() const { return values().enable_bokeh && !pause_.paused(); }
     void setIsBlurred(bool on) { background_.setIsBlurred(on); }
     Q_INVOKABLE void setEnableBlurred(bool is_blurred) {
         background_.setEnableBlurredImp(is_blurred, kByUser);
@@ -156,11 +154,11 @@ public:
     [[nodiscard]] bool useSpot() const { return values().enable_spot; }
     void setUseSpot(bool on) { background_.setUseSpot(on); }
     Q_INVOKABLE void enableSpot(bool enable) { background_.enableSpot(enable); }
-    [[nodiscard]] bool isBackReplace() const { return values().enable_backgroup_replace; }
+    [[nodiscard]] bool isBackReplace() const { return values().enable_backgroup_replace && !pause_.paused(); }
     void setIsBackReplace(bool on) { background_.setIsBackReplace(on); }
     Q_INVOKABLE void backgroundReplace(bool is_back_rep, int id = -1, const QString& url = {});
-    [[nodiscard]] bool pauseBlurred() const { return pause_.paused() == EffectPause::Paused::Blur; }
-    [[nodiscard]] bool pauseBackRed() const { return pause_.paused() == EffectPause::Paused::Replacement; }
+    [[nodiscard]] bool pauseBlurred() const { return values().enable_bokeh && pause_.paused(); }
+    [[nodiscard]] bool pauseBackRed() const { return values().enable_backgroup_replace && pause_.paused(); }
     void setNoUseBlurTimeLine(bool refused);
     void setNoUseBackTimeLine(bool refused);
 
@@ -214,7 +212,6 @@ signals:
     void pauseBackRedChanged();
     void noUseBlurTimeLineChanged();
     void noUseBackTimeLineChanged();
-    void showBlurredPopChanged();
     void blurredModeChanged();
     void isBackReplaceChanged();
     void useVirtualParamChanged();
@@ -236,7 +233,6 @@ signals:
     void supportChromaKeyChanged();
     void supportBeautyChanged();
     void imageBackgroundCountChanged();
-    void openMorePictureColorChanged();
 
     /// The blur, or the replacement, was paused.
     void noticeBlurredTimeLine();
@@ -288,8 +284,6 @@ private:
     bool noUseBlurTimeLine_ = false;
     bool noUseBackTimeLine_ = false;
     bool supportSupperBokeh_ = true;
-    bool showBlurredPop_ = false;
-    bool openMorePictureColor_ = true;
 };
 
 }  // namespace Webcam

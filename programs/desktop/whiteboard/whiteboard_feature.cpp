@@ -48,7 +48,7 @@ void WhiteboardFeature::followService(const VcamClient& service) {
         const bool isNew = !std::exchange(serviceRuns_, true);
         const bool missing = !showsBoard && boardInUse() && !camera_->privacyModeChecked();
         statusesWithoutBoard_ = missing ? statusesWithoutBoard_ + 1 : 0;
-        if (missing && (isNew || statusesWithoutBoard_ == kStatusesUntilLost)) surface_.showStoredBoard();
+        if (missing && (isNew || statusesWithoutBoard_ % kStatusesUntilLost == 0)) surface_.showStoredBoard();
     });
     connect(&service, &VcamClient::notifyVirtualNoRunning, this, [this] {
         serviceRuns_ = false;

@@ -186,7 +186,7 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     std::map<int, bool> functions;
     zeruzezera_->GetExtendFuncStatus(functions);
 
-    const VideoResolution wanted = PrepareConfig(defaults, functions);
+    const VideoResolution wanted = PrepareConfig(defaults, functions, cameraChanged);
     modeIndex_ = findMode(wanted);
     if (modeIndex_ < 0) {
         LOG_E() << "Invalid resolution: " << wanted.ToString();
@@ -247,9 +247,14 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
 }
 
 VideoResolution CameraSession::PrepareConfig(const CamDefaultParam& defaults,
-                                             const std::map<int, bool>& functions) {
+                                             const std::map<int, bool>& functions, bool cameraChanged) {
     std::lock_guard lock(configLock_);
+    const ChangeRequest before{.type = config_.type, .path = config_.path};
     ApplyTo(defaults, config_);
+    if (before.type == USE_SMART_WHITEBOARD && !cameraChanged) {
+        restEffect();
+        ApplyTo(before, config_);
+    }
     const auto lowResolution = functions.find(static_cast<int>(uvc::ExtendFunc::LowResolution));
     if (lowResolution != functions.end()) status_.lowResolution = lowResolution->second;
     config_.res = AdjustResolution(config_.res, status_.lowResolution);
@@ -329,9 +334,8 @@ void CameraSession::OnPrivacyState(const PrivacyMonitor::State& state) {
         LOG_I() << "close Service Fun ";
         config_.type = USE_NORMAL;
     }
-    const PrivacyMonitor::State before = std::exchange(reported_, state);
-    const bool roomIsBack = state.looksIntoRoom() && (!before.looksIntoRoom() || before.privacyOn);
-    if (roomIsBack && pausedEffect_) ApplyTo(*std::exchange(pausedEffect_, std::nullopt), config_);
+    reported_ = state;
+    if (state.looksIntoRoom() && pausedEffect_) ApplyTo(*std::exchange(pausedEffect_, std::nullopt), config_);
 }
 
 // Changes from outside
@@ -358,9 +362,14 @@ void CameraSession::followPauses(const ChangeRequest& request) {
     // The smart whiteboard is switched on and off while its mode lasts, and the paused effect waits on.
     const bool forBoard = request.type == USE_SMART_WHITEBOARD ||
                           (request.type == USE_NORMAL && reported_.isInSmartWhiteboard());
-    if ((request.type && !forBoard) || request.pausedType) pausedEffect_.reset();
-    if (request.pausedType && isBackgroundEffect(*request.pausedType))
-        pausedEffect_ = ChangeRequest{.type = request.pausedType, .path = config_.path};
+    if (forBoard || request.pausedType) restEffect();
+    if ((request.type && !forBoard) || request.pausedType == USE_NORMAL) pausedEffect_.reset();
+}
+
+void CameraSession::restEffect() {
+    if (!isBackgroundEffect(config_.type) || config_.type == USE_SMART_WHITEBOARD) return;
+    pausedEffect_ = ChangeRequest{.type = config_.type, .path = config_.path};
+    config_.type = USE_NORMAL;
 }
 
 void CameraSession::endAbandonedPause() {

@@ -82,7 +82,8 @@ private:
     enum class Ending { Stopped, NoMode, NoPortrait, InUse, NotOpened };
     Ending StartCameraImp(const Iteration& iteration);
     void ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras, const CamDefaultParam& defaults);
-    VideoResolution PrepareConfig(const CamDefaultParam& defaults, const std::map<int, bool>& functions);
+    VideoResolution PrepareConfig(const CamDefaultParam& defaults, const std::map<int, bool>& functions,
+                                  bool cameraChanged);
     void TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
                               const std::string& serial);
     Ending HandleFailedOpen(const VideoResolution& wanted, bool inUse);
@@ -94,6 +95,8 @@ private:
 
     /// With configLock_ held, before the request is applied.
     void followPauses(const ChangeRequest& request);
+    /// With configLock_ held. The background effect comes back with the room.
+    void restEffect();
     /// With configLock_ held. A client that has died can't end its pause, and the room would stay bare.
     void endAbandonedPause();
     bool FileNamesOtherCamera() const;
@@ -106,8 +109,8 @@ private:
     mutable std::mutex configLock_;  ///< Guards the next group; no other lock is taken under it.
     CameraConfig config_;
     PrivacyMonitor::State reported_;
-    /// Brings back what a client has switched off for a whiteboard or a desk. The client hears of their end
-    /// later than the session.
+    /// The background effect that rests while the camera shows a whiteboard or a desk. Clients hear of their
+    /// end later than the session, which must not show the room meanwhile.
     std::optional<ChangeRequest> pausedEffect_;
     ControlType typeBeforePause_{};  ///< Both count while the type is PAUSE_APPLY_EFFECT.
     platform::clock::Duration pauseEnd_{};

@@ -10,7 +10,8 @@ namespace korva::vcam {
 /// What a client wants changed; the rest stays. The two groups are complete.
 struct ChangeRequest {
     std::optional<ControlType> type;  ///< The background effect.
-    /// The effect to take up again when the camera stops showing a whiteboard or a desk; USE_NORMAL for none.
+    /// The effect that rests until the camera stops showing a whiteboard or a desk; USE_NORMAL if none is to
+    /// come back.
     std::optional<ControlType> pausedType;
     std::optional<VideoResolution> resolution;
     std::optional<int> blurRadius;

@@ -176,9 +176,9 @@ void BackgroundEffect::switchOff(Marking marking) {
     stopReplacing(marking);
 }
 
-void BackgroundEffect::restore() {
+void BackgroundEffect::restore(Marking marking) {
     const VirtualCamParam record = camera_.values();  // A copy: a replacement clears the blur's flag.
-    if (record.enable_backgroup_replace) replace(stored(), {.report = true});
+    if (record.enable_backgroup_replace) replace(stored(), marking);
     if (record.enable_bokeh) startBlur();
     if (!record.enable_backgroup_replace && !record.enable_bokeh) switchOff(kByPreset);
 }

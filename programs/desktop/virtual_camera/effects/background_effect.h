@@ -48,8 +48,8 @@ public:
 
     /// Neither blur nor replacement.
     void switchOff(Marking marking);
-    /// Sends the effect of the camera that was just bound.
-    void restore();
+    /// Sends the effect that the camera has stored.
+    void restore(Marking marking);
     /// The effect that the camera has, as the service calls it.
     [[nodiscard]] ControlType type() const;
     /// Sends only that; the service still knows its settings.

@@ -6,60 +6,40 @@
 namespace Webcam {
 
 void EffectPause::pause() {
-    const VirtualCamParam& record = camera_.values();
     const ControlType type = effect_.type();
-    if (record.enable_bokeh) {
-        setPaused(Paused::Blur);
-        effect_.setEnableBlurredImp(false, kByUser);
-        if (!std::exchange(noticeGiven_, true)) emit blurPaused();
-    } else if (record.enable_backgroup_replace) {
-        setPaused(Paused::Replacement);
-        library_.PauseCurrentItem();
-        background_ = effect_.stored();
-        effect_.stopReplacing({.byUser = true}, background_.id);
-        if (!std::exchange(noticeGiven_, true)) emit replacementPaused();
-    }
-    if (type != USE_NORMAL) tellService(type);
+    if (paused_ || type == USE_NORMAL) return;
+    library_.PauseCurrentItem();
+    setPaused(true);
+    camera_.send(PAUSE_BLUR_REPLACE, None, ControlType_Name(type));
+    if (std::exchange(noticeGiven_, true)) return;
+    type == USE_BACKGROUND_BLUR ? emit blurPaused() : emit replacementPaused();
 }
 
 void EffectPause::resume() {
     noticeGiven_ = false;
-    if (paused_ == Paused::Blur) effect_.startBlur();
-    if (paused_ == Paused::Replacement) effect_.replace(background_, kByPreset);
-    setPaused(Paused::Nothing);
+    if (!paused_) return;
+    setPaused(false);
+    effect_.restore(kByPreset);
 }
 
-void EffectPause::forget() {
-    if (paused_ != Paused::Nothing) tellService(USE_NORMAL);
-    setPaused(Paused::Nothing);
-}
-
-void EffectPause::tellService(ControlType comingBack) const {
-    camera_.send(PAUSE_BLUR_REPLACE, None, ControlType_Name(comingBack));
-}
-
-void EffectPause::forgetBackground(int id) {
-    if (paused_ == Paused::Replacement && background_.id == id) forget();
-}
-
-bool EffectPause::storePaused() {
-    VirtualCamParam* const record = camera_.record();
-    if (!record || paused_ == Paused::Nothing) return false;
-    record->enable_bokeh = paused_ == Paused::Blur;
-    record->enable_backgroup_replace = paused_ == Paused::Replacement;
-    if (record->enable_backgroup_replace) record->blackground_replace_id = background_.id;
-    camera_.save();
-    return true;
-}
-
-void EffectPause::leaveCamera() {
-    noticeGiven_ = false;
-    if (!storePaused()) return;
+void EffectPause::dropEffect() {
+    if (!paused_) return;
+    // Not USE_NORMAL, which would end the smart whiteboard too.
+    camera_.send(PAUSE_BLUR_REPLACE, None, ControlType_Name(USE_NORMAL));
     library_.ClearSelection();
-    forget();
+    effect_.setIsBlurred(false);
+    effect_.setIsBackReplace(false);
+    camera_.save();
+    setPaused(false);
 }
 
-void EffectPause::setPaused(Paused paused) {
+void EffectPause::end() {
+    noticeGiven_ = false;
+    if (paused_) library_.ClearSelection();
+    setPaused(false);
+}
+
+void EffectPause::setPaused(bool paused) {
     if (std::exchange(paused_, paused) != paused) emit pausedChanged();
 }
 

@@ -6,31 +6,24 @@
 
 namespace Webcam {
 
-/// Switches the background effect off while the camera shows a whiteboard or a desk, where no person is, and
-/// brings it back afterwards. The service is told which effect that is: it hears sooner when the room is
-/// back.
+/// Lets the background effect rest while the camera shows a whiteboard or a desk, where no person is. The
+/// record keeps the effect: a preset that is saved now has it, and so has whatever starts before the room is
+/// back. The service hides the room again by itself, since it hears sooner of its return.
 class EffectPause : public QObject {
     Q_OBJECT
 
 public:
-    enum class Paused { Nothing, Blur, Replacement };
-
     EffectPause(BoundCamera& camera, BackgroundEffect& effect, BackgroundTemplateManager& library)
         : camera_(camera), effect_(effect), library_(library) {}
 
-    [[nodiscard]] Paused paused() const { return paused_; }
+    [[nodiscard]] bool paused() const { return paused_; }
 
     void pause();
     void resume();
-    /// The user has chosen no effect, or a preset, so the paused one doesn't come back.
-    void forget();
-    /// A background that the user has removed doesn't come back either.
-    void forgetBackground(int id);
-    /// The paused effect goes back into the camera's record, so that the next start has it. False without
-    /// one.
-    bool storePaused();
-    /// The same before another camera is bound, and ends the pause.
-    void leaveCamera();
+    /// The user wants no effect any more.
+    void dropEffect();
+    /// Another effect, or another camera's, takes the place of the paused one.
+    void end();
 
 signals:
     void pausedChanged();
@@ -39,14 +32,12 @@ signals:
     void replacementPaused();
 
 private:
-    void setPaused(Paused paused);
-    void tellService(ControlType comingBack) const;
+    void setPaused(bool paused);
 
     BoundCamera& camera_;
     BackgroundEffect& effect_;
     BackgroundTemplateManager& library_;
-    Paused paused_ = Paused::Nothing;
-    Background background_;  ///< The paused one.
+    bool paused_ = false;
     bool noticeGiven_ = false;
 };
 

@@ -28,6 +28,8 @@ public:
     /// After a reset the service may still be there for a moment, which must not bring the virtual stream
     /// back.
     void ignoreNextRequest() { ignoreNextRequest_ = true; }
+    /// It serves a camera, or goes over to another one.
+    [[nodiscard]] bool serviceRuns() const { return virtual_camera_opened_ || switchedWithService_; }
     /// The service has the camera open. Any thread.
     [[nodiscard]] bool IsVirtualCameraOpened() const { return virtual_camera_opened_; }
 

@@ -6,11 +6,28 @@
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
+namespace {
 
-void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera) {
+bool hidesRoom(const VirtualCamParam& record) {
+    return record.enable_bokeh || record.enable_backgroup_replace;
+}
+
+/// Always with a blur: a background may need the green screen that the camera before looks at.
+void hideRoomLike(const VirtualCamParam& before, VirtualCamParam& record) {
+    record.enable_bokeh = true;
+    record.blur_mode = before.enable_bokeh ? before.blur_mode : VirtualCamParam{}.blur_mode;
+    record.use_virtual_param = false;
+}
+
+}  // namespace
+
+void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool serviceRuns) {
     camera_ = camera;
     record_ = camera ? store_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
-    if (camera) store_.SetLastUsed(camera->serialNum());
+    if (!camera || !camera->can(Capability::VirtualCamera)) return;
+    const auto before = std::exchange(served_, record_);
+    if (serviceRuns && before && hidesRoom(*before) && !hidesRoom(*record_)) hideRoomLike(*before, *record_);
+    store_.SetLastUsed(camera->serialNum());
 }
 
 const VirtualCamParam& BoundCamera::values() const {
@@ -29,7 +46,7 @@ void BoundCamera::send(ControlType type) const {
 
 void BoundCamera::send(ControlType type, ControlParamType what, const std::string& param,
                        const std::string& reserved) const {
-    if (!record_) return;
+    if (!record_ || record_ != served_) return;
     const auto control = std::make_shared<CameraControl>();
     control->set_type(type);
     control->set_param_type(what);

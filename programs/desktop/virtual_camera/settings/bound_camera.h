@@ -29,8 +29,10 @@ class BoundCamera {
 public:
     BoundCamera(VirtualCamParams& store, VcamClient& client) : store_(store), client_(client) {}
 
-    /// Takes the camera's record and marks it as the one that the service opens. Null leaves no camera bound.
-    void bind(const std::shared_ptr<CameraKorva>& camera);
+    /// Takes the camera's record and marks it as the one that the service opens, if it can. Null leaves no
+    /// camera bound. While the service runs, a user who hides his room must not be shown by the new camera:
+    /// without an effect of its own it gets a blur.
+    void bind(const std::shared_ptr<CameraKorva>& camera, bool serviceRuns);
 
     [[nodiscard]] std::shared_ptr<CameraKorva> camera() const { return camera_.lock(); }
     /// The record to change; null without a camera.
@@ -50,7 +52,8 @@ public:
         return true;
     }
 
-    /// Queues a command for the service; nothing without a camera.
+    /// Queues a command for the service; nothing without a camera, or with one that the service can't open:
+    /// it stays with the camera before.
     void send(ControlType type) const;
     void send(ControlType type, ControlParamType what, const std::string& param,
               const std::string& reserved = {}) const;
@@ -65,6 +68,7 @@ private:
     VcamClient& client_;
     std::weak_ptr<CameraKorva> camera_;
     std::shared_ptr<VirtualCamParam> record_;
+    std::shared_ptr<VirtualCamParam> served_;  ///< Of the camera that the service was last told to open.
 };
 
 }  // namespace Webcam
