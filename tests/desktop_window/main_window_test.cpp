@@ -84,7 +84,9 @@ TEST(MainWindow, ClosesAsTheSettingsSayAndAsksWhileRecording) {
     record(app);
     EXPECT_FALSE(endsProgram([&] { app.click("TopBarWin/Close"); }));
     app.screenshot("exit");
-    app.click("ExitRecordingApplicationPop/Cancel");
+    app->previewer.stopRecording();
+    EXPECT_TRUE(app.hides("ExitRecordingApplicationPop/Exit")) << "nothing is left to ask about";
+    record(app);
     app.window().hide();
     EXPECT_FALSE(endsProgram([&] { chooseInTray(app, "Exit"); }))
         << "asks, in the window that it brings back";
