@@ -18,10 +18,21 @@ ProgressBar {
     }
     contentItem: Item {
         Rectangle {
-            width: bar.value * parent.width
+            property real sweep: 0
+
+            x: bar.indeterminate ? sweep * (parent.width - width) : 0
+            width: (bar.indeterminate ? 0.25 : bar.value) * parent.width
             height: parent.height
             radius: height
             color: bar.finishedColor
+
+            SequentialAnimation on sweep {
+                running: bar.indeterminate && bar.visible
+                loops: Animation.Infinite
+
+                NumberAnimation { to: 1; duration: 1200; easing.type: Easing.InOutSine }
+                NumberAnimation { to: 0; duration: 1200; easing.type: Easing.InOutSine }
+            }
         }
     }
 }

@@ -115,6 +115,8 @@ UpdateSheet {
             Layout.topMargin: 8
             visible: sheet.shown.progress !== undefined
             value: sheet.shown.progress ?? 0
+            // The camera takes seconds to get ready, and minutes on a PC that lacks the driver.
+            indeterminate: sheet.stage === FWTask.Prepare
         }
         Row {
             Layout.topMargin: 8
