@@ -1,4 +1,5 @@
 #include "camera_views.h"
+#include "desktop/common/computations.h"
 #include "platform/system/clock.h"
 #include "support/full_disk.h"
 
@@ -82,6 +83,12 @@ TEST(PreviewArea, TellsOfAFailedPhotoWithoutOfferingAFolder) {
     app.click("photoButton");
     EXPECT_TRUE(app.shows("The photo couldn't be saved"));
     EXPECT_FALSE(app.find("savedNotice"));
+}
+
+TEST(PreviewArea, TellsInWordsWhatAFormatDoesToTheSound) {
+    ProgramWithPicture app;
+    emit app->previewer.vertical4k30SupportAudioMode(Helper::Get4K30AudioModeTip(false, true, 1));
+    EXPECT_TRUE(app.shows("The video size has changed, back to wide sound"));
 }
 
 TEST(PreviewArea, AsksForPatienceWhileTheCameraRestarts) {

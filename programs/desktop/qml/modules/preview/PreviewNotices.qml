@@ -25,8 +25,9 @@ Column {
                 shown.remove(i)
         }
     }
-    function showAboutStream(key) {
-        show(TS.korTr(key), undefined, "stream")
+    /// One key, or several with commas between them.
+    function showAboutStream(keys) {
+        show(keys.split(", ").map(key => TS.korTr(key)).join(", "), undefined, "stream")
     }
     function showSaved(key) {
         saved.show = false  // Its time begins anew.
@@ -53,9 +54,8 @@ Column {
                 notices.show(Webcam.Previewer.toastDesc)
         }
         function onHorizontalCorrectionCloseToast() { notices.showAboutStream("4k_hc_suspended") }
-        function onVertical4k30SupportAudioMode(text) { notices.showAboutStream(text) }
+        function onVertical4k30SupportAudioMode(keys) { notices.showAboutStream(keys) }
         function onStreamLocked() { notices.showAboutStream("stream_is_locked") }
-        function onCloseHighFrameToast() { notices.show(TS.korTr("stop_high_frame_first")) }
     }
     Connections {
         target: Webcam.Zeruzezera
