@@ -34,11 +34,6 @@ class UserInterface : public Maintenance {
     Q_PROPERTY(bool enableShowUpgrade MEMBER enableShowUpgrade_ NOTIFY enableShowUpgradeChanged)
     Q_PROPERTY(bool enableDev READ enableDev CONSTANT)
 
-    // Where the buttons are that these pop-ups belong to.
-    Q_PROPERTY(QPoint virtualPop MEMBER virtualPop_ NOTIFY virtualPopChanged)
-    Q_PROPERTY(QPoint firmwarePop MEMBER firmwarePop_ NOTIFY firmwarePopChanged)
-    Q_PROPERTY(QPoint remotePop MEMBER remotePop_ NOTIFY remotePopChanged)
-
 public:
     enum UIMode { MainWindow, Toolbar, SystemTray };
     Q_ENUM(UIMode)
@@ -87,10 +82,7 @@ public:
     Q_INVOKABLE void reportToolbarClickEvent(const QString& function) const;
 
     // The settings of another system.
-    Q_INVOKABLE void openMacSystemPreFernces(const QString&) const {}
     Q_INVOKABLE void openMacSystemPrivacyPanel() const {}
-    Q_INVOKABLE bool isMacOS15Above() const { return false; }
-    Q_INVOKABLE bool isOpenSystempreferences() const { return false; }
 
 public slots:
     /// Only records the mode, for a view that has switched the windows itself.
@@ -112,9 +104,6 @@ signals:
     void showSystemPermissionsChanged();
     void showRedDotChanged();
     void enableShowUpgradeChanged();
-    void virtualPopChanged();
-    void firmwarePopChanged();
-    void remotePopChanged();
 
     /// A short notice for the user, as a translation key.
     void showToast(const QString& toast);
@@ -137,9 +126,6 @@ private:
     bool hasBeginnerGuidePopup_ = false;
     bool showRedDot_ = false;
     bool enableShowUpgrade_ = false;
-    QPoint virtualPop_;
-    QPoint firmwarePop_;
-    QPoint remotePop_;
 };
 
 }  // namespace Webcam

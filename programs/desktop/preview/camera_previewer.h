@@ -168,7 +168,6 @@ signals:
     void toastDescChanged();
     void curFormatChanged();
     void selectShowNameChanged();
-    void resolutionChanged(bool is_4k);
     void isVerticalResolutionChanged();
     void is4kChanged();
     void is4kVerticalChanged();
@@ -189,7 +188,6 @@ signals:
     /// Sent by the view in which the user left the virtual stream, so that it doesn't come back by itself.
     void preventRepeateOpen();
     void enableHDRChanged();
-    void closeHighFrameToast(const QString& str);
     void promptFPSToLow();
 
 private:

@@ -11,7 +11,6 @@ void CameraPreviewer::setCurFormat(const QString& name) {
     const ViewData format = currentViewData();
     if (changed) {
         if (format.is4K() && camera_->horizontalCorrectionChecked()) emit horizontalCorrectionCloseToast();
-        emit resolutionChanged(format.is4K());
         memory_.setCurrentFormatName(format.name);
         if (!resetting_) startPreview();
     }

@@ -62,11 +62,6 @@ public:
     /// Keeps a window out of shared and recorded pictures of the screen, except for developers.
     Q_INVOKABLE bool setWindowCaptureProtected(QObject* window, bool enabled) const;
 
-    // Window styles of another system.
-    Q_INVOKABLE void macApplyMainWindowChrome(QObject*) {}
-    Q_INVOKABLE void macApplyToolbarBarChrome(QObject*) {}
-    Q_INVOKABLE void macApplyFixedPopupChrome(QObject*) {}
-
     Q_INVOKABLE void reportGestureGuideVisibleChangeEvent(bool visible);
     Q_INVOKABLE void reportShowAboutCollectionWinEvent(bool isAbout);
     Q_INVOKABLE void reportWhetherAllowDataCollectionEvent(bool isAbout, bool allow);

@@ -90,7 +90,6 @@ void SmartWhiteboardSurface::setIsSmartboard(bool open) {
     if (open) {
         ForceSetSmartWhiteMode(VideoMode::SmartWhiteBoardQuery);
         previewer_.setVirtual(true);
-        emit displayShowSmartBoardChanged();
     } else {
         endSetUp();
     }

@@ -42,7 +42,6 @@ class SmartWhiteboardSurface : public QObject {
     Q_PROPERTY(int curUseID MEMBER curUseID_ NOTIFY curUseIDChanged)
     /// A scan is under way or about to begin.
     Q_PROPERTY(bool enableScanLine MEMBER scanLine_ NOTIFY enableScanLineChanged)
-    Q_PROPERTY(bool displayShowSmartBoard READ displayShowSmartBoard NOTIFY displayShowSmartBoardChanged)
 
 public:
     SmartWhiteboardSurface(CameraZeruzezera& cameras, CameraPreviewer& previewer,
@@ -56,7 +55,6 @@ public:
     void setSmartWhiteCount(int count);
     void setAdjustSmartWhite(bool adjust);
     void setLandScreen(bool landscape) { update(landScreen_, landscape, &Self::landScreenChanged); }
-    [[nodiscard]] bool displayShowSmartBoard() const { return false; }
 
     /// Lets the service show the board that is selected in the active camera's file.
     void showStoredBoard() { model_.StartSmartWhiteBoard(true); }
@@ -101,7 +99,6 @@ signals:
     void previewerFrameUrlChanged();
     void curUseIDChanged();
     void enableScanLineChanged();
-    void displayShowSmartBoardChanged();
 
 private:
     using Self = SmartWhiteboardSurface;

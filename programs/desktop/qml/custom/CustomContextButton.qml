@@ -3,8 +3,6 @@ import KorUI 1.0
 
 /// The value beside the slider of a parameter.
 ValueField {
-    id: box
-
     property real rightExtraMargin: 0
     property color defaultColor: "transparent"
     readonly property bool framed: hover || rightExtraMargin > 0

@@ -30,7 +30,6 @@ Rectangle {
     color: "transparent"
 
     Item {
-        id: view
         width: parent.width
         height: 50
         visible: tile.showPic

@@ -66,7 +66,6 @@ Rectangle {
         text: button.txt
     }
     Rectangle {
-        id: circle
         anchors.horizontalCenter: parent.horizontalCenter
         width: 58
         height: 58

@@ -24,7 +24,6 @@ Item {
     }
 
     CustomRoundRectangle {
-        id: shape
         anchors.fill: parent
         cornersRadius: frame.cornersRadius
         color: picture.status === AnimatedImage.Ready ? frame.imageBackgroundColor : frame.defaultColor

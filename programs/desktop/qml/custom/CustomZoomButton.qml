@@ -3,8 +3,6 @@ import KorUI 1.0
 
 /// The value between two buttons that change it.
 ValueField {
-    id: box
-
     property color defaultColor: KorUI.bg03
 
     implicitWidth: 40

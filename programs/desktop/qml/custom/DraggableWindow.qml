@@ -56,8 +56,6 @@ Window {
     flags: Qt.Window | Qt.FramelessWindowHint
 
     MouseArea {
-        id: area
-
         // What this window does itself where the window system can neither move nor size it: the edges that follow the
         // pointer (0: the whole window), and where pointer and window were at the start.
         property int followingEdges: -1

@@ -4,8 +4,6 @@ import KorUI 1.0
 
 /// A small question mark that explains what stands before it.
 KorIconText {
-    id: mark
-
     /// What the tooltip says.
     property alias help: hint.text
 

@@ -84,7 +84,6 @@ ComboBox {
             highlightMoveDuration: 0
 
             ScrollBar.vertical: ScrollBar {
-                id: bar
                 policy: size < 1 ? ScrollBar.AlwaysOn : ScrollBar.AlwaysOff
                 padding: 0
                 contentItem: Rectangle {

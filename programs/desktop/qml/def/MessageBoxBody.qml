@@ -153,7 +153,6 @@ Item {
             spacing: 8
 
             KorMultiCheckBox {
-                id: check
                 implicitWidth: 14
                 implicitHeight: 14
                 focusPolicy: Qt.TabFocus

@@ -91,7 +91,7 @@ Item {
     LazyMessageBox { id: claimed; titleKey: "benefit_claimed"; textKey: "benefit_claimed_text" }
     LazyMessageBox { id: notClaimed; titleKey: "benefit_failed"; textKey: "benefit_failed_text" }
     LazyMessageBox {
-        id: login; name: "loginPopup"
+        id: login
         titleKey: "login_title"; textKey: "login_text"; actionKey: "login"
         onConfirmed: UserInformation.goToWebLogin()
     }
@@ -101,7 +101,7 @@ Item {
         onConfirmed: UserInformation.logout()
     }
     LazyMessageBox {
-        id: benefit; name: "claimBenefitsPopup"
+        id: benefit
         titleKey: "benefit"; textKey: "benefit_text"; actionKey: "benefit_claim"
         onConfirmed: UserInformation.GrantVztBenefit()
     }

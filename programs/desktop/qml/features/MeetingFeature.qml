@@ -184,7 +184,6 @@ Item {
     }
     Floating {
         id: saved
-        name: "remindViewRecordingPopup"
 
         Message {
             property string folder

@@ -143,23 +143,19 @@ Item {
     }
     LazyPopup {
         id: benchmarkResult
-        name: "bokehTest"
         BokehTestPop {}
     }
     LazyPopup {
         id: restart
-        name: "systemExtension"
         SystemExtenPop {}
     }
     LazyPopup {
         id: installed
-        name: "virtualCameraInstallTips"
         secondary: false
         Confirmation { text: TS.korTr("virtualcamera_install_ok") }
     }
     LazyPopup {
         id: removed
-        name: "virtualCameraUninstallTips"
         secondary: false
         Confirmation { text: TS.korTr("virtualcamera_uninstall_ok") }
     }

@@ -5,8 +5,6 @@ import Webcam 1.0
 
 /// The look of the program: colours of both modes, fonts, durations and standard sizes.
 Item {
-    id: theme
-
     readonly property bool isLightMode: Theme.isLightMode
     // Views know two branches, macOS and Windows; every other system takes that of Windows.
     readonly property bool isWin: Qt.platform.os !== "osx"

@@ -37,12 +37,8 @@ QtObject {
     property var previewOpenMsg
 
     // Virtual camera
-    property var systemExtension
     property var virtualCameraInstaller
-    property var virtualCameraInstallTips
-    property var virtualCameraUninstallTips
     property var firstBackVirtualPop
-    property var bokehTest
     property var vulkanTip
     property var openGreenScreenCutoutPop
 
@@ -57,11 +53,8 @@ QtObject {
     property var aiRecorderPopup
     property var aiSummaryList
     property var remindOpenAutoSummaryPopup
-    property var remindViewRecordingPopup
 
     // Account
-    property var loginPopup
-    property var claimBenefitsPopup
     property var aiRecordingUploadLogoutPopup
 
     // Updates

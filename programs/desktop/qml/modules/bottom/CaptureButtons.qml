@@ -50,7 +50,6 @@ Row {
         visible: !Previewer.recorderIdle
 
         BarButton {
-            id: pause
             objectName: "pauseButton"
             implicitWidth: clock.x + clock.width + 10
             joinedRight: true

@@ -4,8 +4,6 @@ import "../../custom"
 
 /// The arrow at the right of a button of the bottom bar. A click opens its menu, or closes it.
 BarButton {
-    id: button
-
     /// The menu, made when it is first opened.
     property alias menu: lazy.popup
 

@@ -4,8 +4,6 @@ import Webcam 1.0
 
 /// Straightens the desk in the desk view of a host camera: the content of both desk-view pop-ups.
 ValueSlider {
-    id: correction
-
     readonly property int usualPitch: 45
     readonly property bool inDeskView: Zeruzezera.camera?.deskViewMode ?? false
     readonly property bool previewing: Previewer.previewing

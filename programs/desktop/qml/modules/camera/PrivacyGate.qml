@@ -22,13 +22,8 @@ LazyPopup {
     signal startDeskview()
     signal startAutoframing()
     signal startSmartWhite()
-    signal startVirtual()
-    signal startBackgroundRep(var replace, var replaceId, var replaceSource)
-    signal startBackgroundblur(int blurMode)
     signal startPTZIndex(int ptzIndex)
     signal startPTZReturn()
-    signal startPTZClicked()
-    signal startPTZMove()
 
     /// In privacy mode it opens the box for this usage, with further properties of that box, and answers true.
     function holdsBack(usage, details) {
@@ -59,13 +54,8 @@ LazyPopup {
         case "deskview": return startDeskview()
         case "autoframing": return startAutoframing()
         case "smartwhiteboard": return startSmartWhite()
-        case "virtual": return startVirtual()
-        case "backgroundreplacement": return startBackgroundRep(box.replace, box.replaceId, box.replaceSource)
-        case "backgroundblur": return startBackgroundblur(box.blurMode)
         case "PTZ_Preset": return startPTZIndex(box.ptzIndex)
         case "PTZReturn": return startPTZReturn()
-        case "PTZ_Clicked": return startPTZClicked()
-        case "PTZ_Move": return startPTZMove()
         }
     }
     function leavePrivacy(box) {

@@ -4,8 +4,6 @@ import "../../def"
 
 /// A slider with a number to type over, for a value that lives elsewhere: it shows `actual`, and asks for another.
 DefSlider {
-    id: slider
-
     /// The value as it is now.
     property real actual: 0
     /// The number shown is the value times this, with so many decimals.

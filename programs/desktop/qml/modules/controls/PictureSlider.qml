@@ -5,8 +5,6 @@ import "../../def"
 /// A picture setting as a slider. It always comes to rest where the camera is, also when that refused.
 /// Its user answers confirm() with ask(), since only it knows what a typed text means.
 DefSlider {
-    id: slider
-
     /// What the camera has.
     required property real actual
     /// A held arrow goes step by step. Turn this off to answer addPressAndHold() and reducePressAndHold() otherwise.

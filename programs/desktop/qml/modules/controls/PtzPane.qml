@@ -7,8 +7,6 @@ import "../areas"
 
 /// The right panel's controls for where the camera looks and how near.
 Item {
-    id: pane
-
     readonly property bool dragging: pad.dragging || map.dragging || zoom.dragging
 
     function returnHome() {

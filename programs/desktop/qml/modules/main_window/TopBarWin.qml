@@ -55,7 +55,6 @@ Rectangle {
     color: Zeruzezera.camera && coldStartPlayed ? KorUI.bg01 : KorUI.bgUnconnected
 
     Timer {
-        id: startFQATime
         interval: 3000
         running: bar.startbeginFQA
         onTriggered: bar.startbeginFQA = false

@@ -7,8 +7,6 @@ import "../../custom"
 
 /// What a photo mark would show. It gets frames only while it can be seen.
 Rectangle {
-    id: frame
-
     readonly property bool live: visible && Window.visibility !== Window.Hidden
 
     implicitHeight: Math.round(width * 9 / 16)

@@ -4,8 +4,6 @@ import Webcam 1.0
 
 /// Draws the four edges of a whiteboard.
 Canvas {
-    id: outline
-
     required property BoardShape shape
     property color fill: "transparent"
     property color stroke: KorUI.brandGreen

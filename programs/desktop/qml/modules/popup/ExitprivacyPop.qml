@@ -6,10 +6,6 @@ QuestionPop {
     property int ptzIndex: 0
     /// The blur of the usage "backgroundblur".
     property int blurMode: -1
-    /// The background of the usage "backgroundreplacement".
-    property var replace
-    property var replaceId
-    property var replaceSource
 
     readonly property var titles: ({
         track: "pop_sigletrack_gimba_privacy",

@@ -3,8 +3,6 @@ import Webcam 1.0
 
 /// The video page's question before the camera restarts with portrait formats, or without them.
 QuestionPop {
-    id: box
-
     /// The user is switching them on.
     property bool verticalEnabled: true
 

@@ -53,8 +53,6 @@ Item {
         visible: mask.entranceOver && !mask.camera && !mask.restarting
     }
     MaskWords {
-        id: reason
-
         readonly property string argument: Webcam.Previewer.previewStreamUseDescArg
         readonly property string line: TS.korTr(Webcam.Previewer.previewStreamUseDesc)
 

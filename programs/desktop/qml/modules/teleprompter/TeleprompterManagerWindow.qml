@@ -99,7 +99,6 @@ Window {
     }
 
     Rectangle {
-        id: editorArea
         anchors { right: parent.right; top: titleLine.bottom; bottom: parent.bottom }
         anchors.left: list.visible ? listLine.right : parent.left
         color: KorUI.bg01

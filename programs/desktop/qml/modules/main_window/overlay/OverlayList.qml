@@ -59,8 +59,6 @@ Item {
         onCountChanged: layerMenu.close()
 
         OverlayListRow {
-            id: row
-
             property point pressedAt
 
             y: index * list.rowHeight
