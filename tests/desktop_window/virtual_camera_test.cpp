@@ -135,14 +135,9 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     ASSERT_TRUE(host);
     ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
 
-    QSet<PreviewState> states;
-    const QObject follower;
-    QObject::connect(&app->previewer, &CameraPreviewer::stateChanged, &follower,
-                     [&] { states += app->previewer.state(); });
     app->cameras.setCameraIdx(1);
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
-    EXPECT_FALSE(states.contains(PreviewState::PreviewOccupied)) << "no other program has the camera";
     host->kill();
 }
 

@@ -53,7 +53,8 @@ void PreviewHandOver::setCamera(CameraKorva* camera) {
     camera_ = camera;
     // A running service follows to the new camera, and may be there before the preview.
     switchedWithService_ = virtual_camera_opened_ || switchedWithService_;
-    previewer_.setServiceMayHoldCamera(switchedWithService_);
+    previewer_.setServiceMayHoldCamera(switchedWithService_ && camera_ &&
+                                       camera_->can(Capability::VirtualCamera));
     if (camera_)
         connect(camera_, &CameraKorva::videoAuxdataChanged, this, &PreviewHandOver::onVideoModeChanged);
 }
@@ -71,16 +72,16 @@ void PreviewHandOver::onRequestOpenVirtualCamera(const QString& cameraName, bool
     if (AppSettings::instance()->userUnInstallVcam()) return previewer_.setVirtual(false);
     // A service that had only the preview to serve is about to end; the next status tells.
     if (std::exchange(switchedWithService_, false) && previewer_.state() == PreviewState::PreviewNull) return;
+    if (cameraName != camera_->devicePath()) return;  // It is still on its way, or can't open this model.
     if (device_occupied) previewer_.setServiceMayHoldCamera(false);
-    if (cameraName == camera_->devicePath())
-        previewer_.isVirtual() ? previewer_.setVirtualStreamOccupied(device_occupied) : joinVirtualStream();
+    previewer_.isVirtual() ? previewer_.setVirtualStreamOccupied(device_occupied) : joinVirtualStream();
     previewer_.setServiceMayHoldCamera(false);
 }
 
 void PreviewHandOver::joinVirtualStream() {
     const PreviewState state = previewer_.state();
-    if (state == PreviewState::PreviewClosed || state == PreviewState::PreviewClosing ||
-        state == PreviewState::PreviewOccupied)
+    const bool othersHaveCamera = state == PreviewState::PreviewOccupied && !virtual_camera_opened_;
+    if (state == PreviewState::PreviewClosed || state == PreviewState::PreviewClosing || othersHaveCamera)
         return;
     if (std::exchange(ignoreNextRequest_, false) || auto_virtual_blocked_) return;
     LOG_I() << "[test virtual] virtual camera is " << previewer_.isVirtual();
