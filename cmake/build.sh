@@ -7,6 +7,7 @@ fail() { echo "$(basename "$0"): $*" >&2; exit 1; }
 
 configure() {
     local output
+    echo "$(basename "$0"): building; the first time it takes ten minutes or more" >&2
     output=$(cmake --preset "$preset" "$@" 2>&1) || { echo "$output"; fail "cmake could not prepare the build; see above"; }
 }
 
