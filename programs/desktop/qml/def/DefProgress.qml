@@ -18,7 +18,7 @@ ProgressBar {
     }
     contentItem: Item {
         Rectangle {
-            property real sweep: 0
+            property real sweep
 
             x: bar.indeterminate ? sweep * (parent.width - width) : 0
             width: (bar.indeterminate ? 0.25 : bar.value) * parent.width
