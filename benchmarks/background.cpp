@@ -54,11 +54,7 @@ void forEachPicture(benchmark::State& state, const std::function<bool(PipelineFr
     if (!SharedFxContext::ConvertMatToFrame(photograph(), *picture, AV_PIX_FMT_BGR24, AV_PIX_FMT_YUV420P) ||
         !once())
         return state.SkipWithError("no picture");
-    for (auto _ : state) {
-        const double start = processorTime();
-        once();
-        state.SetIterationTime(processorTime() - start);
-    }
+    measureProcessorTime(state, once);
 }
 
 SharedFxContext& context() {

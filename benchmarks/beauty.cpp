@@ -40,11 +40,7 @@ void onePicture(benchmark::State& state) {
                                             AV_PIX_FMT_YUV420P) ||
         !treat())
         return state.SkipWithError("no beauty");
-    for (auto _ : state) {
-        const double start = processorTime();
-        treat();
-        state.SetIterationTime(processorTime() - start);
-    }
+    measureProcessorTime(state, treat);
 }
 
 BENCHMARK(onePicture)->Name("cost of beauty on a 1080p picture: ours")->UseManualTime()->Iterations(30);

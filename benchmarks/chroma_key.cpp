@@ -2,7 +2,6 @@
 
 #include <benchmark/benchmark.h>
 #include <opencv2/imgcodecs.hpp>
-#include <sys/resource.h>
 
 #include "chroma_key/studio.h"
 #include "effects/chroma_key/tuning/key_finder.h"
@@ -65,15 +64,6 @@ void ourKeyer(benchmark::State& state) {
             key();
         state.SetIterationTime((processorTime() - start) / kPictures);
     }
-}
-
-double processorTimeOfChildren() {
-    rusage used{};
-    getrusage(RUSAGE_CHILDREN, &used);
-    const auto seconds = [](timeval time) {
-        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) * 1e-6;
-    };
-    return seconds(used.ru_utime) + seconds(used.ru_stime);
 }
 
 /// A run that keys one picture is taken from a longer one, so that starting and reading don't count.

@@ -57,18 +57,30 @@ void update(benchmark::State& state, const Scene& scene) {
 }
 
 /// The time-lapse tracker takes one in six updates.
-void sampleOfLooks(benchmark::State& state) {
-    cv::Mat patch(100, 100, CV_8UC3);
-    cv::randu(patch, 0, 256);
-    vexa::TargetLooks looks(patch.size());
+void sampleOfLooks(benchmark::State& state, bool hasChanged) {
+    cv::Mat usual(100, 100, CV_8UC3), noise(usual.size(), CV_8UC3), seen(usual.size(), CV_8UC3);
+    cv::randu(usual, 0, 240);
+    cv::randu(noise, 0, 16);
+    if (hasChanged) {
+        cv::randu(seen, 0, 256);
+    } else {
+        seen = usual + noise;
+    }
+    vexa::TargetLooks looks(usual.size());
     while (!looks.CanJudge())
-        looks.Add(patch, /*replacesNewest=*/false);
+        looks.Add(usual, /*replacesNewest=*/false);
     for (auto _ : state)
-        looks.Add(patch, /*replacesNewest=*/false);
+        looks.Add(seen, /*replacesNewest=*/true);
 }
-BENCHMARK(sampleOfLooks)->Name("a sample for a time-lapse: ours");
-BENCHMARK_CAPTURE(limit, timelapse, 6 * 0.0002)
-    ->Name("a sample for a time-lapse: 1.2 ms")
+BENCHMARK_CAPTURE(sampleOfLooks, same, false)->Name("a sample for a time-lapse: ours");
+BENCHMARK_CAPTURE(limit, same, 0.0002)
+    ->Name("a sample for a time-lapse: 0.2 ms")
+    ->UseManualTime()
+    ->Iterations(50);
+// Six updates bear it together, until the target is recognised or given up.
+BENCHMARK_CAPTURE(sampleOfLooks, changed, true)->Name("a sample of a target that has changed: ours");
+BENCHMARK_CAPTURE(limit, changed, 6 * 0.0002)
+    ->Name("a sample of a target that has changed: 1.2 ms")
     ->UseManualTime()
     ->Iterations(50);
 

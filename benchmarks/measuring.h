@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include <benchmark/benchmark.h>
+#include <sys/resource.h>
 
 /// What counts as 30 pictures a second: the service's count may miss one at the edge of a second.
 inline constexpr double kLongestTimeBetweenPictures = 1 / 29.5;
@@ -19,4 +20,24 @@ inline double processorTime(clockid_t clock = CLOCK_PROCESS_CPUTIME_ID) {
     timespec time{};
     clock_gettime(clock, &time);
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
+/// In seconds, of the programs that this one has started and seen end.
+inline double processorTimeOfChildren() {
+    rusage used{};
+    getrusage(RUSAGE_CHILDREN, &used);
+    const auto seconds = [](timeval time) {
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) * 1e-6;
+    };
+    return seconds(used.ru_utime) + seconds(used.ru_stime);
+}
+
+/// Measures in processor time, on which a busy machine has little influence. It needs UseManualTime().
+template <class Work>
+void measureProcessorTime(benchmark::State& state, const Work& work) {
+    for (auto _ : state) {
+        const double start = processorTime();
+        work();
+        state.SetIterationTime(processorTime() - start);
+    }
 }

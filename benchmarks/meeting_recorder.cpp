@@ -1,8 +1,6 @@
 #include <QFile>
 #include <QProcess>
 
-#include <sys/resource.h>
-
 #include "application.h"
 #include "desktop/camera/sound/audio_zeruzezera.h"
 #include "desktop/common/app_settings.h"
@@ -91,21 +89,12 @@ void recordOurs(benchmark::State& state) {
                    : std::make_unique<PlayingDevice>(meeting.mic, kMicFormat);
     });
     const platform::clock::Faster faster(40);
-    for (auto _ : state) {
-        const double start = processorTime();
+    measureProcessorTime(state, [&] {
         LOG_CHECK(recorder.StartRecording("meeting", meeting.folder));
         while (recorder.GetRecordedDurationMs() < kSeconds * 1000)
             std::this_thread::sleep_for(5ms);
         recorder.StopRecording(true);
-        state.SetIterationTime(processorTime() - start);
-    }
-}
-
-double processorTimeOfChildren() {
-    rusage usage{};
-    getrusage(RUSAGE_CHILDREN, &usage);
-    return static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
-           static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) * 1e-6;
+    });
 }
 
 void recordWithFfmpeg(benchmark::State& state) {

@@ -5,6 +5,7 @@
 
 #include "effects/models/model_creation.h"
 #include "foundation/log.h"
+#include "measuring.h"
 #include "support/networks.h"
 #include "support/scratch_pc.h"
 #include "vision/models/model_dencrypt.h"
@@ -27,8 +28,7 @@ void matting(benchmark::State& state, const ModelChoice& choice) {
     SegmentationResult result;
     const auto run = [&] { return context && context->Segment(frame, &result) == 0; };
     if (!run()) return state.SkipWithError("no matte");
-    for (auto _ : state)
-        run();
+    measureProcessorTime(state, run);
 }
 
 void depth(benchmark::State& state, const ModelChoice& choice) {
@@ -38,8 +38,7 @@ void depth(benchmark::State& state, const ModelChoice& choice) {
     cv::Mat map;
     const auto run = [&] { return context && context->Estimate(frame, map) == 0; };
     if (!run()) return state.SkipWithError("no depth");
-    for (auto _ : state)
-        run();
+    measureProcessorTime(state, run);
 }
 
 void runAlone(benchmark::State& state, const ModelChoice& choice) {
@@ -49,20 +48,24 @@ void runAlone(benchmark::State& state, const ModelChoice& choice) {
     engine::Network network(model, {.threads = 1});
     network.run();
     state.SetLabel("1.1");
-    for (auto _ : state)
-        network.run();
+    measureProcessorTime(state, [&] { network.run(); });
 }
 
 const ModelChoice kLight{.version = kCpuLandscapeMatting};
 const ModelChoice kDepthMode{.version = kDepthModeMatting, .engine = EngineType::OnnxRuntime};
 const ModelChoice kDepth{.version = kDepthModel, .engine = EngineType::OnnxRuntime};
 
-BENCHMARK_CAPTURE(matting, light, kLight)->Name("matte of a frame, engine 1: ours");
-BENCHMARK_CAPTURE(runAlone, light, kLight)->Name("matte of a frame, engine 1: the network's run alone");
-BENCHMARK_CAPTURE(matting, depthMode, kDepthMode)->Name("matte of a frame, engine 5: ours");
+BENCHMARK_CAPTURE(matting, light, kLight)->Name("matte of a frame, engine 1: ours")->UseManualTime();
+BENCHMARK_CAPTURE(runAlone, light, kLight)
+    ->Name("matte of a frame, engine 1: the network's run alone")
+    ->UseManualTime();
+BENCHMARK_CAPTURE(matting, depthMode, kDepthMode)->Name("matte of a frame, engine 5: ours")->UseManualTime();
 BENCHMARK_CAPTURE(runAlone, depthMode, kDepthMode)
-    ->Name("matte of a frame, engine 5: the network's run alone");
-BENCHMARK_CAPTURE(depth, depth, kDepth)->Name("depth of a frame: ours");
-BENCHMARK_CAPTURE(runAlone, depth, kDepth)->Name("depth of a frame: the network's run alone");
+    ->Name("matte of a frame, engine 5: the network's run alone")
+    ->UseManualTime();
+BENCHMARK_CAPTURE(depth, depth, kDepth)->Name("depth of a frame: ours")->UseManualTime();
+BENCHMARK_CAPTURE(runAlone, depth, kDepth)
+    ->Name("depth of a frame: the network's run alone")
+    ->UseManualTime();
 
 }  // namespace

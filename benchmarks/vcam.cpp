@@ -95,12 +95,10 @@ void decode(benchmark::State& state, const std::function<void(std::shared_ptr<AV
     config.width = 1920;
     config.height = 1080;
     media::MjpegDecoder decoder(config, {onFrame});
-    for (auto _ : state) {
-        const double start = processorTime();
+    measureProcessorTime(state, [&] {
         decoder.post(std::as_bytes(std::span(sample)), 0, 0);
         arrived.acquire();
-        state.SetIterationTime(processorTime() - start);
-    }
+    });
 }
 
 void wholeRoad(benchmark::State& state) {

@@ -7,6 +7,7 @@ extern "C" {
 #include "effects/whiteboard/tag9l.h"
 #include "effects/whiteboard/wboard_detector.h"
 #include "foundation/log.h"
+#include "measuring.h"
 #include "service/effects/effect_set.h"
 #include "service/stages/shared_fx_context.h"
 #include "support/drawn_board.h"
@@ -49,9 +50,9 @@ void effect(benchmark::State& state) {
     if (!WriteWhiteboardFile(frame.config.path, boards)) return state.SkipWithError("no file");
     SharedFxContext context;
     const auto whiteboard = CreateEffect(USE_SMART_WHITEBOARD);
-    for (auto _ : state) {
+    measureProcessorTime(state, [&] {
         if (whiteboard->Apply(context, frame) == IEffect::Result::Drop) state.SkipWithError("dropped");
-    }
+    });
     std::filesystem::remove(frame.config.path);
 }
 
@@ -72,11 +73,11 @@ void plainWarp(benchmark::State& state) {
     const std::uint8_t* const warpedPlanes[4] = {warped.data};
     const int steps[4] = {static_cast<int>(bgr.step)};
     state.SetLabel("1.1");
-    for (auto _ : state) {
+    measureProcessorTime(state, [&] {
         sws_scale(toBgr.get(), frame->data, frame->linesize, 0, kSize.height, bgrPlanes, steps);
         cv::warpPerspective(bgr, warped, transform, kSize);
         sws_scale(toYuv.get(), warpedPlanes, steps, 0, kSize.height, frame->data, frame->linesize);
-    }
+    });
 }
 
 cv::Mat taggedScene(bool oneCovered) {
@@ -109,8 +110,8 @@ void plainSearch(benchmark::State& state, bool oneCovered) {
         apriltag_detections_destroy(apriltag_detector_detect(detector.get(), &image));
 }
 
-BENCHMARK(effect)->Name("whiteboard warp: ours");
-BENCHMARK(plainWarp)->Name("whiteboard warp: warpPerspective and two conversions");
+BENCHMARK(effect)->Name("whiteboard warp: ours")->UseManualTime();
+BENCHMARK(plainWarp)->Name("whiteboard warp: warpPerspective and two conversions")->UseManualTime();
 BENCHMARK_CAPTURE(search, all, false)->Name("search for four tags: ours");
 BENCHMARK_CAPTURE(plainSearch, all, false)->Name("search for four tags: one AprilTag run");
 BENCHMARK_CAPTURE(search, three, true)->Name("search with a tag covered: ours");

@@ -39,7 +39,7 @@ void TargetLooks::Add(const cv::Mat& patch, bool replacesNewest) {
     StandardizeMat(sample.shapes.grey);
     matcher_.ComputeSpectra(sample.shapes);
 
-    if (first_.spectrum.empty()) first_.spectrum = sample.shapes.spectrum.clone();
+    if (first_.grey.empty()) first_ = {sample.shapes.grey.clone(), sample.shapes.spectrum.clone()};
     if (CanJudge()) compareNewest();
 }
 
@@ -52,7 +52,10 @@ TargetSample& TargetLooks::placeForNext(bool replacesNewest) {
 }
 
 float TargetLooks::likenessOfNewest(const CorrelationSample& other) {
-    return std::min(kAlike, matcher_.Score(samples_.back().shapes, other));
+    const CorrelationSample& newest = samples_.back().shapes;
+    // A shift can only make them more alike, and to try all shifts takes a hundred times as long.
+    const double unshifted = newest.grey.dot(other.grey) / static_cast<double>(newest.grey.total());
+    return unshifted >= kAlike ? kAlike : std::min(kAlike, matcher_.Score(newest, other));
 }
 
 void TargetLooks::compareNewest() {
