@@ -77,12 +77,12 @@ bool supportsChromaKey(const char* size) {
     return device;
 }
 
-/// What `find` reads from the benchmark's file; empty, and an error line, when that fails.
+/// What `find` reads from the benchmark's file; empty when there is none yet, and when it can't be read.
 template <class Find>
 auto readBenchmark(const std::filesystem::path& file, Find find) -> decltype(find(nlohmann::json())) {
     const auto content = files::read(file);
     if (!content) {
-        LOG_E() << "Open config file failed!";
+        LOG_I() << "Open config file failed!";
         return {};
     }
     try {

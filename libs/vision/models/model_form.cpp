@@ -132,7 +132,7 @@ int ModelForm::GetModelIDFromName(const std::string& name, ModelPlatform platfor
         return 0;
     }
     if (platform == ModelPlatform::Unset) {
-        VEXA_LOG_E("wrong platfrom name");
+        VEXA_LOG_V("wrong platfrom name");  // As for every model here: no program sets one.
         return 0;
     }
     const std::array byPlatform = {&androidIds_, &iosIds_, &dektoIds_};

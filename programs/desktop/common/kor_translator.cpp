@@ -55,7 +55,7 @@ void KorTranslator::onChangeLanguage(const QString& language) {
     emit languageChanged();
     for (IDynamicUpdate* object : std::as_const(registry_))
         object->UpdateTranslation();
-    LOG_E() << "change language success: " << language;
+    LOG_I() << "change language success: " << language;
 }
 
 }  // namespace Webcam

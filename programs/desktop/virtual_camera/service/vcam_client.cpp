@@ -48,7 +48,8 @@ void SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
     *request.mutable_control_type() = completed(control);
     CameraMessageResponse reply;
     const ExchangeResult result = Exchange(kControlPipe, request, reply, stop);
-    if (result.end == End::Cancelled) return;
+    // A service that starts later finds the settings in their file.
+    if (result.end == End::Cancelled || result.end == End::NoService) return;
     if (!result) {
         LOG_E() << "Reply is empty! " << result.text();
     } else if (reply.type() != CONTROL_REPLY) {
