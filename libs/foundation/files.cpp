@@ -1,9 +1,9 @@
 #include "foundation/files.h"
 
+#include <array>
 #include <atomic>
 #include <cerrno>
 #include <fstream>
-#include <iterator>
 
 #include "foundation/log.h"
 #include "foundation/text.h"
@@ -18,7 +18,10 @@ std::optional<std::string> read(const fs::path& file) {
     if (!fs::is_regular_file(file, error)) return std::nullopt;  // A named pipe would make it wait.
     std::ifstream stream(file, std::ios::binary);
     if (!stream) return std::nullopt;
-    std::string content(std::istreambuf_iterator<char>(stream), {});
+    std::string content;
+    std::array<char, 16384> piece;  // An iterator over the stream would throw where a disk fails.
+    while (stream.read(piece.data(), piece.size()) || stream.gcount() > 0)
+        content.append(piece.data(), static_cast<std::size_t>(stream.gcount()));
     if (stream.bad()) return std::nullopt;
     return content;
 }

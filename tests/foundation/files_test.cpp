@@ -28,6 +28,7 @@ TEST_F(FilesTest, ReplacesAFileWholeOrNotAtAll) {
     EXPECT_FALSE(files::replace(folder_ / "folder", "x")) << "a folder in the file's place";
     EXPECT_FALSE(files::replace(file / "below", "x")) << "a file in the folder's place";
     EXPECT_FALSE(files::read(folder_ / "folder"));
+    EXPECT_FALSE(files::read("/proc/self/mem")) << "it opens, but fails like a broken disk";
     EXPECT_TRUE(fs::exists(folder_ / "folder/inside"));
     for (const auto& entry : fs::directory_iterator(folder_))
         EXPECT_NE(entry.path().extension(), ".new") << entry;
