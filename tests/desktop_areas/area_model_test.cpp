@@ -58,18 +58,35 @@ TEST(AreaModel, HasSixIdsAndUsesFreeOnesAgain) {
 }
 
 TEST(AreaPlaces, TheRoomMovesAgainstTheGimbal) {
-    const std::tuple<GimbalAngles, int, QPointF> cases[] = {
-        {{-217, 0}, 0, {21.7 * 0.0138, 0}},       {{-216, 0}, 0, {21.6 * 0.0128, 0}},
-        {{0, -70}, 0, {0, -7 * 0.0255}},          {{0, -71}, 0, {0, -7.1 * 0.0285}},
-        {{100, 10}, 1, {0.0255 * 1.777, 0.148}},  {{100, 10}, 2, {0.148, -0.0285}},
-        {{100, 10}, 3, {-0.0255 * 1.777, -0.148}}};
-    for (const auto& [now, rotation, shift] : cases)
-        EXPECT_LT((ShiftByPtzDelta({}, now, rotation) - shift).manhattanLength(), 1e-9)
-            << now.yaw << now.pitch;
+    const std::tuple<GimbalAngles, PictureForm, QPointF> cases[] = {
+        {{-217, 0}, {}, {21.7 * 0.0138, 0}},
+        {{-216, 0}, {}, {21.6 * 0.0128, 0}},
+        {{0, -70}, {}, {0, -7 * 0.0255}},
+        {{0, -71}, {}, {0, -7.1 * 0.0285}},
+        {{100, 10}, {.rotation = 2}, {0.148, -0.0285}},
+        {{100, 10}, {.portrait = true, .rotation = 1}, {-0.0255, -0.148}},
+        {{100, 10}, {.portrait = true, .rotation = 3}, {0.0255, 0.148}}};
+    for (const auto& [now, form, shift] : cases)
+        EXPECT_LT((ShiftByPtzDelta({}, now, form) - shift).manhattanLength(), 1e-9) << now.yaw << now.pitch;
 
     const QRect rect(100, 50, 120, 110);
     EXPECT_EQ(ComputeSecondRect(drawn(rect, {}), {100, 0}, {}), rect.translated(-78, 0));
     EXPECT_EQ(ComputeSecondRect(drawn(rect, {}), {100, 0}, {.mirrored = true}), rect.translated(78, 0));
+}
+
+TEST(AreaPlaces, EqualTurnsMoveTheRoomByAsManyPixelsInAnyPicture) {
+    const ForbiddenArea area = drawn({{}, kPreview}, {});
+    for (const bool portrait : {false, true}) {
+        for (int rotation = 0; rotation < 4; ++rotation) {
+            const PictureForm form{.portrait = portrait, .rotation = rotation};
+            const double perTurn =
+                0.133 * std::max(previewSizeFor(form).width(), previewSizeFor(form).height());
+            for (const GimbalAngles& turn : {GimbalAngles{100, 0}, {-100, 0}, {0, 100}, {0, -100}}) {
+                const QPoint moved = ComputeSecondRect(area, turn, form).topLeft();
+                EXPECT_NEAR(moved.manhattanLength(), perTurn, perTurn / 4) << portrait << rotation;
+            }
+        }
+    }
 }
 
 TEST(AreaPlaces, WithoutMapsTheStripSpansTheGimbalsRange) {

@@ -10,7 +10,8 @@ constexpr QSize kLandscapePreview(530, 298);
 constexpr QSize kPortraitPreview(168, 298);
 constexpr double kAspect = 1.777;
 
-// The shares of the picture that one degree makes. They are the camera's own, by which it judges an area.
+// The shares that one degree of yaw makes of the picture's longer side, and one of pitch of its shorter side.
+// They are the camera's own, by which it judges an area.
 double sharePerYaw(int turned) {
     return turned <= -217 ? 0.0138 : turned <= -171 ? 0.0128 : turned <= 0 ? 0.0125 : 0.0148;
 }
@@ -55,20 +56,22 @@ QSize previewSizeFor(const PictureForm& form) {
     return form.portrait ? kPortraitPreview : kLandscapePreview;
 }
 
-QPointF ShiftByPtzDelta(GimbalAngles then, GimbalAngles now, int rotation) {
-    const bool onItsSide = rotation % 2 == 1;
+QPointF ShiftByPtzDelta(GimbalAngles then, GimbalAngles now, const PictureForm& form) {
+    const bool onItsSide = form.rotation % 2 == 1;
     const int yaw = now.yaw - then.yaw;
     const int pitch = onItsSide ? now.pitch - then.pitch : then.pitch - now.pitch;
-    const double byYaw = yaw * sharePerYaw(yaw) / 10;
-    const double byPitch = pitch * sharePerPitch(pitch) * (onItsSide ? kAspect : 1) / 10;
+    // Pixels are square, so the same turn makes a larger share of a shorter side.
+    const double stretch = form.portrait == onItsSide ? 1 : kAspect;
+    const double byYaw = yaw * sharePerYaw(yaw) / 10 * stretch;
+    const double byPitch = pitch * sharePerPitch(pitch) / 10 / stretch;
     const QPointF shift = onItsSide ? QPointF(byPitch, byYaw) : QPointF(byYaw, byPitch);
-    return rotation == 1 || rotation == 2 ? shift : -shift;
+    return form.rotation >= 2 ? shift : -shift;
 }
 
 /// The area was drawn in the picture as the user sees it, so only the shift is mirrored.
 QRect ComputeSecondRect(const ForbiddenArea& area, GimbalAngles now, const PictureForm& form) {
     const QSize preview = previewSizeFor(form);
-    const QPointF shift = ShiftByPtzDelta(area.angles(), now, form.rotation);
+    const QPointF shift = ShiftByPtzDelta(area.angles(), now, form);
     return area.rectIn(preview).translated(
         qRound(shift.x() * preview.width()) * (form.mirrored ? -1 : 1),
         qRound(shift.y() * preview.height()) * (form.mirroredVertically ? -1 : 1));

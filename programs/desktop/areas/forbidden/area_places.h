@@ -15,7 +15,7 @@ class PanoramaMap;
 
 /// How far the room has moved through the unmirrored picture since the gimbal looked at `then`, in shares of
 /// the picture's width and height.
-[[nodiscard]] QPointF ShiftByPtzDelta(GimbalAngles then, GimbalAngles now, int rotation);
+[[nodiscard]] QPointF ShiftByPtzDelta(GimbalAngles then, GimbalAngles now, const PictureForm& form);
 
 /// The area in the live picture while the gimbal looks at `now`. It may lie outside.
 [[nodiscard]] QRect ComputeSecondRect(const ForbiddenArea& area, GimbalAngles now, const PictureForm& form);
