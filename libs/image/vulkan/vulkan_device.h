@@ -41,7 +41,6 @@ public:
     Status QueueSubmit(const VkSubmitInfo& submit, VkFence fence, std::size_t queue_index);
 
     [[nodiscard]] VkDevice handle() const { return device_; }
-    [[nodiscard]] VkPhysicalDevice physicalDevice() const { return physical_device_; }
     [[nodiscard]] const VkPhysicalDeviceProperties& properties() const { return properties_; }
     [[nodiscard]] std::uint32_t queueFamily() const { return queue_family_index_; }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -18,11 +17,9 @@ enum class PixelFormat : std::int32_t { Rgb = 5, Bgr = 6, RgbPlanes = 7, BgrPlan
 
 /// How a frame becomes the model's input.
 struct PreProcessParam {
-    bool normalize = true;       ///< The input is floats, made with the model's mean and norm; else bytes.
-    bool detect_format = true;   ///< Three channels are BGR and four BGRA, whatever `input_format` says.
-    bool spare_pre_flag = true;  ///< Only carried.
-    int input_data_type = 0;     ///< 0 is an image of bytes, and there is no other kind.
-    int output_data_type = 0;
+    bool normalize = true;      ///< The input is floats, made with the model's mean and norm; else bytes.
+    bool detect_format = true;  ///< Three channels are BGR and four BGRA, whatever `input_format` says.
+    int input_data_type = 0;    ///< 0 is an image of bytes, and there is no other kind.
     PixelFormat input_format = PixelFormat::Bgr;
     PixelFormat model_format = PixelFormat::RgbPlanes;
 };
@@ -56,23 +53,6 @@ struct MMDetectionConfig {
     /// A model with several heads has these in the place of the two above.
     std::vector<HeadParam> multi_head_params;
     std::vector<Names> multi_labels;
-
-    // Settings of engines that the library doesn't have. They are only carried.
-    int aux_index = -1;
-    bool aux_flag = false;
-    int aux_count = 7;
-    std::vector<int> aux_values;
-    int aux_level = 8;
-    int extra_mode = 1;
-    int extra_index = -1;
-    std::array<bool, 6> extra_flags{};
-    std::int64_t extra_stamp = 0;
-    std::string extra_name;
-    bool extra_enabled = false;
-    int extra_kind = 2;
-    std::array<bool, 2> extra_switches{};
-    std::int64_t extra_handle = 0;
-    int extra_count = 0;
 };
 
 }  // namespace vexa::mmdet

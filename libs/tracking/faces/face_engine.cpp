@@ -17,9 +17,7 @@ mmdet::MMDetectionConfig detectorConfig(const FaceEngineConfig& faces) {
     config.post_process.candidate_limit = 1000;
     config.post_process.score_threshold = faces.detect_score_threshold;
     config.post_process.max_per_class = 30;
-    config.post_process.nms_method = "nms";
     config.mnn_config.precision = util::MNNPrecision::Low;
-    config.aux_values = {0};
     return config;
 }
 

@@ -45,8 +45,7 @@ private:
 }  // namespace
 
 PoseEstimatorModelDescription::PoseEstimatorModelDescription()
-    : PlainModelDescription({.valid = true,
-                             .name = "mnet",
+    : PlainModelDescription({.name = "mnet",
                              .input_shapes = {{1, 3, 256, 192}},
                              .input_names = {"image"},
                              .output_names = {"feature"}}) {}

@@ -15,15 +15,13 @@ namespace {
 
 struct Version {
     std::string_view id;
-    bool flag;
     int height;
     int width;
 };
 
-constexpr Version kTiny{.id = "a9aebc2a", .flag = false, .height = 128, .width = 64};
-constexpr Version kFull{.id = "b35491f9", .flag = true, .height = 256, .width = 128};
-constexpr std::array kVersions{kTiny, kFull,
-                               Version{.id = "a687a02b", .flag = true, .height = 256, .width = 128}};
+constexpr Version kTiny{.id = "a9aebc2a", .height = 128, .width = 64};
+constexpr Version kFull{.id = "b35491f9", .height = 256, .width = 128};
+constexpr std::array kVersions{kTiny, kFull, Version{.id = "a687a02b", .height = 256, .width = 128}};
 
 }  // namespace
 
@@ -42,14 +40,11 @@ int RoiReIDConfig::SetVersion(const std::string& version) {
         CV_LOG_ERROR(nullptr, "invalid version number");
         return status::kUnknownVersion;
     }
-    description->info = {{.valid = found->flag,
-                          .name = "osnet",
+    description->info = {{.name = "osnet",
                           .input_shapes = {{1, 3, found->height, found->width}},
                           .output_shapes = {{1, 1, 1, kReIDFeatureLength}},
                           .input_names = {"img"},
                           .output_names = {"feature0"},
-                          .aux_list_1 = {1},
-                          .aux_list_2 = {4},
                           .mean = {0.485f, 0.456f, 0.406f},
                           .norm = {4.366812f, 4.4642854f, 4.4444447f}}};
     return status::kOk;

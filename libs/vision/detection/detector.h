@@ -16,7 +16,6 @@ struct ObjectDetection {
     std::string label;
     float score = 0;
     cv::Rect2d box;
-    std::vector<std::string> strings;
     std::vector<float> class_scores;  ///< Of every class, from the models that tell them.
     std::vector<cv::Point2f> keypoints;
     std::vector<float> keypoint_scores;

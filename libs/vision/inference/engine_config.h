@@ -39,9 +39,6 @@ struct MNNConfig {
     int gpu_mode = kGpuNoTuning;
     std::shared_ptr<MNNRuntime> shared_runtime;  ///< See CreateSharedRuntime.
     std::string cache_file;                      ///< Used with OpenCL only.
-    // Only carried.
-    bool runtime_flag = false;
-    int runtime_value = 2;
 
     void FillScheduleConfig(MNNSchedule& schedule) const;
 };

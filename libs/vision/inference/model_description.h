@@ -8,14 +8,11 @@ namespace vexa::util {
 
 /// The tensors of a model. The first input is the image, shaped batch, channels, height, width.
 struct ModelDescriptionRecord {
-    bool valid = false;  ///< Only carried, like the two `aux_list`s: it stays false in a filled record.
     std::string name;
     std::vector<std::vector<int>> input_shapes;
     std::vector<std::vector<int>> output_shapes;
     std::vector<std::string> input_names;
     std::vector<std::string> output_names;
-    std::vector<int> aux_list_1;
-    std::vector<int> aux_list_2;
     /// The model wants (value - mean) * norm of red, green and blue.
     std::vector<float> mean;
     std::vector<float> norm;

@@ -242,7 +242,6 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
     std::lock_guard lock(configLock_);
     if (status_.deviceDisplayName != camera_.display_name) reported_ = {};  // That was another camera's.
     status_.deviceDisplayName = camera_.display_name;
-    status_.deviceFriendlyName = camera_.friendly_name;
     chosenBy_ = defaults;
 }
 

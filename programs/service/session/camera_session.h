@@ -27,7 +27,6 @@ struct CameraSessionStatus {
     int algFps = 0;              ///< Frames written in the last full second.
     bool lowResolution = false;  ///< The camera's own setting.
     std::string deviceDisplayName;
-    std::string deviceFriendlyName;
     VideoResolution res;  ///< As it was opened.
 };
 

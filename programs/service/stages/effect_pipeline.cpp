@@ -1,7 +1,5 @@
 #include "service/stages/effect_pipeline.h"
 
-#include <chrono>
-
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -46,9 +44,6 @@ void EffectPipeline::PrepareStream(int width, int height, bool cameraChanged,
 
 bool EffectPipeline::SubmitFrame(PipelineFramePtr frame) {
     if (!started_ || !frame->frame) return false;
-    frame->captureTime = std::chrono::duration_cast<std::chrono::microseconds>(
-                             std::chrono::system_clock::now().time_since_epoch())
-                             .count();
     frame->sequence = nextSequence_++;
     effect_.Post(std::move(frame));
     return true;

@@ -27,7 +27,6 @@ struct PipelineFrame {
 
     std::shared_ptr<AVFrame> frame;  ///< Missing in a frame that only wakes a stage.
     CameraConfig config;             ///< As it was when the picture came.
-    std::int64_t captureTime = 0;    ///< Microseconds since 1970.
     std::int64_t sequence = 0;       ///< Counts the pictures of a pipeline.
     AVRational timeBase{1, 1000};    ///< Of the picture's pts.
 

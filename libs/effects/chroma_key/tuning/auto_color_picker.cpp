@@ -146,7 +146,6 @@ Result AutoColorPicker::pickAmong(std::span<const cv::Vec3b> pixels, std::size_t
     const Clusters groups = mergeSimilar(cluster(samples));
     const ColorCluster& key = groups.front();
     return {.key_rgb = reversed(key.bgr),
-            .key_rgb2 = reversed(key.bgr),
             .key_bgr = key.bgr,
             .pixel_count = static_cast<std::int64_t>(drawnFrom),
             .share = key.share,

@@ -31,7 +31,6 @@ struct [[nodiscard]] ColorPickResult {
 
     std::int32_t status = 0;
     cv::Scalar key_rgb;
-    cv::Scalar key_rgb2;  ///< The same.
     cv::Scalar key_bgr;
     std::int64_t pixel_count = 0;  ///< From how many pixels the samples were drawn.
     float share = 0;               ///< Of the samples that have about this colour.

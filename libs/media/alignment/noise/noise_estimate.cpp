@@ -107,9 +107,6 @@ void averageNoise(aspNs& ns) {
             blended(tracker.rawNoise[k], ns.statistics.power[k], 0.15f * (1 - tracker.speechPresence[k]));
         ns.statistics.noise[k] = ns.tables.noiseScale[k] * tracker.rawNoise[k];
     }
-    const Bins voice = ns.setup.format.binsOf(200, 2000);
-    const Samples between = voice.of(tracker.speechPresence).subspan(1);
-    tracker.speechFlag = std::reduce(between.begin(), between.end()) / voice.count() >= 0.25f;
 }
 
 }  // namespace

@@ -69,8 +69,6 @@ struct NoiseTracker {
     std::vector<float> isNoise;
     std::vector<float> speechPresence;
     std::vector<float> rawNoise;
-    /// Whether there is speech between 200 and 2000 Hz.
-    bool speechFlag = false;
 };
 
 struct SuppressionGain {

@@ -10,8 +10,7 @@ using Anchors = Yolov3Layer::Anchors;
 
 util::ModelDescriptionRecord recordOf(Yolov3Task task) {
     if (task != Yolov3Task::Coco && task != Yolov3Task::PersonCarDog) return {};
-    return {.valid = true,
-            .name = "yolov3",
+    return {.name = "yolov3",
             .input_shapes = {{1, 3, 416, 416}},
             .output_shapes = {{1, 24, 13, 13}, {1, 24, 26, 26}, {1, 24, 52, 52}},
             .input_names = {"img"},

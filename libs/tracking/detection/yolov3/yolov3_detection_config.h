@@ -13,7 +13,7 @@ namespace vexa {
 
 enum class Yolov3Task : std::int32_t { Coco = 0, PersonCarDog = 1 };
 
-/// It is `valid`, and has tensors, for the known tasks only.
+/// It has tensors for the known tasks only.
 class Yolov3DetectionModelDescription final : public util::PlainModelDescription {
 public:
     explicit Yolov3DetectionModelDescription(Yolov3Task task);
@@ -25,7 +25,6 @@ struct Yolov3DetectionConfig {
 
     float score_threshold = 0.1f;
     float nms_threshold = 0.45f;
-    trt::TensorRTConfig tensorrt_config;  ///< Only carried.
     util::MNNConfig mnn_config;
     int model_id = 0;  ///< Unless it is 0, the model's file is checked against this id before it is loaded.
     std::shared_ptr<const Yolov3DetectionModelDescription> model_description;
