@@ -1,0 +1,25 @@
+// The settings that the desktop program leaves for the virtual camera.
+#include "foundation/files.h"
+#include "foundation/log.h"
+#include "fuzz/support/fuzzer.h"
+#include "support/scratch_pc.h"
+#include "vcam/virtual_cam_param.h"
+
+using namespace korva::vcam;
+
+std::vector<std::string> samples() {
+    const ScratchPc pc;
+    const VirtualCamParam params[2] = {{.name = "one", .sn = "SN1"}, {.last_used = true, .blur_mode = 1}};
+    LOG_CHECK(WriteVirtualCamParams(VirtualCamParamsFile(), params));
+    return {files::read(VirtualCamParamsFile()).value()};
+}
+
+void tryInput(std::string_view input) {
+    static const ScratchPc pc;
+    const std::filesystem::path file = pc.folder() / "params.json";
+    pc.write(file, std::string(input));
+    const auto params = ReadVirtualCamParams(file);
+    if (!params) return;
+    (void)ReadLastUsedParam(file);
+    LOG_CHECK(WriteVirtualCamParams(file, *params) && ReadVirtualCamParams(file) == params);
+}
