@@ -42,15 +42,28 @@ add_custom_command(
 add_custom_target(backgrounds DEPENDS ${files})
 add_dependencies(desktop backgrounds)
 
-foreach(weight Regular Bold)
-    set(collection /usr/share/fonts/opentype/noto/NotoSansCJK-${weight}.ttc)
-    set(font ${made}/font/NotoSansCJKsc-${weight}.otf)
-    list(APPEND fonts ${font})
+# The letters of every language that the program speaks, so that it needs no font of the PC's.
+function(cut_font target source family scripts)
+    set(font ${made}/font/${target})
+    set(source /usr/share/fonts/${source})
     add_custom_command(
         OUTPUT ${font}
         COMMAND ${CMAKE_COMMAND} -E make_directory ${made}/font
-        COMMAND /usr/bin/python3 ${assets}/cut_font.py ${collection} "Noto Sans CJK SC" chinese ${font}
-        DEPENDS ${assets}/cut_font.py ${collection} COMMENT "Cutting out Noto Sans CJK ${weight}" VERBATIM)
+        COMMAND /usr/bin/python3 ${assets}/cut_font.py ${source} ${family} ${scripts} ${font}
+        DEPENDS ${assets}/cut_font.py ${source} COMMENT "Cutting out ${target}" VERBATIM)
+    set(fonts ${fonts} ${font} PARENT_SCOPE)
+endfunction()
+foreach(weight Regular Bold)
+    set(collection opentype/noto/NotoSansCJK-${weight}.ttc)
+    cut_font(NotoSansCJKsc-${weight}.otf ${collection} "Noto Sans CJK SC" chinese+korean)
+    cut_font(NotoSansCJKtc-${weight}.otf ${collection} "Noto Sans CJK TC" traditional-chinese)
+    cut_font(NotoSansCJKjp-${weight}.otf ${collection} "Noto Sans CJK JP" japanese)
+    cut_font(NotoSans-${weight}.ttf truetype/noto/NotoSans-${weight}.ttf "Noto Sans" latin)
+    foreach(script Arabic Devanagari Thai)
+        string(TOLOWER ${script} letters)
+        cut_font(NotoSans${script}-${weight}.ttf truetype/noto/NotoSans${script}-${weight}.ttf
+                 "Noto Sans ${script}" ${letters})
+    endforeach()
 endforeach()
 set(regular ${made}/font/NotoSansCJKsc-Regular.otf)
 set(medium ${made}/font/NotoSansCJKsc-Medium.otf)

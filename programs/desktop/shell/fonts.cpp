@@ -1,5 +1,6 @@
 #include "desktop/shell/fonts.h"
 
+#include <QDir>
 #include <QFontDatabase>
 #include <QGuiApplication>
 
@@ -8,11 +9,14 @@
 namespace Webcam {
 
 void loadFonts() {
-    for (const char* weight : {"Regular", "Bold", "Medium"})
-        if (QFontDatabase::addApplicationFont(QString(":/font/NotoSansCJKsc-%1.otf").arg(weight)) < 0)
-            LOG_E() << "load font NotoSansCJKsc-" << weight << " failed!";
-    for (const char* wanted : {"Gilroy", "Segoe UI", "SimSun"})
-        QFont::insertSubstitution(wanted, "Noto Sans CJK SC");
+    for (const QFileInfo& font : QDir(":/font").entryInfoList())
+        if (QFontDatabase::addApplicationFont(font.filePath()) < 0)
+            LOG_E() << "load font " << font.baseName() << " failed!";
+    // What one of them lacks, the next ones have.
+    const QStringList own{"Noto Sans CJK SC", "Noto Sans", "Noto Sans Arabic", "Noto Sans Devanagari",
+                          "Noto Sans Thai"};
+    for (const char* wanted : {"Gilroy", "Segoe UI", "SimSun", "Noto Sans CJK JP", "Noto Sans CJK TC"})
+        QFont::insertSubstitutions(wanted, own);
     QGuiApplication::setFont(QFont("Gilroy"));
 }
 
