@@ -121,7 +121,7 @@ TEST_F(OverlayWindow, ATextIsTypedStyledAndMovedAndAnApplicationSeesItInItsFrame
     app.click("fontList/Poppins-Bold");
     app.click("OverlayTextToolbar/Style");
     app.click("Underline");
-    app.click("OverlayTextToolbar/Colour");
+    app.click("OverlayTextToolbar/Color");
     app.click("#FF6B8A");
     EXPECT_EQ(overlay(1).fontColor, "#FF6B8A");
     app.screenshot("overlay_text");
@@ -178,8 +178,8 @@ TEST_F(OverlayWindow, TheToolbarStepsWhileHeldAndTakesAColourByItsNumber) {
     app.release();
     EXPECT_EQ(overlay(1).rotation, 180);
 
-    app.click("OverlayTextToolbar/Colour");
-    app.click("More colours");
+    app.click("OverlayTextToolbar/Color");
+    app.click("More colors");
     QQuickItem& number = app.item("colorNumber");
     const auto enter = [&](const char* digits) {
         number.setProperty("text", digits);
