@@ -194,7 +194,10 @@ Item {
             spacing: 12
 
             component Choice: CustomButton {
+                property real usualWidth: 150
+
                 Layout.fillWidth: true
+                Layout.maximumWidth: Math.max(usualWidth, Math.ceil(implicitWidth))
                 Layout.preferredWidth: Layout.maximumWidth
                 Layout.preferredHeight: 36
                 bgRadius: 10
@@ -203,7 +206,6 @@ Item {
 
             Item { Layout.fillWidth: true }
             Choice {
-                Layout.maximumWidth: 150
                 visible: box.cancelVisible
                 text: box.cancelText
                 txtColor: KorUI.text01
@@ -212,7 +214,7 @@ Item {
                 onClicked: box.cancelClicked()
             }
             Choice {
-                Layout.maximumWidth: box.buttonWidth
+                usualWidth: box.buttonWidth
                 visible: box.okVisible
                 enabled: box.okEnabled
                 focus: true

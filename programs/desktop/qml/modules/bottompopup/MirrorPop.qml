@@ -9,7 +9,7 @@ BarPopup {
 
     readonly property CameraKorva camera: Zeruzezera.camera
 
-    width: 160
+    width: 200
 
     contentItem: Column {
         MenuSwitch {

@@ -80,8 +80,6 @@ ColumnLayout {
             leftPadding: 8
             wrapMode: TextEdit.Wrap
             selectByMouse: true
-            placeholderText: activeFocus ? "" : TS.korTr("problem_description_placeholder")
-            placeholderTextColor: KorUI.text04
             color: KorUI.text01
             selectionColor: KorUI.brandGreen
             selectedTextColor: KorUI.black
@@ -95,6 +93,16 @@ ColumnLayout {
                     cursorPosition = length
                 }
                 form.problemDescription = text
+            }
+
+            // The area's own placeholder has one line only.
+            Text {
+                anchors { left: parent.left; right: parent.right; top: parent.top; margins: 8 }
+                visible: description.length === 0 && !description.activeFocus
+                text: TS.korTr("problem_description_placeholder")
+                color: KorUI.text04
+                font: description.font
+                wrapMode: Text.Wrap
             }
         }
     }
