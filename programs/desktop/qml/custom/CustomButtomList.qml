@@ -38,17 +38,14 @@ ListView {
             color: row.pressed ? KorUI.block01 : row.hovered || row.visualFocus ? KorUI.block02 : "transparent"
 
             KorIconText {
-                x: 8
-                anchors.verticalCenter: parent.verticalCenter
+                anchors { left: parent.left; leftMargin: 8; verticalCenter: parent.verticalCenter }
                 width: 20
                 height: 20
                 visible: row.glyph !== ""
                 text: row.glyph
             }
             CustomText {
-                anchors.fill: parent
-                leftPadding: row.glyph === "" ? 8 : 34
-                rightPadding: 28
+                anchors { fill: parent; leftMargin: row.glyph === "" ? 8 : 34; rightMargin: 28 }
                 text: row.modelData
                 font.pixelSize: 13
                 colorDisable: KorUI.text04

@@ -25,7 +25,7 @@ RadioButton {
     font { family: KorUI.fontFamily; pixelSize: 13 }
 
     indicator: Rectangle {
-        x: radio.leftPadding
+        anchors.left: parent.left
         y: radio.topPadding + (radio.availableHeight - height) / 2
         width: 16
         height: 16
@@ -38,12 +38,12 @@ RadioButton {
         }
     }
     contentItem: Item {
-        implicitWidth: label.x + label.width + (radio.imageVisible ? 8 + help.width : 0)
+        implicitWidth: 24 + label.width + (radio.imageVisible ? 8 + help.width : 0)
         implicitHeight: label.implicitHeight
 
         CustomText {
             id: label
-            x: 16 + 8
+            anchors { left: parent.left; leftMargin: 24 }
             width: Math.min(implicitWidth, radio.maxWidth)
             height: parent.height
             text: radio.text
@@ -54,8 +54,7 @@ RadioButton {
         }
         KorIconText {
             id: help
-            x: label.x + label.width + 8
-            anchors.verticalCenter: parent.verticalCenter
+            anchors { left: label.right; leftMargin: 8; verticalCenter: parent.verticalCenter }
             width: 12
             height: 12
             visible: radio.imageVisible

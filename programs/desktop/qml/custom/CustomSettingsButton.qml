@@ -28,7 +28,7 @@ Button {
     property alias sapcing: row.spacing
     property real leftMargin: 0
     property int textElideMode: Text.ElideNone
-    property real textWidth: row.width - label.x
+    property real textWidth: row.width - (showInco ? picW + row.spacing : 0)
     property bool toolTipVisible: hovered
     property bool redPoint: false
 
@@ -41,8 +41,8 @@ Button {
 
         Row {
             id: row
-            x: button.leftMargin
-            width: parent.width - x
+            anchors { left: parent.left; leftMargin: button.leftMargin }
+            width: parent.width - button.leftMargin
             height: parent.height
 
             KorIconText {

@@ -50,7 +50,8 @@ Slider {
         }
         Rectangle {
             id: filled
-            width: slider.handle.x + slider.handle.width / 2
+            anchors.left: parent.left
+            width: slider.position * (slider.width - slider.handle.width) + slider.handle.width / 2
             height: parent.height
             radius: parent.radius
             visible: slider.stateslider

@@ -40,7 +40,7 @@ Switch {
         }
         Rectangle {
             id: dot
-            x: toggle.checked ? track.width - width - 2 : 2
+            x: toggle.checked !== toggle.mirrored ? track.width - width - 2 : 2
             y: 2
             width: height
             height: track.height - 4

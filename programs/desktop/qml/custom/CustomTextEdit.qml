@@ -29,6 +29,7 @@ Item {
         // What is shown while nobody types.
         readonly property string resting: whole.elidedText
 
+        anchors.left: parent.left
         width: Math.min(contentWidth + 20, edit.diplayWidth)
         height: 30
         onRestingChanged: if (!editing) text = resting
@@ -50,8 +51,7 @@ Item {
     }
     CustomButton {
         id: pencil
-        x: field.width
-        anchors.verticalCenter: field.verticalCenter
+        anchors { left: field.right; verticalCenter: field.verticalCenter }
         width: 28
         height: 28
         visible: !edit.readOnly

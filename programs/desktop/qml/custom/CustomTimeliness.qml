@@ -31,7 +31,7 @@ Rectangle {
     Rectangle {
         id: body
         anchors.centerIn: parent
-        width: Math.min(words.x + Math.ceil(words.implicitWidth) + 12, toast.maxTextWidth)
+        width: Math.min(words.start + Math.ceil(words.implicitWidth) + 12, toast.maxTextWidth)
         height: Math.max(42, words.height + 12)
         radius: 8
         color: toast.bgColor
@@ -42,8 +42,7 @@ Rectangle {
         anchors.fill: body
 
         KorIconText {
-            x: 12
-            anchors.verticalCenter: parent.verticalCenter
+            anchors { left: parent.left; leftMargin: 12; verticalCenter: parent.verticalCenter }
             width: toast.picW
             height: toast.picH
             visible: toast.showIcon
@@ -52,9 +51,10 @@ Rectangle {
         }
         Text {
             id: words
-            x: toast.showIcon ? 12 + toast.picW + 8 : 12
-            anchors.verticalCenter: parent.verticalCenter
-            width: parent.width - x - 12
+            readonly property real start: toast.showIcon ? 12 + toast.picW + 8 : 12
+
+            anchors { left: parent.left; leftMargin: start; verticalCenter: parent.verticalCenter }
+            width: parent.width - start - 12
             text: toast.text
             color: toast.textColor
             font { family: KorUI.fontFamily; pixelSize: 14; bold: true }

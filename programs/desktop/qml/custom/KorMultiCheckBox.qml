@@ -15,7 +15,7 @@ CheckBox {
     focusPolicy: Qt.NoFocus
 
     indicator: Rectangle {
-        x: box.leftPadding
+        anchors.left: parent.left
         y: box.topPadding + (box.availableHeight - height) / 2
         width: 14
         height: 14
@@ -41,7 +41,10 @@ CheckBox {
         }
     }
     contentItem: Text {
-        leftPadding: box.txtVisble ? box.indicator.width + box.spacing : 0
+        readonly property real textStart: box.txtVisble ? box.indicator.width + box.spacing : 0
+
+        leftPadding: KorUI.rightToLeft ? 0 : textStart
+        rightPadding: KorUI.rightToLeft ? textStart : 0
         text: box.txtVisble ? box.text : ""
         color: KorUI.text01
         font { family: KorUI.fontFamily; pixelSize: 13 }

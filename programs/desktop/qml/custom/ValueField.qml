@@ -42,6 +42,9 @@ Rectangle {
             confirm(input.text)
     }
 
+    LayoutMirroring.enabled: false  // A number stands before its unit in every language.
+    LayoutMirroring.childrenInherit: true
+
     onTxtChanged: if (!input.editing) refresh()
     onIsShutterChanged: refresh()
 

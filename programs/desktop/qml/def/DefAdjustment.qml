@@ -52,7 +52,7 @@ Rectangle {
 
         function stop() { repeat.stop() }
 
-        x: 4
+        anchors.horizontalCenter: parent.horizontalCenter
         width: 32
         height: 32
         bgRadius: 16

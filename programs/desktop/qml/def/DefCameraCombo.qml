@@ -25,8 +25,8 @@ AbstractButton {
     text: names[Webcam.Zeruzezera.cameraIdx] ?? TS.korTr("video_device_connect")
     implicitWidth: leftPadding + Math.min(Math.ceil(label.implicitWidth), 124) + rightPadding
     implicitHeight: 28
-    leftPadding: 4
-    rightPadding: offersChoice ? 20 : 4
+    leftPadding: offersChoice && mirrored ? 20 : 4
+    rightPadding: offersChoice && !mirrored ? 20 : 4
     hoverEnabled: true
     focusPolicy: offersChoice ? Qt.TabFocus : Qt.NoFocus
     Accessible.role: Accessible.ComboBox

@@ -36,6 +36,7 @@ Item {
     }
     Text {
         id: label
+        anchors.left: parent.left
         width: row.isTextWrap ? row.width - row.helpWidth : Math.ceil(words.advanceWidth) + 1
         height: row.isTextWrap ? implicitHeight : 32
         text: row.labelName
@@ -45,8 +46,8 @@ Item {
         verticalAlignment: Text.AlignVCenter
     }
     KorIconText {
-        x: Math.min(label.contentWidth, label.width) + 4
-        y: (label.height - height) / 2
+        anchors { left: parent.left; verticalCenter: label.verticalCenter }
+        anchors.leftMargin: Math.min(label.contentWidth, label.width) + 4
         width: 12
         height: 12
         visible: row.label2PicVisible
@@ -62,7 +63,7 @@ Item {
     }
     ComboBox {
         id: box
-        x: row.width - width
+        anchors.right: parent.right
         y: row.isTextWrap ? label.height + 2 : 0
         width: Math.min(Math.max(60, Math.ceil(shown.implicitWidth)), row.width)
         height: 32
@@ -80,8 +81,7 @@ Item {
         Keys.onReleased: event => event.accepted = popup.visible && row.disableItemLsit.includes(highlightedIndex)
 
         indicator: KorIconText {
-            x: box.width - width - 8
-            y: (box.height - height) / 2
+            anchors { right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter }
             width: 10
             height: 10
             rotation: 180
@@ -90,8 +90,8 @@ Item {
         }
         contentItem: CustomText {
             id: shown
-            leftPadding: 8
-            rightPadding: 22
+            leftPadding: box.mirrored ? 22 : 8
+            rightPadding: box.mirrored ? 8 : 22
             text: box.displayText
             font: box.font
             colorNormal: KorUI.text02
@@ -105,7 +105,7 @@ Item {
             border { width: box.hovered || box.visualFocus ? 1 : 0; color: KorUI.border01 }
         }
         popup: CustomPopup {
-            x: box.width - width
+            x: KorUI.mirroredX(box.width - width, width, box.width)
             y: box.height + 8
             width: row.maxItemWidth + (row.showHelpIcon ? 20 : 0)
             height: Math.min(contentItem.implicitHeight + 16, 144)
@@ -148,7 +148,7 @@ Item {
                 }
                 CustomText {
                     id: entryText
-                    x: 12
+                    anchors { left: parent.left; leftMargin: 12 }
                     width: parent.width - 24 - (row.showHelpIcon ? 20 : 0)
                     height: parent.height
                     text: entry.modelData

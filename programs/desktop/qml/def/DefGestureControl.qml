@@ -133,7 +133,7 @@ Item {
             height: 14
             visible: row.label2PicVisible
             opacity: row.toolTipEnabled ? 1 : 0.6
-            transform: Translate { x: row.label2PicX }
+            transform: Translate { x: KorUI.rightToLeft ? -row.label2PicX : row.label2PicX }
             text: row.labelPic2
             colorNormal: KorUI.text03
 

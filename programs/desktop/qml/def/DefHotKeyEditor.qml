@@ -26,6 +26,7 @@ TextField {
         { name: "Meta", key: Qt.Key_Meta, flag: Qt.MetaModifier }
     ]
     readonly property bool engaged: hovered || activeFocus
+    readonly property real endPadding: engaged ? buttons.width + 8 : 4
 
     /// The text is final: it was recorded, cleared or reset, or the field lost the focus.
     signal finished()
@@ -44,8 +45,9 @@ TextField {
 
     implicitWidth: 200
     implicitHeight: 24
-    leftPadding: 8
-    rightPadding: engaged ? buttons.width + 8 : 4
+    leftPadding: KorUI.rightToLeft ? endPadding : 8
+    rightPadding: KorUI.rightToLeft ? 8 : endPadding
+    horizontalAlignment: Text.AlignLeft
     topPadding: 0
     bottomPadding: 0
     verticalAlignment: Text.AlignVCenter

@@ -41,8 +41,7 @@ ComboBox {
     }
 
     indicator: KorIconText {
-        x: box.width - width - 8
-        y: (box.height - height) / 2
+        anchors { right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter }
         width: 10
         height: 10
         text: KorIcon.iconArrowLine2
@@ -50,8 +49,8 @@ ComboBox {
         colorNormal: KorUI.text03
     }
     contentItem: CustomText {
-        leftPadding: 8
-        rightPadding: 26
+        leftPadding: box.mirrored ? 26 : 8
+        rightPadding: box.mirrored ? 8 : 26
         text: box.displayText
         font: box.font
         horizontalAlignment: Text.AlignLeft

@@ -20,7 +20,7 @@ ProgressBar {
         Rectangle {
             property real sweep
 
-            x: bar.indeterminate ? sweep * (parent.width - width) : 0
+            x: KorUI.mirroredX(bar.indeterminate ? sweep * (parent.width - width) : 0, width, parent.width)
             width: (bar.indeterminate ? 0.25 : bar.value) * parent.width
             height: parent.height
             radius: height

@@ -20,7 +20,7 @@ Item {
 
     Slider {
         id: slider
-        y: (row.height - height) / 2
+        anchors { left: parent.left; verticalCenter: parent.verticalCenter }
         width: row.sliderWidth
         height: 16
         padding: 0
@@ -54,8 +54,7 @@ Item {
         }
     }
     Rectangle {
-        x: row.width - width
-        y: (row.height - height) / 2
+        anchors { right: parent.right; verticalCenter: parent.verticalCenter }
         width: 56
         height: 24
         radius: 4

@@ -35,7 +35,7 @@ ComboBox {
 
         CustomText {
             id: label
-            x: (parent.width - width - arrow.width - 3) / 2
+            anchors { horizontalCenter: parent.horizontalCenter; horizontalCenterOffset: -(arrow.width + 3) / 2 }
             width: Math.min(Math.ceil(implicitWidth), parent.width - 23)
             height: parent.height
             text: box.displayText
@@ -47,8 +47,7 @@ ComboBox {
         }
         KorIconText {
             id: arrow
-            x: label.x + label.width + 3
-            anchors.verticalCenter: parent.verticalCenter
+            anchors { left: label.right; leftMargin: 3; verticalCenter: parent.verticalCenter }
             width: 10
             height: 10
             text: KorIcon.iconAArrowUpLine15

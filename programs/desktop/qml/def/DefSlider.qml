@@ -93,7 +93,9 @@ Item {
 
         CustomText {
             id: label
-            width: Math.min(Math.ceil(implicitWidth), tail.x - control.sliderRecSpacing - (control.helpVisible ? 18 : 0))
+            anchors.left: parent.left
+            width: Math.min(Math.ceil(implicitWidth),
+                            parent.width - tail.width - control.sliderRecSpacing - (control.helpVisible ? 18 : 0))
             height: parent.height
             visible: control.labelVisible
             text: control.labelText
@@ -104,8 +106,7 @@ Item {
             truncatedToolTipEnabled: true
         }
         KorIconText {
-            x: label.width + 4
-            anchors.verticalCenter: parent.verticalCenter
+            anchors { left: label.right; leftMargin: 4; verticalCenter: parent.verticalCenter }
             width: 14
             height: 14
             visible: control.helpVisible
@@ -234,7 +235,8 @@ Item {
         Rectangle {
             readonly property real share: (control.defaultValue - control.from) / (control.to - control.from)
 
-            x: share * (slider.width - slider.handle.width) + slider.handle.width / 2 - width / 2
+            anchors.left: parent.left
+            anchors.leftMargin: share * (slider.width - slider.handle.width) + (slider.handle.width - width) / 2
             y: (slider.height - height) / 2
             z: -1
             width: slider.hovered || slider.pressed ? 10 : 6

@@ -33,6 +33,7 @@ Item {
 
     CustomText {
         id: label
+        anchors.left: parent.left
         width: Math.min(Math.ceil(implicitWidth), row.width - controls.width - 8)
         height: parent.height
         text: row.labelName
@@ -98,11 +99,12 @@ Item {
             }
 
             Half {
+                anchors.left: parent.left
                 selected: row.checkSwitchButton
                 pictext: KorIcon.iconAuto
             }
             Half {
-                x: 28
+                anchors.right: parent.right
                 selected: !row.checkSwitchButton
                 pictext: KorIcon.iconM
             }

@@ -26,7 +26,7 @@ Item {
         selectFodderStr(customText)
     }
 
-    implicitWidth: Math.min(Math.ceil(path.implicitWidth) + 20, 200) + 32
+    implicitWidth: Math.min(Math.ceil(path.implicitWidth) + 28, 200) + 32
     implicitHeight: 28
     activeFocusOnTab: true
     Keys.onSpacePressed: chooser.open()
@@ -40,9 +40,9 @@ Item {
     }
     CustomText {
         id: path
-        width: parent.width - 32
+        anchors { left: parent.left; leftMargin: 8 }
+        width: parent.width - 40
         height: parent.height
-        leftPadding: 8
         font.pixelSize: 13
         text: selector.txt
         horizontalAlignment: Text.AlignLeft

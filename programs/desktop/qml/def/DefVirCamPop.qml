@@ -9,11 +9,13 @@ import "../modules/virtual_camera"
 /// The switch of the virtual camera, what it does to the picture now, and how it is used.
 CustomPopup {
     component Status: WrappedText {
-        leftPadding: 12
+        leftPadding: KorUI.rightToLeft ? 0 : 12
+        rightPadding: KorUI.rightToLeft ? 12 : 0
         color: KorUI.text01
         font.pixelSize: 13
 
         Rectangle {
+            anchors.left: parent.left
             y: 8
             width: 4
             height: 4

@@ -19,9 +19,7 @@ ItemDelegate {
         color: entry.hovered || entry.pressed || entry.highlighted ? KorUI.block01 : "transparent"
 
         CustomText {
-            anchors.fill: parent
-            leftPadding: 8
-            rightPadding: 32
+            anchors { fill: parent; leftMargin: 8; rightMargin: 32 }
             text: entry.text
             font.pixelSize: 13
             horizontalAlignment: Text.AlignLeft

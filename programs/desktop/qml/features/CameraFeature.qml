@@ -2,6 +2,7 @@ pragma ComponentBehavior: Bound
 
 import QtQuick
 import KorTS 1.0
+import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0
 import "../custom"
@@ -101,7 +102,7 @@ Item {
         name: "moreGesturePop"
 
         DefMoreGesture {
-            x: feature.width - width - 52
+            x: KorUI.mirroredX(feature.width - width - 52, width, feature.width)
             y: 129
         }
     }

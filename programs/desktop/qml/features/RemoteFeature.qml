@@ -1,6 +1,7 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
+import KorUI 1.0
 import Webcam 1.0 as Webcam
 import "../custom"
 import "../modules/cuspopup"
@@ -34,7 +35,7 @@ Item {
         name: "qrCodeDialog"
 
         QRCodeDialog {
-            x: feature.width - width - 8
+            x: KorUI.mirroredX(feature.width - width - 8, width, feature.width)
             y: 129
             ratio: Math.max(feature.width / 1440, feature.height / 758)
         }

@@ -4,6 +4,7 @@ import QtQuick
 import QtQuick.Controls.Basic
 import QtQuick.Window
 import KorTS 1.0
+import KorUI 1.0
 import SystemTrayIcon 1.0
 import KorViews 1.0
 import Webcam 1.0
@@ -137,7 +138,7 @@ Item {
         onShownChanged: shell.topWin.menuShown = shown
 
         DefSoftwareSettingList {
-            x: menu.width - width / 2
+            x: (KorUI.rightToLeft ? 0 : menu.width) - width / 2
             y: menu.height + 8
             focus: true
             closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent

@@ -120,7 +120,7 @@ Item {
         id: switchPopup
 
         DefVirCamPop {
-            x: feature.width - width - 8
+            x: KorUI.mirroredX(feature.width - width - 8, width, feature.width)
             y: 129
         }
     }

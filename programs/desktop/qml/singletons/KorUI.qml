@@ -9,6 +9,9 @@ Item {
     // Views know two branches, macOS and Windows; every other system takes that of Windows.
     readonly property bool isWin: Qt.platform.os !== "osx"
 
+    /// Arabic is read from right to left, and each window mirrors its layout for it.
+    readonly property bool rightToLeft: Settings.curLanguage === "ar"
+
     readonly property string iconFont: glyphs.name
     readonly property var fontList: Qt.fontFamilies()
     readonly property string systemFontFamily: Application.font.family
@@ -106,6 +109,12 @@ Item {
             return firstOf("Segoe UI Variable", "Segoe UI")
         default: return systemFontFamily
         }
+    }
+
+    /// The place of something in a room of its parent's width, when it lies at `x` in languages read from the left. Only
+    /// what can't be anchored needs it.
+    function mirroredX(x, width, room) {
+        return rightToLeft ? room - width - x : x
     }
 
     /// The colour of a control in the state that counts most.

@@ -17,8 +17,8 @@ ItemDelegate {
 
     width: parent.width
     height: 36
-    leftPadding: 8
-    rightPadding: 4
+    leftPadding: mirrored ? 4 : 8
+    rightPadding: mirrored ? 8 : 4
     verticalPadding: 0
 
     background: Rectangle {
@@ -47,7 +47,7 @@ ItemDelegate {
             colorNormal: entry.inUse ? KorUI.brandText : KorUI.text04
         }
         KorIconText {
-            text: KorIcon.iconXiangyou
+            text: KorUI.rightToLeft ? KorIcon.iconXiangzuo : KorIcon.iconXiangyou
             font.pixelSize: 16
             colorNormal: KorUI.text04
         }

@@ -51,7 +51,7 @@ Item {
     enabled: camera !== null
 
     Row {
-        x: bar.sideMargin
+        anchors { left: parent.left; leftMargin: bar.sideMargin }
         y: bar.smallButtonsY
         spacing: 8
 
@@ -97,7 +97,8 @@ Item {
     }
     ModeButtons {
         id: modeButtons
-        x: Math.max(Math.round((bar.width - width - meetingButton.width) / 2), bar.compact ? 286 : 302)
+        anchors.left: parent.left
+        anchors.leftMargin: Math.max(Math.round((bar.width - width - meetingButton.width) / 2), bar.compact ? 286 : 302)
         compact: bar.compact
         coldStartPlayed: bar.coldStartPlayed
         onOpenVideoSettings: bar.showVideoSettings()
@@ -113,7 +114,7 @@ Item {
         onShowSettings: bar.showAiRecordSettings()
     }
     Row {
-        x: bar.width - width - bar.sideMargin
+        anchors { right: parent.right; rightMargin: bar.sideMargin }
         y: bar.smallButtonsY
         spacing: 8
 

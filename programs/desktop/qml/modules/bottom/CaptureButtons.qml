@@ -51,15 +51,14 @@ Row {
 
         BarButton {
             objectName: "pauseButton"
-            implicitWidth: clock.x + clock.width + 10
+            implicitWidth: 36 + clock.width + 10
             joinedRight: true
             enabled: buttons.running || buttons.paused
             hint: TS.korTr(buttons.paused ? "record_resume" : "record_pause")
             onClicked: buttons.paused ? Previewer.continueRecording() : Previewer.pauseRecording()
 
             KorIconText {
-                x: 10
-                anchors.verticalCenter: parent.verticalCenter
+                anchors { left: parent.left; leftMargin: 10; verticalCenter: parent.verticalCenter }
                 width: 20
                 height: 20
                 text: buttons.paused ? KorIcon.iconPlay : KorIcon.iconPause
@@ -67,7 +66,7 @@ Row {
             CustomText {
                 id: clock
                 objectName: "recordingTime"
-                x: 36
+                anchors { left: parent.left; leftMargin: 36 }
                 width: Math.max(40, implicitWidth)
                 height: parent.height
                 text: Previewer.recordingTime

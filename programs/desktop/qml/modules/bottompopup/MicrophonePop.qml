@@ -21,6 +21,7 @@ BarPopup {
 
     contentItem: Column {
         Row {
+            anchors.left: parent.left
             spacing: 4
 
             MenuHeading { text: TS.korTr("Microphone") }

@@ -41,8 +41,7 @@ Column {
         onHelpExited: option.helpExited()
     }
     Text {
-        width: parent.width
-        leftPadding: 24
+        anchors { left: parent.left; leftMargin: 24; right: parent.right }
         visible: text !== ""
         text: option.description
         color: enabled ? KorUI.text03 : KorUI.text05

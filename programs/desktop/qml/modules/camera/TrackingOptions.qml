@@ -36,7 +36,10 @@ Column {
         width: parent.width
         visible: options.offersKinds
 
-        MenuHeading { text: TS.korTr("selset_ai_track") }
+        MenuHeading {
+            width: parent.width
+            text: TS.korTr("selset_ai_track")
+        }
         Repeater {
             model: ["select_one_tracking", "select_group_tracking"]
 

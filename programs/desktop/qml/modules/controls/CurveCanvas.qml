@@ -73,6 +73,8 @@ Rectangle {
     opacity: enabled ? 1 : 0.4
     color: KorUI.block01
     Accessible.name: TS.korTr("right_img_exposure_curve")
+    LayoutMirroring.enabled: false  // A curve reads alike in every language.
+    LayoutMirroring.childrenInherit: true
     onVisibleChanged: reload()
     Component.onCompleted: reload()
 

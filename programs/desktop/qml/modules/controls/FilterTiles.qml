@@ -38,12 +38,14 @@ Column {
     }
 
     CustomText {
+        anchors.left: parent.left
         height: 28
         text: TS.korTr("right_image_filter")
         font.pixelSize: 13
         verticalAlignment: Text.AlignTop
     }
     Grid {
+        anchors.left: parent.left
         columns: 4
         rowSpacing: 12
         columnSpacing: (filters.width - 4 * 49) / 3

@@ -48,9 +48,9 @@ Rectangle {
     }
     Text {
         id: heading
-        x: 16
+        anchors { left: parent.left; leftMargin: 16 }
         y: 16
-        width: close.x - x - 8
+        width: card.width - close.width - 12 - 8 - 16
         wrapMode: Text.Wrap
         color: KorUI.text01
         font { family: KorUI.fontFamily; pixelSize: 14; weight: Font.DemiBold }
@@ -65,8 +65,7 @@ Rectangle {
     }
     Text {
         id: counter
-        x: 16
-        anchors.verticalCenter: button.verticalCenter
+        anchors { left: parent.left; leftMargin: 16; verticalCenter: button.verticalCenter }
         color: KorUI.text04
         font { family: KorUI.fontFamily; pixelSize: 13 }
     }

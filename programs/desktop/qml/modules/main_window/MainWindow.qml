@@ -88,6 +88,8 @@ Window {
     maximumWidth: Math.max(Screen.width, minimumWidth)
     maximumHeight: Math.max(Screen.height, minimumHeight)
     color: KorUI.bgUnconnected
+    LayoutMirroring.enabled: KorUI.rightToLeft
+    LayoutMirroring.childrenInherit: true
 
     onWidthChanged: rememberSize()
     onHeightChanged: rememberSize()

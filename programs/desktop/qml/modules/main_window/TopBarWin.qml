@@ -69,8 +69,7 @@ Rectangle {
     }
 
     Text {
-        x: 25
-        anchors.verticalCenter: parent.verticalCenter
+        anchors { left: parent.left; leftMargin: 25; verticalCenter: parent.verticalCenter }
         text: Settings.appName()
         color: KorUI.text01
         font { family: KorUI.fontFamily; pixelSize: 12; weight: Font.Medium }

@@ -38,8 +38,8 @@ ListView {
 
         width: list.width
         height: list.rowHeight
-        leftPadding: 8
-        rightPadding: 16
+        leftPadding: mirrored ? 16 : 8
+        rightPadding: mirrored ? 8 : 16
         hoverEnabled: true
         focusPolicy: Qt.TabFocus
         text: list.kinds[modelData.kind].words ?? modelData.text

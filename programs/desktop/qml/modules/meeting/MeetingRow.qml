@@ -18,7 +18,7 @@ AbstractButton {
 
     objectName: "meetingRow"
     padding: 10
-    rightPadding: 14
+    horizontalPadding: 12
     hoverEnabled: true
     focusPolicy: Qt.TabFocus
     text: modelData.started
@@ -51,10 +51,12 @@ AbstractButton {
             Layout.fillWidth: true
 
             CustomText {
+                anchors.left: parent.left
                 text: row.text
                 font { pixelSize: 14; weight: Font.Medium }
             }
             Row {
+                anchors.left: parent.left
                 spacing: 12
 
                 CustomText {

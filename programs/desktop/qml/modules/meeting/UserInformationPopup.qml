@@ -22,7 +22,7 @@ CustomPopup {
         onClicked: popup.close()
     }
 
-    x: parent ? parent.width - width : 0
+    x: parent ? KorUI.mirroredX(parent.width - width, width, parent.width) : 0
     y: parent ? parent.height + 4 : 0
     width: 220
     padding: 6

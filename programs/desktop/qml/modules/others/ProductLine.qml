@@ -31,6 +31,7 @@ RowLayout {
             text: line.title
             textFormat: Text.PlainText
             elide: Text.ElideRight
+            horizontalAlignment: Text.AlignLeft
             color: KorUI.text01
             font { family: KorUI.fontFamily; pixelSize: 14; weight: Font.Medium }
 
@@ -43,7 +44,9 @@ RowLayout {
         Text {
             Layout.fillWidth: true
             visible: text !== ""
-            text: line.description
+            // A version at its beginning would else make all of it read from the left.
+            text: (KorUI.rightToLeft ? "\u200F" : "") + line.description
+            horizontalAlignment: Text.AlignLeft
             textFormat: Text.PlainText
             wrapMode: Text.Wrap
             color: KorUI.text03

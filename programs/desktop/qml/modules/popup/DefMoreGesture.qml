@@ -13,6 +13,7 @@ CustomPopup {
         spacing: 12
 
         CustomText {
+            anchors.left: parent.left
             text: TS.korTr("right_more_gesture")
             font { pixelSize: 14; weight: Font.DemiBold }
         }

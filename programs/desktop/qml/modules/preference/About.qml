@@ -47,8 +47,10 @@ PreferencePage {
     }
     CustomButton {
         objectName: "backToOverview"
+        anchors.left: parent.left
         visible: page.enterUpdateSettings
-        leftPadding: 20
+        leftPadding: mirrored ? 0 : 20
+        rightPadding: mirrored ? 20 : 0
         textPadding: 4
         text: page.openedName
         txtColor: KorUI.text01
@@ -60,7 +62,7 @@ PreferencePage {
             anchors { left: parent.left; leftMargin: 4; verticalCenter: parent.verticalCenter }
             width: 12
             height: 12
-            rotation: -90
+            rotation: KorUI.rightToLeft ? 90 : -90
             text: KorIcon.iconAArrowUpLine15
             colorNormal: KorUI.text01
         }

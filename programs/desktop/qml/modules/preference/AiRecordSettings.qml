@@ -34,6 +34,7 @@ PreferencePage {
             }
         }
         DialogButton {
+            anchors.left: parent.left
             text: TS.korTr("airecording.list")
             onClicked: Views.aiSummaryList.made().showAndActivate()
         }

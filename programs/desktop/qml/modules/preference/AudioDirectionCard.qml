@@ -39,6 +39,7 @@ AbstractButton {
         spacing: 4
 
         RadioOption {
+            anchors.left: parent.left
             enabled: card.available
             focusPolicy: Qt.NoFocus
             text: card.text
@@ -46,8 +47,7 @@ AbstractButton {
             onChosen: card.choose()
         }
         Text {
-            width: parent.width
-            leftPadding: 24
+            anchors { left: parent.left; leftMargin: 24; right: parent.right }
             text: TS.korTr(card.modelData + "_mode.text")
             wrapMode: Text.Wrap
             color: KorUI.text03

@@ -21,6 +21,7 @@ CameraPage {
         hint: TS.korTr("audio_mode_tip")
 
         Row {
+            anchors.left: parent.left
             spacing: 32
 
             Repeater {
@@ -72,7 +73,7 @@ CameraPage {
         }
         ValueSlider {
             objectName: "inputVolume"
-            x: 24
+            anchors { left: parent.left; leftMargin: 24 }
             width: 336
             height: 50
             setRecHeight: 32

@@ -105,6 +105,7 @@ PreferencePage {
         title: TS.korTr("close_window_type")
 
         Row {
+            anchors.left: parent.left
             spacing: 32
 
             CustomRadioButton {
@@ -123,6 +124,7 @@ PreferencePage {
         title: TS.korTr("set_interface_theme")
 
         Row {
+            anchors.left: parent.left
             spacing: 12
 
             ThemeTile {

@@ -86,6 +86,7 @@ PreferencePage {
                 HoverHandler { cursorShape: description.hoveredLink ? Qt.PointingHandCursor : Qt.ArrowCursor }
             }
             DialogButton {
+                anchors.left: parent.left
                 text: source.action
                 onClicked: source.clicked()
             }

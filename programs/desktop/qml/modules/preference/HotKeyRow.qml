@@ -66,9 +66,9 @@ Item {
         color: KorUI.border01
     }
     CustomTextEdit {
-        x: 16
+        anchors { left: parent.left; leftMargin: 16 }
         y: 5
-        width: row.keysX - 2 * x
+        width: row.keysX - 32
         text: row.name
         fakeText: row.device ? `${row.name} (${row.device.serialNumSimple})` : row.name
         readOnly: !row.namesDevice
@@ -76,7 +76,7 @@ Item {
     }
     Column {
         id: keys
-        x: row.keysX
+        anchors { left: parent.left; leftMargin: row.keysX }
         y: 5
         width: 224
         spacing: 4
@@ -91,7 +91,8 @@ Item {
         }
         CustomText {
             width: parent.width
-            leftPadding: editor.leftPadding
+            leftPadding: 8
+            rightPadding: 8
             visible: row.editing || editor.faulty
             text: row.conflictWithName !== "" ? TS.korTr("hotkey_conflict_with%1").arg(row.conflictWithName)
                   : TS.korTr(row.registrationFailed ? "hotkey_occupied_by_system" : "moreset_key_hint")

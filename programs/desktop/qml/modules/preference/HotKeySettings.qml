@@ -77,11 +77,11 @@ CameraPage {
                         color: KorUI.border01
                     }
                     Heading {
-                        x: 16
+                        anchors { left: parent.left; leftMargin: 16 }
                         text: TS.korTr("set_function")
                     }
                     Heading {
-                        x: page.keysX + 8
+                        anchors { left: parent.left; leftMargin: page.keysX + 8 }
                         text: TS.korTr("set_shortcut_Key")
                     }
                     Heading {

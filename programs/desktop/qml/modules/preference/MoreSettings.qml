@@ -56,7 +56,7 @@ CustomPopup {
 
     SettingLeftPane {
         id: pane
-        anchors { top: titleBar.bottom; topMargin: 1; bottom: parent.bottom }
+        anchors { left: parent.left; top: titleBar.bottom; topMargin: 1; bottom: parent.bottom }
     }
 
     // A page is made when it is first chosen, a little with each frame, and then kept.

@@ -48,6 +48,7 @@ CameraPage {
         title: TS.korTr(page.gimbal ? "right_ptz_trackset" : "framing_setting")
 
         Row {
+            anchors.left: parent.left
             visible: page.hasSpeed
             spacing: 24
 

@@ -21,7 +21,7 @@ CustomPopup {
         defaultChanged(!dataDefault, dataName)
     }
 
-    x: tile ? tile.x + tile.width - width / 2 : 0
+    x: tile ? tile.x + (KorUI.rightToLeft ? 0 : tile.width) - width / 2 : 0
     y: tile ? tile.y + 24 : 0
     padding: 4
     margins: 8
@@ -88,7 +88,7 @@ CustomPopup {
             }
 
             CustomToolTip {
-                x: -width - 8
+                x: KorUI.mirroredX(-width - 8, width, defaultEntry.width)
                 y: (defaultEntry.height - height) / 2
                 visible: defaultEntry.hovered
                 delay: KorUI.durationToolTipDelay

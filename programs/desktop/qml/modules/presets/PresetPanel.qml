@@ -87,7 +87,8 @@ Column {
                 required property int index
                 readonly property int place: dataDefault ? 0 : index + (index < Webcam.PresetSceneProxyModel.defaultRow)
 
-                x: Math.round(place % panel.columns * (panel.width - width) / (panel.columns - 1))
+                x: KorUI.mirroredX(Math.round(place % panel.columns * (panel.width - width) / (panel.columns - 1)),
+                                   width, panel.width)
                 y: Math.floor(place / panel.columns) * (height + 12)
                 visible: place < panel.shownRows * panel.columns
                 enabled: !lockOut.running

@@ -79,7 +79,7 @@ Item {
             pointed: picture.hovered || picture.visualFocus
         }
         Badge {
-            x: 3
+            anchors { left: parent.left; leftMargin: 3 }
             y: 3
             visible: tile.dataDefault
             glyph: KorIcon.iconStar

@@ -39,8 +39,8 @@ Column {
 
         width: parent.width
         height: 48
-        leftPadding: 20
-        rightPadding: 80
+        leftPadding: mirrored ? 80 : 20
+        rightPadding: mirrored ? 20 : 80
         hoverEnabled: true
         focusPolicy: Qt.TabFocus
         text: section.title

@@ -45,7 +45,7 @@ TeleprompterBar {
     SettingsButton {
         id: style
         objectName: "styleSettingsButton"
-        x: 15
+        anchors { left: parent.left; leftMargin: 15 }
         glyph: KorIcon.iconADisplaysettings
         text: TS.korTr("teleprompter_style_settings")
         highlighted: styleSettings.shown
@@ -62,6 +62,7 @@ TeleprompterBar {
         AbstractButton {
             id: play
             objectName: "playScript"
+            anchors.left: parent.left
             width: clock.text.length > 5 ? 88 : 78
             height: parent.height
             enabled: TeleprompterZeruzezera.hasActiveScript
@@ -80,8 +81,7 @@ TeleprompterBar {
 
             KorIconText {
                 id: playGlyph
-                anchors.verticalCenter: parent.verticalCenter
-                x: 6
+                anchors { left: parent.left; leftMargin: 6; verticalCenter: parent.verticalCenter }
                 width: 22
                 height: 22
                 text: bar.playing ? KorIcon.iconPause : KorIcon.iconPlay
@@ -108,7 +108,7 @@ TeleprompterBar {
         IconButton {
             id: backToTop
             objectName: "backToTop"
-            x: play.width
+            anchors.left: play.right
             width: 34
             height: parent.height
             radius: playGroup.radius
@@ -121,7 +121,7 @@ TeleprompterBar {
     SettingsButton {
         id: playback
         objectName: "playbackSettingsButton"
-        x: bar.width - width - style.x
+        anchors { right: parent.right; rightMargin: 15 }
         glyph: KorIcon.iconAPlaybacksettings
         text: TS.korTr("teleprompter_playback_settings")
         highlighted: playbackSettings.shown
@@ -132,12 +132,12 @@ TeleprompterBar {
         id: styleSettings
         secondary: false
 
-        TeleprompterStyleSettings { x: style.x }
+        TeleprompterStyleSettings { x: KorUI.mirroredX(15, width, bar.width) }
     }
     LazyPopup {
         id: playbackSettings
         secondary: false
 
-        TeleprompterBackgroundSettings { x: playback.x + playback.width - width }
+        TeleprompterBackgroundSettings { x: KorUI.mirroredX(bar.width - width - 15, width, bar.width) }
     }
 }

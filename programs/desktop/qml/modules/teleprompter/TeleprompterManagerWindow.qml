@@ -47,6 +47,8 @@ Window {
     maximumWidth: 840
     maximumHeight: 600
     color: KorUI.bg02
+    LayoutMirroring.enabled: KorUI.rightToLeft
+    LayoutMirroring.childrenInherit: true
     onVisibleChanged: if (!visible) TeleprompterViewModel.flush()
 
     MouseArea {
@@ -83,7 +85,7 @@ Window {
 
     TeleprompterScriptList {
         id: list
-        anchors { top: titleLine.bottom; bottom: parent.bottom }
+        anchors { left: parent.left; top: titleLine.bottom; bottom: parent.bottom }
         width: 240
         visible: !window.isFolder
         onCreateClicked: TeleprompterViewModel.createScript()
@@ -104,7 +106,7 @@ Window {
         color: KorUI.bg01
 
         IconButton {
-            x: 18
+            anchors { left: parent.left; leftMargin: 18 }
             y: 24
             visible: window.isFolder
             glyph: KorIcon.iconListFolder

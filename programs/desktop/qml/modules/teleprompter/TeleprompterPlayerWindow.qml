@@ -83,6 +83,8 @@ DraggableWindow {
     title: TS.korTr("teleprompter")
     flags: Qt.Window | Qt.FramelessWindowHint | (staysOnTop ? Qt.WindowStaysOnTopHint : 0)
     transientParent: null  // It stays when the main window is minimized or hidden.
+    LayoutMirroring.enabled: KorUI.rightToLeft
+    LayoutMirroring.childrenInherit: true
     width: 330
     height: 556
     minimumWidth: 296

@@ -69,8 +69,8 @@ Item {
 
             width: rows.width - list.sideMargin
             height: 44
-            leftPadding: 12
-            rightPadding: trash.visible ? 36 : 12
+            leftPadding: trash.visible && mirrored ? 36 : 12
+            rightPadding: trash.visible && !mirrored ? 36 : 12
             text: teleprompterTitle
             hoverEnabled: true
             focusPolicy: Qt.TabFocus

@@ -23,10 +23,12 @@ Column {
 
     CustomText {
         id: label
+        anchors.left: parent.left
         height: 32
         font.pixelSize: 13
     }
     Grid {
+        anchors.left: parent.left
         columns: 7
         spacing: 6
 

@@ -47,6 +47,7 @@ TeleprompterBar {
                 truncatedToolTipEnabled: true
             }
             CustomText {
+                anchors.left: parent.left
                 visible: text !== ""
                 text: TeleprompterViewModel.formatTimestamp(TeleprompterZeruzezera.activeScriptUpdatedAt)
                 font.pixelSize: 11

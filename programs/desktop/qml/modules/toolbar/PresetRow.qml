@@ -58,7 +58,7 @@ Row {
     CustomButton {
         width: 32
         visible: row.count > row.fewest
-        imgtext: row.expanded ? KorIcon.iconXiangzuo : KorIcon.iconXiangyou
+        imgtext: row.expanded !== KorUI.rightToLeft ? KorIcon.iconXiangzuo : KorIcon.iconXiangyou
         imageW: 16
         imageH: 16
         Accessible.name: row.expanded ? TS.korTr("show_fewer_presets") : TS.korTr("show_all_presets")

@@ -25,7 +25,7 @@ Item {
         tooltip.showAtButton()
     }
 
-    implicitWidth: row.x + row.width + 12
+    implicitWidth: windowButtons.width + 12 + row.width + 12
 
     component Divider: Rectangle {
         objectName: "divider"
@@ -44,6 +44,7 @@ Item {
 
     Rectangle {
         id: windowButtons
+        anchors.left: parent.left
         width: 33
         height: parent.height
         color: KorUI.bg01
@@ -68,7 +69,7 @@ Item {
 
     Row {
         id: row
-        x: windowButtons.width + 12
+        anchors { left: windowButtons.right; leftMargin: 12 }
         height: parent.height
         spacing: 16
 

@@ -27,6 +27,7 @@ Item {
 
     Item {
         id: choice
+        anchors.left: parent.left
         width: box.width
         height: parent.height
 
@@ -110,7 +111,7 @@ Item {
             readonly property bool fitsAbove: buttonTop > height + 8
 
             parent: settingsButton
-            x: settingsButton.width - width + 16
+            x: KorUI.mirroredX(settingsButton.width - width + 16, width, settingsButton.width)
             y: fitsAbove ? -height - 4 : settingsButton.height + 4
             onAboutToShow: buttonTop = settingsButton.mapToItem(null, 0, 0).y
         }

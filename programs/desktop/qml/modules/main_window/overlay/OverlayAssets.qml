@@ -125,7 +125,7 @@ Item {
         }
 
         parent: add
-        x: add.width - width
+        x: KorUI.mirroredX(add.width - width, width, add.width)
         y: fitsBelow ? add.height + 4 : -height - 4
         width: 112
         padding: 4

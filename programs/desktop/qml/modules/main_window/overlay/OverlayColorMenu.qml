@@ -19,6 +19,7 @@ OverlayToolbarMenu {
             width: menu.availableWidth
             height: KorUI.heightStandardBtn
             leftPadding: 8
+            rightPadding: 8
             text: TS.korTr("text_overlay_font_color")
             font { pixelSize: 13; weight: Font.Medium }
             horizontalAlignment: Text.AlignLeft
@@ -26,7 +27,7 @@ OverlayToolbarMenu {
             OverlayPipette { anchors.right: parent.right }
         }
         Row {
-            leftPadding: 7
+            anchors { left: parent.left; leftMargin: 7 }
             spacing: 11
 
             Repeater {
@@ -41,13 +42,12 @@ OverlayToolbarMenu {
         }
         OverlayMenuRow {
             width: menu.availableWidth
-            leftPadding: 36
+            startPadding: 36
             text: TS.korTr("more_colors")
             onClicked: menu.moreColorsClicked()
 
             Image {
-                x: 8
-                anchors.verticalCenter: parent.verticalCenter
+                anchors { left: parent.left; leftMargin: 8; verticalCenter: parent.verticalCenter }
                 width: 20
                 height: 20
                 source: "qrc:/image/images/overlay/color_pick.png"

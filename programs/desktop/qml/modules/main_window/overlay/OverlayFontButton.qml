@@ -22,8 +22,8 @@ AbstractButton {
     objectName: "fontButton"
     implicitWidth: 150
     implicitHeight: KorUI.heightStandardBtn
-    leftPadding: 8
-    rightPadding: 24
+    leftPadding: mirrored ? 24 : 8
+    rightPadding: mirrored ? 8 : 24
     hoverEnabled: true
     focusPolicy: Qt.TabFocus
     text: fonts[chosen]?.label ?? family

@@ -101,7 +101,7 @@ Item {
                                             && buttonTop < list.inList(list.scroller.height)
         readonly property bool fitsAbove: visible && list.mapToItem(null, 0, buttonTop).y - 4 - height >= margins
 
-        x: list.width - 6 - width
+        x: KorUI.mirroredX(list.width - 6 - width, width, list.width)
         y: fitsAbove ? buttonTop - 4 - height : buttonTop + 24 + 4
         onButtonShowsChanged: if (!buttonShows) Qt.callLater(close)  // qmllint disable type
         onRenameRequested: renaming.open({ overlayId: overlayId, name: overlayName })

@@ -51,16 +51,14 @@ MouseArea {
              : row.showsButtons ? KorUI.block01 : "transparent"
     }
     KorIconText {
-        x: 4
-        anchors.verticalCenter: parent.verticalCenter
+        anchors { left: parent.left; leftMargin: 4; verticalCenter: parent.verticalCenter }
         width: 16
         height: 16
         text: KorIcon.iconAMovablehandle
         colorNormal: KorUI.text05
     }
     KorIconText {
-        x: 24
-        anchors.verticalCenter: parent.verticalCenter
+        anchors { left: parent.left; leftMargin: 24; verticalCenter: parent.verticalCenter }
         width: 16
         height: 16
         text: row.isImage ? KorIcon.iconImage1 : row.isVideo ? KorIcon.iconVideo : KorIcon.iconText

@@ -13,11 +13,13 @@ AbstractButton {
     /// It is what is chosen now.
     property bool current: false
     property color textColor: KorUI.text01
+    property real startPadding: glyph === "" ? 8 : 32
+    readonly property real endPadding: current ? 28 : 8
 
     implicitWidth: Math.ceil(implicitContentWidth) + leftPadding + rightPadding
     implicitHeight: 32
-    leftPadding: glyph === "" ? 8 : 32
-    rightPadding: current ? 28 : 8
+    leftPadding: mirrored ? endPadding : startPadding
+    rightPadding: mirrored ? startPadding : endPadding
     hoverEnabled: true
     focusPolicy: Qt.TabFocus
     Accessible.role: Accessible.MenuItem
@@ -36,8 +38,7 @@ AbstractButton {
     }
 
     KorIconText {
-        x: 8
-        anchors.verticalCenter: parent.verticalCenter
+        anchors { left: parent.left; leftMargin: 8; verticalCenter: parent.verticalCenter }
         width: 16
         height: 16
         text: row.glyph

@@ -32,6 +32,7 @@ QuestionPop {
         spacing: 8
 
         CustomText {
+            anchors.left: parent.left
             text: TS.korTr("overlay_control_rename_name_label")
             font.pixelSize: 13
             colorNormal: KorUI.text02
@@ -41,8 +42,8 @@ QuestionPop {
             objectName: "overlayName"
             width: parent.width
             height: 40
-            leftPadding: 12
-            rightPadding: 40
+            leftPadding: KorUI.rightToLeft ? 40 : 12
+            rightPadding: KorUI.rightToLeft ? 12 : 40
             maximumLength: box.maxNameLength
             placeholderText: TS.korTr("overlay_control_rename_placeholder")
             placeholderTextColor: KorUI.text05
@@ -69,6 +70,7 @@ QuestionPop {
             }
         }
         CustomText {
+            anchors.left: parent.left
             height: 16
             text: !box.okEnabled ? TS.korTr("overlay_control_rename_empty_error")
                 : field.length >= box.maxNameLength ? TS.korTr("overlay_control_rename_length_error") : " "

@@ -34,6 +34,8 @@ DraggableWindow {
     flags: Qt.Dialog | Qt.FramelessWindowHint
     title: TS.korTr("color_wheel_title")
     color: KorUI.bg03
+    LayoutMirroring.enabled: KorUI.rightToLeft
+    LayoutMirroring.childrenInherit: true
     enableResize: false
     onIsDragBlockedAtRequested: (x, y, result) => result.blocked = y > titleBar.height || pointInItem(closeButton, x, y)
     onColorNameChanged: number.text = colorName
@@ -52,8 +54,8 @@ DraggableWindow {
         id: titleBar
         width: parent.width
         height: 48
-        leftPadding: 16
-        rightPadding: 48
+        leftPadding: KorUI.rightToLeft ? 48 : 16
+        rightPadding: KorUI.rightToLeft ? 16 : 48
         text: wheelWindow.title
         font { pixelSize: 14; weight: Font.Medium }
         horizontalAlignment: Text.AlignLeft
@@ -125,7 +127,8 @@ DraggableWindow {
         objectName: "colorNumber"
         anchors { left: pipette.right; leftMargin: 8; right: wheel.right; bottom: parent.bottom; bottomMargin: 24 }
         height: 36
-        leftPadding: 38
+        leftPadding: KorUI.rightToLeft ? 8 : 38
+        rightPadding: KorUI.rightToLeft ? 38 : 8
         text: wheelWindow.colorName
         validator: RegularExpressionValidator { regularExpression: /#?[0-9A-Fa-f]{6}/ }
         color: KorUI.text01
@@ -142,8 +145,7 @@ DraggableWindow {
             border { width: number.activeFocus ? 1 : 0; color: KorUI.brandGreen }
 
             Rectangle {
-                x: 10
-                anchors.verticalCenter: parent.verticalCenter
+                anchors { left: parent.left; leftMargin: 10; verticalCenter: parent.verticalCenter }
                 width: 18
                 height: 18
                 radius: 4

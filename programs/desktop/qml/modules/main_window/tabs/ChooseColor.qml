@@ -32,7 +32,7 @@ CustomPopup {
         }
 
         Rectangle {
-            x: 10
+            anchors { left: parent.left; leftMargin: 10 }
             y: 10
             width: 20
             height: 20
@@ -41,7 +41,7 @@ CustomPopup {
         }
         CustomText {
             id: label
-            x: 40
+            anchors { left: parent.left; leftMargin: 40 }
             height: parent.height
             text: choice.text
             font.pixelSize: 13

@@ -44,6 +44,7 @@ CustomPopup {
         spacing: 8
 
         Row {
+            anchors.left: parent.left
             spacing: 4
 
             GroupTitle {
@@ -58,6 +59,7 @@ CustomPopup {
             }
         }
         Row {
+            anchors.left: parent.left
             height: KorUI.heightStandardBtn
             spacing: 6
 

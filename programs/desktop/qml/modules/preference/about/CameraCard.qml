@@ -56,7 +56,7 @@ AboutCard {
             Layout.preferredWidth: 12
             Layout.preferredHeight: 12
             visible: !card.detailed
-            rotation: 90
+            rotation: KorUI.rightToLeft ? -90 : 90
             text: KorIcon.iconAArrowUpLine15
             colorNormal: KorUI.text03
         }

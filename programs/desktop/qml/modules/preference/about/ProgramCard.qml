@@ -24,7 +24,8 @@ AboutCard {
 
     component Link: AboutLink {
         width: Math.min(implicitWidth, parent.width)
-        rightPadding: 20
+        leftPadding: mirrored ? 20 : 0
+        rightPadding: mirrored ? 0 : 20
     }
 
     ProductLine {

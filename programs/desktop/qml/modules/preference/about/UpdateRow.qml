@@ -34,7 +34,8 @@ RowLayout {
         AboutLink {
             id: more
             visible: row.isLong
-            rightPadding: 14
+            leftPadding: mirrored ? 14 : 0
+            rightPadding: mirrored ? 0 : 14
             text: row.expanded ? TS.korTr("image_collapse") : TS.korTr("image_expand")
             onClicked: row.expanded = !row.expanded
 

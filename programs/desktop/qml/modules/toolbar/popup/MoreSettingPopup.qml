@@ -17,7 +17,7 @@ CameraToolbarPopup {
         enabled: Zeruzezera.camera !== null
 
         Text {
-            anchors.verticalCenter: parent.verticalCenter
+            anchors { left: parent.left; verticalCenter: parent.verticalCenter }
             text: TS.korTr("right_img_color")
             color: enabled ? KorUI.text01 : KorUI.text04
             font { family: KorUI.fontFamily; pixelSize: 14; bold: true }

@@ -15,6 +15,8 @@ Window {
 
     flags: Qt.Tool | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint
     color: KorUI.bg03
+    LayoutMirroring.enabled: KorUI.rightToLeft
+    LayoutMirroring.childrenInherit: true
 
     HoverHandler {
         enabled: sheet.hidesWhenLeft

@@ -13,7 +13,7 @@ CameraToolbarPopup {
     height: Math.min(body.y + body.contentHeight, 560)
 
     CustomText {
-        x: 20
+        anchors { left: parent.left; leftMargin: 20 }
         height: body.y
         text: TS.korTr("right_virtual_back")
         font { pixelSize: 16; weight: Font.Medium }

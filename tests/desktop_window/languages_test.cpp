@@ -1,0 +1,109 @@
+#include <QDir>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QRawFont>
+
+#include "controls_fixture.h"
+
+using namespace Webcam;
+
+namespace {
+
+const QStringList kLanguages{"English",
+                             "Chinese-Simplified",
+                             "Chinese-Traditional",
+                             "ja",
+                             "de",
+                             "es",
+                             "fr",
+                             "it",
+                             "ko",
+                             "ru",
+                             "pt",
+                             "ar",
+                             "ms",
+                             "id",
+                             "th",
+                             "hi",
+                             "nl",
+                             "vi",
+                             "pl",
+                             "tr"};
+
+void speak(const RunningProgram& app, const QString& language) {
+    app.evaluate(
+        QString("Webcam.Settings.curLanguage = '%1', Webcam.QmlHelper.languageChangedApp()").arg(language));
+}
+
+/// The texts that show, but not whole. A device's name may be cut: the user finds it in the tooltip.
+void listCutTexts(const QQuickItem& item, QStringList& found) {
+    if (!item.isVisible() || item.opacity() == 0) return;
+    const QString text = item.property("text").toString();
+    if (item.inherits("QQuickText") && !text.contains("Ostrel") &&
+        (item.property("truncated").toBool() ||
+         item.property("contentWidth").toDouble() > std::ceil(item.width()) + 1))
+        found += text;
+    for (const QQuickItem* child : item.childItems())
+        listCutTexts(*child, found);
+}
+
+void expectWholeTexts(const RunningProgram& app) {
+    for (const QString& language : kLanguages) {
+        speak(app, language);
+        QStringList cut;
+        EXPECT_TRUE(eventually([&] {
+            QTest::qWait(20);  // Layouts are made with the next frame.
+            cut.clear();
+            listCutTexts(*app.window().contentItem(), cut);
+            return cut.isEmpty();
+        })) << language.toStdString()
+            << ": " << cut.join(" | ").toStdString();
+    }
+}
+
+TEST(Languages, HaveEachLetterInTheProgramsOwnFonts) {
+    std::vector<QRawFont> fonts;
+    for (const QFileInfo& font : QDir(":/font").entryInfoList())
+        fonts.emplace_back(font.filePath(), 13);
+    const QDir folder(QCoreApplication::applicationDirPath() + "/translations");
+    const QFileInfoList tables = folder.entryInfoList({"*.json"});
+    EXPECT_EQ(tables.size(), kLanguages.size());
+    for (const QFileInfo& table : tables) {
+        QFile file(table.filePath());
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        QString missing;
+        for (const QJsonValue text : QJsonDocument::fromJson(file.readAll()).object())
+            for (const QChar letter : text.toString())
+                if (letter.isPrint() && std::ranges::none_of(fonts, [&](const QRawFont& font) {
+                        return font.supportsCharacter(letter);
+                    }))
+                    missing += letter;
+        EXPECT_EQ(missing.toStdString(), "") << table.fileName().toStdString();
+    }
+}
+
+TEST(Languages, FitIntoTheMainWindowAndThePreferences) {
+    const ControlledProgram app;
+    expectWholeTexts(app);
+    QMetaObject::invokeMethod(&app.item("imageSection"), "expand");
+    expectWholeTexts(app);
+    app.evaluate("Views.softwareSettings.open()");
+    for (const char* page : {"VideoSettings", "AudioSettings", "HotKeySettings", "About"}) {
+        SCOPED_TRACE(page);
+        app.item("SettingLeftPane").setProperty("path", QString("%1.qml").arg(page));
+        ASSERT_TRUE(app.shows(page));
+        expectWholeTexts(app);
+    }
+}
+
+TEST(Languages, ArabicRunsFromTheRightButThePictureDoesNot) {
+    const ControlledProgram app;
+    const auto leftOf = [&](const char* view) { return app.item(view).mapToScene({}).x(); };
+    EXPECT_LT(leftOf("modeButtons"), leftOf("rightPanel"));
+    speak(app, "ar");
+    EXPECT_TRUE(eventually([&] { return leftOf("rightPanel") == 0; }));
+    EXPECT_LT(leftOf("recordButton"), leftOf("microphoneButton"));
+    EXPECT_LT(leftOf("DirectionPad/الحامل إلى اليسار"), leftOf("DirectionPad/الحامل إلى اليمين"));
+}
+
+}  // namespace
