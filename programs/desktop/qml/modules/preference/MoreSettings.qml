@@ -57,6 +57,7 @@ CustomPopup {
     SettingLeftPane {
         id: pane
         anchors { left: parent.left; top: titleBar.bottom; topMargin: 1; bottom: parent.bottom }
+        onPathChanged: preferences.request = ""  // A page that the user has left meanwhile had no time to serve it.
     }
 
     // A page is made when it is first chosen, a little with each frame, and then kept.
