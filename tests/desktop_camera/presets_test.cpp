@@ -218,6 +218,18 @@ TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
     EXPECT_EQ(presets.presetInfos()[0].virtual_camera_info.beauty_name, "now");
 }
 
+TEST(CameraPresets, AllComeBackInOrderFromTheCameraAlone) {
+    ConnectedCamera camera("4c06");
+    for (int slot = 0; slot < 10; ++slot)
+        EXPECT_TRUE(camera->positions().storeInCamera(slot, QString::number(slot), {.yaw = slot - 5}));
+    QFile::remove(projectFile(camera));
+    camera->presets().ReloadProjectFile(true);
+
+    const std::vector<PresetSceneInfo> scenes = camera->presets().presetInfos();
+    EXPECT_THAT(names(scenes), ElementsAre("0", "1", "2", "3", "4", "5", "6", "7", "8", "9"));
+    EXPECT_TRUE(std::ranges::is_sorted(scenes, std::less_equal(), &PresetSceneInfo::create_time));
+}
+
 TEST(CameraPresets, MoveFromAnOldFileIntoTheCamera) {
     ConnectedCamera camera("4c06");
     const QString old = PathHelper::GetPTZConfigFile(camera->serialNum());

@@ -166,7 +166,8 @@ CameraPresets::Stored CameraPresets::readCamera(int slotCount) const {
         uvc::UVCPresetInfo info;
         info.index = static_cast<std::uint8_t>(slot);
         if (!camera.GetPresetInfo(info)) continue;
-        const bool hasPosition = info.yaw != -1 && info.pitch != -1 && info.roll != -1;
+        // One of them alone is a tenth of a degree beside the middle.
+        const bool hasPosition = info.yaw != -1 || info.pitch != -1 || info.roll != -1;
         if (info.operation && !hasPosition) continue;
         stored.knownSlots.insert(slot);
         if (!info.operation) continue;
@@ -209,11 +210,12 @@ void CameraPresets::renumber(PresetSceneInfo& scene, int id) const {
 std::vector<PresetSceneInfo> CameraPresets::merged(std::vector<PresetSceneInfo> scenes, Stored stored,
                                                    bool keepThumbnails) const {
     LOG_I() << "sync the preset info between firmware and local";
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
     std::vector<PresetSceneInfo> merged;
     for (PresetSceneInfo& preset : stored.presets) {
         const auto known = std::ranges::find(scenes, preset.id, &PresetSceneInfo::id);
         if (known == scenes.end()) {
-            preset.create_time = QDateTime::currentMSecsSinceEpoch();
+            preset.create_time = now + preset.id;  // The camera knows no times, and views sort by them.
             complete(preset);
             merged.push_back(std::move(preset));
             continue;
