@@ -34,12 +34,7 @@ void PtzZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
 }
 
 void PtzZeruzezera::stopAndWait() {
-    const auto camera = camera_.lock();
-    if (!camera || camera->can(Capability::MovableWindow) || !std::exchange(turning_, false)) return;
-    // The monitor drops what it hasn't sent yet, so no earlier speed can follow the stop.
-    camera->monitor().stop();
-    if (!camera->link().vendor->SetPanTiltSpeed(panTiltSpeed(0), panTiltSpeed(0)))
-        LOG_E() << "failed to stop the gimbal";
+    camera_.tell(ptz, &PanTiltZoom::stopAndWait);
 }
 
 double PtzZeruzezera::zoom() const {

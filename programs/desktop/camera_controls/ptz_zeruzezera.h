@@ -28,7 +28,7 @@ class PtzZeruzezera : public QObject {
 public:
     /// A gimbal that is still turning stops when its camera ceases to be the active one.
     void setCamera(std::shared_ptr<CameraKorva> camera);
-    /// For the program's end: returns when a turning gimbal is told to stand. Its monitor ends with that.
+    /// For the program's end: returns when a turning gimbal is told to stand.
     void stopAndWait();
 
     [[nodiscard]] double zoom() const;

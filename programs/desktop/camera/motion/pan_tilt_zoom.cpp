@@ -175,6 +175,16 @@ void PanTiltZoom::sendDrag(double pan, double tilt) {
     monitor_.MovePanTilt(pan, tilt);
 }
 
+void PanTiltZoom::stopAndWait() {
+    const bool turns = latePan_ != 0 || lateTilt_ != 0 || dragPan_ != 0 || dragTilt_ != 0;
+    if (link_.can(Capability::MovableWindow) || !(turns || stopStep_.isActive())) return;
+    // The monitor drops what it hasn't sent yet, so no earlier speed can follow the stop.
+    monitor_.stop();
+    for (int tries = 0; tries < 3; ++tries)
+        if (link_.vendor->SetPanTiltSpeed(panTiltSpeed(0), panTiltSpeed(0))) return;
+    LOG_E() << "failed to stop the gimbal";
+}
+
 void PanTiltZoom::MoveToPanTiltAbsolute(int panDegrees, int tiltDegrees) {
     sendPosition(panDegrees * 10, tiltDegrees * 10);
 }

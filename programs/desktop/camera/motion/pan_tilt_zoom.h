@@ -34,6 +34,8 @@ public:
     void addPanTilt(double pan, double tilt, Asker asker = Asker::User);
     void dragMovePanTilt(double pan, double tilt);
     void dragDropTransition();
+    /// For the program's end: returns when a turning gimbal is told to stand. The monitor ends with that.
+    void stopAndWait();
     void MoveToPanTiltAbsolute(int panDegrees, int tiltDegrees);
     void SetVideoModePosition(float yaw, float pitch);
     void resetPTZ(Asker asker = Asker::User);
