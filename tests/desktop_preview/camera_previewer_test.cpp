@@ -145,6 +145,18 @@ TEST_F(CameraPreviewerTest, ComesBackWithACameraThatIsPluggedInAgainAtOnce) {
     Camsim::tell({"plug", camsim.serial()});
     ASSERT_TRUE(comes([&] { return !previewer->previewing(); }));
     EXPECT_TRUE(comes([&] { return previewer->previewing(); }));
+
+    // Once more before its first picture.
+    previewer->closePreview();
+    set("hang.stream=1");
+    previewer->startPreview();
+    ASSERT_TRUE(comes([&] {
+        return Camsim::tell({"state", camsim.serial()}).find("\"streaming\": true") != std::string::npos;
+    }));
+    Camsim::tell({"unplug", camsim.serial()});
+    set("hang.stream=0");
+    Camsim::tell({"plug", camsim.serial()});
+    EXPECT_TRUE(comes([&] { return previewer->previewing(); }));
 }
 
 TEST_F(CameraPreviewerTest, ClosesAFrozenPictureWithItsRecordingAndTriesAgain) {

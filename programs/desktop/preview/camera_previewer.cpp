@@ -58,7 +58,8 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
     });
     followRecording();
     connect(&session_.previewer(), &Previewer::previewerStateChanged, this, [this](PreviewState state) {
-        const bool lost = state == PreviewState::PreviewClosed && previewing();
+        // Also before its first picture: a plug often loses contact once more.
+        const bool lost = state == PreviewState::PreviewClosed && state_ != PreviewState::PreviewClosed;
         if (state != PreviewState::PreviewOccupied || !serviceMayHoldCamera_) setState(state);
         if (lost) reopenLostStream();
     });
