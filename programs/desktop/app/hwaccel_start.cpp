@@ -19,7 +19,6 @@ void useCachedHint() {
 
 void probe(const std::string& folder) {
     platform::nameThisThread("encoder probe");
-    platform::nameThisThread("hwaccel probe");
     hwcodec::ProbeMaster master(folder);
     if (master.Run() != 0 || !master.GetResult()) {
         LOG_W() << "hwaccel: probe failed, keeping cached hint";

@@ -6,6 +6,7 @@
 
 #include "desktop/app/program_events.h"
 #include "desktop/app/qml_names.h"
+#include "desktop/app/step_timer.h"
 #include "desktop/common/build_info.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
@@ -21,9 +22,12 @@ const QUrl kRootView("qrc:/qml/qml/webcam.qml");
 
 Program::Program(WebcamApplication& application) : application_(application) {
     application.watchSystem();
+    StepTimer timer;
     followVersion();
     loadLanguage();
+    timer.log("version and language");
     events.Init();
+    timer.log("EventTracker init");
     registerQmlNames(*this);
     connectAll();
     updates.start();
@@ -146,7 +150,7 @@ bool Program::loadViews() {
 
 void Program::onOtherStart(const QString& arguments) {
     meetings.account.onOtherStart(arguments);
-    cameras.ShowMainWindow();
+    bringToFront();
 }
 
 void Program::bringToFront() {

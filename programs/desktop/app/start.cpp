@@ -1,6 +1,5 @@
 #include "desktop/app/start.h"
 
-#include <QElapsedTimer>
 #include <QImageReader>
 #include <QMessageBox>
 #include <QQuickStyle>
@@ -11,6 +10,7 @@
 #include "desktop/app/log_file.h"
 #include "desktop/app/program.h"
 #include "desktop/app/program_events.h"
+#include "desktop/app/step_timer.h"
 #include "desktop/common/build_info.h"
 #include "desktop/common/files.h"
 #include "desktop/common/firewall_rule.h"
@@ -33,16 +33,6 @@ constexpr char kRestart[] = "Restart";
 constexpr int kFailedStart = 1;
 /// The event loop's code when the views that are loaded after the first frame fail.
 constexpr int kLateViewsFailed = -1;
-
-/// Logs how long each step of the start took.
-class StepTimer {
-public:
-    StepTimer() { timer_.start(); }
-    void log(const char* step) { LOG_I() << step << " cost: " << timer_.restart() << " ms"; }
-
-private:
-    QElapsedTimer timer_;
-};
 
 /// Where settings and data lie follows from the names.
 void setIdentity() {
