@@ -294,8 +294,8 @@ def start(look):
         yield frame
 
 
-def background(look, white, newer):
-    return scene((1320, 724), look, camera_at=(camera(True, white, newer), (660, 480), 360), light=1)
+def background(look, gimbal, white, newer):
+    return scene((1320, 724), look, camera_at=(camera(gimbal, white, newer), (660, 480), 360), light=1)
 
 
 def missing(look):
@@ -303,8 +303,9 @@ def missing(look):
     return scene((1320, 724), look, camera_at=(faded(camera(True, look is LIGHT, True), 0.35), (660, 480), 360))
 
 
-def guide(white, newer):
-    return scene((704, 320), DARK if not white else LIGHT, camera_at=(camera(True, white, newer), (352, 166), 280), light=1)
+def guide(gimbal, white, newer):
+    body = camera(gimbal, white, newer)
+    return scene((704, 320), LIGHT if white else DARK, camera_at=(body, (352, 166), 280), light=1)
 
 
 def catalogue():
@@ -343,14 +344,16 @@ def catalogue():
         names[f"images/guide_hosts_{theme.lower()}.webp"] = lambda look=look: moved_view(look)
     for newer in (False, True):
         for white in (False, True):
-            names[f"images/guide/guide_background_{'vzt3_' * newer}{'white' if white else 'black'}.png"] = \
-                lambda white=white, newer=newer: guide(white, newer)
-            for ground, look in (("black", DARK), ("white", LIGHT)):
-                name = f"background_{ground}_{'white' if white else 'black'}{'' if newer else '_vzt2'}.png"
-                names[f"images/background/{name}"] = \
-                    lambda look=look, white=white, newer=newer: background(look, white, newer)
             for gimbal in (False, True):
                 kind = "PTZ" if gimbal else "Host"
+                colour = "white" if white else "black"
+                form = "" if gimbal else "_host"
+                names[f"images/guide/guide_background_{'vzt3_' * newer}{colour}{form}.png"] = \
+                    lambda gimbal=gimbal, white=white, newer=newer: guide(gimbal, white, newer)
+                for ground, look in (("black", DARK), ("white", LIGHT)):
+                    name = f"background_{ground}_{colour}{'' if newer else '_vzt2'}{form}.png"
+                    names[f"images/background/{name}"] = \
+                        lambda look=look, gimbal=gimbal, white=white, newer=newer: background(look, gimbal, white, newer)
                 names[f"images/device/VZT{2 + newer}{kind}{'White' * white}.png"] = \
                     lambda gimbal=gimbal, white=white, newer=newer: camera(gimbal, white, newer, edge=240)
                 film = f"privacy_{kind.lower()}{'3' * newer}{'_white' * white}_close.{'webp' if newer else 'gif'}"

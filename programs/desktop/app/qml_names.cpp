@@ -39,6 +39,7 @@ void nameCameras(CameraZeruzezera& cameras, AudioZeruzezera& microphones) {
     registerObject("Webcam", "AudioZeruzezera", microphones);
     registerObject("Webcam", "AudioInputDeviceZeruzezera", microphones.inputDevice());
     qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
+    qmlRegisterUncreatableMetaObject(CapabilityEnums::staticMetaObject, "Webcam", 1, 0, "Capability", {});
 }
 
 void namePreview(CameraPreviewer& previewer, AiRecordSurface& meetingPicture) {

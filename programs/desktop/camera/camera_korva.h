@@ -42,6 +42,7 @@ class CameraKorva : public CameraDeviceSupporter {
     Q_PROPERTY(QString ptzVersion READ ptzVersion CONSTANT)
     Q_PROPERTY(QString serialNum READ serialNum CONSTANT)
     Q_PROPERTY(QString serialNumSimple READ serialNumSimple CONSTANT)
+    Q_PROPERTY(QString casingName READ casingName CONSTANT)
     Q_PROPERTY(bool whiteVer READ whiteVer CONSTANT)
     Q_PROPERTY(bool isVzt3 READ isVzt3 CONSTANT)
     Q_PROPERTY(bool isVzt2 READ isVzt2 CONSTANT)
@@ -142,7 +143,7 @@ public:
     /// From resetCameraSettings() until resetFinished().
     bool resetting() const { return reset_.running(); }
 
-    // Who the camera is. The models are for QML; C++ asks can().
+    // Who the camera is. The models are for pictures and names; what it can do is asked with can().
     QString friendlyName() const { return QString::fromStdString(link_.record.friendly_name); }
     QString devicePath() const { return QString::fromStdString(link_.record.display_name); }
     uvc::UVCCameraInfo deviceRecord() const { return link_.record; }
@@ -152,6 +153,7 @@ public:
     QString displayName() const { return device_.displayName(); }
     QString serialNum() const { return link_.serial; }
     QString serialNumSimple() const { return link_.shortSerial(); }
+    QString casingName() const { return casingNameOf(link_.model); }
     bool whiteVer() const { return IsWhiteCamera(link_.serial); }
     bool isOstrel() const { return link_.model == CameraModel::First; }
     bool isVzt2() const { return Webcam::isVzt2(link_.model); }

@@ -24,7 +24,7 @@ QString trueOrFalse(bool value) {
 }
 
 QString audioModeOf(const CameraKorva& camera) {
-    if (camera.isVzt3())
+    if (camera.can(Capability::SoundWall))
         return QStringList{"standard", "wide", "focus", "original"}.value(camera.audioDirectionMode(),
                                                                           "standard");
     return QStringList{"near", "far"}.value(camera.audioCaptureMode(), "live_broadcast");

@@ -76,7 +76,8 @@ void WhiteboardFeature::setCamera(CameraKorva* camera) {
             Qt::QueuedConnection);
     connect(camera, &CameraKorva::videoAuxdataChanged, this,
             [this](VideoMode, const uvc::VideoModeAuxiliaryData& report) {
-                if (!camera_->isOstrel() && takesCameraAway(report)) surface_.setIsSmartboard(false);
+                if (camera_->can(Capability::StateReport) && takesCameraAway(report))
+                    surface_.setIsSmartboard(false);
             });
 }
 

@@ -52,7 +52,9 @@ public:
     Q_INVOKABLE
     int GetCameraType() const { return type_; }
 
-    [[nodiscard]] bool can(Capability capability) const { return capabilities_.has(capability); }
+    Q_INVOKABLE [[nodiscard]] bool can(Webcam::Capability capability) const {
+        return capabilities_.has(capability);
+    }
 
     bool supportPTZDrag() const { return can(Capability::PtzDrag); }
     bool supportTrackSpeed() const { return can(Capability::TrackSpeed); }

@@ -12,19 +12,21 @@ struct Description {
     std::uint16_t productId;
     const char* deviceType;
     const char* namePrefix;
+    const char* casingName;
     const char* productCodeEntry;
 };
 
 constexpr Description kModels[] = {
-    {CameraModel::First, uvc::product::kFirstModel, "ostrel1", "Ostrel-", "product_code_ostrel"},
-    {CameraModel::Vzt2Host, uvc::product::kVzt2Host, "ostrel2_main", "Ostrel 2C-", "product_code_vzt2_fixed"},
-    {CameraModel::Vzt2Gimbal, uvc::product::kVzt2Gimbal, "ostrel2_gimbal", "Ostrel 2-",
+    {CameraModel::First, uvc::product::kFirstModel, "ostrel1", "Ostrel-", "KORVEL", "product_code_ostrel"},
+    {CameraModel::Vzt2Host, uvc::product::kVzt2Host, "ostrel2_main", "Ostrel 2C-", "OSTREL 2C",
+     "product_code_vzt2_fixed"},
+    {CameraModel::Vzt2Gimbal, uvc::product::kVzt2Gimbal, "ostrel2_gimbal", "Ostrel 2-", "OSTREL 2",
      "product_code_vzt2_gimbal"},
-    {CameraModel::Vzt3Host, uvc::product::kVzt3Host, "ostrel2C_pro", "Ostrel 2C Pro-",
+    {CameraModel::Vzt3Host, uvc::product::kVzt3Host, "ostrel2C_pro", "Ostrel 2C Pro-", "OSTREL 2C PRO",
      "product_code_vzt3_fixed"},
-    {CameraModel::Vzt3Gimbal, uvc::product::kVzt3Gimbal, "ostrel2_pro", "Ostrel 2 Pro-",
+    {CameraModel::Vzt3Gimbal, uvc::product::kVzt3Gimbal, "ostrel2_pro", "Ostrel 2 Pro-", "OSTREL 2 PRO",
      "product_code_vzt3_gimbal"},
-    {CameraModel::Other, 0, "", "Ostrel-", "product_code_vzt2_gimbal"},
+    {CameraModel::Other, 0, "", "Ostrel-", "OSTREL 2", "product_code_vzt2_gimbal"},
 };
 
 const Description& describe(CameraModel model) {
@@ -44,6 +46,10 @@ const char* deviceTypeOf(CameraModel model) {
 
 const char* namePrefixOf(CameraModel model) {
     return describe(model).namePrefix;
+}
+
+const char* casingNameOf(CameraModel model) {
+    return describe(model).casingName;
 }
 
 const char* productCodeEntryOf(CameraModel model) {

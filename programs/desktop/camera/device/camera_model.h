@@ -13,6 +13,8 @@ enum class CameraModel { First, Vzt2Host, Vzt2Gimbal, Vzt3Host, Vzt3Gimbal, Othe
 [[nodiscard]] const char* deviceTypeOf(CameraModel model);
 /// What the name of a camera begins with, such as "Ostrel 2C-".
 [[nodiscard]] const char* namePrefixOf(CameraModel model);
+/// What stands on the camera.
+[[nodiscard]] const char* casingNameOf(CameraModel model);
 /// The entry of services.ini that holds the model's name on the web.
 [[nodiscard]] const char* productCodeEntryOf(CameraModel model);
 /// Whether a microphone of this name may be that of a camera of this model. Names tell only the generation.

@@ -94,6 +94,7 @@ std::vector<Row> table() {
         {PrivacyMode,             {no,       yes,      yes,      yes,      yes,      yes}},
         {HdrWithExposure,         {no,       no,       no,       yes,      yes,      no}},
         {HdrInAllFormats,         {no,       yes,      yes,      yes,      yes,      yes}},
+        {HdrNeedsPause,           {no,       no,       no,       yes,      yes,      no}},
         {VirtualCamera,           {no,       yes,      yes,      yes,      yes,      yes}},
 
         {UltraHd30,               {ultraHd,  yes,      yes,      yes,      yes,      yes}},
@@ -101,7 +102,11 @@ std::vector<Row> table() {
         {HighFrameRates,          {no,       portrait, portrait, yes,      yes,      portrait}},
         {PortraitOnlySwitch,      {no,       no,       no,       yes,      yes,      no}},
         {PortraitResolutionText,  {no,       portrait, portrait, yes,      yes,      no}},
+        {PortraitLock,            {yes,      no,       no,       no,       no,       no}},
+        {LowResolution,           {no,       yes,      yes,      yes,      yes,      yes}},
 
+        {AudioSettings,           {no,       yes,      yes,      yes,      yes,      yes}},
+        {UltimatePrivacy,         {no,       no,       yes,      no,       no,       yes}},
         {AiDenoise,               {no,       yes,      yes,      yes,      yes,      yes}},
         {AudioCaptureMode,        {no,       yes,      yes,      no,       no,       yes}},
         {SoundWall,               {no,       no,       no,       yes,      yes,      no}},
@@ -138,3 +143,5 @@ Capabilities::Capabilities(CameraModel model, const QString& firmwareVersion) {
 }
 
 }  // namespace Webcam
+
+#include "moc_capabilities.cpp"

@@ -1,14 +1,17 @@
 #pragma once
 
+#include <QObject>
 #include <QString>
 #include <bitset>
 
 #include "desktop/camera/device/camera_model.h"
 
 namespace Webcam {
+namespace CapabilityEnums {
+Q_NAMESPACE
 
 /// What only some cameras can do. Which models can, and from which firmware on, stands in one table in
-/// capabilities.cpp; nobody else asks for a model or compares a version.
+/// capabilities.cpp; nobody else asks for a model or compares a version. QML knows it as "Capability".
 enum class Capability {
     // Moving
     PtzDrag,
@@ -37,6 +40,7 @@ enum class Capability {
     PrivacyMode,
     HdrWithExposure,  ///< The exposure can still be set while HDR is on.
     HdrInAllFormats,
+    HdrNeedsPause,  ///< Needs a moment between two switches of HDR.
     VirtualCamera,
 
     // Formats
@@ -45,8 +49,12 @@ enum class Capability {
     HighFrameRates,
     PortraitOnlySwitch,  ///< Its switch for upright pictures never had to do with frame rates.
     PortraitResolutionText,
+    PortraitLock,  ///< Can be kept to upright pictures.
+    LowResolution,
 
     // Sound
+    AudioSettings,
+    UltimatePrivacy,  ///< Its privacy mode can take its microphone along.
     AiDenoise,
     AudioCaptureMode,
     SoundWall,
@@ -74,6 +82,10 @@ enum class Capability {
     OwnGuide,     ///< Its beginner guide isn't that of the other cameras with a gimbal.
     ChineseHelp,  ///< Its page on the web is there in Chinese too.
 };
+Q_ENUM_NS(Capability)
+
+}  // namespace CapabilityEnums
+using CapabilityEnums::Capability;
 
 class Capabilities {
 public:

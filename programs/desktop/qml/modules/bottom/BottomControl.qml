@@ -17,7 +17,7 @@ Item {
 
     readonly property Item deskViewButton: modeButtons.deskViewButton
     readonly property CameraKorva camera: Zeruzezera.camera
-    readonly property bool compact: camera !== null && width <= (camera.isOstrel ? 1100 : 860)
+    readonly property bool compact: camera !== null && width <= (camera.can(Capability.OverheadShot) ? 1100 : 860)
     readonly property bool previewOff: Previewer.state === PreviewRecordEnums.PreviewState.PreviewClosed
                                        || Previewer.state === PreviewRecordEnums.PreviewState.PreviewOccupied
     // The small buttons are level with the middle of the round ones, and flush with the preview's edges.

@@ -142,7 +142,7 @@ Row {
     }
     ModeButton {
         objectName: "overheadButton"
-        visible: row.camera?.isOstrel ?? false
+        visible: row.camera?.can(Capability.OverheadShot) ?? false
         enabled: modes.landscape
         txt: TS.korTr("bottom_fupai")
         normalPic: KorIcon.iconFupai

@@ -21,13 +21,13 @@ BarPopup {
     contentItem: Column {
         TrackingOptions {
             width: parent.width
-            offersKinds: popup.gimbal && !popup.camera?.isOstrel
+            offersKinds: popup.gimbal && (popup.camera?.can(Capability.AutoFraming) ?? false)
             onSelectAiTrackMode: popup.selectAiTrackMode()
             onChosen: popup.close()
         }
         MenuDivider { visible: popup.gimbal }
         AreaMenuEntry {
-            visible: popup.gimbal && (popup.camera?.isVzt3 ?? false)
+            visible: popup.gimbal && (popup.camera?.can(Capability.TrackAreaLimits) ?? false)
             text: TS.korTr("track_area_angle_setting")
             help: TS.korTr("track_area_angle_setting_tooltip")
             inUse: TrackAreaSurface.enableTrackArea

@@ -11,7 +11,7 @@ import "../camera"
 BarPopup {
     id: popup
 
-    readonly property bool hasAudioSettings: !(Zeruzezera.camera?.isOstrel ?? true)
+    readonly property bool hasAudioSettings: Zeruzezera.camera?.can(Capability.AudioSettings) ?? false
 
     signal openAudioSetting()
 

@@ -8,7 +8,7 @@ QtObject {
     readonly property CameraKorva camera: Zeruzezera.camera
 
     /// The tracking button of this camera frames a group instead of following one person.
-    readonly property bool tracksGroup: camera !== null && !camera.isOstrel
+    readonly property bool tracksGroup: camera !== null && camera.can(Capability.AutoFraming)
                                         && (!camera.supportPTZDrag || camera.defaultTrackMode !== 0)
     readonly property bool tracking: camera !== null && (camera.autoTrackingMode || camera.autoFramingMode)
     /// The whiteboard button of this camera stands for the smart whiteboard.

@@ -10,7 +10,8 @@ Column {
 
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     /// Only the newest cameras leave the exposure to the user while HDR is on.
-    readonly property bool hdrExposes: Webcam.ImageParamZeruzezera.hdrChecked && !camera?.isVzt3
+    readonly property bool hdrExposes: Webcam.ImageParamZeruzezera.hdrChecked
+                                        && !camera?.can(Webcam.Capability.HdrWithExposure)
     /// How far a held arrow takes one of the four levels each time.
     readonly property real levelStep: 0.03
 
@@ -34,13 +35,13 @@ Column {
 
     Choice {
         labelName: TS.korTr("right_img_hdr")
-        enabled: !screen.camera?.isVzt3 || Views.hdrtimer.vzt3HdrEnabled
+        enabled: !screen.camera?.can(Webcam.Capability.HdrNeedsPause) || Views.hdrtimer.vzt3HdrEnabled
         checked: Webcam.ImageParamZeruzezera.hdrChecked
         toolTipVisible: true
         toolTipText: TS.korTr("right_img_hdr_des")
         onToggle: {
             Webcam.ImageParamZeruzezera.hdrChecked = !checked
-            if (!screen.camera.isVzt3)
+            if (!screen.camera.can(Webcam.Capability.HdrNeedsPause))
                 return
             Views.hdrtimer.vzt3HdrEnabled = false
             Views.hdrtimer.restart()

@@ -13,7 +13,8 @@ Popup {
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property bool hasGimbal: camera !== null && camera.supportPTZDrag
     /// The long tour also shows the effects, and ends with a card on privacy mode.
-    readonly property bool isLong: camera !== null && !camera.isOstrel && Webcam.VirtualCamInstall.supportVirtualCamera
+    readonly property bool isLong: (camera?.can(Webcam.Capability.VirtualCamera) ?? false)
+                                   && Webcam.VirtualCamInstall.supportVirtualCamera
     readonly property int viewStep: 3
     readonly property int gestureStep: isLong ? 6 : 5
     readonly property int closingStep: 8
@@ -108,7 +109,7 @@ Popup {
 
     function welcomePicture() {
         return `qrc:/image/images/guide/guide_background_${camera.isVzt3 ? "vzt3_" : ""}`
-                + `${camera.whiteVer ? "white" : "black"}.png`
+                + `${camera.whiteVer ? "white" : "black"}${hasGimbal ? "" : "_host"}.png`
     }
 
     function privacyFilm() {

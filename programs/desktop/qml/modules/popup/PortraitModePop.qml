@@ -8,7 +8,7 @@ QuestionPop {
 
     readonly property CameraKorva camera: Zeruzezera.camera
     readonly property bool vzt3: camera?.isVzt3 ?? false
-    readonly property bool firstModel: camera?.isOstrel ?? false
+    readonly property bool hasLock: camera?.can(Capability.PortraitLock) ?? false
     readonly property bool locked: camera?.forcedVertical ?? false
     readonly property string film: (camera?.supportPTZDrag ? "ptz" : "host") + (vzt3 ? "3" : "")
                                    + (camera?.whiteVer ? "_white" : "") + (vzt3 ? ".webp" : ".gif")
@@ -29,9 +29,9 @@ QuestionPop {
                           ? (vzt3 ? "right_compatibility_vertical_tip1" : "right_compatibility_vertical_tip")
                           : (vzt3 ? "right_compatibility_vertical_disenable_tip1"
                                   : "right_compatibility_vertical_disenable_tip"))
-    hostDevice: verticalEnabled && !firstModel
+    hostDevice: verticalEnabled && !hasLock
     animatedSource: "qrc:/image/images/popup/verticalresolution/vertical_switch_" + film
-    checkboxVisible: verticalEnabled && firstModel
+    checkboxVisible: verticalEnabled && hasLock
     checkboxStr: TS.korTr("right_compatibility_lock")
     checkboxChecked: locked
     tip: TS.korTr("right_compatibility_lock_tip")

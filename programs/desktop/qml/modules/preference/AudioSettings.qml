@@ -55,7 +55,7 @@ CameraPage {
         }
     }
     CheckOption {
-        visible: page.camera !== null && page.camera.supportPTZDrag && !page.camera.isOstrel && !page.camera.isVzt3
+        visible: page.camera?.can(Capability.UltimatePrivacy) ?? false
         text: TS.korTr("right_other_untilPrivacy")
         description: TS.korTr("right_other_untilPrivacy_g_des")
         checked: page.camera?.ultiPrivacyModeChecked ?? false

@@ -17,13 +17,6 @@ PreferencePage {
     signal openCameraLogPop()
     signal openUploadLogPop()
 
-    /// What the camera is called on its casing.
-    function getCameraName() {
-        if (!camera || camera.isOstrel)
-            return "KORVEL"
-        return (camera.isHostCamera ? "OSTREL 2C" : "OSTREL 2") + (camera.isVzt3 ? " PRO" : "")
-    }
-
     function link(target, words) {
         const color = KorUI.isLightMode ? "#00B26B" : "#0FB874"
         return `<a href="${target}" style="color: ${color}; text-decoration: none">${words}</a>`
@@ -106,7 +99,7 @@ PreferencePage {
             visible: page.camera !== null
             picture: page.camera ? Zeruzezera.getCameraImage(page.camera.GetCameraType()) : ""
             title: TS.korTr("set_report_issue_with%1").arg(page.camera?.displayName ?? "")
-            advice: TS.korTr("set_tutorial_get_log_device").arg(page.getCameraName())
+            advice: TS.korTr("set_tutorial_get_log_device").arg(page.camera?.casingName ?? "")
             action: TS.korTr("set_retrieve_device_logs")
             onClicked: page.openCameraLogPop()
         }

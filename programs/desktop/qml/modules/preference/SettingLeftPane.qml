@@ -24,7 +24,7 @@ Item {
     ]
     /// The file of the chosen page.
     property string path: "Convention.qml"
-    readonly property bool hasAudioPage: Zeruzezera.camera !== null && !Zeruzezera.camera.isOstrel
+    readonly property bool hasAudioPage: Zeruzezera.camera?.can(Capability.AudioSettings) ?? false
 
     function offers(file) {
         return file !== "AudioSettings.qml" || hasAudioPage

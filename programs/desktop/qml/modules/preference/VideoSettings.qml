@@ -14,7 +14,6 @@ CameraPage {
 
     readonly property bool gimbal: camera?.supportPTZDrag ?? false
     readonly property bool hasSpeed: camera?.supportTrackSpeed ?? false
-    readonly property bool firstModel: camera?.isOstrel ?? false
     readonly property bool portraitAlone: camera?.usePortraitResolutionText ?? false
 
     /// The camera restarts, which the user is to see in the preview.
@@ -139,13 +138,13 @@ CameraPage {
         }
         Switched {
             setting: "forcedVertical"
-            visible: portrait.checked && page.firstModel
+            visible: portrait.checked && (page.camera?.can(Capability.PortraitLock) ?? false)
             enabled: Previewer.recorderIdle
             text: TS.korTr("right_compatibility_lock")
             description: TS.korTr("right_compatibility_lock_tip")
         }
         CheckOption {
-            visible: !page.firstModel
+            visible: page.camera?.can(Capability.LowResolution) ?? true
             enabled: Previewer.recorderIdle
             text: TS.korTr("use_low_resolution")
             description: TS.korTr("right_compatibility_low_tip")

@@ -18,7 +18,7 @@ Item {
         if (!camera)
             return KorUI.isLightMode ? "no_connect_light" : "no_connect"
         return `${KorUI.isLightMode ? "white" : "black"}_${camera.whiteVer ? "white" : "black"}`
-               + (camera.isVzt3 ? "" : "_vzt2")
+               + (camera.isVzt3 ? "" : "_vzt2") + (camera.isHostCamera ? "_host" : "")
     }
 
     onVisibleChanged: if (!visible) restarting = false

@@ -40,7 +40,7 @@ Row {
     Opener {
         id: background
         objectName: "toolbarBackground"
-        visible: !Zeruzezera.camera?.isOstrel
+        visible: Zeruzezera.camera?.can(Capability.VirtualCamera) ?? true
         enabled: VirtualCamInstall.supportVirtualCamera || Zeruzezera.camera === null
         title: TS.korTr("right_virtual_back")
         usage: "virtual background"

@@ -12,7 +12,8 @@ Row {
     id: area
 
     readonly property CameraKorva camera: Zeruzezera.camera
-    readonly property bool firstModel: camera?.isOstrel ?? false
+    /// Its tracking and whiteboard buttons each stand for two modes.
+    readonly property bool hasKinds: camera?.can(Capability.AutoFraming) ?? true
     readonly property bool host: camera !== null && !camera.supportPTZDrag
     // The buttons at which the toolbar places their pop-ups.
     readonly property alias trackingButton: tracking
@@ -102,8 +103,8 @@ Row {
         id: tracking
         objectName: "toolbarTracking"
         key: area.host ? "mode_auto_framing" : "moreset_key_autotrack"
-        usage: area.firstModel ? "auto tracking" : modes.tracksGroup ? "auto framing" : "auto track"
-        expansionUsage: area.firstModel ? "" : "expand track mode"
+        usage: !area.hasKinds ? "auto tracking" : modes.tracksGroup ? "auto framing" : "auto track"
+        expansionUsage: area.hasKinds ? "expand track mode" : ""
         imgtext: modes.tracksGroup ? KorIcon.iconAGrouptracking1 : KorIcon.iconASingletracking
         checked: modes.tracking
         onToggle: modes.toggleTracking()
@@ -114,7 +115,7 @@ Row {
         objectName: "toolbarWhiteboard"
         key: modes.smartWhiteboard ? "bottom_smartwhiteboard" : "bottom_whiteboard"
         usage: modes.smartWhiteboard ? "smart whiteboard" : "whiteboard"
-        expands: !area.firstModel
+        expands: area.hasKinds
         imgtext: modes.smartWhiteboard ? KorIcon.iconAAiwhiteboard : KorIcon.iconWhiteboard
         checked: modes.showsWhiteboard
         onToggle: modes.smartWhiteboard ? area.toggleSmartWhiteboard() : modes.toggleWhiteboard()
@@ -124,7 +125,7 @@ Row {
         objectName: "toolbarOverhead"
         key: "bottom_fupai"
         usage: "fupai mode"
-        visible: area.firstModel
+        visible: area.camera?.can(Capability.OverheadShot) ?? false
         enabled: modes.landscape
         imgtext: KorIcon.iconFupai
         checked: area.camera?.overheadShotMode ?? false

@@ -11,7 +11,7 @@ PanelSection {
 
     objectName: "effectSection"
     title: TS.korTr("effect.control")
-    visible: Zeruzezera.camera?.isOstrel === false
+    visible: Zeruzezera.camera?.can(Capability.VirtualCamera) ?? false
     onGuidedChanged: if (guided) expand()
 
     content: Column {

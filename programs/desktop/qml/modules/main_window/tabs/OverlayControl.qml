@@ -26,7 +26,8 @@ PanelSection {
 
     objectName: "overlaySection"
     title: TS.korTr("overlay_control_title")
-    visible: Webcam.Zeruzezera.camera?.isOstrel === false && Webcam.VirtualCamInstall.supportVirtualCamera
+    visible: (Webcam.Zeruzezera.camera?.can(Webcam.Capability.VirtualCamera) ?? false)
+             && Webcam.VirtualCamInstall.supportVirtualCamera
     unavailableBecause: Webcam.OverlayViewModel.overlayAvailable ? "" : TS.korTr("overlay_control_unsupported_4k_tooltip")
 
     accessory: CustomSwitch {

@@ -17,7 +17,7 @@ AboutCard {
         return AppUpgradeTask.state === AppUpgradeTask.None ? TS.korTr("update_check_failed") : ""
     }
     readonly property bool offersVirtualCamera: VirtualCamInstall.supportVirtualCamera
-                                                && Zeruzezera.camera !== null && !Zeruzezera.camera.isOstrel
+                                                && (Zeruzezera.camera?.can(Capability.VirtualCamera) ?? false)
 
     /// The user wants the virtual camera removed.
     signal uninstallClicked()
