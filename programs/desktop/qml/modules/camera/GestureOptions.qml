@@ -43,6 +43,11 @@ Grid {
 
             required property var modelData
 
+            function teach(shown) {
+                card.active = shown
+                QmlHelper.reportGestureGuideVisibleChangeEvent(shown)
+            }
+
             width: gestures.width
             text: TS.korTr(modelData.key)
             glyph: modelData.glyph
@@ -52,8 +57,8 @@ Grid {
                      && (modelData.setting === "useGestureL" || !TrackForbiddenAreaSurface.enterSettingPage)
             hasHelp: modelData.setting === "useGestureL" && !gestures.forToolbar
             onToggle: gestures.toggle(modelData.setting)
-            onHelpEntered: card.active = true
-            onHelpExited: card.active = false
+            onHelpEntered: teach(true)
+            onHelpExited: teach(false)
 
             Instantiator {
                 id: card
