@@ -112,10 +112,7 @@ class CameraKorva : public CameraDeviceSupporter {
     Q_PROPERTY(QList<Webcam::DetectedRect*> rects READ rects NOTIFY rectsChanged)
     Q_PROPERTY(QList<Webcam::DetectedRect*> drawRects READ drawRects NOTIFY drawRectsChanged)
 
-    // Kept for the views; the camera hears nothing of them.
-    Q_PROPERTY(bool deviceUpgradeshowInfo MEMBER showUpgradeInfo_ NOTIFY deviceUpgradeShowInfoChanged)
-    Q_PROPERTY(bool otherChecked MEMBER otherChecked_ NOTIFY otherCheckedChanged)
-    Q_PROPERTY(bool compatibilityChecked MEMBER compatibilityChecked_ NOTIFY compatibilityCheckedChanged)
+    // Kept for the views; the camera hears nothing of it.
     Q_PROPERTY(bool allowMultiAppAccess MEMBER allowMultiAppAccess_ NOTIFY allowMultiAppAccessChanged)
 
 public:
@@ -319,7 +316,6 @@ public slots:
     void reportToolbarAdjustCameraEvent() { events_.toolbarSettingsAdjusted(); }
     /// -1: no preset is in use any longer.
     void setPTZPresetIndex(int index);
-    void setDeviceUpgradeShowInfo(bool show) { setProperty("deviceUpgradeshowInfo", show); }
 
     void setPitch(double pitch, const std::string& operation = "adjustment") {
         ptz_.setPitch(pitch, operation);
@@ -452,9 +448,6 @@ signals:
     void updateNotesChanged();
     void downloadFinished();
 
-    void deviceUpgradeShowInfoChanged();
-    void otherCheckedChanged();
-    void compatibilityCheckedChanged();
     void allowMultiAppAccessChanged();
 
 private:
@@ -475,9 +468,6 @@ private:
     CameraSituation situation_;
     bool initialized_ = false;
     bool initSucceeded_ = true;
-    bool showUpgradeInfo_ = false;
-    bool otherChecked_ = false;
-    bool compatibilityChecked_ = false;
     bool allowMultiAppAccess_ = false;
 
     // Each part may use those above it.

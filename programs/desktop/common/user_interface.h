@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QObject>
-#include <QPoint>
 #include <QPointer>
 #include <QRect>
 #include <QTimer>
@@ -31,7 +30,6 @@ class UserInterface : public Maintenance {
     Q_PROPERTY(bool showSystemPermissions READ showSystemPermissions NOTIFY showSystemPermissionsChanged)
     /// An update waits for the user.
     Q_PROPERTY(bool showRedDot MEMBER showRedDot_ NOTIFY showRedDotChanged)
-    Q_PROPERTY(bool enableShowUpgrade MEMBER enableShowUpgrade_ NOTIFY enableShowUpgradeChanged)
     Q_PROPERTY(bool enableDev READ enableDev CONSTANT)
 
 public:
@@ -81,7 +79,7 @@ public:
     Q_INVOKABLE void showBackgroundCountExceedToast() { emit showToast("background_count_exceed"); }
     Q_INVOKABLE void reportToolbarClickEvent(const QString& function) const;
 
-    // The settings of another system.
+    /// Opens the settings of another system, where its user can grant what showSystemPermissions asks for.
     Q_INVOKABLE void openMacSystemPrivacyPanel() const {}
 
 public slots:
@@ -103,7 +101,6 @@ signals:
     void hasBeginnerGuidePopupChanged();
     void showSystemPermissionsChanged();
     void showRedDotChanged();
-    void enableShowUpgradeChanged();
 
     /// A short notice for the user, as a translation key.
     void showToast(const QString& toast);
@@ -125,7 +122,6 @@ private:
     bool hasSecondaryPopup_ = false;
     bool hasBeginnerGuidePopup_ = false;
     bool showRedDot_ = false;
-    bool enableShowUpgrade_ = false;
 };
 
 }  // namespace Webcam

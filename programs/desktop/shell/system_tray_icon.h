@@ -36,10 +36,6 @@ signals:
     /// The user wants to leave, and must be asked first.
     void quitAppToggled();
     void doubleClicked();
-    // The menu has no entries for these.
-    void showHotkeyChanged();
-    void showAboutChanged();
-    void showHelpChanged();
 
 private:
     template <class Slot>

@@ -38,13 +38,6 @@ void UpdatesFeature::followCameras() {
 void UpdatesFeature::tellCameras() {
     using Task = FirmwareUpgradeTask;
     connect(&firmware_, &Task::enableNewVersion, &cameras_, &CameraZeruzezera::EnableUpdateVersionInfo);
-    connect(&firmware_, &Task::downloadFinished, this,
-            [this] { cameras_.setProperty("enableShowUpgrade", true); });
-    connect(&firmware_, &Task::stateChanged, this, [this] {
-        if (CameraKorva* const camera = cameras_.camera())
-            camera->setDeviceUpgradeShowInfo(firmware_.updateWaits() &&
-                                             firmware_.state() != Task::Downloading);
-    });
     connect(&cameras_, &CameraZeruzezera::cameraFound, this, [this](CameraKorva& camera) {
         connect(&firmware_, &Task::importantUpdateChanged, &camera, &CameraKorva::importantUpdateChanged);
         connect(&firmware_, &Task::updateNotesChanged, &camera, &CameraKorva::updateNotesChanged);

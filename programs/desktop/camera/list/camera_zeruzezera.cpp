@@ -55,10 +55,8 @@ void CameraZeruzezera::onListChanged(const CameraList::Cameras& before) {
     const CameraList::Cameras& cameras = list_.cameras();
     for (const auto& camera : cameras)
         if (!before.contains(camera)) follow(*camera);
-    for (int place = 0; place < std::min(cameraSize(), kNamedPlaces); ++place) {
+    for (int place = 0; place < std::min(cameraSize(), kNamedPlaces); ++place)
         cameras[place]->setDisplayName(place);
-        cameras[place]->setDeviceUpgradeShowInfo(false);
-    }
     watchFailures(before);
     updateCameraDeviceInfo();
     emit cameraListChanged();
@@ -135,9 +133,7 @@ void CameraZeruzezera::updateCameraDeviceInfo() {
 
 void CameraZeruzezera::EnableUpdateVersionInfo(const VersionInfo& result) {
     const auto camera = GetCameraBySerial(result.device_serial);
-    if (!camera || !firmwareOffers_.take(*camera, result)) return;
-    camera->setDeviceUpgradeShowInfo(true);
-    setShowRedDot(true);
+    if (camera && firmwareOffers_.take(*camera, result)) setShowRedDot(true);
 }
 
 // The active camera

@@ -40,7 +40,6 @@ public:
 
 public slots:
     QVariant name(int index) const { return itemById(index).name; }
-    int curItem() const { return getSelectId(); }
     void updateModel();
 
 signals:
