@@ -79,10 +79,13 @@ function(house_moc target sources)
     endif()
 endfunction()
 
-# house_test(NAME [QT] USES libraries [NEEDS programs that it starts]): the test program of tests/NAME. With QT its tests
-# run with an application object.
+# house_test(NAME [QT] USES libraries [NEEDS programs that it starts] [TIMEOUT seconds]): the test program of tests/NAME.
+# With QT its tests run with an application object.
 function(house_test name)
-    cmake_parse_arguments(ARG "QT" "" "USES;NEEDS" ${ARGN})
+    cmake_parse_arguments(ARG "QT" "TIMEOUT" "USES;NEEDS" ${ARGN})
+    if(NOT ARG_TIMEOUT)
+        set(ARG_TIMEOUT 120)
+    endif()
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/${name}/*.cpp)
     add_executable(test_${name} ${sources})
     target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/libs ${CMAKE_SOURCE_DIR}/programs
@@ -98,5 +101,5 @@ function(house_test name)
     if(ARG_NEEDS)
         add_dependencies(test_${name} ${ARG_NEEDS})
     endif()
-    gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 LABELS ${name})
+    gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT ${ARG_TIMEOUT} LABELS ${name})
 endfunction()

@@ -8,16 +8,6 @@ using namespace Webcam;
 
 namespace {
 
-/// What a phone reads from a picture of the window that shows the code.
-QString scan(RunningProgram& app) {
-    const QString file = (app.pc().folder() / "code.png").c_str();
-    EXPECT_TRUE(app.item("remoteCode").window()->grabWindow().save(file));
-    QProcess reader;
-    reader.start("zbarimg", {"--quiet", "--raw", "--nodbus", file});
-    EXPECT_TRUE(reader.waitForFinished());
-    return reader.readAllStandardOutput().trimmed();
-}
-
 qsizetype storedTokens(RunningProgram& app) {
     app->settings.sync();
     return QSettings(AppSettings::GetStartupIniFile(), QSettings::IniFormat)

@@ -8,6 +8,7 @@
 
 /// The program of a user who knows that the picture can be dragged, and what its cameras really do.
 struct ControlledProgram : RunningProgram {
+    explicit ControlledProgram(const Options& options) : RunningProgram(options) {}
     explicit ControlledProgram(std::vector<std::string> cameras = {"--camera", "4c06"})
         : RunningProgram(
               {.cameras = std::move(cameras), .prepare = [](const ScratchPc&, Webcam::AppSettings& settings) {
@@ -54,14 +55,21 @@ struct ControlledProgram : RunningProgram {
         QCoreApplication::sendEvent(&window(), &wheel);
     }
 
+    /// Opens the right panel's section with this title if need be.
+    void open(const QString& title) const { scrollTo(title, title); }
     /// Opens the section with this title if need be, and scrolls to a view in it.
     void scrollTo(const QString& path, const QString& title = "Picture") const {
         const QQuickItem& section = *item(title).parentItem();
-        if (!section.property("open").toBool()) click(title);
-        const QQuickItem& target = item(path);
         QQuickItem& area = *section.parentItem()->parentItem()->parentItem();
-        const double lowest = area.property("contentHeight").toDouble() - area.height();
-        area.setProperty("contentY", std::min(target.mapToItem(&section, {}).y(), std::max(lowest, 0.0)));
+        const auto scroll = [&](double y) {
+            const double lowest = area.property("contentHeight").toDouble() - area.height();
+            area.setProperty("contentY", std::min(y, std::max(lowest, 0.0)));
+        };
+        if (!section.property("open").toBool()) {
+            scroll(section.y());
+            click(title);
+        }
+        scroll(item(path).mapToItem(&section, {}).y());
     }
 
 private:

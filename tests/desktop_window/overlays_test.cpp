@@ -1,29 +1,16 @@
-#include <QImage>
 #include <QInputMethodEvent>
 #include <QPainter>
-#include <future>
 
 #include <opencv2/imgproc.hpp>
 
 #include "controls_fixture.h"
 #include "media/text/font_cache.h"
+#include "support/video_call.h"
 #include "support/virtual_camera.h"
 
 using namespace Webcam;
 
 namespace {
-
-/// Around all that is magenta, which nothing in the camera's room is.
-QRect magentaIn(const QImage& picture) {
-    QRect found;
-    for (int y = 0; y < picture.height(); ++y) {
-        for (int x = 0; x < picture.width(); ++x) {
-            const QRgb pixel = picture.pixel(x, y);
-            if (std::min(qRed(pixel), qBlue(pixel)) - qGreen(pixel) > 110) found |= QRect(x, y, 1, 1);
-        }
-    }
-    return found;
-}
 
 /// Where the letters of a text lie when its box is `frame`: a line has room above and below them.
 QRectF lettersOf(const OverlayItemData& text, const QRectF& frame) {
@@ -73,16 +60,6 @@ protected:
         app.click(row + "/more");
         app.click("OverlayLayerMenu/" + entry);
     }
-    /// Opens the virtual camera as a video application does.
-    QImage seenByAnApplication() {
-        const std::string file = app.pc().folder() / "seen.png";
-        auto host =
-            std::async(std::launch::async, runProgram, "vcamhost",
-                       std::vector<std::string>{"open", "1280x720@30", "--seconds", "1", "--png", file});
-        EXPECT_TRUE(
-            eventually([&] { return host.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
-        return QImage(QString::fromStdString(file));
-    }
     /// All four edges of what is magenta in an application's picture come to lie within 2 pixels of these.
     void expectMagentaAt(const QRectF& expected) {
         QRectF seen;
@@ -92,7 +69,7 @@ protected:
                              std::abs(seen.bottom() - expected.bottom())});
         };
         EXPECT_TRUE(eventually([&] {
-            seen = magentaIn(seenByAnApplication());
+            seen = magentaIn(seenByAnApplication(app));
             return largestError() <= 2;
         })) << QDebug::toString(seen).toStdString()
             << " for " << QDebug::toString(expected).toStdString();

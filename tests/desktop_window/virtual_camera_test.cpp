@@ -1,63 +1,14 @@
 #include "support/virtual_camera.h"
 
-#include <QImage>
 #include <QSignalSpy>
-#include <future>
-
-#include <opencv2/core.hpp>
 
 #include "controls_fixture.h"
-#include "desktop/preview/video_frames.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
+#include "support/video_call.h"
 
 using namespace Webcam;
 
 namespace {
-
-/// What tells a blurred room from the sharp one, and both from the black and the placeholder before them.
-struct Look {
-    double brightness = 0;
-    double detail = 0;
-
-    [[nodiscard]] bool isAsBrightAs(const Look& room) const {
-        return std::abs(brightness - room.brightness) < 0.15 * room.brightness;
-    }
-    [[nodiscard]] bool isBlurred(const Look& room) const {
-        return isAsBrightAs(room) && detail < 0.6 * room.detail;
-    }
-    [[nodiscard]] bool isSharp(const Look& room) const {
-        return isAsBrightAs(room) && detail > 0.85 * room.detail;
-    }
-};
-
-Look lookOf(const QImage& picture) {
-    if (picture.isNull()) return {};
-    QImage grey = picture.scaled(640, 360, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-                      .convertToFormat(QImage::Format_Grayscale8);
-    const cv::Mat pixels(grey.height(), grey.width(), CV_8UC1, grey.bits());
-    cv::Mat steps;
-    cv::absdiff(pixels.colRange(1, pixels.cols), pixels.colRange(0, pixels.cols - 1), steps);
-    return {.brightness = cv::mean(pixels)[0], .detail = cv::mean(steps)[0]};
-}
-
-Look previewed(RunningProgram& app) {
-    cv::Mat pixels;
-    if (app->previewer.previewing()) app->previewer.session().GetCurrentFrameMat(pixels);
-    return lookOf(QImage(pixels.data, pixels.cols, pixels.rows, static_cast<qsizetype>(pixels.step),
-                         QImage::Format_BGR888));
-}
-
-/// Opens the virtual camera as a video application does, while the program goes on.
-Look seenByAnApplication(RunningProgram& app, int seconds) {
-    const std::string file = app.pc().folder() / "seen.png";
-    auto host = std::async(
-        std::launch::async, runProgram, "vcamhost",
-        std::vector<std::string>{"open", "1280x720@30", "--seconds", std::to_string(seconds), "--png", file});
-    EXPECT_TRUE(
-        eventually([&] { return host.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
-    EXPECT_EQ(host.get(), 0);
-    return lookOf(QImage(QString::fromStdString(file)));
-}
 
 /// A new user's program, which has installed the virtual camera and shows the effects.
 class VirtualCameraWindow : public testing::Test {
@@ -90,12 +41,13 @@ TEST_F(VirtualCameraWindow, TheBlurTileBlursThePreviewAndEveryApplicationAlsoWit
     ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
     startWith("blurTile");
     EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
-    EXPECT_TRUE(seenByAnApplication(app, 1).isBlurred(room));
+    EXPECT_TRUE(lookOf(seenByAnApplication(app)).isBlurred(room));
 
     app->previewer.closePreview();
     ASSERT_TRUE(eventually([] { return !serviceRuns(); }));
     // A new service has only the file to go by. On a busy machine it needs longer for its first picture.
-    EXPECT_TRUE(seenByAnApplication(app, 3).isBlurred(room) || seenByAnApplication(app, 15).isBlurred(room));
+    EXPECT_TRUE(lookOf(seenByAnApplication(app, 3)).isBlurred(room) ||
+                lookOf(seenByAnApplication(app, 15)).isBlurred(room));
 
     app.restart();
     EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));

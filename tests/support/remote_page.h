@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QProcess>
 #include <QUrlQuery>
 #include <QWebSocket>
 #include <deque>
@@ -27,6 +28,16 @@ inline QUrl pageAddress(RunningProgram& app) {
         return address.host() == "127.0.0.1" && address.port() > 0;
     }));
     return address;
+}
+
+/// What a phone reads from a picture of the window that shows the code.
+inline QString scan(const RunningProgram& app) {
+    const QString file = (app.pc().folder() / "code.png").c_str();
+    EXPECT_TRUE(app.item("remoteCode").window()->grabWindow().save(file));
+    QProcess reader;
+    reader.start("zbarimg", {"--quiet", "--raw", "--nodbus", file});
+    EXPECT_TRUE(reader.waitForFinished());
+    return reader.readAllStandardOutput().trimmed();
 }
 
 /// The page's end of the remote control's WebSocket.

@@ -84,7 +84,7 @@ bool eventually(const std::function<bool()>& condition) {
 RunningProgram::RunningProgram() : RunningProgram(Options{}) {}
 
 RunningProgram::RunningProgram(const Options& options)
-    : previousHandler_(qInstallMessageHandler(failOnQmlWarning)) {
+    : patience_(kPatienceMs), previousHandler_(qInstallMessageHandler(failOnQmlWarning)) {
     if (QQuickStyle::name() != "Basic") QQuickStyle::setStyle("Basic");
     entrance_ = options.entrance;
     if (!options.cameras.empty()) camsim_.emplace(options.cameras);
@@ -164,12 +164,13 @@ bool RunningProgram::hides(const QString& path) const {
 QQuickItem& RunningProgram::item(const QString& path) const {
     QQuickItem* found = nullptr;
     std::optional<QPoint> place;
-    const bool rests = eventually([&] {
+    const auto look = [&] {
         QTest::qWait(20);  // Layouts are made, and animations move, with the next frame.
         found = find(path);
         if (!found || !found->window()->isExposed()) return false;
         return std::exchange(place, middleOf(*found)) == middleOf(*found);
-    });
+    };
+    const bool rests = QTest::qWaitFor(look, static_cast<int>(patience_.count()));
     if (!rests) throw std::runtime_error("the user can't see " + path.toStdString());
     return *found;
 }

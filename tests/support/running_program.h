@@ -61,6 +61,8 @@ public:
     /// Whether the view shows, or is gone, within the limit.
     [[nodiscard]] bool shows(const QString& path) const;
     [[nodiscard]] bool hides(const QString& path) const;
+    /// How long item() and the clicks wait for their view.
+    void setPatience(std::chrono::milliseconds patience) { patience_ = patience; }
     /// Waits until the view shows and has come to rest; throws when it doesn't.
     QQuickItem& item(const QString& path) const;
     /// Evaluates JavaScript with the ids of webcam.qml and Workspace.qml: "Views.exitprivacyMsg.shown".
@@ -84,6 +86,7 @@ private:
 
     ScratchPc pc_;
     bool entrance_ = false;
+    std::chrono::milliseconds patience_;
     std::optional<Camsim> camsim_;
     std::optional<Webcam::Program> program_;
     QtMessageHandler previousHandler_;

@@ -1,0 +1,56 @@
+#include "product/memory_diary.h"
+
+#include <iostream>
+
+#include "foundation/files.h"
+#include "foundation/number.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+double ownMegabytes(pid_t process) {
+    std::ifstream status("/proc/" + std::to_string(process) + "/status");
+    const std::string wanted = "RssAnon:";
+    for (std::string word; status >> word;) {
+        double kilobytes = 0;
+        if (word == wanted && status >> kilobytes) return kilobytes / 1024;
+    }
+    return 0;
+}
+
+}  // namespace
+
+std::vector<pid_t> processesOn(const ScratchPc& pc, const std::string& program) {
+    std::vector<pid_t> found;
+    const std::string home = "SIMULATED_PC=" + pc.pc().string() + '\0';
+    for (const auto& entry : fs::directory_iterator("/proc")) {
+        const auto number = text::number<pid_t>(entry.path().filename().string());
+        if (number && files::read(entry.path() / "comm") == program + '\n' &&
+            files::read(entry.path() / "environ").value_or("").find(home) != std::string::npos)
+            found.push_back(*number);
+    }
+    return found;
+}
+
+void MemoryDiary::note(double moment) {
+    const int tenth = std::clamp(static_cast<int>(moment * kTenths), 0, kTenths - 1);
+    const auto add = [&](const std::string& program, pid_t process) {
+        Tenth& sum = programs_[program][tenth];
+        sum.megabytes += ownMegabytes(process);
+        ++sum.notes;
+    };
+    add("desktop", getpid());
+    for (const char* program : {"VcamService", "vcamhost"})
+        for (const pid_t process : processesOn(pc_, program))
+            add(program, process);
+}
+
+void MemoryDiary::print() const {
+    for (const auto& [program, tenths] : programs_) {
+        std::cout << program << " (MB in each tenth of the time):";
+        for (const Tenth& tenth : tenths)
+            std::cout << ' ' << std::lround(tenth.mean());
+        std::cout << std::endl;
+    }
+}

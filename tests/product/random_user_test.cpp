@@ -1,0 +1,253 @@
+#include <QWidget>
+#include <random>
+
+#include "product/memory_diary.h"
+#include "product/user.h"
+#include "support/cloudsim.h"
+#include "support/virtual_camera.h"
+
+using namespace Webcam;
+
+namespace {
+
+void collectTargets(QQuickItem& item, QList<QQuickItem*>& targets) {
+    if (!item.isVisible() || !item.isEnabled()) return;
+    if (item.acceptedMouseButtons() != Qt::NoButton && !item.inherits("QQuickText")) targets += &item;
+    for (QQuickItem* child : item.childItems())
+        collectTargets(*child, targets);
+}
+
+/// Clicks, drags, scrolls and types without any plan.
+class RandomUser {
+public:
+    RandomUser(RunningProgram& app, unsigned seed) : app_(app), dice_(seed) {}
+
+    void act() {
+        closeSystemDialogs();
+        QQuickWindow& window = someWindow();
+        const QPoint place = somePlace(window);
+        const int kind = below(100);
+        QTest::mouseMove(&window, place);
+        if (kind < 65) {
+            QTest::mouseClick(&window, kind < 60 ? Qt::LeftButton : Qt::RightButton, {}, place);
+        } else if (kind < 75) {
+            drag(window, place);
+        } else if (kind < 80) {
+            scroll(window, place);
+        } else {
+            pressKey(window);
+        }
+    }
+
+    /// Whether Escape and the pop-ups' own buttons lead out of all of them.
+    [[nodiscard]] bool leavePopups() {
+        app_->cameras.ShowMainWindow();
+        return eventually([&] {
+            closeSystemDialogs();
+            if (!app_->cameras.hasSecondaryPopup()) return true;
+            // Some pop-ups are windows of their own, as the smart whiteboard's.
+            QQuickWindow& window = someWindow();
+            QTest::keyClick(&window, Qt::Key_Escape);
+            QTest::mouseClick(&window, Qt::LeftButton, {}, somePlace(window));
+            return false;
+        });
+    }
+
+    int below(qsizetype limit) { return std::uniform_int_distribution(0, int(limit) - 1)(dice_); }
+
+private:
+    static void closeSystemDialogs() {
+        for (QWidget* dialog : QApplication::topLevelWidgets())
+            if (dialog->isVisible()) dialog->close();
+    }
+
+    QQuickWindow& someWindow() {
+        QList<QQuickWindow*> shown;
+        for (QWindow* candidate : QGuiApplication::topLevelWindows()) {
+            auto* const window = qobject_cast<QQuickWindow*>(candidate);
+            if (window && window->isVisible() && window->visibility() != QWindow::Minimized &&
+                window->type() != Qt::ToolTip)
+                shown += window;
+        }
+        if (!shown.isEmpty()) return *shown[below(shown.size())];
+        app_->cameras.ShowMainWindow();
+        return app_.window();
+    }
+
+    /// Mostly the middle of something that takes clicks, and mostly in the pop-up that is open.
+    QPoint somePlace(QQuickWindow& window) {
+        QList<QQuickItem*> targets;
+        if (below(10) > 1)
+            for (QQuickItem* layer : window.contentItem()->childItems())
+                if (layer->inherits("QQuickOverlay")) collectTargets(*layer, targets);
+        if (targets.size() < 3) collectTargets(*window.contentItem(), targets);
+        if (targets.isEmpty() || below(10) == 0) return {below(window.width()), below(window.height())};
+        const QQuickItem& target = *targets[below(targets.size())];
+        return within(window, target.mapToScene(target.boundingRect().center()).toPoint());
+    }
+
+    static QPoint within(const QWindow& window, QPoint place) {
+        return {std::clamp(place.x(), 1, window.width() - 1), std::clamp(place.y(), 1, window.height() - 1)};
+    }
+
+    void drag(QWindow& window, QPoint from) {
+        const QPoint to = within(window, from + QPoint(below(200) - 100, below(200) - 100));
+        QTest::mousePress(&window, Qt::LeftButton, {}, from);
+        QTest::mouseMove(&window, (from + to) / 2);
+        QTest::mouseMove(&window, to);
+        QTest::mouseRelease(&window, Qt::LeftButton, {}, to);
+    }
+
+    void scroll(QWindow& window, QPoint place) {
+        QWheelEvent turn(place, window.mapToGlobal(place), {}, {0, 120 * (below(7) - 3)}, Qt::NoButton, {},
+                         Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&window, &turn);
+    }
+
+    void pressKey(QWindow& window) {
+        static constexpr std::array kKeys{Qt::Key_Tab,    Qt::Key_Tab,       Qt::Key_Space, Qt::Key_Return,
+                                          Qt::Key_Escape, Qt::Key_Up,        Qt::Key_Down,  Qt::Key_Left,
+                                          Qt::Key_Right,  Qt::Key_Backspace, Qt::Key_7,     Qt::Key_A};
+        QTest::keyClick(&window, kKeys[below(kKeys.size())]);
+    }
+
+    RunningProgram& app_;
+    std::mt19937 dice_;
+};
+
+int fromEnvironment(const char* name, int otherwise) {
+    return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : otherwise;
+}
+
+/// What happens around the user and the program: cables, calls and crashes.
+class Surroundings {
+public:
+    Surroundings(ControlledProgram& app, RandomUser& user) : app_(app), user_(user) {}
+    ~Surroundings() { endCall(); }
+
+    /// Pulls one camera out. Mostly it comes back at once, with those that were out or showed their disk.
+    void movePlugs() {
+        Camsim::tell({"unplug", app_.serial(user_.below(kCameras))});
+        if (user_.below(3) == 0) return;
+        for (std::size_t camera = 0; camera < kCameras; ++camera) {
+            const QString bus = app_.state(camera)["bus"].toString();
+            if (bus == "disk") Camsim::tell({"unplug", app_.serial(camera)});
+            if (bus == "disk" || bus == "unplugged") Camsim::tell({"plug", app_.serial(camera)});
+        }
+    }
+    void coverLens() {
+        const std::string covered = std::to_string(user_.below(4) == 0);
+        for (std::size_t camera = 0; camera < kCameras; ++camera)
+            Camsim::tell({"set", app_.serial(camera), "privacy=" + covered});
+    }
+    /// A video application that opens the virtual camera, and later ends.
+    void startOrEndCall() {
+        if (call_) return endCall();
+        call_.emplace("vcamhost", std::vector<std::string>{"open", "1280x720@30", "--seconds", "100000"});
+    }
+    void endCall() {
+        if (call_) call_->end(SIGKILL);
+        call_.reset();
+    }
+    void killService() {
+        for (const pid_t service : processesOn(app_.pc(), "VcamService"))
+            kill(service, SIGKILL);
+    }
+    void changeLanguage() {
+        static constexpr std::array kLanguages{"English", "English", "English", "German", "Arabic"};
+        app_->settings.setCurLanguage(kLanguages[user_.below(kLanguages.size())]);
+        app_->shell.helper.languageChangedApp();
+    }
+    void offerFirmware() { Cloudsim::set({"firmware=v3.3." + std::to_string(++firmware_) + ".0_build1"}); }
+
+private:
+    static constexpr std::size_t kCameras = 3;
+
+    ControlledProgram& app_;
+    RandomUser& user_;
+    std::optional<ToolProcess> call_;
+    int firmware_ = 0;
+};
+
+struct Deed {
+    const char* name;
+    std::function<void()> act;
+};
+
+std::vector<Deed> deedsOf(ControlledProgram& app, User& user, Surroundings& surroundings) {
+    return {
+        {"turn and zoom", [&] { user.turnAndZoom(); }},
+        {"save a preset", [&] { user.savePreset(); }},
+        {"use a preset", [&] { user.usePreset(); }},
+        {"blur the room", [&] { user.blurTheRoom(); }},
+        {"write a title", [&] { user.writeMagentaTitle(); }},
+        {"start a recording", [&] { user.startRecording(); }},
+        {"stop the recording", [&] { user.stopRecording(); }},
+        {"connect a phone", [&] { user.connectPhone(); }},
+        {"zoom by phone", [&] { user.zoomByPhone(); }},
+        {"start a meeting", [&] { user.startMeeting(); }},
+        {"end the meeting", [&] { user.markAndEndMeeting(); }},
+        {"write a script", [&] { user.writeScript(); }},
+        {"read the script", [&] { user.readScript(); }},
+        {"download firmware", [&] { user.downloadFirmware(); }},
+        {"install firmware", [&] { user.installFirmware(); }},
+        {"open the formats", [&] { app.click("formatMenu"); }},
+        {"open the preferences", [&] { app.evaluate("Views.softwareSettings.open()"); }},
+        {"offer firmware", [&] { surroundings.offerFirmware(); }},
+        {"move plugs", [&] { surroundings.movePlugs(); }},
+        {"cover the lens", [&] { surroundings.coverLens(); }},
+        {"start or end a call", [&] { surroundings.startOrEndCall(); }},
+        {"kill the service", [&] { surroundings.killService(); }},
+        {"change the language", [&] { surroundings.changeLanguage(); }},
+    };
+}
+
+/// Does it as far as it goes, and says so.
+void attempt(const Deed& deed) {
+    std::cout << deed.name << std::endl;
+    try {
+        deed.act();
+    } catch (const std::runtime_error& obstacle) {
+        std::cout << deed.name << ": " << obstacle.what() << std::endl;
+    }
+}
+
+/// RANDOM_SECONDS and RANDOM_SEED make a long run of it, which also tells what memory each program took.
+TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
+    const unsigned seed = fromEnvironment("RANDOM_SEED", 1);
+    const std::chrono::duration<double> duration(fromEnvironment("RANDOM_SECONDS", 8));
+    std::cout << "RANDOM_SEED=" << seed << " RANDOM_SECONDS=" << duration.count() << std::endl;
+    std::optional<Cloudsim> cloud;
+    ControlledProgram app({.cameras = {"--camera", "4c06", "--camera", "4c03", "--camera", "4c01"},
+                           .firstStart = true,
+                           .prepare = [&](const ScratchPc& pc, AppSettings& settings) {
+                               withRemoteControl().prepare(pc, settings);
+                               settings.setCloseWindowType(0);
+                               cloud.emplace();
+                           }});
+    app.setPatience(std::chrono::seconds(1));
+    RandomUser hands(app, seed);
+    Surroundings surroundings(app, hands);
+    User user(app);
+    const std::vector<Deed> deeds = deedsOf(app, user, surroundings);
+    MemoryDiary memory(app.pc());
+    const auto start = std::chrono::steady_clock::now();
+    for (double moment = 0; moment < 1; moment = (std::chrono::steady_clock::now() - start) / duration) {
+        attempt(deeds[hands.below(std::ssize(deeds))]);
+        for (int act = 0; act < 30; ++act) {
+            hands.act();
+            QTest::qWait(hands.below(20));
+        }
+        if (!hands.leavePopups()) {
+            app.screenshot("stuck");
+            FAIL() << "a pop-up can't be left";
+        }
+        memory.note(moment);
+    }
+    surroundings.endCall();
+    app->previewer.closePreviewByUser();
+    EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
+    if (duration >= std::chrono::minutes(10)) memory.print();
+}
+
+}  // namespace

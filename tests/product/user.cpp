@@ -1,0 +1,100 @@
+#include "product/user.h"
+
+void User::passTheGuide() {
+    app_.click("CollectUserDataPop/Agree");
+    app_.click("OpenBeginGuide/Start");
+    for (const char* control : {"modeButtons", "meetingButton", "ptzPane", "presetArea", "backgroundPanel",
+                                "DefMoreGesture", "QRCodeDialog"}) {
+        app_.item(control);
+        app_.click("BeginGuideStep/Next");
+    }
+    app_.click("OpenBeginGuide/Done");
+}
+
+void User::turnAndZoom() {
+    app_.open("View");
+    app_.click("Gimbal right");
+    app_.turnWheel();
+}
+
+void User::savePreset() {
+    app_.click("addPreset");
+}
+
+void User::usePreset() {
+    app_.click("preset0/Thumbnail");
+}
+
+void User::blurTheRoom() {
+    app_.scrollTo("blurTile", "Effects");
+    app_.click("blurTile");
+}
+
+void User::writeMagentaTitle() {
+    app_.open("Overlays");
+    app_.click("addOverlay");
+    app_.click("addMenu/Text");
+    app_.click("OverlayTextToolbar/Colour");
+    app_.click("More colours");
+    overtype("colorNumber", "FF00FF");
+}
+
+void User::startRecording() {
+    app_.click("recordButton");
+}
+
+void User::stopRecording() {
+    app_.click("stopButton");
+}
+
+void User::connectPhone() {
+    app_.click("remoteButton");
+    phone_.emplace(QUrl(scan(app_)));
+    phone_->takeControl();
+}
+
+void User::zoomByPhone() {
+    if (phone_) phone_->change(PARAM_ZOOM, "300");
+}
+
+void User::startMeeting() {
+    app_.click("meetingButton");
+}
+
+void User::markAndEndMeeting() {
+    app_.click("markNote");
+    app_.type("budget");
+    app_.press(Qt::Key_Return);
+    app_.click("stopMeeting");
+}
+
+void User::writeScript() {
+    app_.click("teleprompterButton");
+    app_.click("addScript");
+    app_.click("scriptText");
+    app_.type("Good morning");
+}
+
+void User::readScript() {
+    app_.click("startTeleprompter");
+    app_.click("playScript");
+    app_.click("closePlayer");
+}
+
+void User::downloadFirmware() {
+    app_.click("TopBarWin/More settings");
+    app_.click("DefSoftwareSettingList/Settings");
+    app_.click("SettingLeftPane/About");
+    app_.click("CameraCard/Update now");
+}
+
+void User::installFirmware() {
+    app_.click("FirmwareUpdateProgressPop/Install");
+}
+
+void User::overtype(const QString& field, const QString& text) {
+    app_.click(field);
+    app_.press(Qt::Key_A, Qt::ControlModifier);
+    app_.type(text);
+    app_.press(Qt::Key_Return);
+}
