@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
@@ -35,7 +36,10 @@ cv::Mat AVFrameToMat(const std::shared_ptr<AVFrame>& frame);
 /// A BGR image as a frame. Only YUYV422 of limited range and BT.601 is asked for; null for anything else.
 std::shared_ptr<AVFrame> MatToAVFrame(const cv::Mat& image, int pixelFormat, int colorRange, int colorSpace);
 
-/// An image file (a path in UTF-8) as BGR; empty when it can't be read.
+/// A small file can claim any size, and a program must not run out of memory over it.
+inline constexpr std::int64_t kMostPixels = 8192 * 8192;
+
+/// An image file (a path in UTF-8) as BGR; empty when it can't be read or has more than `kMostPixels`.
 cv::Mat ReadImageFile(const std::string& path);
 
 /// Whether two sizes have the same shape. The padded sizes of video files (1920x1088, 736x1280, 2176x3840)

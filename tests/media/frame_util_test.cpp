@@ -146,6 +146,17 @@ TEST(FrameUtil, ReadsImagesFromPathsInUtf8) {
     EXPECT_TRUE(FrameUtil::ReadImageFile((pc.folder() / "missing.png").string()).empty());
 }
 
+TEST(FrameUtil, ReadsNoImageThatWouldFillTheMemory) {
+    const ScratchPc pc;
+    for (const char* name : {"large.png", "large.jpg", "large.bmp"}) {
+        const std::string path = (pc.folder() / name).string();
+        ASSERT_TRUE(cv::imwrite(path, cv::Mat(8200, 8200, CV_8UC1, cv::Scalar(0))));
+        EXPECT_TRUE(FrameUtil::ReadImageFile(path).empty()) << name;
+        ASSERT_TRUE(cv::imwrite(path, cv::Mat(820, 820, CV_8UC1, cv::Scalar(0))));
+        EXPECT_FALSE(FrameUtil::ReadImageFile(path).empty()) << name;
+    }
+}
+
 TEST(ScalerCache, KeepsTheNewestFive) {
     FrameUtil::ScalerCache cache(5);
     const auto source = FrameUtil::NewAVFrameWithBuffer(64, 64, AV_PIX_FMT_YUV420P);

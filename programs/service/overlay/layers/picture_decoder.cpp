@@ -18,8 +18,6 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr AVRational kMillisecond{1, 1000};
-/// A small file can claim any size, and the service must not run out of memory over it.
-constexpr std::int64_t kMostPixels = 8192 * 8192;
 
 /// A damaged file may hold any time, and sums of times must not overflow.
 std::chrono::milliseconds inMilliseconds(std::int64_t ticks, AVRational tick) {
@@ -74,7 +72,7 @@ std::optional<std::string> PictureDecoder::openDecoder() {
     if (!decoder_) return "avcodec_alloc_context3";
     if (avcodec_parameters_to_context(decoder_, stream_->codecpar) < 0)
         return "avcodec_parameters_to_context";
-    decoder_->max_pixels = kMostPixels;
+    decoder_->max_pixels = FrameUtil::kMostPixels;
     if (avcodec_open2(decoder_, codec, nullptr) < 0) return "avcodec_open2";
     return std::nullopt;
 }
