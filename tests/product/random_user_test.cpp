@@ -154,7 +154,7 @@ public:
             kill(service, SIGKILL);
     }
     void changeLanguage() {
-        static constexpr std::array kLanguages{"English", "English", "English", "German", "Arabic"};
+        static constexpr std::array kLanguages{"English", "English", "English", "de", "ar"};
         app_->settings.setCurLanguage(kLanguages[user_.below(kLanguages.size())]);
         app_->shell.helper.languageChangedApp();
     }

@@ -34,8 +34,8 @@ void User::writeMagentaTitle() {
     app_.open("Overlays");
     app_.click("addOverlay");
     app_.click("addMenu/Text");
-    app_.click("OverlayTextToolbar/Colour");
-    app_.click("More colours");
+    app_.click("OverlayTextToolbar/Color");
+    app_.click("More colors");
     overtype("colorNumber", "FF00FF");
 }
 
