@@ -93,7 +93,8 @@ int RunService(int count, char** arguments, PipelineEffects effects) {
     std::optional<StatusPipeServer> status;
     try {
         control.emplace(session);
-        status.emplace(session);
+        status.emplace(session,
+                       [&](const std::string& process) { return control->HasClientsOutside(process); });
         serveClients(session, *control);
     } catch (const std::exception& error) {
         LOG_E() << "Standard exception: " << error.what();
@@ -102,6 +103,7 @@ int RunService(int count, char** arguments, PipelineEffects effects) {
     }
     session.ReleaseSharedMemory();
     session.ReleaseSharedMemoryMutex();
+    status.reset();  // It asks the control pipe for its clients.
     control.reset();
     LOG_I() << "Service process exit.";
     return exit_code::kNormal;

@@ -68,14 +68,20 @@ TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
 TEST_F(Effects, ACallThatHidesTheRoomHidesItOnTheNextCameraToo) {
     replace(*effects, 4);
     sent();
-    effects->setCamera(cameras.GetCameraByIndex(2), /*serviceRuns=*/true);
+    effects->setCamera(cameras.GetCameraByIndex(2), /*inCall=*/true);
     effects->setSimilarity(5);
     EXPECT_THAT(sent(), IsEmpty()) << "the service can't open this model, and stays with the camera before";
     EXPECT_TRUE(stored(0).last_used);
     effects->setCamera(nullptr);
-    effects->setCamera(cameras.GetCameraByIndex(1), /*serviceRuns=*/true);
+    effects->setCamera(cameras.GetCameraByIndex(1), /*inCall=*/true);
     EXPECT_TRUE(effects->isBlurred() && stored(1).enable_bokeh && stored(1).last_used);
+    EXPECT_FALSE(effects->useVirtualParam()) << "the views must not show that there is no effect";
     EXPECT_THAT(sent(), testing::Not(Contains("USE_NORMAL")));
+
+    effects->setUseVirtualParam(true);
+    bind(0);
+    effects->setCamera(cameras.GetCameraByIndex(1), /*inCall=*/true);
+    EXPECT_FALSE(effects->isBlurred()) << "the user has switched it off";
 }
 
 TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {

@@ -82,10 +82,19 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     Look room;
     ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
     startWith("blurTile");
+    ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+    app->cameras.setCameraIdx(1);
+    EXPECT_FALSE(effects().isBlurred()) << "nobody but the user sees the room";
+    app->cameras.setCameraIdx(0);
+
+    bool inCall = false;
+    const QObject follower;
+    QObject::connect(&effects().client(), &VcamClient::notifyCall, &follower,
+                     [&](bool running) { inCall = running; });
     auto host = platform::ChildProcess::start(
         {platform::folders::program() / "vcamhost", {"open", "1280x720@30", "--seconds", "100"}});
     ASSERT_TRUE(host);
-    ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+    ASSERT_TRUE(eventually([&] { return inCall && previewed(app).isBlurred(room); }));
 
     app->cameras.setCameraIdx(1);
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));

@@ -21,7 +21,8 @@ struct Service {
     ScratchPc pc;
     CameraSession session{VideoResolution(), {}};
     PipeServer control{session};
-    StatusPipeServer status{session};
+    StatusPipeServer status{session,
+                            [this](const auto& process) { return control.HasClientsOutside(process); }};
 };
 
 void ask(const char* pipe, std::string_view message) {

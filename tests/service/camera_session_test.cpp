@@ -62,7 +62,7 @@ protected:
         return response;
     }
 
-    StatusPipeServer server{session};
+    StatusPipeServer server{session, [](const std::string& process) { return process == "test"; }};
 };
 
 TEST_F(StatusPipe, AnswersClientsThatTakeTheirTime) {
@@ -79,6 +79,7 @@ TEST_F(StatusPipe, AnswersClientsThatTakeTheirTime) {
     EXPECT_EQ(response->status().type(), USE_NORMAL);
     EXPECT_EQ(response->status().resolution(), -1);
     EXPECT_EQ(response->status().device_name(), "");
+    EXPECT_TRUE(response->status().used_by_others());
     std::array<std::byte, 8> more;
     EXPECT_EQ(slow->read(more, 20s).status, platform::PipeStatus::Closed);
 }

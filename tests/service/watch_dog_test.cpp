@@ -57,6 +57,8 @@ TEST(WatchDog, EndsTheSessionWithTheLastClient) {
     session.dog.ClientClosed("1-2");
     EXPECT_EQ(session.syncExits, 0);
     EXPECT_TRUE(session.dog.HasClients());
+    EXPECT_TRUE(session.dog.HasClientsOutside("1"));
+    EXPECT_FALSE(session.dog.HasClientsOutside("3"));
     session.dog.ClientClosed("3-4");
     EXPECT_EQ(session.syncExits, 1);
     session.dog.ClientClosed("unknown");

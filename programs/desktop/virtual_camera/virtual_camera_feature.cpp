@@ -23,7 +23,7 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
                                            CameraPreviewer& previewer)
     : effects_(effects), handOver_(previewer, effects), colorPicker_(effects, previewer) {
     connect(&cameras, &CameraZeruzezera::cameraChanged, this, [this, &cameras] {
-        effects_.setCamera(cameras.activeCamera(), handOver_.serviceRuns());
+        effects_.setCamera(cameras.activeCamera(), handOver_.inCall());
         handOver_.setCamera(cameras.camera());
         colorPicker_.destroyAll();
         colorPicker_.setCamera(cameras.activeCamera());

@@ -136,13 +136,13 @@ void VirtualCameraZeruzezera::followInstallation() {
 
 // The camera and its preview
 
-void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& camera, bool serviceRuns) {
+void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& camera, bool inCall) {
     if (const auto before = camera_.camera())
         disconnect(before.get(), &CameraKorva::resumeApplyEffect, this, nullptr);
     presets_.cancel();
     pause_.end();
     endColorPicking();
-    camera_.bind(camera, serviceRuns);
+    camera_.bind(camera, inCall);
     notifyAll();
     if (!camera) return;
     installation_.prepareFor(camera->can(Capability::VirtualCamera));

@@ -92,7 +92,7 @@ public:
 
     // What it is told
     /// The active camera is another one, or gone. Its stored effects go to the service.
-    void setCamera(const std::shared_ptr<CameraKorva>& camera, bool serviceRuns = false);
+    void setCamera(const std::shared_ptr<CameraKorva>& camera, bool inCall = false);
     void setPreview(const VirtualPreview& preview);
     void onPauseApplyEffect() { pause_.pause(); }
     void onResumeApplyEffect() { pause_.resume(); }

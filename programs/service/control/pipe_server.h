@@ -5,6 +5,7 @@
 #include <memory>
 #include <mutex>
 #include <span>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -29,6 +30,7 @@ public:
 
     void CheckWatchDog() { watchDog_.EnsureRunning(); }
     bool HasLiveClients() { return watchDog_.HasClients(); }
+    bool HasClientsOutside(const std::string& process) { return watchDog_.HasClientsOutside(process); }
 
 private:
     void WorkerLoop(platform::PipeServerEnd& end, std::stop_token stop);

@@ -38,8 +38,11 @@ void fill(CameraStatus& status, const CameraSession& session) {
 
 }  // namespace
 
-StatusPipeServer::StatusPipeServer(const CameraSession& session)
-    : session_(session), pipe_(platform::PipeAnswerer::create(kStatusPipe, kEnds, {.everyLocalUser = true})) {
+StatusPipeServer::StatusPipeServer(const CameraSession& session,
+                                   std::function<bool(const std::string& process)> usedOutside)
+    : session_(session),
+      usedOutside_(std::move(usedOutside)),
+      pipe_(platform::PipeAnswerer::create(kStatusPipe, kEnds, {.everyLocalUser = true})) {
     LOG_I() << "Pipe server was start!";
     if (!pipe_) {
         LOG_E() << "CreateNamedPipe failed with " << errno;
@@ -69,6 +72,7 @@ std::vector<std::byte> StatusPipeServer::Answer(std::span<const std::byte> messa
     CameraMessageResponse response;
     response.set_type(QUERY_REPLY);
     fill(*response.mutable_status(), session_);
+    response.mutable_status()->set_used_by_others(usedOutside_(request.pid()));
     return SerializeReply(response);
 }
 

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <span>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -15,13 +17,16 @@ class CameraSession;
 /// The status pipe: one question and its answer a connection.
 class StatusPipeServer {
 public:
-    explicit StatusPipeServer(const CameraSession& session);
+    /// `usedOutside` tells whether another process than the given one uses the virtual camera.
+    StatusPipeServer(const CameraSession& session,
+                     std::function<bool(const std::string& process)> usedOutside);
     ~StatusPipeServer();
 
 private:
     std::vector<std::byte> Answer(std::span<const std::byte> message) const;
 
     const CameraSession& session_;
+    const std::function<bool(const std::string&)> usedOutside_;
     std::unique_ptr<platform::PipeAnswerer> pipe_;  ///< Null when it couldn't be created.
     std::jthread thread_;
 };

@@ -94,6 +94,13 @@ bool WatchDog::HasClients() {
     return !lastBeats_.empty();
 }
 
+bool WatchDog::HasClientsOutside(const std::string& process) {
+    std::lock_guard lock(lock_);
+    DropStaleClients();
+    return std::ranges::any_of(lastBeats_,
+                               [&](const auto& client) { return !client.first.starts_with(process + "-"); });
+}
+
 void WatchDog::DropStaleClients() {
     const auto now = platform::clock::now();
     std::erase_if(lastBeats_, [now](const auto& client) { return now - client.second >= kClientStaleAfter; });

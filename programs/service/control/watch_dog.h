@@ -33,6 +33,8 @@ public:
     /// With the last client gone, returns when the session has ended.
     void ClientClosed(const std::string& client);
     bool HasClients();
+    /// Clients are named "PROCESS-THREAD".
+    bool HasClientsOutside(const std::string& process);
 
 private:
     using Time = platform::clock::Duration;

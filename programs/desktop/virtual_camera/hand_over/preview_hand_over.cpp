@@ -24,6 +24,7 @@ void PreviewHandOver::followService() {
     connect(client, &VcamClient::requestOpenVirtualCamera, this,
             &PreviewHandOver::onRequestOpenVirtualCamera);
     connect(client, &VcamClient::notifyVirtualNoRunning, this, &PreviewHandOver::onNotifyVirtualNoRunning);
+    connect(client, &VcamClient::notifyCall, this, [this](bool running) { inCall_ = running; });
     connect(client, &VcamClient::updateAlgFps, &alg_fps_monitor_, &AlgFpsMonitor::setFps);
     connect(client, &VcamClient::updateAlgFps, &previewer_, &CameraPreviewer::setAlgFps);
 }
@@ -93,6 +94,7 @@ void PreviewHandOver::onNotifyVirtualNoRunning() {
     previewer_.setVirtualStatus(false);
     previewer_.setServiceMayHoldCamera(false);
     switchedWithService_ = false;
+    inCall_ = false;
     virtual_camera_opened_ = false;
     auto_virtual_blocked_ = false;
     ignoreNextRequest_ = false;

@@ -28,8 +28,8 @@ public:
     /// After a reset the service may still be there for a moment, which must not bring the virtual stream
     /// back.
     void ignoreNextRequest() { ignoreNextRequest_ = true; }
-    /// It serves a camera, or goes over to another one.
-    [[nodiscard]] bool serviceRuns() const { return virtual_camera_opened_ || switchedWithService_; }
+    /// A video application uses the virtual camera.
+    [[nodiscard]] bool inCall() const { return inCall_; }
     /// The service has the camera open. Any thread.
     [[nodiscard]] bool IsVirtualCameraOpened() const { return virtual_camera_opened_; }
 
@@ -50,8 +50,9 @@ private:
     /// The user has left the virtual stream; that holds until the service has ended.
     bool auto_virtual_blocked_ = false;
     bool ignoreNextRequest_ = false;
-    bool switchedWithService_ =
-        false;  ///< The camera was changed while the service ran, since its last status.
+    /// The camera was changed while the service ran, since its last status.
+    bool switchedWithService_ = false;
+    bool inCall_ = false;
     std::atomic<bool> virtual_camera_opened_ = false;
 };
 

@@ -114,6 +114,7 @@ void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
 
 void VcamClient::tellStatus(const CameraStatus& status) {
     emit notifySmartBoardChanged(status.type() == USE_SMART_WHITEBOARD);
+    emit notifyCall(status.used_by_others());
     if (!status.device_name().empty()) {
         emit requestOpenVirtualCamera(QString::fromStdString(status.device_name()), status.device_occupied(),
                                       status.opened());

@@ -34,6 +34,8 @@ signals:
     /// An array of objects with "id" and "finished".
     void updateOverlayStatus(const QString& status_json);
     void notifySmartBoardChanged(bool enabled);
+    /// Whether a video application besides this program uses the virtual camera.
+    void notifyCall(bool running);
     void cameraResolutionChanged(int width, int height, float framerate);
 
 private:

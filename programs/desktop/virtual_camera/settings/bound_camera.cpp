@@ -21,12 +21,14 @@ void hideRoomLike(const VirtualCamParam& before, VirtualCamParam& record) {
 
 }  // namespace
 
-void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool serviceRuns) {
+void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool inCall) {
     camera_ = camera;
     record_ = camera ? store_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
     if (!camera || !camera->can(Capability::VirtualCamera)) return;
     const auto before = std::exchange(served_, record_);
-    if (serviceRuns && before && hidesRoom(*before) && !hidesRoom(*record_)) hideRoomLike(*before, *record_);
+    if (inCall && before && hidesRoom(*before) && !hidesRoom(*record_) &&
+        blurredByCall_.insert(record_->sn).second)
+        hideRoomLike(*before, *record_);
     store_.SetLastUsed(camera->serialNum());
 }
 

@@ -2,6 +2,7 @@
 
 #include <QVariantMap>
 #include <memory>
+#include <set>
 #include <string>
 
 #include "desktop/virtual_camera/settings/virtual_cam_params.h"
@@ -30,9 +31,9 @@ public:
     BoundCamera(VirtualCamParams& store, VcamClient& client) : store_(store), client_(client) {}
 
     /// Takes the camera's record and marks it as the one that the service opens, if it can. Null leaves no
-    /// camera bound. While the service runs, a user who hides his room must not be shown by the new camera:
-    /// without an effect of its own it gets a blur.
-    void bind(const std::shared_ptr<CameraKorva>& camera, bool serviceRuns);
+    /// camera bound. In a call, a user who hides the room must not be shown by the new camera: without an
+    /// effect of its own it gets a blur, but only once: the user may have switched it off since.
+    void bind(const std::shared_ptr<CameraKorva>& camera, bool inCall);
 
     [[nodiscard]] std::shared_ptr<CameraKorva> camera() const { return camera_.lock(); }
     /// The record to change; null without a camera.
@@ -69,6 +70,7 @@ private:
     std::weak_ptr<CameraKorva> camera_;
     std::shared_ptr<VirtualCamParam> record_;
     std::shared_ptr<VirtualCamParam> served_;  ///< Of the camera that the service was last told to open.
+    std::set<std::string> blurredByCall_;      ///< Serial numbers.
 };
 
 }  // namespace Webcam
