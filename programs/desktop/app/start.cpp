@@ -21,6 +21,7 @@
 #include "desktop/support/crash_monitor/app_monitor.h"
 #include "media/hwaccel_probe.h"
 #include "platform/system/end_request.h"
+#include "platform/system/heap.h"
 #include "platform/system/process.h"
 #include "platform/system/single_instance.h"
 
@@ -123,6 +124,7 @@ int runDesktopProgram(int argc, char* argv[]) {
     if (argc > 1 && argv[1] == std::string(hwcodec::kProbeWorkerArgument))
         return hwcodec::RunProbeWorkerMain(argc, argv);
 
+    platform::useOneHeap();  // Otherwise each thread keeps the memory of the largest pictures it has had.
     StepTimer timer;
     platform::SingleInstance instance(build::kName);
     if (!instance.failure() && !isFirstInstance(instance, argc, argv)) return 0;

@@ -6,6 +6,7 @@
 #include "desktop/common/log.h"
 #include "desktop/preview/video_frames.h"
 #include "platform/system/clock.h"
+#include "platform/system/heap.h"
 #include "platform/system/thread_name.h"
 
 namespace Webcam {
@@ -179,6 +180,7 @@ bool Previewer::attempt(const CaptureParams& wanted) {
         if (stalled) emit captureStalled();
         emit captureWillStop();
     }
+    platform::returnFreeMemory();  // Pictures and recordings of another size wouldn't fit into the gaps.
     if (ended) setState(PreviewState::PreviewClosed);
     return true;
 }
