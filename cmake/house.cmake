@@ -101,5 +101,7 @@ function(house_test name)
     if(ARG_NEEDS)
         add_dependencies(test_${name} ${ARG_NEEDS})
     endif()
-    gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT ${ARG_TIMEOUT} LABELS ${name})
+    # On a busy machine a test program may take more than the usual 5 s to list its tests.
+    gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+                         PROPERTIES TIMEOUT ${ARG_TIMEOUT} LABELS ${name})
 endfunction()
