@@ -14,8 +14,11 @@ struct CloudOfProgram {
 class ProgramWithCloud : public CloudOfProgram, public RunningProgram {
 public:
     explicit ProgramWithCloud(const std::vector<std::string>& settings,
-                              const std::vector<std::string>& cameras = {"--camera", "4c06"})
-        : RunningProgram({.cameras = cameras, .prepare = [&](const ScratchPc&, Webcam::AppSettings& stored) {
+                              const std::vector<std::string>& cameras = {"--camera", "4c06"},
+                              bool firstStart = false)
+        : RunningProgram({.cameras = cameras,
+                          .firstStart = firstStart,
+                          .prepare = [&](const ScratchPc&, Webcam::AppSettings& stored) {
                               stored.setEnableReportData(true);
                               cloud.emplace(settings);
                           }}) {}

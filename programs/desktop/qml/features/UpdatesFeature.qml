@@ -26,6 +26,12 @@ Item {
             programUpdate.close()
     }
 
+    // The question about usage data comes first. And after a failed upgrade the camera is checked again, while the
+    // user still reads of the failure.
+    function announceFirmware() {
+        firmwareUpdate.setShown(FWTask.importantUpdate && !upgradeWin.shown && !Settings.enableReportSettings)
+    }
+
     onShowsCameraChanged: {
         if (caughtUp)
             return
@@ -42,12 +48,16 @@ Item {
     Connections {
         target: Zeruzezera.camera
 
-        // After a failed upgrade the camera is checked again, while the user still reads of the failure.
-        function onImportantUpdateChanged() { firmwareUpdate.setShown(FWTask.importantUpdate && !upgradeWin.shown) }
+        function onImportantUpdateChanged() { feature.announceFirmware() }
         function onDownloadFinished() {
             if (FWTask.importantUpdate)
                 FWTask.upgradeFirmware()
         }
+    }
+    Connections {
+        target: Settings
+
+        function onEnableReportSettingsChanged() { feature.announceFirmware() }
     }
     Connections {
         target: Zeruzezera
