@@ -10,9 +10,12 @@ namespace {
 
 /// Runs the event loop as the program does; true when the action has ended it with 0.
 bool endsProgram(const std::function<void()>& action) {
+    // The program's own end is queued, and of two in one turn of the loop the last one counts.
+    QTimer goesOn;
+    goesOn.callOnTimeout([] { QCoreApplication::exit(1); });
     QTimer::singleShot(0, [&] {
         action();
-        QTimer::singleShot(0, [] { QCoreApplication::exit(1); });
+        goesOn.start(std::chrono::milliseconds(200));
     });
     return QCoreApplication::exec() == 0;
 }
