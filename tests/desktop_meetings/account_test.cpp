@@ -74,7 +74,7 @@ TEST(Account, ShowsWhatAServiceWouldSay) {
         {[&] { emit model.networkUnavailableOnRecordingStop(); }, "There is no network", "Got it"},
         {[&] { emit app.meetings().account.claimBenefitsSuccess(); }, "The benefit is yours", "Got it"},
         {[&] { open("aiRecordingUploadLogoutPopup"); }, "Sign out during an upload?", "Sign out"},
-        {[&] { open("remindOpenAutoSummaryPopup"); }, "Summarise meetings automatically?", "OK"},
+        {[&] { open("remindOpenAutoSummaryPopup"); }, "Summarize meetings automatically?", "OK"},
         {[&] {
              app.window().hide();
              emit model.aiRecordingNotLogin();

@@ -9,7 +9,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-double ownMegabytes(pid_t process) {
+double ownMegabytes(int process) {
     std::ifstream status("/proc/" + std::to_string(process) + "/status");
     const std::string wanted = "RssAnon:";
     for (std::string word; status >> word;) {
@@ -21,11 +21,11 @@ double ownMegabytes(pid_t process) {
 
 }  // namespace
 
-std::vector<pid_t> processesOn(const ScratchPc& pc, const std::string& program) {
-    std::vector<pid_t> found;
+std::vector<int> processesOn(const ScratchPc& pc, const std::string& program) {
+    std::vector<int> found;
     const std::string home = "SIMULATED_PC=" + pc.pc().string() + '\0';
     for (const auto& entry : fs::directory_iterator("/proc")) {
-        const auto number = text::number<pid_t>(entry.path().filename().string());
+        const auto number = text::number<int>(entry.path().filename().string());
         if (number && files::read(entry.path() / "comm") == program + '\n' &&
             files::read(entry.path() / "environ").value_or("").find(home) != std::string::npos)
             found.push_back(*number);
@@ -35,14 +35,14 @@ std::vector<pid_t> processesOn(const ScratchPc& pc, const std::string& program) 
 
 void MemoryDiary::note(double moment) {
     const int tenth = std::clamp(static_cast<int>(moment * kTenths), 0, kTenths - 1);
-    const auto add = [&](const std::string& program, pid_t process) {
+    const auto add = [&](const std::string& program, int process) {
         Tenth& sum = programs_[program][tenth];
         sum.megabytes += ownMegabytes(process);
         ++sum.notes;
     };
     add("desktop", getpid());
     for (const char* program : {"VcamService", "vcamhost"})
-        for (const pid_t process : processesOn(pc_, program))
+        for (const int process : processesOn(pc_, program))
             add(program, process);
 }
 

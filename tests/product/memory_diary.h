@@ -5,12 +5,10 @@
 #include <string>
 #include <vector>
 
-#include <sys/types.h>
-
 #include "support/scratch_pc.h"
 
 /// The processes of this program on a test's PC.
-[[nodiscard]] std::vector<pid_t> processesOn(const ScratchPc& pc, const std::string& program);
+[[nodiscard]] std::vector<int> processesOn(const ScratchPc& pc, const std::string& program);
 
 /// What memory the product's programs have for themselves during a long run, in tenths of its time.
 class MemoryDiary {

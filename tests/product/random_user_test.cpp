@@ -150,7 +150,7 @@ public:
         call_.reset();
     }
     void killService() {
-        for (const pid_t service : processesOn(app_.pc(), "VcamService"))
+        for (const int service : processesOn(app_.pc(), "VcamService"))
             kill(service, SIGKILL);
     }
     void changeLanguage() {
