@@ -21,7 +21,7 @@ void failOnQmlWarning(QtMsgType type, const QMessageLogContext& context, const Q
 }
 
 void passFirstStart(AppSettings& settings) {
-    settings.setAppVersion(build::kIdentity);
+    settings.setAppVersion(build::identity());
     settings.setEnableReportSettings(false);
     settings.setShowFeatureGuide(false);
     settings.setOstrelBeginnerGuideEnabled(false);

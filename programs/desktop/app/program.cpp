@@ -35,9 +35,10 @@ Program::Program(WebcamApplication& application) : application_(application) {
 
 /// What was downloaded for another version of the program is of no use, and what its setup made is made anew.
 void Program::followVersion() {
-    if (settings.getAppVersion() == build::kIdentity) return;
-    LOG_I() << "app version changed from " << settings.getAppVersion() << " to " << build::kIdentity;
-    settings.setAppVersion(build::kIdentity);
+    const QString current = build::identity();
+    if (settings.getAppVersion() == current) return;
+    LOG_I() << "app version changed from " << settings.getAppVersion() << " to " << current;
+    settings.setAppVersion(current);
     Helper::RemoveDir(PathHelper::GetTranslationDir());
     settings.ClearDownloadDir();
     virtualCamera.virtualCamInstallZeruzezera().registerAgain();

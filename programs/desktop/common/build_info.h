@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 /// Fixed texts of this build.
 namespace Webcam::build {
 
@@ -8,10 +10,14 @@ inline constexpr char kShortVersion[] = "2.2.5";
 inline constexpr char kProductVersion[] = "OstrelZeruzezera 2.2.5";
 inline constexpr char kVersionLine[] = "Version: 2.2.5";
 inline constexpr char kBuildNumber[] = "14";
-inline constexpr char kIdentity[] = "OstrelZeruzezera 2.2.5.14";  ///< By which a start knows another version.
 inline constexpr char kChannel[] = "local_test";
 inline constexpr char kTraffic[] = "alpha";
 /// "Commit: " and the source revision.
 extern const char kCommitLine[];
+
+/// By which a start knows that another version ran before.
+[[nodiscard]] inline QString identity() {
+    return QString("%1.%2").arg(kProductVersion, kBuildNumber);
+}
 
 }  // namespace Webcam::build
