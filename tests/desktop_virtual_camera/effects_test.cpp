@@ -221,6 +221,10 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     QSignalSpy unselected(cameras.GetCameraByIndex(0).get(), &CameraKorva::presetSceneCancelSelected);
     effects->UseVirtualCameraInfo(preset, false);
     EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(), preset);
+    effects->setPreview({.isVirtual = true, .vertical = true});
+    effects->UseVirtualCameraInfo(preset, false);
+    EXPECT_THAT(stored().backgroundImage, testing::EndsWith("default6_horizontal.jpg"))
+        << "the preset was saved in the other orientation";
     effects->UseVirtualCameraInfo({}, false);
     EXPECT_TRUE(comes([this] { return !stored().enable_backgroup_replace && stored().beaty_name.empty(); }));
     EXPECT_EQ(unselected.size(), 0);

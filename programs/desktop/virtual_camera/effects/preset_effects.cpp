@@ -50,7 +50,6 @@ void PresetEffects::applyReplacement(const VirtualCameraInfo& info) {
     key.setParameterImp(ChromaKey::Parameter::Smoothness, info.smoothness, kByPreset);
     key.setParameterImp(ChromaKey::Parameter::Spill, info.spill, kByPreset);
     key.setParameterImp(ChromaKey::Parameter::EdgeEnhancement, info.edge_enhancement, kByPreset);
-    key.setBackgroundImageImp(info.chroma_key_path, kByPreset);
 }
 
 void PresetEffects::applyBlur(const VirtualCameraInfo& info) {
