@@ -87,13 +87,16 @@ std::optional<Candidate> ChooseBox(std::span<const CentredBox> boxes, std::span<
 }
 
 cv::Mat CropRegion(const cv::Mat& image, const cv::Rect& region, cv::Size size, const cv::Scalar& outside) {
-    cv::Mat crop(size, image.type(), outside);
     const cv::Rect inside = region & cv::Rect({}, image.size());
     const auto column = [&](int x) { return cvRound(1.0 * (x - region.x) * size.width / region.width); };
     const auto row = [&](int y) { return cvRound(1.0 * (y - region.y) * size.height / region.height); };
     const cv::Rect shown(cv::Point(column(inside.x), row(inside.y)),
                          cv::Point(column(inside.br().x), row(inside.br().y)));
-    if (!inside.empty() && !shown.empty()) cv::resize(image(inside), crop(shown), shown.size());
+    if (inside.empty() || shown.empty()) return {size, image.type(), outside};
+    cv::Mat crop;
+    cv::resize(image(inside), crop, shown.size());
+    cv::copyMakeBorder(crop, crop, shown.y, size.height - shown.br().y, shown.x, size.width - shown.br().x,
+                       cv::BORDER_CONSTANT, outside);
     return crop;
 }
 
