@@ -173,9 +173,12 @@ TEST_F(Overlays, AVideoThatHasEndedIsPausedOnce) {
     const QSignalSpy changed(&overlays, &OverlayZeruzezera::overlayRuntimeStatusChanged);
     overlays.updateOverlayStatus(R"([{"id": 1, "finished": 1}, {"id": 0, "finished": true}])");
     EXPECT_FALSE(item(video).paused);
+    controls.presets().add();
+    const int preset = controls.presets().getSelectId();
     const QString ended = R"({"overlay_status": [], "overlayStatus": [{"id": "1", "finished": "TRUE"}]})";
     overlays.updateOverlayStatus(ended);
     EXPECT_TRUE(view.selectedOverlayPaused() && view.selectedOverlayFinished());
+    EXPECT_EQ(controls.presets().getSelectId(), preset) << "nobody has edited anything";
 
     overlays.toggleOverlayPaused(video);
     overlays.updateOverlayStatus(ended);  // The service has not begun again yet.

@@ -441,6 +441,7 @@ bool OverlayZeruzezera::toggleOverlayLoop(int id) {
 void OverlayZeruzezera::updateOverlayStatus(const QString& status_json) {
     const auto statuses = readPlaybackStatus(status_json);
     if (!statuses) return;
+    const auto quiet = scene_.quietly();  // The user has edited nothing, so the preset in use stays.
     OverlayViewModel::FinishedStatus finished;
     for (const PlaybackStatus& status : *statuses) {
         finished[status.id] = status.finished;
