@@ -164,6 +164,15 @@ TEST_F(UpdateRequests, AskForTheModelAndTakeTheNoteInTheUsersLanguage) {
     }
 }
 
+TEST_F(UpdateRequests, AProgramOnOfferKeepsItsAddressWhenTheNextCheckFails) {
+    Cloudsim::set({"fail.program=503"});
+    ClientUpgradeTask task(service_);
+    task.CheckNewCallBack({.success = true, .version = "9.0.0", .download_url = "https://a/setup"});
+    task.checkNewVersion();
+    ASSERT_TRUE(eventually([&] { return task.state() == ClientUpgradeTask::None; }));
+    EXPECT_EQ(task.downloadUrl(), "https://a/setup");
+}
+
 TEST_F(UpdateRequests, TextsAreInstalledOnlyFromAWholePackage) {
     pc_.write("package/top/en-US.json", R"({"Got it": "Aye"})");
     const std::filesystem::path package = pc_.folder() / "texts.zip";

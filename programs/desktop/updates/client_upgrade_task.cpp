@@ -84,11 +84,6 @@ void ClientUpgradeTask::planDailyCheck() {
 
 void ClientUpgradeTask::check() {
     setState(Checking);
-    // The window of a forced update is open meanwhile, and its one button needs the address.
-    if (!forced_) {
-        updateVersion_.clear();
-        downloadUrl_.clear();
-    }
     service_.GetClientVerInfo(*this, [this](const VersionInfo& result) { CheckNewCallBack(result); });
 }
 
