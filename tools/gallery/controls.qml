@@ -326,7 +326,7 @@ Rectangle {
         CustomToastEnter {
             show: true
             timeoutMs: 60000
-            text: TS.korTr("toast_boardsuccess")
+            text: TS.korTr("toast_unseeboard")
             popText: TS.korTr("video_audio_open")
         }
     }

@@ -93,10 +93,7 @@ Item {
         anchors.fill: parent
         previewer: previewer
     }
-    WhiteboardFeature {
-        anchors.fill: parent
-        previewer: previewer
-    }
+    WhiteboardFeature { anchors.fill: parent }
     OverlayFeature {
         rightSettings: rightSettings
         previewer: previewer

@@ -32,8 +32,6 @@ class SmartWhiteboardSurface : public QObject {
     /// The user places the corners by hand.
     Q_PROPERTY(
         bool adjustSmartWhite MEMBER adjusting_ WRITE setAdjustSmartWhite NOTIFY adjustSmartWhiteChanged)
-    /// The preview tells that a board was found.
-    Q_PROPERTY(bool completeSmartWhite MEMBER complete_ NOTIFY completeSmartWhiteChanged)
     Q_PROPERTY(bool showZoom MEMBER showZoom_ NOTIFY showZoomChanged)
     Q_PROPERTY(bool landScreen MEMBER landScreen_ WRITE setLandScreen NOTIFY landScreenChanged)
     /// The picture in which the boards were found.
@@ -93,7 +91,6 @@ signals:
     void smartWhiteCountChanged();
     void smartWhiteAutoboxChanged();
     void adjustSmartWhiteChanged();
-    void completeSmartWhiteChanged();
     void showZoomChanged();
     void landScreenChanged();
     void previewerFrameUrlChanged();
@@ -130,7 +127,6 @@ private:
     int count_ = -1;
     bool autobox_ = false;
     bool adjusting_ = false;
-    bool complete_ = false;
     bool showZoom_ = true;
     bool landScreen_ = true;
     QUrl frameUrl_;
