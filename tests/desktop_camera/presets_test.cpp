@@ -256,6 +256,16 @@ TEST(CameraPresets, MoveFromAnOldFileIntoTheCamera) {
     EXPECT_EQ(readAll(old), content);
 }
 
+TEST(CameraPresets, OfAnOldFileStayBesideThoseOfTheCamera) {
+    ConnectedCamera camera("4c06");
+    EXPECT_TRUE(camera->positions().storeInCamera(4, "Camera's own", {.yaw = 10}));
+    write(PathHelper::GetPTZConfigFile(camera->serialNum()),
+          R"({"ptz_info": [{"id ": 2, "name ": "Door"}]})");
+    QFile::remove(projectFile(camera));
+    camera->presets().ReloadProjectFile(true);
+    EXPECT_THAT(names(savedPresets(camera)), ElementsAre("Camera's own", "Door"));
+}
+
 TEST(CameraPresets, OfAnOldFileKeepTheirThumbnailsWhereIdsHadGaps) {
     ConnectedCamera camera("4c06");
     CameraPresets& presets = camera->presets();

@@ -188,7 +188,7 @@ PresetSceneInfo readOldScene(Reader form) {
     form("host_pitch", position.host_pitch);
     form("hostptzx ", position.host_ptzx);
     form("hostptzy ", position.host_ptzy);
-    form("firmware_preset_id", position.firmware_preset_id);
+    form.optional("firmware_preset_id", position.firmware_preset_id);
     if (form.has("pitch ")) {
         form("yaw ", position.yaw);
         form("pitch ", position.pitch);
