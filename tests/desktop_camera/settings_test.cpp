@@ -290,6 +290,7 @@ TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
         CameraKorva readAnew(camera->deviceRecord());
         readAnew.Init();
         EXPECT_EQ(readAnew.switches().values().functions, camera->switches().values().functions);
+        EXPECT_EQ(readAnew.compositionType(), 1);
         EXPECT_FALSE(camera.events().contains(kAdjusted));
     }
 }

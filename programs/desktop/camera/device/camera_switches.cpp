@@ -75,10 +75,9 @@ bool CameraSwitches::Init() {
     for (const HandGesture gesture : kHandGestures)
         storeGesture(gesture, gestures[static_cast<int>(gesture)]);
 
-    if (on(ExtendFunc::AiZoom)) {
-        if (!link_.vendor->GetCompositionType(values_.compositionType)) values_.compositionType = 1;
-        if (link_.can(Capability::MovableWindow) && values_.compositionType == 3) values_.compositionType = 1;
-    }
+    // Also while AI zoom is off: a preset or a reset sends only what differs from what is known.
+    if (!link_.vendor->GetCompositionType(values_.compositionType)) values_.compositionType = 1;
+    if (link_.can(Capability::MovableWindow) && values_.compositionType == 3) values_.compositionType = 1;
     if (link_.can(Capability::ExtendedSettings)) readHorizontalCorrection();
     std::int32_t frequency = 0;
     if (link_.standard->GetPowerLineFrequency(frequency)) values_.antiFlash = antiFlashFromCamera(frequency);
