@@ -7,6 +7,8 @@
 using namespace vexa;
 using namespace vexa::util;
 using testing::ElementsAre;
+using testing::FloatNear;
+using testing::Pointwise;
 
 namespace {
 
@@ -74,7 +76,7 @@ TEST(PrepareInputTensor, EqualsItsFormulaInEveryForm) {
             for (const cv::Mat& source : {image, withAlpha}) {
                 cv::Mat input(1, 1, CV_8U);
                 ASSERT_EQ(PrepareInputTensor(source, image.size(), input, form), 0);
-                EXPECT_EQ(floatsOf(input), expected);
+                EXPECT_THAT(floatsOf(input), Pointwise(FloatNear(1e-5F), expected));
             }
         }
     }

@@ -2,9 +2,9 @@
 
 #include <array>
 
+#include <libyuv/planar_functions.h>
 #include <libyuv/scale.h>
 #include <opencv2/core.hpp>
-#include <opencv2/core/hal/intrin.hpp>
 #include <opencv2/imgproc.hpp>
 
 #include "vision/common/log.h"
@@ -46,59 +46,20 @@ int toMat(const FeatureMap<T>& map, cv::Mat& out, int channels) {
     return status::kOk;
 }
 
-/// One channel of a network's input: x * factor - offset.
-struct Channel {
-    int source;
-    float factor;
-    float offset;
-};
-using Channels = std::array<Channel, 3>;
-
-constexpr int kLanes = 4;
-constexpr int kBlock = 16;
-
-std::array<cv::v_float32x4, kBlock / kLanes> normalised(const cv::v_uint8x16& bytes, const Channel& channel) {
-    const auto convert = [&](const cv::v_uint32x4& values) {
-        return cv::v_cvt_f32(cv::v_reinterpret_as_s32(values)) * cv::v_setall_f32(channel.factor) -
-               cv::v_setall_f32(channel.offset);
-    };
-    const cv::v_uint16x8 low = cv::v_expand_low(bytes);
-    const cv::v_uint16x8 high = cv::v_expand_high(bytes);
-    return {convert(cv::v_expand_low(low)), convert(cv::v_expand_high(low)), convert(cv::v_expand_low(high)),
-            convert(cv::v_expand_high(high))};
-}
-
-/// Writes a row of pixels into three planes that lie `planeSize` elements apart.
-void normaliseRow(const std::uint8_t* pixels, int count, const Channels& channels, float* out,
-                  std::size_t planeSize) {
-    int x = 0;
-    for (; x + kBlock <= count; x += kBlock) {
-        cv::v_uint8x16 bytes[3];
-        cv::v_load_deinterleave(pixels + 3 * x, bytes[0], bytes[1], bytes[2]);
-        float* plane = out + x;
-        for (const Channel& channel : channels) {
-            float* next = plane;
-            for (const cv::v_float32x4& values : normalised(bytes[channel.source], channel)) {
-                cv::v_store(next, values);
-                next += kLanes;
-            }
-            plane += planeSize;
-        }
-    }
-    for (; x < count; ++x) {
-        for (std::size_t c = 0; c < channels.size(); ++c)
-            out[c * planeSize + x] =
-                pixels[3 * x + channels[c].source] * channels[c].factor - channels[c].offset;
-    }
-}
-
 void normalisePlanar(const cv::Mat& image, const util::InputForm& form, cv::Mat& planes) {
-    Channels channels;
-    for (int i = 0; i < 3; ++i)
-        channels[i] = {form.swap ? 2 - i : i, form.scale * form.normal[i], form.normal[i] * form.mean[i]};
-    createDense(planes, image.size(), CV_32FC3);
-    for (int y = 0; y < image.rows; ++y)
-        normaliseRow(image.ptr(y), image.cols, channels, planes.ptr<float>() + y * image.cols, image.total());
+    const cv::Size size = image.size();
+    // libyuv takes the channels apart many times faster than OpenCV.
+    cv::Mat bytes(3 * size.height, size.width, CV_8U);
+    std::uint8_t* const channels[] = {bytes.ptr(0), bytes.ptr(size.height), bytes.ptr(2 * size.height)};
+    libyuv::SplitRGBPlane(image.data, static_cast<int>(image.step), channels[0], size.width, channels[1],
+                          size.width, channels[2], size.width, size.width, size.height);
+
+    createDense(planes, size, CV_32FC3);
+    for (int i = 0; i < 3; ++i) {
+        const cv::Mat plane(size, CV_32F, planes.ptr<float>() + i * size.area());
+        viewOf(channels[form.swap ? 2 - i : i], size)
+            .convertTo(plane, CV_32F, form.scale * form.normal[i], -form.normal[i] * form.mean[i]);
+    }
 }
 
 void interleave(const float* planes, cv::Size size, int count, cv::Mat& out) {
