@@ -29,6 +29,12 @@ FrameInput::FrameInput(const ModelConfig& config, Smoothing smoothing)
       smoothing_(smoothing),
       size_(inputSize(description_.get())) {}
 
+void FrameInput::writeInto(const Tensor* input) {
+    if (input && input->type == ElementType::Float &&
+        input->memory.size() == 3 * size_.area() * sizeof(float))
+        planes_ = cv::Mat(size_, CV_32FC3, input->memory.data());
+}
+
 cv::Mat FrameInput::prepare(const cv::Mat& frame) {
     if (size_.empty() || frame.empty() || !reduce(frame)) return {};
     const bool smooths = smoothing_ == Smoothing::Box3x3;

@@ -3,6 +3,7 @@
 #include <opencv2/core/mat.hpp>
 
 #include "vision/frames/model_config.h"
+#include "vision/tensors/tensor.h"
 
 namespace vexa {
 
@@ -16,6 +17,9 @@ public:
 
     /// Empty when the configuration describes no model.
     [[nodiscard]] cv::Size size() const { return size_; }
+    /// Lets `prepare` write straight into this input of a network, which has to outlive the calls. Changes
+    /// nothing if the input is null, or has another size or type.
+    void writeInto(const Tensor* input);
     /// Valid until the next call. Empty for a frame that isn't of the configured format.
     [[nodiscard]] cv::Mat prepare(const cv::Mat& frame);
 

@@ -19,7 +19,7 @@ FrameInput::Smoothing smoothingOf(const RvmConfig& config) {
 }  // namespace
 
 RvmSegmentor::RvmSegmentor(const RvmConfig& config, FrameInput::Smoothing smoothing)
-    : description_(config.model_description), input_(config, smoothing) {
+    : input_(config, smoothing), description_(config.model_description) {
     if (input_.size().empty()) status_ = status::kUnsupportedModelVersion;
 }
 
@@ -39,6 +39,7 @@ MNNRvmSegmentor::MNNRvmSegmentor(const std::string& modelPath, const RvmConfig& 
     const log_util::LogGuard guard(__FILE_NAME__, &status_);
     if (const int result = pipeline_.GetStatus()) status_ = result;
     if (status_ != status::kOk) return;
+    input_.writeInto(pipeline_.GetInputTensor(record().input_names.front()));
     status_ = pipeline_.CreateImageProcess(record().mean, record().norm, "RGB", "RGB", "BILINEAR");
 }
 
@@ -93,7 +94,9 @@ OrtRvmSegmentor::OrtRvmSegmentor(const std::string& modelPath, const RvmConfig& 
     if (const int result = pipeline_.GetStatus()) {
         VEXA_LOG_V("ort pipeline is not opened, error code: %d", result);
         status_ = result;
+        return;
     }
+    input_.writeInto(pipeline_.GetInputTensorData(std::string(util::kDefaultTensor)));
 }
 
 int OrtRvmSegmentor::run(const cv::Mat& input, cv::Mat& matte) {

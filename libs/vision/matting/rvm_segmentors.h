@@ -23,13 +23,13 @@ protected:
     const util::ModelDescriptionRecord& record() const { return description_->GetDescription(); }
 
     int status_ = 0;
+    FrameInput input_;
 
 private:
     virtual int run(const cv::Mat& input, cv::Mat& matte) = 0;
     virtual int carryStates() = 0;
 
     std::shared_ptr<const util::ModelDescription> description_;
-    FrameInput input_;
 };
 
 class MNNRvmSegmentor : public RvmSegmentor {

@@ -8,7 +8,7 @@
 namespace vexa::depth_anything {
 
 DepthAnything::DepthAnything(const DepthAnythingConfig& config)
-    : description_(config.model_description), input_(config, FrameInput::Smoothing::None) {
+    : input_(config, FrameInput::Smoothing::None), description_(config.model_description) {
     if (input_.size().empty()) status_ = status::kUnsupportedModelVersion;
 }
 
@@ -25,6 +25,7 @@ MNNDepthAnything::MNNDepthAnything(const std::string& modelPath, const DepthAnyt
         VEXA_LOG_E("MNNDepthAnything::Create dpt model failed, please check model path");
         status_ = result;
     }
+    if (status_ == status::kOk) input_.writeInto(pipeline_.GetInputTensor(record().input_names.front()));
 }
 
 int MNNDepthAnything::run(const cv::Mat& input, cv::Mat& depth) {
@@ -50,6 +51,7 @@ OrtDepthAnything::OrtDepthAnything(const std::string& modelPath, const DepthAnyt
         VEXA_LOG_V("ort pipeline is not opened, error code: %d", result);
         throw std::runtime_error("OrtPipeline init failed");
     }
+    input_.writeInto(pipeline_.GetInputTensorData(std::string(util::kDefaultTensor)));
 }
 
 int OrtDepthAnything::Estimate(const cv::Mat& image, cv::Mat& depth) {

@@ -21,12 +21,12 @@ protected:
     const util::ModelDescriptionRecord& record() const { return description_->GetDescription(); }
 
     int status_ = 0;
+    FrameInput input_;
 
 private:
     virtual int run(const cv::Mat& input, cv::Mat& depth) = 0;
 
     std::shared_ptr<const util::ModelDescription> description_;
-    FrameInput input_;
 };
 
 class MNNDepthAnything : public DepthAnything {
