@@ -65,13 +65,16 @@ foreach(weight Regular Bold)
                  "Noto Sans ${script}" ${letters})
     endforeach()
 endforeach()
-set(regular ${made}/font/NotoSansCJKsc-Regular.otf)
-set(medium ${made}/font/NotoSansCJKsc-Medium.otf)
-list(APPEND fonts ${medium})
-add_custom_command(
-    OUTPUT ${medium}
-    COMMAND /usr/bin/python3 ${assets}/medium_font.py ${regular} ${medium}
-    DEPENDS ${assets}/medium_font.py ${regular} COMMENT "Making the medium weight" VERBATIM)
+foreach(font NotoSansCJKsc-Regular.otf NotoSans-Regular.ttf NotoSansArabic-Regular.ttf NotoSansDevanagari-Regular.ttf
+             NotoSansThai-Regular.ttf)
+    set(regular ${made}/font/${font})
+    string(REPLACE Regular Medium medium ${regular})
+    list(APPEND fonts ${medium})
+    add_custom_command(
+        OUTPUT ${medium}
+        COMMAND /usr/bin/python3 ${assets}/medium_font.py ${regular} ${medium}
+        DEPENDS ${assets}/medium_font.py ${regular} COMMENT "Making the medium weight" VERBATIM)
+endforeach()
 
 # As a binary object this comes in within seconds; as C++ text it would take a minute.
 foreach(file qml/qml/custom/iconfont.ttf ${pictures} ${fonts})

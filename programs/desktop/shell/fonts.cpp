@@ -13,9 +13,9 @@ void loadFonts() {
         if (QFontDatabase::addApplicationFont(font.filePath()) < 0)
             LOG_E() << "load font " << font.baseName() << " failed!";
     // What one of them lacks, the next ones have.
-    const QStringList own{"Noto Sans CJK SC", "Noto Sans", "Noto Sans Arabic", "Noto Sans Devanagari",
-                          "Noto Sans Thai"};
-    for (const char* wanted : {"Gilroy", "Segoe UI", "SimSun", "Noto Sans CJK JP", "Noto Sans CJK TC"})
+    const QStringList own{"Ostrel Sans CJK SC", "Ostrel Sans", "Ostrel Sans Arabic", "Ostrel Sans Devanagari",
+                          "Ostrel Sans Thai"};
+    for (const char* wanted : {"Gilroy", "Segoe UI", "SimSun", "Ostrel Sans CJK JP", "Ostrel Sans CJK TC"})
         QFont::insertSubstitutions(wanted, own);
     QGuiApplication::setFont(QFont("Gilroy"));
 }

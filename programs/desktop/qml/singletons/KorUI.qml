@@ -98,8 +98,8 @@ Item {
             return systemFontFamily
         switch (language) {
         case "Chinese-Simplified": return firstOf("Microsoft YaHei UI", "SimSun")
-        case "Chinese-Traditional": return firstOf("Microsoft JhengHei UI", "Noto Sans CJK TC")
-        case "ja": return firstOf("Yu Gothic UI", "Noto Sans CJK JP")
+        case "Chinese-Traditional": return firstOf("Microsoft JhengHei UI", "Ostrel Sans CJK TC")
+        case "ja": return firstOf("Yu Gothic UI", "Ostrel Sans CJK JP")
         case "ko": return firstOf("Malgun Gothic", systemFontFamily)
         case "ar": return firstOf("Arial", systemFontFamily)
         case "th": return firstOf("Leelawadee UI", systemFontFamily)
