@@ -35,13 +35,16 @@ void speak(const RunningProgram& app, const QString& language) {
         QString("Webcam.Settings.curLanguage = '%1', Webcam.QmlHelper.languageChangedApp()").arg(language));
 }
 
+/// How far the space may stick out at which a line was wrapped.
+constexpr double kSpace = 5;
+
 /// The texts that show, but not whole. A device's name may be cut: the user finds it in the tooltip.
 void listCutTexts(const QQuickItem& item, QStringList& found) {
     if (!item.isVisible() || item.opacity() == 0) return;
     const QString text = item.property("text").toString();
     if (item.inherits("QQuickText") && !text.contains("Ostrel") &&
         (item.property("truncated").toBool() ||
-         item.property("contentWidth").toDouble() > std::ceil(item.width()) + 1))
+         item.property("contentWidth").toDouble() > item.width() + kSpace))
         found += text;
     for (const QQuickItem* child : item.childItems())
         listCutTexts(*child, found);
@@ -54,7 +57,10 @@ void expectWholeTexts(const RunningProgram& app) {
         EXPECT_TRUE(eventually([&] {
             QTest::qWait(20);  // Layouts are made with the next frame.
             cut.clear();
-            listCutTexts(*app.window().contentItem(), cut);
+            for (const QWindow* window : QGuiApplication::topLevelWindows())
+                if (const auto* shown = qobject_cast<const QQuickWindow*>(window);
+                    shown && shown->isVisible())
+                    listCutTexts(*shown->contentItem(), cut);
             return cut.isEmpty();
         })) << language.toStdString()
             << ": " << cut.join(" | ").toStdString();
@@ -94,6 +100,18 @@ TEST(Languages, FitIntoTheMainWindowAndThePreferences) {
         ASSERT_TRUE(app.shows(page));
         expectWholeTexts(app);
     }
+}
+
+TEST(Languages, FitIntoEachPopUp) {
+    const ControlledProgram app;
+    for (QObject* popup : app.all("LazyPopup"))
+        QMetaObject::invokeMethod(popup, "open", Q_ARG(QVariant, {}));
+    for (QObject* menu : app.all("DefSlideUpPopup")) {
+        QVariant popup;
+        QMetaObject::invokeMethod(menu, "madePopup", Q_RETURN_ARG(QVariant, popup));
+        QMetaObject::invokeMethod(popup.value<QObject*>(), "open");
+    }
+    expectWholeTexts(app);
 }
 
 TEST(Languages, ArabicRunsFromTheRightButThePictureDoesNot) {

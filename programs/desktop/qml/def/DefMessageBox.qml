@@ -29,7 +29,6 @@ CustomPopup {
     property alias okColorPress: body.okColorPress
     property alias okColorDisable: body.okColorDisable
     property alias buttonWidth: body.buttonWidth
-    property alias buttonCenter: body.buttonCenter
     property alias checkboxVisible: body.checkboxVisible
     property alias checkboxStr: body.checkboxStr
     property alias checkboxChecked: body.checkboxChecked
@@ -55,7 +54,7 @@ CustomPopup {
         return body.spliceLinkText(before, linkText, after, target, color)
     }
 
-    width: 480
+    width: body.implicitWidth
     height: body.implicitHeight + 32
     anchors.centerIn: T.Overlay.overlay
     modal: true

@@ -12,6 +12,7 @@ ItemDelegate {
     /// Of its text and its tick while it is the current one.
     property color currentColor: KorUI.text01
 
+    implicitWidth: Math.ceil(label.implicitWidth) + label.anchors.leftMargin + label.anchors.rightMargin
     height: 40
     contentItem: null
     background: Rectangle {
@@ -19,6 +20,7 @@ ItemDelegate {
         color: entry.hovered || entry.pressed || entry.highlighted ? KorUI.block01 : "transparent"
 
         CustomText {
+            id: label
             anchors { fill: parent; leftMargin: 8; rightMargin: 32 }
             text: entry.text
             font.pixelSize: 13

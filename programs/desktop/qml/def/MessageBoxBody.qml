@@ -33,7 +33,6 @@ Item {
     property color okColorPress: KorUI.brandGreen
     property color okColorDisable: KorUI.bg03
     property int buttonWidth: 150
-    property bool buttonCenter: false
     property bool checkboxVisible: false
     property string checkboxStr: ""
     property bool checkboxChecked: false
@@ -59,7 +58,7 @@ Item {
         return `<p>${before}<a href="${target}"><font color="${color}">${linkText}</font></a>${after}</p>`
     }
 
-    implicitWidth: 480
+    implicitWidth: Math.max(480, buttons.implicitWidth + 2 * 32)
     implicitHeight: column.implicitHeight
 
     // Loaded only while it can be seen, so that a closed box holds no frames.
@@ -187,6 +186,7 @@ Item {
             }
         }
         RowLayout {
+            id: buttons
             Layout.topMargin: 20
             Layout.leftMargin: 32
             Layout.rightMargin: 32
@@ -225,10 +225,6 @@ Item {
                 bgColorPress: box.okColorPress
                 bgColorDisable: box.okColorDisable
                 onClicked: box.okClicked()
-            }
-            Item {
-                Layout.preferredWidth: 160
-                visible: box.buttonCenter
             }
         }
     }

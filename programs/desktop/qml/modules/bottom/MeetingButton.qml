@@ -26,7 +26,7 @@ CustomPreviewButton {
 
     modePopup: BarPopup {
         id: menu
-        width: 200
+        width: Math.max(200, 2 * padding + Math.max(list.implicitWidth, settings.implicitWidth))
         gap: button.popupGap
 
         component Entry: DropDownEntry {
@@ -37,10 +37,12 @@ CustomPreviewButton {
 
         contentItem: Column {
             Entry {
+                id: list
                 text: TS.korTr("airecording.list")
                 onClicked: Views.aiSummaryList.made().showAndActivate()
             }
             Entry {
+                id: settings
                 text: TS.korTr("airecording.settings")
                 onClicked: button.showSettings()
             }

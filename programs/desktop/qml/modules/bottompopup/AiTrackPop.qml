@@ -16,7 +16,7 @@ BarPopup {
     signal selectAiTrackMode()
     signal openVideoSettings()
 
-    width: 248
+    width: Math.max(248, 2 * padding + Math.max(angles.implicitWidth, areas.implicitWidth, more.implicitWidth))
 
     contentItem: Column {
         TrackingOptions {
@@ -27,6 +27,7 @@ BarPopup {
         }
         MenuDivider { visible: popup.gimbal }
         AreaMenuEntry {
+            id: angles
             visible: popup.gimbal && (popup.camera?.can(Capability.TrackAreaLimits) ?? false)
             text: TS.korTr("track_area_angle_setting")
             help: TS.korTr("track_area_angle_setting_tooltip")
@@ -37,6 +38,7 @@ BarPopup {
             }
         }
         AreaMenuEntry {
+            id: areas
             visible: popup.camera?.supportAreaTrack ?? false
             text: TS.korTr("pause_track_area")
             help: TS.korTr("pause_track_area_tooltip")
@@ -47,6 +49,7 @@ BarPopup {
             }
         }
         DropDownEntry {
+            id: more
             width: parent.width
             height: 36
             visible: popup.gimbal

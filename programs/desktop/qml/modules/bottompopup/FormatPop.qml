@@ -21,13 +21,13 @@ BarPopup {
     signal clickenableVertical(bool enable)
 
     component Choice: DropDownEntry {
-        width: 112
+        width: parent?.width ?? 0
         height: 32
     }
     component Choices: Column {
         property alias title: heading.text
 
-        width: 112
+        width: Math.max(112, Math.ceil(heading.implicitWidth))
 
         MenuHeading {
             id: heading

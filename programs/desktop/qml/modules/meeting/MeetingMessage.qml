@@ -28,7 +28,7 @@ MeetingWindow {
     signal cancelClicked()
 
     title: Settings.appName()
-    width: 440
+    width: body.implicitWidth
     height: body.implicitHeight + 28
     onVisibleChanged: {
         if (!visible)

@@ -32,8 +32,9 @@ Column {
     }
     CustomButton {
         anchors.right: picture.right
-        width: Math.max(96, implicitWidth)
-        height: 32
+        width: Math.max(150, implicitWidth)
+        height: 36
+        bgRadius: 10
         focus: true
         text: TS.korTr("Got it")
         bgColor: KorUI.brandGreen

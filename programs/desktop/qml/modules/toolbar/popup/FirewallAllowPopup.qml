@@ -5,7 +5,7 @@ import Webcam 1.0
 ToolbarPopup {
     id: sheet
 
-    width: 480
+    width: message.implicitWidth
     height: message.height
 
     CustomMessageBoxComponent {

@@ -7,7 +7,7 @@ ToolbarPopup {
 
     signal showMainWin()
 
-    width: 480
+    width: message.implicitWidth
     height: message.height
 
     CustomMessageBoxComponent {
