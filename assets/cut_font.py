@@ -23,7 +23,8 @@ def characters(script):
     if script == "latin":
         return LATIN
     if script in BLOCKS:
-        return {*BLOCKS[script], *range(0x200B, 0x2010), 0x25CC}
+        # Qt draws an invisible character as a space; where the font has none, the whole text becomes a box.
+        return {0x20, *BLOCKS[script], *range(0x200B, 0x2010), 0x25CC}
     encoding, end = CHARACTER_SETS[script]
     wanted = LATIN | set(range(0xFF01, 0xFF5F))
     for row in range(0xA1, end):

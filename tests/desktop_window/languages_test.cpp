@@ -69,8 +69,10 @@ void expectWholeTexts(const RunningProgram& app) {
 
 TEST(Languages, HaveEachLetterInTheProgramsOwnFonts) {
     std::vector<QRawFont> fonts;
-    for (const QFileInfo& font : QDir(":/font").entryInfoList())
+    for (const QFileInfo& font : QDir(":/font").entryInfoList()) {
         fonts.emplace_back(font.filePath(), 13);
+        EXPECT_TRUE(fonts.back().supportsCharacter(' ')) << font.fileName().toStdString();
+    }
     const QDir folder(QCoreApplication::applicationDirPath() + "/translations");
     const QFileInfoList tables = folder.entryInfoList({"*.json"});
     EXPECT_EQ(tables.size(), kLanguages.size());
