@@ -46,6 +46,15 @@ TEST(VideoModes, ButtonsGoThereAndBack) {
     EXPECT_EQ(camera->defaultTrackMode(), 1);
 }
 
+TEST(VideoModes, MayChangeTheHorizontalCorrection) {
+    ConnectedCamera camera("4c06", {"B28=01"});
+    EXPECT_TRUE(camera->horizontalCorrectionChecked());
+    camera.set({"B28=00"});
+    camera->autoFramingClicked(CameraKorva::App);
+    EXPECT_FALSE(camera->horizontalCorrectionChecked());
+    EXPECT_TRUE(camera.told().contains("horizontalCorrectionCheckStateChanged"));
+}
+
 TEST(VideoModes, DeskViewCountsWhenTheCameraIsThere) {
     ConnectedCamera camera("4c06");
     camera->deskViewClicked(CameraKorva::App);

@@ -237,10 +237,7 @@ void CameraSwitches::horizontalCorrectionExceeded() {
 }
 
 void CameraSwitches::readHorizontalCorrection() {
-    if (!link_.vendor->GetHorizontalCorrection(values_.horizontalCorrection)) {
-        LOG_I() << "failed to init horizontal correction";
-    }
-    warnOfHorizontalLimit_ = values_.horizontalCorrection;
+    if (!rereadHorizontalCorrection()) LOG_I() << "failed to init horizontal correction";
 }
 
 void CameraSwitches::setPrivacy(bool on) {

@@ -72,7 +72,7 @@ public:
     void setHorizontalCorrection(bool on);
     /// The camera can't correct any further: the user is told once after each time it was switched on.
     void horizontalCorrectionExceeded();
-    /// What the camera says now, taken over without a signal.
+    /// At the start and after a change of mode, which may switch it.
     void readHorizontalCorrection();
 
     bool privacy() const { return values_.privacy; }
