@@ -139,6 +139,11 @@ TEST(CameraPresets, BringBackWhiteboardAndDeskView) {
     camera->positions().UsePTZInfo(*desk);
     EXPECT_EQ(camera->ptz().pitch(), 60);
     EXPECT_TRUE(comes([&] { return camera->deskViewMode() && camera->modes().report().hostpitch == -300; }));
+
+    camera.told();
+    camera->positions().UsePTZInfo({.video_mode = VideoMode::AutoFraming});
+    EXPECT_FALSE(camera->deskViewMode());
+    EXPECT_TRUE(camera.told().contains("deskViewModeChanged")) << "the camera may stay in its normal mode";
 }
 
 TEST(CameraPresets, AFailedReadOverwritesNothing) {

@@ -231,9 +231,10 @@ void CameraKorva::relaySwitches() {
 }
 
 void CameraKorva::relayModes() {
-    for (const Signal signal : kModeSignals)
+    for (const Signal signal : kModeSignals) {
         relay(modes_, &VideoModes::changed, signal);
-    relay(modes_, &VideoModes::assumed, &CameraKorva::videoModeChanged);
+        relay(modes_, &VideoModes::assumed, signal);
+    }
     relay(modes_, &VideoModes::videoAuxdataChanged, &CameraKorva::videoAuxdataChanged);
     relay(modes_, &VideoModes::detectWhiteBoard, &CameraKorva::detectWhiteBoard);
     relay(modes_, &VideoModes::enterWhiteBoardSuccess, &CameraKorva::enterWhiteBoardSuccess);
