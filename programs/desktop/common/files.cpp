@@ -29,13 +29,6 @@ QDate logDate(const QString& name) {
     return QDate::fromString(name, "yyyy_MM_dd");
 }
 
-QString hex(const QByteArray& bytes) {
-    QString text;
-    for (const char byte : bytes)
-        text += QString("%1").arg(quint8(byte), 2, 16);
-    return text;
-}
-
 bool hasSuffix(const QString& file, const QStringList& suffixes) {
     return suffixes.contains(QFileInfo(file).suffix(), Qt::CaseInsensitive);
 }
@@ -109,7 +102,7 @@ bool CheckMd5(const QString& path) {
         left -= part.size();
     }
     const QByteArray tail = file.read(kDigestBytes);
-    LOG_V() << "md5 is " << hex(hash.result()) << "file tail is " << hex(tail);
+    LOG_V() << "md5 is " << hash.result().toHex().constData() << "file tail is " << tail.toHex().constData();
     return hash.result() == tail;
 }
 
