@@ -91,7 +91,7 @@ Item {
         Film {
             visible: box.hostDevice
             film: box.hostDevice ? box.animatedSource : ""
-            layer.enabled: true
+            layer.enabled: GraphicsInfo.api !== GraphicsInfo.Software
             layer.effect: RoundMask { corner: 8 }
 
             Rectangle {

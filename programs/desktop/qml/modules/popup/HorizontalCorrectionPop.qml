@@ -32,7 +32,7 @@ QuestionPop {
             width: 202
             height: 114
             source: `qrc:/image/images/popup/horizontalcorrection/horizontalcorrection_${example.correction}.jpg`
-            layer.enabled: true
+            layer.enabled: GraphicsInfo.api !== GraphicsInfo.Software
             layer.effect: RoundMask { corner: 8 }
         }
         CustomText {
