@@ -102,6 +102,13 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
     EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == first; }));
     EXPECT_TRUE(streams());
     EXPECT_TRUE(pictureMoves());
+
+    // The camera that takes over doesn't show the board of the one that is gone.
+    RunningService::control(USE_SMART_WHITEBOARD);
+    ASSERT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
+    Camsim::tell({"unplug", "SN1"});
+    EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == second; }));
+    EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_NORMAL; }));
 }
 
 TEST(Service, AnswersWhateverTheParametersHold) {

@@ -240,7 +240,11 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
             << " video_device_index: " << camera_.video_device_number;
 
     std::lock_guard lock(configLock_);
-    if (status_.deviceDisplayName != camera_.display_name) reported_ = {};  // That was another camera's.
+    if (status_.deviceDisplayName != camera_.display_name) {
+        reported_ = {};  // That was another camera's, and so was the whiteboard.
+        if (!status_.deviceDisplayName.empty() && config_.type == USE_SMART_WHITEBOARD)
+            config_.type = USE_NORMAL;
+    }
     status_.deviceDisplayName = camera_.display_name;
     chosenBy_ = defaults;
 }
