@@ -145,6 +145,17 @@ TEST(Service, ChangesTheResolution) {
     // Small pictures are made from larger ones.
     EXPECT_EQ(RunningService::changeResolution(960, 540, 30), CODE_SUCCESS);
     EXPECT_EQ(shown().mode, 9);
+
+    // The user switches the stored blur off after the file was read, and before the camera has opened.
+    const VirtualCamParam blurred{.name = displayName("pid_4c06"), .enable_bokeh = true, .last_used = true};
+    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&blurred, 1}));
+    Camsim::tell({"set", camera.serial(), "delay.A27=500"});
+    const int openings = logLines("detect camera device");
+    std::jthread change([] { EXPECT_EQ(RunningService::changeResolution(1920, 1080, 30), CODE_SUCCESS); });
+    ASSERT_TRUE(eventually([&] { return logLines("detect camera device") > openings; }));
+    EXPECT_EQ(RunningService::control(USE_NORMAL), CODE_SUCCESS);
+    change.join();
+    EXPECT_EQ(RunningService::status().type(), USE_NORMAL);
 }
 
 TEST(Service, ComesBackWithTheCamera) {

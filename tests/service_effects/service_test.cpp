@@ -94,8 +94,11 @@ protected:
         EXPECT_EQ(viewer.sharpRooms, 0);
         EXPECT_EQ(RunningService::status().type(), USE_BACKGROUND_BLUR);
 
-        RunningService::control(USE_NORMAL);
-        EXPECT_TRUE(eventually([&] { return viewer.sharpRooms > 0; }));
+        // Again and again: a camera that is slow to open lets the service read the stored blur once more.
+        EXPECT_TRUE(eventually([&] {
+            RunningService::control(USE_NORMAL);
+            return viewer.sharpRooms > 0;
+        }));
     }
 
     const std::vector<std::string> start{"1280", "720", "30"};

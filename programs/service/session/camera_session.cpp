@@ -178,6 +178,10 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     const auto cameras = WaitForCameras(stop);
     if (stop.stop_requested() || cameras.empty()) return Ending::Stopped;
 
+    {
+        std::lock_guard lock(configLock_);
+        newerThanFile_.emplace();
+    }
     const CamDefaultParam defaults = ReadLastUsedParam(VirtualCamParamsFile());
     LOG_I() << "detect camera device : " << cameras.size();
     const std::string previousCamera = camera_.display_name;
@@ -258,6 +262,11 @@ VideoResolution CameraSession::PrepareConfig(const CamDefaultParam& defaults,
         restEffect();
         ApplyTo(before, config_);
     }
+    if (!cameraChanged) {
+        for (const ChangeRequest& request : *newerThanFile_)
+            ApplyTo(request, config_);
+    }
+    newerThanFile_.reset();
     const auto lowResolution = functions.find(static_cast<int>(uvc::ExtendFunc::LowResolution));
     if (lowResolution != functions.end()) status_.lowResolution = lowResolution->second;
     config_.res = AdjustResolution(config_.res, status_.lowResolution);
@@ -353,6 +362,7 @@ void CameraSession::ResetCamParam(const ChangeRequest& request) {
     std::lock_guard lock(configLock_);
     followPauses(request);
     ApplyTo(request, config_);
+    if (newerThanFile_) newerThanFile_->push_back(request);
     if (!isBackgroundEffect(config_.type))
         LOG_I() << "receive camera parameter, resolution: " << config_.res.ToString();
 }

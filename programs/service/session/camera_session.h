@@ -113,6 +113,8 @@ private:
     std::optional<ChangeRequest> pausedEffect_;
     ControlType typeBeforePause_{};  ///< Both count while the type is PAUSE_APPLY_EFFECT.
     platform::clock::Duration pauseEnd_{};
+    /// What clients have asked for since the parameter file was read for the stream that is being opened.
+    std::optional<std::vector<ChangeRequest>> newerThanFile_;
     CameraSessionStatus status_;  ///< Without the values of the atomics below.
     CamDefaultParam chosenBy_;    ///< What the camera in use was chosen by.
 
