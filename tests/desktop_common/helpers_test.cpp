@@ -80,6 +80,8 @@ TEST(Files, JudgesPackagesSizesAndMedia) {
         write(path, QByteArray(bytes, 'x'));
         EXPECT_FLOAT_EQ(Helper::GetFileSize(path), shown);
     }
+    pc.write("pc/facts.json", R"({"freeDiskBytes": 1572863})");
+    EXPECT_EQ(Helper::GetAvailableDiskSpace(path), 1);
     quint8 type = 9;
     EXPECT_EQ(Helper::GetMediaType("clip.mkv", type), 3);
     EXPECT_EQ(type, 9);

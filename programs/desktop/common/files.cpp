@@ -6,12 +6,12 @@
 #include <QDebug>
 #include <QDir>
 #include <QRegularExpression>
-#include <QStorageInfo>
 
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "foundation/files.h"
 #include "foundation/text.h"
+#include "platform/system/machine.h"
 
 namespace Webcam::Helper {
 namespace {
@@ -108,7 +108,8 @@ bool CheckMd5(const QString& path) {
 
 qint64 GetAvailableDiskSpace(const QString& path) {
     const QFileInfo info(path);
-    return QStorageInfo(info.isDir() ? info.absoluteFilePath() : info.absolutePath()).bytesFree() >> 20;
+    const auto folder = info.isDir() ? info.filesystemAbsoluteFilePath() : info.filesystemAbsolutePath();
+    return qint64(platform::machine::freeDiskBytes(folder).value_or(0) >> 20);
 }
 
 float GetFileSize(const QString& file) {

@@ -22,7 +22,7 @@ void ClearDir(const QString& folder);
 
 /// Whether a downloaded package is whole: its last 16 bytes are the MD5 digest of the rest.
 bool CheckMd5(const QString& file);
-/// Free space of the volume that holds the path, in MiB.
+/// What the user can still write on the volume that holds the path, in MiB; 0 when it can't be told.
 qint64 GetAvailableDiskSpace(const QString& path);
 /// In MiB, with two decimals; 0 without a file.
 float GetFileSize(const QString& file);
