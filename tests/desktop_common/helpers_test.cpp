@@ -137,20 +137,23 @@ TEST(Computations, TurnPointsIntoAngles) {
     const struct {
         float x, y;
         quint8 rotation;
+        bool portrait;
         qint16 yaw, pitch;
-    } cases[] = {{1.0f, 0.5f, 0, 337, 0},  {0.2f, 0.5f, 0, -217, 0}, {0.5f, 1.0f, 0, 0, -175},
-                 {0.5f, 1.0f, 1, 337, 0},  {1.0f, 0.5f, 1, 0, 98},   {1.0f, 0.5f, 2, -362, 0},
-                 {1.0f, 0.5f, 3, 0, -110}, {0.5f, 0.5f, 0, 0, 0}};
-    for (const auto& [x, y, rotation, yaw, pitch] : cases) {
-        SCOPED_TRACE(testing::Message() << x << " " << y << " " << int(rotation));
+    } cases[] = {
+        {1.0f, 0.5f, 0, false, 337, 0}, {0.2f, 0.5f, 0, false, -217, 0}, {0.5f, 1.0f, 0, false, 0, -175},
+        {0.5f, 0.5f, 0, false, 0, 0},   {1.0f, 0.5f, 2, false, -362, 0}, {0.5f, 1.0f, 1, true, 337, 0},
+        {1.0f, 0.5f, 1, true, 0, 175},  {1.0f, 0.5f, 3, true, 0, -196},  {1.0f, 0.5f, 0, true, 190, 0},
+        {0.5f, 1.0f, 0, true, 0, -311}, {0.5f, 1.0f, 1, false, 190, 0},  {1.0f, 0.5f, 1, false, 0, 311}};
+    for (const auto& [x, y, rotation, portrait, yaw, pitch] : cases) {
+        SCOPED_TRACE(testing::Message() << x << " " << y << " " << int(rotation) << " " << portrait);
         qint16 targetYaw = 0, targetPitch = 0;
-        EXPECT_EQ(Helper::ImagePointToGimbalAngle(0, 0, x, y, rotation, targetYaw, targetPitch), 0);
+        EXPECT_EQ(Helper::ImagePointToGimbalAngle(0, 0, x, y, rotation, portrait, targetYaw, targetPitch), 0);
         EXPECT_EQ(targetYaw, yaw);
         EXPECT_EQ(targetPitch, pitch);
     }
     qint16 untouched = 7;
-    EXPECT_EQ(Helper::ImagePointToGimbalAngle(1801, 0, 0, 0, 0, untouched, untouched), -1);
-    EXPECT_EQ(Helper::ImagePointToGimbalAngle(0, 0, -0.01f, 0, 0, untouched, untouched), -2);
+    EXPECT_EQ(Helper::ImagePointToGimbalAngle(1801, 0, 0, 0, 0, false, untouched, untouched), -1);
+    EXPECT_EQ(Helper::ImagePointToGimbalAngle(0, 0, -0.01f, 0, 0, false, untouched, untouched), -2);
     EXPECT_EQ(untouched, 7);
     EXPECT_DOUBLE_EQ(Helper::MapRange(15, 0, 10, 100, 200), 250);
     EXPECT_EQ(Helper::Get4K30AudioModeTip(true, false, 2), "");

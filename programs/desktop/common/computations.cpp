@@ -7,7 +7,8 @@
 namespace Webcam::Helper {
 namespace {
 
-/// Degrees by picture width or height change across the picture: each band of offsets has its own divisor.
+/// The share that one degree makes of the picture's longer side, by yaw, and of its shorter side, by pitch.
+/// It changes across the picture: each band of offsets has its own divisor.
 struct Axis {
     std::array<float, 3> limits;
     std::array<float, 4> divisors;
@@ -22,8 +23,8 @@ constexpr float kAspect = 1.777f;
 
 }  // namespace
 
-qint16 ImagePointToGimbalAngle(qint16 yaw, qint16 pitch, float x, float y, quint8 rotation, qint16& targetYaw,
-                               qint16& targetPitch) {
+qint16 ImagePointToGimbalAngle(qint16 yaw, qint16 pitch, float x, float y, quint8 rotation, bool portrait,
+                               qint16& targetYaw, qint16& targetPitch) {
     const auto isAngle = [](qint16 angle) { return angle >= -1800 && angle <= 1800; };
     const auto isInside = [](float position) { return position >= 0 && position <= 1; };
     if (!isAngle(yaw) || !isAngle(pitch)) return -1;
@@ -33,10 +34,11 @@ qint16 ImagePointToGimbalAngle(qint16 yaw, qint16 pitch, float x, float y, quint
     const double sign = rotation < 2 ? 1 : -1;
     const float h = float(sign * (double(upright ? x : y) - 0.5));
     const float v = float(sign * (double(upright ? y : x) - 0.5));
-    const float verticalDivisor = kVertical.divisor(v) * (upright ? 1 : kAspect);
+    // Pixels are square, so the same turn makes a larger share of a shorter side.
+    const float stretch = portrait == upright ? kAspect : 1;
     const float up = upright ? -1 : 1;
-    targetYaw = qint16(yaw + h * 10 / kHorizontal.divisor(h));
-    targetPitch = qint16(pitch + up * v * 10 / verticalDivisor);
+    targetYaw = qint16(yaw + h * 10 / (kHorizontal.divisor(h) * stretch));
+    targetPitch = qint16(pitch + up * v * 10 / (kVertical.divisor(v) / stretch));
     return 0;
 }
 

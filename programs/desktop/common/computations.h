@@ -6,8 +6,8 @@ namespace Webcam::Helper {
 
 /// The gimbal's angles, in tenths of a degree, that bring a point of the picture (0 to 1 across it) to the
 /// centre. 0 when they are set; -1 for a current angle and -2 for a point out of range.
-qint16 ImagePointToGimbalAngle(qint16 yaw, qint16 pitch, float x, float y, quint8 rotation, qint16& targetYaw,
-                               qint16& targetPitch);
+qint16 ImagePointToGimbalAngle(qint16 yaw, qint16 pitch, float x, float y, quint8 rotation, bool portrait,
+                               qint16& targetYaw, qint16& targetPitch);
 
 /// A value's place in one range, carried over to another; not clamped.
 double MapRange(double value, double inMin, double inMax, double outMin, double outMax);

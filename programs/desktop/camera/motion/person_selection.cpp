@@ -266,7 +266,9 @@ bool PersonSelection::TrackAreaContainSelectedObj(const UVCRect& rect, bool cent
     for (const auto& [x, y] : points) {
         qint16 targetX = 0;
         qint16 targetY = 0;
-        if (Helper::ImagePointToGimbalAngle(yaw, pitch, x, y, rotation, targetX, targetY) != 0) return true;
+        if (Helper::ImagePointToGimbalAngle(yaw, pitch, x, y, rotation, situation_.preview.vertical, targetX,
+                                            targetY) != 0)
+            return true;
         if (targetX <= left || targetX >= right || targetY <= bottom || targetY >= top) {
             LOG_W() << "target out of range: target_x=" << targetX << " target_y=" << targetY;
             return false;
