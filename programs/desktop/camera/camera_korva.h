@@ -484,8 +484,8 @@ private:
     PresetPositions positions_{link_, situation_, {monitor_, switches_, modes_, ptz_, people_, buttons_}};
     CameraPresets presets_{link_, picture_, looks_, positions_};
     ChangedSettings changedSettings_{link_, picture_, switches_, sound_, presets_};
-    CameraReports reports_{link_, {monitor_, switches_, modes_, ptz_, changedSettings_}};
     CameraReset reset_{link_, {monitor_, picture_, looks_, switches_, sound_, modes_, ptz_, presets_}};
+    CameraReports reports_{link_, {monitor_, switches_, modes_, ptz_, changedSettings_, reset_}};
     CameraEvents events_{link_,
                          {{picture_, looks_, switches_, sound_, modes_, ptz_, people_, presets_},
                           monitor_,

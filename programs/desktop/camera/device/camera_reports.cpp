@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_reset.h"
 #include "desktop/camera/device/camera_switches.h"
 #include "desktop/camera/device/changed_settings.h"
 #include "desktop/camera/motion/pan_tilt_zoom.h"
@@ -39,7 +40,8 @@ void CameraReports::take(VideoMode mode, const VideoModeAuxiliaryData& report, A
     if (tellsState) takeUrgent(report, age);
     if (takeConnection(report)) {
         if (tellsState) takeState(report);
-        parts_.changedSettings.take(report.value_mask);
+        // What is read again during a reset would count as a change by the user, which the reset keeps.
+        if (!parts_.reset.running()) parts_.changedSettings.take(report.value_mask);
         if (fresh) takeMode(mode, report);
     }
     parts_.modes.checkDeskView();

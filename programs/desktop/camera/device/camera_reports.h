@@ -8,6 +8,7 @@
 namespace Webcam {
 
 class CameraMonitor;
+class CameraReset;
 class CameraSwitches;
 class ChangedSettings;
 class PanTiltZoom;
@@ -25,6 +26,7 @@ public:
         VideoModes& modes;
         PanTiltZoom& ptz;
         ChangedSettings& changedSettings;
+        const CameraReset& reset;
     };
     /// A stale report was asked for before the program's last change, and must not take that back.
     enum class Age { Fresh, Stale };
