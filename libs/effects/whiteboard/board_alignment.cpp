@@ -68,11 +68,11 @@ cv::Rect middleOf(cv::Size image, float ratio) {
                     : cv::Rect(0, margin, image.width, image.height - 2 * margin);
 }
 
-void blackenAround(cv::Mat& image, const cv::Rect& kept) {
-    image.rowRange(0, kept.y) = 0;
-    image.rowRange(kept.br().y, image.rows) = 0;
-    image.colRange(0, kept.x) = 0;
-    image.colRange(kept.br().x, image.cols) = 0;
+void fillAround(cv::Mat& image, const cv::Rect& kept, const cv::Scalar& value) {
+    image.rowRange(0, kept.y) = value;
+    image.rowRange(kept.br().y, image.rows) = value;
+    image.colRange(0, kept.x) = value;
+    image.colRange(kept.br().x, image.cols) = value;
 }
 
 }  // namespace
@@ -106,7 +106,7 @@ bool BoardAlignment::Refine(const cv::Mat& image, const cv::Rect& box, std::vect
 }
 
 int BoardAlignment::WarpToSpecifySize(const cv::Mat& source, std::span<const cv::Point2f> corners,
-                                      cv::Size size, cv::Mat& destination) const {
+                                      cv::Size size, cv::Mat& destination, double black) {
     if (source.empty() || corners.size() != 4 || size.width < 5 || size.height < 5) {
         VEXA_LOG_E("WhiteboardProcessor::WarpToSpecifySize input invalid.\n");
         return status::kInvalidInput;
@@ -117,13 +117,28 @@ int BoardAlignment::WarpToSpecifySize(const cv::Mat& source, std::span<const cv:
         return status::kImplausibleShape;
     }
     const cv::Rect place = middleOf(size, ratio);
+    if (place != origins_.place || !std::ranges::equal(corners, origins_.corners))
+        origins_ = originsOf(corners, place);
+    destination.create(size, source.type());
+    fillAround(destination, place, cv::Scalar::all(black));
+    cv::remap(source, destination(place), origins_.pixels, origins_.fractions, cv::INTER_LINEAR,
+              cv::BORDER_CONSTANT, cv::Scalar::all(black));
+    return status::kOk;
+}
+
+BoardAlignment::Origins BoardAlignment::originsOf(std::span<const cv::Point2f> corners,
+                                                  const cv::Rect& place) {
+    Origins origins{.corners = {corners.begin(), corners.end()}, .place = place};
     const cv::Point2f last = cv::Point(place.width - 1, place.height - 1);
     const cv::Point2f squared[] = {{0, 0}, {last.x, 0}, last, {0, last.y}};
-    destination.create(size, source.type());
-    blackenAround(destination, place);
-    cv::warpPerspective(source, destination(place), cv::getPerspectiveTransform(corners.data(), squared),
-                        place.size());
-    return status::kOk;
+    cv::Mat places(place.size(), CV_32FC2);
+    for (int y = 0; y < place.height; ++y) {
+        for (int x = 0; x < place.width; ++x)
+            places.at<cv::Point2f>(y, x) = cv::Point(x, y);
+    }
+    cv::perspectiveTransform(places, places, cv::getPerspectiveTransform(squared, corners.data()));
+    cv::convertMaps(places, {}, origins.pixels, origins.fractions, CV_16SC2);
+    return origins;
 }
 
 }  // namespace vexa::aimeeting

@@ -1,5 +1,9 @@
 #include "service/effects/smart_whiteboard_effect.h"
 
+extern "C" {
+#include <libavutil/frame.h>
+}
+
 #include "foundation/log.h"
 #include "foundation/text.h"
 #include "service/stages/shared_fx_context.h"
@@ -7,16 +11,6 @@
 #include "vcam/whiteboard_file.h"
 
 namespace korva::vcam {
-namespace {
-
-/// Null on failure. With a fourth channel the warp takes two thirds of the time.
-std::shared_ptr<AVFrame> asBgra(SharedFxContext& context, const std::shared_ptr<AVFrame>& picture) {
-    auto bgra = context.AcquireFrame(picture->width, picture->height, AV_PIX_FMT_BGRA, 0);
-    const auto scaler = bgra ? context.scalers().GetScaler(picture, bgra) : nullptr;
-    return scaler && scaler->ScaleFrameInto(picture, bgra) >= 0 ? bgra : nullptr;
-}
-
-}  // namespace
 
 ControlType SmartWhiteboardEffect::GetControlType() const {
     return USE_SMART_WHITEBOARD;
@@ -29,35 +23,44 @@ IEffect::Result SmartWhiteboardEffect::Apply(SharedFxContext& context, PipelineF
         LoadJson(source);
         context.TrimFramePool(size.width, size.height);
     }
-    if (corners_.empty()) return Result::Keep;
+    if (brightness_.corners.empty()) return Result::Keep;
 
-    const auto bgra = asBgra(context, frame.frame);
-    if (!bgra) return Result::Drop;
-    const cv::Mat picture(size, CV_8UC4, bgra->data[0], bgra->linesize[0]);
-    if (const int failure = processor_.WarpToSpecifySize(picture, corners_, size, warped_)) {
-        LOG_E() << "failed to process white board,error: " << failure;
-        return Result::Drop;
+    if (!SharedFxContext::PackI420(frame, plain_)) return Result::Drop;
+    const cv::Mat plain[] = {plain_.rowRange(0, size.height),
+                             {size / 2, CV_8U, plain_.ptr(size.height)},
+                             {size / 2, CV_8U, plain_.ptr(size.height) + (size / 2).area()}};
+    for (const int plane : {0, 1, 2}) {
+        cv::Mat warped(plain[plane].size(), CV_8U, frame.frame->data[plane], frame.frame->linesize[plane]);
+        auto& [black, processor, corners] = plane == 0 ? brightness_ : colours_;
+        if (const int failure =
+                processor.WarpToSpecifySize(plain[plane], corners, warped.size(), warped, black)) {
+            LOG_E() << "failed to process white board,error: " << failure;
+            return Result::Drop;
+        }
     }
-    const bool stored =
-        SharedFxContext::ConvertMatToFrame(warped_, *frame.frame, AV_PIX_FMT_BGRA, AV_PIX_FMT_YUV420P);
-    return stored ? Result::Keep : Result::Drop;
+    return Result::Keep;
 }
 
 void SmartWhiteboardEffect::LoadJson(const Source& source) {
     source_ = source;
-    corners_.clear();
+    brightness_.corners.clear();
+    colours_.corners.clear();
     const auto [file, damage] = ReadWhiteboardFile(text::pathFromUtf8(source.path));
     if (!damage.empty()) LOG_E() << "failed to parse whiteboard json: " << text::oneLine(damage);
     const WhiteboardFile::Board* const board = file.board(file.select);
     if (!board) return;
-    for (const auto [x, y] : *board)
-        corners_.emplace_back(source.size.width * x, source.size.height * y);
+    for (const auto [x, y] : *board) {
+        const cv::Point2f corner(source.size.width * x, source.size.height * y);
+        brightness_.corners.push_back(corner);
+        colours_.corners.push_back(corner / 2);
+    }
 }
 
 void SmartWhiteboardEffect::ReleaseResources(SharedFxContext&) {
     source_.reset();
-    corners_.clear();
-    warped_.release();
+    brightness_.corners.clear();
+    colours_.corners.clear();
+    plain_.release();
 }
 
 }  // namespace korva::vcam

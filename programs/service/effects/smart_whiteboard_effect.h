@@ -28,12 +28,19 @@ private:
         bool operator==(const Source&) const = default;
     };
 
+    /// Warping the planes one by one spares two conversions. Those of the colours have half the size.
+    struct PlaneWarp {
+        double black = 0;
+        vexa::aimeeting::BoardAlignment processor;
+        std::vector<cv::Point2f> corners;  ///< Of the chosen board, in pixels.
+    };
+
     void LoadJson(const Source& source);
 
-    vexa::aimeeting::BoardAlignment processor_;
     std::optional<Source> source_;
-    std::vector<cv::Point2f> corners_;  ///< Of the chosen board, in pixels.
-    cv::Mat warped_;
+    PlaneWarp brightness_{.black = 16};
+    PlaneWarp colours_{.black = 128};
+    cv::Mat plain_;
 };
 
 }  // namespace korva::vcam
