@@ -114,12 +114,15 @@ TEST(FirmwareUpdate, ADownloadThatFailsLeavesNothingToInstall) {
     EXPECT_EQ(app->updates.firmware().state(), Task::Downloading);
 }
 
-TEST(FirmwareUpdate, AnImportantOneWaitsForTheAnswerAboutUsageData) {
+TEST(FirmwareUpdate, AnImportantOneWaitsForTheQuestionAboutUsageDataAndTheGuide) {
     ProgramWithCloud app({"firmware=" + kNew, "firmware.important=1"}, {"--camera", "4c06"}, true);
     ASSERT_TRUE(app.shows("CollectUserDataPop"));
     ASSERT_TRUE(reaches(app, Task::FoundNew));
     EXPECT_FALSE(app.find("UpdateVersionInfoWin"));
     app.click("CollectUserDataPop/Agree");
+    EXPECT_TRUE(app.shows("OpenBeginGuide"));
+    EXPECT_FALSE(app.find("UpdateVersionInfoWin"));
+    app.evaluate("Views.beginnerGuide.close()");
     EXPECT_TRUE(app.shows("UpdateVersionInfoWin"));
 }
 

@@ -26,10 +26,11 @@ Item {
             programUpdate.close()
     }
 
-    // The question about usage data comes first. And after a failed upgrade the camera is checked again, while the
-    // user still reads of the failure.
+    // The question about usage data and the beginner guide come first. And after a failed upgrade the camera is checked
+    // again, while the user still reads of the failure.
     function announceFirmware() {
-        firmwareUpdate.setShown(FWTask.importantUpdate && !upgradeWin.shown && !Settings.enableReportSettings)
+        firmwareUpdate.setShown(FWTask.importantUpdate && !upgradeWin.shown && !Settings.enableReportSettings
+                                && !Zeruzezera.hasBeginnerGuidePopup)
     }
 
     onShowsCameraChanged: {
@@ -57,12 +58,14 @@ Item {
     Connections {
         target: Settings
 
-        function onEnableReportSettingsChanged() { feature.announceFirmware() }
+        // The guide may follow at once.
+        function onEnableReportSettingsChanged() { Qt.callLater(feature.announceFirmware) }
     }
     Connections {
         target: Zeruzezera
 
         function onCameraChanged() { firmwareUpdate.close() }
+        function onHasBeginnerGuidePopupChanged() { feature.announceFirmware() }
     }
 
     LazyPopup {
