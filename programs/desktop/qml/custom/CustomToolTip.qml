@@ -15,6 +15,7 @@ ToolTip {
     property string shortcutText: ""
     property string descriptionText: ""
     property bool hasExtraDescription: descriptionText !== ""
+    readonly property bool parentInWindow: (parent?.Window.window ?? null) !== null
 
     x: parent ? (parent.width - implicitWidth) / 2 : 0
     y: -implicitHeight - yOffset
@@ -24,6 +25,8 @@ ToolTip {
                                                    : title.implicitWidth))
     contentHeight: (hasExtraDescription ? description.y + description.height : title.y + title.height) - 7
     closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent | Popup.CloseOnReleaseOutsideParent
+    // The parent may leave its window while the delay runs.
+    onParentInWindowChanged: if (!parentInWindow) close()
 
     enter: Transition {
         NumberAnimation {

@@ -20,7 +20,7 @@ DraggableWindow {
     readonly property bool isCountdown: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Countdown
     readonly property bool isPlaying: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Playing
     readonly property bool isPaused: TeleprompterZeruzezera.playState === TeleprompterZeruzezera.Paused
-    readonly property bool controlsVisible: dragAreaContainsMouse || maximize.hovered || isPaused
+    readonly property bool controlsVisible: dragAreaContainsMouse || isPaused
     readonly property bool staysOnTop: TeleprompterViewModel.playerAlwaysOnTop
     readonly property color displayTextColor: colorOr(TeleprompterZeruzezera.textColor, KorUI.text01)
     readonly property color displayBackgroundColor: Qt.alpha(colorOr(TeleprompterZeruzezera.backgroundColor, KorUI.bg02),
@@ -231,7 +231,7 @@ DraggableWindow {
         width: 24
         height: 24
         visible: player.controlsVisible && !player.isCountdown
-        hoverEnabled: true
+        hoverEnabled: false  // It would hide the pointer from the drag area, which decides whether the button shows.
         focusPolicy: Qt.TabFocus
         Accessible.role: Accessible.Button
         Accessible.name: placement.maximized ? TS.korTr("window_restore") : TS.korTr("window_maximize")
@@ -239,7 +239,7 @@ DraggableWindow {
 
         background: Rectangle {
             radius: width / 2
-            color: maximize.hovered ? KorUI.select : KorUI.bg03
+            color: pointer.hovered ? KorUI.select : KorUI.bg03
             border { width: 1; color: maximize.visualFocus ? KorUI.brandGreen : KorUI.border02 }
         }
 
@@ -250,6 +250,9 @@ DraggableWindow {
             text: placement.maximized ? KorIcon.iconMini1 : KorIcon.iconMaximise
             colorNormal: KorUI.text02
         }
-        HoverHandler { cursorShape: Qt.PointingHandCursor }
+        HoverHandler {
+            id: pointer
+            cursorShape: Qt.PointingHandCursor
+        }
     }
 }
