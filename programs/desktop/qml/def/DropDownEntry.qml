@@ -11,6 +11,7 @@ ItemDelegate {
     property bool current: false
     /// Of its text and its tick while it is the current one.
     property color currentColor: KorUI.text01
+    property alias elide: label.elide
 
     implicitWidth: Math.ceil(label.implicitWidth) + label.anchors.leftMargin + label.anchors.rightMargin
     height: 40

@@ -55,6 +55,7 @@ BarPopup {
                     width: inputs.width
                     height: 36
                     text: modelData === "None" ? TS.korTr("None") : modelData
+                    elide: Text.ElideMiddle  // The names of two inputs may differ at their ends only.
                     current: index === AudioZeruzezera.audioDeviceIndex
                     onClicked: {
                         popup.close()
