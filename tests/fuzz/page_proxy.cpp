@@ -8,6 +8,7 @@
 #include "desktop/common/app_settings.h"
 #include "foundation/log.h"
 #include "fuzz/support/fuzzer.h"
+#include "fuzz/support/qt_application.h"
 #include "support/scratch_pc.h"
 
 namespace {
@@ -37,10 +38,7 @@ struct Proxy {
         pc.write("pc/services.ini", "[all]\nweb_app=127.0.0.1:" + std::to_string(host.serverPort()) + "\n");
     }
 
-    int count = 1;
-    std::array<char, 2> name{'a'};
-    std::array<char*, 2> arguments{name.data()};
-    QCoreApplication application{count, arguments.data()};
+    QtApplication<QCoreApplication> application;
     ScratchPc pc;
     Webcam::AppSettings settings;
     Host host;

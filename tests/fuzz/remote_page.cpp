@@ -2,14 +2,12 @@
 #include "support/remote_page.h"
 
 #include "fuzz/support/fuzzer.h"
+#include "fuzz/support/qt_application.h"
 
 namespace {
 
 struct Desk {
-    int count = 1;
-    std::array<char, 2> name{'a'};
-    std::array<char*, 2> arguments{name.data()};
-    Webcam::WebcamApplication application{count, arguments.data()};
+    QtApplication<Webcam::WebcamApplication> application;
     RunningProgram program{withRemoteControl()};
     RemotePage page{pageAddress(program)};
 };

@@ -7,6 +7,7 @@
 #include "desktop/remote/server/remote_control_server.h"
 #include "foundation/log.h"
 #include "fuzz/support/fuzzer.h"
+#include "fuzz/support/qt_application.h"
 #include "support/scratch_pc.h"
 
 namespace {
@@ -24,10 +25,7 @@ struct Server {
         server.runServer();
     }
 
-    int count = 1;
-    std::array<char, 2> name{'a'};
-    std::array<char*, 2> arguments{name.data()};
-    QCoreApplication application{count, arguments.data()};
+    QtApplication<QCoreApplication> application;
     ScratchPc pc;
     Webcam::AppSettings settings;
     Webcam::RemoteControlServer server;
