@@ -95,10 +95,13 @@ void decode(benchmark::State& state, const std::function<void(std::shared_ptr<AV
     config.width = 1920;
     config.height = 1080;
     media::MjpegDecoder decoder(config, {onFrame});
-    measureProcessorTime(state, [&] {
+    const auto send = [&] {
         decoder.post(std::as_bytes(std::span(sample)), 0, 0);
         arrived.acquire();
-    });
+    };
+    for (int i = 0; i < 10; ++i)
+        send();  // The first pictures also pay for their memory.
+    measureProcessorTime(state, send);
 }
 
 void wholeRoad(benchmark::State& state) {
