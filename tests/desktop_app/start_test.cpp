@@ -10,11 +10,10 @@
 
 #include <gtest/gtest.h>
 
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 namespace {
-
-constexpr int kPatience = 60000;
 
 class StartTest : public testing::Test {
 protected:

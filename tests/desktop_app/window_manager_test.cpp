@@ -6,11 +6,10 @@
 #include <gtest/gtest.h>
 
 #include "support/camsim.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 namespace {
-
-constexpr int kPatience = 30000;
 
 /// A program that runs beside the test and is asked to end with it.
 class Running : public QProcess {
@@ -42,10 +41,6 @@ protected:
         program_.emplace(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList(),
                          environment_);
         ASSERT_TRUE(comes([&] { return geometry() == QRect(60, 88, 1320, 724); }));
-    }
-
-    static bool comes(const std::function<bool()>& condition) {
-        return QTest::qWaitFor(condition, kPatience);
     }
 
     QString run(const QString& command) const {

@@ -12,6 +12,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "support/camsim.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 /// Writes down the names of all signals that an object sends, in their order.
@@ -64,8 +65,3 @@ private:
     std::unique_ptr<Webcam::CameraKorva> camera_;
     std::unique_ptr<SignalRecorder> signals_;
 };
-
-/// Handles events until the condition holds, for at most `limit` milliseconds.
-inline bool comes(const std::function<bool()>& condition, int limit = 10000) {
-    return QTest::qWaitFor(condition, limit);
-}

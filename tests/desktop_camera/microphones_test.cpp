@@ -8,13 +8,12 @@
 #include "desktop/common/kor_translator.h"
 #include "platform/system/clock.h"
 #include "support/camsim.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 using namespace Webcam;
 
 namespace {
-
-constexpr int kPatience = 20'000;
 
 class Microphones : public testing::Test {
 protected:
@@ -103,7 +102,7 @@ TEST_F(Microphones, LookOnceMoreAfterAChangeDuringADetection) {
     Camsim::tell({"unplug", cameras.serial(1)});
     audio.detectAudioDevice();  // The first one hasn't delivered its list yet.
     audio.detectAudioDevice();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return found.count() == 2; }, kPatience));
+    ASSERT_TRUE(comes([&] { return found.count() == 2; }));
     EXPECT_EQ(audio.audioDevices().size(), 1);
     EXPECT_FALSE(found.wait(200));
 }

@@ -181,7 +181,8 @@ TEST(PersonSelection, GivesWayToTheModeThatIsChosenMeanwhile) {
     camera->autoTrackClicked(CameraKorva::App);
     camera->whiteBoardClicked(CameraKorva::App);
     startPreview(camera);
-    EXPECT_FALSE(comes([&] { return !camera->whiteBoardMode(); }, 1500)) << "it looked again after 700 ms";
+    EXPECT_FALSE(QTest::qWaitFor([&] { return !camera->whiteBoardMode(); }, 1500))
+        << "it looked again after 700 ms";
 }
 
 TEST(PersonSelection, StaysInsideTheTrackingArea) {

@@ -173,7 +173,7 @@ TEST(CameraSettings, ALateReportDoesNotBringPrivacyBack) {
     EXPECT_TRUE(reported(true));
     camera->setPrivacyModeChecked(false);
     EXPECT_FALSE(reported(true));
-    EXPECT_TRUE(comes([&] { return reported(true); }, 5000)) << "after its second the report counts again";
+    EXPECT_TRUE(comes([&] { return reported(true); })) << "after its second the report counts again";
 }
 
 TEST(CameraSettings, PrivacyIsSwitchedOnce) {

@@ -94,7 +94,7 @@ TEST(CameraMonitor, NoticesACameraThatIsGone) {
     Camsim::tell({"unplug", camera.serial()});
     QStringList told;
     const auto heard = [&](const char* signal) {
-        return comes([&] { return (told += camera.told()).contains(signal); }, 15000) ? clock.elapsed() : -1;
+        return comes([&] { return (told += camera.told()).contains(signal); }) ? clock.elapsed() : -1;
     };
     EXPECT_GE(heard("rescanDevice"), 5000 - 2 * kPollInterval);
     EXPECT_GE(heard("uvcConnectionFailed"), 10000 - 2 * kPollInterval);

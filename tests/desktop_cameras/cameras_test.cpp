@@ -13,15 +13,12 @@
 #include "desktop/common/event_tracker.h"
 #include "platform/devices/device_events.h"
 #include "support/camsim.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 using namespace Webcam;
 
 namespace {
-
-bool comes(const std::function<bool()>& condition) {
-    return QTest::qWaitFor(condition, 30'000);
-}
 
 /// The cameras as the program has them, with the system's notices of plugging.
 class ConnectedCameras : public testing::Test {

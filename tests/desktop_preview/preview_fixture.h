@@ -9,6 +9,7 @@
 
 #include "camsim/frame_code.h"
 #include "support/camsim.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 /// The number that the simulated camera wrote into the picture.
@@ -18,9 +19,4 @@ inline std::optional<std::uint32_t> numberOf(QVideoFrame frame) {
                                        frame.width(), frame.height());
     frame.unmap();
     return code ? std::optional(code->number) : std::nullopt;
-}
-
-/// Handles events until the condition holds, for at most ten seconds.
-inline bool comes(const std::function<bool()>& condition) {
-    return QTest::qWaitFor(condition, 10000);
 }

@@ -14,13 +14,9 @@
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 #include "platform/system/message_pipe.h"
 #include "support/camsim.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 #include "support/virtual_camera.h"
-
-/// Handles events until the condition holds, for at most twenty seconds.
-inline bool comes(const std::function<bool()>& condition) {
-    return QTest::qWaitFor(condition, 20000);
-}
 
 /// A pipe of the service that answers as the test says.
 class ServedPipe {

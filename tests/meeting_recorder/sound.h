@@ -12,6 +12,7 @@
 #include <gmock/gmock.h>
 
 #include "desktop/common/app_settings.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 using Sound = std::vector<float>;  ///< Mono, at 48 kHz unless said otherwise.
@@ -65,9 +66,6 @@ protected:
     InMeetingFolder() { QDir().mkpath(folder); }
 
     [[nodiscard]] QStringList files() const { return QDir(folder).entryList(QDir::Files); }
-    [[nodiscard]] static bool soon(const std::function<bool()>& holds) {
-        return QTest::qWaitFor(holds, 30000);
-    }
 
     ScratchPc pc;
     Webcam::AppSettings settings;

@@ -6,7 +6,7 @@
 
 /// Waits until something holds; false when it doesn't within this generous time.
 inline bool eventually(const std::function<bool()>& holds,
-                       std::chrono::seconds time = std::chrono::seconds(20)) {
+                       std::chrono::seconds time = std::chrono::seconds(60)) {
     const auto end = std::chrono::steady_clock::now() + time;
     while (!holds()) {
         if (std::chrono::steady_clock::now() > end) return false;

@@ -6,12 +6,11 @@
 #include <QQuickStyle>
 
 #include "desktop/common/build_info.h"
+#include "support/patience.h"
 
 using namespace Webcam;
 
 namespace {
-
-const int kPatienceMs = qEnvironmentVariableIsSet("IMPATIENT") ? 5000 : 30000;  ///< For who mends a test.
 
 void failOnQmlWarning(QtMsgType type, const QMessageLogContext& context, const QString& text) {
     const bool ofQml =
@@ -78,13 +77,13 @@ QWindow* focusWindowOr(QWindow& window) {
 }  // namespace
 
 bool eventually(const std::function<bool()>& condition) {
-    return QTest::qWaitFor(condition, kPatienceMs);
+    return QTest::qWaitFor(condition, kPatience);
 }
 
 RunningProgram::RunningProgram() : RunningProgram(Options{}) {}
 
 RunningProgram::RunningProgram(const Options& options)
-    : patience_(kPatienceMs), previousHandler_(qInstallMessageHandler(failOnQmlWarning)) {
+    : patience_(kPatience), previousHandler_(qInstallMessageHandler(failOnQmlWarning)) {
     if (QQuickStyle::name() != "Basic") QQuickStyle::setStyle("Basic");
     entrance_ = options.entrance;
     if (!options.cameras.empty()) camsim_.emplace(options.cameras);
@@ -107,7 +106,7 @@ void RunningProgram::start() {
     if (!program_->loadViews()) throw std::runtime_error(program_->lastQmlError().toStdString());
     EXPECT_TRUE(eventually([&] { return workspaceOf(window()) != nullptr; }));
     if (!entrance_) evaluate("previewer.coldStartPlayed = true");
-    EXPECT_TRUE(QTest::qWaitForWindowExposed(&window(), kPatienceMs));
+    EXPECT_TRUE(QTest::qWaitForWindowExposed(&window(), kPatience));
     EXPECT_TRUE(eventually([&] { return window().property("windowRestored").toBool(); }));
     if (!camsim_) return;
     EXPECT_TRUE(eventually([&] { return evaluate("rightPanel.width") == 280; }))
