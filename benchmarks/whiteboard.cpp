@@ -50,9 +50,11 @@ void effect(benchmark::State& state) {
     if (!WriteWhiteboardFile(frame.config.path, boards)) return state.SkipWithError("no file");
     SharedFxContext context;
     const auto whiteboard = CreateEffect(USE_SMART_WHITEBOARD);
-    measureProcessorTime(state, [&] {
+    const auto apply = [&] {
         if (whiteboard->Apply(context, frame) == IEffect::Result::Drop) state.SkipWithError("dropped");
-    });
+    };
+    apply();  // The first picture also pays for reading the file.
+    measureProcessorTime(state, apply);
     std::filesystem::remove(frame.config.path);
 }
 
