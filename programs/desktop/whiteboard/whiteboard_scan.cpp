@@ -2,12 +2,11 @@
 
 #include <QDir>
 #include <QImage>
-#include <QTemporaryFile>
+#include <QStandardPaths>
 
 #include <opencv2/core/mat.hpp>
 
 #include "desktop/common/log.h"
-#include "desktop/common/path_helper.h"
 #include "desktop/preview/video_frames.h"
 #include "desktop/whiteboard/whiteboard_detectors.h"
 #include "platform/system/clock.h"
@@ -33,20 +32,17 @@ bool awaitCalmCamera(const std::stop_token& stop, const WhiteboardScan::Sources&
     return sleep(waited ? kCalmAfterZoom + kCalmAfterSettling : kCalmAfterZoom, stop);
 }
 
-/// Empty on failure. The folder may be every user's, so the picture is written as a file that is this user's
-/// alone and then takes its name.
+/// Empty on failure. The system's temporary folder won't do: the users of a PC may share it.
 QUrl saveThumbnail(const cv::Mat& frame) {
-    const QDir folder(PathHelper::GetTempDir() + "/Korvel/Zevudo-verezod/Thumbnail");
+    const QDir folder(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) +
+                      "/Korvel/Zevudo-verezod/Thumbnail");
     const QString path = folder.filePath("SmartWhiteBoard.jpg");
     const QImage image(frame.data, frame.cols, frame.rows, static_cast<qsizetype>(frame.step),
                        QImage::Format_BGR888);
-    QTemporaryFile file(path);
-    QFile::remove(path);
-    if (!folder.mkpath(".") || !file.open() || !image.save(&file, "JPG") || !file.rename(path)) {
+    if (!folder.mkpath(".") || !image.save(path, "JPG")) {
         LOG_W() << "failed to save the scanned picture: " << path;
         return {};
     }
-    file.setAutoRemove(false);
     return QUrl::fromLocalFile(path);
 }
 
