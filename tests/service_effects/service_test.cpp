@@ -65,17 +65,18 @@ class ServiceWithBlur : public testing::Test {
 protected:
     void SetUp() override {
         cv::imwrite(room, scene::picture({1280, 720}));
+        cv::imwrite(board, cv::Mat(720, 1280, CV_8UC3, cv::Scalar::all(200)));
         for (const char* serial : {"SN1", "SN2"})
             Camsim::tell({"set", serial, "scene=" + room});
         useCamera(0);
     }
 
-    static std::string useCamera(std::size_t index) {
+    static std::string useCamera(std::size_t index, bool blurred = true) {
         std::vector<uvc::UVCCameraInfo> cameras;
         bool ignored = false;
         uvc::GetCameraList(cameras, ignored);
         const VirtualCamParam stored{
-            .name = cameras.at(index).display_name, .enable_bokeh = true, .last_used = true};
+            .name = cameras.at(index).display_name, .enable_bokeh = blurred, .last_used = true};
         EXPECT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&stored, 1}));
         return stored.name;
     }
@@ -104,6 +105,7 @@ protected:
     const std::vector<std::string> start{"1280", "720", "30"};
     ScratchPc pc;
     const std::string room = (pc.folder() / "scene.png").string();
+    const std::string board = (pc.folder() / "board.png").string();  ///< Nothing on it is sharp.
     Camsim cameras{{"--camera", "4c06:SN1", "--camera", "4c04:SN2"}};
     Viewer viewer;
 };
@@ -130,8 +132,6 @@ TEST_F(ServiceWithBlur, DoesNotShowTheRoomWhenPrivacyModeEnds) {
 }
 
 TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitForTheDesktopProgram) {
-    const std::string board = (pc.folder() / "board.png").string();
-    cv::imwrite(board, cv::Mat(720, 1280, CV_8UC3, cv::Scalar::all(200)));
     RunningService service(start);
     service.beat();
     ASSERT_TRUE(viewer.seesFace(720));
@@ -142,7 +142,7 @@ TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitFor
         if (command) RunningService::control(*command, None, "USE_BACKGROUND_BLUR");
         ASSERT_TRUE(grows(viewer.sharpRooms));
         Camsim::tell({"set", "SN1", "scene=" + board});
-        ASSERT_TRUE(grows(viewer.blurredRooms));  // Nothing is sharp on an empty board.
+        ASSERT_TRUE(grows(viewer.blurredRooms));
         const int before = viewer.sharpRooms;
         Camsim::tell({"set", "SN1", "mode=0", "scene=" + room});
         ASSERT_TRUE(viewer.seesFace(720));
@@ -163,7 +163,18 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
         ASSERT_TRUE(eventually([type] { return RunningService::status().type() == type; }));
     }
     Camsim::tell({"set", "SN1", "mode=0"});
-    EXPECT_TRUE(grows(viewer.blurredRooms));
+    ASSERT_TRUE(grows(viewer.blurredRooms));
+
+    // It is this camera's, and doesn't come back on another.
+    Camsim::tell({"set", "SN1", "mode=8"});
+    RunningService::control(USE_SMART_WHITEBOARD);
+    ASSERT_TRUE(grows(viewer.sharpRooms));
+    Camsim::tell({"set", "SN2", "scene=" + board});
+    useCamera(1, false);
+    RunningService::control(USE_NORMAL);
+    ASSERT_TRUE(grows(viewer.blurredRooms));
+    Camsim::tell({"set", "SN2", "scene=" + room});
+    EXPECT_TRUE(grows(viewer.sharpRooms));
 }
 
 TEST_F(ServiceWithBlur, EndsAPauseThatNobodyRenews) {

@@ -245,7 +245,9 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
 
     std::lock_guard lock(configLock_);
     if (status_.deviceDisplayName != camera_.display_name) {
-        reported_ = {};  // That was another camera's, and so was the whiteboard.
+        // These were another camera's, and so was the whiteboard.
+        reported_ = {};
+        pausedEffect_.reset();
         if (!status_.deviceDisplayName.empty() && config_.type == USE_SMART_WHITEBOARD)
             config_.type = USE_NORMAL;
     }
