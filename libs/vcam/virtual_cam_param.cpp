@@ -201,6 +201,14 @@ bool WriteVirtualCamParams(const std::filesystem::path& path, std::span<const Vi
     return files::replace(path, document.dump(4, ' ', false, json::error_handler_t::replace) + "\n");
 }
 
+int appliedFilterStrength(std::string_view filter, int strength) {
+    float scale = 1;
+    if (filter == "style_makeup/ailingzhuang") scale = 0.8F;
+    if (filter == "style_makeup/oumei") scale = 0.7F;
+    // In single precision: 0.7 of 50 is then 35, and in double precision it would be 34.
+    return static_cast<int>(scale * static_cast<float>(strength));
+}
+
 CamDefaultParam ReadLastUsedParam(const std::filesystem::path& path) try {
     CamDefaultParam param;
     for (const json& entry : parsePatiently(path)) {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 /// The parameter file: the virtual camera's settings for each camera. The desktop program writes it; the
@@ -94,6 +95,11 @@ struct CamDefaultParam {
     std::int32_t beaty_smooth = 0;
     std::int32_t beaty_clear = 0;
 };
+
+/// The entries hold a beauty filter's strength and a template's smoothing as the user sets them. The effect
+/// gets less of what is too heavy at full strength, by a command as well as from the file.
+int appliedFilterStrength(std::string_view filter, int strength);
+inline constexpr int kSmoothingDivisor = 2;
 
 /// Reads the entry marked as last used; without one, the last. Without a file, or when it doesn't parse even
 /// after 200 ms (somebody may be writing it), everything has its initial value. The same holds when an

@@ -124,6 +124,12 @@ TEST(DefaultParameters, ChooseTheEffect) {
     EXPECT_EQ(result().type, USE_BACKGROUND_REPLACE_IMAGE);
     EXPECT_EQ(result().path, "image");
 
+    file.beaty_name = "style_makeup/ailingzhuang";
+    file.beaty_strength = 55;
+    file.beaty_smooth = 45;
+    EXPECT_EQ(result().beauty.beautyStrength, 44);  // As the desktop program sends them.
+    EXPECT_EQ(result().beauty.beautySmooth, 22);
+
     OverlayScene scene;
     *scene.add_items() = item(7);
     file.sn = "SN1";

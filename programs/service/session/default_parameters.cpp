@@ -38,8 +38,12 @@ void ApplyTo(const CamDefaultParam& defaults, CameraConfig& config) {
         config.blurMode = defaults.blur_mode;
     }
     if (defaults.enable_backgroup_replace) applyReplacement(defaults, config);
-    config.beauty = {defaults.beaty_name,   defaults.beaty_template, defaults.beaty_strength,
-                     defaults.beaty_whiten, defaults.beaty_smooth,   defaults.beaty_clear};
+    config.beauty = {.beautyName = defaults.beaty_name,
+                     .beautyTemplate = defaults.beaty_template,
+                     .beautyStrength = appliedFilterStrength(defaults.beaty_name, defaults.beaty_strength),
+                     .beautyWhiten = defaults.beaty_whiten,
+                     .beautySmooth = defaults.beaty_smooth / kSmoothingDivisor,
+                     .beautyClear = defaults.beaty_clear};
     OverlaySettings overlays = LoadOverlaySceneFromDisk(defaults.sn, "16_9").value_or(OverlaySettings{});
     config.overlayEnabled = overlays.enabled;
     config.overlayLayers = std::move(overlays.items);

@@ -17,16 +17,8 @@ const QStringList MakeupStyleNames{"style_makeup/qise",         "style_makeup/na
                                    "style_makeup/ailingzhuang", "style_makeup/touxianggan",
                                    "style_makeup/oumei",        "style_makeup/zhiyafangzhuang"};
 
-struct Filter {
-    const char* textKey;
-    float scale = 1;  ///< Some filters are too heavy at the library's full strength.
-};
-constexpr std::array<Filter, 6> kFilters{{{"color"},
-                                          {"milk_tea"},
-                                          {"love_ling_makeup", 0.8F},
-                                          {"avatar_feeling"},
-                                          {"european_american", 0.7F},
-                                          {"intelligent_makeup _imitation"}}};
+constexpr std::array kTextKeys{"color",          "milk_tea",          "love_ling_makeup",
+                               "avatar_feeling", "european_american", "intelligent_makeup _imitation"};
 constexpr int kDefaultStrength = 50;
 
 }  // namespace
@@ -36,12 +28,12 @@ BeautyInfoRoleViewModel::BeautyInfoRoleViewModel(BoundCamera& camera)
           camera,
           {.names = MakeupStyleNames, .selectedRole = Selected, .storedName = &VirtualCamParam::beaty_name}),
       file_(PathHelper::GetAppLocalDataDir() + "/custom_beaty.json") {
-    for (const Filter& filter : kFilters) {
+    for (const char* const textKey : kTextKeys) {
         const int id = rowCount();
         appendItem({{Id, id},
                     {Strength, kDefaultStrength},
                     {LocalSource, QUrl::fromLocalFile(resourcesFolder() + QString("/beaty/%1.jpg").arg(id))},
-                    {Name, filter.textKey}});
+                    {Name, textKey}});
     }
     loadFile();
 }
@@ -84,9 +76,9 @@ void BeautyInfoRoleViewModel::resetAllFilters() {
 
 void BeautyInfoRoleViewModel::applyStrength(int /*role*/) {
     emit selectIdStrengthChanged();
-    // In single precision: 0.7 of 50 is then 35, and in double precision it would be 34.
-    const int sent = static_cast<int>(kFilters.at(selectId()).scale * static_cast<float>(selectIdStrength()));
-    camera_.send(USE_BYTEDANCE_EFFECT, None, selectedName().toStdString(), std::to_string(sent));
+    const std::string filter = selectedName().toStdString();
+    camera_.send(USE_BYTEDANCE_EFFECT, None, filter,
+                 std::to_string(korva::vcam::appliedFilterStrength(filter, selectIdStrength())));
 }
 
 void BeautyInfoRoleViewModel::sendNone() {

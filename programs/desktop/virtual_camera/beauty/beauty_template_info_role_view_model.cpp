@@ -44,7 +44,7 @@ constexpr std::array<Strength, 3> kStrengths{{
      "smoothing",
      &VirtualCamParam::beaty_smooth,
      BEAUTY_SMOOTH,
-     2,
+     korva::vcam::kSmoothingDivisor,
      &Model::selectIdSmoothChanged},
     {Model::RoleClear,
      {30, 20, 25},
