@@ -16,13 +16,10 @@ ControlType SmartWhiteboardEffect::GetControlType() const {
     return USE_SMART_WHITEBOARD;
 }
 
-IEffect::Result SmartWhiteboardEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
+IEffect::Result SmartWhiteboardEffect::Apply(SharedFxContext&, PipelineFrame& frame) {
     const cv::Size size(frame.frame->width, frame.frame->height);
     const Source source{.path = frame.config.path, .pathRevision = frame.config.pathRevision, .size = size};
-    if (source_ != source) {
-        LoadJson(source);
-        context.TrimFramePool(size.width, size.height);
-    }
+    if (source_ != source) LoadJson(source);
     if (brightness_.corners.empty()) return Result::Keep;
 
     if (!SharedFxContext::PackI420(frame, plain_)) return Result::Drop;
@@ -57,10 +54,7 @@ void SmartWhiteboardEffect::LoadJson(const Source& source) {
 }
 
 void SmartWhiteboardEffect::ReleaseResources(SharedFxContext&) {
-    source_.reset();
-    brightness_.corners.clear();
-    colours_.corners.clear();
-    plain_.release();
+    *this = SmartWhiteboardEffect();
 }
 
 }  // namespace korva::vcam

@@ -15,15 +15,8 @@ extern "C" {
 
 namespace korva::vcam {
 
-namespace {
-constexpr int kScalers = 5;
-}
-
 SharedFxContext::SharedFxContext(CapabilityDetection::Detect detect)
-    : pool_(std::make_shared<Pool>()),
-      scalers_(kScalers),
-      detection_(std::move(detect)),
-      models_(detection_.result()) {}
+    : pool_(std::make_shared<Pool>()), detection_(std::move(detect)), models_(detection_.result()) {}
 
 std::shared_ptr<AVFrame> SharedFxContext::AcquireFrame(int width, int height, int pixelFormat,
                                                        int alignment) {

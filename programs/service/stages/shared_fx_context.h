@@ -42,11 +42,10 @@ public:
     [[nodiscard]] static bool ConvertMatToFrame(const cv::Mat& image, AVFrame& picture, int sourceFormat,
                                                 int targetFormat);
 
-    // These three are for the effect stage's thread.
+    // These two are for the effect stage's thread.
     EffectModels& models() { return models_; }
     /// At most one background video is open at a time.
     media::FFmpegReader& BackgroundVideoReader() { return videoReader_; }
-    FrameUtil::ScalerCache& scalers() { return scalers_; }
 
 private:
     struct Pool {
@@ -55,7 +54,6 @@ private:
     };
     /// Pictures that are still held find their way back, or end with their holder.
     std::shared_ptr<Pool> pool_;
-    FrameUtil::ScalerCache scalers_;
     CapabilityDetection detection_;
     EffectModels models_;
     media::FFmpegReader videoReader_;
