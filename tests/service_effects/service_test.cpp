@@ -122,7 +122,8 @@ TEST_F(ServiceWithBlur, NeverShowsTheRoomOnAGraphicsCard) {
 }
 
 TEST_F(ServiceWithBlur, DoesNotShowTheRoomWhenPrivacyModeEnds) {
-    Camsim::tell({"set", "SN1", "privacy=1"});
+    // It ends because the user has tapped the camera, for its gimbal to return.
+    Camsim::tell({"set", "SN1", "privacy=1", "click=2"});
     RunningService service(start);
     service.beat();
     ASSERT_TRUE(eventually([] { return RunningService::status().alg_fps() > 0; }));

@@ -341,10 +341,10 @@ bool CameraSession::effectWaitsForRoom() const {
 }
 
 void CameraSession::OnPrivacyState(const PrivacyMonitor::State& state) {
-    constexpr int kCloseEffects = 2;
+    constexpr int kReturn = 2;
     std::lock_guard lock(configLock_);
-    if (state.privacyOn && config_.type == USE_SMART_WHITEBOARD) config_.type = USE_NORMAL;
-    if (state.state == kCloseEffects && config_.type != USE_NORMAL) {
+    // Both turn the camera away from the board. A blur or a background stays: it goes on hiding the room.
+    if (config_.type == USE_SMART_WHITEBOARD && (state.privacyOn || state.state == kReturn)) {
         LOG_I() << "close Service Fun ";
         config_.type = USE_NORMAL;
     }
