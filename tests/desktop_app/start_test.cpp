@@ -59,6 +59,8 @@ protected:
         return false;
     }
 
+    void comesBack(const QStringList& arguments) const;
+
     ScratchPc pc_;
     const QString data_ =
         QString::fromStdString((pc_.home() / ".local/share/Korvel/OstrelZeruzezera").string());
@@ -121,8 +123,9 @@ TEST_F(StartTest, SaysWhyItCannotStart) {
         << reason.toStdString();
 }
 
-TEST_F(StartTest, RestartsAfterTheOldProcessAndLosesNoSetting) {
-    const auto old = start("restarting_desktop");
+/// Runs restarting_desktop, which must leave one new process behind.
+void StartTest::comesBack(const QStringList& arguments) const {
+    const auto old = start("restarting_desktop", arguments);
     ASSERT_TRUE(old->waitForStarted(kPatience));
     const qint64 oldProcess = old->processId();
     ASSERT_TRUE(old->waitForFinished(kPatience));
@@ -143,6 +146,14 @@ TEST_F(StartTest, RestartsAfterTheOldProcessAndLosesNoSetting) {
     EXPECT_EQ(processes.size(), 1);
     for (const int id : processes)
         kill(id, SIGTERM);
+}
+
+TEST_F(StartTest, RestartsAfterTheOldProcessAndLosesNoSetting) {
+    comesBack({});
+}
+
+TEST_F(StartTest, ComesBackWhenItIsStartedAgainWhileItEnds) {
+    comesBack({"quit"});
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include <QGuiApplication>
+#include <QProcess>
 #include <QTimer>
 #include <QWindow>
 
@@ -6,14 +7,18 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/shell/qml_helper.h"
 
-// The desktop program with a hasty user: he changes settings and restarts it at once, but only once.
+// The desktop program with a hasty user: he changes settings and restarts it at once, but only once. With the
+// argument "quit" he quits it instead, and starts it again before it has ended.
 static void changeAndRestart() {
-    if (QCoreApplication::arguments().contains("Restart")) return;
-    QTimer::singleShot(500, [] {
+    const QStringList arguments = QCoreApplication::arguments();
+    if (arguments.contains("Restart")) return;
+    QTimer::singleShot(500, [quits = arguments.contains("quit")] {
         Webcam::AppSettings::instance()->setCloseWindowType(0);
         for (QWindow* window : QGuiApplication::topLevelWindows())
             if (window->objectName() == "mainWin") window->setProperty("normalWidth", 1333);
-        Webcam::QmlHelper::instance()->restartApp();
+        if (!quits) return Webcam::QmlHelper::instance()->restartApp();
+        QProcess::execute(QCoreApplication::applicationFilePath());
+        QCoreApplication::exit(0);
     });
 }
 Q_COREAPP_STARTUP_FUNCTION(changeAndRestart)

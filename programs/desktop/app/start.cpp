@@ -4,6 +4,7 @@
 #include <QMessageBox>
 #include <QQuickStyle>
 #include <QWindow>
+#include <atomic>
 #include <iostream>
 
 #include "desktop/app/hwaccel_start.h"
@@ -146,8 +147,11 @@ int runDesktopProgram(int argc, char* argv[]) {
     Program program(application);
     const HwaccelStart hwaccel;
     timer.log("Init model and engine");
+    std::atomic<int> unheardStarts = 0;
     instance.receive([&](const std::string& arguments) {
-        QMetaObject::invokeMethod(&application, [&program, text = QString::fromStdString(arguments)] {
+        ++unheardStarts;
+        QMetaObject::invokeMethod(&application, [&, text = QString::fromStdString(arguments)] {
+            --unheardStarts;
             program.onOtherStart(text);
         });
     });
@@ -161,16 +165,18 @@ int runDesktopProgram(int argc, char* argv[]) {
     program.previewer.closePreview(true);
     program.whiteboard.surface().setIsSmartboard(false);
 
-    if (result == kRestartExitCode) {
-        LOG_W() << "restarting app....";
-        LOG_I() << "Restart return value: "
-                << platform::startDetached({platform::ownProgramFile(), {kRestart}});
-    }
     ReportCloseApp(program.cameras, result == kRestartExitCode ? "others" : "system_tray");
     program.saveAll();
     program.events.Terminate();
     finishSending(program.updates.installer());
     dekto::DestroyAppMonitor(crashMonitor);
+    // Last, since the new process waits only a short time for the end of this one. A user who has started the
+    // program again while it was ending gets it back too.
+    if (result == kRestartExitCode || unheardStarts > 0) {
+        LOG_W() << "restarting app....";
+        LOG_I() << "Restart return value: "
+                << platform::startDetached({platform::ownProgramFile(), {kRestart}});
+    }
     platform::endOwnProcess(0);
 }
 
