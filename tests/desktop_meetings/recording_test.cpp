@@ -235,6 +235,15 @@ TEST(Meeting, TellsOfAMissingLoudspeakerUntilOneIsHeard) {
     EXPECT_TRUE(app.hides(notice));
 }
 
+TEST(Meeting, HearsAnotherMicrophoneWhenItsOnlyCameraIsUnplugged) {
+    std::optional<SoundServer> server;
+    MeetingProgram app({.prepare = [&](const ScratchPc& pc, AppSettings&) { server.emplace(pc); }});
+    app.record();
+    ASSERT_TRUE(app->microphones.isSelectedMicrophoneFromCamera());
+    Camsim::tell({"unplug", app.serial()});
+    EXPECT_TRUE(eventually([&] { return !app->microphones.isSelectedMicrophoneFromCamera(); }));
+}
+
 TEST(Meeting, FollowsTheRemindersOfACall) {
     std::optional<SoundServer> server;
     MeetingProgram app({.prepare = [&](const ScratchPc& pc, AppSettings&) { server.emplace(pc); }});

@@ -181,7 +181,7 @@ TEST_F(RecorderWithSoundServer, FollowsTheDefaultLoudspeakerAndOutlivesTheMicrop
     record(200ms);
     ASSERT_TRUE(recorder.StopRecording(true));
 
-    EXPECT_THAT(told, ElementsAre("restarted", "restarted", "source failed", "mp3", "complete"));
+    EXPECT_THAT(told, ElementsAre("restarted", "mp3", "complete"));
     const Sound sound = mp3();
     EXPECT_NEAR(secondsOf(sound), recordedSeconds(), 0.04);
     EXPECT_GT(secondsOfTone(sound, 500), 0.4);

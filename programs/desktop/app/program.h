@@ -51,7 +51,7 @@ public:
     EventTracker events;
     CameraZeruzezera cameras;
     AudioZeruzezera microphones{
-        {.hasActive = [this] { return cameras.camera() != nullptr; },
+        {.hasActive = [this] { return cameras.camera() || meetings.current.isOn(); },
          .isMicrophoneValid =
              [this](const QString& name) { return cameras.IsCameraAudioDeviceValid(name); }}};
     VirtualCameraZeruzezera virtualCamera;

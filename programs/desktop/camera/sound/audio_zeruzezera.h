@@ -27,8 +27,8 @@ class AudioZeruzezera : public QObject {
     Q_PROPERTY(bool hasOstrelAudioDevice READ hasOstrelAudioDevice NOTIFY hasOstrelAudioDeviceChanged)
 
 public:
-    /// What the cameras know.
     struct Cameras {
+        /// Whether a camera is active, or a meeting that may have outlived its camera.
         std::function<bool()> hasActive;
         /// Whether the microphone of this name works, as far as the cameras can tell.
         std::function<bool(const QString& name)> isMicrophoneValid;
@@ -49,7 +49,8 @@ public:
     AudioInputDeviceZeruzezera& inputDevice() { return inputDevice_; }
     float microphoneVolume() const { return inputDevice_.volume(); }
 
-    /// Looks for microphones, if a camera is active. During a detection it looks once more after that.
+    /// Looks for microphones, if a camera or a meeting is active. During a detection it looks once more after
+    /// that.
     Q_INVOKABLE
     void detectAudioDevice();
     void detectAudioDeviceIfIdle();

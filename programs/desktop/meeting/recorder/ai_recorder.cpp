@@ -247,6 +247,11 @@ void AiRecorder::onMicDeviceChanged() {
         LOG_I() << "Mic device index changed but device name/ID unchanged, skipping reinitialization";
         return;
     }
+    // Where there is no loudspeaker either, a restart would end the recording.
+    if (micMissing_ && microphones_.audioDevices().isEmpty()) {
+        LOG_I() << "No microphone is left, its stream stays silent until there is one";
+        return;
+    }
     LOG_I() << "Mic device changed: " << selected_mic_ << " -> " << name;
     LOG_I() << "Mic device changed during recording, restarting capture...";
     RestartAudioCapture();
