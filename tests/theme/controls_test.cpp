@@ -299,6 +299,8 @@ TEST_F(ControlsTest, FolderAddressesBecomePaths) {
     for (const char* address : {"file:///D:/Videos", "file:///home/user/My%20videos", "file://server/share"})
         evaluate(QString("it.choose('%1')").arg(address));
     EXPECT_THAT(said(), ElementsAre("D:/Videos", "/home/user/My videos", "//server/share"));
+    const double width = evaluate("it.txt = '/'; it.implicitWidth").toDouble();
+    EXPECT_GT(evaluate("it.txt = '/<b></b>'; it.implicitWidth").toDouble(), width) << "no part is markup";
 }
 
 TEST_F(ControlsTest, DraggableWindowKnowsItsEdges) {

@@ -22,6 +22,7 @@ Text {
     horizontalAlignment: Text.AlignHCenter
     verticalAlignment: Text.AlignVCenter
     elide: Text.ElideRight
+    textFormat: Text.PlainText  // It may be a name that somebody gave.
 
     Behavior on color {
         ColorAnimation { duration: KorUI.durationAnimationFast }

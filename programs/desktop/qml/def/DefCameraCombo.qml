@@ -36,7 +36,6 @@ AbstractButton {
     contentItem: CustomText {
         id: label
         text: combo.text
-        textFormat: Text.PlainText
         font { pixelSize: 13; weight: Font.Medium }
         horizontalAlignment: Text.AlignLeft
         truncatedToolTipEnabled: true

@@ -61,7 +61,6 @@ ListView {
             CustomText {
                 Layout.fillWidth: true
                 text: row.text
-                textFormat: Text.PlainText
                 font.pixelSize: 13
                 horizontalAlignment: Text.AlignLeft
             }

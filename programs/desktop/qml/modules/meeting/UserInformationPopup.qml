@@ -36,7 +36,6 @@ CustomPopup {
             padding: 8
             text: UserInformation.userId === "" ? TS.korTr("account_signed_in")
                                                 : TS.korTr("account_signed_in_as").arg(UserInformation.userId)
-            textFormat: Text.PlainText
             horizontalAlignment: Text.AlignLeft
             colorNormal: KorUI.text03
         }

@@ -96,7 +96,6 @@ Item {
             visible: row.editing || editor.faulty
             text: row.conflictWithName !== "" ? TS.korTr("hotkey_conflict_with%1").arg(row.conflictWithName)
                   : TS.korTr(row.registrationFailed ? "hotkey_occupied_by_system" : "moreset_key_hint")
-            textFormat: Text.PlainText
             colorNormal: editor.faulty ? KorUI.error : KorUI.text03
             horizontalAlignment: Text.AlignLeft
             wrapMode: Text.Wrap

@@ -116,7 +116,6 @@ Item {
         width: parent.width + 8
         visible: !nameField.visible
         text: tile.dataName
-        textFormat: Text.PlainText
         maximumLineCount: 1
         font.pixelSize: 11
         colorNormal: tile.dataSelected ? KorUI.text01 : KorUI.text03

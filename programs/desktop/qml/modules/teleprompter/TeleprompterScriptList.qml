@@ -86,7 +86,6 @@ Item {
             }
             contentItem: CustomText {
                 text: row.text
-                textFormat: Text.PlainText
                 font.pixelSize: 13
                 maximumLineCount: 1
                 horizontalAlignment: Text.AlignLeft

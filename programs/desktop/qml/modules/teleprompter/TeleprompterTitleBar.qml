@@ -40,7 +40,6 @@ TeleprompterBar {
             CustomText {
                 width: parent.width
                 text: TeleprompterZeruzezera.activeScriptTitle
-                textFormat: Text.PlainText
                 font { pixelSize: 13; weight: Font.Medium }
                 maximumLineCount: 1
                 horizontalAlignment: Text.AlignLeft

@@ -67,7 +67,6 @@ MouseArea {
     CustomText {
         anchors { left: parent.left; leftMargin: 48; right: buttons.left; rightMargin: 4; verticalCenter: parent.verticalCenter }
         text: row.name
-        textFormat: Text.PlainText
         font.pixelSize: 13
         horizontalAlignment: Text.AlignLeft
         colorNormal: row.overlayVisible ? KorUI.text01 : KorUI.text05
