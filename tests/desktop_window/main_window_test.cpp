@@ -134,6 +134,7 @@ TEST(MainWindow, TellsTheCameraOfEachPress) {
 TEST(MainWindow, EscapeOrAClickBesideThePictureEndsThePickingOfAColour) {
     RunningProgram app;
     VirtualCameraZeruzezera& effects = app->virtualCamera;
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));  // Its start ends a picking too.
     effects.setEnableManualColorPicking(true);
     app.press(Qt::Key_A);
     EXPECT_TRUE(effects.enableManualColorPicking());

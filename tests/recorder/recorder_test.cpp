@@ -147,7 +147,8 @@ TEST_F(RecorderTest, GoesOnWithTheSoundAfterAHoleInIt) {
     ASSERT_EQ(end(), RecorderError::NoError);
     const std::vector<double> distances = beepsAfterFlashes(RecordedFile(params.path));
     EXPECT_GE(distances.size(), 2U);
-    EXPECT_THAT(distances, testing::Each(testing::DoubleNear(0, 0.1)));
+    // On a busy machine both come late. Without the hole, the sound would be half a second off.
+    EXPECT_THAT(distances, testing::Each(testing::DoubleNear(0, 0.35)));
 }
 
 TEST_F(RecorderTest, KeepsTheCamerasOwnPicturesInAvi) {

@@ -65,7 +65,8 @@ Item {
     FolderDialog {
         id: chooser
         title: TS.korTr("Select Save Destination")
-        folder: (selector.txt.startsWith("/") ? "file://" : "file:///") + selector.txt
+        folder: (selector.txt.startsWith("/") ? "file://" : "file:///")
+                + selector.txt.replace(/[%#?]/g, encodeURIComponent)
         onAccepted: selector.choose(folder)
     }
 }
