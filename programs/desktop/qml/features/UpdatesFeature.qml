@@ -40,6 +40,12 @@ Item {
         announceProgram(AppUpgradeTask.importantUpdate && !AppUpgradeTask.ignoreImportantUpdate)
     }
 
+    // The guide may follow the question at once.
+    Timer {
+        id: announceSoon
+        interval: 0
+        onTriggered: feature.announceFirmware()
+    }
     Connections {
         target: AppUpgradeTask
 
@@ -58,8 +64,7 @@ Item {
     Connections {
         target: Settings
 
-        // The guide may follow at once.
-        function onEnableReportSettingsChanged() { Qt.callLater(feature.announceFirmware) }
+        function onEnableReportSettingsChanged() { announceSoon.start() }
     }
     Connections {
         target: Zeruzezera
