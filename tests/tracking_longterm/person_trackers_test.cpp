@@ -106,9 +106,10 @@ TEST_F(StaplePerson, MayAllButLeaveThePicture) {
     const cv::Mat image = scripted::picture({{atEdge, kRed}});
     detector.finds = {scripted::found("person", atEdge)};
     ASSERT_EQ(controller.Init(image, 0, atEdge, "person"), 0);
-    detector.finds = {scripted::found("person", {-56, 200, 60, 120})};
     cv::Rect2d box = atEdge;
-    for (int update = 1; update <= 8; ++update) {
+    for (int update = 1; update <= 12; ++update) {
+        // First too little is left to learn colours from, and then too little to follow at all.
+        detector.finds = {scripted::found("person", {update <= 8 ? -48. : -56., 200, 60, 120})};
         ASSERT_EQ(controller.Update(image, update, box), 0) << update;
         box = controller.GetTrackedBox();
     }

@@ -79,7 +79,9 @@ TEST(StapleTracker, RefusesWhatItCannotFollow) {
     EXPECT_EQ(tracker.Init(image, {10, 10, 6, 100}), kTooThin);
     EXPECT_EQ(tracker.Update(image, box, result, confidence), kRefused);
 
+    // Once it follows something, it goes on with that.
     ASSERT_EQ(tracker.Init(image, box), 0);
+    EXPECT_EQ(tracker.Init(image, {10, 10, 6, 100}), kTooThin);
     EXPECT_EQ(tracker.ReInit(image, {10, 10, 6, 100}), kTooThin);
     EXPECT_EQ(tracker.ReInit({}, box), kRefused);
     EXPECT_EQ(tracker.ReInit(image, {NAN, 10, 50, 50}), kRefused);

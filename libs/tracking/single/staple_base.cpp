@@ -55,7 +55,7 @@ StapleBase::StapleBase(const Settings& settings, std::unique_ptr<StapleFeatures>
 
 int StapleBase::Init(const cv::Mat& image, const cv::Rect2d& box) {
     if (CheckInput(image, box) != status::kOk) return status::kRefused;
-    isReady_ = false;
+    if (const int refusal = checkShape(box)) return refusal;
     target_ = roundedSize(box);
     measureSurroundings();
     const cv::Size patch = scaled(surroundings_, zoom_);
@@ -64,23 +64,25 @@ int StapleBase::Init(const cv::Mat& image, const cv::Rect2d& box) {
     patch_.create(patch, CV_8UC3);
     learnedPatch_.create(patch, CV_8UC3);
     colourPatch_.create(areas_.target + displacements - cv::Size(1, 1), CV_8UC3);
-    if (const int code = seat(image, box)) return code;
+    seat(image, box);
     isReady_ = true;
     learn(image, /*first=*/true);
     return status::kOk;
 }
 
 int StapleBase::ReInit(const cv::Mat& image, const cv::Rect2d& box) {
-    return isReady_ && isTrackable(image, box) ? seat(image, box) : status::kRefused;
+    if (!isReady_ || !isTrackable(image, box)) return status::kRefused;
+    if (const int refusal = checkShape(box)) return refusal;
+    seat(image, box);
+    return status::kOk;
 }
 
-int StapleBase::seat(const cv::Mat& image, const cv::Rect2d& box) {
+void StapleBase::seat(const cv::Mat& image, const cv::Rect2d& box) {
     centre_ = centreOf(box);
     target_ = roundedSize(box);
     measureSurroundings();
     translation_.Init(patch_.size());
     if (scale_) scale_->Init(target_, areas_.target, surroundings_, image.size());
-    return status::kOk;
 }
 
 int StapleBase::track(const cv::Mat& image, const cv::Rect2d& box, cv::Rect2d& result, ResponsePeak& peak) {

@@ -41,6 +41,7 @@ public:
         bool showsResponses = false;  ///< As debug pictures.
     };
 
+    /// If it refuses the box, it goes on with the target before.
     int Init(const cv::Mat& image, const cv::Rect2d& box) override;
     int ReInit(const cv::Mat& image, const cv::Rect2d& box) override;
     int ReadParam(const TrackerParam&) override { return status::kOk; }
@@ -50,8 +51,8 @@ protected:
 
     /// Whether the image is in colour and the box can be followed in it. Logs why not.
     [[nodiscard]] virtual int CheckInput(const cv::Mat& image, const cv::Rect2d& box) const = 0;
-    /// Prepares the models for the box and keeps what they have learned.
-    [[nodiscard]] virtual int seat(const cv::Mat& image, const cv::Rect2d& box);
+    /// Whether a target of this shape can be learned. Logs why not.
+    [[nodiscard]] virtual int checkShape(const cv::Rect2d& /*box*/) const { return status::kOk; }
 
     /// The two halves of `Update`.
     [[nodiscard]] int track(const cv::Mat& image, const cv::Rect2d& box, cv::Rect2d& result,
@@ -66,6 +67,8 @@ protected:
     [[nodiscard]] cv::Size targetInPatch() const { return areas_.target; }
 
 private:
+    /// Prepares the models for the box and keeps what they have learned.
+    void seat(const cv::Mat& image, const cv::Rect2d& box);
     void measureSurroundings();
     [[nodiscard]] const cv::Mat& respond(const cv::Mat& image, cv::Point2f centre);
     void showResponses(const cv::Mat& byFeatures, const cv::Mat& byColours) const;

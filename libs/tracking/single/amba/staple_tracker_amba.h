@@ -29,7 +29,7 @@ public:
     [[nodiscard]] int CheckInput(const cv::Mat& image, const cv::Rect2d& box) const override;
 };
 
-/// Finds the place by grey values alone.
+/// Finds the place by grey values instead of edges.
 class PersonTrackerLite : public StapleTrackerAmba {
 public:
     PersonTrackerLite();

@@ -51,8 +51,8 @@ int StapleTrackerv2::CheckInput(const cv::Mat& image, const cv::Rect2d& box) con
     return status::kInvalidTrack;
 }
 
-int StapleTrackerv2::seat(const cv::Mat& image, const cv::Rect2d& box) {
-    if (!foregroundOf(box.size()).empty()) return StapleBase::seat(image, box);
+int StapleTrackerv2::checkShape(const cv::Rect2d& box) const {
+    if (!foregroundOf(box.size()).empty()) return status::kOk;
     VEXA_LOG_E("invalid input box, check height/width.\n");
     return status::kInvalidTrack;
 }

@@ -32,7 +32,7 @@ public:
 protected:
     int CheckInput(const cv::Mat& image, const cv::Rect2d& box) const override;
     /// Refuses a box that is too thin to learn the target's colours from.
-    int seat(const cv::Mat& image, const cv::Rect2d& box) override;
+    int checkShape(const cv::Rect2d& box) const override;
 
 private:
     StapleScoreHistory history_;
