@@ -215,6 +215,11 @@ TEST(Heads, FactoryRefusesWhatNoHeadCanWorkWith) {
           distances(KRetinaFaceHead, 1), twoAnchors(KAnchorHead, 1)})
         EXPECT_THAT(outputOf([&] { EXPECT_FALSE(headOf(smallConfig(head))); }),
                     HasSubstr("Invalid head parameters"));
+    for (const DetectorConfig& settings : {DetectorConfig{.score_threshold = -1}, {.iou_threshold = -1}}) {
+        MMDetectionConfig config = smallConfig(distances(KYOLOv8Head, 1));
+        config.post_process = settings;
+        EXPECT_THAT(outputOf([&] { EXPECT_FALSE(headOf(config)); }), HasSubstr("Invalid head parameters"));
+    }
 }
 
 TEST(Yolov3Layer, TakesAnObjectnessAtTheThreshold) {

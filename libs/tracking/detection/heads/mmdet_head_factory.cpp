@@ -34,9 +34,16 @@ bool hasAttributes(const HeadParam& head) {
            std::ranges::all_of(head.attr_num_classes, [](int count) { return count > 0; });
 }
 
+/// At a negative threshold the suppression would throw.
+bool hasThresholds(const DetectorConfig& settings) {
+    return settings.score_threshold >= 0 && settings.iou_threshold >= 0;
+}
+
 template <class Head>
-std::shared_ptr<BaseHead> makeIf(bool isComplete, const auto&... arguments) {
-    if (isComplete) return std::make_shared<Head>(arguments...);
+std::shared_ptr<BaseHead> makeIf(bool isComplete, const MMDetectionConfig& config, auto... variant) {
+    if (isComplete && hasThresholds(config.post_process) &&
+        std::ranges::all_of(config.extra_post_params, hasThresholds))
+        return std::make_shared<Head>(config, variant...);
     VEXA_LOG_E("Invalid head parameters");
     return nullptr;
 }
