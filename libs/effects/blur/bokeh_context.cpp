@@ -12,7 +12,7 @@
 #include "foundation/log_repeats.h"
 #include "vision/common/log.h"
 #include "vision/common/status.h"
-#include "vision/matting/seg_validation.h"
+#include "vision/matting/segmentor.h"
 
 namespace vexa::bokeh {
 namespace {
@@ -140,10 +140,6 @@ int BokehContext::BackGroundCap(cv::Mat& frame, const cv::Mat& background, const
     const auto [average] = times.add({watch.lap()}).average;
     LOG_RARELY(LOG_V()) << StringPrintf("ave_post: %.2f\n", average);
     return status::kOk;
-}
-
-float BokehContext::SegValidation() {
-    return engine_ ? vexa::SegValidation(*segmentor_, config_.image_format) : 0;
 }
 
 }  // namespace vexa::bokeh

@@ -44,9 +44,6 @@ public:
     /// Puts the background, of the frame's size and format, in the place of all but the person.
     [[nodiscard]] int BackGroundCap(cv::Mat& frame, const cv::Mat& background, const cv::Mat& mask) const;
 
-    /// How well the segmentor draws the outline of the person in a built-in picture, from 0 to 1.
-    [[nodiscard]] float SegValidation();
-
 private:
     int updateMask(const cv::Mat& frame);
     int updateDepth(const cv::Mat& frame, cv::Mat& depth);
