@@ -131,6 +131,15 @@ TEST(PostProcess, DropsAFindWhoseKeyPointIsNoNumber) {
     EXPECT_THAT(linesOf(found), ElementsAre("a 0.88 24 0 8 8 (24 0)"));
 }
 
+TEST(PostProcess, TakesTheBorderThatTheFrameReallyHas) {
+    DataProcess process(smallConfig(kPoseHead), true, EngineType::MNN);
+    process.SetScale({64, 25});  // Its 12.5 rows become 13, below one row of border.
+    const HeadOutputs outputs{smallMaps(1, -20, {{0, 0, 0, {2}}}), smallMaps(4, 0.5), smallMaps(3, 0)};
+    Detections found;
+    ASSERT_EQ(process.PostProcess({64, 25}, outputs, {}, found), 0);
+    EXPECT_THAT(linesOf(found), ElementsAre("a 0.88 0 0 15 13 (0 0)"));
+}
+
 TEST(PostProcess, MapsByTheRuleOfTheTaskAndDropsWhatLiesInTheBorder) {
     using enum MMDetectionTask;
     // A box from (20, 4) to (43, 11) with a point at (48, 8), and one in the upper border.

@@ -115,9 +115,7 @@ float InputMaker::scaleToFit(cv::Size frame) const {
 }
 
 cv::Size InputMaker::contentSize(cv::Size frame) const {
-    if (!model_.keep_ratio) return size_;
-    const cv::Size2f scaled = cv::Size2f(frame) * scaleToFit(frame);
-    return {std::max(cvRound(scaled.width), 1), std::max(cvRound(scaled.height), 1)};
+    return contentOf(frame, size_, model_.keep_ratio).size();
 }
 
 int InputMaker::fitInOnePass(const cv::Mat& frame, PixelFormat format, cv::Mat& input) const {

@@ -40,22 +40,6 @@ private:
     double offset_ = 0;
 };
 
-/// The part of the target that the source covers.
-cv::Rect contentOf(cv::Size source, cv::Size target, bool keepRatio) {
-    if (!keepRatio) return {{}, target};
-    const cv::Size2f from = source;
-    const cv::Size2f to = target;
-    const auto whole = [](float side, int limit) {
-        return std::clamp(static_cast<int>(std::lround(side)), 1, limit);
-    };
-    cv::Size size = target;
-    if (from.width / to.width >= from.height / to.height)
-        size.height = whole(from.height * (to.width / from.width), target.height);
-    else
-        size.width = whole(from.width * (to.height / from.height), target.width);
-    return {{(target.width - size.width) / 2, (target.height - size.height) / 2}, size};
-}
-
 /// One source row at the content's width, channel after channel.
 struct WideRow {
     int sourceRow = -1;
@@ -224,6 +208,21 @@ bool isPossible(const ResizeSource& source, const ResizeTarget& target, const Re
 }
 
 }  // namespace
+
+cv::Rect contentOf(cv::Size source, cv::Size target, bool keepRatio) {
+    if (!keepRatio) return {{}, target};
+    const cv::Size2f from = source;
+    const cv::Size2f to = target;
+    const auto whole = [](float side, int limit) {
+        return std::clamp(static_cast<int>(std::lround(side)), 1, limit);
+    };
+    cv::Size size = target;
+    if (from.width / to.width >= from.height / to.height)
+        size.height = whole(from.height * (to.width / from.width), target.height);
+    else
+        size.width = whole(from.width * (to.height / from.height), target.width);
+    return {{(target.width - size.width) / 2, (target.height - size.height) / 2}, size};
+}
 
 int BilinearResizeU8C3(const ResizeSource& source, const ResizeTarget& target, const ResizeU8C3Param& param) {
     if (!isPossible(source, target, param)) return kRefused;

@@ -40,6 +40,9 @@ struct ResizeTarget {
     int step;  ///< Bytes from row to row.
 };
 
+/// The part of the target that the source covers: all of it, or its middle in the source's proportions.
+[[nodiscard]] cv::Rect contentOf(cv::Size source, cv::Size target, bool keepRatio);
+
 /// Returns 0, or logs why it can't and returns -1 with the target untouched. Any thread may call.
 [[nodiscard]] int BilinearResizeU8C3(const ResizeSource& source, const ResizeTarget& target,
                                      const ResizeU8C3Param& param);
