@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/stopwatch.h"
 #include "tracking/detection/data_process.h"
 #include "tracking/detection/detail_log.h"
 #include "tracking/detection/mmdetector.h"

@@ -7,7 +7,8 @@
 
 #include <opencv2/core/utils/logger.hpp>
 
-#include "tracking/detection/detail_log.h"
+#include "foundation/stopwatch.h"
+#include "vision/common/log.h"
 
 namespace vexa {
 namespace {
@@ -50,7 +51,7 @@ double crossing(const Gaussian& a, const Gaussian& b) {
 }  // namespace
 
 double GaussianThresholdEstimator::GetThreshold() {
-    const mmdet::Stopwatch stopwatch;
+    const Stopwatch stopwatch;
     update();
     VEXA_LOG_TRACE("gaussian_classifier: %fms", stopwatch.milliseconds());
     return threshold_;

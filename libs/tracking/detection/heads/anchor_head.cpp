@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "foundation/stopwatch.h"
 #include "tracking/detection/detail_log.h"
 #include "tracking/geometry/suppression.h"
 
