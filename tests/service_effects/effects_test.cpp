@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "effects/blur/i420.h"
+#include "effects/system_contex.h"
 #include "foundation/log.h"
 #include "service/effects/effect_set.h"
 #include "service/stages/shared_fx_context.h"
@@ -14,6 +15,7 @@
 #include "vcam/virtual_camera_message.pb.h"
 
 using namespace korva::vcam;
+using namespace Util::SystemContex;
 
 namespace {
 
@@ -29,6 +31,7 @@ protected:
         qelog::OpenLogFile(log.string(), false);
         ASSERT_TRUE(eventually([&] { return context.capabilityDone(); }));
         config.blurRadius = 100;
+        WriteBokehTestResult(0, kMinimumBokehFps - 1);
         if (GetParam()) vulkan.emplace();
     }
 
@@ -125,6 +128,13 @@ TEST_P(Effects, BlurKeepsItsModelsForOneShapeAndMode) {
         }
     }
     EXPECT_EQ(linesWith(log, "init blur 3840 2160 1 0"), 1);
+
+    WriteBokehTestResult(0, kMinimumBokehFps);  // The benchmark has run while the blur was on.
+    for (const int mode : {0, 2}) {
+        config.blurMode = mode;
+        expectOnlyTheFace(firstShown(kLandscape));
+    }
+    EXPECT_EQ(linesWith(log, "1f06617c, engine type: 5"), 1);
     EXPECT_EQ(linesWith(log, "failed"), 0);
 }
 

@@ -56,7 +56,10 @@ ControlType BokehEffect::GetControlType() const {
 
 IEffect::Result BokehEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const cv::Size size(frame.frame->width, frame.frame->height);
-    const Mode mode = affordableMode(frame.config.blurMode, size, context.capabilities());
+    const int wanted = frame.config.blurMode;
+    // The first choice of the depth mode starts the benchmark, maybe in the middle of a call.
+    if (std::exchange(wantedMode_, wanted) != wanted || !wrapper_) context.RereadBenchmark();
+    const Mode mode = affordableMode(wanted, size, context.capabilities());
     if (!prepare(context, mode, size) || !context.PackI420(frame, work_)) return Result::Drop;
     const cv::Mat blurred = blur(strengthOf(frame.config.blurRadius));
     return !blurred.empty() && context.StoreI420(frame, blurred) ? Result::Keep : Result::Drop;

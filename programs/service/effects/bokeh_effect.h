@@ -34,6 +34,7 @@ private:
     cv::Mat blur(int strength);
 
     std::unique_ptr<zurn::bokeh_blur::BokehWrapper> wrapper_;
+    int wantedMode_ = 0;
     Mode mode_ = Mode::Person;
     cv::Size modelSize_;
     cv::Size blurSize_;

@@ -21,6 +21,7 @@ constexpr auto kLongestVulkanTest = 10s;
 constexpr int kVulkanWorks = 1;  // The test's exit code.
 
 void LoadBenchmarkResult(Capabilities& can) {
+    if (can.bokeh_supported) return;
     const auto result =
         Util::SystemContex::GetBokenSupportInfoFromBokehTestJsonFile(Util::SystemContex::bokehTestFile());
     can.bench_1080_ok = result.support1080;
@@ -35,7 +36,7 @@ Capabilities DetectCapabilities(std::stop_token stop) {
                      .intel_only = vendors.intel && !vendors.amd && !vendors.nvidia,
                      .bokeh_supported = Util::SystemContex::IsSupportBokeh(),
                      .bokeh_4k_supported = Util::SystemContex::IsSupport4kBokeh()};
-    if (!can.bokeh_supported) LoadBenchmarkResult(can);
+    LoadBenchmarkResult(can);
     can.vulkan_ok = DetectVulkanSupport(WinPathUtil::GetExecDirectory() / "InstallVcam", stop) &&
                     platform::machine::hasGraphicsCard();
     return can;
@@ -70,6 +71,10 @@ CapabilityDetection::CapabilityDetection(Detect detect) : done_(!detect) {
 CapabilityDetection::~CapabilityDetection() {
     thread_ = {};
     LOG_I() << "capability_detect_thread exit";
+}
+
+void CapabilityDetection::rereadBenchmark() {
+    LoadBenchmarkResult(result_);
 }
 
 void CapabilityDetection::run(const Detect& detect, std::stop_token stop) {

@@ -41,6 +41,8 @@ public:
     [[nodiscard]] bool done() const { return done_; }
     /// Only when it is done.
     [[nodiscard]] const Capabilities& result() const { return result_; }
+    /// Only when it is done, and on the thread that uses the result.
+    void rereadBenchmark();
 
 private:
     void run(const Detect& detect, std::stop_token stop);

@@ -42,7 +42,9 @@ public:
     [[nodiscard]] static bool ConvertMatToFrame(const cv::Mat& image, AVFrame& picture, int sourceFormat,
                                                 int targetFormat);
 
-    // These two are for the effect stage's thread.
+    // These three are for the effect stage's thread.
+    /// The benchmark may have run since the capabilities were detected.
+    void RereadBenchmark() { detection_.rereadBenchmark(); }
     EffectModels& models() { return models_; }
     /// At most one background video is open at a time.
     media::FFmpegReader& BackgroundVideoReader() { return videoReader_; }
