@@ -158,6 +158,23 @@ TEST(Service, ChangesTheResolution) {
     EXPECT_EQ(RunningService::status().type(), USE_NORMAL);
 }
 
+TEST(Service, ShowsAWhiteboardThatItIsToldOfBeforeItHasACamera) {
+    const ScratchPc pc;
+    const Camsim camera;
+    const VirtualCamParam blurred{.name = displayName("pid_4c06"), .enable_bokeh = true, .last_used = true};
+    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&blurred, 1}));
+    Camsim::tell({"unplug", camera.serial()});
+    RunningService service;
+    service.beat();
+    EXPECT_EQ(RunningService::control(USE_SMART_WHITEBOARD, WHITEBOARD_JSON_PATH, "board.json"),
+              CODE_SUCCESS);
+    Camsim::tell({"plug", camera.serial()});
+    Camsim::tell({"set", camera.serial(), "mode=8"});
+    ASSERT_TRUE(streams());
+    EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
+    EXPECT_EQ(RunningService::status().path(), "board.json");
+}
+
 TEST(Service, ComesBackWithTheCamera) {
     const ScratchPc pc;
     const Camsim camera;

@@ -186,7 +186,7 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     LOG_I() << "detect camera device : " << cameras.size();
     const std::string previousCamera = camera_.display_name;
     ChooseCamera(cameras, defaults);
-    const bool cameraChanged = previousCamera != camera_.display_name;
+    const bool cameraChanged = !previousCamera.empty() && previousCamera != camera_.display_name;
     std::map<int, bool> functions;
     zeruzezera_->GetExtendFuncStatus(functions);
 
@@ -414,7 +414,8 @@ int CameraSession::Reopen(const ChangeRequest& request, bool cameraChanged) {
         std::lock_guard lock(configLock_);
         followPauses(request);
         if (request.resolution) config_.res = *request.resolution;
-        if (request.type) config_.type = *request.type;
+        // The parameter file has all other effects, but not which whiteboard is shown.
+        ApplyTo(ChangeRequest{.type = request.type, .path = request.path}, config_);
     }
     if (cameraChanged) switching_ = true;
     return StopThread();

@@ -51,8 +51,8 @@ public:
     /// The same, and waits until the camera is closed; false when that takes more than 3 s.
     bool SyncExitService();
 
-    /// A new resolution, or another camera in the parameter file, opens the camera anew; the request's
-    /// effects are then left out. All else holds from the next picture on.
+    /// A new resolution, or another camera in the parameter file, opens the camera anew; of the request's
+    /// effects only type and path are then used. All else holds from the next picture on.
     void ResetCamParam(const ChangeRequest& request);
     /// Changes the resolution and waits for its first picture; false when the camera doesn't open or nothing
     /// comes within 8 s. The session goes on trying then.
