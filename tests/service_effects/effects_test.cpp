@@ -49,8 +49,8 @@ protected:
             .config = config};
         frame.frame->pts = time += 33;
         cv::Mat work;
-        EXPECT_TRUE(context.ConvertMatToFrame(scene::picture(size), *frame.frame, AV_PIX_FMT_BGR24,
-                                              AV_PIX_FMT_YUV420P));
+        const cv::Mat picture = scene::picture(size) - cv::Scalar::all(darkness);
+        EXPECT_TRUE(context.ConvertMatToFrame(picture, *frame.frame, AV_PIX_FMT_BGR24, AV_PIX_FMT_YUV420P));
         EXPECT_TRUE(context.PackI420(frame, work));
         camera = qorm::I420Planes(work).y.clone();
         if (effect->Apply(context, frame) == IEffect::Result::Drop || !context.PackI420(frame, work))
@@ -101,6 +101,7 @@ protected:
     std::unique_ptr<IEffect> effect;
     CameraConfig config;
     std::int64_t time = 0;
+    int darkness = 0;  ///< Of the pictures to come.
     cv::Mat camera;
 };
 
@@ -193,6 +194,8 @@ TEST_P(EffectsOnVulkan, GoOnWithTheProcessorWhenTheCardIsLost) {
         expectOnlyTheFace(firstShown(kLandscape));
         qorm::vk.vkQueueSubmit = [](auto...) { return VK_ERROR_DEVICE_LOST; };
         expectOnlyTheFace(firstShown(kLandscape));
+        darkness = 20 - darkness;
+        expectOnlyTheFace(next(kLandscape));       // The processor holds no picture back.
         expectOnlyTheFace(firstShown(kPortrait));  // Now it is the set-up that fails.
     }
 }

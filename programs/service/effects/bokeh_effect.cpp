@@ -114,7 +114,7 @@ cv::Mat BokehEffect::blur(int strength) {
     int code = wrapper_->Process(work_, blurred, strength);
     if (first) blurred.release();  // It has come back as it was.
     // The processor gains nothing from holding a picture back, and the lips would lag behind the voice.
-    if (first && code == 0 && !wrapper_->usesGpu()) code = wrapper_->Process({}, blurred, strength);
+    if (code == 0 && !wrapper_->usesGpu()) code = wrapper_->Process({}, blurred, strength);
     if (code != 0) LOG_E() << "background blur failed, error: " << code;
     if (wrapper_->frameWaits()) std::swap(work_, waiting_);
     return blurred;
