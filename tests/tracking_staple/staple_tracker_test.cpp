@@ -110,6 +110,17 @@ TEST(StapleTracker, GivesNumbersOnAFlatImage) {
     }
 }
 
+TEST(StapleTracker, StaysInsideWhenImagesGetSmaller) {
+    const cv::Mat image = kSliding.image(0);
+    const cv::Mat quarter = image({0, 0, 320, 240});
+    StapleTrackerv2 tracker;
+    ASSERT_EQ(tracker.Init(image, {100, 40, 200, 400}), 0);
+    cv::Rect2d box(50, 20, 100, 200);
+    float confidence = 0;
+    for (int frame = 0; frame < 3; ++frame)
+        ASSERT_EQ(tracker.Update(quarter, box, box, confidence), 0) << box;
+}
+
 TEST(StapleTracker, MovesToABoxOfAnotherSizeWithWhatItHasLearned) {
     const Scene growing = drawn_scenes::all()[1];
     StapleTrackerv2 tracker;

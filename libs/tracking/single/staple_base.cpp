@@ -94,7 +94,8 @@ int StapleBase::track(const cv::Mat& image, const cv::Rect2d& box, cv::Rect2d& r
     centre_ = before + cv::Point2f(cv::Point2d(displacementIn(response, peak)) / zoom_);
     centre_.x = std::min(std::max(centre_.x, half.x), static_cast<float>(image.cols) - half.x);
     centre_.y = std::min(std::max(centre_.y, half.y), static_cast<float>(image.rows) - half.y);
-    result = {centre_ - half, target_};
+    // After a change to smaller images the target can be larger than they are.
+    result = clippedTo(cv::Rect2d(centre_ - half, cv::Size2d(target_)), image.size());
     if (scale_) adaptSize(image);
     return status::kOk;
 }
