@@ -1,7 +1,10 @@
 #include <QAbstractItemModelTester>
 
+#include <opencv2/core.hpp>
+
 #include "areas_program.h"
 #include "desktop/areas/forbidden/area_places.h"
+#include "desktop/areas/sweep/stitching.h"
 
 using namespace Webcam;
 
@@ -96,6 +99,21 @@ TEST(AreaPlaces, WithoutMapsTheStripSpansTheGimbalsRange) {
     EXPECT_EQ(place({0, 0}), QRect(210, 0, 110, 62));
     EXPECT_EQ(place({0, 450}), QRect(210, 10, 110, 52));
     EXPECT_EQ(place({1370, 0}), QRect(475, 0, 55, 62));
+}
+
+TEST(AreaPlaces, AreCutWhereTheyReachOverThePanoramasEnd) {
+    cv::Mat1f yaws(120, 360), pitches(120, 360);  // One pixel a degree.
+    yaws.forEach([](float& yaw, const int* at) { yaw = static_cast<float>(at[1]) - 180; });
+    pitches.forEach([](float& pitch, const int* at) { pitch = 60 - static_cast<float>(at[0]); });
+    PanoramaMap map({.yaw = yaws, .pitch = pitches, .frameSize = {1280, 720}});
+    const auto place = [&](GimbalAngles angles) {
+        return PanoRectFromArea(drawn({{}, kPreview}, angles), {}, &map);
+    };
+    const QRect left = place({-1370, 300}), right = place({1370, -300});
+    EXPECT_EQ(left.left(), 0);
+    EXPECT_NEAR(left.right(), 110, 2);
+    EXPECT_NEAR(right.left(), 420, 2);
+    EXPECT_NEAR(right.right(), 528, 1);
 }
 
 }  // namespace

@@ -71,9 +71,17 @@ PanoramaMap::PanoramaMap(AngleMaps maps) : maps_(std::move(maps)) {
 std::optional<QRect> PanoramaMap::placeOnStrip(QRect inFrame, SweepPath::Direction direction) {
     const cv::Point topLeft(inFrame.x(), inFrame.y());
     const cv::Point bottomRight = topLeft + cv::Point(inFrame.width(), inFrame.height());
-    const std::vector<cv::Point> corners = blender_.ImgPoints2PanoPoints(
+    std::vector<cv::Point> corners = blender_.ImgPoints2PanoPoints(
         {topLeft, bottomRight}, direction.yaw, direction.pitch, 0, kFieldOfView, maps_.yaw, maps_.pitch);
     if (corners.size() != 2) return std::nullopt;
+    // A corner beyond the panorama's end comes back at its other end.
+    if (corners[1].x < corners[0].x) {
+        if (direction.yaw < 0) {
+            corners[0].x = 0;
+        } else {
+            corners[1].x = maps_.yaw.cols - 1;
+        }
+    }
     const auto onStrip = [this](cv::Point point) {
         return QPoint(point.x * kPanoramaStrip.width() / maps_.yaw.cols,
                       point.y * kPanoramaStrip.height() / maps_.yaw.rows);
