@@ -174,6 +174,10 @@ TEST_F(DenseFlow, DescendsOnlyWhereTheDistanceHasGrown) {
     EXPECT_LT(meanError(find({1, 0}), {1, 0}), 0.1);
     flow->calc(texture.still(), other, unused);
     EXPECT_LT(meanError(find({0.25f, 0}), {}), 0.01) << "it fits better than the other picture did";
+
+    const Texture small({70, 50});
+    flow->calc(small.still(), small.movedBy({0.5f, 0}), unused);
+    EXPECT_NEAR(cv::mean(unused)[0], 0.5, 0.1) << "the first frame of another size has nothing either";
 }
 
 TEST_F(DenseFlow, SmoothsASuddenSidewaysMotionAway) {

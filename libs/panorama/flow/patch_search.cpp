@@ -168,10 +168,10 @@ private:
 
     [[nodiscard]] bool descentWanted(cv::Point patch, float distance) const {
         if (!isDescentFrame_) return regionWantsDescent(patch);
-        if (!settings_.use_ssd_map || level_.index > settings_.finest_scale || settings_.frame_count == 0)
+        if (!settings_.use_ssd_map || level_.index > settings_.finest_scale ||
+            level_.previousDistances.empty())
             return true;
-        return distance < kNoMatch && !level_.previousDistances.empty() &&
-               distance - level_.previousDistances(patch) > kDistanceChangeThreshold;
+        return distance < kNoMatch && distance - level_.previousDistances(patch) > kDistanceChangeThreshold;
     }
 
     [[nodiscard]] bool regionWantsDescent(cv::Point patch) const {
