@@ -6,8 +6,11 @@
 #include "support/networks.h"
 #include "support/scratch_pc.h"
 #include "support/scripted_trackers.h"
+#include "tracking/configurations/config.h"
 #include "tracking/controllers/inert/inert_tracker.h"
 #include "tracking/registry/tracker_registry.h"
+#include "tracking/reid/roireid_config.h"
+#include "vision/common/constants.h"
 
 namespace vexa {
 namespace {
@@ -54,6 +57,35 @@ TEST(TrackerRegistry, ShippedSettingsHoldWhatIsNeededAndNoMore) {
             std::ofstream(damaged) << partial;
             EXPECT_THAT(read(damaged), complains) << file << key;
         }
+    }
+}
+
+/// Knows the version of a model's file by its name.
+struct CarefulEngines : scripted::Engines {
+    std::shared_ptr<Detector> makeDetector(const std::string& path, const mmdet::MMDetectionConfig& config,
+                                           EngineType engine) const override {
+        EXPECT_THAT(path, testing::HasSubstr(config.version));
+        return Engines::makeDetector(path, config, engine);
+    }
+    std::shared_ptr<RoiReID> makeReID(const std::string& path, const RoiReIDConfig& config,
+                                      EngineType engine) const override {
+        const std::string version = path.substr(path.rfind('_') + 1, 8);
+        EXPECT_EQ(RoiReIDConfig(config.task, version).description->info.input_shapes,
+                  config.description->info.input_shapes)
+            << path;
+        return Engines::makeReID(path, config, engine);
+    }
+};
+
+TEST(TrackerRegistry, ShippedSettingsNameTheVersionsThatControllersExpect) {
+    const CarefulEngines engines;
+    const cv::Mat image = scripted::picture({});
+    for (const TrackerKind& kind : TrackerRegistry::kinds()) {
+        SCOPED_TRACE(kind.controllerName);
+        const auto controller = kind.makeController(kind.makeAlgorithm(), engines);
+        (void)controller->SetParameter(SETTINGS_FOLDER + std::string(kind.controllerName) + ".json", "");
+        for (const char* target : {label::kPerson, label::kCar, label::kBall})
+            (void)controller->Init(image, 0, {300, 200, 60, 120}, target);
     }
 }
 

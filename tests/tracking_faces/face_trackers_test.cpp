@@ -61,7 +61,7 @@ struct Stage {
 
     Followed followed;
     scripted::FaceEngines engines;
-    scripted::Detector& faces = engines.detector("models/det_face_fdbc5e99FP16.kor");
+    scripted::Detector& faces = engines.detector("models/det_face_3e2931fdFP16.kor");
     scripted::Detector& heads = engines.detector("models/det_head_1b33755bFP16.kor");
     std::shared_ptr<scripted::VisualTracker> visual = std::make_shared<scripted::VisualTracker>();
     std::unique_ptr<PlaneTracker> tracker;
