@@ -138,6 +138,10 @@ TEST_P(FaceTrackers, RefusesWhatCannotWork) {
     ASSERT_EQ(tracker->Init(image, 0, kLeft, "face"), 0);
     faces.status = heads.status = 14;
     EXPECT_EQ(tracker->Update(image, 40, kLeft), 1);
+
+    // To other models the known face means nothing.
+    ASSERT_EQ(tracker->SetParameter(settings(), "others/"), 0);
+    EXPECT_EQ(tracker->Update(image, 80, kLeft), 1);
 }
 
 struct HeadsByFace : Stage, testing::Test {

@@ -123,6 +123,8 @@ TEST_F(StaplePerson, LeavesOtherTargetsToTheLongTermTracker) {
     EXPECT_GT(util::BoxIoU(controller.GetTrackedBox(), kBox), 0.9);
     EXPECT_EQ(controller.Init(image, 0, kBox, "person"), 0);
     EXPECT_EQ(controller.GetTrackedBox(), cv::Rect2d());
+    EXPECT_EQ(controller.Init(image, 0, {300, 200, 5, 5}, "car"), 1);
+    EXPECT_EQ(controller.Update(image, 1, kBox), 1);  // Not the car from before.
 
     StaplePersonTracker other(std::make_shared<scripted::VisualTracker>(), engines);
     EXPECT_EQ(other.Init(image, 0, kBox, "person"), 1);

@@ -52,6 +52,11 @@ bool FaceTracker::hasEngines() const {
     return engines_ && modelsOf(engines_->madeFrom) == modelsOf(config_);
 }
 
+void FaceTracker::dropEngines() {
+    engines_.reset();
+    crowd_.reset();
+}
+
 std::shared_ptr<face_recognition::FaceEngine> FaceTracker::makeFaceEngine() const {
     const face_recognition::FaceEngineConfig config{.detect_model_path = config_.detector_model,
                                                     .feature_model_path = config_.feat_model,

@@ -62,6 +62,8 @@ protected:
     void read(const Settings& file);
     /// Whether the engines are those that the configuration names.
     [[nodiscard]] bool hasEngines() const;
+    /// Ends the track too: to other engines the known face means nothing.
+    void dropEngines();
     [[nodiscard]] std::shared_ptr<face_recognition::FaceEngine> makeFaceEngine() const;
 
     /// Begins the target's track, and remembers the face in the box if it looks at the camera.
@@ -100,7 +102,7 @@ private:
     std::chrono::milliseconds now_{};
     std::chrono::milliseconds lastSeen_{};
     int frame_ = 0;                    ///< Counted from `Init`.
-    std::optional<IOUTracker> crowd_;  ///< Empty before the first `Init`.
+    std::optional<IOUTracker> crowd_;  ///< Empty while only `Init` can start.
     int targetId_ = 0;                 ///< Of its track.
     int comparedId_ = 0;               ///< Of the track whose turn it was last.
     bool isLost_ = false;

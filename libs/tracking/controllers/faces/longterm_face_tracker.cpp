@@ -24,7 +24,7 @@ int LongTermFaceTracker::SetParameter(const std::string& path, const std::string
 
 int LongTermFaceTracker::loadEngines() {
     if (hasEngines()) return status::kOk;
-    engines_.reset();
+    dropEngines();
     const auto settings = detectorSettings(mmdet::MMDetectionTask::kFaceAmbarella, "", 0.6f);
     const auto faces = factory_.makeDetector(config_.detector_model, settings, config_.detector_engine);
     if (const int result =

@@ -37,7 +37,7 @@ int OrqFaceTracker::SetParameter(const std::string& path, const std::string& mod
 
 int OrqFaceTracker::loadEngines() {
     if (hasEngines()) return status::kOk;
-    engines_.reset();
+    dropEngines();
     auto heads = detectorSettings(mmdet::MMDetectionTask::kHead, "1b33755b", 0.65f);
     auto faces = detectorSettings(mmdet::MMDetectionTask::kFaceAmbarella, "", 0.6f);
     util::CreateSharedRuntime(std::array{&heads.mnn_config, &faces.mnn_config});

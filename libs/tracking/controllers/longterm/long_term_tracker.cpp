@@ -29,8 +29,8 @@ void LongTermTracker::readSearch(const Settings& models, const Settings& param, 
 
 int LongTermTracker::Init(const cv::Mat& image, std::int64_t, const cv::Rect2d& box,
                           const std::string& targetClass) {
-    if (const int refusal = checkThinTarget(image, box)) return refusal;
     recovery_.reset();
+    if (const int refusal = checkThinTarget(image, box)) return refusal;
     if (const int failure = engines_.load()) return failure;
     targetClass_ = targetClass;
     isLost_ = false;
