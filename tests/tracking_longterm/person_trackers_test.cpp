@@ -58,6 +58,7 @@ TEST_F(PersonTracker, SearchesAroundTheLastConfirmedPlace) {
     EXPECT_EQ(region(), cv::Rect(304, 80, 180, 360));
     EXPECT_EQ(update(cv::Mat(300, 400, CV_8UC3, cv::Scalar::all(9))), 3);
     EXPECT_EQ(region(), cv::Rect(304, 80, 96, 220));
+    EXPECT_EQ(update({}), 2);
 }
 
 /// The real Staple tracker on drawn people.

@@ -91,6 +91,7 @@ std::vector<ObjectDetection> PersonTrackerv2::Detect(const cv::Mat& image) {
     else
         searchedImage_ = cv::Mat::zeros(image.size(), image.type());
     shownRegion_ = clippedTo(searchRegion_, image.size());
+    if (shownRegion_.empty()) return {};
     image(shownRegion_).copyTo(searchedImage_(shownRegion_));
 
     std::vector<ObjectDetection> people = detectClass(*engines_.detector(), searchedImage_, label::kPerson);
