@@ -84,12 +84,16 @@ TEST(BoxFilter, FollowsByItsNoise) {
     EXPECT_NEAR(centreOf(filter.Update(box + cv::Point2d(10, 0))).x, 30 + 10. / 5, 1e-9);
 }
 
-TEST(BoxFilter, RecoversFromABoxWithoutSize) {
-    AmbaGeneralKalFlt filter(1);
-    EXPECT_EQ(filter.Init({10, 10, 20, 0}), Box(20, 10, 0, 0));
+TEST(BoxFilter, GoesToItsFirstBoxWithASize) {
     const Box box(10, 20, 40, 80);
-    filter.Predict();
-    expectNear(filter.Update(box), box, 1);
+    for (const bool isStarted : {false, true}) {
+        AmbaGeneralKalFlt filter(1);
+        if (isStarted) {
+            EXPECT_EQ(filter.Init({10, 10, 20, 0}), Box(20, 10, 0, 0));
+        }
+        filter.Predict();
+        expectNear(filter.Update(box), box, 1);
+    }
 }
 
 }  // namespace

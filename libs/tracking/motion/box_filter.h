@@ -7,12 +7,16 @@ namespace vexa {
 
 /// Smooths a box over time: a Kalman filter of its centre, area and aspect, none of which it expects to move.
 /// Each call returns the box of the filter's state, which is of no size after an `Init` with such a box.
+/// Without any `Init` the filter starts near the first measured box.
 class AmbaGeneralKalFlt {
 public:
     /// The higher the noise of the measurements, the slower the filter follows them.
-    explicit AmbaGeneralKalFlt(float noise) { Restart(noise); }
+    explicit AmbaGeneralKalFlt(float noise) {
+        Restart(noise);
+        Init({});
+    }
 
-    /// As if made anew, except that the state stays.
+    /// Keeps the state, and trusts it as if it were certain.
     void Restart(float noise);
     void SetNoise(float centreX, float centreY, float area, float aspect);
 
