@@ -13,6 +13,7 @@
 #include "service/stages/shared_fx_context.h"
 #include "support/camsim.h"
 #include "support/ffmpeg_tool.h"
+#include "support/planar_picture.h"
 #include "support/scratch_pc.h"
 #include "vcam/frame_block.h"
 #include "vision/matting/seg_validation.h"
@@ -45,15 +46,13 @@ cv::Mat photograph() {
 
 /// Lets `work` have the same picture of a person again and again.
 void forEachPicture(benchmark::State& state, const std::function<bool(PipelineFrame&)>& work) {
-    const auto picture = FrameUtil::NewAVFrameWithBuffer(kSize.width, kSize.height, AV_PIX_FMT_YUV420P);
+    const auto picture = planarPicture(photograph());
     const auto once = [&] {
         PipelineFrame frame{.frame = picture};
         frame.config.blurRadius = 100;
         return work(frame);
     };
-    if (!SharedFxContext::ConvertMatToFrame(photograph(), *picture, AV_PIX_FMT_BGR24, AV_PIX_FMT_YUV420P) ||
-        !once())
-        return state.SkipWithError("no picture");
+    if (!once()) return state.SkipWithError("no picture");
     measureProcessorTime(state, once);
 }
 

@@ -7,6 +7,7 @@
 #include "service/stages/shared_fx_context.h"
 #include "service_beauty/portrait.h"
 #include "support/camsim.h"
+#include "support/planar_picture.h"
 #include "support/scratch_pc.h"
 
 /// Beauty at 1080p on a PC without a graphics card.
@@ -27,7 +28,7 @@ void usePc() {
 
 void onePicture(benchmark::State& state) {
     usePc();
-    const auto picture = FrameUtil::NewAVFrameWithBuffer(kSize.width, kSize.height, AV_PIX_FMT_YUV420P);
+    const auto picture = planarPicture(portrait::picture(kSize));
     SharedFxContext context;
     BeautyEffect effect;
     const auto treat = [&] {
@@ -36,10 +37,7 @@ void onePicture(benchmark::State& state) {
         effect.Apply(context, frame);
         return frame.frame != picture;
     };
-    if (!SharedFxContext::ConvertMatToFrame(portrait::picture(kSize), *picture, AV_PIX_FMT_BGR24,
-                                            AV_PIX_FMT_YUV420P) ||
-        !treat())
-        return state.SkipWithError("no beauty");
+    if (!treat()) return state.SkipWithError("no beauty");
     measureProcessorTime(state, treat);
 }
 

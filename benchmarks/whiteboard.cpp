@@ -11,6 +11,7 @@ extern "C" {
 #include "service/effects/effect_set.h"
 #include "service/stages/shared_fx_context.h"
 #include "support/drawn_board.h"
+#include "support/planar_picture.h"
 #include "vcam/virtual_camera_message.pb.h"
 #include "vcam/whiteboard_file.h"
 
@@ -34,18 +35,11 @@ cv::Mat scene(const DrawnBoard& board) {
     return picture + noise;
 }
 
-std::shared_ptr<AVFrame> cameraFrame() {
-    const auto frame = FrameUtil::NewAVFrameWithBuffer(kSize.width, kSize.height, AV_PIX_FMT_YUV420P);
-    return SharedFxContext::ConvertMatToFrame(scene({}), *frame, AV_PIX_FMT_BGR24, AV_PIX_FMT_YUV420P)
-               ? frame
-               : nullptr;
-}
-
 void effect(benchmark::State& state) {
     WhiteboardFile boards{.rectangles = {{}}};
     for (const cv::Point2f& corner : kFilling)
         boards.rectangles[0].push_back({corner.x, corner.y});
-    PipelineFrame frame{.frame = cameraFrame()};
+    PipelineFrame frame{.frame = planarPicture(scene({}))};
     frame.config.path = std::filesystem::temp_directory_path() / ("board" + std::to_string(getpid()));
     if (!WriteWhiteboardFile(frame.config.path, boards)) return state.SkipWithError("no file");
     SharedFxContext context;
@@ -59,7 +53,7 @@ void effect(benchmark::State& state) {
 }
 
 void plainWarp(benchmark::State& state) {
-    const auto frame = cameraFrame();
+    const auto frame = planarPicture(scene({}));
     const auto converter = [](AVPixelFormat from, AVPixelFormat to) {
         return std::shared_ptr<SwsContext>(
             sws_getContext(kSize.width, kSize.height, from, kSize.width, kSize.height, to, SWS_FAST_BILINEAR,

@@ -1,11 +1,10 @@
 #include <chrono>
-#include <functional>
-#include <thread>
 
 #include <gmock/gmock.h>
 
 #include "camsim/unit_access.h"
 #include "support/camsim.h"
+#include "support/eventually.h"
 #include "support/scratch_pc.h"
 
 using namespace platform;
@@ -21,14 +20,6 @@ std::string text(const std::string& digits) {
         result += static_cast<char>(std::stoi(digits.substr(i, 2), nullptr, 16));
     }
     return result;
-}
-
-bool waitFor(const std::function<bool()>& condition) {
-    for (int i = 0; i < 1000; ++i) {
-        if (condition()) return true;
-        std::this_thread::sleep_for(10ms);
-    }
-    return false;
 }
 
 }  // namespace
@@ -116,7 +107,7 @@ TEST(CamsimCommands, WhiteboardModeTakesItsTime) {
     Camsim::tell({"set", camsim.serial(), "clock=20"});
     EXPECT_TRUE(unit.set("A2", "0400" + std::string(72, '1')));
     EXPECT_THAT(unit.get("A2"), StartsWith("0401"));
-    EXPECT_TRUE(waitFor([&] { return unit.get("A2").starts_with("0402" + std::string(72, '1')); }));
+    EXPECT_TRUE(eventually([&] { return unit.get("A2").starts_with("0402" + std::string(72, '1')); }));
     Camsim::tell({"set", camsim.serial(), "status=3"});
     EXPECT_THAT(unit.get("A2"), StartsWith("0403"));
 }

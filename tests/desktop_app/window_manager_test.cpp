@@ -34,13 +34,13 @@ protected:
         environment_.insert("QT_QPA_PLATFORM", "xcb");
         environment_.insert("QT_QUICK_BACKEND", "software");
         manager_.emplace("openbox", QStringList(), environment_);
-        ASSERT_TRUE(comes([&] { return run("wmctrl -m").contains("Openbox"); }));
+        ASSERT_TRUE(eventually([&] { return run("wmctrl -m").contains("Openbox"); }));
         pc_.write("home/.local/share/Korvel/OstrelZeruzezera/startup.ini",
                   "[General]\nenable_report_settings=false\nenable_beginner_guide_VztPTZ=false\n"
                   "[airecording]\nshow_feature_guide=false\n");
         program_.emplace(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList(),
                          environment_);
-        ASSERT_TRUE(comes([&] { return geometry() == QRect(60, 88, 1320, 724); }));
+        ASSERT_TRUE(eventually([&] { return geometry() == QRect(60, 88, 1320, 724); }));
     }
 
     QString run(const QString& command) const {
@@ -65,7 +65,7 @@ protected:
     /// Holds the button and moves the pointer on, step by step, until the window has followed.
     bool dragUntil(QPoint from, QPoint step, const std::function<bool()>& followed) const {
         run(QString("xdotool mousemove %1 %2 mousedown 1").arg(from.x()).arg(from.y()));
-        const bool did = comes([&] {
+        const bool did = eventually([&] {
             run(QString("xdotool mousemove_relative -- %1 %2 sleep 0.05").arg(step.x()).arg(step.y()));
             return followed();
         });
@@ -88,16 +88,16 @@ TEST_F(UnderWindowManager, WindowIsMovedResizedAndMaximisedAndTheToolbarStaysOnT
                           [&] { return geometry().height() > 734; }));
 
     run("xdotool mousemove 600 110 click --repeat 2 --delay 50 1");
-    EXPECT_TRUE(comes([&] { return hasState("MAXIMIZED_VERT") && geometry().width() == 1440; }));
+    EXPECT_TRUE(eventually([&] { return hasState("MAXIMIZED_VERT") && geometry().width() == 1440; }));
 
     const QPoint toolbarButton(1440 - 173, 22);
-    EXPECT_TRUE(comes([&] {
+    EXPECT_TRUE(eventually([&] {
         run(QString("xdotool mousemove %1 %2 click 1 sleep 0.5")
                 .arg(toolbarButton.x())
                 .arg(toolbarButton.y()));
         return geometry().height() == 64;
     }));
-    EXPECT_TRUE(comes([&] { return hasState("ABOVE"); }));
+    EXPECT_TRUE(eventually([&] { return hasState("ABOVE"); }));
     EXPECT_TRUE(
         dragUntil(geometry().topLeft() + QPoint(38, 4), {0, -4}, [&] { return geometry().top() < 820; }));
 }

@@ -9,6 +9,7 @@
 #include "desktop/areas/sweep/sweep_path.h"
 #include "desktop/common/path_helper.h"
 #include "platform/system/clock.h"
+#include "support/patience.h"
 
 using namespace Webcam;
 
@@ -44,7 +45,7 @@ bool sweeps(AreasProgram& app) {
     const platform::clock::Faster faster(3);
     app.click("Click to take a panorama");
     EXPECT_TRUE(app.shows("Taking the panorama…"));
-    return QTest::qWaitFor([&] { return app.areas().panoImageState() == Surface::Success; }, 45'000);
+    return eventually([&] { return app.areas().panoImageState() == Surface::Success; });
 }
 
 /// Draws an area, and says how alike it looks in the live picture and at its place on the panorama: 1 is the

@@ -102,7 +102,7 @@ TEST_F(Microphones, LookOnceMoreAfterAChangeDuringADetection) {
     Camsim::tell({"unplug", cameras.serial(1)});
     audio.detectAudioDevice();  // The first one hasn't delivered its list yet.
     audio.detectAudioDevice();
-    ASSERT_TRUE(comes([&] { return found.count() == 2; }));
+    ASSERT_TRUE(eventually([&] { return found.count() == 2; }));
     EXPECT_EQ(audio.audioDevices().size(), 1);
     EXPECT_FALSE(found.wait(200));
 }

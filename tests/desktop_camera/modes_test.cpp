@@ -61,7 +61,7 @@ TEST(VideoModes, DeskViewCountsWhenTheCameraIsThere) {
     EXPECT_EQ(camera.commands().value(0).mid(3 + 2 * 52, 4), "3efe") << "looks down by 45 degrees";
     EXPECT_FALSE(camera->deskViewMode());
     EXPECT_EQ(camera.events(), QStringList("finish_deskview"));
-    EXPECT_TRUE(comes([&] { return camera->deskViewMode(); }));
+    EXPECT_TRUE(eventually([&] { return camera->deskViewMode(); }));
 }
 
 TEST(VideoModes, AFailedEntryIsToldOnce) {
@@ -75,7 +75,7 @@ TEST(VideoModes, AFailedEntryIsToldOnce) {
         ConnectedCamera camera("4c06", {entry.status, "clock=20"});
         ((*camera).*entry.clicked)(CameraKorva::App);
         QStringList told;
-        EXPECT_TRUE(comes([&] { return (told += camera.told()).contains("enterVideoModeFailed"); }));
+        EXPECT_TRUE(eventually([&] { return (told += camera.told()).contains("enterVideoModeFailed"); }));
         QTest::qWait(3 * kPollInterval);
         EXPECT_EQ((told + camera.told()).count("enterVideoModeFailed"), 1);
     }
@@ -86,7 +86,7 @@ TEST(VideoModes, ARefusedModeChangesNothing) {
     camera->whiteBoardClicked(CameraKorva::App);
     EXPECT_EQ(camera->videoMode(), 0);
     camera.set({"fail.A2=0", "mode=5"});
-    EXPECT_TRUE(comes([&] { return camera->overheadShotMode(); })) << "the camera is still followed";
+    EXPECT_TRUE(eventually([&] { return camera->overheadShotMode(); })) << "the camera is still followed";
 }
 
 TEST(VideoModes, AnOldReportDoesNotTakeAModeBack) {
@@ -125,7 +125,7 @@ TEST(PersonSelection, FollowsTheOnlyPerson) {
     camera->setMainWindowShown(true);
     camera->autoTrackClicked(CameraKorva::App);
     EXPECT_TRUE(camera->gettingTrackObjs());
-    EXPECT_TRUE(comes([&] { return camera->autoTrackingMode(); }));
+    EXPECT_TRUE(eventually([&] { return camera->autoTrackingMode(); }));
     const QStringList commands = camera.commands();
     // 0.3, 0.3: the person's centre.
     EXPECT_TRUE(commands.contains("A21 9a99993e9a99993e0000000000000000"))
@@ -143,14 +143,14 @@ TEST(PersonSelection, LetsTheUserChooseInTheMainWindow) {
     startPreview(camera);
     camera->setMainWindowShown(true);
     camera->autoTrackClicked(CameraKorva::App);
-    ASSERT_TRUE(comes([&] { return camera->selectingPerson(); }));
+    ASSERT_TRUE(eventually([&] { return camera->selectingPerson(); }));
     ASSERT_EQ(camera->rects().size(), 3);
     EXPECT_EQ(camera->rects()[1]->property("kind").toInt(), DetectedRect::Candidate);
     EXPECT_FLOAT_EQ(camera->rects()[1]->property("x").toFloat(), 0.25F);
     EXPECT_EQ(camera.commands(), QStringList());
 
     // Two cameras that start at the same moment would both follow: over all of them one may in 500 ms.
-    EXPECT_TRUE(comes([&] {
+    EXPECT_TRUE(eventually([&] {
         camera->selectRect(DetectedRect::Candidate, 0.375F, 0.5F, 0.25F, 0.5F);
         return camera->autoTrackingMode();
     }));
@@ -161,7 +161,7 @@ TEST(PersonSelection, TakesTheLargestInTheToolbar) {
     ConnectedCamera camera("4c06", {kThreePeople});
     startPreview(camera);
     camera->autoTrackClicked(CameraKorva::App);
-    EXPECT_TRUE(comes([&] { return !camera->gettingTrackObjs(); }));
+    EXPECT_TRUE(eventually([&] { return !camera->gettingTrackObjs(); }));
     // 0.375, 0.5: of two equal ones the first.
     EXPECT_TRUE(camera.commands().contains("A21 0000c03e0000003f0000000000000000"));
 }
@@ -171,7 +171,7 @@ TEST(PersonSelection, WaitsForThePreviewAndForSomebodyToCome) {
     camera->autoTrackClicked(CameraKorva::App);
     EXPECT_FALSE(camera->gettingTrackObjs());
     startPreview(camera);
-    EXPECT_TRUE(comes([&] { return camera->trackNoFaceHint(); }));
+    EXPECT_TRUE(eventually([&] { return camera->trackNoFaceHint(); }));
     camera->autoTrackClicked(CameraKorva::App);
     EXPECT_FALSE(camera->trackNoFaceHint() || camera->gettingTrackObjs()) << "a second click gives up";
 }

@@ -105,7 +105,7 @@ TEST(CameraPicture, ABurstOfChangesIsOneUsageEvent) {
     for (int i = 2; i < 9; ++i)
         camera->picture().setContrast(i / 10.0);
     QStringList events;
-    EXPECT_TRUE(comes([&] { return (events += camera.events()).contains("adjust_image_settings"); }));
+    EXPECT_TRUE(eventually([&] { return (events += camera.events()).contains("adjust_image_settings"); }));
     QTest::qWait(200);
     EXPECT_EQ((events + camera.events()).count("adjust_image_settings"), 1);
 }
@@ -173,7 +173,7 @@ TEST(CameraLooks, TemplatesBringTheWholePictureBack) {
     EXPECT_FALSE(camera->looks().useImageTemplate(3)) << "not stored";
     EXPECT_TRUE(camera->looks().useImageTemplate(2));
     EXPECT_EQ(camera->looks().currentTemplateInUse(), 2);
-    EXPECT_TRUE(comes([&] { return camera->picture().brightness() == 0.8; }));
+    EXPECT_TRUE(eventually([&] { return camera->picture().brightness() == 0.8; }));
 
     EXPECT_TRUE(camera->looks().removeImageTemplate(2));
     EXPECT_EQ(camera->looks().imageTemplateInfos().size(), 1u);

@@ -75,7 +75,7 @@ TEST(PanTiltZoom, HostCamerasMoveAWindow) {
     camera->ptz().setHostPTZ();
     camera->ptz().setHostPTZ();
     EXPECT_EQ(camera.commands(), QStringList("B19 6400ff3fffff1414"));
-    EXPECT_TRUE(comes([&] { return std::abs(camera->ptz().hostPTZY() - 1) < 0.001; }));
+    EXPECT_TRUE(eventually([&] { return std::abs(camera->ptz().hostPTZY() - 1) < 0.001; }));
 
     camera->ptz().hostPositionReported(40000, 40000);
     camera->ptz().setHostPTZX(0.25);
@@ -98,7 +98,7 @@ TEST(PanTiltZoom, DeskViewHasAPitchOfItsOwn) {
 TEST(PanTiltZoom, TheFirstModelComesUpWithItsDeskViewPitch) {
     ConnectedCamera camera("4c01");
     camera->deskViewClicked(CameraKorva::App);
-    ASSERT_TRUE(comes([&] { return camera->deskViewMode(); }));
+    ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
     camera->setPitch(70);
     CameraKorva again(camera->deviceRecord());
     again.Init();

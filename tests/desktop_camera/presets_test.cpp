@@ -79,7 +79,7 @@ TEST(CameraPresets, BringBackPositionZoomModeAndAiZoom) {
             }
             data.zoom = zoom;
             ASSERT_TRUE(camera->link().vendor->SetVideoMode(static_cast<int>(mode), data));
-            ASSERT_TRUE(comes(
+            ASSERT_TRUE(eventually(
                 [&] { return camera->modes().mode() == mode && camera->modes().report().zoom == zoom; }));
         };
         look(300, 50000, 200, VideoMode::AutoFraming);
@@ -97,7 +97,7 @@ TEST(CameraPresets, BringBackPositionZoomModeAndAiZoom) {
         EXPECT_EQ(camera->ptz().zoom(), 2);
         EXPECT_EQ(camera.events().count("zoom"), 1);
         EXPECT_EQ(camera->defaultTrackMode(), 1);
-        EXPECT_TRUE(comes([&] { return camera->autoFramingMode(); }));
+        EXPECT_TRUE(eventually([&] { return camera->autoFramingMode(); }));
         EXPECT_TRUE(camera->aiZoomChecked());
         const uvc::VideoModeAuxiliaryData& now = camera->modes().report();
         EXPECT_EQ(now.zoom, 200);
@@ -119,13 +119,13 @@ TEST(CameraPresets, BringBackWhiteboardAndDeskView) {
     const std::vector<std::uint8_t> corners(36, 7);
     QStringList told;
     camera->setVideoModeToCamera(VideoMode::WhiteBoard, corners);
-    ASSERT_TRUE(comes([&] { return (told += camera.told()).contains("enterWhiteBoardSuccess"); }));
+    ASSERT_TRUE(eventually([&] { return (told += camera.told()).contains("enterWhiteBoardSuccess"); }));
     const std::optional<PTZInfo> whiteboard = camera->positions().AddCurrentPTZInfo(0, "Board");
     ASSERT_TRUE(whiteboard);
     EXPECT_EQ(whiteboard->zoom, 0);
 
     camera->setVideoModeToCamera(VideoMode::DeskView);
-    ASSERT_TRUE(comes([&] { return camera->deskViewMode(); }));
+    ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
     camera->setPitch(60);
     const std::optional<PTZInfo> desk = camera->positions().AddCurrentPTZInfo(1, "Desk");
     ASSERT_TRUE(desk);
@@ -135,10 +135,11 @@ TEST(CameraPresets, BringBackWhiteboardAndDeskView) {
     camera.commands();
     camera->positions().UsePTZInfo(*whiteboard);
     EXPECT_TRUE(camera.commands().first().startsWith("A2 0400" + QString("07").repeated(36)));
-    EXPECT_TRUE(comes([&] { return camera->whiteBoardMode(); }));
+    EXPECT_TRUE(eventually([&] { return camera->whiteBoardMode(); }));
     camera->positions().UsePTZInfo(*desk);
     EXPECT_EQ(camera->ptz().pitch(), 60);
-    EXPECT_TRUE(comes([&] { return camera->deskViewMode() && camera->modes().report().hostpitch == -300; }));
+    EXPECT_TRUE(
+        eventually([&] { return camera->deskViewMode() && camera->modes().report().hostpitch == -300; }));
 
     camera.told();
     camera->positions().UsePTZInfo({.video_mode = VideoMode::AutoFraming});
@@ -329,7 +330,7 @@ TEST(CameraPresets, HostPositionsSurviveTheCamera) {
     ASSERT_TRUE(camera->link().vendor->GetPresetInfo(stored));
     EXPECT_NEAR(stored.host_x, 0.75, 0.0001);
     camera->positions().UsePTZInfo(position);
-    EXPECT_TRUE(comes([&] { return camera->modes().report().host_x == 49151; }));
+    EXPECT_TRUE(eventually([&] { return camera->modes().report().host_x == 49151; }));
 }
 
 TEST(CameraPresets, AnOldFirstModelMovesStepByStep) {
@@ -346,7 +347,7 @@ TEST(CameraPresets, AnOldFirstModelMovesStepByStep) {
     camera->positions().UsePTZInfo(*stored);
     EXPECT_FALSE(camera->overheadShotMode()) << "it leaves this mode first";
     QStringList commands;
-    EXPECT_TRUE(comes([&] { return (commands += camera.commands()).contains("A26 201c0000100e0000"); }));
+    EXPECT_TRUE(eventually([&] { return (commands += camera.commands()).contains("A26 201c0000100e0000"); }));
 
     camera.set({"fail.A26=1"});
     EXPECT_FALSE(camera->positions().AddCurrentPTZInfo(0, "Desk"));

@@ -52,7 +52,7 @@ TEST(CameraInQml, IsBoundCalledAndRepeated) {
     EXPECT_EQ(camera->trackingSpeed(), 2);
     EXPECT_TRUE(camera->aiZoomChecked());
     EXPECT_EQ(camera->ptz().pitch(), 45);
-    EXPECT_TRUE(comes([&] { return view->property("people").toInt() == 2; }));
+    EXPECT_TRUE(eventually([&] { return view->property("people").toInt() == 2; }));
     EXPECT_GE(view->property("peopleWidth").toDouble(), 0.75);
     EXPECT_EQ(warnings.join('\n').toStdString(), "");
 }

@@ -173,12 +173,12 @@ TEST(CameraSettings, ALateReportDoesNotBringPrivacyBack) {
     EXPECT_TRUE(reported(true));
     camera->setPrivacyModeChecked(false);
     EXPECT_FALSE(reported(true));
-    EXPECT_TRUE(comes([&] { return reported(true); })) << "after its second the report counts again";
+    EXPECT_TRUE(eventually([&] { return reported(true); })) << "after its second the report counts again";
 }
 
 TEST(CameraSettings, PrivacyIsSwitchedOnce) {
     ConnectedCamera camera("4c06");
-    ASSERT_TRUE(comes([&] { return camera.events().contains("connect_camera"); }));
+    ASSERT_TRUE(eventually([&] { return camera.events().contains("connect_camera"); }));
     for (const bool on : {true, false}) {
         camera.told();
         camera->setPrivacyModeChecked(on);
@@ -217,9 +217,9 @@ TEST(CameraSettings, AnAudioModeThatCannotBeReadStays) {
 TEST(CameraReset, LeavesItToNewerCameras) {
     for (const char* product : {"4c05", "4c04"}) {
         ConnectedCamera camera(product);
-        ASSERT_TRUE(comes([&] { return camera.events().contains("connect_camera"); }));
+        ASSERT_TRUE(eventually([&] { return camera.events().contains("connect_camera"); }));
         camera->resetCameraSettings();
-        ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+        ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
         EXPECT_EQ(camera.commands().join(' ').left(4), "A14 ") << product;
         const QStringList told = camera.told();
         EXPECT_TRUE(told.contains("toneCurveResetRequested") && !told.contains("resetBrokenOff"));
@@ -227,7 +227,7 @@ TEST(CameraReset, LeavesItToNewerCameras) {
 
         camera.set({"hang.A=1"});
         camera->resetCameraSettings();
-        ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+        ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
         EXPECT_TRUE(camera.told().contains("resetBrokenOff"));
     }
 }
@@ -236,7 +236,7 @@ TEST(CameraReset, PassesOverASettingThatHangs) {
     ConnectedCamera camera("4c04::v2.5.6.8_build6", {"A18=02", "power_line=2"});
     camera.set({"hang.A18=1"});
     camera->resetCameraSettings();
-    ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+    ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
     EXPECT_EQ(camera->trackingSpeed(), 2) << "what the camera didn't take isn't shown";
     EXPECT_EQ(camera->antiFlash(), 0) << "the next setting";
     EXPECT_FALSE(camera.told().contains("resetBrokenOff"));
@@ -246,7 +246,7 @@ TEST(CameraReset, IsBrokenOffWhenTheCameraFallsSilent) {
     ConnectedCamera camera("4c04::v2.5.6.8_build6", {"power_line=2"});
     camera.set({"hang.A=1"});
     camera->resetCameraSettings();
-    ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+    ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
     EXPECT_TRUE(camera.told().contains("resetBrokenOff"));
     EXPECT_TRUE(camera.commands().last().startsWith("B12 00")) << "the lower resolution must end";
 }
@@ -258,7 +258,7 @@ TEST(CameraReset, KeepsWhatTheUserChangesMeanwhile) {
     camera->setAntiFlash(2);
     camera->setAutoTrackingEnabled(true);
     camera->setUltiPrivacyModeChecked(true);
-    ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+    ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
     EXPECT_EQ(camera->antiFlash(), 2);
     EXPECT_TRUE(camera->enableAutoTracking() && camera->ultiPrivacyModeChecked());
     EXPECT_FALSE(camera->mirrorChecked());
@@ -275,7 +275,7 @@ TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
         camera->resetCameraSettings();
         EXPECT_TRUE(camera->resetting() && camera->mirrorChecked())
             << "the caller doesn't wait for the camera";
-        ASSERT_TRUE(comes([&] { return !camera->resetting(); }));
+        ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
         EXPECT_FALSE(camera->mirrorChecked() || camera->enableVerticalMode() || camera->forcedVertical() ||
                      camera->hdrChecked());
         EXPECT_TRUE(camera->enableAllGestures() && camera->useGestureOK() && camera->useGestureV());

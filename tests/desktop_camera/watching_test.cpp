@@ -11,7 +11,7 @@ namespace {
 
 /// A camera that has told what it was at the start: from now on it is followed.
 void settle(ConnectedCamera& camera) {
-    ASSERT_TRUE(comes([&] { return camera.events().contains("connect_camera"); }));
+    ASSERT_TRUE(eventually([&] { return camera.events().contains("connect_camera"); }));
     QTest::qWait(3 * kPollInterval);
     camera.told();
     camera.commands();
@@ -53,7 +53,7 @@ TEST(ChangedSettings, FollowTheCameraWithoutACommandBack) {
     for (const Case& changed : cases) {
         SCOPED_TRACE(changed.change);
         camera.set({changed.change});
-        EXPECT_TRUE(comes([&] { return camera.told().contains(changed.told); }));
+        EXPECT_TRUE(eventually([&] { return camera.told().contains(changed.told); }));
         EXPECT_EQ(changed.value(*camera), changed.expected);
         EXPECT_EQ(camera.commands(), QStringList());
     }
@@ -63,9 +63,9 @@ TEST(ChangedSettings, GesturesTakeTheirMasterSwitchAlong) {
     ConnectedCamera camera("4c06");
     settle(camera);
     camera.set({"A5=01"});
-    EXPECT_TRUE(comes([&] { return !camera->enableAllGestures(); })) << "only OK is left";
+    EXPECT_TRUE(eventually([&] { return !camera->enableAllGestures(); })) << "only OK is left";
     camera.set({"A5=09"});
-    EXPECT_TRUE(comes([&] { return camera->enableAllGestures(); }));
+    EXPECT_TRUE(eventually([&] { return camera->enableAllGestures(); }));
     EXPECT_TRUE(camera->useGestureV() && !camera->useGestureL());
 }
 
@@ -94,7 +94,7 @@ TEST(CameraMonitor, NoticesACameraThatIsGone) {
     Camsim::tell({"unplug", camera.serial()});
     QStringList told;
     const auto heard = [&](const char* signal) {
-        return comes([&] { return (told += camera.told()).contains(signal); }) ? clock.elapsed() : -1;
+        return eventually([&] { return (told += camera.told()).contains(signal); }) ? clock.elapsed() : -1;
     };
     EXPECT_GE(heard("rescanDevice"), 5000 - 2 * kPollInterval);
     EXPECT_GE(heard("uvcConnectionFailed"), 10000 - 2 * kPollInterval);
@@ -111,7 +111,7 @@ TEST(CameraMonitor, ASilentCameraIsLeftAloneUntilItAnswersAgain) {
     EXPECT_NE(camera->picture().brightness(), 0.9);
 
     camera.set({"hang.A=0"});
-    EXPECT_TRUE(comes([&] {
+    EXPECT_TRUE(eventually([&] {
         camera->setMirrorChecked(true);
         return camera->mirrorChecked();
     }));
@@ -159,7 +159,7 @@ TEST(CameraMonitor, LivesThroughPluggingUnderLoad) {
     }
     done = true;
     plugging.join();
-    EXPECT_TRUE(comes([&] {
+    EXPECT_TRUE(eventually([&] {
         camera->setAntiFlash(camera->antiFlash() == 1 ? 2 : 1);
         return camera.told().contains("antiFlashChanged");
     })) << "it works again as soon as the camera is back";

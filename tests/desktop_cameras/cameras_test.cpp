@@ -25,7 +25,7 @@ class ConnectedCameras : public testing::Test {
 protected:
     void lookFor(int count) {
         cameras.onRefreshingCameras();
-        ASSERT_TRUE(comes([&] { return cameras.cameraSize() == count; }));
+        ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == count; }));
     }
     QStringList serials() const {
         QStringList all;
@@ -61,13 +61,13 @@ TEST_F(ConnectedCameras, HaveAnActiveOneThatStaysUntilItLeaves) {
     QElapsedTimer clock;
     clock.start();
     Camsim::tell({"unplug", "A001"});
-    ASSERT_TRUE(comes([&] { return activeSerial() == "B001"; }));
+    ASSERT_TRUE(eventually([&] { return activeSerial() == "B001"; }));
     RecordProperty("milliseconds_to_the_next_camera", static_cast<int>(clock.elapsed()));
     EXPECT_EQ(cameras.cameraIdx(), 0);
     EXPECT_NE(cameras.camera()->displayName(), "Desk") << "the name belongs to the place";
 
     Camsim::tell({"plug", "A001"});
-    ASSERT_TRUE(comes([&] { return cameras.cameraSize() == 2; }));
+    ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 2; }));
     EXPECT_EQ(serials(), QStringList({"A001", "B001"}));
     EXPECT_EQ(cameras.camera(), second) << "neither replaced nor read again";
     EXPECT_EQ(cameras.cameraIdx(), 1);
@@ -80,7 +80,7 @@ TEST_F(ConnectedCameras, HaveAnActiveOneThatStaysUntilItLeaves) {
 
     for (const char* serial : {"A001", "B001"})
         Camsim::tell({"unplug", serial});
-    ASSERT_TRUE(comes([&] { return !cameras.camera(); }));
+    ASSERT_TRUE(eventually([&] { return !cameras.camera(); }));
     EXPECT_EQ(cameras.cameraIdx(), -1);
 }
 
@@ -90,13 +90,13 @@ TEST_F(ConnectedCameras, ReportAFailureAfterAWhile) {
     lookFor(2);
     QElapsedTimer clock;
     clock.start();
-    ASSERT_TRUE(comes([&] { return cameras.cameraInitFailed(); }));
+    ASSERT_TRUE(eventually([&] { return cameras.cameraInitFailed(); }));
     EXPECT_GE(clock.elapsed(), 2900);
     RecordProperty("milliseconds_to_the_report", static_cast<int>(clock.elapsed()));
     EXPECT_EQ(cameras.cameraSize(), 2) << "it is used as far as it works";
 
     Camsim::tell({"unplug", "B001"});
-    ASSERT_TRUE(comes([&] { return cameras.cameraSize() == 1; }));
+    ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 1; }));
     EXPECT_FALSE(cameras.cameraInitFailed());
     emit cameras.camera()->uvcConnectionFailed("A001");
     EXPECT_TRUE(cameras.cameraInitFailed());
@@ -107,9 +107,9 @@ TEST_F(ConnectedCameras, DontWaitForOneThatIsSilent) {
     Camsim::tell({"set", "A001", "hang.A=1", "hang.B=1", "hang.C=1"});
     lookFor(1);
     EXPECT_EQ(activeSerial(), "B001");
-    ASSERT_TRUE(comes([&] { return cameras.cameraSize() == 2; }));
+    ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 2; }));
     EXPECT_EQ(activeSerial(), "B001");
-    EXPECT_TRUE(comes([&] { return cameras.cameraInitFailed(); }));
+    EXPECT_TRUE(eventually([&] { return cameras.cameraInitFailed(); }));
 }
 
 TEST_F(ConnectedCameras, ComeBackAfterAnUpgrade) {
@@ -118,7 +118,7 @@ TEST_F(ConnectedCameras, ComeBackAfterAnUpgrade) {
     lookFor(1);
     EXPECT_EQ(activeSerial(), "B001");
     Camsim::tell({"set", "A001", "upgrading=0"});
-    EXPECT_TRUE(comes([&] { return cameras.cameraSize() == 2; }));
+    EXPECT_TRUE(eventually([&] { return cameras.cameraSize() == 2; }));
     EXPECT_EQ(activeSerial(), "B001");
 }
 
@@ -173,7 +173,7 @@ TEST_F(ConnectedCameras, ResetOneAndCloseItsPicture) {
     EXPECT_FALSE(settings.enableHostAdjustMicrophoneVolume());
     EXPECT_EQ(started.count(), 0) << "there is no such camera";
     cameras.resetCameraSettings(0);
-    EXPECT_TRUE(comes([&] { return finished.count() == 1; }));
+    EXPECT_TRUE(eventually([&] { return finished.count() == 1; }));
     EXPECT_FALSE(cameras.enableVerticalMode());
 
     // This one restarts to reset itself: nobody shows it before it is back.
@@ -181,7 +181,7 @@ TEST_F(ConnectedCameras, ResetOneAndCloseItsPicture) {
     cameras.resetCameraSettings(1);
     EXPECT_EQ(started.count(), 2);
     Camsim::tell({"unplug", "B001"});
-    ASSERT_TRUE(comes([&] { return cameras.cameraSize() == 1; }));
+    ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 1; }));
     EXPECT_EQ(finished.count(), 1);
 }
 
@@ -193,7 +193,7 @@ TEST_F(ConnectedCameras, ResetAnotherOneWithoutTouchingThePicture) {
     QSignalSpy started(&cameras, &CameraZeruzezera::resetStarted);
     QSignalSpy finished(&cameras, &CameraZeruzezera::resetFinished);
     cameras.resetCameraSettings(1);
-    ASSERT_TRUE(comes([&] { return !other.resetting(); }));
+    ASSERT_TRUE(eventually([&] { return !other.resetting(); }));
     EXPECT_FALSE(other.mirrorChecked());
     EXPECT_FALSE(finished.wait(100));
     EXPECT_EQ(started.count(), 0);
@@ -223,7 +223,7 @@ TEST_F(ConnectedCameras, ArePluggedPolledAndSetAtOnce) {
         QTest::qWait(5);
     }
     user.join();
-    EXPECT_TRUE(comes([&] { return cameras.cameraSize() == 2; }));
+    EXPECT_TRUE(eventually([&] { return cameras.cameraSize() == 2; }));
 }
 
 }  // namespace

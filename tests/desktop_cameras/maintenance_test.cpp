@@ -9,6 +9,7 @@
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/files.h"
 #include "support/camsim.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 using namespace Webcam;
@@ -31,7 +32,7 @@ protected:
 TEST_F(Hub, MarksTheCameraForWhichNewerFirmwareWaits) {
     const Camsim camsim({"--camera", "4c06:A1:v1.2.3.4_build5"});
     cameras.onRefreshingCameras();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return cameras.camera(); }, 30'000));
+    ASSERT_TRUE(eventually([&] { return cameras.camera(); }));
     ASSERT_TRUE(AppSettings::UpdateDownloadedFirmware("v1.3.0.0_build1", "image", 0x4c06));
     const struct {
         bool success, important;
@@ -66,7 +67,7 @@ TEST_F(Hub, MarksTheCameraForWhichNewerFirmwareWaits) {
 
     Camsim::tell({"unplug", "A1"});
     cameras.onDeviceChanged();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return cameras.property("showRedDot") == false; }, 30'000));
+    EXPECT_TRUE(eventually([&] { return cameras.property("showRedDot") == false; }));
 }
 
 TEST_F(Hub, CollectsTodaysLogOfTheVirtualCameraAndDeletesOldOnes) {

@@ -84,7 +84,7 @@ TEST_F(OverlayEditing, ADragWritesTheFileOnceAndAClickIsNoEdit) {
     editor.press(banner, OverlayEditor::Body, {480, 270});
     for (const int x : {500, 540, 580}) {
         editor.drag(QPointF(x, 270));
-        EXPECT_TRUE(comes([&] { return qRound(item(banner).x * 960) == x; }));
+        EXPECT_TRUE(eventually([&] { return qRound(item(banner).x * 960) == x; }));
     }
     editor.release();
     EXPECT_EQ(saved.size(), 1);
@@ -136,7 +136,7 @@ TEST_F(OverlayEditing, TypingStopsAtTheLimitsOfLengthAndSize) {
     // A text that shrinks at the edge comes back into the picture.
     overlays.updateOverlayPosition(text, -0.3F, 0.5);
     editor.applyFontSize(48);
-    EXPECT_TRUE(comes([&] { return qRound((item(text).x + item(text).width / 2) * 960) == 20; }));
+    EXPECT_TRUE(eventually([&] { return qRound((item(text).x + item(text).width / 2) * 960) == 20; }));
 }
 
 }  // namespace

@@ -38,7 +38,7 @@ protected:
     /// Returns when it is measured.
     int addText() {
         const int id = overlays.addDefaultTextOverlay();
-        EXPECT_TRUE(comes([&] { return item(id).hasSize(); }));
+        EXPECT_TRUE(eventually([&] { return item(id).hasSize(); }));
         return id;
     }
     [[nodiscard]] Webcam::OverlayItemData item(int id) const { return view.itemById(id).value(); }

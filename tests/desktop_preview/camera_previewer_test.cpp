@@ -57,10 +57,11 @@ struct CameraPreviewerTest : testing::Test {
     }
     void set(const std::string& change) { Camsim::tell({"set", camsim.serial(), change}); }
     bool reaches(PreviewState state) {
-        return comes([&] { return previewer->state() == state; });
+        return eventually([&] { return previewer->state() == state; });
     }
     bool shows(QSize size) {
-        return comes([&] { return !previewer->resolutionSwitching() && sink.videoFrame().size() == size; });
+        return eventually(
+            [&] { return !previewer->resolutionSwitching() && sink.videoFrame().size() == size; });
     }
 };
 
@@ -105,7 +106,7 @@ TEST_F(CameraPreviewerTest, StaysClosedUntilTheUserWantsIt) {
     memory.closed = true;  // As for another camera, chosen while this one streams.
     previewer->setCamera(camera);
     EXPECT_TRUE(
-        comes([&] { return previewer->session().previewer().state() == PreviewState::PreviewClosed; }));
+        eventually([&] { return previewer->session().previewer().state() == PreviewState::PreviewClosed; }));
 
     previewer->openPreviewByUser();
     previewer->closePreviewByUser();
@@ -123,7 +124,7 @@ TEST_F(CameraPreviewerTest, SaysWhoHoldsTheCamera) {
     activate();
     ASSERT_TRUE(reaches(PreviewState::PreviewOccupied));
     EXPECT_EQ(previewer->previewStreamMainDesc(), "video_screen_occupy");
-    EXPECT_TRUE(comes([&] { return previewer->previewStreamUseDesc() == "stream is ouccpied by %1"; }));
+    EXPECT_TRUE(eventually([&] { return previewer->previewStreamUseDesc() == "stream is ouccpied by %1"; }));
     EXPECT_EQ(previewer->previewStreamUseDescArg(), "Talk.exe,Family.Camera");
 }
 
@@ -143,20 +144,20 @@ TEST_F(CameraPreviewerTest, ComesBackWithACameraThatIsPluggedInAgainAtOnce) {
     ASSERT_TRUE(shows({1920, 1080}));
     Camsim::tell({"unplug", camsim.serial()});
     Camsim::tell({"plug", camsim.serial()});
-    ASSERT_TRUE(comes([&] { return !previewer->previewing(); }));
-    EXPECT_TRUE(comes([&] { return previewer->previewing(); }));
+    ASSERT_TRUE(eventually([&] { return !previewer->previewing(); }));
+    EXPECT_TRUE(eventually([&] { return previewer->previewing(); }));
 
     // Once more before its first picture.
     previewer->closePreview();
     set("hang.stream=1");
     previewer->startPreview();
-    ASSERT_TRUE(comes([&] {
+    ASSERT_TRUE(eventually([&] {
         return Camsim::tell({"state", camsim.serial()}).find("\"streaming\": true") != std::string::npos;
     }));
     Camsim::tell({"unplug", camsim.serial()});
     set("hang.stream=0");
     Camsim::tell({"plug", camsim.serial()});
-    EXPECT_TRUE(comes([&] { return previewer->previewing(); }));
+    EXPECT_TRUE(eventually([&] { return previewer->previewing(); }));
 }
 
 TEST_F(CameraPreviewerTest, ClosesAFrozenPictureWithItsRecordingAndTriesAgain) {
@@ -166,11 +167,11 @@ TEST_F(CameraPreviewerTest, ClosesAFrozenPictureWithItsRecordingAndTriesAgain) {
     QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
     previewer->setRecordFormatIndex(0);
     previewer->startRecording();
-    ASSERT_TRUE(comes([&] { return previewer->recordingTime() != "00:00"; }));
+    ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
     {
         const platform::clock::Faster clock(10);
         set("hang.stream=1");
-        ASSERT_TRUE(comes([&] { return !locked.isEmpty() && !failed.isEmpty(); }));
+        ASSERT_TRUE(eventually([&] { return !locked.isEmpty() && !failed.isEmpty(); }));
     }
     EXPECT_TRUE(previewer->streamFailed());
     EXPECT_FALSE(sink.videoFrame().isValid());
@@ -186,10 +187,10 @@ TEST_F(CameraPreviewerTest, FollowsTheFormatOfAnotherProgramWhileTheUserKeepsItC
     Previewer otherProgram;
     otherProgram.startCapture(
         {.devicePath = platform::listVideoStreamDevices().at(0).path, .width = 1280, .height = 720});
-    ASSERT_TRUE(comes([&] { return otherProgram.state() == PreviewState::Previewing; }));
+    ASSERT_TRUE(eventually([&] { return otherProgram.state() == PreviewState::Previewing; }));
     memory.closed = true;
     activate();
-    EXPECT_TRUE(comes([&] { return previewer->selectShowName() == "720p30"; }));
+    EXPECT_TRUE(eventually([&] { return previewer->selectShowName() == "720p30"; }));
 
     set("size=1088x1920");
     set("flag13=1");
@@ -228,7 +229,7 @@ TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
     ASSERT_TRUE(shows({1920, 1080}));
     set("size=1280x720");
     set("flag13=1");
-    EXPECT_TRUE(comes([&] { return previewer->curFormat() == "1280x720P30"; }));
+    EXPECT_TRUE(eventually([&] { return previewer->curFormat() == "1280x720P30"; }));
     ASSERT_TRUE(shows({1280, 720}));
 
     set("size=1088x1920");
@@ -253,7 +254,7 @@ TEST_F(CameraPreviewerTest, ReportsThatTheCameraWasPulledOut) {
     Camsim::tell({"unplug", camsim.serial()});
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
     previewer->setCamera(nullptr);
-    ASSERT_TRUE(comes([&] { return !told.isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !told.isEmpty(); }));
     EXPECT_EQ(told["reason"], "camera_disconnected");
     EXPECT_EQ(told["camera_serial_number"].toString().toStdString(), camsim.serial());
 }
@@ -264,13 +265,13 @@ TEST_F(CameraPreviewerTest, SavesEachPhotoInAFileOfItsOwn) {
     QSignalSpy finished(previewer.get(), &CameraPreviewer::captureFinished);
     for (int i = 0; i < 3; ++i)
         previewer->capturePic();
-    ASSERT_TRUE(comes([&] { return finished.size() == 3; }));
+    ASSERT_TRUE(eventually([&] { return finished.size() == 3; }));
     EXPECT_TRUE(finished[0][0].toBool());
     EXPECT_EQ(previewer->toastDesc(), settings.capturePath());
     {
         const FullDisk full(1000);
         previewer->capturePic();
-        ASSERT_TRUE(comes([&] { return finished.size() == 4; }));
+        ASSERT_TRUE(eventually([&] { return finished.size() == 4; }));
     }
     EXPECT_FALSE(finished[3][0].toBool());
     const QFileInfoList photos = QDir(settings.capturePath()).entryInfoList({"*.JPG"});
@@ -292,12 +293,12 @@ TEST_F(CameraPreviewerTest, EndsARecordingThatIsStillStartingAndSparesEarlierFil
     QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
     previewer->startRecording();
     previewer->stopRecording(FinishRecordReason::MainWindowClicked);
-    ASSERT_TRUE(comes([&] { return !failed.isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
     EXPECT_EQ(failed[0][0], "recording_too_short");
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), earlier);
 
     previewer->startRecording();
-    ASSERT_TRUE(comes([&] { return previewer->recordingTime() != "00:00"; }));
+    ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
     previewer->closePreview(true);
     EXPECT_EQ(QDir(folder.path()).entryList({"*-2.mp4"}).size(), 1);
     for (const QString& name : earlier)
@@ -312,7 +313,7 @@ TEST_F(CameraPreviewerTest, RecordsWithTheSelectedMicrophone) {
     ASSERT_TRUE(shows({1920, 1080}));
     previewer->setCurFormat("1280x720P30");
     ASSERT_TRUE(shows({1280, 720}));
-    ASSERT_TRUE(comes([&] { return !found.isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !found.isEmpty(); }));
     settings.setEnableReportData(true);
     QVariantMap told;
     QObject::connect(&events, &EventTracker::reported,
@@ -326,15 +327,15 @@ TEST_F(CameraPreviewerTest, RecordsWithTheSelectedMicrophone) {
     previewer->setRecordFormatIndex(0);
     previewer->startRecording();
     previewer->startRecording();
-    ASSERT_TRUE(comes([&] { return previewer->recordingTime() != "00:00"; }));
+    ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
     previewer->pauseRecording();
-    ASSERT_TRUE(comes([&] { return previewer->recorderState() == RecorderState::Paused; }));
+    ASSERT_TRUE(eventually([&] { return previewer->recorderState() == RecorderState::Paused; }));
     previewer->continueRecording();
     QQmlEngine views;
     QQmlEngine::setObjectOwnership(previewer.get(), QQmlEngine::CppOwnership);
     views.globalObject().setProperty("Previewer", views.newQObject(previewer.get()));
     EXPECT_FALSE(views.evaluate("Previewer.stopRecording(1)").isError());  // MainWindowClicked
-    ASSERT_TRUE(comes([&] { return !saved.isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !saved.isEmpty(); }));
     EXPECT_EQ(previewer->toastDesc(), settings.recordingPath());
     EXPECT_EQ(previewer->recordingTime(), "00:00");
     EXPECT_EQ(told["ending_reason"], "main_window_clicked");
@@ -347,9 +348,9 @@ TEST_F(CameraPreviewerTest, RecordsWithTheSelectedMicrophone) {
     previewer->setRecordFormatIndex(1);
     set("hang.stream=1");
     previewer->startRecording();
-    ASSERT_TRUE(comes([&] { return previewer->recorderState() == RecorderState::Starting; }));
+    ASSERT_TRUE(eventually([&] { return previewer->recorderState() == RecorderState::Starting; }));
     previewer->closePreview();
-    ASSERT_TRUE(comes([&] { return !failed.isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
     EXPECT_EQ(saved.size(), 1);
     EXPECT_EQ(failed[0][0], "screen_stuttering");
     EXPECT_EQ(told["ending_reason"], "camera_disconnected");
@@ -361,15 +362,15 @@ TEST_F(CameraPreviewerTest, EndsARecordingWhoseMicrophoneIsGone) {
     microphones.detectAudioDevice();
     activate();
     ASSERT_TRUE(shows({1920, 1080}));
-    ASSERT_TRUE(comes([&] { return microphones.audioDevices().size() == 2; }));
+    ASSERT_TRUE(eventually([&] { return microphones.audioDevices().size() == 2; }));
     microphones.setAudioDeviceIndex(0);
     if (microphones.selectedDevice().id.find(other.serial()) == std::string::npos)
         microphones.setAudioDeviceIndex(1);
     QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
     previewer->startRecording();
-    ASSERT_TRUE(comes([&] { return previewer->recorderState() == RecorderState::Recording; }));
+    ASSERT_TRUE(eventually([&] { return previewer->recorderState() == RecorderState::Recording; }));
     Camsim::tell({"unplug", other.serial()});
     microphones.detectAudioDevice();
-    ASSERT_TRUE(comes([&] { return !failed.isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
     EXPECT_EQ(failed[0][0], "recording_stop_tip_because_mic_disconnect");
 }

@@ -108,7 +108,7 @@ TEST(Tracker, TellsTheCameraWhereTheSelectedHeadIs) {
     show("left.png", somebodyAt({300, 200}));
     CameraZeruzezera cameras;
     cameras.onRefreshingCameras();
-    ASSERT_TRUE(comes([&] { return cameras.camera(); }));
+    ASSERT_TRUE(eventually([&] { return cameras.camera(); }));
 
     scripted::Engines engines;
     engines.detector("people").script = detectorOf(false)->script;
@@ -133,13 +133,13 @@ TEST(Tracker, TellsTheCameraWhereTheSelectedHeadIs) {
     previewer.startCapture(
         {.deviceName = device.name, .devicePath = device.path, .width = 1280, .height = 720});
 
-    ASSERT_TRUE(comes([&] { return tracker.headRects().size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return tracker.headRects().size() == 1; }));
     EXPECT_NEAR(tracker.headRects()[0].center().x(), 380. / kFrame.width, 0.01);
     EXPECT_EQ(lastTold(camsim.serial()).state, -1) << "nobody is selected yet";
 
     tracker.select({380. / kFrame.width, 0.5});
     const auto tells = [&](int state, double x) {
-        return comes([&] {
+        return eventually([&] {
             const ToldBox told = lastTold(camsim.serial());
             return told.state == state && std::abs(told.x - x) < 5 && std::abs(told.width - kHead.width) < 10;
         });
@@ -151,7 +151,7 @@ TEST(Tracker, TellsTheCameraWhereTheSelectedHeadIs) {
 
     show("nobody.png", scripted::picture({}, kFrame));
     EXPECT_TRUE(tells(2, 440));
-    EXPECT_TRUE(comes([&] { return tracker.headRects().isEmpty(); })) << "it looks for all heads again";
+    EXPECT_TRUE(eventually([&] { return tracker.headRects().isEmpty(); })) << "it looks for all heads again";
 }
 
 TEST(ClientDetecter, ShowsHeadsWhileItIsEnabled) {
@@ -168,7 +168,7 @@ TEST(ClientDetecter, ShowsHeadsWhileItIsEnabled) {
         QTest::qWait(50);
         EXPECT_EQ(detector->calls, 0);
         detecter.setEnabled(true);
-        ASSERT_TRUE(comes([&] { return !detecter.headRects().isEmpty(); }));
+        ASSERT_TRUE(eventually([&] { return !detecter.headRects().isEmpty(); }));
         EXPECT_EQ(detecter.headRects(), QList{QRectF(360. / 1280, 0.25, 0.0625, 80. / 720)});
     }
     EXPECT_TRUE(detecter.headRects().isEmpty());

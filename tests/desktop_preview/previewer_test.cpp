@@ -42,7 +42,7 @@ struct PreviewerTest : testing::Test {
             .deviceName = device.name, .devicePath = "path:" + device.path, .width = width, .height = height};
     }
     bool reaches(PreviewState state) {
-        return comes([&] { return !states.isEmpty() && states.last() == state; });
+        return eventually([&] { return !states.isEmpty() && states.last() == state; });
     }
 };
 
@@ -50,7 +50,7 @@ struct PreviewerTest : testing::Test {
 
 TEST_F(PreviewerTest, ShowsNewFramesUntilItIsClosed) {
     previewer.startCapture(camera());
-    ASSERT_TRUE(comes([&] { return frames.size() >= 20; }));
+    ASSERT_TRUE(eventually([&] { return frames.size() >= 20; }));
     EXPECT_EQ(states, QList{PreviewState::Previewing});
     std::int64_t last = -1;
     for (const QVideoFrame& frame : frames) {
@@ -70,7 +70,7 @@ TEST_F(PreviewerTest, ShowsNewFramesUntilItIsClosed) {
 TEST_F(PreviewerTest, WaitsForABusyCameraAndNoticesALostOne) {
     Previewer other;
     other.startCapture(camera());
-    ASSERT_TRUE(comes([&] { return other.state() == PreviewState::Previewing; }));
+    ASSERT_TRUE(eventually([&] { return other.state() == PreviewState::Previewing; }));
     previewer.startCapture(camera());
     ASSERT_TRUE(reaches(PreviewState::PreviewOccupied));
     other.stopCapture();
@@ -79,7 +79,7 @@ TEST_F(PreviewerTest, WaitsForABusyCameraAndNoticesALostOne) {
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
     EXPECT_FALSE(previewer.latestFrame().isValid());
     Camsim::tell({"plug", camsim.serial()});
-    ASSERT_TRUE(comes([] { return !platform::listVideoStreamDevices().empty(); }));
+    ASSERT_TRUE(eventually([] { return !platform::listVideoStreamDevices().empty(); }));
     previewer.startCapture(camera());
     EXPECT_TRUE(reaches(PreviewState::Previewing));
 }
@@ -99,7 +99,7 @@ TEST_F(PreviewerTest, FollowsAStreamThatChangesItsSize) {
     previewer.startCapture(camera());
     ASSERT_TRUE(reaches(PreviewState::Previewing));
     Camsim::tell({"set", camsim.serial(), "size=1920x1080"});
-    EXPECT_TRUE(comes([&] { return frames.last().size() == QSize(1920, 1080); }));
+    EXPECT_TRUE(eventually([&] { return frames.last().size() == QSize(1920, 1080); }));
 }
 
 /// The recorder gets the camera's samples untouched and their frames, both with the time at which the camera
@@ -125,10 +125,10 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
         &previewer, &Previewer::captureWillStop, &previewer, [&] { ended = true; }, Qt::DirectConnection);
 
     previewer.startCapture(camera());
-    ASSERT_TRUE(comes([&] { return frames.size() >= 10; }));
+    ASSERT_TRUE(eventually([&] { return frames.size() >= 10; }));
     const qint64 begun = media::CameraStream::now();
     recording = true;
-    ASSERT_TRUE(comes([&] { return full.load(); }));
+    ASSERT_TRUE(eventually([&] { return full.load(); }));
     EXPECT_FALSE(ended);
     previewer.stopCapture();
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
@@ -156,7 +156,7 @@ TEST_F(PreviewerTest, ShowsTheCamerasColours) {
         Qt::DirectConnection);
     recording = true;
     previewer.startCapture(camera());
-    ASSERT_TRUE(comes([&] { return !frames.isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !frames.isEmpty(); }));
 
     const cv::Mat file(1, sample->size, CV_8U, sample->data);
     const cv::Mat sent = cv::imdecode(file, cv::IMREAD_COLOR);

@@ -10,6 +10,7 @@
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/teleprompter/teleprompter.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 /// The teleprompter without its windows, in a home of its own.
@@ -53,10 +54,6 @@ protected:
         for (const auto& [name, content] : files.asKeyValueRange())
             write(name, content);
         feature.emplace();
-    }
-
-    [[nodiscard]] static bool eventually(const std::function<bool()>& holds) {
-        return QTest::qWaitFor(holds, 30000);
     }
 
     Webcam::TeleprompterManager& store() { return feature->store; }

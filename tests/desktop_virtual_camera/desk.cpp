@@ -16,7 +16,7 @@ ServedPipe::ServedPipe(const char* name, std::function<std::string(const std::st
 Desk::Desk()
     : service_(korva::vcam::kControlPipe, [this](const std::string& request) { return note(request); }) {
     cameras.onRefreshingCameras();
-    EXPECT_TRUE(comes([this] { return cameras.cameraSize() == 3; }));
+    EXPECT_TRUE(eventually([this] { return cameras.cameraSize() == 3; }));
     restart();
     effects->setUseVirtual(true);
     effects->setPreview({.isVirtual = true});
@@ -59,7 +59,7 @@ std::vector<std::string> Desk::sent() {
     const auto last = std::make_shared<CameraControl>();
     last->set_type(START_SERVICE);
     effects->client().PushCameraControl(last);
-    EXPECT_TRUE(comes([this] {
+    EXPECT_TRUE(eventually([this] {
         const std::lock_guard lock(mutex_);
         return std::erase(commands_, "START_SERVICE") > 0;
     }));

@@ -226,7 +226,8 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     EXPECT_THAT(stored().backgroundImage, testing::EndsWith("default6_horizontal.jpg"))
         << "the preset was saved in the other orientation";
     effects->UseVirtualCameraInfo({}, false);
-    EXPECT_TRUE(comes([this] { return !stored().enable_backgroup_replace && stored().beaty_name.empty(); }));
+    EXPECT_TRUE(
+        eventually([this] { return !stored().enable_backgroup_replace && stored().beaty_name.empty(); }));
     EXPECT_EQ(unselected.size(), 0);
     blur(*effects, 0);
     EXPECT_EQ(unselected.size(), 1);

@@ -43,7 +43,7 @@ TEST(VcamClient, TellsTheServicesStatusAndItsAbsence) {
                      [&](const QString& name, bool occupied, bool opened) {
                          told += QString("%1 %2 %3").arg(name).arg(occupied).arg(opened);
                      });
-    ASSERT_TRUE(comes([&] { return told.contains("none"); }));
+    ASSERT_TRUE(eventually([&] { return told.contains("none"); }));
 
     const ServedPipe service(korva::vcam::kStatusPipe, [](const std::string&) {
         CameraMessageResponse reply;
@@ -55,7 +55,7 @@ TEST(VcamClient, TellsTheServicesStatusAndItsAbsence) {
             &reply));
         return reply.SerializeAsString();
     });
-    ASSERT_TRUE(comes([&] { return told.contains("3840"); }));
+    ASSERT_TRUE(eventually([&] { return told.contains("3840"); }));
     EXPECT_EQ(told.mid(told.indexOf("3840") - 2, 2),
               QStringList({"cam 1 0", R"([{"finished":false,"id":7}])"}));
 }
@@ -78,20 +78,20 @@ TEST_F(SetupRuns, InstallsForACameraUnlessTheUserHasRemovedIt) {
     QSignalSpy removed(&installation, &Installation::virtualCameraUnInstallStatus);
     installation.prepareFor(true);
     installation.prepareFor(true);
-    ASSERT_TRUE(comes([&] { return installation.hasVirtualCamera(); }));
+    ASSERT_TRUE(eventually([&] { return installation.hasVirtualCamera(); }));
     installation.unInstallVcam();
-    ASSERT_TRUE(comes([&] { return !removed.isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !removed.isEmpty(); }));
     EXPECT_TRUE(settings.userUnInstallVcam());
     installation.prepareFor(true);
     installation.unInstallVcam();  // Runs after whatever was started before.
-    ASSERT_TRUE(comes([&] { return removed.size() == 2; }));
+    ASSERT_TRUE(eventually([&] { return removed.size() == 2; }));
     EXPECT_EQ(installed.size(), 1);
 }
 
 TEST_F(SetupRuns, BelievesTheDeviceListAndNotTheExitCode) {
     Installation installation(script("exit 1"));
     installation.installVcam();
-    EXPECT_TRUE(comes([&] { return settings.userUnInstallVcam(); }));
+    EXPECT_TRUE(eventually([&] { return settings.userUnInstallVcam(); }));
     EXPECT_FALSE(installation.hasVirtualCamera());
 }
 
@@ -99,14 +99,14 @@ TEST_F(SetupRuns, AVulkanTestThatHangsHoldsNothingUpAndCountsAsFailed) {
     const platform::clock::Faster faster(100);
     const Installation installation(script("exec sleep 100"));
     EXPECT_TRUE(installation.supportVulkan());
-    EXPECT_TRUE(comes([&] { return !installation.supportVulkan(); }));
+    EXPECT_TRUE(eventually([&] { return !installation.supportVulkan(); }));
 }
 
 TEST_F(SetupRuns, TheModelsArePreparedWithoutAnyArgument) {
     const std::filesystem::path file = pc.folder() / "arguments";
     Installation installation(script("[ $# -gt 0 ] || touch " + file.string()));
     installation.prepareModels(0s);
-    EXPECT_TRUE(comes([&] { return std::filesystem::exists(file); }));
+    EXPECT_TRUE(eventually([&] { return std::filesystem::exists(file); }));
 }
 
 TEST_F(SetupRuns, TheBlurIsMeasuredOnceForEachSetOfCards) {

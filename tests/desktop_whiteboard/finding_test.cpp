@@ -7,6 +7,7 @@
 #include "desktop/whiteboard/whiteboard_scan.h"
 #include "platform/system/clock.h"
 #include "support/drawn_board.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 #include "vision/detection/detector.h"
 
@@ -115,7 +116,7 @@ TEST(WhiteboardScan, WaitsForTheCameraAndPausesBetweenItsTries) {
                                   ++tries;
                                   return QVideoFrame();
                               }});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return tries > 5; }, 30000));
+    ASSERT_TRUE(eventually([&] { return tries > 5; }));
     EXPECT_GE(firstTry.load() - settled.load(), 3500ms);
     EXPECT_LE(tries.load(), (platform::clock::now() - firstTry.load()) / 100ms + 2) << "it spins";
 }

@@ -116,7 +116,7 @@ TEST_F(Capture, RunsWithTheStreamsThatStartAndTellsWhichDidNot) {
         EXPECT_EQ(started, speakerFrames + micFrames > 0);
         if (started) {
             EXPECT_FALSE(capture.StartCaptureSync({}, {}, expectFrames));
-            EXPECT_TRUE(comes([&] { return calls > 3; }));
+            EXPECT_TRUE(eventually([&] { return calls > 3; }));
         }
         capture.StopCapture();
     }
@@ -154,7 +154,7 @@ TEST_F(Capture, SkipsTheTimeOfAStallInItsClockAndInTheSound) {
         std::this_thread::sleep_for(520ms);
         device->packets = {{500}};
     }));
-    EXPECT_TRUE(comes([&] { return soundAfterStall >= 0; }));
+    EXPECT_TRUE(eventually([&] { return soundAfterStall >= 0; }));
     stalling.StopCapture();
     EXPECT_EQ(soundAfterStall, 0);
     EXPECT_GT(times.at(1) - times.at(0), 500ms);

@@ -32,7 +32,7 @@ protected:
 
     void record(std::chrono::milliseconds time) {
         const std::uint64_t end = recorder.GetRecordedDurationMs() + time.count();
-        ASSERT_TRUE(comes([&] { return recorder.GetRecordedDurationMs() >= end; }));
+        ASSERT_TRUE(eventually([&] { return recorder.GetRecordedDurationMs() >= end; }));
     }
     [[nodiscard]] double recordedSeconds() const {
         return static_cast<double>(recorder.GetRecordedDurationMs()) / 1000;
@@ -66,7 +66,7 @@ TEST_F(Recorder, WritesBothVoicesWithoutThePauseIntoMp3SliceAndClip) {
     EXPECT_FALSE(recorder.StartRecording("m2", folder) || recorder.StopRecording(false) ||
                  recorder.CancelRecording());
     EXPECT_FALSE(recorder.WriteMarkOpusFromRingBuffer("m1", folder + "/late.opus"));
-    ASSERT_TRUE(comes([&] { return recorder.GetRecordingState() == RecordingState::Idle; }));
+    ASSERT_TRUE(eventually([&] { return recorder.GetRecordingState() == RecordingState::Idle; }));
     EXPECT_THAT(told, ElementsAre("mp3", "slice", "complete"));
     EXPECT_THAT(files(), ElementsAre("audio_media_0.opus", "audio_paly_0.mp3", "clip.opus"));
     for (const Sound& sound : {mp3(), decoded(folder + "/audio_media_0.opus")}) {
@@ -136,7 +136,7 @@ TEST_F(Recorder, TellsOfAFullDiskAndAnnouncesOnlyWhatPlays) {
     record(1100ms);
     {
         const FullDisk full(QFileInfo(folder + "/audio_paly_0.mp3").size() + 100);
-        ASSERT_TRUE(comes([&] { return failed; }));
+        ASSERT_TRUE(eventually([&] { return failed; }));
         ASSERT_TRUE(recorder.StopRecording(true));
     }
     QCoreApplication::processEvents();
@@ -208,12 +208,9 @@ TEST_F(RecorderWithSoundServer, GoesOnWhenTheSoundServerIsStartedAnew) {
     record(200ms);
     server.restart();
     playTone(500, "speaker");
-    ASSERT_TRUE(QTest::qWaitFor(
-        [] {
-            return SoundServer::control("list short source-outputs").find("protocol-native") !=
-                   std::string::npos;
-        },
-        30000));
+    ASSERT_TRUE(eventually([] {
+        return SoundServer::control("list short source-outputs").find("protocol-native") != std::string::npos;
+    }));
     record(1500ms);
     ASSERT_TRUE(recorder.StopRecording(true));
     EXPECT_GT(secondsOfTone(mp3(), 500), 0.4);
@@ -228,7 +225,7 @@ TEST_F(RecorderWithSoundServer, TellsWhenNoDeviceIsLeftAndStillWritesWhatItHas) 
     QCoreApplication::processEvents();
     EXPECT_EQ(recorder.GetRecordingState(), RecordingState::Recording);
     ASSERT_TRUE(recorder.StopRecording(false));
-    ASSERT_TRUE(comes([&] { return recorder.GetRecordingState() == RecordingState::Idle; }));
+    ASSERT_TRUE(eventually([&] { return recorder.GetRecordingState() == RecordingState::Idle; }));
     EXPECT_THAT(told, ElementsAre("capture error", "source failed", "mp3", "slice", "complete"));
 }
 

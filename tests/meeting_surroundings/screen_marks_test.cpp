@@ -6,6 +6,7 @@
 
 #include "desktop/meeting/marks/screen_mark_capture_helper.h"
 #include "platform/system/desktop_shell.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 namespace {
@@ -149,7 +150,7 @@ TEST_F(WindowGuard, RestoresOnceAndPutsTheWindowsBackThatAreLeft) {
         windows[1].hide();
     }
     EXPECT_THAT(states(), ElementsAre(kShown, kHidden, kShown));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return windows[0].position() == QPoint(100, 200); }, 20000));
+    EXPECT_TRUE(eventually([&] { return windows[0].position() == QPoint(100, 200); }));
 }
 
 }  // namespace

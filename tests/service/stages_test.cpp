@@ -9,6 +9,7 @@
 #include "media/frame_util.h"
 #include "service/running_service.h"
 #include "service/stages/effect_pipeline.h"
+#include "support/planar_picture.h"
 
 using namespace korva::vcam;
 
@@ -232,10 +233,10 @@ TEST(StagesAtStart, ShowNoPictureThatLacksItsEffect) {
 
 TEST(SharedFxContext, CarriesPicturesToImagesAndBack) {
     SharedFxContext context;
-    PipelineFrame frame{.frame = FrameUtil::NewAVFrameWithBuffer(66, 32, AV_PIX_FMT_YUVJ420P, 32)};
-    frame.frame->pts = 7;
     const cv::Mat red(32, 66, CV_8UC3, {0, 0, 255});
-    ASSERT_TRUE(context.ConvertMatToFrame(red, *frame.frame, AV_PIX_FMT_BGR24, AV_PIX_FMT_YUV420P));
+    PipelineFrame frame{.frame = planarPicture(red)};
+    frame.frame->format = AV_PIX_FMT_YUVJ420P;
+    frame.frame->pts = 7;
     cv::Mat work;
     ASSERT_TRUE(context.PackI420(frame, work));
     ASSERT_TRUE(context.StoreI420(frame, work));

@@ -5,6 +5,7 @@
 
 #include "service/stages/shared_fx_context.h"
 #include "service_beauty/portrait.h"
+#include "support/planar_picture.h"
 #include "support/scratch_pc.h"
 
 using namespace korva::vcam;
@@ -30,9 +31,8 @@ protected:
 
     static PipelineFrame frameOf(const BeautyConfig& beauty, cv::Size size = kSize,
                                  AVPixelFormat format = AV_PIX_FMT_YUV420P) {
-        PipelineFrame frame{.frame = FrameUtil::NewAVFrameWithBuffer(size.width, size.height, format)};
-        EXPECT_TRUE(
-            SharedFxContext::ConvertMatToFrame(picture(size), *frame.frame, AV_PIX_FMT_BGR24, format));
+        PipelineFrame frame{.frame = planarPicture(picture(size))};
+        frame.frame->format = format;
         frame.config.beauty = beauty;
         return frame;
     }

@@ -10,6 +10,7 @@
 #include "service_effects/scene.h"
 #include "support/eventually.h"
 #include "support/ffmpeg_tool.h"
+#include "support/planar_picture.h"
 #include "support/scratch_pc.h"
 #include "support/validated_vulkan.h"
 #include "vcam/virtual_camera_message.pb.h"
@@ -44,13 +45,10 @@ protected:
 
     /// The luma that comes out for the next picture of the scene; empty when the picture is dropped.
     cv::Mat next(cv::Size size) {
-        PipelineFrame frame{
-            .frame = FrameUtil::NewAVFrameWithBuffer(size.width, size.height, AV_PIX_FMT_YUVJ420P),
-            .config = config};
+        const cv::Mat picture = scene::picture(size) - cv::Scalar::all(darkness);
+        PipelineFrame frame{.frame = planarPicture(picture), .config = config};
         frame.frame->pts = time += 33;
         cv::Mat work;
-        const cv::Mat picture = scene::picture(size) - cv::Scalar::all(darkness);
-        EXPECT_TRUE(context.ConvertMatToFrame(picture, *frame.frame, AV_PIX_FMT_BGR24, AV_PIX_FMT_YUV420P));
         EXPECT_TRUE(context.PackI420(frame, work));
         camera = qorm::I420Planes(work).y.clone();
         if (effect->Apply(context, frame) == IEffect::Result::Drop || !context.PackI420(frame, work))

@@ -8,6 +8,6 @@
 inline const int kPatience = qEnvironmentVariableIsSet("IMPATIENT") ? 5'000 : 60'000;
 
 /// Handles events until the condition holds; false when it never does.
-inline bool comes(const std::function<bool()>& condition) {
+[[nodiscard]] inline bool eventually(const std::function<bool()>& condition) {
     return QTest::qWaitFor(condition, kPatience);
 }

@@ -6,7 +6,6 @@
 #include <QQuickStyle>
 
 #include "desktop/common/build_info.h"
-#include "support/patience.h"
 
 using namespace Webcam;
 
@@ -75,10 +74,6 @@ QWindow* focusWindowOr(QWindow& window) {
 }
 
 }  // namespace
-
-bool eventually(const std::function<bool()>& condition) {
-    return QTest::qWaitFor(condition, kPatience);
-}
 
 RunningProgram::RunningProgram() : RunningProgram(Options{}) {}
 

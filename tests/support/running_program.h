@@ -10,10 +10,8 @@
 
 #include "desktop/app/program.h"
 #include "support/camsim.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
-
-/// Lets the program run until the condition holds; false when it doesn't within a generous limit.
-[[nodiscard]] bool eventually(const std::function<bool()>& condition);
 
 /// The whole desktop program with its windows, on a PC of its own, used as its user would. Every warning of
 /// QML fails the test.

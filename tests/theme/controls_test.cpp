@@ -74,7 +74,7 @@ TEST_F(ControlsTest, SliderStepsWithinItsLimitsByKeysAndArrows) {
         press(c.key);
         EXPECT_THAT(said(), IsEmpty()) << "the keys belong to the value under the pointer only";
         QTest::mouseMove(&scene.view(), {340, 122});
-        ASSERT_TRUE(comes([&] { return evaluate("it.showAdjustButtons").toBool(); }));
+        ASSERT_TRUE(eventually([&] { return evaluate("it.showAdjustButtons").toBool(); }));
         press(c.key);
         EXPECT_THAT(said(), ElementsAre(c.asked));
         QTest::mouseMove(&scene.view(), {5, 5});
@@ -88,7 +88,7 @@ TEST_F(ControlsTest, SliderShowsWhatItsArrowsChanged) {
              "onAddPressAndHold: root.say('held') }"));
     const QPoint up(356, 117);
     QTest::mouseMove(&scene.view(), up);
-    ASSERT_TRUE(comes([&] { return evaluate("it.showAdjustButtons").toBool(); }));
+    ASSERT_TRUE(eventually([&] { return evaluate("it.showAdjustButtons").toBool(); }));
     click(up);
     click(up + QPoint(0, 10));
     click(up + QPoint(0, 10));
@@ -96,7 +96,7 @@ TEST_F(ControlsTest, SliderShowsWhatItsArrowsChanged) {
     EXPECT_TRUE(evaluate("it.activeFocus").toBool()) << "the arrows keep the keys";
 
     QTest::mousePress(&scene.view(), Qt::LeftButton, {}, up);
-    ASSERT_TRUE(comes([&] { return root_->property("log").toList().size() >= 2; }));
+    ASSERT_TRUE(eventually([&] { return root_->property("log").toList().size() >= 2; }));
     QTest::mouseRelease(&scene.view(), Qt::LeftButton, {}, up);
     EXPECT_THAT(said(), testing::Each("held"));
 }
@@ -118,7 +118,7 @@ TEST_F(ControlsTest, SliderReportsEachStepOfADragButGathersKeys) {
     for (int i = 0; i < 20; ++i)
         press(Qt::Key_Left);
     EXPECT_THAT(said(), IsEmpty());
-    ASSERT_TRUE(comes([&] { return !root_->property("log").toList().isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !root_->property("log").toList().isEmpty(); }));
     EXPECT_THAT(said(), ElementsAre("moved"));
 }
 
@@ -172,7 +172,7 @@ TEST_F(ControlsTest, AdjustmentCountsWheelStepsAndStopsAtItsLimits) {
     EXPECT_THAT(said(), ElementsAre("+"));
 
     QTest::mousePress(&scene.view(), Qt::LeftButton, {}, {120, 200});
-    ASSERT_TRUE(comes([&] { return root_->property("log").toList().size() >= 3; }));
+    ASSERT_TRUE(eventually([&] { return root_->property("log").toList().size() >= 3; }));
     QTest::mouseRelease(&scene.view(), Qt::LeftButton, {}, {120, 200});
     said();
     QTest::qWait(250);
@@ -203,14 +203,14 @@ TEST_F(ControlsTest, ListsReportTheChoiceOfMouseAndKeys) {
         show("Def.DefLanguageCombox { id: it; x: 100; y: 100; model: ['one', 'two', 'three']; "
              "onSelectIndex: index => root.say(index); onPopupOpened: root.say('opened') }"));
     click({150, 115});
-    ASSERT_TRUE(comes([&] { return evaluate("it.popup.opened").toBool(); }));
+    ASSERT_TRUE(eventually([&] { return evaluate("it.popup.opened").toBool(); }));
     click({150, 136 + 8 + 2 * 40 + 20});
     EXPECT_THAT(said(), ElementsAre("opened", "2"));
     EXPECT_EQ(evaluate("it.currentIndex"), 0);
-    ASSERT_TRUE(comes([&] { return !evaluate("it.popup.visible").toBool(); }));
+    ASSERT_TRUE(eventually([&] { return !evaluate("it.popup.visible").toBool(); }));
 
     press(Qt::Key_Down);
-    ASSERT_TRUE(comes([&] { return evaluate("it.popup.opened").toBool(); }));
+    ASSERT_TRUE(eventually([&] { return evaluate("it.popup.opened").toBool(); }));
     press(Qt::Key_Down);
     press(Qt::Key_Return);
     EXPECT_THAT(said(), ElementsAre("opened", "1"));
@@ -260,7 +260,7 @@ TEST_F(ControlsTest, ComboPutsALongLabelAboveItsList) {
     EXPECT_FALSE(evaluate("it.isTextWrap").toBool());
 
     click({380, 116});
-    ASSERT_TRUE(comes([&] { return evaluate("it.combo.popup.opened").toBool(); }));
+    ASSERT_TRUE(eventually([&] { return evaluate("it.combo.popup.opened").toBool(); }));
     press(Qt::Key_Down);
     press(Qt::Key_Return);
     EXPECT_EQ(evaluate("it.combo.currentIndex"), 0) << "a disabled entry was chosen";
@@ -273,7 +273,7 @@ TEST_F(ControlsTest, MessageBoxStaysUntilItsUserClosesIt) {
                    "onCancelClicked: root.log.push('cancel') } }"));
     root_ = scene.view().contentItem()->childItems().value(0);
     evaluate("subject.open()");
-    ASSERT_TRUE(comes([&] { return evaluate("subject.opened").toBool(); }));
+    ASSERT_TRUE(eventually([&] { return evaluate("subject.opened").toBool(); }));
     EXPECT_EQ(evaluate("subject.height"), 36 + 20 + 32);
     press(Qt::Key_Escape);
     click({5, 5});
@@ -287,7 +287,7 @@ TEST_F(ControlsTest, MessageBoxStaysUntilItsUserClosesIt) {
 
 TEST_F(ControlsTest, ToastGoesByItselfUnlessItLasts) {
     ASSERT_TRUE(show("Custom.CustomTimeliness { id: it; timeoutMs: 50; text: 'Saved'; show: true }"));
-    ASSERT_TRUE(comes([&] { return !evaluate("it.visible").toBool(); }));
+    ASSERT_TRUE(eventually([&] { return !evaluate("it.visible").toBool(); }));
     evaluate("it.lasting = true");
     evaluate("it.show = true");
     QTest::qWait(150);

@@ -3,12 +3,9 @@
 extern "C" {
 #include <libavutil/frame.h>
 #include <libavutil/imgutils.h>
-#include <libswscale/swscale.h>
 }
 
 #include <algorithm>
-
-#include <libyuv/convert.h>
 
 #include "foundation/log.h"
 #include "service/stages/pipeline_frame.h"
@@ -81,25 +78,6 @@ bool SharedFxContext::StoreI420(PipelineFrame& frame, const cv::Mat& work) {
     picture->pkt_dts = frame.frame->pkt_dts;
     frame.frame = std::move(picture);
     return true;
-}
-
-bool SharedFxContext::ConvertMatToFrame(const cv::Mat& image, AVFrame& picture, int sourceFormat,
-                                        int targetFormat) {
-    if (image.cols != picture.width || image.rows != picture.height) return false;
-    if (sourceFormat == AV_PIX_FMT_BGRA && targetFormat == AV_PIX_FMT_YUV420P) {  // Far faster than FFmpeg.
-        return libyuv::ARGBToI420(image.data, static_cast<int>(image.step), picture.data[0],
-                                  picture.linesize[0], picture.data[1], picture.linesize[1], picture.data[2],
-                                  picture.linesize[2], image.cols, image.rows) == 0;
-    }
-    const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> converter(
-        sws_getContext(image.cols, image.rows, static_cast<AVPixelFormat>(sourceFormat), image.cols,
-                       image.rows, static_cast<AVPixelFormat>(targetFormat), SWS_FAST_BILINEAR, nullptr,
-                       nullptr, nullptr),
-        sws_freeContext);
-    const std::uint8_t* const planes[4] = {image.data};
-    const int steps[4] = {static_cast<int>(image.step)};
-    return converter &&
-           sws_scale(converter.get(), planes, steps, 0, image.rows, picture.data, picture.linesize) > 0;
 }
 
 }  // namespace korva::vcam

@@ -38,9 +38,6 @@ public:
     /// Puts a pooled YUV420P picture with the buffer's content in the place of the frame's picture, whose
     /// size it must have and whose times it takes. False without memory.
     [[nodiscard]] bool StoreI420(PipelineFrame& frame, const cv::Mat& work);
-    /// Converts an image of one plane into the planes of a picture of its size.
-    [[nodiscard]] static bool ConvertMatToFrame(const cv::Mat& image, AVFrame& picture, int sourceFormat,
-                                                int targetFormat);
 
     // These three are for the effect stage's thread.
     /// The benchmark may have run since the capabilities were detected.
