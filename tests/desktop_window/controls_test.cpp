@@ -104,7 +104,7 @@ TEST(HostCamera, MovesItsWindowAsTheMiniatureIsDragged) {
     app->controls.ptz().setZoom(2);
     app.drag("hostView", {80, -60});
     EXPECT_TRUE(eventually([&] { return std::abs(app.number("host_x") - 65535 * 3 / 4) < 200; }));
-    EXPECT_NEAR(app.number("host_y"), 65535 / 4, 200);
+    EXPECT_NEAR(app.number("host_y"), 65535 / 4.0, 200);
 }
 
 TEST(PictureSettings, ShowOnlyWhatTheCameraTook) {
@@ -137,6 +137,12 @@ TEST(PictureSettings, TakeTypedValuesToTheNearestThatTheCameraHas) {
     EXPECT_EQ(picture.shutterIndexFor(9999), 0);
     EXPECT_EQ(picture.shutterIndexFor(static_cast<int>(shutters[5]) - 1), 6);
     EXPECT_EQ(picture.shutterIndexFor(1), shutters.size() - 1);
+
+    app->controls.presets().add();
+    app.scrollTo("Brightness");
+    app.click("Brightness/ValueField");
+    app.press(Qt::Key_Return);
+    EXPECT_EQ(app->controls.presets().getSelectId(), 0) << "a look at a number leaves no preset";
 
     app.scrollTo("Auto exposure");
     app.click("Auto exposure/CustomSwitch");

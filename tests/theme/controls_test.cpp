@@ -152,6 +152,11 @@ TEST_F(ControlsTest, TypedValuesAreConfirmedOnce) {
         EXPECT_EQ(evaluate("it.input.text").toString().toStdString(), c.shown) << c.control << c.typed;
         EXPECT_EQ(said(), c.confirmed) << c.control << c.typed;
         EXPECT_FALSE(evaluate("it.input.activeFocus").toBool());
+
+        evaluate("it.input.forceActiveFocus()");
+        ASSERT_TRUE(evaluate("it.input.activeFocus").toBool());
+        press(Qt::Key_Return);
+        EXPECT_THAT(said(), IsEmpty()) << "nothing was typed";
     }
 }
 

@@ -33,11 +33,14 @@ Rectangle {
         if (!input.editing)
             return
         input.editing = false
+        input.focus = false
+        // To confirm what was only looked at would round the value, and count as a change of it.
+        if (!input.typed)
+            return refresh()
         const emptied = input.text === ""
         if (emptied)
             input.text = tempName
         input.text = input.text === "-0.0" || input.text === "-0" ? "0.0" : shown(input.text)
-        input.focus = false
         if (!emptied || confirmsEmpty)
             confirm(input.text)
     }
@@ -51,6 +54,8 @@ Rectangle {
     TextInput {
         id: input
         property bool editing: false
+        /// The user has changed the text since the edit began.
+        property bool typed: false
 
         height: parent.height
         verticalAlignment: Text.AlignVCenter
@@ -65,11 +70,13 @@ Rectangle {
         onActiveFocusChanged: {
             if (activeFocus) {
                 box.tempName = text
+                typed = false
                 editing = true
             } else {
                 box.finish()
             }
         }
+        onTextEdited: typed = true
         onEditingFinished: box.finish()
         Keys.onReturnPressed: box.finish()
         Keys.onEnterPressed: box.finish()
