@@ -81,6 +81,15 @@ TEST_F(ControlsTest, SliderStepsWithinItsLimitsByKeysAndArrows) {
     }
 }
 
+TEST_F(ControlsTest, SliderLeavesTheKeysToWhoTypes) {
+    ASSERT_TRUE(
+        show("Custom.CustomTextFiled { focus: true; Component.onCompleted: forceActiveFocus() }\n"
+             "Def.DefSlider { id: it; x: 100; y: 100; width: 264 }"));
+    QTest::mouseMove(&scene.view(), {340, 122});
+    ASSERT_TRUE(eventually([&] { return evaluate("it.showAdjustButtons").toBool(); }));
+    EXPECT_FALSE(evaluate("it.activeFocus").toBool());
+}
+
 TEST_F(ControlsTest, SliderShowsWhatItsArrowsChanged) {
     ASSERT_TRUE(
         show("Def.DefSlider { id: it; x: 100; y: 100; width: 264; to: 100; stepSize: 1; value: 50; "

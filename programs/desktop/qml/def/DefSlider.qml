@@ -76,7 +76,9 @@ Item {
         if (showAdjustButtons || !isActive)
             return
         showAdjustButtons = true
-        if (!field.input.activeFocus)
+        // The pointer may pass by while the user types, here or elsewhere.
+        const focused = Window.activeFocusItem
+        if (!(focused instanceof TextInput || focused instanceof TextEdit))
             forceActiveFocus()
     }
     Timer {
