@@ -111,6 +111,16 @@ TEST(BottomBar, ExplainsTheFirstDeskViewOfAHostCameraAndOffersItsCorrection) {
     EXPECT_TRUE(eventually([&] { return app.camera().ptz().pitch() == 10; }));
 }
 
+TEST(BottomBar, LeavesTheFirstDeskViewWithTheClickThatItsTipAsksFor) {
+    ProgramWithPicture app;
+    app->settings.setPTZDeckViewPop(true);
+    app.click("deskViewButton");
+    ASSERT_TRUE(app.shows("FirstPTZDeskViewTip"));
+    ASSERT_TRUE(app.entersMode(VideoMode::DeskView));
+    app.click("deskViewButton");
+    EXPECT_TRUE(app.entersMode(VideoMode::Normal));
+}
+
 TEST(BottomBar, LeavesADeskViewThatFailsAndRefusesItToATurnedCamera) {
     ProgramWithPicture app;
     app.set("status=17");

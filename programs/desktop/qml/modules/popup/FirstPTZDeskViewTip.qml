@@ -13,6 +13,7 @@ CustomTipCards {
     imageSource: "qrc:/image/images/popup/deskview_tip.png"
     arrowVisible: false
     arrow1Visible: true
+    modal: false  // So that the button, which the text asks to click, gets that click.
     onOpened: Settings.setPTZDeckViewPop(false)
 
     Connections {
