@@ -291,11 +291,12 @@ TEST_F(ControlsTest, MessageBoxStaysUntilItsUserClosesIt) {
     EXPECT_EQ(evaluate("subject.height"), 36 + 20 + 32);
     press(Qt::Key_Escape);
     click({5, 5});
-    press(Qt::Key_Space);  // The confirming button has the focus.
+    for (Qt::Key key : {Qt::Key_Space, Qt::Key_Return})  // The confirming button has the focus.
+        press(key);
     press(Qt::Key_Tab);
     const QPoint cancel(400 + 240 - 32 - 150 - 12 - 75, 300 - 44 + 20 + 18);
     click(cancel);
-    EXPECT_THAT(said(), ElementsAre("ok", "cancel"));
+    EXPECT_THAT(said(), ElementsAre("ok", "ok", "cancel"));
     EXPECT_TRUE(evaluate("subject.opened").toBool());
 }
 

@@ -95,6 +95,12 @@ Button {
         implicitHeight: KorUI.heightStandardBtn
         radius: KorUI.radiusStandard
         color: KorUI.stateColor(button, button.bgColor, button.bgColorHover, button.bgColorPress, button.bgColorDisable)
-        border { width: button.visualFocus ? 1 : 0; color: KorUI.brandGreen }
+        border {
+            width: button.visualFocus ? 1 : 0
+            color: Qt.colorEqual(button.bgColor, KorUI.brandGreen) ? KorUI.text01 : KorUI.brandGreen
+        }
     }
+
+    Keys.onReturnPressed: clicked()
+    Keys.onEnterPressed: clicked()
 }

@@ -71,7 +71,6 @@ Item {
                 width: parent.width
                 height: 44
                 visible: pane.offers(modelData.file)
-                focusPolicy: Qt.TabFocus
                 text: TS.korTr(modelData.title)
                 font { pixelSize: 14; weight: chosen ? Font.Medium : Font.Normal }
                 textElideMode: Text.ElideRight
