@@ -212,6 +212,15 @@ void attempt(const Deed& deed) {
     }
 }
 
+/// They are kept once they are made. After this, memory that grows is lost.
+void openEachPopup(const RunningProgram& app) {
+    for (QObject* popup : app.all("LazyPopup")) {
+        QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true));
+        QTest::qWait(5);
+        QMetaObject::invokeMethod(popup, "close");
+    }
+}
+
 /// RANDOM_SECONDS and RANDOM_SEED make a long run of it, which also tells what memory each program took.
 TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
     const unsigned seed = fromEnvironment("RANDOM_SEED", 1);
@@ -231,6 +240,8 @@ TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
     User user(app);
     const std::vector<Deed> deeds = deedsOf(app, user, surroundings);
     MemoryDiary memory(app.pc());
+    const bool isLong = duration >= std::chrono::minutes(10);
+    if (isLong) openEachPopup(app);
     const auto start = std::chrono::steady_clock::now();
     for (double moment = 0; moment < 1; moment = (std::chrono::steady_clock::now() - start) / duration) {
         attempt(deeds[hands.below(std::ssize(deeds))]);
@@ -247,7 +258,7 @@ TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
     surroundings.endCall();
     app->previewer.closePreviewByUser();
     EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
-    if (duration >= std::chrono::minutes(10)) memory.print();
+    if (isLong) memory.print();
 }
 
 }  // namespace

@@ -103,6 +103,8 @@ void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
     if (result.end == End::Cancelled) return;
     if (result.end == End::NoService) {
         emit notifyVirtualNoRunning();
+    } else if (result.end == End::NotRead) {
+        LOG_I() << result.text();  // The service may end between a question and its answer.
     } else if (!result) {
         LOG_E() << result.text();
     } else if (reply.type() != QUERY_REPLY || !reply.has_status()) {
