@@ -192,6 +192,14 @@ TEST_F(OverlayWindow, TheListOrdersRenamesLocksAndClears) {
     EXPECT_EQ(overlay(2).name, "Title");
 
     app.hover("overlayRow2");
+    app.click("overlayRow2/visibility");
+    app.hover("Overlays");
+    const QPointF eye = app.item("overlayRow2/visibility").mapToScene({});
+    app.click("overlayRow2/visibility");
+    EXPECT_TRUE(overlay(2).visible);
+    EXPECT_EQ(app.item("overlayRow2/visibility").mapToScene({}), eye) << "it fled from the pointer";
+
+    app.hover("overlayRow2");
     app.click("overlayRow2/lock");
     EXPECT_TRUE(app.hides("OverlayTextToolbar"));
     chooseInMenu("overlayRow1", "Delete");

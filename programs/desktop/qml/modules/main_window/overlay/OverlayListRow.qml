@@ -72,6 +72,7 @@ MouseArea {
         colorNormal: row.overlayVisible ? KorUI.text01 : KorUI.text05
         truncatedToolTipEnabled: true
     }
+    // A mark that shows already keeps its place when the pointer brings the others.
     Row {
         id: buttons
         anchors { right: parent.right; rightMargin: 6; verticalCenter: parent.verticalCenter }
@@ -87,7 +88,8 @@ MouseArea {
         Action {
             id: lock
             objectName: "lock"
-            visible: row.showsButtons || row.overlayLocked
+            visible: visibility.visible || row.overlayLocked
+            opacity: row.showsButtons || row.overlayLocked ? 1 : 0
             text: TS.korTr(row.overlayLocked ? "overlay_control_unlock_tooltip" : "overlay_control_lock_tooltip")
             glyph: row.overlayLocked ? KorIcon.iconLocked : KorIcon.iconLock
             onClicked: Webcam.OverlayZeruzezera.updateOverlayLocked(row.overlayId, !row.overlayLocked)
@@ -95,7 +97,8 @@ MouseArea {
         Action {
             id: more
             objectName: "more"
-            visible: row.showsButtons
+            visible: lock.visible
+            opacity: row.showsButtons ? 1 : 0
             text: TS.korTr("overlay_control_more_tooltip")
             glyph: KorIcon.iconGengduoshezhi
             highlighted: row.menuOpen
