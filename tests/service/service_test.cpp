@@ -168,8 +168,9 @@ TEST(Service, ShowsAWhiteboardThatItIsToldOfBeforeItHasACamera) {
     service.beat();
     EXPECT_EQ(RunningService::control(USE_SMART_WHITEBOARD, WHITEBOARD_JSON_PATH, "board.json"),
               CODE_SUCCESS);
+    Camsim::tell({"set", camera.serial(), "fail.A2=1"});  // Nobody sees it in another mode.
     Camsim::tell({"plug", camera.serial()});
-    Camsim::tell({"set", camera.serial(), "mode=8"});
+    Camsim::tell({"set", camera.serial(), "mode=8", "fail.A2=0"});
     ASSERT_TRUE(streams());
     EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
     EXPECT_EQ(RunningService::status().path(), "board.json");
