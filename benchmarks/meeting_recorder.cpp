@@ -63,7 +63,7 @@ public:
     Read read(platform::AudioPacket& packet, std::chrono::milliseconds) override {
         if (opened_.elapsed() / 10ms <= packets_) return Read::Nothing;
         const int frames = format_.rate / 100;
-        const auto bytes = static_cast<std::size_t>(frames * format_.frameBytes());
+        const auto bytes = static_cast<std::size_t>(frames) * static_cast<std::size_t>(format_.frameBytes());
         const auto number = static_cast<std::size_t>(packets_++) % (samples_.size() / bytes);
         packet = {.data = samples_.subspan(number * bytes, bytes), .frames = frames};
         return Read::Samples;
@@ -115,16 +115,16 @@ void recordWithFfmpeg(benchmark::State& state) {
     }
 }
 
-/// How long the capture's thread needs to hand over a block just while a slice of five minutes is cut.
+/// How long the capture's thread needs to hand over a block just while a slice is cut.
 void handOverDuringCut(benchmark::State& state) {
     const ScratchPc pc;
     needApplication();
     qelog::SetLowestLevel(qelog::Level::Error);
     const std::vector<float> block(kMixedRate / 100);
-    const std::vector<float> allButOneBlock(mixedSamplesIn(5min) - block.size());
+    const std::vector<float> allButOneBlock(mixedSamplesIn(1s) - block.size());
     const SyncBlocks blocks{.mic = {.data = std::as_bytes(std::span(block)),
                                     .format = {kMixedRate, 1, SampleFormat::Float32, sizeof(float)}}};
-    SliceWriter slices;
+    SliceWriter slices(mixedSamplesIn(1s));
     AudioTaskQueue queue;
     for (auto _ : state) {
         slices.start("meeting", pc.folder().c_str());

@@ -81,7 +81,6 @@ protected:
 
     /// Each as "name index check_disk_space", by their names.
     QStringList announced() {
-        slices.waitUntilWritten();
         QCoreApplication::processEvents();
         QStringList lines;
         for (const QVariantList& slice : ready) {
@@ -113,7 +112,6 @@ TEST_F(Slices, ThatFailLeaveAGapInTheNumbersAndNoFile) {
     {
         const FullDisk full(100);
         slices.append(tone(500, 1));
-        slices.waitUntilWritten();
     }
     slices.append(tone(500, 1));
     slices.finish();
@@ -122,9 +120,7 @@ TEST_F(Slices, ThatFailLeaveAGapInTheNumbersAndNoFile) {
 }
 
 TEST_F(Slices, OfACancelledRecordingAreNotAnnouncedInTheNext) {
-    slices.append(tone(500, 1));
-    slices.waitUntilWritten();
-    slices.append(tone(500, 20.5));
+    std::thread([&] { slices.append(tone(500, 1.5)); }).join();
     slices.cancel();
     EXPECT_THAT(files().filter("unfinished"), IsEmpty());
 

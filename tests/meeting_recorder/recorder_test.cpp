@@ -89,7 +89,7 @@ TEST_F(Recorder, CompletesAStopOnceAndBeforeItReturnsWhenAskedTo) {
         if (!waitAtOnce) recorder.completeStop();
         EXPECT_EQ(recorder.GetRecordingState(), RecordingState::Idle);
         QCoreApplication::processEvents();
-        EXPECT_THAT(std::exchange(told, {}), ElementsAre("mp3", "complete", "slice"));
+        EXPECT_THAT(std::exchange(told, {}), ElementsAre("mp3", "slice", "complete"));
     }
 }
 
@@ -181,7 +181,7 @@ TEST_F(RecorderWithSoundServer, FollowsTheDefaultLoudspeakerAndOutlivesTheMicrop
     record(200ms);
     ASSERT_TRUE(recorder.StopRecording(true));
 
-    EXPECT_THAT(told, ElementsAre("restarted", "mp3", "complete"));
+    EXPECT_THAT(told, ElementsAre("restarted", "mp3", "slice", "complete"));
     const Sound sound = mp3();
     EXPECT_NEAR(secondsOf(sound), recordedSeconds(), 0.04);
     EXPECT_GT(secondsOfTone(sound, 500), 0.4);

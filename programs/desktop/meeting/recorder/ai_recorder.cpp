@@ -1,6 +1,5 @@
 #include "desktop/meeting/recorder/ai_recorder.h"
 
-#include <QtConcurrentRun>
 #include <utility>
 
 #include "desktop/camera/sound/audio_zeruzezera.h"
@@ -161,25 +160,20 @@ bool AiRecorder::StopRecording(bool wait_for_exit) {
     emit mp3FileReady(meeting_id_, kMp3Name, output_dir_ + "/" + kMp3Name);
     mark_ring_.clear();
     slices_.finish();
-    awaitsSlices_ = true;
+    awaitsCompletion_ = true;
     if (wait_for_exit) {
-        LOG_I() << "StopRecording: waiting slice encode pool on caller thread (wait_for_exit)";
         completeStop();
-        return true;
-    }
-    LOG_I() << "StopRecording: slice pool flush on background thread, UI thread returns";
-    flush_future_ = QtConcurrent::run([this] {
-        slices_.waitUntilWritten();
+    } else {
         QMetaObject::invokeMethod(this, &AiRecorder::completeStop, Qt::QueuedConnection);
-    });
+    }
     return true;
 }
 
 void AiRecorder::completeStop() {
-    if (!std::exchange(awaitsSlices_, false)) return;
-    flush_future_.waitForFinished();
-    slices_.waitUntilWritten();
-    ApplyStopRecordingFlushComplete(QString(meeting_id_));
+    if (!std::exchange(awaitsCompletion_, false)) return;
+    emit allMettingFileFlushComplete(meeting_id_);
+    LOG_I() << "Recording stopped: " << meeting_id_;
+    becomeIdle();
 }
 
 /// Finishes the MP3 and the debug files.
@@ -189,12 +183,6 @@ void AiRecorder::releaseRecording() {
     mixed_encoder_.reset();
     mixer_->closeDebugFiles(state_ == RecordingState::Cancelling ? " (cancelled)" : "");
     mixer_.reset();
-}
-
-void AiRecorder::ApplyStopRecordingFlushComplete(const QString& meeting_id) {
-    emit allMettingFileFlushComplete(meeting_id);
-    LOG_I() << "Recording stopped: " << meeting_id;
-    becomeIdle();
 }
 
 bool AiRecorder::CancelRecording() {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QFuture>
 #include <QObject>
 #include <atomic>
 #include <cstdint>
@@ -35,10 +34,10 @@ public:
 
     /// The folder must exist. Waits up to 10 seconds for the devices; one of the two is enough.
     [[nodiscard]] bool StartRecording(const QString& meeting_id, const QString& output_dir);
-    /// Finishes the MP3 at once. The last slice follows in the background, or before the call returns when
-    /// `wait_for_exit` says so; until then the state is Stopping.
+    /// Finishes the files at once. The stop is completed through the event loop, or before the call returns
+    /// when `wait_for_exit` says so; until then the state is Stopping.
     bool StopRecording(bool wait_for_exit);
-    /// Waits for the last slices of a stop that didn't wait, and completes it. Otherwise it does nothing.
+    /// Completes a stop that didn't wait. Otherwise it does nothing.
     void completeStop();
     /// Ends without a last slice and without any further signal of files; afterwards nothing writes into the
     /// folder, which is the caller's to remove.
@@ -69,12 +68,11 @@ signals:
     void captureRestarted();
     /// The MP3 can't be written. It comes from the processing thread, for each block until the stop.
     void encodingError();
-    /// A slice is whole; slices may come out of order. Only the last has `check_disk_space` false.
+    /// A slice is whole. Only the last has `check_disk_space` false.
     void oggSliceReady(const QString& meeting_id, const QString& slice_name, const QString& slice_path,
                        int slice_index, bool check_disk_space);
     void mp3FileReady(const QString& meeting_id, const QString& mp3_name, const QString& mp3_path);
-    /// All files are written; the state is still Stopping. After a stop that waited, the last oggSliceReady
-    /// is still in the event loop.
+    /// All files are written; the state is still Stopping.
     void allMettingFileFlushComplete(const QString& meeting_id);
 
 private:
@@ -85,7 +83,6 @@ private:
     void stopProcessing();
     void releaseRecording();
     void becomeIdle();
-    void ApplyStopRecordingFlushComplete(const QString& meeting_id);
 
     void onMicDeviceChanged();
     void onSpeakerDeviceChanged();
@@ -113,8 +110,7 @@ private:
     std::unique_ptr<AudioEncoderFFmpeg> mixed_encoder_;
     MarkRing mark_ring_;
     SliceWriter slices_;
-    QFuture<void> flush_future_;
-    bool awaitsSlices_ = false;  ///< A stop has done all else, and nobody has begun to complete it.
+    bool awaitsCompletion_ = false;  ///< A stop has done all but tell that it is complete.
 };
 
 }  // namespace Webcam

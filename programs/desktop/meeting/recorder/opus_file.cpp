@@ -6,45 +6,46 @@
 #include <algorithm>
 
 #include "desktop/common/log.h"
-#include "desktop/meeting/recorder/audio_encoder_ffmpeg.h"
 #include "desktop/meeting/recorder/mixed_signal.h"
 
 namespace Webcam {
 namespace {
 
-using Outcome = OpusFileResult::Outcome;
-
 constexpr std::size_t kPieceFrames = 1024;
 
-OpusFileResult encode(const QString& path, std::span<const float> samples, const std::stop_token& stop) {
-    AudioEncoderFFmpeg encoder;
-    if (!encoder.StartEncoding(path, AudioEncoderFFmpeg::Format::Opus, kMeetingFileRate, 1, kMixedRate, 1))
-        return {.outcome = Outcome::StartFailed};
-    while (!samples.empty() && !encoder.HasWriteError()) {
-        if (stop.stop_requested()) return {.outcome = Outcome::Stopped};
-        const std::size_t frames = std::min(samples.size(), kPieceFrames);
-        encoder.WriteSamples(samples.data(), frames);
-        samples = samples.subspan(frames);
-    }
-    encoder.StopEncoding();
-    return {.outcome = encoder.HasWriteError() ? Outcome::WriteFailed : Outcome::Written,
-            .bytes = encoder.BytesWritten()};
+QString besideIt(const QString& path) {
+    const QFileInfo whole(path);
+    return whole.dir().filePath("unfinished_" + whole.fileName());
 }
 
 }  // namespace
 
-OpusFileResult writeOpusFile(const QString& path, std::span<const float> samples,
-                             const std::stop_token& stop) {
-    const QFileInfo whole(path);
-    const QFileInfo unfinished(whole.dir(), "unfinished_" + whole.fileName());
-    OpusFileResult result = encode(unfinished.filePath(), samples, stop);
-    if (result.outcome == Outcome::Written) {
-        std::error_code error;
-        std::filesystem::rename(unfinished.filesystemFilePath(), whole.filesystemFilePath(), error);
-        if (error) result.outcome = Outcome::WriteFailed;
+OpusFile::OpusFile(const QString& path) : path_(path), unfinishedPath_(besideIt(path)) {
+    started_ = encoder_.StartEncoding(unfinishedPath_, AudioEncoderFFmpeg::Format::Opus, kMeetingFileRate, 1,
+                                      kMixedRate, 1);
+}
+
+OpusFile::~OpusFile() {
+    encoder_.StopEncoding();
+    QFile::remove(unfinishedPath_);
+}
+
+void OpusFile::write(std::span<const float> samples) {
+    while (!samples.empty() && !encoder_.HasWriteError()) {
+        const std::size_t frames = std::min(samples.size(), kPieceFrames);
+        encoder_.WriteSamples(samples.data(), frames);
+        samples = samples.subspan(frames);
     }
-    if (result.outcome != Outcome::Written) QFile::remove(unfinished.filePath());
-    return result;
+}
+
+OpusFile::Outcome OpusFile::finish() {
+    if (!started_) return Outcome::StartFailed;
+    encoder_.StopEncoding();
+    if (encoder_.HasWriteError()) return Outcome::WriteFailed;
+    std::error_code error;
+    std::filesystem::rename(QFileInfo(unfinishedPath_).filesystemFilePath(),
+                            QFileInfo(path_).filesystemFilePath(), error);
+    return error ? Outcome::WriteFailed : Outcome::Written;
 }
 
 bool EncodePcm48kMonoToOpusAtPath(const QString& path, std::span<const float> pcm) {
@@ -53,10 +54,13 @@ bool EncodePcm48kMonoToOpusAtPath(const QString& path, std::span<const float> pc
         return false;
     }
     const QString slashed = QString(path).replace('\\', '/');
-    const Outcome outcome = writeOpusFile(slashed, pcm).outcome;
-    if (outcome == Outcome::Written) return true;
+    OpusFile file(slashed);
+    file.write(pcm);
+    const OpusFile::Outcome outcome = file.finish();
+    if (outcome == OpusFile::Outcome::Written) return true;
     LOG_E() << "EncodePcm48kMonoToOpusAtPath: "
-            << (outcome == Outcome::StartFailed ? "StartEncoding failed: " : "write error: ") << slashed;
+            << (outcome == OpusFile::Outcome::StartFailed ? "StartEncoding failed: " : "write error: ")
+            << slashed;
     return false;
 }
 

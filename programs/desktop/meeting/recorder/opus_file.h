@@ -1,23 +1,36 @@
 #pragma once
 
 #include <QString>
-#include <cstdint>
 #include <span>
-#include <stop_token>
+
+#include "desktop/meeting/recorder/audio_encoder_ffmpeg.h"
 
 namespace Webcam {
 
-struct OpusFileResult {
-    enum class Outcome { Written, StartFailed, WriteFailed, Stopped } outcome = Outcome::Written;
-    std::uint64_t bytes = 0;
+/// A piece of a meeting's sound as an Opus file. It is written beside its place, with "unfinished_" before
+/// its name, and renamed when it is whole: whatever happens, no broken file has the name asked for.
+class OpusFile {
+public:
+    enum class Outcome { Written, StartFailed, WriteFailed };
+
+    explicit OpusFile(const QString& path);
+    /// Deletes a file that wasn't finished.
+    ~OpusFile();
+
+    void write(std::span<const float> samples);
+    /// Ends the file; it takes no more samples.
+    [[nodiscard]] Outcome finish();
+    /// Of the packets alone.
+    [[nodiscard]] std::uint64_t BytesWritten() const { return encoder_.BytesWritten(); }
+
+private:
+    const QString path_;
+    const QString unfinishedPath_;
+    AudioEncoderFFmpeg encoder_;
+    bool started_ = false;
 };
 
-/// Writes a piece of a meeting's sound as an Opus file. It is written beside its place, with "unfinished_"
-/// before its name, and renamed when it is whole: whatever happens, no broken file has the name asked for.
-[[nodiscard]] OpusFileResult writeOpusFile(const QString& path, std::span<const float> samples,
-                                           const std::stop_token& stop = {});
-
-/// The same for the clip of a mark; the log tells why it failed.
+/// Writes the clip of a mark as such a file; the log tells why it failed.
 [[nodiscard]] bool EncodePcm48kMonoToOpusAtPath(const QString& path, std::span<const float> pcm);
 
 }  // namespace Webcam
