@@ -11,17 +11,11 @@ Text {
     property color colorHover: colorNormal
     property color colorPress: colorNormal
     property color colorDisable: KorUI.text04
-    property bool animationEnabled: true
 
     color: KorUI.stateColor(glyph, colorNormal, colorHover, colorPress, colorDisable)
     font.family: KorUI.iconFont
     horizontalAlignment: Text.AlignHCenter
     verticalAlignment: Text.AlignVCenter
-
-    Behavior on color {
-        enabled: glyph.animationEnabled
-        ColorAnimation { duration: 0 }
-    }
 
     Component.onCompleted: {
         const size = Math.min(width, height)
