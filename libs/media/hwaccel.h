@@ -53,7 +53,7 @@ class DeviceInfoManager {
 public:
     DeviceInfoManager(std::vector<platform::machine::GraphicsAdapter> adapters,
                       const platform::machine::Processor& processor);
-    /// This machine's, looked up once.
+    /// The hardware of this machine, looked up once.
     static const DeviceInfoManager& Instance();
 
     /// Generations of Intel's processors, ascending with their abilities; 0 for all others.

@@ -63,7 +63,8 @@ enum class ExtendFunc : int {
 
 /// The vendor's own commands of one camera, and its vendor USB mode. Every bool tells whether the operation
 /// succeeded; results are written only then. Any thread may call, but operations that read, change and write
-/// back a value don't exclude each other. A camera that doesn't answer is a failure after 500 ms.
+/// back a value don't exclude each other. A camera that doesn't answer is a failure, after two seconds at
+/// most.
 class UVCCameraExtendZeruzezera {
 public:
     explicit UVCCameraExtendZeruzezera(const UVCCameraInfo& info);

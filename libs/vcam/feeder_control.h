@@ -4,7 +4,7 @@
 /// filters.
 namespace korva::vcam::feeder {
 
-/// Of its one instance, which ends at any message.
+/// The name by which the one running feeder is found. It ends at any message.
 inline constexpr const char* kInstanceName = "KorvelVcamFeeder";
 
 inline constexpr const char* kWhatToInstall =

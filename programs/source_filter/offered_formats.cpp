@@ -39,7 +39,7 @@ VideoStreamConfigCaps capabilitiesOf(const VirtualCameraMode& mode) {
     const std::int64_t frameTime = frameTimeOf(mode);
     const std::int64_t bits =
         std::int64_t{mode.width} * mode.height * kBitsPerPixel * (kTicksPerSecond / frameTime);
-    // That of 4K doesn't fit.
+    // The bit rate of 4K doesn't fit 32 bits.
     const auto bitRate =
         static_cast<std::int32_t>(std::min<std::int64_t>(bits, std::numeric_limits<std::int32_t>::max()));
     return {.guid = kFormatVideoInfo,

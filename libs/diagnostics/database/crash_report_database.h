@@ -42,7 +42,7 @@ public:
 
     [[nodiscard]] Settings GetSettings() const { return Settings(folder_ / "settings.dat"); }
 
-    /// Of the reports that this object finishes from now on.
+    /// The folder of the logs that belong to the reports which this object files from now on.
     void SetLogDirectory(const std::filesystem::path& folder) { logDirectory_ = folder; }
     [[nodiscard]] std::filesystem::path GetLogDirectory() const { return logDirectory_; }
 
@@ -51,7 +51,7 @@ public:
     [[nodiscard]] bool FinishedWritingCrashReport(const NewReport& report) const;
 
     [[nodiscard]] std::optional<Report> LookUpCrashReport(const UUID& uuid) const;
-    /// Both the oldest first.
+    /// These two have the oldest report first.
     [[nodiscard]] std::vector<Report> GetPendingReports() const;
     [[nodiscard]] std::vector<Report> GetCompletedReports() const;
 

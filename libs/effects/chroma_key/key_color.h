@@ -52,7 +52,7 @@ public:
         const float share = linear(distance);
         return share * share * (3 - 2 * share);
     }
-    /// To the power of 1.5.
+    /// The linear ramp to the power of 1.5.
     [[nodiscard]] float late(float distance) const {
         const float share = linear(distance);
         return share * std::sqrt(share);

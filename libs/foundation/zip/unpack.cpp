@@ -39,7 +39,7 @@ std::optional<Entry> currentEntry(unzFile archive) {
     return entry;
 }
 
-/// None when the archive's list is damaged anywhere.
+/// The archive's entries; none when their list is damaged anywhere.
 std::vector<Entry> entriesOf(unzFile archive) {
     std::vector<Entry> entries;
     int step = unzGoToFirstFile(archive);

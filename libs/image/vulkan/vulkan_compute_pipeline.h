@@ -28,7 +28,7 @@ public:
 
     /// `spv_size` counts bytes. A pipeline is created once; after a failure it is of no use.
     Status Create(const std::uint32_t* spv_code, std::uint32_t spv_size);
-    /// Not while submitted work uses the pipeline.
+    /// Must not be called while submitted work uses the pipeline.
     Status UpdateDescriptorSets();
 
     [[nodiscard]] VkPipeline handle() const { return pipeline_; }

@@ -19,7 +19,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// In seconds since the start.
+// When these happen, in seconds since the start.
 constexpr int kMicrophoneReopened = 2;
 constexpr int kPicturesExpected = 5;
 constexpr int kDiskCheck = 3;  // And again after as many.

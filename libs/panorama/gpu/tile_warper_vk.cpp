@@ -49,7 +49,7 @@ WarpConstants warpConstants(const FrameFormat& format, cv::Size size, float mapS
             .lumaOffset = limited ? 0.0625f : 0};
 }
 
-/// On a full turn it is not quite one unit.
+/// The step from one coordinate to the next, which on a full turn is not quite one unit.
 float pitchOf(const std::vector<float>& coordinates) {
     return (coordinates.back() - coordinates.front()) / static_cast<float>(coordinates.size() - 1);
 }

@@ -7,7 +7,7 @@
 namespace platform::autostart {
 
 [[nodiscard]] bool add(const std::string& name, const std::filesystem::path& program);
-/// It may be missing.
+/// Does nothing when there is no such entry.
 void remove(const std::string& name);
 
 }  // namespace platform::autostart

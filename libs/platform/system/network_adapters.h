@@ -13,7 +13,7 @@ struct NetworkAdapter {
     std::string description;
     bool loopback = false;
     bool up = true;
-    /// It has a link.
+    /// The adapter is connected to a network.
     bool running = true;
     /// IPv4, dotted. On a real machine only the loop-back adapter has loop-back addresses.
     std::vector<std::string> addresses;

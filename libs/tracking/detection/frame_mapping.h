@@ -14,7 +14,7 @@ struct FrameMapping {
     [[nodiscard]] cv::Rect2d MapBox(const cv::Rect2d& box, cv::Size frame, bool wraps) const;
     /// The rule of the sports models: the border isn't rounded, and a frame that wraps cuts nothing.
     [[nodiscard]] cv::Rect2d mapBoxByWidthRatio(const cv::Rect2d& box, cv::Size frame, bool wraps) const;
-    /// It may lie outside the frame.
+    /// The result may lie outside the frame.
     [[nodiscard]] cv::Point2f mapPoint(cv::Point2f point) const;
 };
 

@@ -17,7 +17,7 @@ namespace {
 /// `isTrackable` refuses smaller ones, and the track would end.
 constexpr int kSmallestSide = 6;
 constexpr int kSmallestForeground = 4;
-/// By less, no place is better than another.
+/// A place that is better by less counts as equally good.
 constexpr float kRounding = 1e-5f;
 
 cv::Size scaled(cv::Size size, double factor) {

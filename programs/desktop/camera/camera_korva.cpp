@@ -36,7 +36,7 @@ const std::map<HandGesture, Signal> kGestureSignals{
     {HandGesture::Rock, &CameraKorva::useGestureRockChanged},
 };
 
-/// Of all properties that follow the mode.
+/// The signals of all properties that follow the mode.
 constexpr Signal kModeSignals[] = {
     &CameraKorva::videoModeChanged,        &CameraKorva::whiteBoardModeChanged,
     &CameraKorva::autoTrackingModeChanged, &CameraKorva::overheadShotModeChanged,

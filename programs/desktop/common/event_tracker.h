@@ -53,7 +53,7 @@ public:
     // These two stay when the camera has gone.
     void SetCameraSerialNumber(const QString& serial) { Provide("camera_serial_number", serial); }
     void SetCameraModel(const QString& model) { Provide("camera_model", model); }
-    /// Of the active camera; nothing while there is none.
+    /// The active camera's firmware; nothing while there is no camera.
     void setFirmwareVersion(const std::optional<QString>& version) { firmwareVersion_ = version; }
 
     /// A property that events of other features carry too; its last value counts.

@@ -16,7 +16,7 @@ QStringList GetLogDateDirectories(int maxCount);
 
 /// Copies the files of a folder, but not its folders. Never overwrites.
 void CopyDir(const QString& from, const QString& to);
-/// Both remove links, never what these point to.
+/// These two remove links, never what the links point to.
 bool RemoveDir(const QString& folder);
 void ClearDir(const QString& folder);
 
@@ -28,7 +28,7 @@ qint64 GetAvailableDiskSpace(const QString& path);
 float GetFileSize(const QString& file);
 
 enum MediaType : quint8 { Image = 0, Video = 1 };
-/// By the file's name: 0 when the type is known, else 3.
+/// Tells the type by the file's name. Returns 0 when it is known, else 3.
 int GetMediaType(const QString& file, quint8& type);
 
 QString GetLegalNoticeFile();

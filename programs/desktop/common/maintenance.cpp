@@ -18,7 +18,7 @@ void openOnDesktop(const QString& path) {
     platform::desktop::open(QUrl::fromLocalFile(path).toString().toStdString());
 }
 
-/// Not every file system knows when a file was made.
+/// The last change stands in where the file system doesn't know when a file was made.
 QDateTime madeAt(const QFileInfo& file) {
     return file.birthTime().isValid() ? file.birthTime() : file.lastModified();
 }

@@ -19,7 +19,7 @@ public:
     /// deletes its logs that are ten days old.
     Q_INVOKABLE void copyVirtualCameraLogFolder(const QDateTime& now = QDateTime::currentDateTime()) const;
 
-    /// Only another system restarts the program this way.
+    /// Does nothing: the program restarts this way only on another system.
     Q_INVOKABLE bool restartApp() const { return false; }
     Q_INVOKABLE void restartAppWithAdmin();
 

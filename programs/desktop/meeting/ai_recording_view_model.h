@@ -89,7 +89,7 @@ signals:
     void showPrivacyModePopoup();
     void microphoneMutedBeforeRecording();
     void diskSpaceNotEnoughBeforeRecording();
-    /// It didn't start, or has ended by itself.
+    /// The recording didn't start, or has ended by itself.
     void recordingFailed(const QString& reason);
 
     /// A recording has started.

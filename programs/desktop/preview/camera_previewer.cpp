@@ -478,7 +478,7 @@ void CameraPreviewer::showFolder(const QString& folder) const {
         LOG_W() << "failed to open the folder " << folder;
 }
 
-/// Without a file the photo couldn't be saved.
+/// There is no file when the photo couldn't be saved.
 void CameraPreviewer::onPhotoTaken(const QString& folder, const std::optional<QString>& file) {
     const bool saved = file.has_value();
     update(toastDesc_, saved ? folder : KorTranslator::instance()->translateText("video_screen_error"),

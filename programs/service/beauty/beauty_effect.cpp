@@ -14,11 +14,11 @@ namespace korva::vcam {
 namespace {
 
 constexpr const char* kStandardNode = "beauty_IOS_standard";
-/// For a style without a template.
+/// The strengths for a style without a template.
 constexpr float kUsualSmooth = 0.5F;
 constexpr float kSharp = 0.1F;
 
-/// It ends with a separator.
+/// The path ends with a separator.
 std::string resourceFolder(const char* name) {
     return text::toUtf8(WinPathUtil::GetExecDirectory() / "models" / "ByteEffects" / name / "");
 }

@@ -10,7 +10,7 @@
 
 namespace korva::vcam {
 
-/// Asks a camera what it does.
+/// Asks a camera for its mode and its privacy, on which depends whether an effect has to hide a room.
 class PrivacyMonitor {
 public:
     struct State {

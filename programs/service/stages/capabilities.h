@@ -39,7 +39,7 @@ public:
 
     /// Any thread.
     [[nodiscard]] bool done() const { return done_; }
-    /// Only when it is done.
+    /// To be asked only when the detection is done.
     [[nodiscard]] const Capabilities& result() const { return result_; }
     /// Only when it is done, and on the thread that uses the result.
     void rereadBenchmark();

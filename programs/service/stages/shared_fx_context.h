@@ -15,7 +15,7 @@ namespace korva::vcam {
 
 struct PipelineFrame;
 
-/// What the effects share.
+/// What the background effects share: what this PC can do, models, pictures to write into, the video reader.
 class SharedFxContext {
 public:
     explicit SharedFxContext(CapabilityDetection::Detect detect = {});

@@ -45,6 +45,7 @@ private:
     std::optional<std::pair<OwnClock::Time, int>> toApply_;
 };
 
+/// The places in which a camera keeps its presets.
 class PresetSlots {
 public:
     PresetSlots();

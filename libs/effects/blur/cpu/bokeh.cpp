@@ -25,7 +25,7 @@ constexpr SoftEdge kEdgeOfSharpPerson{.backgroundUpTo = 0, .personFrom = 1, .hal
 /// Only what lies at about the person's distance keeps the frame's full sharpness.
 constexpr SoftEdge kEdgeOfFocus{.backgroundUpTo = 0.55f, .personFrom = 1, .halfAt = 0.8f, .steepness = 20};
 
-/// Of the same shape, with even sides, and never larger.
+/// The size at which the depth mode blurs: of the picture's shape, with even sides, and never larger.
 cv::Size sizeForDepth(cv::Size picture) {
     const int shortSide = std::min(picture.width, picture.height);
     if (shortSide <= kDepthShortSide) return picture;

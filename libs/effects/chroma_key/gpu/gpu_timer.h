@@ -18,7 +18,7 @@ public:
     /// Records the first two marks.
     void start(VkCommandBuffer commands) const;
     void mark(VkCommandBuffer commands, Mark mark) const;
-    /// When the work is done.
+    /// To be called when the work is done.
     void log() const;
 
 private:

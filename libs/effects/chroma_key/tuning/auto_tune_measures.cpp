@@ -13,10 +13,10 @@ using namespace qorm::bokeh_blur;
 
 constexpr int kRefused = -1;
 
-// Of an alpha.
+// From these alphas on, a pixel counts as kept at all, and as kept whole.
 constexpr float kLeastRetained = 0.01F;
 constexpr float kLeastWhole = 0.99F;
-// Of a mask. What lies between the two counts for both.
+// Limits of a mask's bytes. What lies between the two counts for both.
 constexpr int kMostOfNoPerson = 128;
 constexpr int kMostOfBackground = 230;
 

@@ -10,7 +10,7 @@ public:
     explicit EqualiserStage(const aspIAC3Param& param);
 
     void process(Channels& block, float blend);
-    /// Of bank A alone.
+    /// Clears the memory of bank A alone.
     void reset();
 
 private:

@@ -30,6 +30,7 @@ private:
     int port_ = 0;
 };
 
+/// The connection to a host, which asks the device as it would over a cable.
 class UsbIpLink {
 public:
     /// A request to endpoint 0.

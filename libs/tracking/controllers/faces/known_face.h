@@ -17,7 +17,7 @@ public:
     [[nodiscard]] bool isEmpty() const { return features_.empty(); }
     /// Beyond eight, the fifth is forgotten: the first four stay for good.
     void Add(const face_recognition::Feature& feature);
-    /// From 0 to 1, that to the most similar feature.
+    /// How much a face is like the most similar of the known ones, from 0 to 1.
     [[nodiscard]] float LikenessTo(const face_recognition::Feature& feature,
                                    const face_recognition::FaceEngine& engine) const;
 

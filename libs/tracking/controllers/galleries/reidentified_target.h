@@ -16,7 +16,7 @@ class TrackerAlgorithm;
 /// The controller says when to look around, and where the detections come from.
 class ReidentifiedTarget {
 public:
-    /// As they are for people.
+    /// What differs by the kind of target. The values here are those for people.
     struct Rules {
         double nearIoU = 0;        ///< See FindNearTrack.
         double apartIoU = 0.0001;  ///< See SampleGalleries.

@@ -43,10 +43,10 @@ public:
     cv::Rect2d GetTrackedBox() const override { return box_; }
 
 private:
-    /// For other settings, with which only `Init` can start.
+    /// Forgets the ball when the settings change. Only `Init` can start again then.
     void stop();
     [[nodiscard]] int loadDetector();
-    /// Where the ball is instead of in the tracked box.
+    /// Looks for the ball by detection when the tracked box has become doubtful.
     [[nodiscard]] std::optional<cv::Rect2d> ReInitFromLowConf(const cv::Mat& image);
 
     std::shared_ptr<TrackerAlgorithm> tracker_;

@@ -40,7 +40,7 @@ public:
              const std::string& targetClass) override;
     int Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) override;
     cv::Rect2d GetTrackedBox() const override { return box_; }
-    /// Those of the latest frame.
+    /// The boxes of the latest frame.
     [[nodiscard]] std::vector<TrackedBox> GetTrackedBoxes() const;
 
     /// Moves out the latest detections, after looking for new ones in the image if `detect` says so. False,

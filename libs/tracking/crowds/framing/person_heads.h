@@ -26,7 +26,7 @@ public:
     /// The person's pose tells where it is.
     void Estimate(const cv::Rect2d& estimate, const cv::Rect2d& person);
     void SeePose(bool isReliable);
-    /// It was detected in this frame.
+    /// The head was detected in this frame.
     void Match(const cv::Rect2d& detected, const cv::Rect2d& person, std::int64_t frame);
     void Miss(std::int64_t frame);
     void Coast() { filter_.Predict(); }

@@ -25,7 +25,7 @@ QRect mirroredIn(QSize whole, QRect rect, bool across, bool vertically) {
     return rect;
 }
 
-/// As if the strip spanned the gimbal's whole range evenly.
+/// The area on the strip, as if that spanned the gimbal's whole range evenly.
 QRect estimatedPlace(const ForbiddenArea& area, QSize preview) {
     constexpr int kWhole = ForbiddenArea::kWhole;
     constexpr int kWidth = kPanoramaStrip.width();

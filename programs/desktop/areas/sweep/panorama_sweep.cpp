@@ -17,9 +17,9 @@ using Stage = PanoramaSweep::Stage;
 
 /// At each stop, for the gimbal to arrive and the exposure to settle.
 constexpr auto kDwell = 3s;
-/// So many times in each dwell the progress is told.
+/// How often the progress is told during each stop.
 constexpr int kTicksPerStop = 10;
-/// Of the whole work.
+/// The share of the progress that the turning makes up; the rest is for the stitching.
 constexpr double kShareOfTurning = 0.95;
 constexpr int kNoZoom = 100;
 

@@ -77,7 +77,7 @@ public:
 
     bool privacy() const { return values_.privacy; }
     void setPrivacy(bool on);
-    /// From the camera's regular report, which is one question late.
+    /// Takes the value from the camera's regular report, which lags by one question.
     void privacyReported(bool on);
 
     // Changed in the camera by somebody else. False when the camera didn't answer.

@@ -13,7 +13,7 @@ namespace {
 /// each threshold is set for the rule that it stands with.
 using Rule = std::function<bool(const QString& version)>;
 
-/// As text, and without the fourth number.
+/// For firmware above the threshold. Versions are compared as text, without their fourth number.
 Rule above(const char* threshold) {
     return
         [=](const QString& version) { return uvc::CompareVersionString(version.toStdString(), threshold); };

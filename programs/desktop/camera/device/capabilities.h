@@ -89,7 +89,7 @@ using CapabilityEnums::Capability;
 
 class Capabilities {
 public:
-    /// Of a camera that hasn't told yet who it is: none.
+    /// A camera that hasn't told its model yet can do nothing.
     Capabilities() = default;
     Capabilities(CameraModel model, const QString& firmwareVersion);
 

@@ -123,7 +123,7 @@ void CameraList::readNewCameras() {
 
 void CameraList::adopt(const std::vector<CameraKorva*>& leftOut) {
     for (const CameraKorva* camera : leftOut) {
-        // Without its record the next look finds it anew.
+        // Without a record, the next search takes the camera for a new one.
         std::erase_if(records_,
                       [&](const auto& record) { return sameDevice(record, camera->deviceRecord()); });
         next_.removeIf([&](const auto& each) { return each.get() == camera; });

@@ -144,7 +144,7 @@ void PresetPositions::UsePTZInfo(const PTZInfo& position) {
         restorable(position.video_mode) == VideoMode::OverheadShot) {
         return moveStepByStep(position);
     }
-    // It doesn't move before it has left this mode.
+    // The camera doesn't move before it has left this mode.
     modes_.send(VideoMode::Normal);
     nextPosition_ = position;
     afterOverheadShot_.start();

@@ -47,7 +47,7 @@ private:
     QJsonObject object_;
 };
 
-/// The same calls, the other way.
+/// Has the calls of Reader, and writes the members instead.
 class Writer {
 public:
     template <class T>

@@ -11,9 +11,9 @@ class DefaultPresetWatch {
 public:
     /// True only the first time that it is asked in each of these cases.
     [[nodiscard]] bool takeTurn();
-    /// For a camera that tells whether it is in use: ten seconds without are a sleep.
+    /// For a camera that tells whether it is in use: ten seconds out of use count as a sleep.
     void noteInUse(bool inUse, platform::clock::Duration now);
-    /// For the others.
+    /// For any other camera, when it wakes.
     void noteWaking() { applied_ = false; }
 
 private:

@@ -28,7 +28,7 @@ public:
     [[nodiscard]] bool IsEncoding() const { return encoding_; }
     /// Some sound, or the file's end, was lost. It holds until the next successful start.
     [[nodiscard]] bool HasWriteError() const { return writeError_; }
-    /// Of the packets alone. It holds until the next start.
+    /// Counts the encoded packets, not the file's own structure. It holds until the next start.
     [[nodiscard]] std::uint64_t BytesWritten() const { return bytesWritten_; }
 
     [[nodiscard]] static Format DetectFormatFromExtension(const QString& path);

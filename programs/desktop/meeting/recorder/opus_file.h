@@ -20,7 +20,7 @@ public:
     void write(std::span<const float> samples);
     /// Ends the file; it takes no more samples.
     [[nodiscard]] Outcome finish();
-    /// Of the packets alone.
+    /// Counts the encoded packets, not the file's own structure.
     [[nodiscard]] std::uint64_t BytesWritten() const { return encoder_.BytesWritten(); }
 
 private:

@@ -9,7 +9,7 @@
 namespace Webcam::OverlayHelper {
 
 [[nodiscard]] bool imageDecodable(const QString& file);
-/// From the header alone.
+/// Reads only the file's header.
 [[nodiscard]] QSize imagePixelSize(const QString& file);
 
 /// There is a decoder for it; no picture is decoded.

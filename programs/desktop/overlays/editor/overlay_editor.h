@@ -80,7 +80,7 @@ signals:
     void heldIdChanged();
     void heldFrameChanged();
     void selectionChanged();
-    /// With the key of the notice.
+    /// `notice` is the key of the text that the user reads.
     void limitReached(const QString& notice);
 
 private:

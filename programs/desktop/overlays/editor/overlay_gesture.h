@@ -28,9 +28,9 @@ public:
 
     [[nodiscard]] Kind kind() const { return start_.kind; }
     [[nodiscard]] const overlayUtils::Frame& frame() const { return frame_; }
-    /// Of the size at the start.
+    /// The present size as a multiple of the size at the start.
     [[nodiscard]] double scale() const { return scale_; }
-    /// It was more than a click.
+    /// False for a mere click.
     [[nodiscard]] bool changedAnything() const { return changed_; }
 
 private:

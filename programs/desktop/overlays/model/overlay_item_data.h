@@ -21,7 +21,7 @@ inline constexpr int kNoOverlay = -1;
 /// A text, picture or video over the virtual camera's picture. Places and sizes are fractions of the
 /// picture's width and height.
 struct OverlayItemData {
-    /// That of a new text.
+    /// The font size of a new text.
     static constexpr int kUsualFontSize = 48;
 
     [[nodiscard]] bool isText() const { return type == OverlayKind::Text; }

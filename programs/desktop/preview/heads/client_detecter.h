@@ -11,7 +11,7 @@ class ClientDetecter final : public HeadWatcher {
 public:
     explicit ClientDetecter(QObject* parent = nullptr);
 
-    /// It isn't at first.
+    /// Off at first.
     void setEnabled(bool on) { setPaused(!on); }
 
 private:

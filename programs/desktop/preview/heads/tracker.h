@@ -22,7 +22,7 @@ class Tracker final : public HeadWatcher {
     Q_OBJECT
 
 public:
-    /// On the thread of the cameras, which outlive this object.
+    /// To be called on the thread of the cameras, which must outlive this object.
     explicit Tracker(const CameraZeruzezera& cameras, QObject* parent = nullptr);
     ~Tracker() override;
 

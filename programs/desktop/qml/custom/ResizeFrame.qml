@@ -16,7 +16,7 @@ Rectangle {
 
     /// Where the user has dragged it; null while it isn't dragged.
     property var dragged: null
-    /// In the parent.
+    /// Where the pointer took hold, in the parent.
     property point grip
 
     signal sengRect(rect box)

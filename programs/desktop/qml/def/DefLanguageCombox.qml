@@ -10,7 +10,7 @@ import "../custom"
 ComboBox {
     id: box
 
-    /// Of the chosen entry in the list.
+    /// The colour of the chosen entry in the list.
     property color currentColor: KorUI.text01
 
     signal selectIndex(int index)

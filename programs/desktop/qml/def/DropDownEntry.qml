@@ -9,7 +9,7 @@ ItemDelegate {
     id: entry
 
     property bool current: false
-    /// Of its text and its tick while it is the current one.
+    /// The colour of the text and the tick while this entry is the current one.
     property color currentColor: KorUI.text01
     property alias elide: label.elide
 

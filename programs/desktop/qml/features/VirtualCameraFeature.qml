@@ -32,7 +32,7 @@ Item {
         Qt.callLater(() => Webcam.Zeruzezera.camera && feature.tellAboutMode(what)) // qmllint disable type
     }
 
-    /// Also while it still shows from the time before.
+    /// Shows a notice anew, also while it still shows from the time before.
     function confirm(notice) {
         notice.made().show = false
         notice.item.show = true

@@ -33,7 +33,7 @@ public:
     FirmwareInstaller();
 
     [[nodiscard]] bool busy() const { return busy_; }
-    /// It must not be busy.
+    /// Only while no other upgrade runs.
     void start(Order order);
     /// From the start until the camera has the whole image and is on its way back, or the upgrade has failed.
     /// A camera that is left alone before that stays in its USB mode, without a picture.

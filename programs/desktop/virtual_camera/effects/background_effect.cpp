@@ -12,7 +12,7 @@
 namespace Webcam {
 namespace {
 
-/// By BlurMode.
+/// Where the record keeps the radius of each BlurMode.
 constexpr std::array kRadii{&VirtualCamParam::blur_radius, &VirtualCamParam::blur_radius_gpu,
                             &VirtualCamParam::blur_radius_pro};
 

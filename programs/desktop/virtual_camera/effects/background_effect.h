@@ -46,7 +46,7 @@ public:
     /// Most built-in pictures have another file for upright output.
     void setVertical(bool vertical);
 
-    /// Neither blur nor replacement.
+    /// Ends the blur and the replacement.
     void switchOff(Marking marking);
     /// Sends the effect that the camera has stored.
     void restore(Marking marking);

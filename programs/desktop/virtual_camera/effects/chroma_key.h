@@ -7,9 +7,8 @@
 
 namespace Webcam {
 
-/// The green screen: the chosen background shows where the picture has the key colour, and not wherever no
-/// person is. Pure green and pure blue each remember their own four parameters. Without a camera nothing
-/// changes.
+/// The green screen: the chosen background takes the place of whatever has the key colour. Pure green and
+/// pure blue each remember their own four parameters. Without a camera nothing changes.
 class ChromaKey : public QObject {
     Q_OBJECT
 

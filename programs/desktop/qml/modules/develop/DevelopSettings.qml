@@ -23,7 +23,7 @@ Window {
     modality: Qt.ApplicationModal
     color: KorUI.bg02
 
-    /// It shows and flips one property of an object.
+    /// A switch that shows and flips one property of an object.
     component Flag: DefSwitch {
         required property var owner
         required property string name

@@ -19,7 +19,7 @@ MeetingWindow {
     /// Without a text there is no check box.
     property alias checkboxStr: body.checkboxStr
     property alias checkboxChecked: body.checkboxChecked
-    /// It lies at the top of the screen, not in its middle.
+    /// The message lies at the top of the screen, not in its middle.
     property bool atTop: false
     /// What the first button does can't be undone.
     property bool destroys: false

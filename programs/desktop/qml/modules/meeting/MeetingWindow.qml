@@ -8,7 +8,7 @@ import "../toolbar/popup"
 ToolbarPopup {
     id: window
 
-    /// It comes up on this window's screen.
+    /// The meeting's window opens on the screen of this one.
     required property Window mainWindow
 
     /// What that screen has free for windows.

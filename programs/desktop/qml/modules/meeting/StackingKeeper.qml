@@ -22,7 +22,7 @@ Item {
             mapped.start()
     }
 
-    // By then the window manager has shown it.
+    // By then the window manager has shown the window.
     Timer {
         id: mapped
         interval: 100

@@ -4,7 +4,7 @@ import "../../custom"
 CustomRadioButton {
     id: option
 
-    /// This is the camera's setting now.
+    /// The camera has this setting now.
     property bool current: false
 
     signal chosen()

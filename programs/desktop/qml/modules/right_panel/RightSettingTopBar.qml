@@ -13,9 +13,9 @@ Item {
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     /// The gesture pop-up shows; its button closes it then.
     property bool gesturePopVisible: false
-    /// The same of the virtual camera's pop-up.
+    /// The same for the virtual camera's pop-up.
     property bool showVirPop: false
-    /// The same of the remote control's QR code.
+    /// The same for the remote control's QR code.
     property bool showQRcodePop: false
 
     signal showVirCamPop(bool show)

@@ -21,7 +21,7 @@ Item {
     /// How far a file is read isn't known; the bar only shows that something goes on.
     property real importVisualProgress: 0
 
-    /// It comes before the import begins.
+    /// Emitted before the import begins.
     signal aboutToImport()
     signal failed(string errorMessage)
 

@@ -27,7 +27,7 @@ DraggableWindow {
                                                              TeleprompterViewModel.backgroundOpacity)
     /// The text has played to its end, and the next play begins anew.
     property bool playbackEnded: false
-    /// It plays on when the sheets of settings are closed.
+    /// The text was playing, and plays on when the sheets of settings are closed.
     property bool pausedForSettings: false
     property Item hoveredControl: null
 

@@ -29,7 +29,7 @@ TeleprompterSettingsSheet {
         current: TeleprompterViewModel.textColor === "default" ? String(KorUI.text01) : TeleprompterViewModel.textColor
         onChosen: color => TeleprompterViewModel.textColor = color
     }
-    // It shows the transparency.
+    // The slider shows the transparency, the opposite of the stored opacity.
     TeleprompterSlider {
         labelText: TS.korTr("teleprompter_background_opacity")
         from: 0

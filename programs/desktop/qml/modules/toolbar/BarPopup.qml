@@ -9,7 +9,7 @@ LazyPopup {
     id: place
 
     required property Toolbar toolbar
-    /// It is centred on this item of the bar.
+    /// The pop-up is centred on this item of the bar.
     property Item button
     /// It lies over the button instead, so that the pointer is in it at once.
     property bool coversButton: false

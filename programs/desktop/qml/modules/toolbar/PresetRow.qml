@@ -11,7 +11,7 @@ Row {
     id: row
 
     readonly property int count: PresetSceneManager.presetSceneCount
-    /// So many show while the row isn't expanded.
+    /// How many presets show while the row isn't expanded.
     readonly property int fewest: 3
     property bool expanded: true
 

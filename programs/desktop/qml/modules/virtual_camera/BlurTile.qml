@@ -4,7 +4,7 @@ import Webcam 1.0
 /// The tile of the standard blur, or of the strong one.
 EffectTile {
     required property EffectChoices choices
-    /// It stands for the strong blur.
+    /// The tile stands for the strong blur.
     property bool pro: false
 
     readonly property bool usable: !pro || BackgroundBlur.bokehEnabled

@@ -11,9 +11,9 @@ AbstractButton {
     /// One of KorIcon, in the place of a picture.
     property string glyph
     property bool chosen: false
-    /// It is chosen, but not at work now.
+    /// The effect is chosen, but not at work now.
     property bool resting: false
-    /// It can't be chosen now, and looks so; it still shows its hint.
+    /// When false, the tile looks as if it can't be chosen, but still shows its hint.
     property bool available: true
     /// Its tooltip.
     property alias hint: tooltip.text

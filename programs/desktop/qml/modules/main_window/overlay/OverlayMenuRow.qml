@@ -10,7 +10,7 @@ AbstractButton {
 
     /// One of KorIcon, before the text; may be empty.
     property string glyph
-    /// It is what is chosen now.
+    /// This row is the chosen one.
     property bool current: false
     property color textColor: KorUI.text01
     property real startPadding: glyph === "" ? 8 : 32

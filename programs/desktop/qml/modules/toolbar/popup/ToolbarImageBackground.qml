@@ -16,7 +16,7 @@ Column {
     component Backgrounds: Repeater {
         id: backgrounds
 
-        /// It shows only the list's first entry, or all but that.
+        /// Whether only the list's first entry shows, or all but that one.
         required property bool first
 
         model: VirtualZeruzezera.backgroundSortListSingleton()

@@ -7,7 +7,7 @@ import KorUI 1.0
 Window {
     id: sheet
 
-    /// It lies below the toolbar, not above.
+    /// The sheet lies below the toolbar, not above.
     property bool arrowOnTopHalf: false
     property int radius: 12
     /// It was opened by the pointer's resting on a button, and goes when the pointer leaves it.
