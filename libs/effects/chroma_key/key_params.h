@@ -16,8 +16,8 @@ inline constexpr int kGaussianSize = 5;
 struct KeyParams {
     Chroma key;
     float similarity = 0;  ///< Colours that are nearer to the key are removed.
-    float smoothness = 0;  ///< So much further they are whole.
-    float spill = 0;       ///< So much further they keep all of their colour at an edge.
+    float smoothness = 0;  ///< The distance beyond that over which they come back.
+    float spill = 0;       ///< The distance over which colours at an edge turn from grey to their own.
     float edgeEnhancement = 0;
     std::array<std::uint32_t, 2> gapBeforeCoefficients{};
     ChromaCoefficients uCoefficients = kUCoefficients;

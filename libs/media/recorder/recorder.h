@@ -81,7 +81,7 @@ public:
 
     /// Whether it wants pictures.
     bool isActive() const;
-    /// It can't keep up: new pictures should be dropped before they cost more time.
+    /// The recorder can't keep up: new pictures should be dropped before they cost more time.
     bool isBacklogged() const;
     /// A picture of a CameraStream, decoded and as the camera sent it; give both, it takes what it needs.
     void add(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& source);
@@ -116,7 +116,7 @@ private:
     std::unique_ptr<File> file_;
 
     std::optional<VideoSourceInfo> source_;
-    std::int64_t pictures_ = 0;  ///< So many fit into the recording until now.
+    std::int64_t pictures_ = 0;  ///< How many fit into the recording until now.
     std::int64_t duplicates_ = 0;
     int secondsWithoutPicture_ = 0;
     /// When the recording would have begun, had it never paused. Unknown until the first picture after the

@@ -41,7 +41,7 @@ std::vector<FriBidiLevel> directionLevels(const std::u32string& line) {
     const FriBidiLevel highest = fribidi_log2vis(reinterpret_cast<const FriBidiChar*>(line.data()),
                                                  static_cast<FriBidiStrIndex>(line.size()), &direction,
                                                  nullptr, nullptr, nullptr, levels.data());
-    if (highest == 0) std::ranges::fill(levels, 0);  // It failed.
+    if (highest == 0) std::ranges::fill(levels, 0);  // The analysis failed.
     return levels;
 }
 

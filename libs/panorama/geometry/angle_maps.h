@@ -18,8 +18,8 @@ public:
     static constexpr float pitch_max_ = 941.48f;
 
     AngleMaps() = default;
-    /// Those of an earlier panorama. It stays empty unless both are planes of floats of one size
-    /// whose angles lie on the sphere.
+    /// Takes the maps of an earlier panorama. The object stays empty unless both are planes of floats of one
+    /// size whose angles lie on the sphere.
     AngleMaps(const cv::Mat& yaw_map, const cv::Mat& pitch_map);
     /// The maps of `part` of the range, after the range was enlarged by `scale`.
     AngleMaps(const PanoRange& range, float scale, cv::Rect part);

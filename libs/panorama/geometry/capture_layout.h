@@ -46,7 +46,7 @@ struct CaptureLayout {
     int layout_code_;
     bool layout_alt_ = false;
     int num_images_ = 0;
-    int max_fill_count_ = 0;  ///< So many first tiles have their overlap blanked, not matched.
+    int max_fill_count_ = 0;  ///< How many of the first tiles have their overlap blanked, not matched.
     int ring_sectors_ = 5;    ///< The tiles of a ring around a pole.
     int focal_groups_ = 1;    ///< How many focal lengths refinement tells apart.
 };

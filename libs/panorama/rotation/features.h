@@ -60,10 +60,11 @@ struct RatioCheck {
 [[nodiscard]] Correspondences MatchKnnRatio(const Features& a, const Features& b,
                                             const RatioCheck& check = {});
 
-/// Those whose displacement is nearer than `threshold` to the median along each axis. None of fewer than 3.
+/// The matches whose displacement is nearer than `threshold` to the median along each axis. None of fewer
+/// than 3.
 [[nodiscard]] Correspondences FilterTranslationConsistent(const Correspondences& matches, float threshold);
 
-/// Those that one homography explains within `threshold` pixels. It needs at least 4.
+/// The matches that one homography explains within `threshold` pixels. It needs at least 4.
 [[nodiscard]] Correspondences filterByHomography(const Correspondences& matches, double threshold);
 
 struct ShiftSearch {

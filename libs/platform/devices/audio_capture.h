@@ -35,7 +35,7 @@ public:
 
     enum class Read {
         Samples,
-        Nothing,  ///< None arrived in time. A loudspeaker may deliver none while nothing plays.
+        Nothing,  ///< No sound arrived in time. A loudspeaker may deliver none while nothing plays.
         Failed,   ///< The device is gone; all further reads fail too.
     };
     virtual Read read(AudioPacket& packet, std::chrono::milliseconds wait) = 0;

@@ -14,7 +14,7 @@ using Annotations = std::map<std::string, std::string>;
 /// The exception code of a dump that a process asked for without having crashed.
 inline constexpr std::uint32_t kNoCrashCode = 0x517a7ed;
 
-/// Those of an x86-64 processor that a debugger needs to walk a stack.
+/// The registers of an x86-64 processor that a debugger needs to walk a stack.
 struct Registers {
     /// In the processor's own order: rax, rcx, rdx, rbx, rsp, rbp, rsi, rdi, r8 to r15.
     std::array<std::uint64_t, 16> general{};

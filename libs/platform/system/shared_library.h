@@ -22,7 +22,7 @@ public:
 
     /// The file name of this system's Vulkan loader.
     [[nodiscard]] static std::string vulkanLoaderName();
-    /// Those of its EGL and OpenGL ES: Mesa's or a driver's on Linux, ANGLE's on Windows.
+    /// The file names of its EGL and OpenGL ES: Mesa's or a driver's on Linux, ANGLE's on Windows.
     [[nodiscard]] static std::string eglName();
     [[nodiscard]] static std::string glesName();
 

@@ -8,7 +8,8 @@
 namespace vexa::rvm {
 namespace {
 
-/// Of the four recurrent states, which have a half, a quarter, an eighth and a sixteenth of the input's size.
+/// The channels of the four recurrent states, which have a half, a quarter, an eighth and a sixteenth of the
+/// input's size.
 using StateChannels = std::array<int, 4>;
 constexpr StateChannels kFull = {16, 20, 40, 64};
 constexpr StateChannels kLight = {8, 16, 20, 64};

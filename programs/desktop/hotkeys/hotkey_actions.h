@@ -30,7 +30,7 @@ public:
     void stopGimbal();
     /// A hotkey has set the gimbal turning.
     [[nodiscard]] bool turning() const { return !turningKey_.isEmpty(); }
-    /// That hotkey has the same main key as this text, whatever their modifiers.
+    /// Whether that hotkey has the same main key as this text, whatever their modifiers.
     [[nodiscard]] bool turnsBy(const QString& key) const;
 
 private:

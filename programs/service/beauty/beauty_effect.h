@@ -33,7 +33,7 @@ private:
     std::string eglLibrary_;
     std::string glesLibrary_;
     std::unique_ptr<BYTED_EFFECT::EffectHandle> handle_;
-    cv::Size size_;      ///< That the handle was made for.
+    cv::Size size_;      ///< The size for which the handle was made.
     std::string style_;  ///< Whose node the engine has.
 };
 

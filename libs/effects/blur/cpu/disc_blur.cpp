@@ -86,10 +86,10 @@ private:
     std::vector<int> halfWidths_;        ///< The whole square root of each reach.
     std::vector<float> squaredOffsets_;  ///< From `first` to `last`, then some that no disc reaches.
 
-    cv::Mat_<float> reach_;            ///< Squared distance.
-    cv::Mat_<float> strength_;         ///< Weight^1.5.
-    cv::Mat_<float> share_;            ///< Of the pixel's light, for each pixel of its disc.
-    cv::Mat_<float> shared_;           ///< Share times value.
+    cv::Mat_<float> reach_;     ///< Squared distance.
+    cv::Mat_<float> strength_;  ///< Weight^1.5.
+    cv::Mat_<float> share_;     ///< The part of its light that a pixel gives to each pixel of its disc.
+    cv::Mat_<float> shared_;    ///< Share times value.
     cv::Mat_<std::uint8_t> heaviest_;  ///< The largest weight nearby, in 255ths and never too small.
     std::unique_ptr<Light[]> light_;
     std::vector<std::vector<Run>> runs_;

@@ -24,7 +24,7 @@ public:
 
     enum class Read {
         Samples,
-        Nothing,  ///< None came within the time.
+        Nothing,  ///< No sound came within the time.
         Gone,     ///< The camera was unplugged.
     };
 

@@ -52,7 +52,7 @@ private:
     std::optional<Engines> engines_;  ///< Only if all of them are ready.
     ReidentifiedTarget pet_;
     int misses_ = 0;
-    int looksAround_ = 0;  ///< Those since `Init`.
+    int looksAround_ = 0;  ///< How often it has looked around since `Init`.
 };
 
 }  // namespace vexa

@@ -15,7 +15,7 @@ namespace vexa {
 /// further update still looks for the target. A frame's index is a time in milliseconds.
 class LongtermTimelaspeTracker final : public PlaneTracker {
 public:
-    /// It has a visual tracker with settings of its own, so the given one is not used.
+    /// The controller has a visual tracker with settings of its own, so the given one is not used.
     explicit LongtermTimelaspeTracker(const std::shared_ptr<TrackerAlgorithm>& unused = nullptr);
 
     /// Shows as debug pictures what a target that doesn't look like itself is compared with.

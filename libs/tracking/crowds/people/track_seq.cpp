@@ -8,7 +8,7 @@
 namespace vexa::mot_frame {
 namespace {
 
-/// So many sightings confirm a track, whatever was between them.
+/// How many sightings confirm a track, whatever was between them.
 constexpr int kConfirmingSightings = 4;
 /// The number of gallery periods after a disturbance until looks are remembered again.
 constexpr int kCalmPeriods = 6;

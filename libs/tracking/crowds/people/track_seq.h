@@ -33,7 +33,7 @@ class TrackSeq {
 public:
     TrackSeq(int id, int frame, const Sighting& first, cv::Size image, const MotFrameConfig& config);
 
-    /// It becomes a lower one when this turns out to be a person who was lost.
+    /// The id becomes a lower one when this turns out to be a person who was lost.
     [[nodiscard]] int TrackId() const { return id_; }
     [[nodiscard]] TrackState State() const { return state_; }
     /// The number of frames in a row in which he was missed.

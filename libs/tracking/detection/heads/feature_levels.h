@@ -20,7 +20,7 @@ public:
         const char* role;
         const FeatureMaps& maps;
         int channels;
-        int surplus = 0;            ///< So many more channels may follow, and are not read.
+        int surplus = 0;            ///< How many more channels may follow, which are not read.
         bool columnsFirst = false;  ///< The dimensions are columns, channels, rows.
     };
 

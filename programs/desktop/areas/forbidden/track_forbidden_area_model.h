@@ -25,7 +25,7 @@ public:
         PreviewRectSecond,  ///< Where that part of the room is in the picture now.
         PanoRect,
         Working,
-        Selected,  ///< It is shown in the live picture.
+        Selected,  ///< The area is shown in the live picture.
         PanoVisible
     };
 

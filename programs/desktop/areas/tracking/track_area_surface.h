@@ -41,7 +41,7 @@ public:
     [[nodiscard]] QVideoSink* videoSurface() const { return sink_; }
     void setVideoSurface(QVideoSink* sink) { sink_ = sink; }
     [[nodiscard]] bool enterSettingPage() const { return open_; }
-    /// It opens only if the camera takes part, and closes whatever the camera says.
+    /// The editor opens only if the camera takes part, and closes whatever the camera says.
     void setEnterSettingPage(bool open);
     [[nodiscard]] bool enableTrackArea() const { return area_.record.enabled; }
     void setEnableTrackArea(bool enable);

@@ -30,7 +30,7 @@ public:
     void remoteSettingsAdjusted();
     void remoteImageAdjusted(bool reset);
     void remoteTouchpadAdjusted(bool reset);
-    /// By the user's own hand, or because it was in use when the camera came.
+    /// The user has chosen a filter (`manual`), or the camera came with one.
     void filterFinished(int filter, bool manual);
     /// A preset was added, updated or deleted; `count` are there now.
     void presetsChanged(const char* event, int count);

@@ -9,7 +9,7 @@ namespace {
 
 using uvc::ExtendFunc;
 
-/// So many time-outs in a row are a silent camera, not a setting that hangs.
+/// After so many time-outs in a row the whole camera is silent, not one setting.
 constexpr int kTimeOuts = 3;
 
 /// Sends the settings through parts of its own, which nobody listens to: the camera's real parts belong to

@@ -11,7 +11,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// So late may a busy PC deliver its packets without a gap in the sound.
+/// How late a busy PC may deliver its packets without a gap in the sound.
 constexpr auto kReserve = 100ms;
 // Sound that has waited beyond the tolerated time during a whole watch is only a delay, which is cut down to
 // the reserve.

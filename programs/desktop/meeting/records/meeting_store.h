@@ -15,7 +15,7 @@ class MeetingStore : public QObject {
 public:
     MeetingStore();
 
-    /// Those that are over, the newest first, as they were at the last refresh().
+    /// The meetings that are over, the newest first, as they were at the last refresh().
     [[nodiscard]] const QList<MeetingRecord>& meetings() const { return meetings_; }
     /// Reads the folders anew. A meeting whose recording was broken off gets what can be saved of it.
     void refresh();

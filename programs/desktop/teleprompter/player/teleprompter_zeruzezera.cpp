@@ -17,7 +17,7 @@ constexpr auto kElapsedStep = 200ms;
 /// Time for the player to draw the first chunk before the whole text is laid out.
 constexpr auto kWholeTextDelay = 32ms;
 constexpr qsizetype kFirstChunkChars = 4096;
-/// So much longer the first chunk may be, to end with a paragraph.
+/// How much longer the first chunk may be, to end with a paragraph.
 constexpr qsizetype kFirstChunkSlack = 512;
 
 QString firstChunkOf(const QString& content) {

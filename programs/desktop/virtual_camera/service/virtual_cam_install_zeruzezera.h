@@ -18,7 +18,8 @@ class VirtualCamInstallZeruzezera : public QObject {
                    supportVirtualCameraChanged)
     Q_PROPERTY(
         bool hasVirtualCamera READ hasVirtualCamera WRITE setHasVirtualCamera NOTIFY hasVirtualCameraChanged)
-    /// It is installed, but this PC lacks the device through which other applications would see it.
+    /// The virtual camera is installed, but this PC lacks the device through which other applications would
+    /// see it.
     Q_PROPERTY(bool loopbackMissing READ loopbackMissing NOTIFY loopbackMissingChanged)
     /// True until the test, which begins with this object, says otherwise.
     Q_PROPERTY(bool supportVulkan READ supportVulkan WRITE setSupportVulkan NOTIFY supportVulkanChanged)

@@ -19,7 +19,7 @@ class VcamClient;
 /// Where a change of an effect comes from.
 struct Marking {
     bool byUser = false;  ///< The picture then no longer is that of the selected preset.
-    bool report = false;  ///< It counts for the usage statistics.
+    bool report = false;  ///< The change counts for the usage statistics.
 };
 inline constexpr Marking kByUser{.byUser = true, .report = true};
 inline constexpr Marking kByPreset{};

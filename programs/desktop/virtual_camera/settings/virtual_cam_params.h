@@ -29,7 +29,7 @@ public:
     void Save();
     /// For the steps of a slider: the file is written in the background.
     void saveSoon();
-    /// It writes this file, and the others that change with the effects.
+    /// Writes this file, and the others that change with the effects.
     [[nodiscard]] FileWriter& writer() { return writer_; }
     /// A copy of a camera's record as it was saved last; for an unknown camera a new record. Any thread.
     [[nodiscard]] VirtualCamParam savedParam(const QString& name, const QString& sn) const;

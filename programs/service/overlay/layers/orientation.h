@@ -18,7 +18,7 @@ struct Orientation {
     /// `upright` keeps its memory if it has the right size and type; it shares none with `stored`.
     void turn(const cv::Mat& stored, cv::Mat& upright) const;
 
-    bool transposed = false;  ///< It comes before the flips.
+    bool transposed = false;  ///< The transposition comes before the flips.
     bool flipHorizontally = false;
     bool flipVertically = false;
 };
