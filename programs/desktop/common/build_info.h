@@ -15,7 +15,7 @@ inline constexpr char kTraffic[] = "alpha";
 /// "Commit: " and the source revision.
 extern const char kCommitLine[];
 
-/// By which a start knows that another version ran before.
+/// Differs from version to version, so that a start knows whether another one ran before.
 [[nodiscard]] inline QString identity() {
     return QString("%1.%2").arg(kProductVersion, kBuildNumber);
 }
