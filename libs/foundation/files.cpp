@@ -1,5 +1,6 @@
 #include "foundation/files.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cerrno>
@@ -12,6 +13,14 @@
 namespace fs = std::filesystem;
 
 namespace files {
+namespace {
+
+bool logFailure(const fs::path& file, const std::error_code& error) {
+    LOG_E() << "can't write " << text::toUtf8(file) << ": " << error.message();
+    return false;
+}
+
+}  // namespace
 
 std::optional<std::string> read(const fs::path& file) {
     std::error_code error;
@@ -27,25 +36,38 @@ std::optional<std::string> read(const fs::path& file) {
 }
 
 bool replace(const fs::path& file, std::string_view content) {
-    std::error_code error;
-    fs::create_directories(file.parent_path(), error);
+    Replacement replacement;
+    return replacement.write(file, content) && replacement.commit();
+}
+
+Replacement::~Replacement() {
+    std::error_code ignored;
+    for (const auto& [file, beside] : written_)
+        fs::remove(beside, ignored);
+}
+
+bool Replacement::write(const fs::path& file, std::string_view content) {
+    std::error_code ignored;
+    fs::create_directories(file.parent_path(), ignored);
     static std::atomic<unsigned> count = 0;  // Threads and programs may write the same file at the same time.
     fs::path beside = file;
     beside += "." + std::to_string(platform::ownProcessId()) + "-" + std::to_string(count++) + ".new";
+    written_.emplace_back(file, beside);
 
     errno = 0;
     std::ofstream stream(beside, std::ios::binary | std::ios::trunc);
     stream.write(content.data(), static_cast<std::streamsize>(content.size()));
     stream.close();
-    if (stream) {
+    return stream.good() || logFailure(file, {errno ? errno : EIO, std::generic_category()});
+}
+
+bool Replacement::commit() {
+    return std::ranges::all_of(written_, [](const auto& written) {
+        const auto& [file, beside] = written;
+        std::error_code error;
         fs::rename(beside, file, error);
-    } else {
-        error.assign(errno ? errno : EIO, std::generic_category());
-    }
-    if (!error) return true;
-    LOG_E() << "can't write " << text::toUtf8(file) << ": " << error.message();
-    fs::remove(beside, error);
-    return false;
+        return !error || logFailure(file, error);
+    });
 }
 
 bool clearFolder(const fs::path& folder) {

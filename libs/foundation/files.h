@@ -4,6 +4,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 /// Files as wholes. What a call can't do it tells in the log.
 namespace files {
@@ -14,6 +16,22 @@ std::optional<std::string> read(const std::filesystem::path& file);
 /// Gives the file new content, and creates its folder if need be. Readers find the old content or the new
 /// one, never a part; when it can't be written, the old one stays.
 bool replace(const std::filesystem::path& file, std::string_view content);
+
+/// The same for files that belong together: all old ones stay until commit().
+class Replacement {
+public:
+    Replacement() = default;
+    ~Replacement();
+    Replacement(const Replacement&) = delete;
+    Replacement& operator=(const Replacement&) = delete;
+
+    [[nodiscard]] bool write(const std::filesystem::path& file, std::string_view content);
+    [[nodiscard]] bool commit();
+
+private:
+    /// Each file, with the place of its new content beside it.
+    std::vector<std::pair<std::filesystem::path, std::filesystem::path>> written_;
+};
 
 /// Removes all that is in a folder. Links are removed, never followed; also the folder must not be one.
 bool clearFolder(const std::filesystem::path& folder);

@@ -58,6 +58,19 @@ TEST_F(StoredPanorama, ComesBackUnderItsNamesInEveryMirroring) {
     EXPECT_TRUE(QDir(PathHelper::GetUserDataDir({})).isEmpty(QDir::Files | QDir::Hidden));
 }
 
+TEST_F(StoredPanorama, StaysWhenTheNextOneIsCancelledOrCannotBeWritten) {
+    ASSERT_TRUE(files.save(panorama));
+    Panorama next = panorama;
+    next.maps.yaw = cv::Mat(panorama.maps.yaw + 1);
+    std::stop_source cancelled;
+    cancelled.request_stop();
+    EXPECT_FALSE(files.save(next, cancelled.get_token()));
+    next.picture = cv::Mat();
+    EXPECT_FALSE(files.save(next));
+    EXPECT_EQ(cv::norm(files.loadMaps().value().yaw, panorama.maps.yaw), 0);
+    EXPECT_EQ(QDir(PathHelper::GetUserDataDir({})).entryList(QDir::Files | QDir::Hidden).size(), 7);
+}
+
 TEST_F(StoredPanorama, DamagedMapsAreDeleted) {
     const std::pair<const char*, std::function<void(QByteArray&)>> damages[] = {
         {"yaw_pich.yml", [](QByteArray& text) { text.clear(); }},

@@ -37,18 +37,18 @@ std::filesystem::path pathOf(const QString& file) {
     return QFileInfo(file).filesystemFilePath();
 }
 
-bool SaveMatToJpegFile(const QString& file, const QImage& picture) {
+bool SaveMatToJpegFile(const QString& file, const QImage& picture, files::Replacement& stored) {
     QBuffer jpeg;
     if (!picture.save(&jpeg, "JPG", kJpegQuality)) {
         LOG_E() << "failed to save pano image: " << file;
         return false;
     }
-    return files::replace(pathOf(file), {jpeg.data().data(), static_cast<std::size_t>(jpeg.size())});
+    return stored.write(pathOf(file), {jpeg.data().data(), static_cast<std::size_t>(jpeg.size())});
 }
 
-bool WriteMatAtomically(const QString& file, const cv::Mat& map) {
+bool WriteMatAtomically(const QString& file, const cv::Mat& map, files::Replacement& stored) {
     const cv::Mat whole = map.isContinuous() ? map : map.clone();
-    return files::replace(pathOf(file), {whole.ptr<char>(), whole.total() * whole.elemSize()});
+    return stored.write(pathOf(file), {whole.ptr<char>(), whole.total() * whole.elemSize()});
 }
 
 /// Empty on failure.
@@ -122,24 +122,26 @@ QString PanoramaFiles::pictureFor(const PictureForm& form) const {
     return picture(SweepPath(form).showsMirrored(), form.mirroredVertically);
 }
 
-bool PanoramaFiles::save(const Panorama& panorama) const {
-    return saveMaps(panorama.maps) && SavePanoImage(panorama);
+bool PanoramaFiles::save(const Panorama& panorama, const std::stop_token& stop) const {
+    files::Replacement stored;
+    return saveMaps(panorama.maps, stored) && SavePanoImage(panorama, stored) && !stop.stop_requested() &&
+           stored.commit();
 }
 
-bool PanoramaFiles::SavePanoImage(const Panorama& panorama) const {
+bool PanoramaFiles::SavePanoImage(const Panorama& panorama, files::Replacement& stored) const {
     const cv::Mat& pixels = panorama.picture;
     const QImage image(pixels.data, pixels.cols, pixels.rows, static_cast<qsizetype>(pixels.step),
                        QImage::Format_BGR888);
     for (const bool vertically : {false, true}) {
         for (const bool mirrored : {false, true}) {
-            if (!SaveMatToJpegFile(picture(mirrored, vertically), image.mirrored(mirrored, vertically)))
-                return false;
+            const QImage asSeen = image.mirrored(mirrored, vertically);
+            if (!SaveMatToJpegFile(picture(mirrored, vertically), asSeen, stored)) return false;
         }
     }
     return true;
 }
 
-bool PanoramaFiles::saveMaps(const AngleMaps& maps) const {
+bool PanoramaFiles::saveMaps(const AngleMaps& maps, files::Replacement& stored) const {
     cv::FileStorage description(".yml", cv::FileStorage::WRITE | cv::FileStorage::MEMORY);
     description.write("yaw_map", (base_ + kYawMap).toStdString());
     description.write("pitch_map", (base_ + kPitchMap).toStdString());
@@ -147,8 +149,9 @@ bool PanoramaFiles::saveMaps(const AngleMaps& maps) const {
     description.write(kFrameHeightKey, maps.frameSize.height);
     description.write("pano_width", maps.pitch.cols);
     description.write("pano_height", maps.pitch.rows);
-    return files::replace(pathOf(base_ + kDescription), description.releaseAndGetString()) &&
-           WriteMatAtomically(base_ + kYawMap, maps.yaw) && WriteMatAtomically(base_ + kPitchMap, maps.pitch);
+    return stored.write(pathOf(base_ + kDescription), description.releaseAndGetString()) &&
+           WriteMatAtomically(base_ + kYawMap, maps.yaw, stored) &&
+           WriteMatAtomically(base_ + kPitchMap, maps.pitch, stored);
 }
 
 std::optional<AngleMaps> PanoramaFiles::loadMaps() const {

@@ -3,8 +3,13 @@
 #include <QSize>
 #include <QString>
 #include <optional>
+#include <stop_token>
 
 #include "desktop/areas/gimbal.h"
+
+namespace files {
+class Replacement;
+}
 
 namespace Webcam {
 
@@ -22,16 +27,16 @@ public:
     /// The file that looks like a picture of this form. It need not exist.
     [[nodiscard]] QString pictureFor(const PictureForm& form) const;
 
-    /// Each file is replaced whole or not at all; the first failure ends it.
-    [[nodiscard]] bool save(const Panorama& panorama) const;
+    /// A stored panorama stays when one of the files can't be written, or a stop is requested meanwhile.
+    [[nodiscard]] bool save(const Panorama& panorama, const std::stop_token& stop = {}) const;
     /// Nothing when there are none. Damaged ones are deleted, and the pictures with them.
     [[nodiscard]] std::optional<AngleMaps> loadMaps() const;
     void remove() const;
 
 private:
     [[nodiscard]] QString picture(bool mirrored, bool mirroredVertically) const;
-    [[nodiscard]] bool SavePanoImage(const Panorama& panorama) const;
-    [[nodiscard]] bool saveMaps(const AngleMaps& maps) const;
+    [[nodiscard]] bool SavePanoImage(const Panorama& panorama, files::Replacement& stored) const;
+    [[nodiscard]] bool saveMaps(const AngleMaps& maps, files::Replacement& stored) const;
     void RemovePanoMapFiles() const;
 
     QString base_;

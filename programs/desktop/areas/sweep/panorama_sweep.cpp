@@ -103,7 +103,7 @@ private:
             const cv::Size strip(kPanoramaStrip.width(), kPanoramaStrip.height());
             cv::resize(panorama->picture, panorama->picture, strip, 0, 0, cv::INTER_AREA);
         }
-        return order_.files.save(*panorama);
+        return order_.files.save(*panorama, stop_);
     }
 
     const PanoramaSweep::Order order_;
