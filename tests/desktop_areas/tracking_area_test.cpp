@@ -159,8 +159,9 @@ TEST(TrackingAngles, NeitherEditorOutlastsTheWindow) {
     EXPECT_TRUE(eventually([&] { return app.unit("B23") == "00"; }));
 }
 
-TEST(TrackingAngles, ACameraThatWentWithItsEditorOpenLeavesItsSettingModeWhenItIsBack) {
+TEST(TrackingAngles, ACameraThatWentWithItsEditorOpenIsAsBeforeWhenItIsBack) {
     AreasProgram app;
+    app.camera().setMirrorChecked(true);
     app.angles().setEnterSettingPage(true);
     app.areas().setEnterSettingPage(true);
     Camsim::tell({"unplug", app.serial()});
@@ -169,6 +170,8 @@ TEST(TrackingAngles, ACameraThatWentWithItsEditorOpenLeavesItsSettingModeWhenItI
     Camsim::tell({"plug", app.serial()});
     ASSERT_TRUE(eventually([&] { return app->cameras.camera() != nullptr; }));
     EXPECT_TRUE(eventually([&] { return app.unit("B23") == "00" && !storedIn(app.camera()).editing; }));
+    EXPECT_TRUE(app.camera().mirrorChecked());
+    EXPECT_FALSE(app.camera().verticallyMirrorChecked());
 }
 
 TEST(TrackingAngles, ACameraThatHasStoppedAtAnEdgeIsToldOfOnce) {

@@ -318,6 +318,20 @@ void AppSettings::setAreasEditedOn(const QString& serial) {
     file_.set(kAreasEditedOn, serial);
 }
 
+QString AppSettings::mirrorOffOn() const {
+    return file_.get(kMirrorOffOn);
+}
+void AppSettings::setMirrorOffOn(const QString& serial) {
+    file_.set(kMirrorOffOn, serial);
+}
+
+QString AppSettings::verticalMirrorOffOn() const {
+    return file_.get(kVerticalMirrorOffOn);
+}
+void AppSettings::setVerticalMirrorOffOn(const QString& serial) {
+    file_.set(kVerticalMirrorOffOn, serial);
+}
+
 QString AppSettings::getProbeHint() const {
     return file_.get(kProbeHint);
 }

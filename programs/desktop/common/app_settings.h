@@ -139,6 +139,11 @@ public:
     /// The serial number of the camera that is set to have its pause areas edited; empty when none is.
     QString areasEditedOn() const;
     void setAreasEditedOn(const QString& serial);
+    // The cameras that are to be mirrored again when their tracking angles are set.
+    QString mirrorOffOn() const;
+    void setMirrorOffOn(const QString& serial);
+    QString verticalMirrorOffOn() const;
+    void setVerticalMirrorOffOn(const QString& serial);
     QString getProbeHint() const;
     void setProbeHint(const QString& hint);
     QString getOverlayTextFontFamily() const;

@@ -3,6 +3,7 @@
 #include <QVideoFrame>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
 
@@ -32,6 +33,7 @@ void TrackAreaSurface::onCameraChanged(std::shared_ptr<CameraKorva> camera) {
     onCameraRotatedChanged();
     // The program may have been killed, or the camera unplugged, while the page was open.
     if (readRecord() && area_.record.editing) endEditing();
+    bringMirrorsBack();
 }
 
 void TrackAreaSurface::onCameraRotatedChanged() {
@@ -88,10 +90,11 @@ bool TrackAreaSurface::UpdateTrackAreaData(const TrackArea& changed) {
 void TrackAreaSurface::setEnterSettingPage(bool open) {
     if (open == open_) return;
     if (!open) closePage();
+    const bool mirrored = camera_ && (camera_->mirrorChecked() || camera_->verticallyMirrorChecked());
     open_ = open && openPage();
     emit enterSettingPageChanged();
     if (open && !open_) emit refused();
-    if (wasMirrored_ || wasMirroredVertically_) emit closeMirrorToast();
+    if (open_ && mirrored) emit closeMirrorToast();
 }
 
 bool TrackAreaSurface::openPage() {
@@ -103,11 +106,29 @@ bool TrackAreaSurface::openPage() {
     record.editing = true;
     if (!writeRecord(record)) return false;
     readPosition();
-    wasMirrored_ = camera_->mirrorChecked();
-    wasMirroredVertically_ = camera_->verticallyMirrorChecked();
+    switchMirrorsOff();
+    return true;
+}
+
+void TrackAreaSurface::switchMirrorsOff() {
+    AppSettings& settings = *AppSettings::instance();
+    if (camera_->mirrorChecked()) settings.setMirrorOffOn(camera_->serialNum());
+    if (camera_->verticallyMirrorChecked()) settings.setVerticalMirrorOffOn(camera_->serialNum());
     camera_->setMirrorChecked(false);
     camera_->setVerticallyMirrorChecked(false);
-    return true;
+}
+
+/// Those that the page has switched off on this camera, which may have been unplugged since.
+void TrackAreaSurface::bringMirrorsBack() {
+    AppSettings& settings = *AppSettings::instance();
+    if (settings.mirrorOffOn() == camera_->serialNum()) {
+        camera_->setMirrorChecked(true);
+        if (camera_->mirrorChecked()) settings.setMirrorOffOn({});
+    }
+    if (settings.verticalMirrorOffOn() == camera_->serialNum()) {
+        camera_->setVerticallyMirrorChecked(true);
+        if (camera_->verticallyMirrorChecked()) settings.setVerticalMirrorOffOn({});
+    }
 }
 
 void TrackAreaSurface::endEditing() {
@@ -117,8 +138,7 @@ void TrackAreaSurface::endEditing() {
 
 void TrackAreaSurface::closePage() {
     endEditing();
-    if (std::exchange(wasMirrored_, false)) camera_->setMirrorChecked(true);
-    if (std::exchange(wasMirroredVertically_, false)) camera_->setVerticallyMirrorChecked(true);
+    bringMirrorsBack();
     setProperty("editState", 0);
     setProperty("isGuiding", false);
     clearVideoSink();

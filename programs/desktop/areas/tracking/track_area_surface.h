@@ -101,6 +101,8 @@ private:
     [[nodiscard]] bool openPage();
     void closePage();
     void endEditing();
+    void switchMirrorsOff();
+    void bringMirrorsBack();
     void placeEdge(AreaEdge edge);
     void turnTo(GimbalAngles position) const;
     bool readPosition();
@@ -120,9 +122,6 @@ private:
     bool open_ = false;
     bool guiding_ = false;
     int editState_ = 0;
-    // Which mirrors the page has switched off.
-    bool wasMirrored_ = false;
-    bool wasMirroredVertically_ = false;
 };
 
 }  // namespace Webcam

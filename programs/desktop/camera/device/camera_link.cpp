@@ -31,7 +31,7 @@ bool CameraLink::identify() {
 
     uuid = QString::fromStdString(info.uuid);
     version = QString::fromStdString(info.firmware_version);
-    serial = numbered ? QString::fromStdString(number) : kUnknown;
+    serial = numbered && !number.empty() ? QString::fromStdString(number) : kUnknown;
     productId = vendor->GetProductId();
     model = modelOf(productId);
     capabilities = Capabilities(model, version);

@@ -47,6 +47,8 @@ inline constexpr Flag kAllowAdjustMicrophoneVolume{"allow_adjust_microphone_volu
 inline constexpr Flag kIsFirstTimeChromaKey{"is_first_time_chroma_key", true};
 inline constexpr Text kProbeHint{"hwaccel/probe_hint", ""};
 inline constexpr Text kAreasEditedOn{"areas/edited_on", ""};
+inline constexpr Text kMirrorOffOn{"areas/mirror_off_on", ""};
+inline constexpr Text kVerticalMirrorOffOn{"areas/vertical_mirror_off_on", ""};
 inline constexpr Text kOverlayFontFamily{"overlay/text_font_family", ""};
 inline constexpr Flag kUserUninstallVcam{"VirtualCamera/UserUninstallVcam", false};
 inline constexpr Number kMacVirtualCameraReboot{"VirtualCamera/MacVirtualCameraReboot", 0};
