@@ -176,6 +176,20 @@ TEST(Service, ShowsAWhiteboardThatItIsToldOfBeforeItHasACamera) {
     EXPECT_EQ(RunningService::status().path(), "board.json");
 }
 
+TEST(Service, OpensItsFirstCameraOnceAlsoWhenItIsToldSomethingMeanwhile) {
+    const ScratchPc pc;
+    const Camsim camera;
+    const VirtualCamParam stored{.name = "before it was renamed", .sn = camera.serial(), .last_used = true};
+    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&stored, 1}));
+    Camsim::tell({"set", camera.serial(), "delay.A12=500"});  // It is found by its serial number.
+    RunningService service;
+    service.beat();
+    ASSERT_TRUE(eventually([] { return logLines("detect camera device") > 0; }));
+    EXPECT_EQ(RunningService::control(USE_NORMAL), CODE_SUCCESS);
+    ASSERT_TRUE(streams());
+    EXPECT_EQ(logLines("detect camera device"), 1);
+}
+
 TEST(Service, ComesBackWithTheCamera) {
     const ScratchPc pc;
     const Camsim camera;

@@ -183,6 +183,10 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
         newerThanFile_.emplace();
     }
     const CamDefaultParam defaults = ReadLastUsedParam(VirtualCamParamsFile());
+    {
+        std::lock_guard lock(configLock_);
+        chosenBy_ = defaults;
+    }
     LOG_I() << "detect camera device : " << cameras.size();
     const std::string previousCamera = camera_.display_name;
     ChooseCamera(cameras, defaults);
@@ -252,7 +256,6 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
             config_.type = USE_NORMAL;
     }
     status_.deviceDisplayName = camera_.display_name;
-    chosenBy_ = defaults;
 }
 
 VideoResolution CameraSession::PrepareConfig(const CamDefaultParam& defaults,
@@ -435,7 +438,10 @@ bool CameraSession::FileNamesOtherCamera() const {
         LOG_V() << "config_camera.display_name_: " << file.display_name_;
         LOG_V() << "cur_camera_info_.display_name: " << status_.deviceDisplayName;
         if (file.display_name_.empty() || file.display_name_ == status_.deviceDisplayName) return false;
-        if (file.display_name_ != chosenBy_.display_name_ || file.sn != chosenBy_.sn) return true;
+        const bool sameEntry = file.display_name_ == chosenBy_.display_name_ && file.sn == chosenBy_.sn;
+        // The first camera is being chosen by this very entry, or will be.
+        if (status_.deviceDisplayName.empty()) return newerThanFile_ && !sameEntry;
+        if (!sameEntry) return true;
     }
     // The camera in use was chosen by this very entry, as the named one wasn't there. Opening it again with
     // each control would leave no picture; only the named camera's return is a change.

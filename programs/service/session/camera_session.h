@@ -116,7 +116,7 @@ private:
     /// What clients have asked for since the parameter file was read for the stream that is being opened.
     std::optional<std::vector<ChangeRequest>> newerThanFile_;
     CameraSessionStatus status_;  ///< Without the values of the atomics below.
-    CamDefaultParam chosenBy_;    ///< What the camera in use was chosen by.
+    CamDefaultParam chosenBy_;    ///< What the camera in use was chosen by, or is being chosen by.
 
     std::atomic<int> modeIndex_{-1};
     std::atomic<bool> opened_{false};
