@@ -1,5 +1,7 @@
 #include <atomic>
 
+#include "effects/system_contex.h"
+#include "foundation/files.h"
 #include "service/running_service.h"
 #include "service/service_files.h"
 #include "service_effects/scene.h"
@@ -206,9 +208,11 @@ TEST_F(ServiceWithBlur, WaitsQuietlyForAModelThatIsDamaged) {
     const auto errors = [] { return linesWith(PrepareLogFile(), "failed to create segment model"); };
     ASSERT_TRUE(eventually([&] { return errors() > 0; }));
     const auto since = std::chrono::steady_clock::now();
+    ASSERT_TRUE(files::replace(Util::SystemContex::bokehTestFile(), "no JSON"));
     std::this_thread::sleep_for(500ms);  // For some more pictures to fail.
     const int written = errors();
     EXPECT_LE(written, 1 + (std::chrono::steady_clock::now() - since + 5s) / 10s);
+    EXPECT_EQ(linesWith(PrepareLogFile(), "parsing JSON"), 0) << "only a new choice reads the result";
 
     fs::copy(installed / model, copy / "whole");
     fs::rename(copy / "whole", copy / model);

@@ -58,7 +58,7 @@ IEffect::Result BokehEffect::Apply(SharedFxContext& context, PipelineFrame& fram
     const cv::Size size(frame.frame->width, frame.frame->height);
     const int wanted = frame.config.blurMode;
     // The first choice of the depth mode starts the benchmark, maybe in the middle of a call.
-    if (std::exchange(wantedMode_, wanted) != wanted || !wrapper_) context.RereadBenchmark();
+    if (std::exchange(wantedMode_, wanted) != wanted) context.RereadBenchmark();
     const Mode mode = affordableMode(wanted, size, context.capabilities());
     if (!prepare(context, mode, size) || !context.PackI420(frame, work_)) return Result::Drop;
     const cv::Mat blurred = blur(strengthOf(frame.config.blurRadius));
@@ -68,7 +68,7 @@ IEffect::Result BokehEffect::Apply(SharedFxContext& context, PipelineFrame& fram
 bool BokehEffect::prepare(SharedFxContext& context, Mode mode, cv::Size size) {
     if (mode != mode_ ||
         !FrameUtil::IsSameAspectRatio(modelSize_.width, modelSize_.height, size.width, size.height))
-        ReleaseResources(context);
+        releaseModels();
     if (!wrapper_ && !InitBokehConfig(context, mode, size)) return false;
     return size == blurSize_ || initBlur(size);
 }
@@ -125,6 +125,11 @@ void BokehEffect::OnInterruption() {
 }
 
 void BokehEffect::ReleaseResources(SharedFxContext&) {
+    releaseModels();
+    wantedMode_.reset();
+}
+
+void BokehEffect::releaseModels() {
     wrapper_.reset();
     modelSize_ = blurSize_ = {};
     work_.release();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include <opencv2/core/mat.hpp>
 
@@ -32,9 +33,10 @@ private:
     bool initBlur(cv::Size size);
     /// Empty when there is no blurred picture yet, or the blur has failed.
     cv::Mat blur(int strength);
+    void releaseModels();
 
     std::unique_ptr<zurn::bokeh_blur::BokehWrapper> wrapper_;
-    int wantedMode_ = 0;
+    std::optional<int> wantedMode_;  ///< Nothing until the first picture after this effect was chosen.
     Mode mode_ = Mode::Person;
     cv::Size modelSize_;
     cv::Size blurSize_;
