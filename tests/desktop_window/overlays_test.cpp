@@ -86,9 +86,10 @@ protected:
 };
 
 TEST_F(OverlayWindow, ATextIsTypedStyledAndMovedAndAnApplicationSeesItInItsFrame) {
-    addText();
-    app.click("overlayText");
-    app.press(Qt::Key_A, Qt::ControlModifier);
+    app.click("addOverlay");
+    app.press(Qt::Key_Tab);
+    app.press(Qt::Key_Return);
+    app.item("overlayText");
     app.type("Hi ");
     QInputMethodEvent chinese;
     chinese.setCommitString("你好");

@@ -214,6 +214,7 @@ int OverlayZeruzezera::addDefaultTextOverlay() {
     const int id = addTextOverlay(KorTranslator::instance()->translateText("text"), 0.5, 0.5, 0, 0, font,
                                   Item::kUsualFontSize, "#FFFFFF", 0);
     reports_.added(OverlayKind::Text);
+    emit textAdded();
     return id;
 }
 

@@ -146,6 +146,8 @@ signals:
     void overlayImageDecodableExceeded();
     void overlayMediaPathExceeded();
 
+    /// The user has added a text, and will want to type it.
+    void textAdded();
     void sceneLoaded();
     void sceneSaved();
     /// Another set of videos has played to its end.

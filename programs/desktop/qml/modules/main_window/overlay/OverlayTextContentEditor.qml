@@ -40,6 +40,16 @@ Rectangle {
     onVisibleChanged: if (!visible) input.focus = false
     Component.onCompleted: reload()
 
+    Connections {
+        target: Webcam.OverlayZeruzezera
+
+        function onTextAdded() {
+            if (!editor.visible)
+                return
+            input.forceActiveFocus()
+            input.selectAll()
+        }
+    }
     Flickable {
         anchors { left: parent.left; right: counter.left; top: parent.top; bottom: parent.bottom }
         boundsBehavior: Flickable.StopAtBounds
