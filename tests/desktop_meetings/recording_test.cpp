@@ -102,7 +102,8 @@ TEST(Meeting, AsksWhatMustBeKnownBeforeItStarts) {
     Camsim::tell({"unplug", app.serial()});
     EXPECT_TRUE(app.shows("stopMeeting")) << "there is no other way left to stop it";
     EXPECT_FALSE(trayEntry(app, "Record meeting").isVisible());
-    const QString warning = "The microphone couldn't be opened, so your voice isn't recorded.";
+    const QString warning =
+        "Neither the microphone nor the loudspeaker could be opened, so no sound is recorded.";
     EXPECT_TRUE(app.shows(warning)) << "the camera's microphone has gone with it";
     Camsim::tell({"plug", app.serial()});
     EXPECT_TRUE(app.hides(warning));

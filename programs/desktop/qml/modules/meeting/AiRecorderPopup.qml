@@ -10,8 +10,9 @@ import "../../custom"
 MeetingWindow {
     id: recorder
 
-    /// The key of the text about a sound that is missing from the recording.
-    property string lastingNotice
+    // What is missing from the recording
+    property bool microphoneMissing: false
+    property bool loudspeakerMissing: false
     property bool placed: false
 
     signal discardClicked()
@@ -36,7 +37,7 @@ MeetingWindow {
 
     function forgetMissingSound() {
         microphoneWait.stop()
-        lastingNotice = ""
+        microphoneMissing = loudspeakerMissing = false
     }
 
     function tell(text) {
@@ -73,7 +74,7 @@ MeetingWindow {
     Timer {
         id: microphoneWait
         interval: 2000  // Another microphone takes over in half of that, if there is one.
-        onTriggered: recorder.lastingNotice = "airecording.no_microphone"
+        onTriggered: recorder.microphoneMissing = true
     }
     Connections {
         target: AiRecordingViewModel
@@ -83,8 +84,9 @@ MeetingWindow {
         function onMarkFailed() { recorder.tell(TS.korTr("airecording.mark_failed")) }
         function onMicrophoneLost() { microphoneWait.start() }
         function onCaptureRestarted() { recorder.forgetMissingSound() }
-        function onAudioSourceStartFailed(microphoneFailed) {
-            recorder.lastingNotice = microphoneFailed ? "airecording.no_microphone" : "airecording.no_loudspeaker"
+        function onAudioSourceStartFailed(microphoneFailed, loudspeakerFailed) {
+            recorder.microphoneMissing = microphoneFailed
+            recorder.loudspeakerMissing = loudspeakerFailed
         }
     }
 
@@ -107,7 +109,11 @@ MeetingWindow {
             onHideClicked: recorder.hide()
         }
         RecorderControls {}
-        RecorderNotice { text: recorder.lastingNotice === "" ? "" : TS.korTr(recorder.lastingNotice) }
+        RecorderNotice {
+            text: recorder.microphoneMissing ? TS.korTr(recorder.loudspeakerMissing ? "airecording.no_sound"
+                                                                                    : "airecording.no_microphone")
+                : recorder.loudspeakerMissing ? TS.korTr("airecording.no_loudspeaker") : ""
+        }
         RowLayout {
             spacing: 8
 
