@@ -8,7 +8,7 @@ QRectF inWindow(const QQuickItem& item) {
     return item.mapRectToScene(item.boundingRect());
 }
 
-/// Expects that the guide points at the control, and goes on.
+/// Expects that the guide points at the control, and goes on by the keyboard.
 void passStep(RunningProgram& app, const QString& control) {
     const QRectF target = inWindow(app.item(control));
     EXPECT_TRUE(eventually([&] {
@@ -16,7 +16,7 @@ void passStep(RunningProgram& app, const QString& control) {
     })) << control.toStdString();
     EXPECT_FALSE(inWindow(app.item("BeginGuideStep")).intersects(target)) << control.toStdString();
     app.screenshot("guide_" + control);
-    app.click("BeginGuideStep/Next");
+    app.press(Qt::Key_Space);
 }
 
 TEST(BeginnerGuide, FollowsTheQuestionAboutUsageDataAndComesOnce) {

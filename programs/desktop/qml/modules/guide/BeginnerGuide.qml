@@ -36,9 +36,9 @@ Popup {
     readonly property int place: steps.findIndex(step => step.index === index)
     readonly property bool pointing: place >= 0 && index !== closingStep
     readonly property rect focusRect: Qt.rect(outline.x, outline.y, outline.width, outline.height)
-    /// The LazyPopup that the guide holds open, or null, and how its pop-up closes otherwise.
+    /// The LazyPopup that the guide holds open, or null, and what the guide changed in its pop-up.
     property var held: null
-    property int usualPolicy
+    property var usual
     /// Where the step's control was when the guide last looked.
     property rect controlRect
 
@@ -89,14 +89,15 @@ Popup {
 
     function hold(popup) {
         if (held) {
-            held.item.closePolicy = usualPolicy
             held.close()
+            Object.assign(held.item, usual)
         }
         held = popup
         if (!held)
             return
-        usualPolicy = held.made().closePolicy
-        held.open({ closePolicy: Popup.NoAutoClose })
+        const { closePolicy, focus } = held.made()
+        usual = { closePolicy, focus }
+        held.open({ closePolicy: Popup.NoAutoClose, focus: false })  // The keyboard stays with the guide's card.
     }
 
     function findVisible(item, name) {

@@ -79,6 +79,7 @@ Rectangle {
         }
     }
     IconButton {
+        id: close
         anchors { right: stage.right; top: stage.top; margins: 8 }
         glyph: KorIcon.iconGuanbi
         text: TS.korTr("window_close")
@@ -86,6 +87,7 @@ Rectangle {
         background: Rectangle {
             radius: height / 2
             color: KorUI.bg03
+            border { width: close.visualFocus ? 1 : 0; color: KorUI.brandGreen }
         }
         onClicked: card.dismissed()
     }
