@@ -77,6 +77,9 @@ TEST(Meeting, IsRecordedWithItsMarksAndListedAfterARestart) {
     app.click("My meetings");
     app.click("meetingRow/5 marks");
     EXPECT_EQ(app.desktopRequests().count("open file://" + meeting.folder + "\n"), 2);
+    app.press(Qt::Key_Tab);
+    app.press(Qt::Key_Escape);
+    EXPECT_TRUE(app.hides("meetingRow"));
 }
 
 TEST(Meeting, AsksWhatMustBeKnownBeforeItStarts) {

@@ -33,9 +33,11 @@ MeetingWindow {
     SheetTitleBar {
         id: titleBar
         title: window.title
-        focus: true
         onCloseClicked: window.hide()
-        Keys.onEscapePressed: window.hide()
+    }
+    Shortcut {
+        sequence: "Escape"
+        onActivated: window.hide()
     }
     ListView {
         id: list
