@@ -146,6 +146,18 @@ TEST(MainWindow, EscapeOrAClickBesideThePictureEndsThePickingOfAColour) {
     EXPECT_FALSE(effects.enableManualColorPicking());
 }
 
+TEST(MainWindow, ScrollsToWhatTheKeyboardReaches) {
+    RunningProgram app;
+    app.click("Effects");
+    app.item("noEffectTile").forceActiveFocus(Qt::TabFocusReason);
+    const auto shown = [](const QQuickItem& item) { return item.mapRectToScene(item.boundingRect()); };
+    const QRectF panel = shown(app.item("rightPanel"));
+    for (int presses = 0; presses < 25; ++presses) {
+        app.press(Qt::Key_Tab);
+        EXPECT_TRUE(eventually([&] { return panel.contains(shown(*app.window().activeFocusItem())); }));
+    }
+}
+
 TEST(MainWindow, BackdropFallsBackWhereTheSystemHasNone) {
     RunningProgram app({.cameras = {}});
     QObject& frame = *app.window().findChild<QObject*>("frame");

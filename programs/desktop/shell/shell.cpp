@@ -1,8 +1,11 @@
 #include "desktop/shell/shell.h"
 
+#include <QGuiApplication>
+
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/meeting/ai_recording_view_model.h"
 #include "desktop/preview/camera_previewer.h"
+#include "desktop/shell/window/focus_scroller.h"
 
 namespace Webcam {
 
@@ -15,6 +18,10 @@ Shell::Shell(const CameraZeruzezera& cameras, const CameraPreviewer& previewer,
                              .meetingUploads = AiRecordingViewModel::uploadProcessorCount()};
       }) {
     QObject::connect(&cameras, &CameraZeruzezera::restartRequested, &helper, &QmlHelper::restartApp);
+    // Later, because a control learns how it got the focus after the application does.
+    QObject::connect(
+        qGuiApp, &QGuiApplication::focusObjectChanged, &helper,
+        [] { scrollToFocus(QGuiApplication::focusObject()); }, Qt::QueuedConnection);
 }
 
 }  // namespace Webcam
