@@ -37,7 +37,12 @@ Rectangle {
     border { width: input.activeFocus ? 1 : 0; color: KorUI.brandGreen }
     onOverlayIdChanged: reload()
     onStoredChanged: if (!input.activeFocus) reload()
-    onVisibleChanged: if (!visible) input.focus = false
+    onVisibleChanged: {
+        input.focus = false
+        // The caret that was painted when the field was hidden stays until it changes in sight.
+        input.cursorVisible = visible
+        input.cursorVisible = false
+    }
     Component.onCompleted: reload()
 
     Connections {
