@@ -94,6 +94,10 @@ TEST_F(GreenScreenWindow, ThePipetteTakesTheColourUnderItAndAlwaysBringsTheEffec
     EXPECT_EQ(effects().keyColor(), Qt::green);
 
     takePipette();
+    app.press(Qt::Key_Escape);
+    EXPECT_TRUE(app.hides("pipette"));
+
+    takePipette();                     // Its button still shows.
     app.click("greenScreenSettings");  // Beside the picture.
     EXPECT_TRUE(app.hides("pipette") && eventually([&] { return showsBackground(); }));
 

@@ -139,7 +139,7 @@ TEST(MainWindow, EscapeOrAClickBesideThePictureEndsThePickingOfAColour) {
     app.press(Qt::Key_A);
     EXPECT_TRUE(effects.enableManualColorPicking());
     app.press(Qt::Key_Escape);
-    EXPECT_FALSE(effects.enableManualColorPicking());
+    EXPECT_TRUE(eventually([&] { return !effects.enableManualColorPicking(); }));
 
     effects.setEnableManualColorPicking(true);
     app.click("TopBarWin");

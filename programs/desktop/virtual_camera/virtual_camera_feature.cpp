@@ -46,7 +46,10 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
 
 void VirtualCameraFeature::onAppMousePressEvent(QObject* window, QEvent* event) {
     if (!effects_.enableManualColorPicking() || !endsPicking(*window, *event)) return;
-    effects_.setEnableManualColorPicking(false);
+    // While a colour is picked, the settings of the green screen stay open. This key must not close them too.
+    const auto when = event->type() == QEvent::KeyPress ? Qt::QueuedConnection : Qt::DirectConnection;
+    QMetaObject::invokeMethod(
+        &effects_, [this] { effects_.setEnableManualColorPicking(false); }, when);
 }
 
 /// Any camera can be reset, not only the active one.

@@ -1,8 +1,7 @@
 #include "desktop/shell/window/focus_scroller.h"
 
-#include <algorithm>
-
 #include <QQuickItem>
+#include <algorithm>
 
 namespace Webcam {
 namespace {
