@@ -3,6 +3,7 @@
 #include <QImageReader>
 #include <QMessageBox>
 #include <QQuickStyle>
+#include <QQuickWindow>
 #include <QWindow>
 #include <atomic>
 #include <iostream>
@@ -23,6 +24,7 @@
 #include "media/hwaccel_probe.h"
 #include "platform/system/end_request.h"
 #include "platform/system/heap.h"
+#include "platform/system/machine.h"
 #include "platform/system/process.h"
 #include "platform/system/single_instance.h"
 
@@ -51,6 +53,15 @@ void prepareQt() {
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
     for (const char* variable : {"QML_DISABLE_DISK_CACHE", "QSG_INFO", "DISABLE_RTSS_LAYER"})
         qputenv(variable, "1");
+}
+
+/// Mesa's software driver crashes when two threads draw at the same time, each in a window of its own, as Qt
+/// Quick does by default. So all windows are drawn on the GUI thread, with one context. That needs one format
+/// for opaque and translucent windows, and EGL: GLX would make a window's buffers anew for each frame.
+void prepareSoftwareDriver() {
+    qputenv("QSG_RENDER_LOOP", "basic");
+    qputenv("QT_XCB_GL_INTEGRATION", "xcb_egl");
+    QQuickWindow::setDefaultAlphaBuffer(true);
 }
 
 /// A running program gets the command line of this start, unless it is just about to make way for it.
@@ -132,6 +143,7 @@ int runDesktopProgram(int argc, char* argv[]) {
 
     setIdentity();
     prepareQt();
+    if (!platform::machine::hasGraphicsCard()) prepareSoftwareDriver();
     WebcamApplication application(argc, argv);
     if (instance.failure()) return refuseForHome(instance.failure());
     const QString logFolder = SetupLogFile();
