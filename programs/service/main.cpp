@@ -3,6 +3,7 @@
 #include "platform/system/crash_hook.h"
 #include "platform/system/heap.h"
 #include "platform/system/named_mutex.h"
+#include "platform/system/shader_cache.h"
 #include "service/effects/effect_set.h"
 #include "service/service.h"
 #include "service/service_files.h"
@@ -12,6 +13,7 @@
 int main(int count, char** arguments) {
     using namespace korva::vcam;
     platform::useOneHeap();  // Otherwise each thread keeps the memory of the largest pictures it has had.
+    platform::guardShaderCache();
     const auto guard = platform::NamedMutex::create(kServiceMutex, true, {.everyLocalUser = true});
     if (guard && guard->existedAlready()) return 0;
     platform::writeDumpOnCrash(PrepareCrashFolder(), "service");

@@ -6,6 +6,7 @@
 #include "platform/system/machine.h"
 #include "platform/system/process.h"
 #include "platform/system/registry.h"
+#include "platform/system/shader_cache.h"
 #include "support/scratch_pc.h"
 
 using namespace platform;
@@ -55,6 +56,16 @@ TEST_F(SimulatedPcTest, AdaptersAreTheRealOnesAndAreAskedOnceForEachSetup) {
     EXPECT_TRUE(machine::graphicsAdapters()->empty());
     EXPECT_FALSE(machine::hasGraphicsCard());
     unsetenv("VK_DRIVER_FILES");
+}
+
+TEST_F(SimulatedPcTest, ShadersAreStoredOnlyWhereTheDiskHasRoom) {
+    constexpr char kOff[] = "MESA_SHADER_CACHE_DISABLE";
+    guardShaderCache();
+    EXPECT_FALSE(std::getenv(kOff));
+    pc_.write("pc/facts.json", R"({"freeDiskBytes": 4096})");
+    guardShaderCache();
+    EXPECT_STREQ(std::getenv(kOff), "true");
+    unsetenv(kOff);
 }
 
 TEST_F(SimulatedPcTest, TheProcessorIsNoGraphicsCard) {

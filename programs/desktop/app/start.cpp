@@ -26,6 +26,7 @@
 #include "platform/system/heap.h"
 #include "platform/system/machine.h"
 #include "platform/system/process.h"
+#include "platform/system/shader_cache.h"
 #include "platform/system/single_instance.h"
 
 namespace Webcam {
@@ -137,6 +138,7 @@ int runDesktopProgram(int argc, char* argv[]) {
         return hwcodec::RunProbeWorkerMain(argc, argv);
 
     platform::useOneHeap();  // Otherwise each thread keeps the memory of the largest pictures it has had.
+    platform::guardShaderCache();
     StepTimer timer;
     platform::SingleInstance instance(build::kName);
     if (!instance.failure() && !isFirstInstance(instance, argc, argv)) return 0;
