@@ -217,6 +217,26 @@ TEST(Hotkeys, MendWhatIsStoredAndKeepWhatTheUserSets) {
     EXPECT_FALSE(desk.app->settings.enableGlobalHotkey());
 }
 
+TEST(Hotkeys, AreEnabledOneByOneAlsoForTheNextCamera) {
+    Desk desk({.cameras = {"--camera", "4c05:A1", "--camera", "4c06:B2"}});
+    HotkeyManager& hotkeys = desk.hotkeys();
+    const auto enabled = [&] { return std::ranges::count_if(hotkeys.hotkeyGroup(), &Hotkey::enabled); };
+    const auto use = [&](int camera, int size) {
+        desk.app->cameras.setCameraIdx(camera);
+        return eventually([&] { return hotkeys.hotkeySize() == size; });
+    };
+    ASSERT_EQ(hotkeys.hotkeySize(), 20);
+    hotkeys.setHotkeyEnabled(Hotkey::Device1, true);
+    ASSERT_TRUE(use(1, 25));
+    EXPECT_EQ(enabled(), 1) << "the gimbal's keys stay with other programs";
+
+    constexpr int kGimbalUp = 7;
+    hotkeys.setHotkeyEnabled(kGimbalUp, true);
+    ASSERT_TRUE(use(0, 20));
+    hotkeys.setHotkeyEnabled(Hotkey::Device1, false);
+    EXPECT_TRUE(desk.app->settings.enableGlobalHotkey()) << "the other camera still has one";
+}
+
 TEST(HotkeyPage, RecordsKeysAndShowsThoseThatAreTaken) {
     Desk desk({});
     RunningProgram& app = desk.app;

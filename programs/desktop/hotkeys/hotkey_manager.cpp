@@ -29,8 +29,7 @@ void storeEnabled(Hotkey& hotkey, bool enabled) {
     settings().setHotkeyEnabled(hotkey.id(), enabled);
 }
 
-/// The flag is written back, so that it no longer follows the switch for all hotkeys.
-void load(Hotkey& hotkey) {
+void loadKey(Hotkey& hotkey) {
     const QString stored = settings().getHotkey(hotkey.id());
     hotkey.setKey(isValidHotkeyText(stored) ? canonicalHotkeyText(stored) : defaultHotkeyText(hotkey.id()));
     if (hotkey.key() != stored) {
@@ -38,7 +37,6 @@ void load(Hotkey& hotkey) {
                 << " raw=" << stored << " saved=" << hotkey.key();
         settings().setHotkey(hotkey.id(), hotkey.key());
     }
-    storeEnabled(hotkey, settings().isHotkeyEnabled(hotkey.id()));
 }
 
 }  // namespace
@@ -78,8 +76,11 @@ void HotkeyManager::InitHotkeyGroup() {
     if (!camera) return;
     table_.clear();
     for (Hotkey* hotkey : std::as_const(all_)) {
+        // A flag without a value follows the switch for all hotkeys. Written back, it no longer does, or the
+        // first hotkey that the user enables would bring those along that only another camera has.
+        storeEnabled(*hotkey, settings().isHotkeyEnabled(hotkey->id()));
         if (!isOffered(hotkey->id(), *camera)) continue;
-        load(*hotkey);
+        loadKey(*hotkey);
         table_ += hotkey;
     }
 }
@@ -181,7 +182,7 @@ void HotkeyManager::setHotkeyEnabled(int index, bool enabled) {
     Hotkey* const hotkey = table_.value(index);
     if (!hotkey || hotkey->enabled() == enabled) return;
     storeEnabled(*hotkey, enabled);
-    settings().setEnableGlobalHotkey(std::ranges::any_of(table_, &Hotkey::enabled));
+    settings().setEnableGlobalHotkey(std::ranges::any_of(all_, &Hotkey::enabled));
     renewMonitor();
     emit hotkeyGroupChanged();
 }
