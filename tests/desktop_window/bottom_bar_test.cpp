@@ -77,6 +77,11 @@ TEST(BottomBar, AsksFirstInPrivacyModeAndActsOnlyAfterLeavingIt) {
 TEST(BottomBar, LeavesTheCoverOfAHostCameraToTheUser) {
     ProgramWithPicture app("4c05");
     ASSERT_TRUE(app.entersPrivacy());
+    app.click("photoButton");
+    ASSERT_TRUE(app.shows("ExitprivacyPop"));
+    app.set("privacy=0");
+    EXPECT_TRUE(app.hides("ExitprivacyPop")) << "nothing is left to ask about";
+    ASSERT_TRUE(app.entersPrivacy());
     const std::string before = app.commands();
     app.click("autoFramingButton");
     EXPECT_TRUE(app.shows("HostexitprivacyPop/Turn off privacy mode on the camera to start auto framing"));

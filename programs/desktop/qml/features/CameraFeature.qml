@@ -56,8 +56,10 @@ Item {
                 exitprivacyMsg.holdsBack(usage)
         }
         function onPrivacyModeChanged() {
-            if (!feature.camera.privacyModeChecked)
-                hostexitprivacyMsg.close()
+            if (feature.camera.privacyModeChecked)
+                return
+            exitprivacyMsg.close()
+            hostexitprivacyMsg.close()
         }
     }
     Connections {
