@@ -107,7 +107,7 @@ void VideoRecording::start() {
     const QString folder = settings.recordingPath();
     const auto file = newMediaFile(folder, QDateTime::currentDateTime(), isMp4 ? "mp4" : "avi");
     if (!file) {
-        emit failed(failureOf(RecorderError::ResourceError).text);
+        emit failed(failureOf(RecorderError::Unknown).text);
         return;
     }
     if (!recorder_.start({.path = file->toStdU16String(),
