@@ -1,5 +1,6 @@
 #include <QMenu>
 #include <QScreen>
+#include <QSignalSpy>
 
 #include "desktop/shell/system_tray_icon.h"
 #include "support/running_program.h"
@@ -73,14 +74,14 @@ TEST(MainWindow, ComesBackAsItWasLeft) {
 
 TEST(MainWindow, ClosesAsTheSettingsSayAndAsksWhileRecording) {
     RunningProgram app;
-    EXPECT_FALSE(endsProgram([&] { app.window().close(); })) << "the system's request only hides it";
-    EXPECT_FALSE(app.window().isVisible());
+    EXPECT_FALSE(endsProgram([&] { app.window().close(); })) << "the system's request only puts it away";
+    EXPECT_EQ(app.window().visibility(), QWindow::Minimized) << "no tray here would bring it back";
     trayOf(app).onActivated(QSystemTrayIcon::DoubleClick);
     EXPECT_TRUE(app.shows("TopBarWin"));
 
     app->settings.setCloseWindowType(0);
     EXPECT_FALSE(endsProgram([&] { app.click("TopBarWin/Close"); }));
-    EXPECT_FALSE(app.window().isVisible());
+    EXPECT_EQ(app.window().visibility(), QWindow::Minimized);
     chooseInTray(app, "Show main window");
 
     app->settings.setCloseWindowType(1);

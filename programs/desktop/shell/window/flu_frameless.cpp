@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 #include <QQuickWindow>
+#include <QSystemTrayIcon>
 
 #include "desktop/shell/window/flu_tools.h"
 #include "desktop/shell/window/system_menu.h"
@@ -186,7 +187,7 @@ bool FluFrameless::eventFilter(QObject*, QEvent* event) {
             return false;
         case QEvent::Close:
             event->ignore();
-            window()->hide();
+            closesToTray_ && !QSystemTrayIcon::isSystemTrayAvailable() ? showMinimized() : window()->hide();
             return true;
         default:
             return false;

@@ -22,6 +22,8 @@ class FluFrameless : public QQuickItem {
     /// While these are set, the edges resize nothing and the title bar moves nothing.
     Q_PROPERTY(bool bordersOff MEMBER bordersOff_ NOTIFY bordersOffChanged)
     Q_PROPERTY(bool captionOff MEMBER captionOff_ NOTIFY captionOffChanged)
+    /// Only the tray brings the window back once it is closed. Where there is no tray, closing minimizes it.
+    Q_PROPERTY(bool closesToTray MEMBER closesToTray_)
 
     /// The backdrop that is asked for, one of availableEffects. It falls back to "normal".
     Q_PROPERTY(QString effect MEMBER effect_ NOTIFY effectChanged)
@@ -91,6 +93,7 @@ private:
     bool fixSize_ = false;
     bool bordersOff_ = false;
     bool captionOff_ = false;
+    bool closesToTray_ = false;
     std::optional<QPointF> captionPress_;  ///< Until the pointer has gone far enough to move the window.
     Qt::Edges cursorEdges_;
 

@@ -128,6 +128,7 @@ Window {
         isDarkMode: !KorUI.isLightMode
         bordersOff: Zeruzezera.hasSecondaryPopup
         captionOff: Zeruzezera.hasBeginnerGuidePopup
+        closesToTray: true
         Component.onCompleted: setHitTestVisible(mainWin.titleBar.layoutStandButtons)
         Component.onDestruction: onDestruction()
     }

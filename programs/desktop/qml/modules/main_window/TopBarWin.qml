@@ -41,14 +41,14 @@ Rectangle {
     }
 
     function closeClickListener() {
-        const quits = Settings.closeWindowType !== 0
-        if (quits && QmlHelper.appExitNeedsRecordingConfirm()) {
+        if (Settings.closeWindowType === 0) {
+            Window.window.close()
+        } else if (QmlHelper.appExitNeedsRecordingConfirm()) {
             Views.exitRecordingMain.open()
-            return
-        }
-        Window.window.hide()
-        if (quits)
+        } else {
+            Window.window.hide()
             Qt.exit(0)
+        }
     }
 
     height: 44
