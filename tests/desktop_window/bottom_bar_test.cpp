@@ -101,7 +101,12 @@ TEST(BottomBar, SwitchesRunningTrackingToAGroupWhichHasNoWholeBody) {
     ASSERT_TRUE(app.entersMode(VideoMode::AutoTracking));
 
     app.click("trackingButton/modeMenu");
-    app.click("AiTrackPop/Group");
+    const QQuickItem& group = app.item("AiTrackPop/Group");
+    ASSERT_TRUE(eventually([&] {
+        app.press(Qt::Key_Tab);
+        return group.hasActiveFocus();
+    }));
+    app.press(Qt::Key_Return);
     ASSERT_TRUE(app.entersMode(VideoMode::AutoFraming));
     EXPECT_EQ(app.camera().compositionType(), 2);
 }

@@ -93,6 +93,9 @@ AbstractButton {
                     combo.selectIndex(index)
                     combo.close()
                 }
+                focusPolicy: Qt.TabFocus
+                Keys.onReturnPressed: clicked()
+                Keys.onEnterPressed: clicked()
 
                 contentItem: Text {
                     text: row.text

@@ -16,9 +16,13 @@ ItemDelegate {
     implicitWidth: Math.ceil(label.implicitWidth) + label.anchors.leftMargin + label.anchors.rightMargin
     height: 40
     contentItem: null
+    focusPolicy: Qt.TabFocus
+    Keys.onReturnPressed: clicked()
+    Keys.onEnterPressed: clicked()
+
     background: Rectangle {
         radius: 8
-        color: entry.hovered || entry.pressed || entry.highlighted ? KorUI.block01 : "transparent"
+        color: entry.hovered || entry.pressed || entry.highlighted || entry.visualFocus ? KorUI.block01 : "transparent"
 
         CustomText {
             id: label

@@ -20,6 +20,9 @@ ItemDelegate {
     leftPadding: mirrored ? 4 : 8
     rightPadding: mirrored ? 8 : 4
     verticalPadding: 0
+    focusPolicy: Qt.TabFocus
+    Keys.onReturnPressed: clicked()
+    Keys.onEnterPressed: clicked()
 
     background: Rectangle {
         radius: KorUI.radiusStandard
