@@ -2,7 +2,6 @@ pragma ComponentBehavior: Bound
 
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Shapes
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
@@ -26,23 +25,12 @@ Item {
     implicitWidth: 530
     implicitHeight: 62
 
-    Shape {
+    DashedFrame {
         anchors.fill: parent
         visible: !strip.shown || picture.width < strip.width
-
-        ShapePath {
-            fillColor: "transparent"
-            strokeColor: KorUI.border03
-            strokeStyle: ShapePath.DashLine
-            dashPattern: [4, 4]
-
-            PathSvg {
-                readonly property real across: strip.width - 17
-                readonly property real down: strip.height - 17
-
-                path: `M8.5 0.5 h${across} q8 0 8 8 v${down} q0 8 -8 8 h-${across} q-8 0 -8 -8 v-${down} q0 -8 8 -8`
-            }
-        }
+        ink: KorUI.border03
+        radius: 8
+        dash: 4
     }
     CustomButton {
         anchors { fill: parent; margins: 1 }

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Shapes
 import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0
@@ -48,14 +47,21 @@ MouseArea {
         height: 2
         color: line.color
     }
-    Shape {
-        x: parent.width - 8
+    Canvas {
+        readonly property color ink: line.color
 
-        ShapePath {
-            strokeWidth: -1
-            fillColor: line.color
-
-            PathSvg { path: "M 0 6 L 8 0 L 8 12 Z" }
+        x: parent.width - width
+        width: 8
+        height: 12
+        onInkChanged: requestPaint()
+        onPaint: {
+            const pen = getContext("2d")
+            pen.reset()
+            pen.fillStyle = ink
+            pen.moveTo(0, 6)
+            pen.lineTo(8, 0)
+            pen.lineTo(8, 12)
+            pen.fill()
         }
     }
 }

@@ -75,20 +75,9 @@ Item {
         }
     }
 
-    Canvas {
-        readonly property color ink: panel.isDragOver ? KorUI.brandGreen : KorUI.text05
-
+    DashedFrame {
         anchors.fill: parent
-        onInkChanged: requestPaint()
-        onPaint: {
-            const pen = getContext("2d")
-            pen.reset()
-            pen.strokeStyle = ink
-            pen.lineWidth = 1
-            pen.setLineDash([2, 2])
-            pen.roundedRect(0.5, 0.5, width - 1, height - 1, 12, 12)
-            pen.stroke()
-        }
+        ink: panel.isDragOver ? KorUI.brandGreen : KorUI.text05
     }
 
     Column {
