@@ -193,8 +193,9 @@ TEST(Toolbar, TakesTheWindowsPlaceAndGivesItBack) {
     app.click("ToolbarSections/Close");
     EXPECT_EQ(app->cameras.curUIMode(), UserInterface::SystemTray);
     EXPECT_FALSE(app->cameras.showToolWin() || app.toolbar().isVisible());
-    for (const QWindow* window : QGuiApplication::topLevelWindows())
-        EXPECT_FALSE(window->isVisible()) << window->metaObject()->className();
+    EXPECT_EQ(app.window().visibility(), QWindow::Minimized) << "no tray here would bring a window back";
+    app.window().showMaximized();
+    EXPECT_TRUE(eventually([&] { return app->cameras.curUIMode() == UserInterface::MainWindow; }));
     chooseInTray(app, "Show toolbar");
     app.click("ToolbarSections/Show main window");
     EXPECT_EQ(app.window().visibility(), QWindow::Maximized);

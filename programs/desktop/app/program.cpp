@@ -146,6 +146,13 @@ bool Program::loadViews() {
     QObject::connect(
         window, &QQuickWindow::frameSwapped, window, [] { LOG_I() << "first frame shown"; },
         Qt::SingleShotConnection);
+    // The taskbar, too, brings the main window back after the toolbar was closed.
+    QObject::connect(
+        window, &QWindow::visibilityChanged, window,
+        [this, window] {
+            if (window->isVisible() && window->visibility() != QWindow::Minimized) cameras.onShowMainWindow();
+        },
+        Qt::QueuedConnection);
     return true;
 }
 

@@ -22,6 +22,7 @@ Item {
         objectName: "toolbar"
         onShowMainWin: root.openMainWin()
         onToolbarScreenChanged: screen => mainWin.followToScreen(screen)
+        onSentToTray: mainWin.close()  // Where there is no tray, this leaves it minimized.
     }
 
     MainWindow {

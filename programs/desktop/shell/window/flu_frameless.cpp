@@ -187,7 +187,12 @@ bool FluFrameless::eventFilter(QObject*, QEvent* event) {
             return false;
         case QEvent::Close:
             event->ignore();
-            closesToTray_ && !QSystemTrayIcon::isSystemTrayAvailable() ? showMinimized() : window()->hide();
+            if (closesToTray_ && !QSystemTrayIcon::isSystemTrayAvailable()) {
+                showMinimized();
+                window()->setVisible(true);  // It was hidden while the toolbar stood in for it.
+            } else {
+                window()->hide();
+            }
             return true;
         default:
             return false;

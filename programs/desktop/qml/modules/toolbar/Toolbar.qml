@@ -12,6 +12,8 @@ Item {
     signal showMainWin()
     /// The user has dragged the bar to another screen.
     signal toolbarScreenChanged(var screen)
+    /// The user has closed the bar, so no window of the program shows.
+    signal sentToTray()
     // Each pop-up and the tooltip of the bar listen to these.
     signal hideAllPopup()
     signal hideAllTooltip()
@@ -32,6 +34,7 @@ Item {
     function sendToTray() {
         bar.hide()
         Zeruzezera.setCurUIMode(Zeruzezera.SystemTray)
+        sentToTray()
     }
 
     visible: false
