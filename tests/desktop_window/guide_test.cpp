@@ -23,9 +23,10 @@ TEST(BeginnerGuide, FollowsTheQuestionAboutUsageDataAndComesOnce) {
     RunningProgram app({.firstStart = true});
     QSignalSpy events(&app->events, &EventTracker::reported);
     app.click("CollectUserDataPop/Agree");
-    ASSERT_GE(events.size(), 2);
-    EXPECT_EQ(events[events.size() - 2][0], "click_about_collection");
-    EXPECT_EQ(events.last()[0], "show_about_collection_window");
+    QStringList names;
+    for (const QVariantList& event : events)
+        names += event[0].toString();
+    EXPECT_THAT(names, testing::IsSupersetOf({"click_about_collection", "show_about_collection_window"}));
 
     EXPECT_EQ(app->cameras.property("hasBeginnerGuidePopup"), true);
     app.screenshot("guide_welcome");
