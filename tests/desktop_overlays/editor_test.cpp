@@ -1,4 +1,5 @@
 #include <QLineF>
+#include <QSignalSpy>
 
 #include "overlay_desk.h"
 

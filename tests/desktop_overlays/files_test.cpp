@@ -1,4 +1,5 @@
 #include <QGuiApplication>
+#include <QSignalSpy>
 
 #include "desktop/common/path_helper.h"
 #include "desktop/overlays/content/media_limits.h"

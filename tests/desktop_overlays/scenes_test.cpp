@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include "desktop/common/path_helper.h"
 #include "overlay_desk.h"
 #include "support/ffmpeg_tool.h"

@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include <google/protobuf/text_format.h>
 
 #include "desktop/remote/server/outgoing.h"

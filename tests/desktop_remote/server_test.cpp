@@ -1,3 +1,4 @@
+#include <QSignalSpy>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <random>

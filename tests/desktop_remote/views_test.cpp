@@ -1,4 +1,5 @@
 #include <QClipboard>
+#include <QSignalSpy>
 
 #include "browser.h"
 #include "remote_fixture.h"

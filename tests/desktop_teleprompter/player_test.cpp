@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include "teleprompter_test.h"
 
 using namespace Webcam;

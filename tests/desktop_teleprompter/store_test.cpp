@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include "support/full_disk.h"
 #include "teleprompter_test.h"
 

@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include "desktop_updates/program_with_cloud.h"
 #include "platform/system/clock.h"
 

@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include "desktop/common/path_helper.h"
 #include "desktop_updates/program_with_cloud.h"
 #include "foundation/files.h"

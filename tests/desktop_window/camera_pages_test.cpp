@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include "camera_views.h"
 
 using namespace Webcam;

@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include "support/running_program.h"
 
 using namespace Webcam;

@@ -1,4 +1,5 @@
 #include <QMenu>
+#include <QSignalSpy>
 #include <QSystemTrayIcon>
 
 #include "support/running_program.h"

@@ -1,6 +1,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QSet>
+#include <QSignalSpy>
 
 #include "desktop/camera_controls/curve/curve_file.h"
 #include "desktop/camera_controls/curve/sampling.h"

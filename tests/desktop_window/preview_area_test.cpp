@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include "camera_views.h"
 #include "desktop/common/computations.h"
 #include "platform/system/clock.h"

@@ -3,6 +3,7 @@
 #include <QCompleter>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QSignalSpy>
 
 #include "teleprompter_views.h"
 
