@@ -1,6 +1,7 @@
 #include "support/virtual_camera.h"
 
 #include <QSignalSpy>
+#include <QTemporaryDir>
 
 #include "controls_fixture.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
@@ -131,6 +132,15 @@ TEST_F(VirtualCameraWindow, TheUsersBackgroundsCanBeDeletedAndTheTwentyFirstIsRe
     app.click("background33/delete");
     EXPECT_EQ(effects().imageBackgroundCount(), 34);
     EXPECT_FALSE(app->previewer.isVirtual()) << "the click went through to the tile";
+
+    const QTemporaryDir folder;
+    const QString picture = folder.filePath("deleted.png");
+    ASSERT_TRUE(QFile::copy(builtinThumbnailFile(4), picture));
+    effects().appendFiles({QUrl::fromLocalFile(picture)});
+    ASSERT_TRUE(QFile::remove(picture));
+    app.open("View");
+    scrollTo("backgroundPanel");
+    EXPECT_NE(app.item("background33").property("glyph").toString(), "") << "the tile is blank";
 }
 
 TEST_F(VirtualCameraWindow, GreenScreenAndBeautyReachTheirSettings) {

@@ -320,6 +320,10 @@ void VirtualCameraZeruzezera::reportAddBackground() {
     camera_.report("add_background", {{"background_number", imageBackgroundCount()}});
 }
 
+QUrl VirtualCameraZeruzezera::presentPicture(const QUrl& picture) const {
+    return QFileInfo::exists(picture.toLocalFile()) ? picture : QUrl();
+}
+
 // Green screen
 
 bool VirtualCameraZeruzezera::supportChromaKey() const {

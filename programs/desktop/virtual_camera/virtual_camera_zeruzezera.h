@@ -168,6 +168,8 @@ public:
     Q_INVOKABLE void appendFiles(const QList<QUrl>& urls);
     Q_INVOKABLE void removeCustomReplace(int id);
     Q_INVOKABLE void reportAddBackground();
+    /// Gives `picture` back while its file exists, else an empty address: the user may have deleted it.
+    Q_INVOKABLE QUrl presentPicture(const QUrl& picture) const;
 
     // Green screen
     [[nodiscard]] bool supportChromaKey() const;

@@ -22,7 +22,8 @@ EffectTile {
 
     objectName: "background" + backgroundId
     text: TS.korTr("background_%1").arg(index + 1)
-    source: visible ? backgroundSource : ""
+    source: visible ? VirtualZeruzezera.presentPicture(backgroundSource) : ""
+    glyph: String(source) === "" ? KorIcon.iconImage1 : ""
     chosen: Previewer.isVirtual && (backgroundSelect || backgroundPause)
     resting: backgroundPause
     onClicked: choices.chooseBackground(backgroundId, backgroundlocalSource)
