@@ -35,5 +35,6 @@ AbstractButton {
         text: button.text
         colorNormal: KorUI.text02
     }
-    Hint { text: button.hint }
+    // While a note is written, its button's tooltip would cover the one that stops the recording.
+    Hint { text: button.checked ? "" : button.hint }
 }
