@@ -13,7 +13,7 @@ CustomPopup {
     modal: true
     focus: true
     closePolicy: T.Popup.NoAutoClose
-    backgroundColor: KorUI.bg01
+    backgroundColor: KorUI.bg02
     cusRadius: 10
 
     contentItem: FirstUseNotice {

@@ -210,7 +210,7 @@ DraggableWindow {
             anchors.fill: parent
             radius: parent.radius
             color: player.isCountdown ? KorUI.mask01 : "transparent"
-            border { width: 1; color: KorUI.border01 }
+            border { width: 1; color: KorUI.border03 }
         }
         Text {
             objectName: "countdown"

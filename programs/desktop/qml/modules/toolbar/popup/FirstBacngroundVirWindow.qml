@@ -10,7 +10,7 @@ ToolbarPopup {
     width: notice.width
     height: notice.height
     radius: 10
-    color: KorUI.bg01
+    color: KorUI.bg02
     onVisibleChanged: {
         const room = Zeruzezera.screenAvailableGeometryForWindow(transientParent ?? sheet)
         x = room.x + (room.width - width) / 2
