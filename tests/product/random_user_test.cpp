@@ -1,6 +1,7 @@
 #include <QWidget>
 #include <random>
 
+#include "platform/system/heap.h"
 #include "product/memory_diary.h"
 #include "product/user.h"
 #include "support/cloudsim.h"
@@ -221,6 +222,14 @@ void openEachPopup(const RunningProgram& app) {
     }
 }
 
+/// Without a picture, so that what was open at the moment doesn't count.
+void noteMemoryAtRest(ControlledProgram& app, MemoryDiary& memory, double moment) {
+    app->previewer.closePreviewByUser();
+    QTest::qWait(1000);
+    platform::returnFreeMemory();
+    memory.note(moment);
+}
+
 /// RANDOM_SECONDS and RANDOM_SEED make a long run of it, which also tells what memory each program took.
 TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
     const unsigned seed = fromEnvironment("RANDOM_SEED", 1);
@@ -240,6 +249,8 @@ TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
     User user(app);
     const std::vector<Deed> deeds = deedsOf(app, user, surroundings);
     MemoryDiary memory(app.pc());
+    constexpr int kMemoryNotes = 50;
+    int noted = 0;
     const bool isLong = duration >= std::chrono::minutes(10);
     if (isLong) openEachPopup(app);
     const auto start = std::chrono::steady_clock::now();
@@ -253,7 +264,10 @@ TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
             app.screenshot("stuck");
             FAIL() << "a pop-up can't be left";
         }
-        memory.note(moment);
+        if (isLong && moment * kMemoryNotes >= noted) {
+            ++noted;
+            noteMemoryAtRest(app, memory, moment);
+        }
     }
     surroundings.endCall();
     app->previewer.closePreviewByUser();
