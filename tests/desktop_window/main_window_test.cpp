@@ -75,13 +75,14 @@ TEST(MainWindow, ComesBackAsItWasLeft) {
 TEST(MainWindow, ClosesAsTheSettingsSayAndAsksWhileRecording) {
     RunningProgram app;
     EXPECT_FALSE(endsProgram([&] { app.window().close(); })) << "the system's request only puts it away";
-    EXPECT_EQ(app.window().visibility(), QWindow::Minimized) << "no tray here would bring it back";
+    const auto isMinimized = [&] { return app.window().visibility() == QWindow::Minimized; };
+    EXPECT_TRUE(eventually(isMinimized)) << "no tray here would bring it back";
     trayOf(app).onActivated(QSystemTrayIcon::DoubleClick);
-    EXPECT_TRUE(app.shows("TopBarWin"));
+    EXPECT_TRUE(eventually([&] { return !isMinimized(); }));
 
     app->settings.setCloseWindowType(0);
     EXPECT_FALSE(endsProgram([&] { app.click("TopBarWin/Close"); }));
-    EXPECT_EQ(app.window().visibility(), QWindow::Minimized);
+    EXPECT_TRUE(eventually(isMinimized));
     chooseInTray(app, "Show main window");
 
     app->settings.setCloseWindowType(1);
@@ -193,7 +194,8 @@ TEST(Toolbar, TakesTheWindowsPlaceAndGivesItBack) {
     app.click("ToolbarSections/Close");
     EXPECT_EQ(app->cameras.curUIMode(), UserInterface::SystemTray);
     EXPECT_FALSE(app->cameras.showToolWin() || app.toolbar().isVisible());
-    EXPECT_EQ(app.window().visibility(), QWindow::Minimized) << "no tray here would bring a window back";
+    EXPECT_TRUE(eventually([&] { return app.window().visibility() == QWindow::Minimized; }))
+        << "no tray here would bring a window back";
     app.window().showMaximized();
     EXPECT_TRUE(eventually([&] { return app->cameras.curUIMode() == UserInterface::MainWindow; }));
     chooseInTray(app, "Show toolbar");

@@ -28,6 +28,8 @@ CameraPage {
             camera.horizontalCorrectionChecked = !camera.horizontalCorrectionChecked
     }
     function setRoll(shown) {
+        if (!camera)
+            return
         if (camera.supportForcedVerticalAndRollAdjustment())
             PtzZeruzezera.roll = Math.round(shown * 10)
         else
