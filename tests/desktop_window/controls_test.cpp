@@ -102,6 +102,8 @@ TEST(HostCamera, MovesItsWindowAsTheMiniatureIsDragged) {
     ControlledProgram app({"--camera", "4c05"});
     EXPECT_FALSE(app.find("DirectionPad"));
     app->controls.ptz().setZoom(2);
+    // Until the camera has zoomed, it may still report the whole view, which can't be dragged.
+    ASSERT_TRUE(eventually([&] { return app.number("zoom") == 200 && app.item("hostView").width() < 100; }));
     app.drag("hostView", {80, -60});
     EXPECT_TRUE(eventually([&] { return std::abs(app.number("host_x") - 65535 * 3 / 4) < 200; }));
     EXPECT_NEAR(app.number("host_y"), 65535 / 4.0, 200);
