@@ -26,6 +26,35 @@ void copy(std::span<const std::byte> picture, std::span<std::byte> buffer) {
     std::memcpy(buffer.data(), picture.data(), std::min(picture.size(), buffer.size()));
 }
 
+bool isUpright(const VirtualCameraMode& mode) {
+    return mode.width < mode.height;
+}
+
+/// The size that the picture gets in the target. It fills one of its own orientation, also where 4:3 meets
+/// 16:9, since the desktop program takes places in its preview for the same places in the service's picture.
+/// In the other orientation that would press people flat, so there it keeps its shape between black bars.
+VirtualCameraMode sizeWithin(const VirtualCameraMode& target, const VirtualCameraMode& picture) {
+    if (isUpright(target) == isUpright(picture)) return target;
+    const auto even = [](int side) { return side / 2 * 2; };  // Two pixels share their colour.
+    return isUpright(target)
+               ? VirtualCameraMode{target.width, even(target.width * picture.height / picture.width)}
+               : VirtualCameraMode{even(target.height * picture.width / picture.height), target.height};
+}
+
+/// Between black bars where it is smaller.
+void copyToMiddle(std::span<const std::byte> picture, const VirtualCameraMode& size,
+                  std::span<std::byte> buffer, const VirtualCameraMode& target) {
+    if (size.width == target.width && size.height == target.height) return copy(picture, buffer);
+    FillBlackYuy2(buffer);
+    const std::size_t row = static_cast<std::size_t>(size.width) * 2;
+    const std::size_t left = static_cast<std::size_t>((target.width - size.width) / 4) * 4;
+    const std::size_t top = static_cast<std::size_t>(target.height - size.height) / 2;
+    for (std::size_t y = 0; y < static_cast<std::size_t>(size.height); ++y) {
+        const std::size_t at = (top + y) * target.width * 2 + left;
+        if (at < buffer.size()) copy(picture.subspan(y * row, row), buffer.subspan(at));
+    }
+}
+
 }  // namespace
 
 SharedPicture::Result SharedPicture::copyTo(std::span<std::byte> buffer) {
@@ -57,21 +86,22 @@ SharedPicture::Result SharedPicture::copyTo(std::span<std::byte> buffer) {
 }
 
 SharedPicture::Result SharedPicture::scaleTo(std::span<std::byte> buffer, const VirtualCameraMode& source) {
-    if (!InitSwsScale(source)) return Result::Failed;
-    scaled_.resize(pictureBytes(target_) + kScalerMargin);
+    const VirtualCameraMode size = sizeWithin(target_, source);
+    if (!InitSwsScale(source, size)) return Result::Failed;
+    scaled_.resize(pictureBytes(size) + kScalerMargin);
     const std::uint8_t* const from[4] = {reinterpret_cast<const std::uint8_t*>(unscaled_.data())};
     std::uint8_t* const to[4] = {reinterpret_cast<std::uint8_t*>(scaled_.data())};
     const int fromRow[4] = {source.width * 2};
-    const int toRow[4] = {target_.width * 2};
+    const int toRow[4] = {size.width * 2};
     sws_scale(scaler_.get(), from, fromRow, 0, source.height, to, toRow);
-    copy(std::span(scaled_).first(pictureBytes(target_)), buffer);
+    copyToMiddle(std::span(scaled_).first(pictureBytes(size)), size, buffer, target_);
     return Result::Copied;
 }
 
-bool SharedPicture::InitSwsScale(const VirtualCameraMode& source) {
+bool SharedPicture::InitSwsScale(const VirtualCameraMode& source, const VirtualCameraMode& size) {
     // It gives the same scaler back while the sizes stay.
     scaler_.reset(sws_getCachedContext(scaler_.release(), source.width, source.height, AV_PIX_FMT_YUYV422,
-                                       target_.width, target_.height, AV_PIX_FMT_YUYV422, SWS_FAST_BILINEAR,
+                                       size.width, size.height, AV_PIX_FMT_YUYV422, SWS_FAST_BILINEAR,
                                        nullptr, nullptr, nullptr));
     if (!scaler_) LOG_E() << "Cannot initialize the conversion context!";
     return scaler_ != nullptr;

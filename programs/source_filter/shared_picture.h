@@ -28,7 +28,7 @@ public:
 
 private:
     Result scaleTo(std::span<std::byte> buffer, const VirtualCameraMode& source);
-    bool InitSwsScale(const VirtualCameraMode& source);
+    bool InitSwsScale(const VirtualCameraMode& source, const VirtualCameraMode& size);
 
     struct FreeScaler {
         void operator()(SwsContext* scaler) const;

@@ -18,6 +18,7 @@ public:
     struct Sample {
         std::size_t size = 0;
         bool black = false;
+        int blackRows = 0;                    ///< Above the picture.
         std::optional<std::uint32_t> number;  ///< That of a simulated camera's frame.
         bool flash = false;
         std::optional<platform::filter::MediaSample::Times> times;
@@ -76,10 +77,14 @@ private:
     void note(const platform::filter::MediaSample& sample) {
         const auto* bytes = reinterpret_cast<const std::uint8_t*>(sample.buffer.data());
         const std::size_t size = sample.buffer.size();
+        // Each pair of bytes is like the one before.
+        const auto picture = std::mismatch(bytes + 2, bytes + size, bytes).first;
+        const bool startsBlack = bytes[0] == 0 && bytes[1] == 0x80;
         const auto code = frame_code::read(bytes, size_.width * 2, size_.width, size_.height, 2);
         const Sample noted{
             .size = size,
-            .black = bytes[0] == 0 && bytes[1] == 0x80 && std::equal(bytes + 2, bytes + size, bytes),
+            .black = startsBlack && picture == bytes + size,
+            .blackRows = startsBlack ? static_cast<int>((picture - bytes) / (size_.width * 2)) : 0,
             .number = code ? std::optional(code->number) : std::nullopt,
             .flash = code && code->flash,
             .times = sample.times,

@@ -62,6 +62,12 @@ TEST_F(Delivery, StartsTheServiceAndKeepsItUntilTheFilterIsReleased) {
     EXPECT_EQ(application.samples().front().size, 960 * 540 * 2);
     EXPECT_EQ(logged("GetCommand"), requests);
     EXPECT_EQ(logged("Return StartWinService"), starts);
+
+    // An upright one shows it in its own shape, 302 rows high.
+    application.graph().filter()->Stop();
+    ASSERT_TRUE(application.run(540, 960));
+    ASSERT_TRUE(eventually([&] { return !application.samples().empty(); }));
+    EXPECT_EQ(application.samples().front().blackRows, (960 - 302) / 2);
 }
 
 TEST_F(Delivery, OutlivesTheServiceAndSharesItWithASecondApplication) {
