@@ -145,6 +145,10 @@ TEST(Service, ChangesTheResolution) {
     // Small pictures are made from larger ones.
     EXPECT_EQ(RunningService::changeResolution(960, 540, 30), CODE_SUCCESS);
     EXPECT_EQ(shown().mode, 9);
+    // The camera has no upright ones as long as its user hasn't asked for them.
+    EXPECT_EQ(RunningService::changeResolution(1080, 1920, 30), CODE_SUCCESS);
+    EXPECT_EQ(shown().mode, 9);
+    EXPECT_TRUE(pictureMoves());
 
     // The user switches the stored blur off after the file was read, and before the camera has opened.
     const VirtualCamParam blurred{.name = displayName("pid_4c06"), .enable_bokeh = true, .last_used = true};

@@ -24,6 +24,10 @@ int findMode(const VideoResolution& resolution) {
     return FindVirtualCameraModeIndex(resolution.width, resolution.height, resolution.fps);
 }
 
+bool isUpright(const VideoResolution& resolution) {
+    return resolution.width < resolution.height;
+}
+
 bool isOff(const std::map<int, bool>& functions, uvc::ExtendFunc function) {
     const auto found = functions.find(static_cast<int>(function));
     return found != functions.end() && !found->second;
@@ -205,7 +209,7 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     pipeline_.SetResolutionIndex(modeIndex_);
     // Only now: the last pictures of the camera before don't come any more.
     if (switching_.exchange(false)) sink_.ClearUnlessWritten(wanted);
-    if (wanted.width < wanted.height && isOff(functions, uvc::ExtendFunc::VerticalMode)) {
+    if (isUpright(wanted) && isOff(functions, uvc::ExtendFunc::VerticalMode)) {
         sink_.Clear(wanted);
         return Ending::NoPortrait;
     }
@@ -275,6 +279,9 @@ VideoResolution CameraSession::PrepareConfig(const CamDefaultParam& defaults,
     const auto lowResolution = functions.find(static_cast<int>(uvc::ExtendFunc::LowResolution));
     if (lowResolution != functions.end()) status_.lowResolution = lowResolution->second;
     config_.res = AdjustResolution(config_.res, status_.lowResolution);
+    // Who asks for an upright picture while the camera has none would take theirs from all others.
+    if (isUpright(config_.res) && isOff(functions, uvc::ExtendFunc::VerticalMode) && lastGoodRes_)
+        config_.res = *lastGoodRes_;
     logConfig(config_);
     return config_.res;
 }
