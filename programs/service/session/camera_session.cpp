@@ -5,12 +5,11 @@
 #include "foundation/log.h"
 #include "foundation/log_mute.h"
 #include "foundation/text.h"
+#include "platform/system/clock.h"
 #include "service/session/default_parameters.h"
 #include "service/session/device_enumerator.h"
 #include "vcam/overlay_scene_file.h"
-#include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
-#include "vcam/virtual_camera_mode.h"
 
 namespace korva::vcam {
 
@@ -20,10 +19,6 @@ using namespace std::chrono_literals;
 
 constexpr int kWhiteboardModeOfCamera = 8;
 
-int findMode(const VideoResolution& resolution) {
-    return FindVirtualCameraModeIndex(resolution.width, resolution.height, resolution.fps);
-}
-
 bool isUpright(const VideoResolution& resolution) {
     return resolution.width < resolution.height;
 }
@@ -31,19 +26,6 @@ bool isUpright(const VideoResolution& resolution) {
 bool isOff(const std::map<int, bool>& functions, uvc::ExtendFunc function) {
     const auto found = functions.find(static_cast<int>(function));
     return found != functions.end() && !found->second;
-}
-
-bool isBackgroundEffect(ControlType type) {
-    switch (type) {
-        case USE_BACKGROUND_BLUR:
-        case USE_BACKGROUND_REPLACE_IMAGE:
-        case USE_BACKGROUND_REPLACE_VIDEO:
-        case USE_SMART_WHITEBOARD:
-        case USE_CHROMA_KEY:
-            return true;
-        default:
-            return false;
-    }
 }
 
 void logRequest(const ChangeRequest& request) {
@@ -74,11 +56,11 @@ VideoResolution AdjustResolution(VideoResolution resolution, bool lowResolution)
 }
 
 CameraSession::CameraSession(const VideoResolution& resolution, PipelineEffects effects)
-    : pipeline_(
+    : live_(resolution),
+      pipeline_(
           std::move(effects),
           [this](const AVFrame& picture, int modeIndex) { return sink_.Write(picture, modeIndex); },
           algFps_) {
-    config_.res = resolution;
     LOG_V() << "in CameraSession, resolution: " << resolution.ToString();
 }
 
@@ -89,7 +71,7 @@ CameraSession::~CameraSession() {
 
 bool CameraSession::InitSharedMemory() {
     const VideoResolution resolution = GetConfig().res;
-    modeIndex_ = findMode(resolution);
+    modeIndex_ = resolution.modeIndex();
     if (modeIndex_ < 0) {
         LOG_E() << "Invalid resolution: " << resolution.ToString();
         return false;
@@ -184,7 +166,7 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
 
     {
         std::lock_guard lock(configLock_);
-        newerThanFile_.emplace();
+        live_.beginRestoring();
     }
     const CamDefaultParam defaults = ReadLastUsedParam(VirtualCamParamsFile());
     {
@@ -199,7 +181,7 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     zeruzezera_->GetExtendFuncStatus(functions);
 
     const VideoResolution wanted = PrepareConfig(defaults, functions, cameraChanged);
-    modeIndex_ = findMode(wanted);
+    modeIndex_ = wanted.modeIndex();
     if (modeIndex_ < 0) {
         LOG_E() << "Invalid resolution: " << wanted.ToString();
         return Ending::NoMode;
@@ -217,8 +199,10 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
         zeruzezera_->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
 
     VideoResolution opened = wanted;
-    const auto monitor =
-        std::make_shared<PrivacyMonitor>(zeruzezera_, [this](const auto& state) { OnPrivacyState(state); });
+    const auto monitor = std::make_shared<PrivacyMonitor>(zeruzezera_, [this](const auto& state) {
+        std::lock_guard lock(configLock_);
+        live_.follow(state);
+    });
     const auto onFrame = [this, monitor, stop](std::shared_ptr<AVFrame> frame) {
         opened_ = true;
         if (!stop.stop_requested()) OnFrame(*monitor, std::move(frame));
@@ -253,11 +237,8 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
 
     std::lock_guard lock(configLock_);
     if (status_.deviceDisplayName != camera_.display_name) {
-        // These were another camera's, and so was the whiteboard.
-        reported_ = {};
-        pausedEffect_.reset();
-        if (!status_.deviceDisplayName.empty() && config_.type == USE_SMART_WHITEBOARD)
-            config_.type = USE_NORMAL;
+        live_.forgetCamera();
+        if (!status_.deviceDisplayName.empty()) live_.endWhiteboard();  // It was another camera's.
     }
     status_.deviceDisplayName = camera_.display_name;
 }
@@ -265,42 +246,29 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
 VideoResolution CameraSession::PrepareConfig(const CamDefaultParam& defaults,
                                              const std::map<int, bool>& functions, bool cameraChanged) {
     std::lock_guard lock(configLock_);
-    const ChangeRequest before{.type = config_.type, .path = config_.path};
-    ApplyTo(defaults, config_);
-    if (before.type == USE_SMART_WHITEBOARD && !cameraChanged) {
-        restEffect();
-        ApplyTo(before, config_);
-    }
-    if (!cameraChanged) {
-        for (const ChangeRequest& request : *newerThanFile_)
-            ApplyTo(request, config_);
-    }
-    newerThanFile_.reset();
+    live_.restore(defaults, cameraChanged);
     const auto lowResolution = functions.find(static_cast<int>(uvc::ExtendFunc::LowResolution));
     if (lowResolution != functions.end()) status_.lowResolution = lowResolution->second;
-    config_.res = AdjustResolution(config_.res, status_.lowResolution);
+    VideoResolution resolution = AdjustResolution(live_.current().res, status_.lowResolution);
     // Who asks for an upright picture while the camera has none would take theirs from all others.
-    if (isUpright(config_.res) && isOff(functions, uvc::ExtendFunc::VerticalMode) && lastGoodRes_)
-        config_.res = *lastGoodRes_;
-    logConfig(config_);
-    return config_.res;
+    if (isUpright(resolution) && isOff(functions, uvc::ExtendFunc::VerticalMode) && lastGoodRes_)
+        resolution = *lastGoodRes_;
+    live_.setResolution(resolution);
+    logConfig(live_.current());
+    return resolution;
 }
 
 void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
                                          const std::string& serial) {
     auto overlays = LoadOverlaySceneFromDisk(serial, GetOverlayAspectName(opened.width, opened.height));
     lastGoodRes_ = opened;
-    modeIndex_ = findMode(opened);
+    modeIndex_ = opened.modeIndex();
     pipeline_.SetResolutionIndex(modeIndex_);
 
     std::lock_guard lock(configLock_);
     status_.res = opened;
-    // Somebody may have asked for another resolution while the camera opened: that one comes next.
-    if (config_.res == wanted) config_.res = opened;
-    if (overlays) {
-        config_.overlayEnabled = overlays->enabled;
-        config_.overlayLayers = std::move(overlays->items);
-    }
+    live_.correctResolution(wanted, opened);
+    if (overlays) live_.setOverlays(std::move(*overlays));
 }
 
 CameraSession::Ending CameraSession::HandleFailedOpen(const VideoResolution& wanted, bool inUse) {
@@ -314,7 +282,7 @@ CameraSession::Ending CameraSession::HandleFailedOpen(const VideoResolution& wan
         next = *lastGoodRes_;
         LOG_W() << "Fall back resolution " << wanted.ToString() << " -> " << next.ToString();
         std::lock_guard lock(configLock_);
-        if (config_.res == wanted) config_.res = next;
+        live_.correctResolution(wanted, next);
     }
     sink_.Clear(next);
     return inUse ? Ending::InUse : Ending::NotOpened;
@@ -336,30 +304,14 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, std::shared_ptr<AVFrame> fr
     record->frame = std::move(frame);
     {
         std::lock_guard lock(configLock_);
-        endAbandonedPause();
-        record->config = config_;
-        record->privacyOn = reported_.privacyOn;
-        record->pauseBlurReplace = reported_.showsOwnPicture() || reported_.privacyOn;
-        record->pauseEffects = config_.type == PAUSE_APPLY_EFFECT;
+        live_.describe(*record);
     }
     pipeline_.SubmitFrame(std::move(record));
 }
 
 bool CameraSession::effectWaitsForRoom() const {
     std::lock_guard lock(configLock_);
-    return pausedEffect_ || (reported_.showsOwnPicture() && isBackgroundEffect(config_.type));
-}
-
-void CameraSession::OnPrivacyState(const PrivacyMonitor::State& state) {
-    constexpr int kReturn = 2;
-    std::lock_guard lock(configLock_);
-    // Both turn the camera away from the board. A blur or a background stays: it goes on hiding the room.
-    if (config_.type == USE_SMART_WHITEBOARD && (state.privacyOn || state.state == kReturn)) {
-        LOG_I() << "close Service Fun ";
-        config_.type = USE_NORMAL;
-    }
-    reported_ = state;
-    if (state.looksIntoRoom() && pausedEffect_) ApplyTo(*std::exchange(pausedEffect_, std::nullopt), config_);
+    return live_.effectWaitsForRoom();
 }
 
 // Changes from outside
@@ -372,35 +324,7 @@ void CameraSession::ResetCamParam(const ChangeRequest& request) {
         return;
     }
     std::lock_guard lock(configLock_);
-    followPauses(request);
-    ApplyTo(request, config_);
-    if (newerThanFile_) newerThanFile_->push_back(request);
-    if (!isBackgroundEffect(config_.type))
-        LOG_I() << "receive camera parameter, resolution: " << config_.res.ToString();
-}
-
-void CameraSession::followPauses(const ChangeRequest& request) {
-    if (request.type == PAUSE_APPLY_EFFECT) {
-        if (config_.type != PAUSE_APPLY_EFFECT) typeBeforePause_ = config_.type;
-        pauseEnd_ = platform::clock::now() + kLongestEffectPause;
-    }
-    // The smart whiteboard is switched on and off while its mode lasts, and the paused effect waits on.
-    const bool forBoard = request.type == USE_SMART_WHITEBOARD ||
-                          (request.type == USE_NORMAL && reported_.isInSmartWhiteboard());
-    if (forBoard || request.pausedType) restEffect();
-    if ((request.type && !forBoard) || request.pausedType == USE_NORMAL) pausedEffect_.reset();
-}
-
-void CameraSession::restEffect() {
-    if (!isBackgroundEffect(config_.type) || config_.type == USE_SMART_WHITEBOARD) return;
-    pausedEffect_ = ChangeRequest{.type = config_.type, .path = config_.path};
-    config_.type = USE_NORMAL;
-}
-
-void CameraSession::endAbandonedPause() {
-    if (config_.type != PAUSE_APPLY_EFFECT || platform::clock::now() < pauseEnd_) return;
-    LOG_W() << "the pause was not renewed, back to " << ControlType_Name(typeBeforePause_);
-    config_.type = typeBeforePause_;
+    live_.apply(request);
 }
 
 bool CameraSession::SyncResetCamParam(const ChangeRequest& request) {
@@ -422,10 +346,7 @@ bool CameraSession::SyncResetCamParam(const ChangeRequest& request) {
 int CameraSession::Reopen(const ChangeRequest& request, bool cameraChanged) {
     {
         std::lock_guard lock(configLock_);
-        followPauses(request);
-        if (request.resolution) config_.res = *request.resolution;
-        // The parameter file has all other effects, but not which whiteboard is shown.
-        ApplyTo(ChangeRequest{.type = request.type, .path = request.path}, config_);
+        live_.applyBeforeReopening(request);
     }
     if (cameraChanged) switching_ = true;
     return StopThread();
@@ -447,7 +368,7 @@ bool CameraSession::FileNamesOtherCamera() const {
         if (file.display_name_.empty() || file.display_name_ == status_.deviceDisplayName) return false;
         const bool sameEntry = file.display_name_ == chosenBy_.display_name_ && file.sn == chosenBy_.sn;
         // The first camera is being chosen by this very entry, or will be.
-        if (status_.deviceDisplayName.empty()) return newerThanFile_ && !sameEntry;
+        if (status_.deviceDisplayName.empty()) return live_.isRestoring() && !sameEntry;
         if (!sameEntry) return true;
     }
     // The camera in use was chosen by this very entry, as the named one wasn't there. Opening it again with
@@ -469,7 +390,7 @@ CameraSessionStatus CameraSession::GetCameraStatus() const {
 
 CameraConfig CameraSession::GetConfig() const {
     std::lock_guard lock(configLock_);
-    return config_;
+    return live_.current();
 }
 
 }  // namespace korva::vcam

@@ -11,11 +11,9 @@
 #include <utility>
 #include <vector>
 
-#include "platform/system/clock.h"
-#include "service/session/change_request.h"
 #include "service/session/frame_sink.h"
 #include "service/session/frame_source.h"
-#include "service/session/privacy_monitor.h"
+#include "service/session/live_config.h"
 #include "service/stages/effect_pipeline.h"
 #include "vcam/virtual_cam_param.h"
 
@@ -88,16 +86,8 @@ private:
     Ending HandleFailedOpen(const VideoResolution& wanted, bool inUse);
     void ProcessFrame(PrivacyMonitor& monitor, std::stop_token stop);
     void OnFrame(PrivacyMonitor& monitor, std::shared_ptr<AVFrame> frame);
-    /// A background effect is off only for as long as the camera shows a whiteboard or a desk.
     bool effectWaitsForRoom() const;
-    void OnPrivacyState(const PrivacyMonitor::State& state);
 
-    /// With configLock_ held, before the request is applied.
-    void followPauses(const ChangeRequest& request);
-    /// With configLock_ held. The background effect comes back with the room.
-    void restEffect();
-    /// With configLock_ held. A client that has died can't end its pause, and the room would stay bare.
-    void endAbandonedPause();
     bool FileNamesOtherCamera() const;
     /// Opens the camera anew with the request's resolution; returns the number of the iteration that it
     /// ended.
@@ -106,15 +96,7 @@ private:
     FrameSink sink_;
 
     mutable std::mutex configLock_;  ///< Guards the next group; no other lock is taken under it.
-    CameraConfig config_;
-    PrivacyMonitor::State reported_;
-    /// The background effect that rests while the camera shows a whiteboard or a desk. Clients hear of their
-    /// end later than the session, which must not show the room meanwhile.
-    std::optional<ChangeRequest> pausedEffect_;
-    ControlType typeBeforePause_{};  ///< Both count while the type is PAUSE_APPLY_EFFECT.
-    platform::clock::Duration pauseEnd_{};
-    /// What clients have asked for since the parameter file was read for the stream that is being opened.
-    std::optional<std::vector<ChangeRequest>> newerThanFile_;
+    LiveConfig live_;
     CameraSessionStatus status_;  ///< Without the values of the atomics below.
     CamDefaultParam chosenBy_;    ///< What the camera in use was chosen by, or is being chosen by.
 

@@ -29,10 +29,6 @@ using namespace std::chrono_literals;
 
 constexpr platform::AccessRule kEveryLocalUser{.everyLocalUser = true};
 
-int findMode(const VideoResolution& resolution) {
-    return FindVirtualCameraModeIndex(resolution.width, resolution.height, resolution.fps);
-}
-
 std::size_t yuy2Size(int width, int height) {
     return static_cast<std::size_t>(width) * height * 2;
 }
@@ -108,7 +104,7 @@ bool FrameSink::Init(const VideoResolution& resolution) {
             return false;
         }
         const auto block = memory_->bytes();
-        block[frame_block::kModeAt] = static_cast<std::byte>(findMode(resolution));
+        block[frame_block::kModeAt] = static_cast<std::byte>(resolution.modeIndex());
         FillBlackYuy2(block.first(yuy2Size(resolution.width, resolution.height)));
     }
     ClearUnlessWritten(resolution);
@@ -190,7 +186,7 @@ void FrameSink::FillError(const VideoResolution& resolution, bool unlessWritten)
                     row);
     }
     // The index belongs to the size that is drawn, whatever mode the camera had before.
-    const int modeIndex = findMode(resolution);
+    const int modeIndex = resolution.modeIndex();
     block[frame_block::kModeAt] = static_cast<std::byte>(modeIndex);
     const std::chrono::duration<double, std::milli> cost = std::chrono::steady_clock::now() - start;
     LOG_V() << "In FillErrorPngInSharedMemory, video_format_index: " << modeIndex

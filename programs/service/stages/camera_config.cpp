@@ -2,11 +2,16 @@
 
 #include "foundation/log.h"
 #include "vcam/virtual_camera_message.pb.h"
+#include "vcam/virtual_camera_mode.h"
 
 namespace korva::vcam {
 
 std::string VideoResolution::ToString() const {
     return qelog::StringPrintf("%dX%df%f", width, height, static_cast<double>(fps));
+}
+
+int VideoResolution::modeIndex() const {
+    return FindVirtualCameraModeIndex(width, height, fps);
 }
 
 CameraConfig::CameraConfig() : type(USE_NORMAL) {}

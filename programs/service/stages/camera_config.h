@@ -16,6 +16,8 @@ struct VideoResolution {
 
     /// "1920X1080f30.000000". Two resolutions with the same text are the same.
     std::string ToString() const;
+    /// Its place in the table of the virtual camera's modes, or -1.
+    [[nodiscard]] int modeIndex() const;
     bool operator==(const VideoResolution&) const = default;
 };
 
