@@ -100,6 +100,12 @@ TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
                             "USE_BACKGROUND_REPLACE_VIDEO IMAGE_VIDEO_PATH default13.mp4"));
     EXPECT_TRUE(stored().enable_backgroup_replace);
     EXPECT_EQ(effects->backgroundSingleton()->currentBackgroundId(), 13);
+
+    VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
+    preset.video_replace_path = "/gone.mp4";
+    effects->UseVirtualCameraInfo(preset, false);
+    EXPECT_TRUE(effects->isBlurred());
+    EXPECT_THAT(sent(), testing::Not(Contains("USE_NORMAL"))) << "a call would see the room";
 }
 
 TEST_F(Effects, FindsTheUsersBackgroundAgainUnderItsNewId) {
@@ -121,8 +127,14 @@ TEST_F(Effects, FindsTheUsersBackgroundAgainUnderItsNewId) {
 TEST_F(Effects, GreenScreenNeedsABackgroundAndRemembersEachColoursParameters) {
     QSignalSpy colorNeeded(&*effects, &VirtualCameraZeruzezera::keyColorNeeded);
     effects->setChromaKeyEnabled(true);
+    const QString deleted = QString::fromStdString(pc.folder() / "deleted.jpg");
+    QFile::copy(builtinThumbnailFile(1), deleted);
+    effects->backgroundReplace(true, 15, deleted);
+    QFile::remove(deleted);
+    sent();
+    effects->setChromaKeyEnabled(true);
     EXPECT_FALSE(effects->chromaKeyEnabled());
-    EXPECT_THAT(sent(), ElementsAre("USE_NORMAL"));
+    EXPECT_THAT(sent(), IsEmpty()) << "the service still has the picture, and goes on hiding the room";
     replace(*effects, 1);
     effects->setChromaKeyEnabled(true);
     effects->setSimilarity(60);

@@ -333,6 +333,7 @@ bool VirtualCameraZeruzezera::supportChromaKey() const {
 
 void VirtualCameraZeruzezera::setChromaKeyEnabled(bool enable) {
     chromaKey_.setChromaKeyEnabledImp(enable, kByUser);
+    if (enable && !chromaKeyEnabled() && isBackReplace()) emit backgroundFileMissing();
     AppSettings& settings = *AppSettings::instance();
     if (!enable || !chromaKeyEnabled() || !settings.isFirstTimeChromaKey()) return;
     emit keyColorNeeded();

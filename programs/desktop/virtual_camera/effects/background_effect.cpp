@@ -107,7 +107,7 @@ void BackgroundEffect::replace(const Background& background, Marking marking) {
     const QString file =
         AdjustBackgroundPathForResolution(MapLegacyDefaultVideo(background.path), background.id, vertical_);
     if (!file.isEmpty() && !QFileInfo::exists(file)) {
-        if (!record->enable_bokeh) stopReplacing(marking);  // A blur goes on hiding the room.
+        if (!record->enable_bokeh) startBlur();  // It hides the room as the background would have.
         return;
     }
 

@@ -60,12 +60,9 @@ void ChromaKey::setChromaKeyEnabledImp(bool enable, Marking marking) {
     LOG_I() << "setChromaKeyEnabled: " << enable;
     if (record->chromaKeyEnabled == enable) return;
     const QString file = lastBackground(*record);
-    if (QFileInfo::exists(file)) {
-        enable ? updateBackgroundImage(file) : sendPlainBackground(file);
-        record->chromaKeyEnabled = enable;
-    } else {
-        camera_.send(USE_NORMAL);
-    }
+    if (!QFileInfo::exists(file)) return emit enabledChanged();  // The effect in use goes on hiding the room.
+    enable ? updateBackgroundImage(file) : sendPlainBackground(file);
+    record->chromaKeyEnabled = enable;
     camera_.save();
     emit enabledChanged();
     camera_.finishChange(marking);
@@ -73,6 +70,7 @@ void ChromaKey::setChromaKeyEnabledImp(bool enable, Marking marking) {
 
 void ChromaKey::sendPlainBackground(const QString& file) {
     const VirtualCamParam& record = camera_.values();
+    if (record.enable_bokeh) return;
     if (!record.enable_backgroup_replace) return camera_.send(USE_NORMAL);
     camera_.send(record.enable_image_replace ? USE_BACKGROUND_REPLACE_IMAGE : USE_BACKGROUND_REPLACE_VIDEO,
                  IMAGE_VIDEO_PATH, file.toStdString());
