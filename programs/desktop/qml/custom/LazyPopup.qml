@@ -17,6 +17,9 @@ Item {
     property string name
     /// Whether the pop-up counts for Zeruzezera.hasSecondaryPopup while it shows.
     property bool secondary: true
+    /// Whether it stays in memory once it is closed. One with a live picture doesn't, since what is out of sight never lets
+    /// go of the last picture that it drew.
+    property bool kept: true
     /// The pop-up; null until it is made.
     property var item: null
     readonly property bool shown: item !== null && item.visible
@@ -46,10 +49,19 @@ Item {
         show ? open() : close()
     }
 
+    function dropUnlessKept() {
+        if (kept || shown || !item)
+            return
+        item.destroy()
+        item = null
+    }
+
     anchors.fill: parent
     objectName: name
 
     // A name is given before any binding runs, so bindings find it in Views from the start.
     onNameChanged: Views[name] = lazy
+    onKeptChanged: Qt.callLater(dropUnlessKept)  // qmllint disable type
+    onShownChanged: Qt.callLater(dropUnlessKept)  // qmllint disable type
     onCoveringChanged: Views.coveringPopups += covering ? 1 : -1
 }

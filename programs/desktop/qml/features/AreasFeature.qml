@@ -67,10 +67,14 @@ Item {
     }
     LazyPopup {
         id: anglesEditor
+        kept: false
+
         TrackingAngleSetting {}
     }
     LazyPopup {
         id: areasEditor
+        kept: false
+
         TrackForbiddenAreaSetting {}
     }
     // Areas that were drawn in a landscape picture lie elsewhere in a portrait one.

@@ -68,7 +68,6 @@ Item {
 
         function onStartMeetingThroughRemind() {
             feature.closeAll([reminder, mutedStart, saved, notice, featureGuide])
-            recorder.made().reset()
             recorder.startOrShow()
         }
         function onCurrentStateChanged() {
@@ -129,6 +128,9 @@ Item {
     Floating {
         id: recorder
 
+        /// Where the user left it in the last meeting.
+        property point place: Qt.point(-1, -1)
+
         /// What the meeting's button does, in the bottom bar and in the toolbar.
         function startOrShow() {
             if (!AiRecordingViewModel.meetingOn)
@@ -139,9 +141,13 @@ Item {
         }
 
         name: "aiRecorderPopup"
+        kept: AiRecordingViewModel.meetingOn
 
         AiRecorderPopup {
+            x: recorder.place.x
+            y: recorder.place.y
             mainWindow: feature.mainWindow
+            Component.onDestruction: recorder.place = Qt.point(x, y)
             onDiscardClicked: discard.open()
         }
     }

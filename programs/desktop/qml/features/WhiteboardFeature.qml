@@ -22,6 +22,7 @@ Item {
     LazyPopup {
         id: smartWhite
         name: "smartWhite"
+        kept: false
 
         SmartWhiteBoardMsg { mainWindow: feature.Window.window }
     }

@@ -13,26 +13,16 @@ MeetingWindow {
     // What is missing from the recording
     property bool microphoneMissing: false
     property bool loudspeakerMissing: false
-    property bool placed: false
 
     signal discardClicked()
 
     /// To the right of the screen, below the buttons of other windows, unless it is on that screen already.
     function setPosition() {
         const free = room()
-        if (placed && x >= free.x && x + width <= free.x + free.width && y >= free.y && y < free.y + free.height - 48)
+        if (x >= free.x && x + width <= free.x + free.width && y >= free.y && y < free.y + free.height - 48)
             return
         x = free.x + free.width - width - 24
         y = free.y + free.height / 4
-        placed = true
-    }
-
-    /// For a new meeting.
-    function reset() {
-        forgetMissingSound()
-        passingNotice.text = ""
-        note.clear()
-        noteButton.checked = false
     }
 
     function forgetMissingSound() {
