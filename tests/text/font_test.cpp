@@ -32,7 +32,7 @@ protected:
     FontCache cache;
 };
 
-TEST_F(TextEngine, EveryFontDrawsLatinAndChineseAtTheMeasuredSize) {
+TEST_F(TextEngine, EveryFontDrawsAllScriptsAtTheMeasuredSize) {
     int count = 0;
     for (const auto& file : fs::directory_iterator(kFonts)) {
         SCOPED_TRACE(file.path());
@@ -41,8 +41,10 @@ TEST_F(TextEngine, EveryFontDrawsLatinAndChineseAtTheMeasuredSize) {
         const cv::Mat picture = ink(one, "jiffy 世界\nÅ", style);
         EXPECT_EQ(picture.size(), one.measure("jiffy 世界\nÅ", style));
         EXPECT_GT(cv::countNonZero(picture), 500);
-        // Two characters that it lacked would be the same box.
-        EXPECT_FALSE(same(ink(one, "喆"), ink(one, "镕")));
+        // Two characters that it lacked would be the same box, or nothing.
+        for (const auto& [character, other] :
+             {std::pair{"喆", "镕"}, {"س", "م"}, {"क", "ह"}, {"ก", "ม"}, {"한", "글"}, {"ệ", "ữ"}})
+            EXPECT_FALSE(same(ink(one, character), ink(one, other))) << character;
     }
     EXPECT_EQ(count, 67);
 }

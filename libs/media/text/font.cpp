@@ -84,13 +84,15 @@ bool Font::open(const std::string& path) {
 
 bool Font::openFallback(const std::string& path) {
     size_ = 0;
-    fallback_ = FontFace::open(path, lastError_);
-    return fallback_ != nullptr;
+    auto fallback = FontFace::open(path, lastError_);
+    if (!fallback) return false;
+    fallbacks_.push_back(std::move(fallback));
+    return true;
 }
 
 bool Font::setSize(int points) {
     const bool set = face_ && points > 0 && points <= kLargestSize && face_->setSize(points) &&
-                     (!fallback_ || fallback_->setSize(points));
+                     std::ranges::all_of(fallbacks_, [points](auto& face) { return face->setSize(points); });
     size_ = set ? points : 0;
     if (!set) lastError_ = "the font can't take this size";
     return set;
@@ -98,12 +100,12 @@ bool Font::setSize(int points) {
 
 std::optional<cv::Size> Font::measure(std::string_view text, TextStyle style) {
     if (!canLayOut(text)) return std::nullopt;
-    return layOutText(text, style, *face_, fallback_.get()).bounds.size();
+    return layOutText(text, style, *face_, fallbacks_).bounds.size();
 }
 
 cv::Mat Font::draw(std::string_view text, TextStyle style, TextColor color) {
     if (!canLayOut(text)) return {};
-    const TextLayout layout = layOutText(text, style, *face_, fallback_.get());
+    const TextLayout layout = layOutText(text, style, *face_, fallbacks_);
     const cv::Rect bounds = layout.bounds;
     if (bounds.empty() || std::int64_t{bounds.width} * bounds.height > kMostPixels) {
         lastError_ = bounds.empty() ? "the text has no width" : "the text is too large";

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include <opencv2/core/mat.hpp>
 
@@ -33,7 +34,7 @@ struct TextColor {
     std::uint8_t alpha = 255;
 };
 
-/// A font file at one size, and a second one for the characters that it lacks. Texts and paths are UTF-8.
+/// A font file at one size, and others for the characters that it lacks. Texts and paths are UTF-8.
 /// Lines break at line feeds only and begin at the left. One thread at a time.
 class Font {
 public:
@@ -41,6 +42,7 @@ public:
     ~Font();
 
     [[nodiscard]] bool open(const std::string& path);
+    /// For characters that the files before it lack.
     [[nodiscard]] bool openFallback(const std::string& path);
     /// One point is one pixel.
     [[nodiscard]] bool setSize(int points);
@@ -58,7 +60,7 @@ private:
     bool canLayOut(std::string_view text);
 
     std::unique_ptr<FontFace> face_;
-    std::unique_ptr<FontFace> fallback_;
+    std::vector<std::unique_ptr<FontFace>> fallbacks_;
     int size_ = 0;
     std::string lastError_;
 };

@@ -1,6 +1,7 @@
 #include "media/text/font_cache.h"
 
 #include <algorithm>
+#include <array>
 
 #include "foundation/log.h"
 #include "foundation/text.h"
@@ -9,19 +10,24 @@ namespace media {
 namespace {
 
 constexpr std::size_t kMostFonts = 3;
-constexpr const char* kFallbackFont = "AlibabaPuHuiTi-3-55-Regular.ttf";
+/// Together they have the letters of every language that the program speaks.
+constexpr std::array kFallbackFonts{"AlibabaPuHuiTi-3-55-Regular.ttf", "NotoNaskhArabic-Regular.ttf",
+                                    "NotoSansDevanagari-Regular.ttf", "NotoSansThai-Regular.ttf"};
 
-std::unique_ptr<Font> openWithFallback(const std::string& path, int size) {
+std::unique_ptr<Font> openWithFallbacks(const std::string& path, int size) {
     auto font = std::make_unique<Font>();
     if (!font->open(path)) {
         LOG_E() << "FontCache: TTF_OpenFont failed: " << text::oneLine(path) << ", size=" << size
                 << ", err=" << font->lastError();
         return nullptr;
     }
-    const std::string fallback = path.substr(0, path.find_last_of("/\\") + 1) + kFallbackFont;
-    if (fallback != path && !font->openFallback(fallback))
-        LOG_E() << "FontCache: open fallback failed: " << text::oneLine(fallback)
-                << ", err=" << font->lastError();
+    const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
+    for (const char* name : kFallbackFonts) {
+        const std::string fallback = folder + name;
+        if (fallback != path && !font->openFallback(fallback))
+            LOG_E() << "FontCache: open fallback failed: " << text::oneLine(fallback)
+                    << ", err=" << font->lastError();
+    }
     return font;
 }
 
@@ -32,7 +38,7 @@ Font* FontCache::Get(const std::string& path, int size) {
     if (const auto known = std::ranges::find(entries_, path, &Entry::path); known != entries_.end()) {
         entries_.splice(entries_.begin(), entries_, known);
     } else {
-        entries_.push_front({path, openWithFallback(path, size)});
+        entries_.push_front({path, openWithFallbacks(path, size)});
         if (entries_.size() > kMostFonts) entries_.pop_back();
     }
     Font* const font = entries_.front().font.get();

@@ -8,7 +8,7 @@
 
 namespace media {
 
-/// Keeps the three font files that were used last open, each with the fallback font of its folder. One
+/// Keeps the three font files that were used last open, each with the fallback fonts of its folder. One
 /// thread at a time.
 class FontCache {
 public:

@@ -65,7 +65,7 @@ private:
     FT_Pos addedWeight(TextStyle style) const;
 
     /// FreeType reads from here: it can't open a path in UTF-8 on every system. The file is mapped, since
-    /// every font comes with the fallback font of 16 MB.
+    /// every font comes with a fallback font of 16 MB.
     platform::MappedFile file_;
     FT_Library library_ = nullptr;  ///< One for each face, so that faces on different threads share nothing.
     FT_Face face_ = nullptr;

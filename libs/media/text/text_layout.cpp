@@ -45,15 +45,22 @@ std::vector<FriBidiLevel> directionLevels(const std::u32string& line) {
     return levels;
 }
 
+FontFace& faceFor(char32_t character, FontFace& main, std::span<const std::unique_ptr<FontFace>> fallbacks) {
+    if (main.has(character)) return main;
+    const auto found = std::ranges::find_if(fallbacks, [=](auto& face) { return face->has(character); });
+    return found == fallbacks.end() ? main : **found;
+}
+
 /// Cuts a line where its direction, script or font changes. Digits, spaces and signs join any script.
-std::vector<LineRun> splitIntoRuns(const std::u32string& line, FontFace& main, FontFace* fallback) {
+std::vector<LineRun> splitIntoRuns(const std::u32string& line, FontFace& main,
+                                   std::span<const std::unique_ptr<FontFace>> fallbacks) {
     const std::vector<FriBidiLevel> levels = directionLevels(line);
     const auto joinsAny = [](hb_script_t script) {
         return script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED;
     };
     std::vector<LineRun> runs;
     for (std::size_t i = 0; i < line.size(); ++i) {
-        FontFace* const face = !main.has(line[i]) && fallback && fallback->has(line[i]) ? fallback : &main;
+        FontFace* const face = &faceFor(line[i], main, fallbacks);
         const hb_script_t script = hb_unicode_script(hb_unicode_funcs_get_default(), line[i]);
         const bool continues =
             !runs.empty() && runs.back().face == face && runs.back().level == levels[i] &&
@@ -119,12 +126,13 @@ cv::Rect inkOf(const PlacedGlyph& glyph, TextStyle style) {
 
 }  // namespace
 
-TextLayout layOutText(std::string_view text, TextStyle style, FontFace& face, FontFace* fallback) {
+TextLayout layOutText(std::string_view text, TextStyle style, FontFace& face,
+                      std::span<const std::unique_ptr<FontFace>> fallbacks) {
     const FontFace::LineMetrics metrics = face.lineMetrics();
     TextLayout layout;
     int baseline = metrics.ascent;
     for (const std::u32string& line : splitIntoLines(text)) {
-        std::vector<LineRun> runs = splitIntoRuns(line, face, fallback);
+        std::vector<LineRun> runs = splitIntoRuns(line, face, fallbacks);
         orderFromLeftToRight(runs);
         const int width = placeLine(line, runs, style, baseline, layout.glyphs);
         if (style.underline && width > 0)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -22,8 +24,9 @@ struct TextLayout {
     cv::Rect bounds;  ///< Around the lines' boxes and all ink.
 };
 
-/// `fallback` may be null. Bytes that aren't UTF-8 show as the replacement character.
+/// A character comes from the first face that has it. Bytes that aren't UTF-8 show as the replacement
+/// character.
 [[nodiscard]] TextLayout layOutText(std::string_view text, TextStyle style, FontFace& face,
-                                    FontFace* fallback);
+                                    std::span<const std::unique_ptr<FontFace>> fallbacks);
 
 }  // namespace media
