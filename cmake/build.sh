@@ -1,9 +1,16 @@
-# What run, test, check and bench share. PRESET=asan or PRESET=tsan builds with a sanitizer, in a folder of its own.
+# What run, test, check, bench and setup share. PRESET=asan or PRESET=tsan builds with a sanitizer, in a folder of its own.
 preset=${PRESET:-default}
 build=build
 [ "$preset" = default ] || build=build-$preset
 
 fail() { echo "$(basename "$0"): $*" >&2; exit 1; }
+
+# A command's help is the comment at its head, and an option that isn't told of there is refused.
+explain() { sed -nE '2,/^[^#]/s/^# ?//p' "$(basename "$0")"; }
+case ${1:-} in
+-h | --help) explain; exit ;;
+-*) explain | grep -qwFe "$1" || fail "there is no option $1; see ./$(basename "$0") --help" ;;
+esac
 
 configure() {
     local output
@@ -22,7 +29,9 @@ prepare_developing() {
         configure -DDEVELOPING=ON
 }
 
-# Builds these targets, or all.
+# Builds these targets, or all. A terminal shows how far it is.
 make_targets() {
-    cmake --build --preset "$preset" --target "${@:-all}" -- --quiet || fail "the build failed; see the first error above"
+    local quiet=(-- --quiet)
+    [ ! -t 1 ] || quiet=()
+    cmake --build --preset "$preset" --target "${@:-all}" "${quiet[@]}" || fail "the build failed; see the first error above"
 }
