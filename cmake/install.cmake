@@ -7,8 +7,9 @@ set(product lib/OstrelZeruzezera)
 # Stripped, they are a third as large and name no folder of the machine that built them. Crash dumps are read with the
 # programs of the build.
 install(CODE "set(CMAKE_INSTALL_DO_STRIP ON)")
-foreach(program OstrelZeruzezera VcamService VcamFeeder VcamClient InstallVcam regsvr32 crashpad_handler UsbDriverSetup
-                UsbDriverCli)
+set(product_programs OstrelZeruzezera VcamService VcamFeeder VcamClient InstallVcam regsvr32 crashpad_handler
+                     UsbDriverSetup UsbDriverCli)
+foreach(program IN LISTS product_programs)
     install(TARGETS ${program} DESTINATION ${product}/$<PATH:RELATIVE_PATH,$<TARGET_FILE_DIR:${program}>,${built}>)
 endforeach()
 install(DIRECTORY ${built}/Resources ${built}/models ${built}/translations ${built}/license DESTINATION ${product})
