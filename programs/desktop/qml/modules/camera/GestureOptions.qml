@@ -5,6 +5,7 @@ import KorIcon 1.0
 import KorTS 1.0
 import Webcam 1.0
 import "../../custom"
+import "../../def"
 
 /// The three gestures of the active camera, each with its check box.
 Grid {

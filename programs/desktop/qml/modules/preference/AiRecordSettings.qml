@@ -4,7 +4,6 @@ import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0
 import "../../def"
-import "../camera"
 import "../others"
 
 /// The preferences' page for the recording of meetings.

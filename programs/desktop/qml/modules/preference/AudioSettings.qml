@@ -4,6 +4,7 @@ import QtQuick
 import KorIcon 1.0
 import KorTS 1.0
 import Webcam 1.0
+import "../../def"
 import "../camera"
 
 /// The audio page of the preferences: how the camera's microphone listens.

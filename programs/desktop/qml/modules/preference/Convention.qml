@@ -25,21 +25,6 @@ PreferencePage {
         QmlHelper.languageChangedApp()
     }
 
-    /// A setting's name, with its control below.
-    component Group: Column {
-        property alias title: label.text
-
-        width: parent.width
-        spacing: 8
-
-        Text {
-            id: label
-            width: parent.width
-            wrapMode: Text.Wrap
-            color: KorUI.text01
-            font { family: KorUI.fontFamily; pixelSize: 14; weight: Font.Medium }
-        }
-    }
     component Outline: Rectangle {
         anchors.fill: parent
         radius: KorUI.radiusStandard
@@ -59,7 +44,7 @@ PreferencePage {
         Outline {}
     }
 
-    Group {
+    PageSection {
         title: TS.korTr("set_language")
 
         Choice {
@@ -70,7 +55,7 @@ PreferencePage {
             onSelectIndex: index => page.chooseLanguage(page.languages[index][1])
         }
     }
-    Group {
+    PageSection {
         title: TS.korTr("set_screenshot_save_location")
 
         Folder {
@@ -80,7 +65,7 @@ PreferencePage {
             onSelectFodderStr: folder => Settings.capturePath = folder
         }
     }
-    Group {
+    PageSection {
         title: TS.korTr("set_recording_save_location")
 
         Folder {
@@ -90,7 +75,7 @@ PreferencePage {
             onSelectFodderStr: folder => Settings.recordingPath = folder
         }
     }
-    Group {
+    PageSection {
         title: TS.korTr("record_format")
 
         Choice {
@@ -101,7 +86,7 @@ PreferencePage {
             onSelectIndex: index => Previewer.recordFormatIndex = index
         }
     }
-    Group {
+    PageSection {
         title: TS.korTr("close_window_type")
 
         Row {
@@ -120,7 +105,7 @@ PreferencePage {
             }
         }
     }
-    Group {
+    PageSection {
         title: TS.korTr("set_interface_theme")
 
         Row {

@@ -5,6 +5,7 @@ import KorTS 1.0
 import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
+import "../../def"
 import "../camera"
 import "../popup"
 

@@ -1,6 +1,5 @@
 import QtQuick
 import KorUI 1.0
-import "../../def"
 
 /// A check box with its text, and a line that explains it. It shows `checked` and only asks for a change.
 Column {
