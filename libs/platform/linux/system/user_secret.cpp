@@ -10,6 +10,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "platform/linux/system/descriptor.h"
 #include "platform/system/folders.h"
 
 // AES-256-GCM with a key that lies in a file of the user's own. The text is the prefix, then nonce, tag and
@@ -24,37 +25,36 @@ using Key = std::array<unsigned char, 32>;
 using Bytes = std::vector<unsigned char>;
 using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
 
-std::optional<Key> readKey(const std::filesystem::path& file) {
-    const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) return std::nullopt;
+std::filesystem::path keyFile() {
+    return folders::localAppData() / "Korvel/user_secret.key";
+}
+
+std::optional<Key> readKey() {
+    const Descriptor file(open(keyFile().c_str(), O_RDONLY | O_CLOEXEC));
     Key key;
-    const bool whole = read(descriptor, key.data(), key.size()) == ssize_t(key.size());
-    close(descriptor);
+    const bool whole = file && read(file.get(), key.data(), key.size()) == ssize_t(key.size());
     return whole ? std::optional(key) : std::nullopt;
 }
 
 /// Two processes may make the key at once: the file that gets its name first holds.
-void makeKey(const std::filesystem::path& file) {
+void makeKey() {
     Key key;
     if (RAND_bytes(key.data(), key.size()) != 1) return;
-    std::string own = file.string() + ".XXXXXX";
-    const int descriptor = mkstemp(own.data());  // Mode 0600.
-    if (descriptor < 0) return;
+    std::error_code ignored;
+    std::filesystem::create_directories(keyFile().parent_path(), ignored);
+    std::string own = keyFile().string() + ".XXXXXX";
+    const Descriptor file(mkstemp(own.data()));  // Mode 0600.
+    if (!file) return;
     const bool whole =
-        write(descriptor, key.data(), key.size()) == ssize_t(key.size()) && fsync(descriptor) == 0;
-    close(descriptor);
-    if (whole) (void)!link(own.c_str(), file.c_str());
+        write(file.get(), key.data(), key.size()) == ssize_t(key.size()) && fsync(file.get()) == 0;
+    if (whole) (void)!link(own.c_str(), keyFile().c_str());
     unlink(own.c_str());
 }
 
-std::optional<Key> userKey(bool make) {
-    const std::filesystem::path file = folders::localAppData() / "Korvel/user_secret.key";
-    std::optional<Key> key = readKey(file);
-    if (key || !make) return key;
-    std::error_code ignored;
-    std::filesystem::create_directories(file.parent_path(), ignored);
-    makeKey(file);
-    return readKey(file);
+std::optional<Key> readOrMakeKey() {
+    if (const std::optional<Key> key = readKey()) return key;
+    makeKey();
+    return readKey();
 }
 
 std::string toHex(const Bytes& bytes) {
@@ -83,7 +83,7 @@ bool isProtectedSecret(const std::string& text) {
 }
 
 std::optional<std::string> protectSecret(const std::string& secret) {
-    const std::optional<Key> key = userKey(true);
+    const std::optional<Key> key = readOrMakeKey();
     const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
     Bytes sealed(kNonceBytes + kTagBytes + secret.size());
     unsigned char* const nonce = sealed.data();
@@ -102,7 +102,7 @@ std::optional<std::string> protectSecret(const std::string& secret) {
 std::optional<std::string> unprotectSecret(const std::string& text) {
     if (!isProtectedSecret(text)) return std::nullopt;
     std::optional<Bytes> sealed = fromHex(text.substr(sizeof(kPrefix) - 1));
-    const std::optional<Key> key = userKey(false);
+    const std::optional<Key> key = readKey();
     const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
     if (!sealed || sealed->size() < kNonceBytes + kTagBytes || !key || !cipher) return std::nullopt;
 

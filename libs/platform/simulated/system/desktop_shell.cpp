@@ -1,6 +1,5 @@
 #include "platform/system/desktop_shell.h"
 
-#include <cstdlib>
 #include <fstream>
 #include <map>
 #include <mutex>
@@ -25,8 +24,7 @@ bool writeDown(const std::string& request) {
 
 /// On the user's own PC things really open; one that SIMULATED_PC names has no desktop.
 bool openOnRealDesktop(const std::string& addressOrFile) {
-    const char* const named = std::getenv("SIMULATED_PC");
-    return (named && *named) || startDetached({"/usr/bin/xdg-open", {addressOrFile}});
+    return simulatedPcIsNamed() || startDetached({"/usr/bin/xdg-open", {addressOrFile}});
 }
 
 }  // namespace

@@ -1,16 +1,11 @@
 #include "platform/system/power_events.h"
 
-#include <array>
-#include <cstring>
+#include <algorithm>
 #include <fstream>
 #include <thread>
 
-#include <poll.h>
-#include <sys/eventfd.h>
-#include <sys/inotify.h>
-#include <unistd.h>
-
-#include "platform/linux/system/descriptor.h"
+#include "platform/linux/system/file_events.h"
+#include "platform/linux/system/stoppable_wait.h"
 #include "platform/system/simulated_pc.h"
 #include "platform/system/thread_name.h"
 
@@ -34,41 +29,23 @@ PowerEvent eventOf(int kind) {
     }
 }
 
-class SimulatedPowerWatch : public PowerWatch {
+class SimulatedPowerWatch final : public PowerWatch {
 public:
     explicit SimulatedPowerWatch(std::function<void(PowerEvent, int)> onEvent)
         : onEvent_(std::move(onEvent)) {
         std::error_code ignored;
         std::filesystem::create_directories(simulatedPc(), ignored);
-        if (inotify_add_watch(folder_.get(), simulatedPc().c_str(), IN_CLOSE_WRITE) >= 0)
-            thread_ = std::thread([this] { watch(); });
-    }
-    ~SimulatedPowerWatch() override {
-        if (!thread_.joinable()) return;
-        eventfd_write(stop_.get(), 1);
-        thread_.join();
+        folder_.watch(simulatedPc(), IN_CLOSE_WRITE);
+        thread_ = std::jthread([this](const std::stop_token& stop) { run(stop); });
     }
 
 private:
-    void watch() {
+    void run(const std::stop_token& stop) {
         nameThisThread("power events");
-        std::array<pollfd, 2> both{{{stop_.get(), POLLIN, 0}, {folder_.get(), POLLIN, 0}}};
-        while (poll(both.data(), both.size(), -1) >= 0 || errno == EINTR) {
-            if (both[0].revents) return;
-            if (powerWasWritten()) tell();
+        const StoppableWait wait(stop);
+        while (wait.untilReadable(folder_.descriptor())) {
+            if (std::ranges::count(folder_.take(), kFile, &FileEvents::Event::name) > 0) tell();
         }
-    }
-
-    bool powerWasWritten() const {
-        alignas(inotify_event) std::array<char, 4096> buffer;
-        const ssize_t size = read(folder_.get(), buffer.data(), buffer.size());
-        bool written = false;
-        for (ssize_t at = 0; at < size;) {
-            const auto* const change = reinterpret_cast<const inotify_event*>(buffer.data() + at);
-            written |= change->len > 0 && std::strcmp(change->name, kFile) == 0;
-            at += ssize_t(sizeof(inotify_event) + change->len);
-        }
-        return written;
     }
 
     void tell() const {
@@ -76,10 +53,9 @@ private:
         if (int kind = 0; file >> kind) onEvent_(eventOf(kind), kind);
     }
 
-    std::function<void(PowerEvent, int)> onEvent_;
-    Descriptor folder_{inotify_init1(IN_CLOEXEC | IN_NONBLOCK)};
-    Descriptor stop_{eventfd(0, EFD_CLOEXEC)};
-    std::thread thread_;
+    const std::function<void(PowerEvent, int)> onEvent_;
+    FileEvents folder_;
+    std::jthread thread_;
 };
 
 }  // namespace
