@@ -20,7 +20,7 @@ void FillBlackYuy2(std::span<std::byte> buffer) {
 std::optional<FrameBlockReader> FrameBlockReader::open(int* mutexError) {
     auto memory = platform::SharedMemory::open(frame_block::kName, frame_block::kSize);
     if (!memory) return std::nullopt;
-    auto mutex = platform::NamedMutex::create(frame_block::kMutex, false, {.everyLocalUser = true});
+    auto mutex = platform::NamedMutex::create(frame_block::kMutex, {.everyLocalUser = true});
     if (!mutex && mutexError) *mutexError = errno;
     if (!mutex) return std::nullopt;
     return FrameBlockReader(std::move(*memory), std::move(*mutex));

@@ -12,7 +12,7 @@ namespace korva::vcam {
 inline constexpr const char* kControlPipe = "\\\\.\\pipe\\korva_virtual_cam_named_pipe";
 inline constexpr const char* kStatusPipe = "\\\\.\\pipe\\camerastatuspipe";  ///< Answers QUERY_CAMERA only.
 
-struct ExchangeResult {
+struct [[nodiscard]] ExchangeResult {
     enum class End {
         Answered,
         NoService,  ///< There is no such pipe.

@@ -14,7 +14,7 @@ int main(int count, char** arguments) {
     using namespace korva::vcam;
     platform::useOneHeap();  // Otherwise each thread keeps the memory of the largest pictures it has had.
     platform::guardShaderCache();
-    const auto guard = platform::NamedMutex::create(kServiceMutex, true, {.everyLocalUser = true});
+    const auto guard = platform::NamedMutex::createLocked(kServiceMutex, {.everyLocalUser = true});
     if (guard && guard->existedAlready()) return 0;
     platform::writeDumpOnCrash(PrepareCrashFolder(), "service");
     qelog::OpenLogFile(text::toUtf8(PrepareLogFile()), true);

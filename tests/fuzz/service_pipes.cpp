@@ -28,7 +28,7 @@ struct Service {
 void ask(const char* pipe, std::string_view message) {
     auto client = platform::PipeClient::open(pipe).client;
     if (!client) return;  // All ends are busy.
-    client->write(std::as_bytes(std::span(message)));
+    std::ignore = client->write(std::as_bytes(std::span(message)));
     std::array<std::byte, platform::kPipeMessageLimit> buffer;
     const auto answer = client->read(buffer, std::chrono::seconds(20));
     CameraMessageResponse reply;

@@ -83,7 +83,7 @@ TEST_F(MessagePipeTest, FlushWaitsForTheReader) {
     const std::jthread reader([&] {
         std::this_thread::sleep_for(20ms);
         read = true;
-        client->read(buffer_);
+        EXPECT_TRUE(client->read(buffer_));
     });
     server->flush();
     EXPECT_TRUE(read);

@@ -24,7 +24,7 @@ protected:
 TEST_F(NamedObjectsTest, NextOwnerGetsTheMutexOfAKilledProcess) {
     std::optional<NamedMutex> held;
     OtherProcess owner([&] {
-        held = NamedMutex::create(name_, true);
+        held = NamedMutex::createLocked(name_);
         return held && !held->existedAlready();
     });
     ASSERT_TRUE(owner.succeeded());
@@ -39,11 +39,11 @@ TEST_F(NamedObjectsTest, NextOwnerGetsTheMutexOfAKilledProcess) {
         EXPECT_EQ(mutex->lock(0ms), MutexLock::Failed) << "locked twice";
     }
     EXPECT_FALSE(NamedMutex::open(name_)) << "nobody holds it any more";
-    EXPECT_FALSE(NamedMutex::create(name_, false)->existedAlready());
+    EXPECT_FALSE(NamedMutex::create(name_)->existedAlready());
 }
 
 TEST_F(NamedObjectsTest, MutexKeepsThreadsApart) {
-    auto mutex = NamedMutex::create(name_, false);
+    auto mutex = NamedMutex::create(name_);
     ASSERT_TRUE(mutex);
     int sum = 0;
     const auto add = [&] {

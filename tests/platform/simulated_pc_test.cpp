@@ -123,11 +123,11 @@ TEST_F(SimulatedPcTest, AdministratorReplacesTheFirewallRule) {
 TEST_F(SimulatedPcTest, UserDecidesWhatRunsAsAdministrator) {
     const ProgramStart start{"/bin/sh", {"-c", "exit ${SIMULATED_ELEVATED:-7}"}};
     int code = -1;
-    EXPECT_EQ(runElevated(start, true, true, &code), ElevatedRun::Ended);
+    EXPECT_EQ(runElevated(start, {.wait = true}, &code), ElevatedRun::Ended);
     EXPECT_EQ(code, 1);
-    EXPECT_EQ(runElevated({"/missing"}, true, true, &code), ElevatedRun::Refused);
+    EXPECT_EQ(runElevated({"/missing"}, {.wait = true}, &code), ElevatedRun::Refused);
     pc_.write("pc/facts.json", R"({"refusesElevation": true})");
-    EXPECT_EQ(runElevated(start, true, true, &code), ElevatedRun::Refused);
+    EXPECT_EQ(runElevated(start, {.wait = true}, &code), ElevatedRun::Refused);
 }
 
 TEST_F(SimulatedPcTest, FoldersAreTheUsers) {

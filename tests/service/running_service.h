@@ -57,7 +57,7 @@ public:
 
     static CameraStatus status() {
         CameraMessageResponse reply;
-        korva::vcam::Exchange(korva::vcam::kStatusPipe, request(QUERY_CAMERA), reply);
+        std::ignore = korva::vcam::Exchange(korva::vcam::kStatusPipe, request(QUERY_CAMERA), reply);
         return reply.status();
     }
 

@@ -391,19 +391,19 @@ TEST(Service, BearsBadClients) {
     ASSERT_TRUE(
         eventually([&] { return (deaf = platform::PipeClient::open(kControlPipe)).client != nullptr; }));
     const std::string query = RunningService::request(QUERY_CAMERA).SerializeAsString();
-    deaf.client->write(std::as_bytes(std::span(query)));
+    ASSERT_TRUE(deaf.client->write(std::as_bytes(std::span(query))));
 
     std::mt19937 random(7);
     std::size_t early = 0;
     for (int i = 0; i < 1000; ++i) {
         for (const char* pipe : {kControlPipe, kStatusPipe}) {
-            platform::PipeClient::waitFree(pipe, 5s);
+            ASSERT_EQ(platform::PipeClient::waitFree(pipe, 5s), platform::PipeStatus::Ok);
             const auto opened = platform::PipeClient::open(pipe);
             if (!opened.client) continue;
             const std::string message = noise(random);
-            opened.client->write(std::as_bytes(std::span(message)));
+            std::ignore = opened.client->write(std::as_bytes(std::span(message)));
             std::array<std::byte, platform::kPipeMessageLimit> reply;
-            if (i % 3) opened.client->read(reply, 100ms);
+            if (i % 3) std::ignore = opened.client->read(reply, 100ms);
         }
         if (i == 100) early = residentPages(service.processId());
     }

@@ -28,7 +28,9 @@ std::jthread answerOnce(std::optional<std::string> answer, std::string* received
         ASSERT_TRUE(end->accept());
         const auto read = end->read(buffer);
         if (received) received->assign(reinterpret_cast<const char*>(buffer.data()), read.size);
-        if (answer) end->write(std::as_bytes(std::span(*answer)));
+        if (answer) {
+            EXPECT_TRUE(end->write(std::as_bytes(std::span(*answer))));
+        }
         end->flush();
     });
 }

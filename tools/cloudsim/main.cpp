@@ -84,7 +84,7 @@ Certificate certificateNamed(const std::string& name) {
 }
 
 int run() {
-    const auto onlyOne = platform::NamedMutex::create("cloudsim", false);
+    const auto onlyOne = platform::NamedMutex::create("cloudsim");
     if (!onlyOne) return fail(std::string("can't write into the simulated PC: ") + std::strerror(errno));
     if (onlyOne->existedAlready()) return fail("it runs already on this simulated PC");
     std::promise<void> ended;

@@ -28,7 +28,7 @@ enum class PipeStatus {
     Failed,
 };
 
-struct PipeResult {
+struct [[nodiscard]] PipeResult {
     PipeStatus status = PipeStatus::Failed;
     std::size_t size = 0;  ///< Bytes read.
     int error = 0;         ///< The system's error number, for the log.
@@ -44,7 +44,8 @@ inline constexpr std::chrono::milliseconds kPipeSilence{2000};
 /// of ends of one name may serve at once.
 class PipeServerEnd {
 public:
-    static std::unique_ptr<PipeServerEnd> create(const std::string& name, const AccessRule& access = {});
+    [[nodiscard]] static std::unique_ptr<PipeServerEnd> create(const std::string& name,
+                                                               const AccessRule& access = {});
     virtual ~PipeServerEnd() = default;
 
     /// Waits for a client; one that is there already counts.
@@ -69,8 +70,8 @@ public:
     /// Gives the answer to a message.
     using Answer = std::function<std::vector<std::byte>(std::span<const std::byte> message)>;
 
-    static std::unique_ptr<PipeAnswerer> create(const std::string& name, int ends,
-                                                const AccessRule& access = {});
+    [[nodiscard]] static std::unique_ptr<PipeAnswerer> create(const std::string& name, int ends,
+                                                              const AccessRule& access = {});
     virtual ~PipeAnswerer() = default;
 
     /// Serves until stop() is called from any thread, which may also happen before.
@@ -86,9 +87,9 @@ public:
         std::unique_ptr<PipeClient> client;  ///< Set with Ok only.
         int error = 0;
     };
-    static Opened open(const std::string& name);
+    [[nodiscard]] static Opened open(const std::string& name);
     /// Waits until an end of the pipe is free: Ok, TimedOut or NotFound.
-    static PipeStatus waitFree(const std::string& name, std::chrono::milliseconds time);
+    [[nodiscard]] static PipeStatus waitFree(const std::string& name, std::chrono::milliseconds time);
 
     virtual ~PipeClient() = default;
 

@@ -17,19 +17,22 @@ enum class MutexLock { Acquired, AcquiredAbandoned, TimedOut, Failed };
 class NamedMutex {
 public:
     /// Creates the mutex, or opens the one that exists.
-    static std::optional<NamedMutex> create(const std::string& name, bool ownedAtStart,
-                                            const AccessRule& access = {});
+    [[nodiscard]] static std::optional<NamedMutex> create(const std::string& name,
+                                                          const AccessRule& access = {});
+    /// The same, and the calling thread has locked it from the start, unless it existed already.
+    [[nodiscard]] static std::optional<NamedMutex> createLocked(const std::string& name,
+                                                                const AccessRule& access = {});
     /// Nothing when nobody holds one of this name.
-    static std::optional<NamedMutex> open(const std::string& name);
+    [[nodiscard]] static std::optional<NamedMutex> open(const std::string& name);
 
     NamedMutex(NamedMutex&&) noexcept;
     NamedMutex& operator=(NamedMutex&&) noexcept;
     ~NamedMutex();
 
-    /// Whether somebody had created it before. `ownedAtStart` has then not locked it.
+    /// Whether somebody had created it before.
     bool existedAlready() const;
     /// Waits for ever with a negative time. "Abandoned" tells that the last owner died with the mutex locked.
-    MutexLock lock(std::chrono::milliseconds time = std::chrono::milliseconds(-1));
+    [[nodiscard]] MutexLock lock(std::chrono::milliseconds time = std::chrono::milliseconds(-1));
     void unlock();
 
 private:

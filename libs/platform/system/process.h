@@ -26,7 +26,7 @@ enum class ProcessWait { Exited = 0, TimedOut = 1, Failed = 3 };
 /// A program that was started and can be waited for. Destroying the object neither waits nor kills.
 class ChildProcess {
 public:
-    static std::optional<ChildProcess> start(const ProgramStart& start);
+    [[nodiscard]] static std::optional<ChildProcess> start(const ProgramStart& start);
 
     ChildProcess(ChildProcess&&) noexcept;
     ChildProcess& operator=(ChildProcess&&) noexcept;
@@ -46,7 +46,7 @@ private:
 
 /// Starts a program that goes on when this one ends, and that nobody has to wait for. When it fails, errno
 /// tells why.
-bool startDetached(const ProgramStart& start);
+[[nodiscard]] bool startDetached(const ProgramStart& start);
 
 std::filesystem::path ownProgramFile();
 std::uint32_t ownProcessId();
@@ -60,9 +60,13 @@ void lowerOwnPriority();
 
 /// Whether this process runs with the rights of an administrator.
 bool isElevated();
+struct ElevatedOptions {
+    bool hidden = false;  ///< The program shows no window.
+    bool wait = false;    ///< Until it ends, without limit.
+};
 enum class ElevatedRun { Refused, Started, Ended };
-/// Runs a program as administrator, after the user was asked. `wait` waits for its end, without limit, and
-/// then gives its exit code.
-ElevatedRun runElevated(const ProgramStart& start, bool hidden, bool wait, int* exitCode = nullptr);
+/// Runs a program as administrator, after the user was asked. `exitCode` is set when it was waited for.
+ElevatedRun runElevated(const ProgramStart& start, const ElevatedOptions& options = {},
+                        int* exitCode = nullptr);
 
 }  // namespace platform

@@ -15,10 +15,10 @@ namespace platform {
 class SharedMemory {
 public:
     /// New memory is all zeros, existing memory keeps its content and must be as large as asked for.
-    static std::optional<SharedMemory> createOrOpen(const std::string& name, std::size_t size,
-                                                    const AccessRule& access = {});
+    [[nodiscard]] static std::optional<SharedMemory> createOrOpen(const std::string& name, std::size_t size,
+                                                                  const AccessRule& access = {});
     /// Nothing when nobody has created it.
-    static std::optional<SharedMemory> open(const std::string& name, std::size_t size);
+    [[nodiscard]] static std::optional<SharedMemory> open(const std::string& name, std::size_t size);
 
     SharedMemory(SharedMemory&&) noexcept;
     SharedMemory& operator=(SharedMemory&&) noexcept;

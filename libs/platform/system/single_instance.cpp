@@ -27,7 +27,7 @@ void receiveMessages(PipeServerEnd& pipe, const std::function<void(std::string)>
 }  // namespace
 
 SingleInstance::SingleInstance(const std::string& name)
-    : name_(name), place_(NamedMutex::create(name + ".primary", false)) {
+    : name_(name), place_(NamedMutex::create(name + ".primary")) {
     if (!place_) failure_ = {errno != 0 ? errno : EIO, std::generic_category()};
     takeOver(std::chrono::milliseconds(0));
 }

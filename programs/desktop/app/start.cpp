@@ -105,7 +105,7 @@ bool restartsElevated() {
     if (!wanted || elevated) return false;
     settings.setRestartWithAdmin(false);
     LOG_I() << "restart as admin";
-    platform::runElevated({platform::ownProgramFile(), {kRestart}}, false, false);
+    platform::runElevated({platform::ownProgramFile(), {kRestart}});
     return true;
 }
 
@@ -153,7 +153,7 @@ int runDesktopProgram(int argc, char* argv[]) {
     LOG_I() << "app version: " << AppSettings::getVersion();
     if (restartsElevated()) return 0;
     openFirewall();
-    const auto running = platform::NamedMutex::create("KorvaOstrelAppMutex", true);
+    const auto running = platform::NamedMutex::createLocked("KorvaOstrelAppMutex");
     LOG_I() << "create app mutex, " << (running ? "held" : "null");
     const dekto::IAppMonitor* const crashMonitor = startCrashMonitor(logFolder);
     timer.log("CreateOrGetAppMonitor");

@@ -86,7 +86,7 @@ private:
 
 bool FrameSink::InitMutex() {
     std::lock_guard guard(guard_);
-    mutex_ = platform::NamedMutex::create(frame_block::kMutex, false, kEveryLocalUser);
+    mutex_ = platform::NamedMutex::create(frame_block::kMutex, kEveryLocalUser);
     if (!mutex_) LOG_E() << "create mutex error: " << errno;
     return mutex_.has_value();
 }

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <optional>
 #include <thread>
+#include <tuple>
 
 #include <fcntl.h>
 #include <linux/sockios.h>
@@ -292,7 +293,8 @@ private:
             if (read.status == PipeStatus::TimedOut) return;
             // The answer stays readable for the client after the connection's end.
             if (read && read.size > 0)
-                connection->write(answer(std::span(message).first(read.size)), stop, kPipeSilence);
+                std::ignore =
+                    connection->write(answer(std::span(message).first(read.size)), stop, kPipeSilence);
             connection.reset();
         }
     };

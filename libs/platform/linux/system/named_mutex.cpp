@@ -51,15 +51,20 @@ struct NamedMutex::State {
     std::atomic<std::uint32_t> owner = 0;  ///< The thread that locked it through this object.
 };
 
-std::optional<NamedMutex> NamedMutex::create(const std::string& name, bool ownedAtStart,
-                                             const AccessRule& /*access*/) {
-    auto file = NamedFile::createOrOpen(name, sizeof(pthread_mutex_t), [&](NamedFile& created) {
+std::optional<NamedMutex> NamedMutex::create(const std::string& name, const AccessRule& /*access*/) {
+    auto file = NamedFile::createOrOpen(name, sizeof(pthread_mutex_t), makeMutex);
+    if (!file) return std::nullopt;
+    return NamedMutex(std::make_unique<State>(std::move(*file)));
+}
+
+std::optional<NamedMutex> NamedMutex::createLocked(const std::string& name, const AccessRule& /*access*/) {
+    auto file = NamedFile::createOrOpen(name, sizeof(pthread_mutex_t), [](NamedFile& created) {
         makeMutex(created);
-        if (ownedAtStart) pthread_mutex_lock(reinterpret_cast<pthread_mutex_t*>(created.bytes().data()));
+        pthread_mutex_lock(reinterpret_cast<pthread_mutex_t*>(created.bytes().data()));
     });
     if (!file) return std::nullopt;
     NamedMutex result(std::make_unique<State>(std::move(*file)));
-    if (ownedAtStart && !result.existedAlready()) result.state_->owner = ownThreadId();
+    if (!result.existedAlready()) result.state_->owner = ownThreadId();
     return result;
 }
 

@@ -16,7 +16,7 @@ bool isElevated() {
     return std::getenv(kElevated) || simulatedFact<bool>("elevated");
 }
 
-ElevatedRun runElevated(const ProgramStart& start, bool /*hidden*/, bool wait, int* exitCode) {
+ElevatedRun runElevated(const ProgramStart& start, const ElevatedOptions& options, int* exitCode) {
     std::error_code missing;
     if (simulatedFact<bool>("refusesElevation") || !std::filesystem::exists(start.program, missing)) {
         return ElevatedRun::Refused;
@@ -24,7 +24,7 @@ ElevatedRun runElevated(const ProgramStart& start, bool /*hidden*/, bool wait, i
     ProgramStart elevated{
         "/usr/bin/env", {std::string(kElevated) + "=1", start.program.string()}, start.workingFolder};
     elevated.arguments.insert(elevated.arguments.end(), start.arguments.begin(), start.arguments.end());
-    if (!wait) return startDetached(elevated) ? ElevatedRun::Started : ElevatedRun::Refused;
+    if (!options.wait) return startDetached(elevated) ? ElevatedRun::Started : ElevatedRun::Refused;
 
     auto process = ChildProcess::start(elevated);
     int code = 0;

@@ -90,7 +90,7 @@ Read<Json> readKey(Hive hive, std::string_view path) {
 
 /// Lets `edit` change the hive of classes, and stores it if that returns true. A damaged file stays as it is.
 bool editClasses(const std::function<bool(Json& hive)>& edit) {
-    auto writers = NamedMutex::create("registry", false);
+    auto writers = NamedMutex::create("registry");
     if (!writers || writers->lock() == MutexLock::Failed) return false;
     const std::string hive = nameOf(Hive::ClassesRoot);
     auto file = readSimulated("registry.json");

@@ -19,7 +19,7 @@ void InstallUsbDriver() {
     const platform::ProgramStart installer{
         .program = folder / platform::programFileName(uvc::usb_driver_setup::kProgram),
         .workingFolder = folder};
-    if (platform::runElevated(installer, /*hidden=*/true, /*wait=*/true) == platform::ElevatedRun::Refused)
+    if (platform::runElevated(installer, {.hidden = true, .wait = true}) == platform::ElevatedRun::Refused)
         LOG_W() << "the installer of the USB driver didn't run";
 }
 

@@ -60,7 +60,7 @@ bool SetupProgram::RunCommandWithAdmin(const char* action) const {
     LOG_I() << "command:" << text::toUtf8(file_);
     LOG_I() << "param:" << action;
     int exitCode = 0;
-    const auto run = platform::runElevated(start, /*hidden=*/true, /*wait=*/true, &exitCode);
+    const auto run = platform::runElevated(start, {.hidden = true, .wait = true}, &exitCode);
     return run == platform::ElevatedRun::Ended && exitCode == kSuccess;
 }
 
