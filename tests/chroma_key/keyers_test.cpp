@@ -48,17 +48,17 @@ TEST(SimpleKeyer, GivesPremultipliedColoursThatFadeToGreyNearTheKey) {
                  {30.8F, 100, 0, {15, 18, 25, 31}},
                  {30.8F, 0, 100, {153, 157, 163, 255}}};
     for (const auto& [similarity, smoothness, spill, skin] : cases) {
-        ASSERT_OK(keyer.ApplyFilter(halves(kSize), similarity, smoothness, spill, 50, keyed));
+        ASSERT_OK(keyer.ApplyFilter(halves(kSize), {similarity, smoothness, spill, 50}, keyed));
         EXPECT_EQ(cv::norm(left(keyed)), 0);
         EXPECT_LE(cv::norm(cv::mean(right(keyed)) - skin, cv::NORM_INF), 1) << cv::mean(right(keyed));
     }
     cv::cvtColor(halves(kSize), bgr, cv::COLOR_BGRA2BGR);
-    ASSERT_OK(keyer.ApplyFilter(bgr, 40, 8, 10, 0, keyed));
+    ASSERT_OK(keyer.ApplyFilter(bgr, {40, 8, 10, 0}, keyed));
     EXPECT_EQ(cv::mean(right(keyed))[3], 255);
-    ASSERT_OK(keyer.ApplyFilter(cv::Mat(kSize, CV_8UC4, {120, 150, 200, 0}), 40, 8, 10, 0, keyed));
+    ASSERT_OK(keyer.ApplyFilter(cv::Mat(kSize, CV_8UC4, {120, 150, 200, 0}), {40, 8, 10, 0}, keyed));
     EXPECT_EQ(cv::norm(keyed), 0) << "what was transparent stays so";
     for (const cv::Mat& unfit : {cv::Mat(), i420Of(halves(kSize)), cv::Mat(kSize, CV_32FC3, 0.0)})
-        EXPECT_EQ(keyer.ApplyFilter(unfit, 40, 8, 10, 0, keyed).code, Status::kInvalidParam);
+        EXPECT_EQ(keyer.ApplyFilter(unfit, {40, 8, 10, 0}, keyed).code, Status::kInvalidParam);
 }
 
 class OnVulkan : public testing::Test {
@@ -68,7 +68,7 @@ protected:
         ASSERT_OK(keyer.InitV3());
     }
     void start(const cv::Mat& bgra, int slot) {
-        ASSERT_OK(keyer.UploadFrame(i420Of(bgra), 77, 9, 10, 50, slot));
+        ASSERT_OK(keyer.UploadFrame(i420Of(bgra), {77, 9, 10, 50}, slot));
         ASSERT_OK(keyer.ProcessAsync(slot));
     }
     cv::Mat resultOf(int slot) {
@@ -86,16 +86,16 @@ TEST_F(OnVulkan, BothKeyersReplaceTheScreenAndLeaveTheRest) {
     ASSERT_OK(onProcessor.initOnProcessor());
     for (ChromaKeyFilterWrapper* const each : {&keyer, &onProcessor}) {
         cv::Mat keyed = i420Of(halves(kSize));
-        ASSERT_OK(each->ApplyFilter(keyed, 77, 9, 10, 50, keyed));
+        ASSERT_OK(each->ApplyFilter(keyed, {77, 9, 10, 50}, keyed));
         EXPECT_LE(farthestFrom({0, 0, 0}, left(bgraOf(keyed))), 2) << "without a background";
 
         ASSERT_OK(each->SetBackGroundImg(plain(kBlue)));
-        ASSERT_OK(each->ApplyFilter(i420Of(halves(kSize)), 77, 9, 10, 50, keyed));
+        ASSERT_OK(each->ApplyFilter(i420Of(halves(kSize)), {77, 9, 10, 50}, keyed));
         EXPECT_LE(farthestFrom(kBlue, left(bgraOf(keyed))), 2);
         EXPECT_LE(farthestFrom(kSkin, right(bgraOf(keyed))), 2);
 
         ASSERT_OK(each->SetKeyColor(kBlue));
-        ASSERT_OK(each->ApplyFilter(i420Of(halves(kSize)), 33, 8, 10, 50, keyed));
+        ASSERT_OK(each->ApplyFilter(i420Of(halves(kSize)), {33, 8, 10, 50}, keyed));
         EXPECT_LE(farthestFrom(kScreen, left(bgraOf(keyed))), 2) << "a blue key spares green";
     }
 }
@@ -105,20 +105,19 @@ TEST_F(OnVulkan, BothKeyersFollowThePlainFormulas) {
     ASSERT_OK(onProcessor.initOnProcessor());
     ASSERT_OK(keyer.SetPixelFormat(ePixelFormat::BGRA32));
     const cv::Scalar blueScreen(30, 60, 200), behind(250, 40, 90);
-    const PlainKey keys[] = {{kScreen, true, 20, 30, 40, 50},
-                             {kGreen, true, 77, 9, 10, 100},
-                             {blueScreen, false, 10, 25, 30, 20},
-                             {blueScreen, false, 15, 0, 0, 0}};
+    const PlainKey keys[] = {{kScreen, true, {20, 30, 40, 50}},
+                             {kGreen, true, {77, 9, 10, 100}},
+                             {blueScreen, false, {10, 25, 30, 20}},
+                             {blueScreen, false, {15, 0, 0, 0}}};
     for (const PlainKey& key : keys) {
-        SCOPED_TRACE(key.similarity);
+        SCOPED_TRACE(key.settings.similarity);
         // As the service has it: four pixels share their chroma.
         const cv::Mat frame = bgraOf(i420Of(figureBefore(key.isGreen ? kScreen : blueScreen, kSize)));
         for (ChromaKeyFilterWrapper* const each : {&keyer, &onProcessor}) {
             cv::Mat keyed;
             ASSERT_OK(each->SetKeyColor(key.color));
             ASSERT_OK(each->SetBackGroundImg(plain(behind)));
-            ASSERT_OK(each->ApplyFilter(frame, key.similarity, key.smoothness, key.spill, key.edgeEnhancement,
-                                        keyed));
+            ASSERT_OK(each->ApplyFilter(frame, key.settings, keyed));
             // The processor mixes distances where the kernels mix colours, and has chroma only for four
             // pixels.
             const bool exact = each == &keyer;
@@ -157,9 +156,9 @@ TEST_F(OnVulkan, RefusesCallsOutOfTurn) {
     EXPECT_EQ(keyer.SetPixelFormat(ePixelFormat::NV12).message, "Only BGRA32 and YUV420 are supported");
     EXPECT_EQ(keyer.SetBackGroundImg({}).message, "Background image is empty");
     EXPECT_EQ(keyer.WaitForSlot(0).message, "Frame slots not initialized");
-    EXPECT_EQ(keyer.UploadFrame(halves(kSize), 1, 1, 1, 1, 0).message, "Unsupported image format");
+    EXPECT_EQ(keyer.UploadFrame(halves(kSize), {1, 1, 1, 1}, 0).message, "Unsupported image format");
     for (const int slot : {-1, 4}) {
-        EXPECT_EQ(keyer.UploadFrame(i420Of(halves(kSize)), 1, 1, 1, 1, slot).message, "Invalid slot_id");
+        EXPECT_EQ(keyer.UploadFrame(i420Of(halves(kSize)), {1, 1, 1, 1}, slot).message, "Invalid slot_id");
         EXPECT_EQ(keyer.DownloadResult(keyed, slot).message, "Invalid slot_id");
     }
     EXPECT_EQ(keyer.ProcessAsync(0).message, "Input slot not ready");
@@ -184,7 +183,7 @@ TEST_F(OnVulkan, WorkThatFailsOrHangsGivesNoPictureAndNoEndlessWait) {
     qorm::vk.vkQueueSubmit = [](VkQueue, std::uint32_t, const VkSubmitInfo*, VkFence) {
         return VK_ERROR_DEVICE_LOST;
     };
-    ASSERT_OK(keyer.UploadFrame(i420Of(halves(kSize)), 77, 9, 10, 50, 0));
+    ASSERT_OK(keyer.UploadFrame(i420Of(halves(kSize)), {77, 9, 10, 50}, 0));
     EXPECT_EQ(keyer.ProcessAsync(0).code, Status::kVulkanError);
     EXPECT_OK(keyer.WaitForSlot(0));
     EXPECT_EQ(keyer.DownloadResult(keyed, 0).message, "Slot not ready for download");
@@ -195,9 +194,9 @@ TEST_F(OnVulkan, FallsBackToTheSimpleKeyerWhereVulkanIsUnusable) {
                                   VkSampler*) { return VK_ERROR_OUT_OF_HOST_MEMORY; };
     ASSERT_OK(keyer.InitV3());
     cv::Mat keyed;
-    ASSERT_OK(keyer.ApplyFilter(halves(kSize), 40, 8, 10, 0, keyed));
+    ASSERT_OK(keyer.ApplyFilter(halves(kSize), {40, 8, 10, 0}, keyed));
     EXPECT_EQ(cv::norm(left(keyed)), 0);
-    EXPECT_EQ(keyer.UploadFrame(i420Of(halves(kSize)), 1, 1, 1, 1, 0).code, Status::kUninitialized);
+    EXPECT_EQ(keyer.UploadFrame(i420Of(halves(kSize)), {1, 1, 1, 1}, 0).code, Status::kUninitialized);
     EXPECT_EQ(keyer.ProcessAsync(0).code, Status::kVulkanError);
 }
 

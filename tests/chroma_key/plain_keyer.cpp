@@ -45,14 +45,14 @@ cv::Mat plainlyKeyed(const cv::Mat& frame, const PlainKey& key, const cv::Scalar
     cv::Mat3d rgb;
     cv::cvtColor(frame, bytes, cv::COLOR_BGRA2RGB);
     bytes.convertTo(rgb, CV_64F, 1.0 / 255);
-    const double similarity = key.similarity / (key.isGreen ? 150 : 100);
+    const double similarity = key.settings.similarity / (key.isGreen ? 150 : 100);
     const cv::Mat1d beyond = distancesOf(rgb, key) - similarity;
     const auto ramp = [](double value, double width) { return std::clamp(value / (width / 100), 0.0, 1.0); };
 
     cv::Mat1d alpha = beyond.clone(), bend, luma, across, down;
     for (double& each : alpha)
-        each =
-            key.isGreen ? smoothstep(ramp(each, key.smoothness)) : std::pow(ramp(each, key.smoothness), 1.5);
+        each = key.isGreen ? smoothstep(ramp(each, key.settings.smoothness))
+                           : std::pow(ramp(each, key.settings.smoothness), 1.5);
     cv::Laplacian(alpha, bend, CV_64F);
     cv::Mat1b nearEdge;
     cv::dilate(cv::abs(bend) > 0.01, nearEdge, cv::Mat::ones(5, 5, CV_8U));
@@ -67,9 +67,9 @@ cv::Mat plainlyKeyed(const cv::Mat& frame, const PlainKey& key, const cv::Scalar
         const double forSpill = spillBy == SpillBy::Blurred ? beyond(p) : std::min(beyond(p), own);
         const cv::Vec3d grey = cv::Vec3d::all(rgb(p).dot({0.2126, 0.7152, 0.0722}));
         const cv::Vec3d color =
-            grey + (rgb(p) - grey) * (nearEdge(p) ? std::pow(ramp(forSpill, key.spill), 1.5) : 1);
+            grey + (rgb(p) - grey) * (nearEdge(p) ? std::pow(ramp(forSpill, key.settings.spill), 1.5) : 1);
         const double detail = std::min(1.5 * std::hypot(across(p), down(p)), 1.0);
-        const double share = std::min(alpha(p) + detail * key.edgeEnhancement / 100 * 0.3, 1.0);
+        const double share = std::min(alpha(p) + detail * key.settings.edgeEnhancement / 100 * 0.3, 1.0);
         const cv::Vec3d mixed =
             color * 255 * share + cv::Vec3d(behind[0], behind[1], behind[2]) * (1 - share);
         bgra = cv::Vec4d(mixed[2], mixed[1], mixed[0], 255 * share);

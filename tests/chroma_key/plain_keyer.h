@@ -2,10 +2,12 @@
 
 #include <opencv2/core/mat.hpp>
 
+#include "effects/chroma_key/key_settings.h"
+
 struct PlainKey {
     cv::Scalar color;
     bool isGreen;
-    float similarity, smoothness, spill, edgeEnhancement;
+    qorm::bokeh_blur::KeySettings settings;
 };
 
 /// Which distance says how much of its colour a pixel at the outline keeps.

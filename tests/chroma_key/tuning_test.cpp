@@ -181,7 +181,7 @@ TEST_F(Tuner, FindsValuesThatRemoveTheScreenAndSpareTheFigure) {
             const cv::Mat frame = figureBefore(screen, kSize);
             const Result found = tune(frame, screen, mask, kAutomatic);
             ASSERT_EQ(std::pair(found.code, found.key), std::pair(0, screen));
-            ASSERT_TRUE(keyer->ApplyFilter(frame, found.similarity, found.smoothness, 30, 20, keyed).ok());
+            ASSERT_TRUE(keyer->ApplyFilter(frame, {found.similarity, found.smoothness, 30, 20}, keyed).ok());
             cv::extractChannel(keyed, alpha, 3);
             EXPECT_GT(cv::mean(alpha, inside)[0], 250);
             EXPECT_LT(cv::mean(alpha, outside)[0], 2);

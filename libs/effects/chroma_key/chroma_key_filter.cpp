@@ -51,14 +51,13 @@ Status key(const cv::Mat& input, Chroma key, Ramp opacity, Ramp colour, cv::Mat&
 
 }  // namespace
 
-Status ChromaKeyFilter::ApplyFilter(const cv::Mat& input, float similarity, float smoothness, float spill,
-                                    float /*edge_enhancement*/, cv::Mat& output) {
+Status ChromaKeyFilter::ApplyFilter(const cv::Mat& input, const KeySettings& settings, cv::Mat& output) {
     if (input.empty()) return Status(Status::kInvalidParam);
     const cv::Mat frame = input;  // The output may be the same matrix.
     output.create(frame.size(), CV_8UC4);
-    const float start = similarity / kUserScale;
-    QORM_TRY(key(frame, Chroma::of(key_color_), Ramp(start, smoothness / kUserScale),
-                 Ramp(start, spill / kUserScale), output));
+    const float start = settings.similarity / kUserScale;
+    QORM_TRY(key(frame, Chroma::of(key_color_), Ramp(start, settings.smoothness / kUserScale),
+                 Ramp(start, settings.spill / kUserScale), output));
     return success();
 }
 
@@ -75,13 +74,12 @@ Status ChromaKeyFilter::SetKeyColor(const cv::Scalar& color) {
     return success();
 }
 
-KeyParams ChromaKeyFilter::keyParams(float similarity, float smoothness, float spill,
-                                     float edge_enhancement) const {
+KeyParams ChromaKeyFilter::keyParams(const KeySettings& settings) const {
     return {.key = Chroma::of(key_color_),
-            .similarity = similarity / (is_green_ ? green_similarity_max_ : blue_similarity_max_),
-            .smoothness = smoothness / kUserScale,
-            .spill = spill / kUserScale,
-            .edgeEnhancement = edge_enhancement / kUserScale,
+            .similarity = settings.similarity / (is_green_ ? green_similarity_max_ : blue_similarity_max_),
+            .smoothness = settings.smoothness / kUserScale,
+            .spill = settings.spill / kUserScale,
+            .edgeEnhancement = settings.edgeEnhancement / kUserScale,
             .isGreen = is_green_};
 }
 

@@ -3,12 +3,12 @@
 #include <opencv2/core/mat.hpp>
 
 #include "effects/chroma_key/key_params.h"
+#include "effects/chroma_key/key_settings.h"
 #include "image/status.h"
 
 namespace qorm::bokeh_blur {
 
-/// What all keyers share, and the simplest of them. Similarity, smoothness, spill and edge enhancement are
-/// the user's values, from 0 to 100. One thread at a time.
+/// What all keyers share, and the simplest of them. One thread at a time.
 class ChromaKeyFilter {
 public:
     virtual ~ChromaKeyFilter() = default;
@@ -16,8 +16,7 @@ public:
     virtual Status Init() { return success(); }
     /// This class takes BGR or BGRA and gives BGRA that is premultiplied by the key's alpha. It treats green
     /// like any other colour, and knows no background, no divisors and no edge enhancement.
-    virtual Status ApplyFilter(const cv::Mat& input, float similarity, float smoothness, float spill,
-                               float edge_enhancement, cv::Mat& output);
+    virtual Status ApplyFilter(const cv::Mat& input, const KeySettings& settings, cv::Mat& output);
     /// RGBA of any size; it is stretched to the frames.
     virtual Status SetBackGroundImg(const cv::Mat& /*image*/) { return success(); }
     /// The similarity that stands for a chroma distance of 1, with a green key and with a blue one.
@@ -26,8 +25,7 @@ public:
     Status SetKeyColor(const cv::Scalar& color);
 
 protected:
-    [[nodiscard]] KeyParams keyParams(float similarity, float smoothness, float spill,
-                                      float edge_enhancement) const;
+    [[nodiscard]] KeyParams keyParams(const KeySettings& settings) const;
     /// Success for what SetBackGroundImg may be given.
     static Status checkBackground(const cv::Mat& image);
 

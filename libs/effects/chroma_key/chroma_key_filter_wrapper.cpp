@@ -10,6 +10,7 @@ namespace {
 using qorm::Status;
 using qorm::bokeh_blur::ChromaKeyFilter;
 using qorm::bokeh_blur::ChromaKeyFilterVulkan;
+using qorm::bokeh_blur::KeySettings;
 
 /// Calls the operation if there is a filter, and one of the operation's class.
 template <class Filter, class... Parameters, class... Arguments>
@@ -35,11 +36,10 @@ Status ChromaKeyFilterWrapper::initOnProcessor() {
     return filter_->Init();
 }
 
-Status ChromaKeyFilterWrapper::ApplyFilter(const cv::Mat& input, float similarity, float smoothness,
-                                           float spill, float edge_enhancement, cv::Mat& output) {
+Status ChromaKeyFilterWrapper::ApplyFilter(const cv::Mat& input, const KeySettings& settings,
+                                           cv::Mat& output) {
     logIfMissing(filter_);
-    return call(filter_, &ChromaKeyFilter::ApplyFilter, input, similarity, smoothness, spill,
-                edge_enhancement, output);
+    return call(filter_, &ChromaKeyFilter::ApplyFilter, input, settings, output);
 }
 
 Status ChromaKeyFilterWrapper::SetBackGroundImg(const cv::Mat& image) {
@@ -59,10 +59,8 @@ Status ChromaKeyFilterWrapper::SetPixelFormat(qorm::ePixelFormat format) {
     return call(filter_, &ChromaKeyFilterVulkan::SetPixelFormat, format);
 }
 
-Status ChromaKeyFilterWrapper::UploadFrame(const cv::Mat& frame, float similarity, float smoothness,
-                                           float spill, float edge_enhancement, int slot) {
-    return call(filter_, &ChromaKeyFilterVulkan::UploadFrame, frame, similarity, smoothness, spill,
-                edge_enhancement, slot);
+Status ChromaKeyFilterWrapper::UploadFrame(const cv::Mat& frame, const KeySettings& settings, int slot) {
+    return call(filter_, &ChromaKeyFilterVulkan::UploadFrame, frame, settings, slot);
 }
 
 Status ChromaKeyFilterWrapper::ProcessAsync(int slot) {

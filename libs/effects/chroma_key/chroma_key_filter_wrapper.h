@@ -4,6 +4,7 @@
 
 #include <opencv2/core/mat.hpp>
 
+#include "effects/chroma_key/key_settings.h"
 #include "image/pixel_format.h"
 #include "image/status.h"
 
@@ -23,15 +24,14 @@ public:
     /// A fresh keyer that does the same on the processor. It has no slots, and takes either pixel format.
     qorm::Status initOnProcessor();
 
-    qorm::Status ApplyFilter(const cv::Mat& input, float similarity, float smoothness, float spill,
-                             float edge_enhancement, cv::Mat& output);
+    qorm::Status ApplyFilter(const cv::Mat& input, const qorm::bokeh_blur::KeySettings& settings,
+                             cv::Mat& output);
     qorm::Status SetBackGroundImg(const cv::Mat& image);
     qorm::Status SetKeyColor(const cv::Scalar& color);
     qorm::Status SetSimilarity_Max(float green, float blue);
 
     qorm::Status SetPixelFormat(qorm::ePixelFormat format);
-    qorm::Status UploadFrame(const cv::Mat& frame, float similarity, float smoothness, float spill,
-                             float edge_enhancement, int slot);
+    qorm::Status UploadFrame(const cv::Mat& frame, const qorm::bokeh_blur::KeySettings& settings, int slot);
     qorm::Status ProcessAsync(int slot);
     qorm::Status WaitForSlot(int slot);
     qorm::Status DownloadResult(cv::Mat& output, int slot);

@@ -20,6 +20,13 @@ bool succeeded(const qorm::Status& status, const char* step) {
     return status.ok();
 }
 
+qorm::bokeh_blur::KeySettings settingsOf(const ChromaKeyConfig& key) {
+    return {.similarity = static_cast<float>(key.similarity),
+            .smoothness = static_cast<float>(key.smoothness),
+            .spill = static_cast<float>(key.spill),
+            .edgeEnhancement = static_cast<float>(key.edgeEnhancement)};
+}
+
 }  // namespace
 
 cv::Scalar ParseKeyColor(std::string_view text) {
@@ -55,17 +62,13 @@ IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& 
 }
 
 bool ChromaKeyEffect::keyOnProcessor(const ChromaKeyConfig& key) {
-    return succeeded(
-        filter_->ApplyFilter(work_, key.similarity, key.smoothness, key.spill, key.edgeEnhancement, keyed_),
-        "ApplyFilter");
+    return succeeded(filter_->ApplyFilter(work_, settingsOf(key), keyed_), "ApplyFilter");
 }
 
 /// False also for the first frame, which has none before it.
 bool ChromaKeyEffect::keyOnGpu(const ChromaKeyConfig& key) {
     const int before = 1 - slot_;
-    bool works = succeeded(filter_->UploadFrame(work_, key.similarity, key.smoothness, key.spill,
-                                                key.edgeEnhancement, slot_),
-                           "UploadFrame") &&
+    bool works = succeeded(filter_->UploadFrame(work_, settingsOf(key), slot_), "UploadFrame") &&
                  succeeded(filter_->ProcessAsync(slot_), "ProcessAsync");
     if (works && primed_) {
         works = succeeded(filter_->WaitForSlot(before), "Wait") &&

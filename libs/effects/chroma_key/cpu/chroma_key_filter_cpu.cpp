@@ -18,10 +18,9 @@ Status convert(const cv::Mat& source, ePixelFormat from, ePixelFormat to, cv::Ma
 
 }  // namespace
 
-Status ChromaKeyFilterCpu::ApplyFilter(const cv::Mat& input, float similarity, float smoothness, float spill,
-                                       float edge_enhancement, cv::Mat& output) {
+Status ChromaKeyFilterCpu::ApplyFilter(const cv::Mat& input, const KeySettings& settings, cv::Mat& output) {
     if (input.empty()) return Status(Status::kInvalidParam, "Input image is empty");
-    const KeyParams params = keyParams(similarity, smoothness, spill, edge_enhancement);
+    const KeyParams params = keyParams(settings);
     if (isI420(input)) return keyI420(input, params, output);
     if (input.type() == CV_8UC4 && input.cols % 2 == 0 && input.rows % 2 == 0)
         return keyBgra(input, params, output);

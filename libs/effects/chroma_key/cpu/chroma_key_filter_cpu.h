@@ -10,8 +10,7 @@ class ChromaKeyFilterCpu final : public ChromaKeyFilter {
 public:
     /// Takes I420 or BGRA of even sides and gives the same, over the background; black without one. BGRA goes
     /// by way of I420: its alpha is not read, and the result's is the key's.
-    Status ApplyFilter(const cv::Mat& input, float similarity, float smoothness, float spill,
-                       float edge_enhancement, cv::Mat& output) override;
+    Status ApplyFilter(const cv::Mat& input, const KeySettings& settings, cv::Mat& output) override;
     /// The image must stay as it is until the next one is set.
     Status SetBackGroundImg(const cv::Mat& image) override;
 

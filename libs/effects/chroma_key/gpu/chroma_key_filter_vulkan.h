@@ -20,8 +20,7 @@ public:
     }
 
     /// Takes the key colour and the divisors as they are now. What the slot held is lost.
-    virtual Status UploadFrame(const cv::Mat& frame, float similarity, float smoothness, float spill,
-                               float edge_enhancement, int slot) = 0;
+    virtual Status UploadFrame(const cv::Mat& frame, const KeySettings& settings, int slot) = 0;
     /// Returns while the GPU works.
     virtual Status ProcessAsync(int slot) = 0;
     /// Waits, gives the frame over the background, and frees the slot. The alpha of BGRA is the key's.

@@ -75,12 +75,11 @@ Status ChromaKeyFilterVulkanV3::InitializeVulkan() {
     return success();
 }
 
-Status ChromaKeyFilterVulkanV3::ApplyFilter(const cv::Mat& input, float similarity, float smoothness,
-                                            float spill, float edge_enhancement, cv::Mat& output) {
+Status ChromaKeyFilterVulkanV3::ApplyFilter(const cv::Mat& input, const KeySettings& settings,
+                                            cv::Mat& output) {
     if (input.empty()) return Status(Status::kInvalidParam, "Input image is empty");
-    if (!gpu_)
-        return ChromaKeyFilter::ApplyFilter(input, similarity, smoothness, spill, edge_enhancement, output);
-    QORM_TRY(UploadFrame(input, similarity, smoothness, spill, edge_enhancement, 0));
+    if (!gpu_) return ChromaKeyFilter::ApplyFilter(input, settings, output);
+    QORM_TRY(UploadFrame(input, settings, 0));
     QORM_TRY(ProcessAsync(0));
     QORM_TRY(DownloadResult(output, 0));
     return success();
@@ -110,16 +109,15 @@ Status ChromaKeyFilterVulkanV3::SetBackGroundImg(const cv::Mat& image) {
     return logged(status, "Failed to submit temp command buffer: ");
 }
 
-Status ChromaKeyFilterVulkanV3::UploadFrame(const cv::Mat& frame, float similarity, float smoothness,
-                                            float spill, float edge_enhancement, int slot) {
+Status ChromaKeyFilterVulkanV3::UploadFrame(const cv::Mat& frame, const KeySettings& settings, int slot) {
     if (slot < 0 || slot >= kSlots || !gpu_) return checkSlot(slot);
     if (gpu_->slots.empty()) QORM_TRY(createSlots());
     const bool fits = pixel_format_ == ePixelFormat::YUV420 ? isI420(frame) : frame.type() == CV_8UC4;
     if (!fits || frame.empty()) return Status(Status::kInvalidParam, "Unsupported image format");
     const Stopwatch watch;
-    QORM_TRY(gpu_->slots[slot].upload(frame, keyParams(similarity, smoothness, spill, edge_enhancement)));
-    LOG_I() << "similarity: " << similarity << " smoothness: " << smoothness << " spill: " << spill
-            << " edge_enhancement: " << edge_enhancement;
+    QORM_TRY(gpu_->slots[slot].upload(frame, keyParams(settings)));
+    LOG_I() << "similarity: " << settings.similarity << " smoothness: " << settings.smoothness
+            << " spill: " << settings.spill << " edge_enhancement: " << settings.edgeEnhancement;
     LOG_I() << "Upload time : " << watch.milliseconds() << " ms";
     return success();
 }

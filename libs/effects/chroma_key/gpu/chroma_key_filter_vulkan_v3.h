@@ -15,13 +15,11 @@ public:
 
     Status Init() override { return InitializeVulkan(); }
     /// All steps of a frame, in slot 0.
-    Status ApplyFilter(const cv::Mat& input, float similarity, float smoothness, float spill,
-                       float edge_enhancement, cv::Mat& output) override;
+    Status ApplyFilter(const cv::Mat& input, const KeySettings& settings, cv::Mat& output) override;
     /// Frames that are being processed keep the background before. At first it is black.
     Status SetBackGroundImg(const cv::Mat& image) override;
 
-    Status UploadFrame(const cv::Mat& frame, float similarity, float smoothness, float spill,
-                       float edge_enhancement, int slot) override;
+    Status UploadFrame(const cv::Mat& frame, const KeySettings& settings, int slot) override;
     Status ProcessAsync(int slot) override;
     Status DownloadResult(cv::Mat& output, int slot) override;
     Status WaitForSlot(int slot) override;

@@ -233,7 +233,7 @@ bool AutoTune::prepare(const cv::Scalar& key) {
 cv::Mat AutoTune::trial(float similarity, float smoothness) {
     cv::Mat keyed, alpha;
     const qorm::Status status =
-        filter_->ApplyFilter(image_, similarity, smoothness, kSpill, kEdgeEnhancement, keyed);
+        filter_->ApplyFilter(image_, {similarity, smoothness, kSpill, kEdgeEnhancement}, keyed);
     if (!status.ok() || keyed.empty()) return {};
     cv::extractChannel(keyed, alpha, 3);
     alpha.convertTo(alpha, CV_32F, 1.0 / 255);
