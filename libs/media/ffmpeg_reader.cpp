@@ -7,7 +7,6 @@ extern "C" {
 }
 
 #include "foundation/log_repeats.h"
-#include "media/frame_util.h"
 #include "media/looping_video.h"
 #include "platform/system/thread_name.h"
 
@@ -31,8 +30,7 @@ cv::Mat convert(const std::shared_ptr<AVFrame>& frame, const FFmpegReader::Targe
                 FrameUtil::ScalerCache& scalers) try {
     const cv::Mat whole = toBgr(frame, scalers);
     if (whole.empty()) return {};
-    const cv::Mat fitted =
-        FrameUtil::FitMat(whole, target.size, whole.size(), target.fit == FFmpegReader::Fit::CropAndScale);
+    const cv::Mat fitted = FrameUtil::FitMat(whole, target.size, target.fit);
     cv::Mat picture;
     if (target.pixels == FFmpegReader::Pixels::Rgba) {
         cv::cvtColor(fitted, picture, cv::COLOR_BGR2RGBA);

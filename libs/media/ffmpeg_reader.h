@@ -11,6 +11,8 @@
 
 #include <opencv2/core/mat.hpp>
 
+#include "media/frame_util.h"
+
 namespace media {
 
 class LoopingVideo;
@@ -21,14 +23,10 @@ class FFmpegReader {
 public:
     using Time = std::chrono::milliseconds;
 
-    enum class Fit {
-        CropOnly,      ///< The middle of each picture, in the target's shape but at its own scale.
-        CropAndScale,  ///< The same, at the target's size.
-    };
     enum class Pixels { I420, Rgba };
     struct Target {
         cv::Size size;
-        Fit fit = Fit::CropAndScale;
+        FrameUtil::Fit fit = FrameUtil::Fit::CropAndScale;
         Pixels pixels = Pixels::I420;
     };
 

@@ -184,19 +184,20 @@ std::shared_ptr<AVFrame> MatToAVFrame(const cv::Mat& image, int pixelFormat, int
     return frame;
 }
 
-bool IsSameAspectRatio(int width1, int height1, int width2, int height2) {
-    const auto shown = [](int width, int height) -> std::pair<std::int64_t, std::int64_t> {
-        if (width == 1920 && height == 1088) return {1920, 1080};
-        if (width == 736 && height == 1280) return {720, 1280};
-        if (width == 2176 && height == 3840) return {2160, 3840};
-        return {width, height};
+bool IsSameAspectRatio(cv::Size first, cv::Size second) {
+    const auto shown = [](cv::Size size) {
+        if (size == cv::Size(1920, 1088)) return cv::Size(1920, 1080);
+        if (size == cv::Size(736, 1280)) return cv::Size(720, 1280);
+        if (size == cv::Size(2176, 3840)) return cv::Size(2160, 3840);
+        return size;
     };
-    const auto first = shown(width1, height1);
-    const auto second = shown(width2, height2);
-    return first.first * second.second == first.second * second.first;
+    const cv::Size a = shown(first);
+    const cv::Size b = shown(second);
+    return std::int64_t{a.width} * b.height == std::int64_t{a.height} * b.width;
 }
 
-cv::Mat FitMat(const cv::Mat& image, cv::Size target, cv::Size source, bool resize) {
+cv::Mat FitMat(const cv::Mat& image, cv::Size target, Fit fit) {
+    const cv::Size source = image.size();
     if (target == source) return image;
     cv::Mat fitted = image;
     if (std::int64_t{target.width} * source.height != std::int64_t{target.height} * source.width) {
@@ -213,7 +214,7 @@ cv::Mat FitMat(const cv::Mat& image, cv::Size target, cv::Size source, bool resi
         }
         fitted = image(part).clone();
     }
-    if (resize && fitted.size() != target) {
+    if (fit == Fit::CropAndScale && fitted.size() != target) {
         cv::Mat scaled;
         cv::resize(fitted, scaled, target, 0, 0, cv::INTER_LINEAR);
         return scaled;

@@ -44,11 +44,14 @@ cv::Mat ReadImageFile(const std::string& path);
 
 /// Whether two sizes have the same shape. The padded sizes of video files (1920x1088, 736x1280, 2176x3840)
 /// count as the sizes that they stand for.
-bool IsSameAspectRatio(int width1, int height1, int width2, int height2);
-/// Cuts the middle of the image out, in the target's shape, and scales it to the target's size if `resize`
-/// says so. `source` is the image's size. An image of the target's size is returned as it is and shares its
-/// pixels.
-cv::Mat FitMat(const cv::Mat& image, cv::Size target, cv::Size source, bool resize);
+bool IsSameAspectRatio(cv::Size first, cv::Size second);
+
+enum class Fit {
+    CropOnly,      ///< The middle of the image, in the target's shape but at its own scale.
+    CropAndScale,  ///< The same, at the target's size.
+};
+/// An image of the target's size is returned as it is and shares its pixels.
+cv::Mat FitMat(const cv::Mat& image, cv::Size target, Fit fit = Fit::CropAndScale);
 
 /// Converts frames of one size and format into another; made by a ScalerCache.
 class Scaler {

@@ -79,7 +79,7 @@ TEST_F(VideoReader, GoesOnAtItsOwnPaceAfterTheClockHasJumped) {
 }
 
 TEST_F(VideoReader, FitsAndConvertsItsPictures) {
-    using enum FFmpegReader::Fit;
+    using enum FrameUtil::Fit;
     using enum FFmpegReader::Pixels;
     const std::string usual = clip(3), tenBits = clip(3, "deep.mkv", "-pix_fmt yuv444p10le");
     const struct {

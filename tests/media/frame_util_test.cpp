@@ -105,11 +105,11 @@ TEST(FrameUtil, MakesYuy2FramesFromImages) {
 }
 
 TEST(FrameUtil, FitsImagesIntoOtherShapes) {
-    EXPECT_TRUE(FrameUtil::IsSameAspectRatio(1920, 1088, 1920, 1080));
-    EXPECT_TRUE(FrameUtil::IsSameAspectRatio(736, 1280, 720, 1280));
-    EXPECT_TRUE(FrameUtil::IsSameAspectRatio(2176, 3840, 2160, 3840));
-    EXPECT_FALSE(FrameUtil::IsSameAspectRatio(1088, 1920, 1080, 1920));
-    EXPECT_FALSE(FrameUtil::IsSameAspectRatio(640, 480, 1920, 1080));
+    EXPECT_TRUE(FrameUtil::IsSameAspectRatio({1920, 1088}, {1920, 1080}));
+    EXPECT_TRUE(FrameUtil::IsSameAspectRatio({736, 1280}, {720, 1280}));
+    EXPECT_TRUE(FrameUtil::IsSameAspectRatio({2176, 3840}, {2160, 3840}));
+    EXPECT_FALSE(FrameUtil::IsSameAspectRatio({1088, 1920}, {1080, 1920}));
+    EXPECT_FALSE(FrameUtil::IsSameAspectRatio({640, 480}, {1920, 1080}));
 
     // Each pixel tells its own place, so the cut can be read from the corner.
     const auto ruled = [](int width, int height) {
@@ -123,17 +123,17 @@ TEST(FrameUtil, FitsImagesIntoOtherShapes) {
         return image;
     };
     const cv::Mat square = ruled(1000, 1000);
-    const cv::Mat wide = FrameUtil::FitMat(square, {1280, 720}, square.size(), false);
+    const cv::Mat wide = FrameUtil::FitMat(square, {1280, 720}, FrameUtil::Fit::CropOnly);
     EXPECT_EQ(wide.size(), cv::Size(1000, 562));
     EXPECT_EQ(wide.at<cv::Vec3b>(0, 0), cv::Vec3b(0, 0, 219));
-    EXPECT_EQ(FrameUtil::FitMat(square, {1280, 720}, square.size(), true).size(), cv::Size(1280, 720));
+    EXPECT_EQ(FrameUtil::FitMat(square, {1280, 720}).size(), cv::Size(1280, 720));
 
     const cv::Mat picture = ruled(1920, 1080);
-    const cv::Mat tall = FrameUtil::FitMat(picture, {720, 1280}, picture.size(), false);
+    const cv::Mat tall = FrameUtil::FitMat(picture, {720, 1280}, FrameUtil::Fit::CropOnly);
     EXPECT_EQ(tall.size(), cv::Size(606, 1080));
     EXPECT_EQ(tall.at<cv::Vec3b>(0, 0), cv::Vec3b(656 % 256, 656 / 256, 0));
-    EXPECT_EQ(FrameUtil::FitMat(picture, picture.size(), picture.size(), true).data, picture.data);
-    EXPECT_EQ(FrameUtil::FitMat(picture, {960, 540}, picture.size(), false).data, picture.data);
+    EXPECT_EQ(FrameUtil::FitMat(picture, picture.size()).data, picture.data);
+    EXPECT_EQ(FrameUtil::FitMat(picture, {960, 540}, FrameUtil::Fit::CropOnly).data, picture.data);
 }
 
 TEST(FrameUtil, ReadsImagesFromPathsInUtf8) {

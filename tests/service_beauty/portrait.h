@@ -20,7 +20,7 @@ inline cv::Mat picture(cv::Size size = kSize) {
     cv::Mat noise(size, CV_8U);
     cv::RNG(1).fill(noise, cv::RNG::UNIFORM, 0, 10);
     cv::cvtColor(noise, noise, cv::COLOR_GRAY2BGR);
-    return FrameUtil::FitMat(photo, size, photo.size(), true) + noise;
+    return FrameUtil::FitMat(photo, size) + noise;
 }
 
 /// How much fine detail a part of a picture has.

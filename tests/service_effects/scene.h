@@ -18,7 +18,7 @@ inline constexpr int kStripe = 24;  ///< From dark to bright.
 /// BGR, cut from the middle like a camera's picture.
 inline cv::Mat picture(cv::Size size) {
     const cv::Mat photo = cv::imdecode(vexa::kSegValidationImage, cv::IMREAD_COLOR);
-    cv::Mat picture = FrameUtil::FitMat(photo, size, photo.size(), true) * 0.85;
+    cv::Mat picture = FrameUtil::FitMat(photo, size) * 0.85;
     for (int y = 0; y < size.height; ++y) {
         if (y % 6 < 3) picture.row(y) += cv::Scalar::all(kStripe);
     }

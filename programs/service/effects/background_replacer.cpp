@@ -34,8 +34,7 @@ bool BackgroundFile::exists() const {
 
 cv::Mat fittedPicture(const cv::Mat& picture, cv::Size size, int conversion) try {
     cv::Mat fitted;
-    if (!picture.empty())
-        cv::cvtColor(FrameUtil::FitMat(picture, size, picture.size(), true), fitted, conversion);
+    if (!picture.empty()) cv::cvtColor(FrameUtil::FitMat(picture, size), fitted, conversion);
     return fitted;
 } catch (const cv::Exception&) {
     return {};
@@ -45,8 +44,7 @@ BackgroundReplacer::BackgroundReplacer() = default;
 BackgroundReplacer::~BackgroundReplacer() = default;
 
 bool BackgroundReplacer::PrepareForFrame(SharedFxContext& context, cv::Size size) {
-    if (!FrameUtil::IsSameAspectRatio(size_.width, size_.height, size.width, size.height))
-        segmentation_.reset();
+    if (!FrameUtil::IsSameAspectRatio(size_, size)) segmentation_.reset();
     if (!segmentation_ && !InitReplaceConfig(context, size)) return false;
     if (size != size_ && context.capabilities().vulkan_ok) initGpu(context.capabilities(), size);
     size_ = size;

@@ -66,9 +66,7 @@ IEffect::Result BokehEffect::Apply(SharedFxContext& context, PipelineFrame& fram
 }
 
 bool BokehEffect::prepare(SharedFxContext& context, Mode mode, cv::Size size) {
-    if (mode != mode_ ||
-        !FrameUtil::IsSameAspectRatio(modelSize_.width, modelSize_.height, size.width, size.height))
-        releaseModels();
+    if (mode != mode_ || !FrameUtil::IsSameAspectRatio(modelSize_, size)) releaseModels();
     if (!wrapper_ && !InitBokehConfig(context, mode, size)) return false;
     return size == blurSize_ || initBlur(size);
 }

@@ -145,7 +145,7 @@ bool ChromaKeyEffect::LoadVideoBackground(SharedFxContext& context, const Backgr
     }
     // A graphics card scales the pictures itself.
     const Reader::Target target{.size = file.size,
-                                .fit = onGpu_ ? Reader::Fit::CropOnly : Reader::Fit::CropAndScale,
+                                .fit = onGpu_ ? FrameUtil::Fit::CropOnly : FrameUtil::Fit::CropAndScale,
                                 .pixels = Reader::Pixels::Rgba};
     if (!context.BackgroundVideoReader().Open(file.path, target)) {
         LOG_E() << "ChromaKey: Failed to open video background: " << path;

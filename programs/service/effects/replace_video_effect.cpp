@@ -33,7 +33,7 @@ bool ReplaceVideoEffect::OpenVideoBackground(SharedFxContext& context, const Bac
     background_.release();
     openedForGpu_ = replacer_.usesGpu();
     // A graphics card scales the pictures itself.
-    using Fit = media::FFmpegReader::Fit;
+    using FrameUtil::Fit;
     const Fit fit = openedForGpu_ ? Fit::CropOnly : Fit::CropAndScale;
     if (!context.BackgroundVideoReader().Open(file.path, {.size = file.size, .fit = fit})) {
         LOG_E() << "failed to open video that used for background-replace";

@@ -206,7 +206,7 @@ std::shared_ptr<AVFrame> FrameSink::OccupiedFrame(const VideoResolution& resolut
         LOG_E() << "Read image failed!";
         return nullptr;
     }
-    const cv::Mat fitted = FrameUtil::FitMat(image, {width, height}, image.size(), true);
+    const cv::Mat fitted = FrameUtil::FitMat(image, {width, height});
     occupiedFrame_ =
         FrameUtil::MatToAVFrame(fitted, AV_PIX_FMT_YUYV422, AVCOL_RANGE_MPEG, AVCOL_SPC_SMPTE170M);
     return occupiedFrame_;
