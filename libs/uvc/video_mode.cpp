@@ -9,10 +9,6 @@
 namespace uvc {
 namespace {
 
-constexpr std::int32_t kWhiteboard = 4;
-constexpr std::int32_t kSmartWhiteboard = 8;
-constexpr std::int32_t kSmartWhiteboard2 = 10;
-
 constexpr std::size_t kExtraAt = 2;
 constexpr std::size_t kExtraSize = 36;
 constexpr std::size_t kExtraSizeOfShortReply = 44;
@@ -29,6 +25,15 @@ constexpr std::size_t kAudioAt = 60;
 
 constexpr std::size_t kShortReply = 46;
 constexpr std::size_t kReplyWithPosition = 52;
+
+bool is(std::int32_t mode, VideoMode known) {
+    return mode == static_cast<std::int32_t>(known);
+}
+
+/// In these modes the corners of a whiteboard take the place of the extra data.
+bool hasCorners(std::int32_t mode) {
+    return is(mode, VideoMode::SmartWhiteBoard) || is(mode, VideoMode::SmartWhiteBoardQuery);
+}
 
 bool isHost(std::uint16_t id) {
     return id == product::kVzt2Host || id == product::kVzt3Host;
@@ -95,12 +100,12 @@ Payload encodeVideoMode(std::int32_t mode, const VideoModeAuxiliaryData& aux, st
     const auto& corners = aux.smart_whiteboard_corners;
     const bool fullExtra = extra.size() == kExtraSize;
     const bool first = id == product::kFirstModel;
-    if (mode == kWhiteboard) {
+    if (is(mode, VideoMode::WhiteBoard)) {
         for (std::size_t i = 0; i < extra.size() && i < Payload::kSize; ++i)
             payload.put(kExtraAt + i, extra[i]);
         if (extra.empty()) payload.put(kYawAt, kNoAngle);
         if (fullExtra) putPosition(payload, aux, id, first || isNewGimbal(id), first);
-    } else if ((mode == kSmartWhiteboard || mode == kSmartWhiteboard2) && corners.size() == 8) {
+    } else if (hasCorners(mode) && corners.size() == 8) {
         for (std::size_t i = 0; i < corners.size(); ++i)
             payload.put(kExtraAt + 4 * i, corners[i]);
         putPosition(payload, aux, id, isNewGimbal(id), true);
@@ -114,7 +119,7 @@ void decodeVideoMode(const Reply& reply, std::uint16_t id, std::int32_t& mode, V
     const std::size_t length = reply.controlLength;
     mode = reply.byte(0);
     aux.status = reply.byte(1);
-    if (mode == kWhiteboard) {
+    if (is(mode, VideoMode::WhiteBoard)) {
         const auto extra =
             reply.bytes().subspan(kExtraAt, length == kShortReply ? kExtraSizeOfShortReply : kExtraSize);
         const auto* begin = reinterpret_cast<const std::uint8_t*>(extra.data());
@@ -143,7 +148,7 @@ bool writeRoll(CameraConnection& camera, std::int32_t roll) {
     std::int32_t mode = 0;
     VideoModeAuxiliaryData now;
     decodeVideoMode(*reply, camera.product(), mode, now);
-    if (mode == kSmartWhiteboard || mode == kSmartWhiteboard2) return false;
+    if (hasCorners(mode)) return false;
     const VideoModeAuxiliaryData wanted{.whiteboard_extend_data = now.whiteboard_extend_data,
                                         .roll = roll,
                                         .hostpitch = now.hostpitch,
