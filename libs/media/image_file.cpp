@@ -1,4 +1,3 @@
-#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <vector>
@@ -9,6 +8,7 @@ extern "C" {
 #include <libavformat/avformat.h>
 }
 
+#include "foundation/text.h"
 #include "media/frame_util.h"
 
 // In a file of its own: the codecs load more than a hundred libraries, which most programs can do without.
@@ -38,7 +38,7 @@ bool hasBearableSize(const std::string& path) {
 
 cv::Mat ReadImageFile(const std::string& path) {
     if (!hasBearableSize(path)) return {};
-    std::ifstream file(std::filesystem::path(std::u8string(path.begin(), path.end())), std::ios::binary);
+    std::ifstream file(text::pathFromUtf8(path), std::ios::binary);
     const std::vector<char> content{std::istreambuf_iterator<char>(file), {}};
     return content.empty() ? cv::Mat() : cv::imdecode(content, cv::IMREAD_COLOR);
 }

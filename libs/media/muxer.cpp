@@ -1,7 +1,6 @@
 #include "media/muxer.h"
 
 #include <algorithm>
-#include <cctype>
 #include <vector>
 
 extern "C" {
@@ -10,6 +9,7 @@ extern "C" {
 }
 
 #include "foundation/log.h"
+#include "foundation/text.h"
 #include "platform/system/disk_room.h"
 
 namespace hwcodec {
@@ -57,10 +57,7 @@ bool contains(const List& list, const Value& value) {
 
 std::string extensionOf(const std::string& path) {
     const auto dot = path.rfind('.');
-    std::string extension = dot == std::string::npos ? "" : path.substr(dot + 1);
-    for (char& letter : extension)
-        letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
-    return extension;
+    return dot == std::string::npos ? "" : text::lowerCase(path.substr(dot + 1));
 }
 
 const Container* findContainer(const std::string& path, const std::string& format) {
@@ -114,7 +111,7 @@ int Muxer::Open(const std::string& path, const std::string& format) {
         LOG_E() << "container " << container_->name << " not available on this platform";
         return result::kNotSupported;
     }
-    file_ = std::u8string(path.begin(), path.end());
+    file_ = text::pathFromUtf8(path);
     // Without this prefix FFmpeg takes what stands before a colon in the name for a protocol.
     const std::string address = "file:" + path;
     const int answer = avformat_alloc_output_context2(&context_, nullptr, container_->muxer, address.c_str());

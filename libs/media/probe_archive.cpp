@@ -4,9 +4,9 @@
 #include <array>
 #include <cstdlib>
 #include <fstream>
-#include <system_error>
+#include <sstream>
 
-#include "foundation/log.h"
+#include "foundation/files.h"
 #include "foundation/number.h"
 
 namespace hwcodec {
@@ -44,25 +44,16 @@ const char* ProbeTaskName(ProbeTask task) {
 ProbeArchive::ProbeArchive(const std::filesystem::path& folder) : path(folder / "probe.json") {}
 
 int ProbeArchive::Store() const {
-    std::filesystem::path beside = path;
-    beside += ".new";
-    std::ofstream file(beside, std::ios::binary);
-    if (!file) {
-        LOG_E() << "ProbeArchive::Store open failed: " << path.string();
-        return result::kInputOutput;
-    }
-    file << "version=1\n";
+    std::ostringstream content;
+    content << "version=1\n";
     for (const auto& [task, state] : tasks) {
-        file << "task=" << static_cast<int>(task) << ":" << static_cast<int>(state) << "\n";
+        content << "task=" << static_cast<int>(task) << ":" << static_cast<int>(state) << "\n";
     }
     for (const auto& [key, field] : kTypes)
-        file << key << "=" << hint.*field << "\n";
+        content << key << "=" << hint.*field << "\n";
     for (const auto& [key, field] : kRuledOut)
-        file << key << "=" << hint.*field << "\n";
-    file.close();
-    std::error_code failed;
-    if (file) std::filesystem::rename(beside, path, failed);
-    return file && !failed ? result::kOk : result::kInputOutput;
+        content << key << "=" << hint.*field << "\n";
+    return files::replace(path, content.str()) ? result::kOk : result::kInputOutput;
 }
 
 int ProbeArchive::Load() {

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "foundation/log.h"
+#include "foundation/stopwatch.h"
 #include "foundation/text.h"
 #include "uvc/simple_class.h"
 #include "uvc/uvc_camera_extend.h"
@@ -27,19 +28,10 @@ constexpr std::uint8_t kStored = 0x81;
 constexpr auto kPollPause = 100ms;
 constexpr auto kPhotoTime = 30s;
 
-/// Tells the log how long each step of a photo took.
-class StepTimes {
-public:
-    void done(const char* step) {
-        const auto now = platform::clock::now();
-        LOG_V() << "-------" << step
-                << " take time : " << std::chrono::duration<double, std::milli>(now - start_).count();
-        start_ = now;
-    }
-
-private:
-    platform::clock::Duration start_ = platform::clock::now();
-};
+/// Tells the log how long a step of a photo took.
+void logStep(const char* step, Stopwatch& watch) {
+    LOG_V() << "-------" << step << " take time : " << watch.lap();
+}
 
 /// Sends the record and reads the camera's copy until the byte at `offset` has a value.
 bool exchange(platform::UsbDevice& device, PhotoRecord& record, std::size_t offset, std::uint8_t value) {
@@ -58,12 +50,12 @@ bool exchange(platform::UsbDevice& device, PhotoRecord& record, std::size_t offs
     return false;
 }
 
-std::string shoot(platform::UsbDevice& device, StepTimes& times) {
+std::string shoot(platform::UsbDevice& device, Stopwatch& watch) {
     PhotoRecord record;
     if (!exchange(device, record.putByte(kModeAt, kPhotoMode), kModeAt, kPhotoMode)) return {};
-    times.done("switch photo mode");
+    logStep("switch photo mode", watch);
     if (!exchange(device, record.putByte(kShotAt, kShoot), kShotAt, kStored)) return {};
-    times.done("take photo");
+    logStep("take photo", watch);
     return record.text(kPathAt);
 }
 
@@ -76,24 +68,24 @@ bool download(platform::UsbDevice& device, const std::string& remote, const std:
 
 std::pair<std::string, std::string> takePhoto(simple_class::Mode& usb, const std::string& jpegPath,
                                               const std::string& rawPath) {
-    StepTimes times;
+    Stopwatch watch;
     if (!usb.open(kOpenAttempts, kOpenPause)) return {};
-    times.done("check simple class");
+    logStep("check simple class", watch);
     auto& device = usb.device();
-    const std::string photo = shoot(device, times);
+    const std::string photo = shoot(device, watch);
     if (photo.empty()) return {};
 
     std::pair<std::string, std::string> written;
     if (!jpegPath.empty()) {
         if (!download(device, photo, jpegPath, photo)) return {};
         written.first = jpegPath;
-        times.done("download jpg");
+        logStep("download jpg", watch);
     }
     const auto ending = photo.find(".jpg");
     if (!rawPath.empty() && ending != std::string::npos) {
         if (!download(device, photo.substr(0, ending) + ".raw", rawPath, photo)) return {};
         written.second = rawPath;
-        times.done("download raw");
+        logStep("download raw", watch);
     }
     return written;
 }

@@ -33,10 +33,8 @@ const WhiteboardFile::Board* WhiteboardFile::board(int index) const {
 
 WhiteboardRead ReadWhiteboardFile(const std::filesystem::path& file) try {
     std::error_code ignored;
-    const auto status = std::filesystem::status(file, ignored);
-    if (!exists(status)) return {};
-    // Reading a pipe or a device might never end.
-    const auto text = is_regular_file(status) ? files::read(file) : std::nullopt;
+    if (!std::filesystem::exists(file, ignored)) return {};
+    const auto text = files::read(file);
     if (!text) return {.damage = "the file can't be read"};
     return {.content = contentOf(json::parse(*text))};
 } catch (const json::exception& error) {
