@@ -1,8 +1,8 @@
 #include <cerrno>
 #include <cstdio>
-#include <cstring>
 #include <future>
 #include <span>
+#include <system_error>
 
 #include "cloudsim/server.h"
 #include "cloudsim/services/services.h"
@@ -85,7 +85,9 @@ Certificate certificateNamed(const std::string& name) {
 
 int run() {
     const auto onlyOne = platform::NamedMutex::create("cloudsim");
-    if (!onlyOne) return fail(std::string("can't write into the simulated PC: ") + std::strerror(errno));
+    if (!onlyOne)
+        return fail("can't write into the simulated PC: " +
+                    std::error_code(errno, std::generic_category()).message());
     if (onlyOne->existedAlready()) return fail("it runs already on this simulated PC");
     std::promise<void> ended;
     const auto watch = platform::EndRequestWatch::create([&ended] { ended.set_value(); });
