@@ -226,11 +226,11 @@ Status VulkanDevice::CreateLogicalDevice() {
     }
     queue_family_index_ = static_cast<std::uint32_t>(family);
 
-    extension_properties_ = offeredExtensions([this](std::uint32_t* count, VkExtensionProperties* records) {
+    const auto offered = offeredExtensions([this](std::uint32_t* count, VkExtensionProperties* records) {
         return vk.vkEnumerateDeviceExtensionProperties(physical_device_, nullptr, count, records);
     });
     ExtensionNames missing = deviceExtensions(properties_.vendorID);
-    const std::vector<const char*> enabled = takeOffered(extension_properties_, missing);
+    const std::vector<const char*> enabled = takeOffered(offered, missing);
     for (const std::string_view name : missing)
         LOG_W() << "device not support extension: " << name;
     chooseFeatures(contains(enabled, VK_EXT_DESCRIPTOR_INDEXING_EXTENSION_NAME));

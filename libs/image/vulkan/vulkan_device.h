@@ -61,7 +61,6 @@ private:
     std::vector<VkQueue> queues_;
     VkPhysicalDeviceProperties properties_{};
     VkPhysicalDeviceMemoryProperties memory_properties_{};
-    std::vector<VkExtensionProperties> extension_properties_;
     VkPhysicalDeviceFeatures features_{};                            ///< Those that are enabled.
     VkPhysicalDeviceDescriptorIndexingFeatures indexingFeatures_{};  ///< All zero without the extension.
     std::mutex mutex_;                                               ///< Held during a submission.
