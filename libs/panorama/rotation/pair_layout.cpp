@@ -13,10 +13,23 @@ cv::Rect2f band(float top, float height) {
     return {0, top, 1, height};
 }
 
-void addPairs(PairLayout& layout, cv::Rect2f inA, cv::Rect2f inB,
-              std::initializer_list<std::pair<int, int>> pairs) {
-    for (const auto& [a, b] : pairs)
-        layout.push_back({a, b, inA, inB});
+/// Each tile of a ring overlaps the next one, and the last one the first.
+void addRing(PairLayout& layout, cv::Rect2f inA, cv::Rect2f inB, const std::vector<int>& ring) {
+    for (std::size_t i = 0; i < ring.size(); ++i)
+        layout.push_back({ring[i], ring[(i + 1) % ring.size()], inA, inB});
+}
+
+struct Neighbours {
+    int tile;
+    std::vector<int> others;
+};
+
+void addNeighbours(PairLayout& layout, cv::Rect2f inTile, cv::Rect2f inOthers,
+                   const std::vector<Neighbours>& list) {
+    for (const auto& [tile, others] : list) {
+        for (const int other : others)
+            layout.push_back({tile, other, inTile, inOthers});
+    }
 }
 
 PairLayout oneRow(int tileCount) {
@@ -47,151 +60,78 @@ PairLayout searchedWhole(PairLayout layout) {
 
 PairLayout ringsOf18() {
     PairLayout layout;
-    addPairs(layout, kWhole, kWhole, {{1, 0}, {0, 4}, {4, 3}, {3, 2}, {2, 1}});
-    addPairs(layout, kRight, kLeft, {{10, 11}, {11, 12}, {12, 5}, {5, 6}, {6, 7}, {7, 8}, {8, 9}, {9, 10}});
-    addPairs(layout, kWhole, kWhole, {{14, 13}, {13, 17}, {17, 16}, {16, 15}, {15, 14}});
+    addRing(layout, kWhole, kWhole, {1, 0, 4, 3, 2});
+    addRing(layout, kRight, kLeft, {10, 11, 12, 5, 6, 7, 8, 9});
+    addRing(layout, kWhole, kWhole, {14, 13, 17, 16, 15});
     return layout;
 }
 
 PairLayout sphereOf18() {
     PairLayout layout = ringsOf18();
-    addPairs(layout, kBottom, kTop,
-             {{14, 10},
-              {14, 11},
-              {14, 9},
-              {13, 11},
-              {13, 12},
-              {17, 12},
-              {17, 5},
-              {16, 6},
-              {16, 7},
-              {15, 8},
-              {15, 9}});
-    addPairs(layout, kTop, kBottom,
-             {{1, 10}, {1, 11}, {1, 9}, {0, 11}, {0, 12}, {4, 12}, {4, 5}, {3, 6}, {3, 7}, {2, 8}, {2, 9}});
+    addNeighbours(layout, kBottom, kTop,
+                  {{14, {10, 11, 9}}, {13, {11, 12}}, {17, {12, 5}}, {16, {6, 7}}, {15, {8, 9}}});
+    addNeighbours(layout, kTop, kBottom,
+                  {{1, {10, 11, 9}}, {0, {11, 12}}, {4, {12, 5}}, {3, {6, 7}}, {2, {8, 9}}});
     return layout;
 }
 
 PairLayout sphereOf18TwoRings() {
     PairLayout layout = ringsOf18();
-    addPairs(layout, band(0.4f, 0.6f), band(0, 0.6f),
-             {{14, 10},
-              {14, 11},
-              {14, 12},
-              {13, 5},
-              {13, 12},
-              {17, 6},
-              {17, 7},
-              {16, 8},
-              {16, 7},
-              {15, 10},
-              {15, 9}});
-    addPairs(layout, kTop, band(0.35f, 0.5f),
-             {{1, 10},
-              {1, 11},
-              {1, 9},
-              {0, 11},
-              {0, 12},
-              {4, 12},
-              {4, 5},
-              {4, 6},
-              {3, 6},
-              {3, 7},
-              {3, 8},
-              {2, 8},
-              {2, 9}});
+    addNeighbours(layout, band(0.4f, 0.6f), band(0, 0.6f),
+                  {{14, {10, 11, 12}}, {13, {5, 12}}, {17, {6, 7}}, {16, {8, 7}}, {15, {10, 9}}});
+    addNeighbours(layout, kTop, band(0.35f, 0.5f),
+                  {{1, {10, 11, 9}}, {0, {11, 12}}, {4, {12, 5, 6}}, {3, {6, 7, 8}}, {2, {8, 9}}});
     return layout;
 }
 
 PairLayout sphereOf25() {
     PairLayout layout;
-    addPairs(layout, band(0.25f, 0.75f), band(0.25f, 0.75f),
-             {{0, 1}, {1, 2}, {2, 3}, {3, 4}, {4, 5}, {5, 6}, {6, 0}});
-    addPairs(layout, kLeft, kRight,
-             {{7, 8}, {8, 9}, {9, 10}, {10, 11}, {11, 12}, {12, 13}, {13, 14}, {14, 15}, {15, 16}, {16, 7}});
-    addPairs(layout, band(0, 0.7f), band(0, 0.7f),
-             {{17, 18}, {18, 19}, {19, 20}, {20, 21}, {21, 22}, {22, 23}, {23, 17}});
-    addPairs(layout, band(0.6f, 0.4f), band(0, 0.4f),
-             {{18, 14},
-              {18, 15},
-              {18, 16},
-              {19, 12},
-              {19, 13},
-              {19, 14},
-              {20, 11},
-              {20, 12},
-              {20, 13},
-              {21, 10},
-              {21, 11},
-              {21, 12},
-              {22, 9},
-              {22, 10},
-              {23, 7},
-              {23, 8},
-              {23, 9},
-              {17, 16},
-              {17, 7}});
-    addPairs(layout, kTop, kBottom,
-             {{0, 14},
-              {0, 15},
-              {0, 16},
-              {1, 13},
-              {1, 14},
-              {1, 15},
-              {2, 11},
-              {2, 12},
-              {2, 13},
-              {3, 9},
-              {3, 10},
-              {3, 11},
-              {4, 8},
-              {4, 9},
-              {5, 7},
-              {5, 8},
-              {6, 16},
-              {6, 15},
-              {6, 7}});
-    addPairs(layout, kWhole, kWhole, {{24, 17}, {24, 18}, {24, 19}, {24, 20}, {24, 21}, {24, 22}, {24, 23}});
+    addRing(layout, band(0.25f, 0.75f), band(0.25f, 0.75f), {0, 1, 2, 3, 4, 5, 6});
+    addRing(layout, kLeft, kRight, {7, 8, 9, 10, 11, 12, 13, 14, 15, 16});
+    addRing(layout, band(0, 0.7f), band(0, 0.7f), {17, 18, 19, 20, 21, 22, 23});
+    addNeighbours(layout, band(0.6f, 0.4f), band(0, 0.4f),
+                  {{18, {14, 15, 16}},
+                   {19, {12, 13, 14}},
+                   {20, {11, 12, 13}},
+                   {21, {10, 11, 12}},
+                   {22, {9, 10}},
+                   {23, {7, 8, 9}},
+                   {17, {16, 7}}});
+    addNeighbours(layout, kTop, kBottom,
+                  {{0, {14, 15, 16}},
+                   {1, {13, 14, 15}},
+                   {2, {11, 12, 13}},
+                   {3, {9, 10, 11}},
+                   {4, {8, 9}},
+                   {5, {7, 8}},
+                   {6, {16, 15, 7}}});
+    addNeighbours(layout, kWhole, kWhole, {{24, {17, 18, 19, 20, 21, 22, 23}}});
     return layout;
 }
 
 PairLayout sphereOf26() {
     PairLayout layout;
-    addPairs(layout, kWhole, kWhole, {{0, 1}, {1, 2}, {2, 3}, {3, 4}, {4, 5}, {5, 6}, {6, 7}, {7, 0}});
-    addPairs(
-        layout, kLeft, kRight,
-        {{8, 9}, {9, 10}, {10, 11}, {11, 12}, {12, 13}, {13, 14}, {14, 15}, {15, 16}, {16, 17}, {17, 8}});
-    addPairs(layout, kWhole, kWhole,
-             {{18, 19}, {19, 20}, {20, 21}, {21, 22}, {22, 23}, {23, 24}, {24, 25}, {25, 18}});
-    addPairs(layout, band(0.8f, 0.2f), band(0, 0.2f),
-             {{18, 17},
-              {18, 16},
-              {19, 16},
-              {19, 15},
-              {20, 14},
-              {21, 13},
-              {22, 12},
-              {22, 11},
-              {23, 11},
-              {23, 10},
-              {24, 10},
-              {24, 9},
-              {25, 8},
-              {25, 17}});
-    addPairs(layout, kTop, kBottom,
-             {{0, 8},
-              {0, 17},
-              {1, 16},
-              {1, 15},
-              {2, 15},
-              {2, 14},
-              {3, 13},
-              {4, 12},
-              {5, 11},
-              {5, 10},
-              {6, 10},
-              {6, 9},
-              {7, 8}});
+    addRing(layout, kWhole, kWhole, {0, 1, 2, 3, 4, 5, 6, 7});
+    addRing(layout, kLeft, kRight, {8, 9, 10, 11, 12, 13, 14, 15, 16, 17});
+    addRing(layout, kWhole, kWhole, {18, 19, 20, 21, 22, 23, 24, 25});
+    addNeighbours(layout, band(0.8f, 0.2f), band(0, 0.2f),
+                  {{18, {17, 16}},
+                   {19, {16, 15}},
+                   {20, {14}},
+                   {21, {13}},
+                   {22, {12, 11}},
+                   {23, {11, 10}},
+                   {24, {10, 9}},
+                   {25, {8, 17}}});
+    addNeighbours(layout, kTop, kBottom,
+                  {{0, {8, 17}},
+                   {1, {16, 15}},
+                   {2, {15, 14}},
+                   {3, {13}},
+                   {4, {12}},
+                   {5, {11, 10}},
+                   {6, {10, 9}},
+                   {7, {8}}});
     return layout;
 }
 
