@@ -55,6 +55,28 @@ void runWorker(const fs::path& program, const fs::path& session, int attempt) {
     }
 }
 
+/// Starts workers until every task has an end. Each goes on behind the task at which the one before died.
+int resolveTasks(ProbeArchive& archive, const fs::path& worker, const fs::path& session) {
+    for (const ProbeTask task :
+         {ProbeTask::EncoderH264, ProbeTask::EncoderH265, ProbeTask::DecoderH264, ProbeTask::DecoderH265}) {
+        archive.tasks.emplace_back(task, ProbeTaskState::Pending);
+    }
+    if (const int stored = archive.Store(); stored != result::kOk) {
+        LOG_E() << "cannot write initial archive";
+        return stored;
+    }
+    for (int attempt = 0; attempt < kMostAttempts && archive.HasUnresolvedTasks(); ++attempt) {
+        runWorker(worker, session, attempt);
+        if (const int loaded = archive.Load(); loaded != result::kOk) {
+            LOG_E() << "probe result load failed";
+            return loaded;
+        }
+    }
+    if (!archive.HasUnresolvedTasks()) return result::kOk;
+    LOG_W() << "probe did not complete all tasks; result discarded";
+    return result::kLibraryFailed;
+}
+
 fs::path newSession(const fs::path& baseFolder) {
     const auto now = std::chrono::steady_clock::now().time_since_epoch().count();
     std::mt19937_64 random(static_cast<std::uint64_t>(now));
@@ -155,24 +177,9 @@ int ProbeMaster::Run(const fs::path& program) {
     LOG_I() << "probe session: " << session.string();
 
     ProbeArchive archive(session);
-    for (const ProbeTask task :
-         {ProbeTask::EncoderH264, ProbeTask::EncoderH265, ProbeTask::DecoderH264, ProbeTask::DecoderH265}) {
-        archive.tasks.emplace_back(task, ProbeTaskState::Pending);
-    }
-    int loaded = archive.Store();
-    if (loaded != result::kOk) LOG_E() << "cannot write initial archive";
-    for (int attempt = 0; attempt < kMostAttempts && loaded == result::kOk && archive.HasUnresolvedTasks();
-         ++attempt) {
-        runWorker(worker, session, attempt);
-        loaded = archive.Load();
-        if (loaded != result::kOk) LOG_E() << "probe result load failed";
-    }
+    const int answer = resolveTasks(archive, worker, session);
     fs::remove_all(session, failed);
-    if (loaded != result::kOk) return loaded;
-    if (archive.HasUnresolvedTasks()) {
-        LOG_W() << "probe did not complete all tasks; result discarded";
-        return result::kLibraryFailed;
-    }
+    if (answer != result::kOk) return answer;
     result_ = archive.hint;
     HwaccelHintStore::Set(archive.hint);
     LOG_I() << "probe done: enc_h264=" << HwaccelName(archive.hint.enc264)

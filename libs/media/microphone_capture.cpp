@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
+#include <optional>
 #include <utility>
 
 #include "foundation/log.h"
@@ -42,6 +43,19 @@ void downmix(const AudioPacket& packet, int channels, std::vector<std::byte>& st
             *out++ = static_cast<Sample>(sum / count);
         }
     }
+}
+
+/// The samples of a packet as they are recorded, in `changed` where those aren't the packet's own. Nothing
+/// for a format that can't be mixed down.
+std::optional<std::span<const std::byte>> recordable(const AudioPacket& packet, const AudioFormat& offered,
+                                                     std::vector<std::byte>& changed) {
+    if (packet.silent) {
+        changed.assign(static_cast<std::size_t>(packet.frames) * recorded(offered).frameBytes(), std::byte{});
+        return changed;
+    }
+    if (offered.channels <= kMostChannels) return packet.data;
+    if (!DownmixToStereo(packet, offered, changed)) return std::nullopt;
+    return changed;
 }
 
 }  // namespace
@@ -104,19 +118,13 @@ void MicrophoneCapture::run(std::stop_token stop) {
     auto read = AudioCapture::Read::Nothing;
     while (!stop.stop_requested() && (read = capture->read(packet, 50ms)) != AudioCapture::Read::Failed) {
         if (read == AudioCapture::Read::Nothing) continue;
-        std::span<const std::byte> samples = packet.data;
-        if (packet.silent) {
-            changed.assign(static_cast<std::size_t>(packet.frames * format.frameBytes()), std::byte{});
-            samples = changed;
-        } else if (offered.channels > kMostChannels) {
-            if (!DownmixToStereo(packet, offered, changed)) {
-                LOG_V() << "WasapiMic: unsupported downmix format, " << describe(offered);
-                callbacks_.onFailed();
-                return;
-            }
-            samples = changed;
+        const auto samples = recordable(packet, offered, changed);
+        if (!samples) {
+            LOG_V() << "WasapiMic: unsupported downmix format, " << describe(offered);
+            callbacks_.onFailed();
+            return;
         }
-        if (!stop.stop_requested()) callbacks_.onSound(samples, format);
+        if (!stop.stop_requested()) callbacks_.onSound(*samples, format);
     }
     LOG_I() << "WasapiMic: capture thread exited";
 }
