@@ -3,7 +3,6 @@
 #include "planted.h"
 #include "support/networks.h"
 #include "tracking/detection/resize/resize_u8c3.h"
-#include "tracking/detection/resize/thread_pool.h"
 
 using namespace vexa;
 using namespace vexa::mmdet;
@@ -65,14 +64,6 @@ TEST(Resize, RefusesWhatDoesNotFit) {
     EXPECT_THAT(logOf(1920, 1200, true), HasSubstr("must be float32 when doing normalize"));
     EXPECT_THAT(logOf(1920, 299, false), HasSubstr("tar_step must >= 300"));
     EXPECT_THAT(logOf(1919, 300, false), HasSubstr("src_step must >= 1920"));
-}
-
-TEST(ThreadPool, ThrowsOnlyAfterAllTasks) {
-    std::atomic<int> done = 0;
-    const auto task = [&](int i) { i == 0 ? throw std::runtime_error("first") : ++done; };
-    ThreadPool pool(2);
-    EXPECT_THROW(pool.run(500, task), std::runtime_error);
-    EXPECT_EQ(done, 499);
 }
 
 TEST(PreProcess, NormalisesEachColourWithItsOwnValuesOnEveryPath) {

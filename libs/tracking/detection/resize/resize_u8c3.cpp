@@ -5,9 +5,9 @@
 #include <vector>
 
 #include <opencv2/core.hpp>
+#include <tbb/parallel_for.h>
 
 #include "tracking/common/bilinear.h"
-#include "tracking/detection/resize/thread_pool.h"
 #include "vision/common/log.h"
 
 namespace vexa {
@@ -173,10 +173,9 @@ template <class Element>
 int BilinearResizeUInt8C3Packed(const ResizeSource& source, const ResizeTarget& target,
                                 const ResizeU8C3Param& param) try {
     const int bands = std::max(param.taskCount, 1);
-    static ThreadPool pool(bands);
     const Resize<Element> resize(source, target, param);
     resize.fillAboveAndBelow();
-    pool.run(bands, [&](int band) { resize.writeBand(band, bands); });
+    tbb::parallel_for(0, bands, [&](int band) { resize.writeBand(band, bands); });
     return 0;
 } catch (const std::bad_alloc&) {
     VEXA_LOG_E("new objs failed, no enough memory\n");

@@ -11,8 +11,7 @@ namespace vexa {
 struct ResizeU8C3Param {
     enum class Output { Bytes = 0, Floats = 1 };
 
-    /// The rows are shared among so many tasks, at least one. The first call for each kind of output also
-    /// fixes the number of threads that the process keeps for that kind.
+    /// The rows are shared among so many tasks, at least one.
     int taskCount = 1;
     Output output = Output::Bytes;
     bool alignCorners = false;  ///< The corner pixels of source and target coincide, not their outer edges.
