@@ -96,12 +96,21 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
         ASSERT_EQ(status.resolution(), 3);
     }
 
-    // The desktop program switches cameras by the file and tells with its next control.
-    useCamera(first, second);
+    // The desktop program switches cameras by the file and tells with its next control. More of them may come
+    // while that camera opens: they hold for it, and don't open it again.
+    Camsim::tell({"set", "SN1", "delay.A27=500"});
+    const VirtualCamParam blurred{.name = first, .enable_bokeh = true, .last_used = true};
+    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&blurred, 1}));
+    for (const char* step : {"while loop looped once", "detect camera device"}) {
+        EXPECT_EQ(RunningService::control(USE_NORMAL), CODE_SUCCESS);
+        ASSERT_TRUE(eventually([&] { return logLines(step) == 2; })) << step;
+    }
     EXPECT_EQ(RunningService::control(USE_NORMAL), CODE_SUCCESS);
     EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == first; }));
     EXPECT_TRUE(streams());
     EXPECT_TRUE(pictureMoves());
+    EXPECT_EQ(logLines("detect camera device"), 2);
+    EXPECT_EQ(RunningService::status().type(), USE_NORMAL);
 
     // The camera that takes over doesn't show the board of the one that is gone.
     RunningService::control(USE_SMART_WHITEBOARD);

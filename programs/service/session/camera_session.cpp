@@ -161,6 +161,10 @@ bool CameraSession::SyncExitService() {
 
 CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) {
     const std::stop_token stop = iteration.stop.get_token();
+    {
+        std::lock_guard lock(configLock_);
+        chosenBy_.reset();
+    }
     const auto cameras = WaitForCameras(stop);
     if (stop.stop_requested() || cameras.empty()) return Ending::Stopped;
 
@@ -180,7 +184,7 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     std::map<int, bool> functions;
     zeruzezera_->GetExtendFuncStatus(functions);
 
-    const VideoResolution wanted = PrepareConfig(defaults, functions, cameraChanged);
+    const VideoResolution wanted = PrepareConfig(defaults, functions);
     modeIndex_ = wanted.modeIndex();
     if (modeIndex_ < 0) {
         LOG_E() << "Invalid resolution: " << wanted.ToString();
@@ -244,9 +248,9 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
 }
 
 VideoResolution CameraSession::PrepareConfig(const CamDefaultParam& defaults,
-                                             const std::map<int, bool>& functions, bool cameraChanged) {
+                                             const std::map<int, bool>& functions) {
     std::lock_guard lock(configLock_);
-    live_.restore(defaults, cameraChanged);
+    live_.restore(defaults);
     const auto lowResolution = functions.find(static_cast<int>(uvc::ExtendFunc::LowResolution));
     if (lowResolution != functions.end()) status_.lowResolution = lowResolution->second;
     VideoResolution resolution = AdjustResolution(live_.current().res, status_.lowResolution);
@@ -365,10 +369,12 @@ bool CameraSession::FileNamesOtherCamera() const {
         std::lock_guard lock(configLock_);
         LOG_V() << "config_camera.display_name_: " << file.display_name_;
         LOG_V() << "cur_camera_info_.display_name: " << status_.deviceDisplayName;
-        if (file.display_name_.empty() || file.display_name_ == status_.deviceDisplayName) return false;
-        const bool sameEntry = file.display_name_ == chosenBy_.display_name_ && file.sn == chosenBy_.sn;
-        // The first camera is being chosen by this very entry, or will be.
-        if (status_.deviceDisplayName.empty()) return live_.isRestoring() && !sameEntry;
+        if (file.display_name_.empty()) return false;
+        const bool sameEntry =
+            chosenBy_ && file.display_name_ == chosenBy_->display_name_ && file.sn == chosenBy_->sn;
+        if (live_.isRestoring()) return !sameEntry;  // A camera is being chosen by the entry that was read.
+        // Without an entry, the next camera will be chosen by this very file.
+        if (!chosenBy_ || file.display_name_ == status_.deviceDisplayName) return false;
         if (!sameEntry) return true;
     }
     // The camera in use was chosen by this very entry, as the named one wasn't there. Opening it again with

@@ -79,8 +79,7 @@ private:
     enum class Ending { Stopped, NoMode, NoPortrait, InUse, NotOpened };
     Ending StartCameraImp(const Iteration& iteration);
     void ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras, const CamDefaultParam& defaults);
-    VideoResolution PrepareConfig(const CamDefaultParam& defaults, const std::map<int, bool>& functions,
-                                  bool cameraChanged);
+    VideoResolution PrepareConfig(const CamDefaultParam& defaults, const std::map<int, bool>& functions);
     void TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
                               const std::string& serial);
     Ending HandleFailedOpen(const VideoResolution& wanted, bool inUse);
@@ -98,7 +97,8 @@ private:
     mutable std::mutex configLock_;  ///< Guards the next group; no other lock is taken under it.
     LiveConfig live_;
     CameraSessionStatus status_;  ///< Without the values of the atomics below.
-    CamDefaultParam chosenBy_;    ///< What the camera in use was chosen by, or is being chosen by.
+    /// What the camera in use was chosen by, or is being chosen by; nothing until the file has been read.
+    std::optional<CamDefaultParam> chosenBy_;
 
     std::atomic<int> modeIndex_{-1};
     std::atomic<bool> opened_{false};

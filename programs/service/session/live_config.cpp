@@ -78,17 +78,16 @@ void LiveConfig::endAbandonedPause() {
 
 // The camera's stored parameters
 
-void LiveConfig::restore(const CamDefaultParam& stored, bool cameraChanged) {
+void LiveConfig::restore(const CamDefaultParam& stored) {
     const ChangeRequest before{.type = config_.type, .path = config_.path};
     ApplyTo(stored, config_);
-    const auto newer = std::exchange(newerThanStored_, std::nullopt);
-    if (cameraChanged) return;
     if (before.type == USE_SMART_WHITEBOARD) {
         restEffect();
         ApplyTo(before, config_);
     }
-    for (const ChangeRequest& request : *newer)
+    for (const ChangeRequest& request : *newerThanStored_)
         ApplyTo(request, config_);
+    newerThanStored_.reset();
 }
 
 // What the camera shows

@@ -35,8 +35,8 @@ public:
     /// Before they are read: what clients ask for from here on is newer.
     void beginRestoring() { newerThanStored_.emplace(); }
     [[nodiscard]] bool isRestoring() const { return newerThanStored_.has_value(); }
-    /// Takes them over and ends the restoring. A smart whiteboard isn't stored, and stays with its camera.
-    void restore(const CamDefaultParam& stored, bool cameraChanged);
+    /// Takes them over and ends the restoring. A smart whiteboard isn't stored, so it stays.
+    void restore(const CamDefaultParam& stored);
 
     // What the camera shows
     /// Another camera is in use, which hasn't reported yet.
