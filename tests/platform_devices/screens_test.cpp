@@ -77,6 +77,7 @@ TEST_F(Screens, ListTheirMonitorsAndGiveWhatTheyShow) {
                               3, 2, std::vector{kBlack, kBlack, kBlack, kBlack, 0xFF123456, 0xFF123456}));
     EXPECT_FALSE(screens::grab({60, 0, 70, 10}));
     EXPECT_FALSE(screens::grab({10, 10, 10, 20}));
+    EXPECT_FALSE(screens::reachGraphicsCard());
 }
 
 TEST_F(Screens, TellTheFirstTitleOfAProcess) {

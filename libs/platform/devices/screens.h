@@ -39,6 +39,9 @@ struct Picture {
 /// Tries each way that the system has. Nothing for an empty area, or when all fail.
 [[nodiscard]] std::optional<Picture> grab(Rect area);
 
+/// False when a driver that runs on the processor draws all windows there, as on most remote desktops.
+[[nodiscard]] bool reachGraphicsCard();
+
 /// The first title among the process's top windows, hidden ones too. Nothing when none has one.
 [[nodiscard]] std::optional<std::string> firstWindowTitle(std::uint32_t processId);
 

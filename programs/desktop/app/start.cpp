@@ -22,6 +22,7 @@
 #include "desktop/common/services.h"
 #include "desktop/support/crash_monitor/app_monitor.h"
 #include "media/hwaccel_probe.h"
+#include "platform/devices/screens.h"
 #include "platform/system/end_request.h"
 #include "platform/system/heap.h"
 #include "platform/system/machine.h"
@@ -145,7 +146,8 @@ int runDesktopProgram(int argc, char* argv[]) {
 
     setIdentity();
     prepareQt();
-    if (!platform::machine::hasGraphicsCard()) prepareSoftwareDriver();
+    if (!platform::machine::hasGraphicsCard() || !platform::screens::reachGraphicsCard())
+        prepareSoftwareDriver();
     WebcamApplication application(argc, argv);
     if (instance.failure()) return refuseForHome(instance.failure());
     const QString logFolder = SetupLogFile();

@@ -1,5 +1,6 @@
 #include "platform/linux/devices/x11_screens.h"
 
+#include <algorithm>
 #include <cstring>
 #include <span>
 #include <string_view>
@@ -129,6 +130,17 @@ std::optional<Picture> x11::grab(Rect area) {
     for (std::uint32_t& pixel : picture.pixels)
         pixel = opaquePixel(pixel, bitsOfColour);
     return picture;
+}
+
+/// Drivers reach the card through one of these extensions.
+bool reachGraphicsCard() {
+    const Display display;
+    constexpr std::string_view kWays[] = {"DRI3", "DRI2", "NV-GLX"};
+    return !display.screen() || std::ranges::any_of(kWays, [&](std::string_view way) {
+        const auto reply =
+            display.ask(xcb_query_extension, xcb_query_extension_reply, way.size(), way.data());
+        return reply && reply->present;
+    });
 }
 
 std::optional<std::string> firstWindowTitle(std::uint32_t processId) {
