@@ -112,8 +112,17 @@ TEST(FirmwareUpdate, ADownloadThatFailsLeavesNothingToInstall) {
     app->updates.firmware().upgradeFirmware();
     ASSERT_TRUE(reaches(app, Task::UpgradeFailed));
     EXPECT_EQ(stateOf(app.serial())["bus"], "camera");
+
+    // The camera is pulled out before all has arrived.
+    Cloudsim::set({"fail.download=hang"});
     app->updates.firmware().downloadFirmware();
     EXPECT_EQ(app->updates.firmware().state(), Task::Downloading);
+    app.evaluate("Views.upgradeWin.open()");
+    ASSERT_TRUE(app.shows(kPop + "Cancel"));
+    Camsim::tell({"unplug", app.serial()});
+    EXPECT_TRUE(app.shows("The firmware's download has ended because the camera was unplugged"));
+    EXPECT_TRUE(app.hides("FirmwareUpdateProgressPop"));
+    app.screenshot("unplugged_during_download");
 }
 
 TEST(FirmwareUpdate, AnImportantOneWaitsForTheQuestionAboutUsageDataAndTheGuide) {

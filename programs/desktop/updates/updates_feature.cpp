@@ -68,6 +68,9 @@ void UpdatesFeature::onCameraListChanged() {
 void UpdatesFeature::rebindIfCameraLeft() {
     const QList<CameraKorva*> connected = cameras_.cameraList();
     if (connected.contains(firmware_.boundCamera().get())) return;
+    // The window that shows the download closes with it.
+    if (firmware_.state() == FirmwareUpgradeTask::Downloading)
+        emit cameras_.showToast("firmware_download_stopped");
     firmware_.cancleloadFirmware();
     if (connected.contains(cameras_.camera())) CheckFirmwareUpdate(cameras_.activeCamera());
 }
