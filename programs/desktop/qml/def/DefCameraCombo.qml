@@ -80,7 +80,7 @@ AbstractButton {
             model: list.visible ? Webcam.CameraDeviceInfo : null
             ScrollIndicator.vertical: ScrollIndicator {}
 
-            delegate: ItemDelegate {
+            delegate: MenuEntry {
                 id: row
                 required property int index
                 required property string cameraName
@@ -93,9 +93,6 @@ AbstractButton {
                     combo.selectIndex(index)
                     combo.close()
                 }
-                focusPolicy: Qt.TabFocus
-                Keys.onReturnPressed: clicked()
-                Keys.onEnterPressed: clicked()
 
                 contentItem: Text {
                     text: row.text

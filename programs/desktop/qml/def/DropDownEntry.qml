@@ -1,11 +1,10 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import KorIcon 1.0
 import KorUI 1.0
 import "../custom"
 
 /// A line of a drop-down list.
-ItemDelegate {
+MenuEntry {
     id: entry
 
     property bool current: false
@@ -16,9 +15,6 @@ ItemDelegate {
     implicitWidth: Math.ceil(label.implicitWidth) + label.anchors.leftMargin + label.anchors.rightMargin
     height: 40
     contentItem: null
-    focusPolicy: Qt.TabFocus
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 
     background: Rectangle {
         radius: 8

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import QtQuick.Layouts
 import KorIcon 1.0
 import KorTS 1.0
@@ -7,7 +6,7 @@ import KorUI 1.0
 import "../../custom"
 
 /// A line of a menu or a panel that leads to an editor, and says whether what is set there is in use.
-ItemDelegate {
+MenuEntry {
     id: entry
 
     /// The tooltip of its question mark.
@@ -20,9 +19,6 @@ ItemDelegate {
     leftPadding: mirrored ? 4 : 8
     rightPadding: mirrored ? 8 : 4
     verticalPadding: 0
-    focusPolicy: Qt.TabFocus
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 
     background: Rectangle {
         radius: KorUI.radiusStandard

@@ -1,11 +1,10 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import KorIcon 1.0
 import KorUI 1.0
 import "../../../custom"
 
 /// A line of one of the overlays' menus.
-AbstractButton {
+MenuEntry {
     id: row
 
     /// One of KorIcon, before the text; may be empty.
@@ -20,12 +19,9 @@ AbstractButton {
     implicitHeight: 32
     leftPadding: mirrored ? endPadding : startPadding
     rightPadding: mirrored ? startPadding : endPadding
-    hoverEnabled: true
-    focusPolicy: Qt.TabFocus
+    verticalPadding: 0
     Accessible.role: Accessible.MenuItem
     Accessible.name: text
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 
     background: Rectangle {
         radius: 6
