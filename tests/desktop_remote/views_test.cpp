@@ -20,7 +20,12 @@ qsizetype storedTokens(RunningProgram& app) {
 TEST(RemoteViews, AskForTheFirewallsRuleFirst) {
     RunningProgram app;
     const QSignalSpy restarts(&app->cameras, &CameraZeruzezera::restartRequested);
+    const auto tooltips = [&] { return app.all("CustomToolTip").size(); };
+    const auto before = tooltips();
+    app.hover("remoteButton");
+    EXPECT_TRUE(eventually([&] { return tooltips() > before; }));
     app.click("remoteButton");
+    EXPECT_EQ(tooltips(), before) << "it would lie over the question";
     app.screenshot("remote_firewall");
     app.click("FirewallAllowPop/Not now");
     EXPECT_FALSE(app.find("remoteCode"));
@@ -29,6 +34,9 @@ TEST(RemoteViews, AskForTheFirewallsRuleFirst) {
     app.click("FirewallAllowPop/Allow and restart");
     app->cameras.ShowToolbar();
     app.click("toolbarRemote");
+    ASSERT_TRUE(app.shows("Allow and restart"));
+    app.hover("toolbarMoreSettings");
+    EXPECT_FALSE(app.all("KorTooltip").value(0)->property("visible").toBool());
     app.click("Allow and restart");
     EXPECT_EQ(restarts.size(), 2);
 }

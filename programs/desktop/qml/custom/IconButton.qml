@@ -1,5 +1,3 @@
-pragma ComponentBehavior: Bound
-
 import QtQuick
 import QtQuick.Controls.Basic
 import KorUI 1.0
@@ -40,16 +38,8 @@ AbstractButton {
         colorNormal: button.lit ? KorUI.brandText : KorUI.text02
         colorHover: button.lit ? KorUI.brandText : KorUI.text01
     }
-    Instantiator {
-        active: button.hasToolTip && button.hovered && !button.pressed && !button.highlighted
-                && button.Window.window !== null
-        delegate: CustomToolTip {
-            parent: button
-            y: button.height + 6
-            margins: 6
-            text: button.text
-            delay: KorUI.durationToolTipDelay
-            Component.onCompleted: open()
-        }
+    Hint {
+        text: button.hasToolTip && button.enabled && !button.highlighted ? button.text : ""
+        below: true
     }
 }

@@ -142,7 +142,6 @@ MeetingWindow {
                 checkable: true
                 glyph: KorIcon.iconATakingnotes
                 text: TS.korTr("airecording.mark_note")
-                hint: TS.korTr("airecording.mark_note_hint")
                 onClicked: {
                     if (!checked)
                         return recorder.keepNote()

@@ -9,13 +9,13 @@ AbstractButton {
 
     /// One of KorIcon.
     property string glyph
-    /// The tooltip.
+    /// The tooltip, where it tells more than the word.
     property string hint
 
     implicitHeight: 56
     hoverEnabled: true
     focusPolicy: Qt.TabFocus
-    Accessible.name: hint
+    Accessible.name: hint || text
 
     background: Rectangle {
         radius: KorUI.radiusStandard
@@ -35,6 +35,5 @@ AbstractButton {
         text: button.text
         colorNormal: KorUI.text02
     }
-    // While a note is written, its button's tooltip would cover the one that stops the recording.
-    Hint { text: button.checked ? "" : button.hint }
+    Hint { text: button.hint }
 }

@@ -23,6 +23,7 @@ LazyPopup {
     function showAlone() {
         toolbar.hideAllPopup()
         toolbar.hideAllTooltip()
+        toolbar.lastPopup = place
         showAtButton()
     }
 

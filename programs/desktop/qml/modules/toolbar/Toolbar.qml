@@ -2,11 +2,15 @@ import QtQuick
 import QtQuick.Window
 import KorUI 1.0
 import Webcam 1.0
+import "../../custom" as Custom
 import "popup"
 
 /// The compact bar that stands in for the main window and stays on top of all others.
 Item {
     id: toolbar
+
+    /// The pop-up that was opened last. Tooltips would lie over it.
+    property Custom.LazyPopup lastPopup: null
 
     /// The user asks for the main window.
     signal showMainWin()

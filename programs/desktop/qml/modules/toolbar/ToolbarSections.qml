@@ -14,9 +14,9 @@ Item {
 
     required property Toolbar toolbar
 
-    /// Shows a tooltip at a button; an empty text hides it.
+    /// Shows a tooltip at a button, unless a pop-up is open; an empty text hides it.
     function hint(text, button) {
-        if (text === "") {
+        if (text === "" || toolbar.lastPopup?.shown) {
             tooltip.close()
             return
         }
