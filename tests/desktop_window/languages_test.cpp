@@ -116,6 +116,16 @@ TEST(Languages, FitIntoEachPopUp) {
     expectWholeTexts(app);
 }
 
+TEST(Languages, ReachANoticeThatShowsAlready) {
+    const ControlledProgram app;
+    app.evaluate("previewer.notify('overlay_clear_%1_toast', { value: '3', milliseconds: 0 })");
+    ASSERT_TRUE(app.shows("Overlays removed: 3"));
+    speak(app, "de");
+    EXPECT_TRUE(app.shows("Entfernte Overlays: 3"));
+    app.evaluate("previewer.dismiss('overlay_clear_%1_toast')");
+    EXPECT_TRUE(app.hides("Entfernte Overlays: 3"));
+}
+
 TEST(Languages, ArabicRunsFromTheRightButThePictureDoesNot) {
     const ControlledProgram app;
     const auto leftOf = [&](const char* view) { return app.item(view).mapToScene({}).x(); };

@@ -5,7 +5,7 @@ import sys
 from pathlib import Path
 
 house = Path(__file__).parents[2]
-ASKING = re.compile(r'\b(?:korTr|translateText|Str|showToast|recordErrorOccurred)\(\s*(?:QStringLiteral\(|u)?"((?:[^"\\]|\\.)+)"')
+ASKING = re.compile(r'\b(?:korTr|translateText|Str|showToast|recordErrorOccurred|notify|tell|notices\.show\w*)\(\s*(?:QStringLiteral\(|u)?"((?:[^"\\]|\\.)+)"')
 
 PLACES = re.compile(r"%\d")
 

@@ -20,7 +20,7 @@ Item {
     function notify(key) {
         const view = Webcam.TrackAreaSurface.enterSettingPage ? anglesEditor.made()
                    : Webcam.TrackForbiddenAreaSurface.enterSettingPage ? areasEditor.made() : previewer
-        view.notify(TS.korTr(key))
+        view.notify(key)
     }
 
     // An editor that nobody sees would keep the camera in its setting mode and the hotkeys at rest.

@@ -25,7 +25,7 @@ Item {
         const mode = camera.whiteBoardMode ? "whireboard" : camera.overheadShotMode ? "fupai"
                    : camera.deskViewMode ? "smartfupai" : camera.smartWhiteMode ? "smartwhiteboard" : ""
         if (mode !== "")
-            previewer.notify(TS.korTr(`toast_${mode}_${what}`))
+            previewer.notify(`toast_${mode}_${what}`)
     }
     /// An effect is paused just before the camera's object takes its new mode.
     function tellAboutPause(what) {
@@ -83,16 +83,16 @@ Item {
                 1: "add_backgroud_template_failed_res",
                 2: "add_backgroud_template_failed_filesize"
             }[err] ?? "add_backgroud_template_format_unsupport_video"
-            feature.previewer.notify(TS.korTr(reason), 3000)
+            feature.previewer.notify(reason, { milliseconds: 3000 })
         }
-        function onBackgroundFileMissing() { feature.previewer.notify(TS.korTr("background_file_missing"), 3000) }
+        function onBackgroundFileMissing() { feature.previewer.notify("background_file_missing", { milliseconds: 3000 }) }
     }
     Connections {
         target: Webcam.BackgroundBlur
 
-        function onShowAmdBokehTost() { feature.previewer.notify(TS.korTr("check_computer_config_desc"), 0) }
+        function onShowAmdBokehTost() { feature.previewer.notify("check_computer_config_desc", { milliseconds: 0 }) }
         function onBokehTestResultChanged() {
-            feature.previewer.dismiss(TS.korTr("check_computer_config_desc"))
+            feature.previewer.dismiss("check_computer_config_desc")
             if (!Webcam.BackgroundBlur.supportBokeh || !Webcam.BackgroundBlur.support4KBokeh)
                 benchmarkResult.open()
             else if (effects.camera)
@@ -101,7 +101,7 @@ Item {
         function onBokehEnabledChanged() {
             const proBlurOn = Webcam.VirtualZeruzezera.isBlurred && Webcam.VirtualZeruzezera.blurredMode === effects.proBlur
             if (proBlurOn && Webcam.Previewer.is4k && !Webcam.BackgroundBlur.support4KBokeh)
-                feature.previewer.notify(TS.korTr("deadline_use_4K"))
+                feature.previewer.notify("deadline_use_4K")
         }
     }
     Connections {

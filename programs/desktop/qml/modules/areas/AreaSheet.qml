@@ -3,6 +3,7 @@ import QtQuick.Controls.Basic
 import QtQuick.Layouts
 import QtQuick.Templates as T
 import KorIcon 1.0
+import KorTS 1.0
 import KorUI 1.0
 import "../../custom"
 import "../preference"
@@ -19,11 +20,12 @@ CustomPopup {
     /// The sheet doesn't close by itself.
     signal closeRequested()
 
-    /// Shows a translated text for a moment; with `succeeded` as good news.
-    function notify(text, succeeded) {
+    /// Shows the text of a key for a moment, with the value in the place of "%1"; with `succeeded` as good news.
+    function notify(key, { value = "", succeeded = false } = {}) {
         notice.show = false  // Its time begins anew.
-        notice.text = text
-        notice.succeeded = succeeded ?? false
+        notice.key = key
+        notice.value = value
+        notice.succeeded = succeeded
         notice.show = true
     }
 
@@ -54,11 +56,14 @@ CustomPopup {
         CustomTimeliness {
             id: notice
 
+            property string key
+            property string value
             property bool succeeded: false
 
             anchors { horizontalCenter: parent.horizontalCenter; top: bar.bottom; topMargin: 4 }
             maxTextWidth: column.width
             timeoutMs: 3000
+            text: TS.korTr(key).replace("%1", () => value)
             pic: succeeded ? KorIcon.iconChenggongzhuangtai : KorIcon.iconJingshizhuangtai
             colorIcon: succeeded ? KorUI.success : KorUI.warning
             Accessible.role: Accessible.AlertMessage

@@ -30,8 +30,8 @@ MeetingWindow {
         microphoneMissing = loudspeakerMissing = false
     }
 
-    function tell(text) {
-        passingNotice.text = text
+    function tell(key) {
+        passingNotice.key = key
         noticeTime.restart()
     }
 
@@ -59,7 +59,7 @@ MeetingWindow {
     Timer {
         id: noticeTime
         interval: 5000
-        onTriggered: passingNotice.text = ""
+        onTriggered: passingNotice.key = ""
     }
     Timer {
         id: microphoneWait
@@ -70,8 +70,8 @@ MeetingWindow {
         target: AiRecordingViewModel
 
         function onAboutToStop() { recorder.keepNote() }
-        function onPhotoNeedsPreview() { recorder.tell(TS.korTr("airecording.photo_needs_preview")) }
-        function onMarkFailed() { recorder.tell(TS.korTr("airecording.mark_failed")) }
+        function onPhotoNeedsPreview() { recorder.tell("airecording.photo_needs_preview") }
+        function onMarkFailed() { recorder.tell("airecording.mark_failed") }
         function onMicrophoneLost() { microphoneWait.start() }
         function onCaptureRestarted() { recorder.forgetMissingSound() }
         function onAudioSourceStartFailed(microphoneFailed, loudspeakerFailed) {
@@ -170,7 +170,13 @@ MeetingWindow {
                 recorder.keepNote()
             }
         }
-        RecorderNotice { id: passingNotice }
+        RecorderNotice {
+            id: passingNotice
+
+            property string key
+
+            text: TS.korTr(key)
+        }
         RecorderPicture {
             objectName: "meetingPicture"
             Layout.fillWidth: true

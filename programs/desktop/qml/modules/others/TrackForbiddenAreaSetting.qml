@@ -33,7 +33,7 @@ AreaSheet {
         function onForbiddenAreaExeceed(rect) { outsideQuestion.open({ area: rect }) }
         function onPanoImageStateChanged() {
             if (TrackForbiddenAreaSurface.panoImageState === TrackForbiddenAreaSurface.Fail)
-                sheet.notify(TS.korTr("panorama_failed"))
+                sheet.notify("panorama_failed")
         }
     }
     LazyPopup {

@@ -30,9 +30,8 @@ AreaSheet {
         TrackAreaSurface.isGuiding = inUse && Settings.enableTrackRegionGuide
     }
     function warnTooNarrow(side) {
-        const warning = side ? TS.korTr("tracking_angle_setting_title_horizontal_%1")
-                             : TS.korTr("tracking_angle_setting_title_vertical_%1")
-        notify(warning.arg(TrackAreaSurface.leastSize))
+        notify(side ? "tracking_angle_setting_title_horizontal_%1" : "tracking_angle_setting_title_vertical_%1",
+               { value: String(TrackAreaSurface.leastSize) })
     }
     function wholeDegrees(angle) {
         return Math.round(Math.abs(angle)) + "°"
@@ -51,7 +50,7 @@ AreaSheet {
         target: TrackAreaSurface
 
         function onEdgePlaced() {
-            sheet.notify(TS.korTr(sheet.edited.placed), true)
+            sheet.notify(sheet.edited.placed, { succeeded: true })
             TrackAreaSurface.editState = 0
         }
         function onHorizontalMarginToSmall() { sheet.warnTooNarrow(true) }
@@ -148,7 +147,7 @@ AreaSheet {
                 onClicked: {
                     TrackAreaSurface.editState = 0
                     if (TrackAreaSurface.resetTrackArea())
-                        sheet.notify(TS.korTr("tracking_angle_reset_toast"), true)
+                        sheet.notify("tracking_angle_reset_toast", { succeeded: true })
                 }
             }
         }

@@ -51,9 +51,9 @@ MouseArea {
     onVisibleChanged: {
         color = Webcam.VirtualZeruzezera.keyColor
         if (visible && Webcam.VirtualZeruzezera.colorPickPurpose === Webcam.VirtualZeruzezera.KeyColor)
-            notices.show(TS.korTr("chroma.manual.color.pick.tip"), undefined, "pipette")
+            notices.show("chroma.manual.color.pick.tip")
         else
-            notices.dismiss("pipette")
+            notices.dismiss("chroma.manual.color.pick.tip")
     }
     onEntered: rest.restart()
     onPositionChanged: rest.restart()

@@ -13,11 +13,12 @@ Column {
 
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
 
-    /// Shows a translated text for 5 s or for so many milliseconds; with 0 until it is dismissed. It takes the place
-    /// of the notice with the same `subject`, which is the text itself unless one is given.
-    function show(text, milliseconds, subject) {
-        dismiss(subject ?? text)
-        shown.append({ words: text, milliseconds: milliseconds ?? 5000, subject: subject ?? text })
+    /// Shows the text of a key, or those of several with commas between them. The options, of which each may be missing:
+    /// `value` takes the place of "%1". `milliseconds` is 5000, and 0 stands for until the notice is dismissed. It
+    /// replaces the notice with the same `subject`, which is the keys unless one is given.
+    function show(keys, { value = "", milliseconds = 5000, subject = keys } = {}) {
+        dismiss(subject)
+        shown.append({ keys, value, milliseconds, subject })
     }
     function dismiss(subject) {
         for (let i = shown.count - 1; i >= 0; --i) {
@@ -25,14 +26,13 @@ Column {
                 shown.remove(i)
         }
     }
-    /// One key, or several with commas between them.
     function showAboutStream(keys) {
-        show(keys.split(", ").map(key => TS.korTr(key)).join(", "), undefined, "stream")
+        show(keys, { subject: "stream" })
     }
     function showSaved(key) {
         saved.show = false  // Its time begins anew.
         saved.folder = Webcam.Previewer.toastDesc
-        saved.text = TS.korTr(key).arg(saved.folder)
+        saved.key = key
         saved.show = true
     }
 
@@ -51,7 +51,7 @@ Column {
             if (success)
                 notices.showSaved("video_screen_to")
             else
-                notices.show(Webcam.Previewer.toastDesc)
+                notices.show("video_screen_error")
         }
         function onHorizontalCorrectionCloseToast() { notices.showAboutStream("4k_hc_suspended") }
         function onVertical4k30SupportAudioMode(keys) { notices.showAboutStream(keys) }
@@ -60,12 +60,12 @@ Column {
     Connections {
         target: Webcam.Zeruzezera
 
-        function onShowToast(toast) { notices.show(TS.korTr(toast)) }
+        function onShowToast(toast) { notices.show(toast) }
     }
     Connections {
         target: notices.camera
 
-        function onShowToast(toast) { notices.show(TS.korTr(toast)) }
+        function onShowToast(toast) { notices.show(toast) }
         function onShowHorizontalCorrectionErrorToast() { notices.showAboutStream("horizontal_correction_error_title") }
     }
 
@@ -81,6 +81,7 @@ Column {
     CustomToastEnter {
         id: saved
 
+        property string key
         property string folder
 
         objectName: "savedNotice"
@@ -88,6 +89,7 @@ Column {
         textTopMargin: 12
         textBottomMargin: 12
         radius: KorUI.radiusStandard
+        text: TS.korTr(key).replace("%1", () => folder)
         popText: TS.korTr("video_audio_open")
         onClicked: Webcam.Previewer.showFolder(folder)
 
@@ -101,11 +103,12 @@ Column {
         model: ListModel { id: shown }
 
         Notice {
-            required property string words
+            required property string keys
+            required property string value
             required property int milliseconds
             required property string subject
 
-            text: words
+            text: keys.split(", ").map(key => TS.korTr(key)).join(", ").replace("%1", () => value)
             timeoutMs: milliseconds
             lasting: milliseconds === 0
             show: true

@@ -1,7 +1,6 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
-import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0 as Webcam
 import "../../custom"
@@ -15,15 +14,15 @@ Rectangle {
     property alias coldStartPlayed: area.coldStartPlayed
     readonly property bool framed: Webcam.Zeruzezera.camera !== null && coldStartPlayed
 
-    /// Shows a translated text over the picture, for 5 s or for so many milliseconds; with 0 until it is dismissed.
-    function notify(text, milliseconds) {
-        area.notices.show(text, milliseconds)
+    /// Shows the text of a key over the picture. PreviewNotices explains the options.
+    function notify(key, options) {
+        area.notices.show(key, options)
     }
-    function dismiss(text) {
-        area.notices.dismiss(text)
+    function dismiss(key) {
+        area.notices.dismiss(key)
     }
     function setDefaultPresetToast(set_default, name) {
-        notify(TS.korTr(set_default ? "set_default_%1_preset" : "unset_default_%1_preset").arg(name))
+        notify(set_default ? "set_default_%1_preset" : "unset_default_%1_preset", { value: name })
     }
 
     objectName: "Previewer"

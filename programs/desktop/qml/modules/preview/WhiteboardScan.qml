@@ -1,5 +1,4 @@
 import QtQuick
-import KorTS 1.0
 import Webcam 1.0 as Webcam
 
 /// A line that runs down the picture while the camera looks for a whiteboard, and a notice when that takes long.
@@ -8,7 +7,7 @@ Item {
 
     required property PreviewNotices notices
     property bool searching: false
-    readonly property string advice: TS.korTr("toast_unseenormalboard")
+    readonly property string advice: "toast_unseenormalboard"
 
     visible: searching
     clip: true
@@ -33,7 +32,7 @@ Item {
     Timer {
         interval: 2000
         running: scan.searching
-        onTriggered: scan.notices.show(scan.advice, 30000)
+        onTriggered: scan.notices.show(scan.advice, { milliseconds: 30000 })
     }
     Image {
         property real progress

@@ -40,7 +40,7 @@ Item {
 
     function tellTextLimit(source) {
         const typed = source === TeleprompterViewModel.ContentSourceManualInput
-        textLimitToast.tell(typed ? TS.korTr("ach_support_input_chars") : TS.korTr("ach_support_input_chars_with_suffix"))
+        textLimitToast.tell(typed ? "ach_support_input_chars" : "ach_support_input_chars_with_suffix")
     }
 
     onSyncedScriptIdChanged: if (syncedScriptId >= 0) textField.forceActiveFocus()
@@ -52,7 +52,7 @@ Item {
         function onCurrentScriptChanged() { editor.syncFromManager(false) }
         function onAboutToFlush() { editor.savePending() }
         function onScriptContentLimitReached(source) { editor.tellTextLimit(source) }
-        function onImportSucceeded() { importedToast.tell(TS.korTr("teleprompter_import_success")) }
+        function onImportSucceeded() { importedToast.tell("teleprompter_import_success") }
         function onImportInProgressChanged() {
             if (TeleprompterViewModel.importInProgress)
                 return
@@ -70,7 +70,7 @@ Item {
         height: 32
         enabled: !importPanel.isImportBusy
         scriptId: editor.syncedScriptId
-        onLimitReached: titleLimitToast.tell(TS.korTr("ach_max_title_chars"))
+        onLimitReached: titleLimitToast.tell("ach_max_title_chars")
     }
     Row {
         id: facts

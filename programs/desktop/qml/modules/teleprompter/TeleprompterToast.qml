@@ -1,15 +1,20 @@
 import QtQuick
 import KorIcon 1.0
+import KorTS 1.0
 import KorUI 1.0
 import "../../custom"
 
 /// A notice of the editor. A key that is held down doesn't make it come again and again.
 CustomTimeliness {
-    function tell(message) {
+    id: toast
+
+    property string key
+
+    function tell(key) {
         if (rest.running)
             return
         rest.start()
-        text = message
+        toast.key = key
         show = false  // Its time begins anew.
         show = true
     }
@@ -17,6 +22,7 @@ CustomTimeliness {
     anchors.horizontalCenter: parent?.horizontalCenter
     maxTextWidth: 520
     timeoutMs: 3000
+    text: TS.korTr(key)
     pic: KorIcon.iconShibaizhuangtai
     colorIcon: KorUI.error
 
