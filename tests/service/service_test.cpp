@@ -393,6 +393,7 @@ TEST(Service, BearsBadClients) {
     RunningService service;
     service.beat();
     ASSERT_TRUE(streams());
+    ASSERT_TRUE(eventually([] { return logLines("capability detection cost") > 0; })) << "it takes memory";
 
     // One says nothing, one never reads its replies.
     const auto silent = platform::PipeClient::open(kControlPipe);
