@@ -12,6 +12,14 @@ namespace uvc {
 
 class CameraConnection;
 
+/// What a camera says of its way into a mode: VideoModeAuxiliaryData::status.
+enum ModeStatus : std::int32_t {
+    kDetectingWhiteBoard = 1,
+    kWhiteBoardEntered = 2,
+    kWhiteBoardFailed = 3,
+    kDeskViewFailed = 17
+};
+
 Payload encodeVideoMode(std::int32_t mode, const VideoModeAuxiliaryData& aux, std::uint16_t product);
 
 /// Fields that the reply doesn't carry keep their values.

@@ -153,6 +153,17 @@ TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitFor
     }
 }
 
+TEST_F(ServiceWithBlur, HidesTheRoomUntilTheCameraHasFoundItsWhiteboard) {
+    RunningService service(start);
+    service.beat();
+    Camsim::tell({"set", "SN1", "mode=4", "status=1"});
+    RunningService::control(PAUSE_BLUR_REPLACE, None, "USE_BACKGROUND_BLUR");
+    ASSERT_TRUE(viewer.seesFace(720));
+    EXPECT_EQ(viewer.sharpRooms, 0);
+    Camsim::tell({"set", "SN1", "status=2"});
+    EXPECT_TRUE(grows(viewer.sharpRooms));
+}
+
 TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     RunningService service(start);
     service.beat();

@@ -26,7 +26,8 @@ void PrivacyMonitor::ask() {
     std::lock_guard lock(asking_);
     answers_ = camera_->GetVideoMode(videoMode_, data_);
     if (data_.connect_flag != 0)
-        onState_({data_.camera_clicked, data_.privacy, static_cast<uvc::VideoMode>(videoMode_)});
+        onState_(
+            {data_.camera_clicked, data_.privacy, static_cast<uvc::VideoMode>(videoMode_), data_.status});
 }
 
 }  // namespace korva::vcam

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "uvc/uvc_camera_extend.h"
+#include "uvc/video_mode.h"
 
 namespace korva::vcam {
 
@@ -17,7 +18,10 @@ public:
         /// A whiteboard or a desk, where no person is, that goes out as the camera gives it.
         [[nodiscard]] bool showsOwnPicture() const {
             using enum uvc::VideoMode;
-            return videoMode == WhiteBoard || videoMode == DeskView || videoMode == SmartWhiteBoardQuery;
+            // On its way to a whiteboard the camera looks round the room, and stays there if it finds none.
+            if (videoMode == WhiteBoard)
+                return status != uvc::kDetectingWhiteBoard && status != uvc::kWhiteBoardFailed;
+            return videoMode == DeskView || videoMode == SmartWhiteBoardQuery;
         }
         [[nodiscard]] bool isInSmartWhiteboard() const {
             using enum uvc::VideoMode;
@@ -28,6 +32,7 @@ public:
         int state = 0;  ///< What the user's click on the camera asks for.
         bool privacyOn = false;
         uvc::VideoMode videoMode = uvc::VideoMode::Normal;
+        std::int32_t status = 0;  ///< Of the mode, a uvc::ModeStatus.
     };
     /// `onState` is called after each question, one call at a time and also without a change, when the camera
     /// has something to report. While the camera doesn't answer, the last values are reported again.

@@ -6,6 +6,7 @@
 #include "desktop/camera/device/camera_switches.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
+#include "uvc/video_mode.h"
 
 namespace Webcam {
 
@@ -14,9 +15,6 @@ using uvc::VideoModeAuxiliaryData;
 namespace {
 
 constexpr std::size_t kWhiteboardDataSize = 36;
-
-/// What the camera says of its way into the mode.
-enum Status { kDetectingWhiteBoard = 1, kWhiteBoardEntered = 2, kWhiteBoardFailed = 3, kDeskViewFailed = 17 };
 
 }  // namespace
 
@@ -69,14 +67,14 @@ void VideoModes::takeReport(VideoMode mode, const VideoModeAuxiliaryData& report
     report_ = report;
     const bool repeated = std::exchange(status_, report.status) == report.status;
     switch (report.status) {
-        case kDetectingWhiteBoard:
+        case uvc::kDetectingWhiteBoard:
             emit detectWhiteBoard();
             break;
-        case kWhiteBoardEntered:
+        case uvc::kWhiteBoardEntered:
             whiteboardData_ = report.whiteboard_extend_data;
             if (!repeated) emit enterWhiteBoardSuccess();
             break;
-        case kWhiteBoardFailed:
+        case uvc::kWhiteBoardFailed:
             if (!repeated) enteringWhiteBoardFailed();
             break;
     }
@@ -90,7 +88,7 @@ void VideoModes::enteringWhiteBoardFailed() {
 }
 
 void VideoModes::checkDeskView() {
-    if (status_ != kDeskViewFailed || mode_ != VideoMode::DeskView) return;
+    if (status_ != uvc::kDeskViewFailed || mode_ != VideoMode::DeskView) return;
     const bool ignored = AppSettings::instance()->getIgnoreDeskViewError();
     if (!ignored && std::exchange(enteringDeskView_, false)) emit enterVideoModeFailed(2);
 }
