@@ -13,6 +13,10 @@ Item {
     id: lazy
 
     default property Component popup
+    /// In place of `popup`: the file of a large one, which the program then doesn't read at its start.
+    property url source
+    /// What the pop-up has from the beginning.
+    property var properties: ({})
     /// The property of Views under which other files reach this object; none is needed within one file.
     property string name
     /// Whether the pop-up counts for Zeruzezera.hasSecondaryPopup while it shows.
@@ -27,8 +31,9 @@ Item {
 
     /// The pop-up, made now if it isn't there yet.
     function made() {
+        popup = popup ?? Qt.createComponent(source)
         if (!item)
-            item = popup.createObject(lazy)
+            item = popup.createObject(lazy, properties)
         return item
     }
 

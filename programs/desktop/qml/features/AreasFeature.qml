@@ -7,7 +7,6 @@ import Webcam 1.0 as Webcam
 import "../custom"
 import "../modules/areas"
 import "../modules/cuspopup"
-import "../modules/others"
 import "../modules/preview"
 
 /// The editors of the tracking angles and of the pause areas, the way into them, and the signals that open them.
@@ -68,14 +67,12 @@ Item {
     LazyPopup {
         id: anglesEditor
         kept: false
-
-        TrackingAngleSetting {}
+        source: Qt.resolvedUrl("../modules/others/TrackingAngleSetting.qml")
     }
     LazyPopup {
         id: areasEditor
         kept: false
-
-        TrackForbiddenAreaSetting {}
+        source: Qt.resolvedUrl("../modules/others/TrackForbiddenAreaSetting.qml")
     }
     // Areas that were drawn in a landscape picture lie elsewhere in a portrait one.
     CustomToastEnter {

@@ -10,7 +10,6 @@ import KorViews 1.0
 import Webcam 1.0
 import "../custom"
 import "../def"
-import "../modules/develop"
 import "../modules/guide" as Guide
 import "../modules/main_window"
 import "../modules/popup"
@@ -165,8 +164,7 @@ Item {
     LazyPopup {
         id: developSettings
         secondary: false
-
-        DevelopSettings {}
+        source: Qt.resolvedUrl("../modules/develop/DevelopSettings.qml")
     }
     LazyPopup {
         id: softwareSettings

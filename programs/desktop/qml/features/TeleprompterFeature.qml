@@ -4,7 +4,6 @@ import QtQuick
 import Webcam 1.0
 import "../custom"
 import "../modules/bottom"
-import "../modules/teleprompter"
 
 /// The two windows of the teleprompter, and the ways between them.
 Item {
@@ -33,24 +32,26 @@ Item {
             TeleprompterZeruzezera.closePlayer()
         }
     }
+    Connections {
+        target: player.item
+
+        function onOpenTeleprompterSettings(scriptId) {
+            TeleprompterZeruzezera.pause()
+            TeleprompterViewModel.selectScript(scriptId)
+            manager.made().showAndActivate()
+        }
+    }
 
     LazyPopup {
         id: manager
         secondary: false
-
-        TeleprompterManagerWindow { mainWindow: feature.mainWindow }
+        source: Qt.resolvedUrl("../modules/teleprompter/TeleprompterManagerWindow.qml")
+        properties: ({ mainWindow: feature.mainWindow })
     }
     LazyPopup {
         id: player
         secondary: false
-
-        TeleprompterPlayerWindow {
-            mainWindow: feature.mainWindow
-            onOpenTeleprompterSettings: scriptId => {
-                TeleprompterZeruzezera.pause()
-                TeleprompterViewModel.selectScript(scriptId)
-                manager.made().showAndActivate()
-            }
-        }
+        source: Qt.resolvedUrl("../modules/teleprompter/TeleprompterPlayerWindow.qml")
+        properties: ({ mainWindow: feature.mainWindow })
     }
 }

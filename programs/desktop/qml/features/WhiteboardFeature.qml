@@ -3,7 +3,6 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Webcam 1.0 as Webcam
 import "../custom"
-import "../modules/others"
 
 /// The smart whiteboard's window, and the signals that open and close it.
 Item {
@@ -23,7 +22,7 @@ Item {
         id: smartWhite
         name: "smartWhite"
         kept: false
-
-        SmartWhiteBoardMsg { mainWindow: feature.Window.window }
+        source: Qt.resolvedUrl("../modules/others/SmartWhiteBoardMsg.qml")
+        properties: ({ mainWindow: feature.Window.window })
     }
 }
