@@ -6,6 +6,7 @@ import KorUI 1.0
 Button {
     id: button
 
+    /// A colour or picture that isn't set is the one before it.
     property color bgColor: "transparent"
     property color bgColorHover: bgColor
     property color bgColorPress: bgColorHover
@@ -15,6 +16,7 @@ Button {
     property color txtColorPress: txtColorHover
     property color txtColorDisable: Qt.lighter(txtColor, 2.0)
 
+    /// Shows pic instead of the text.
     property bool showPic: false
     property url pic
     property url picHover: pic
@@ -23,6 +25,7 @@ Button {
     property real picW: width
     property real picH: height
 
+    /// Shows the glyph pictext instead of the text.
     property bool showInco: false
     property string pictext
     property real iconRotation: 0

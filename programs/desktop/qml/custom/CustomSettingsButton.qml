@@ -6,6 +6,7 @@ import KorUI 1.0
 Button {
     id: button
 
+    /// A colour that isn't set is the one before it.
     property color bgColor: "transparent"
     property color bgColorHover: bgColor
     property color bgColorPress: bgColorHover
@@ -21,6 +22,7 @@ Button {
     property alias bgRadius: plate.radius
     property alias bgOpacity: plate.opacity
 
+    /// The glyph, which showInco shows.
     property string pictext
     property bool showInco: false
     property real picW: width
@@ -30,6 +32,7 @@ Button {
     property int textElideMode: Text.ElideNone
     property real textWidth: row.width - (showInco ? picW + row.spacing : 0)
     property bool toolTipVisible: hovered
+    /// A red dot on the glyph.
     property bool redPoint: false
 
     padding: 0

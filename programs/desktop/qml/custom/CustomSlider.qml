@@ -12,8 +12,10 @@ Slider {
     property color bgColor: KorUI.border03
     property color dotBordorColor: bgColor
     property bool hoverChangeSize: true
+    /// The bar is filled up to the handle.
     property bool stateslider: false
     property bool hover: hovered
+    /// The bar shows colour temperatures.
     property bool isTemperature: false
     /// A key moves the handle.
     property bool isMouseDragging: false

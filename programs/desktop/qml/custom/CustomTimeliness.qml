@@ -15,6 +15,7 @@ Rectangle {
     property real picW: 20
     property real picH: 20
     property bool show: false
+    /// It doesn't go away by itself.
     property bool lasting: false
     property int maxTextWidth: 600
 

@@ -29,7 +29,9 @@ Popup {
     property color titleColor: KorUI.text01
     property color descriptionColor: KorUI.text02
     property real backgroudRadius: 8
+    /// The card is as wide as its text, which is centred.
     property bool followText: false
+    /// The space above and below the text.
     property real verticalOffset: 16
     property real textSpacing: 4
 

@@ -11,6 +11,7 @@ Item {
     property string labelName
     property font labelFont: Qt.font({ family: KorUI.fontFamily, pixelSize: 13 })
     property color labelColor: enabled ? KorUI.text01 : KorUI.text04
+    /// A name and its description, in place of labelName.
     property string label1Name
     property string label2Name
     property font label1Font: labelFont
@@ -19,11 +20,14 @@ Item {
     property bool nameVisible: labelPicVisible
     property bool descVisible: nameVisible
     property real desWidth: 224
+    /// A glyph before the switch.
     property string labelPic
     property color labelPicColor: KorUI.text01
     property bool labelPicVisible: false
+    /// A glyph before the label.
     property string labelBeforePicText
     property color labelBeforePicColor: KorUI.text01
+    /// A help glyph after the label.
     property bool label2PicVisible: false
     property string labelPic2: KorIcon.iconBangzhu1
     /// Moves the help glyph to the right.
@@ -38,7 +42,9 @@ Item {
     property alias checkedcusbox: box.checked
     property alias checkedEnabled: box.enabled
     property bool checkboxVisble: false
+    /// The switch stands at the top of a row of several lines.
     property bool switchButtonTop: false
+    /// Shows labelName even beside labelPic.
     property bool labelTextDlide: false
     /// A click anywhere asks for a change, which the user of the row makes. Otherwise switch and check box change
     /// themselves.

@@ -8,6 +8,7 @@ import "../custom"
 CustomPopup {
     id: box
 
+    /// These are described in MessageBoxBody.
     property alias titleStr: body.titleStr
     property alias titleVisible: body.titleVisible
     property alias description: body.description

@@ -15,31 +15,44 @@ Item {
     property alias from: slider.from
     property alias to: slider.to
     property alias stepSize: slider.stepSize
+    /// What the field beside the label shows.
     property var valueText: ""
     /// What the user asks for, in the handlers of confirm and moveList.
     property string outValue: ""
+    /// Whether the user may change the value.
     property bool isActive: true
+    /// The field writes 30 as 1/30.
     property alias isShutter: field.isShutter
     property alias inputUnit: field.unit
     property alias validator: field.validator
+    /// A wider field, for longer numbers.
     property bool widthSetRec: false
+    /// The bar shows colour temperatures.
     property alias isTemperature: slider.isTemperature
+    /// The bar is filled up to the handle, with sliderBgColor.
     property alias statelider: slider.stateslider
+    /// The value is an entry of a list: a step emits moveList instead of confirm.
     property bool isMoveList: false
     property int sliderWidth: width
     property color sliderBgColor: KorUI.select
+    /// The line above the slider, with the label and the field.
     property bool sliderRecVis: true
     property real sliderRecSpacing: 8
+    /// The field.
     property bool setRecVisible: true
     property real setRecHeight: 44
+    /// The tooltip of a help glyph, which helpVisible shows.
     property string helpText: ""
     property bool helpVisible: false
+    /// A glyph at the line's end, which imageVisible shows. A click on it emits clickedResetImage.
     property string imageText: KorIcon.iconZhongzhi1
     property bool imageVisible: false
     property color imageColor: KorUI.text03
     property color imageHoverColor: KorUI.text01
+    /// Where showDefaultMarker puts a dot on the bar.
     property real defaultValue: -1
     property bool showDefaultMarker: false
+    /// The arrows beside the field. The control shows them itself while the pointer is near.
     property bool showAdjustButtons: false
 
     readonly property bool near: field.hover || slider.hovered || arrows.hovered

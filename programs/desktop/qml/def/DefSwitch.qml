@@ -17,7 +17,9 @@ Item {
     property real switchWidth: 28
     property string iconSource
     property bool showpic: false
+    /// The switch.
     property bool showBtn: true
+    /// The choice between automatic and manual.
     property bool showManuBtn: false
     /// True is automatic.
     property bool checkSwitchButton: true

@@ -16,6 +16,7 @@ Item {
     property bool titleVisible: false
     property string description: ""
     property bool desciVisible: false
+    /// The description is des1, lightText as a link to helpLink, and des2.
     property bool textRich: false
     property string des1: ""
     property string des2: ""
@@ -32,16 +33,20 @@ Item {
     property color okColorHover: KorUI.brandHover
     property color okColorPress: KorUI.brandGreen
     property color okColorDisable: KorUI.bg03
+    /// A longer text makes the button wider.
     property int buttonWidth: 150
     property bool checkboxVisible: false
     property string checkboxStr: ""
     property bool checkboxChecked: false
+    /// The tooltip of the help glyph beside the check box, which tipImgVis shows.
     property string tip: TS.korTr("right_compatibility_Lock_tip")
     property bool tipImgVis: true
+    /// Shows the film animatedSource above the title.
     property bool hostDevice: false
     property string animatedSource: ""
     property bool imageVisible: false
     property url imageSource
+    /// Shows the film animationViceSource under the description.
     property bool animationViceVisible: false
     property string animationViceSource: ""
     /// Anything else to look at, under the description.
@@ -51,7 +56,9 @@ Item {
 
     signal okClicked()
     signal cancelClicked()
+    /// The check box changed.
     signal toggle()
+    /// The text of the check box was clicked.
     signal nameToggle()
 
     function spliceLinkText(before, linkText, after, target, color) {
