@@ -6,8 +6,6 @@
 #include <chrono>
 
 #include "desktop/common/app_settings.h"
-#include "desktop/common/consent.h"
-#include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/media_file.h"
@@ -26,37 +24,25 @@ constexpr auto kStreamCheckInterval = 2s;
 constexpr auto kAccessCheckInterval = 1s;
 constexpr auto kReopeningDelay = 1s;  // By then a camera that stays away has left the list.
 constexpr auto kModeCheckDelay = 50ms;
-constexpr auto kLastingPicture = 2s;  // Shorter ones don't count for the usage statistics.
-
-/// Programs other than this system's own.
-QStringList otherProgramsUsingCamera() {
-    QStringList names = Helper::GetAppNameUsingCamera();
-    names.removeIf([](const QString& name) {
-        return name.isEmpty() || name.contains("OstrelZeruzezera.exe") || name.contains("VcamService.exe");
-    });
-    return names;
-}
-
-QString resolutionOf(const ViewData& format) {
-    return QString("%1x%2").arg(format.width).arg(format.height);
-}
 
 }  // namespace
 
 CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& microphones, QObject* parent)
     : QObject(parent),
       memory_(memory),
-      microphones_(microphones),
-      recording_(microphones, [this](const char* event, const QVariantMap& properties) {
-          reportWithFormat(event, properties);
-      }) {
-    EventTracker::instance()->contribute(EventBlock::Connection, *this, [this](const EventCamera&) {
-        return EventProperties{
-            {"mic_status", muteRecording() ? "muted" : "unmuted"},
-            {"resolution", resolutionOf(currentViewData())},
-            {"mic_device_name", QString::fromStdString(microphones_.selectedDevice().name)}};
-    });
+      recording_(microphones, [this](const char* event,
+                                     const QVariantMap& properties) { events_.report(event, properties); }),
+      events_(*this, microphones, helpers_) {
+    helpers_.setObjectName("preview helper");
+    followStreams();
+    followAnswers();
     followRecording();
+    prepareTimers();
+}
+
+CameraPreviewer::~CameraPreviewer() = default;
+
+void CameraPreviewer::followStreams() {
     connect(&session_.previewer(), &Previewer::previewerStateChanged, this, [this](PreviewState state) {
         // Also before its first picture: a plug often loses contact once more.
         const bool lost = state == PreviewState::PreviewClosed && state_ != PreviewState::PreviewClosed;
@@ -70,7 +56,18 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
         emit streamLocked();
     });
     connect(this, &CameraPreviewer::previewStartedResync, this, &CameraPreviewer::onPreviewStartedResync);
-    questions_.setObjectName("preview helper");
+}
+
+void CameraPreviewer::followAnswers() {
+    connect(&questions_, &StreamQuestions::formatTold, this, &CameraPreviewer::followStream);
+    connect(&questions_, &StreamQuestions::otherProgramsTold, this, &CameraPreviewer::describe);
+    connect(&questions_, &StreamQuestions::sharingTold, this, [this](bool shared) {
+        camera_->setProperty("allowMultiAppAccess", shared);
+        accessCheck_.start();  // Only now, or questions would pile up before a silent camera.
+    });
+}
+
+void CameraPreviewer::prepareTimers() {
     const auto limit = [](QTimer& timer, std::chrono::microseconds time) {
         timer.setInterval(
             std::chrono::duration_cast<std::chrono::milliseconds>(platform::clock::onMachine(time)));
@@ -85,10 +82,10 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
         giveUpStream();
     });
     connect(&streamCheck_, &QTimer::timeout, this, &CameraPreviewer::checkStreamFormat);
-    connect(&accessCheck_, &QTimer::timeout, this, &CameraPreviewer::checkMultipleAccess);
+    connect(&accessCheck_, &QTimer::timeout, this, [this] {
+        if (closedByUser_) questions_.askSharing();
+    });
 }
-
-CameraPreviewer::~CameraPreviewer() = default;
 
 /// Unlike stopRecording() it has no complaint when nothing is recorded.
 void CameraPreviewer::endRecording(FinishRecordReason reason) {
@@ -110,10 +107,6 @@ void CameraPreviewer::followRecording() {
     });
     connect(AppSettings::instance(), &AppSettings::recordFormatChanged, this,
             &CameraPreviewer::recordFormatIndexChanged);
-    connect(&recording_, &VideoRecording::muteChanged, this,
-            [this] { reportMicrophone(muteRecording() ? "mute" : "unmute"); });
-    connect(&microphones_, &AudioZeruzezera::inputDeviceSwitchedByUser, this,
-            [this] { reportMicrophone("switch_device"); });
 }
 
 void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
@@ -123,9 +116,9 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
         camera_->setPreview({});
     }
     camera_ = camera;
+    questions_.setCamera(camera);
     openedForFeature_ = false;
     resetting_ = false;
-    checkingStream_ = false;
     streamFailed_ = false;
     streamCheck_.stop();
     accessCheck_.stop();
@@ -196,7 +189,7 @@ void CameraPreviewer::openStream() {
     if (isVirtual_ && !memory_.checkVirtualCameraInstalled())
         update(isVirtual_, false, &CameraPreviewer::isVirtualChanged);
     const ViewData format = currentViewData();
-    setVertical(!format.type);
+    setVertical(format.isUpright());
     session_.previewer().startCapture(
         {.deviceName = isVirtual_ ? "Korvel Virtual Camera" : camera_->deviceRecord().friendly_name,
          .devicePath = camera_->deviceRecord().display_name,
@@ -215,7 +208,7 @@ void CameraPreviewer::closePreview(bool close_app) {
     emit updateVideoFrame({});
     session_.previewer().stopCapture();
     setState(PreviewState::PreviewClosed);
-    if (close_app) questions_.waitForDone();  // The preview's last event belongs before the program's.
+    if (close_app) helpers_.waitForDone();  // The preview's last event belongs before the program's.
 }
 
 void CameraPreviewer::giveUpStream() {
@@ -318,14 +311,11 @@ void CameraPreviewer::setState(PreviewState state) {
     describe({});
     tellCamera();
     if (state == PreviewState::Previewing) {
-        pictureShown_ = true;
         checkStreamFormat();
         emit previewStartedResync();
-    } else if (state == PreviewState::PreviewClosed && std::exchange(pictureShown_, false)) {
-        reportEnd();
     } else if (state == PreviewState::PreviewOccupied ||
                state == PreviewState::PreviewVirtualStreamOccupied) {
-        findOtherPrograms();
+        questions_.askOtherPrograms();
     }
     LOG_I() << "preview state changed to : "
             << QMetaEnum::fromType<PreviewState>().valueToKey(static_cast<int>(state));
@@ -337,52 +327,17 @@ void CameraPreviewer::onPreviewStartedResync() {
     QTimer::singleShot(kModeCheckDelay, this, [this] {
         if (camera_) camera_->modes().updateVideoMode();
     });
-    QTimer::singleShot(kLastingPicture, this, [this] {
-        if (state_ == PreviewState::Previewing) reportWithFormat("preview_on", {});
-    });
 }
 
-/// Why there is no picture, as translation keys.
+/// Says why there is no picture.
 void CameraPreviewer::describe(const QStringList& otherPrograms) {
-    const bool portraitOnly = camera_ && camera_->can(Capability::PortraitOnlySwitch);
-    QString main, use, argument;
-    switch (state_) {
-        case PreviewState::PreviewClosed:
-            main = streamFailed_ ? "preview_failed" : "camera_colose_preview";
-            if (streamFailed_) {
-                use = "preview_failed_tip";
-            } else if (camera_) {
-                use = camera_->can(Capability::VirtualCamera) ? "select_third_app_stream_video"
-                                                              : "ostrel1_select_third_app_stream_video";
-            }
-            break;
-        case PreviewState::PreviewOccupied:
-        case PreviewState::PreviewVirtualStreamOccupied:
-            if (camera_) main = "video_screen_occupy";
-            if (!otherPrograms.isEmpty()) use = "stream is ouccpied by %1";
-            argument = otherPrograms.join(",");
-            break;
-        case PreviewState::PreviewVirtualStreamNotSupport:
-            main = "camera_not_open_vectical_setting";
-            use = portraitOnly ? "open_vectical_setting_guidelines_1" : "open_vectical_setting_guidelines";
-            break;
-        default:
-            break;
-    }
-    update(useDesc_, use, &CameraPreviewer::previewStreamUseDescChanged);
-    update(useDescArg_, argument, &CameraPreviewer::previewStreamUseDescArgChanged);
-    update(mainDesc_, main, &CameraPreviewer::previewStreamMainDescChanged);
-}
-
-void CameraPreviewer::findOtherPrograms() {
-    if (!camera_) return;
-    ask(
-        [](const CameraLink& link) {
-            uvc::UVCDeviceStatus status;
-            return link.vendor->GetDeviceStatus(status) && status.streaming ? otherProgramsUsingCamera()
-                                                                            : QStringList();
-        },
-        [this](const QStringList& programs) { describe(programs); });
+    const PreviewNotice notice = noticeOf({.state = state_,
+                                           .camera = camera_.get(),
+                                           .streamFailed = streamFailed_,
+                                           .otherPrograms = otherPrograms});
+    update(notice_.use, notice.use, &CameraPreviewer::previewStreamUseDescChanged);
+    update(notice_.useArgument, notice.useArgument, &CameraPreviewer::previewStreamUseDescArgChanged);
+    update(notice_.main, notice.main, &CameraPreviewer::previewStreamMainDescChanged);
 }
 
 void CameraPreviewer::tellCamera() {
@@ -391,41 +346,6 @@ void CameraPreviewer::tellCamera() {
     camera_->setPreview({.opened = !closed,
                          .previewing = state_ == PreviewState::Previewing,
                          .vertical = isVerticalResolution_});
-}
-
-void CameraPreviewer::reportWithFormat(const char* event, QVariantMap properties) const {
-    const ViewData format = currentViewData();
-    properties.insert({{"resolution", resolutionOf(format)}, {"fps", format.frameRate}});
-    if (camera_) properties.insert({{"hdr", camera_->hdrChecked()}, {"mirror", camera_->mirrorChecked()}});
-    EventTracker::instance()->ReportEventWithCameraInfo(event, properties);
-}
-
-void CameraPreviewer::reportMicrophone(const char* action) {
-    if (!camera_) return;
-    EventTracker::instance()->Report(
-        "microphone_operation",
-        {{"action_type", action},
-         {"mic_status", muteRecording() ? "mute" : "unmute"},
-         {"current_device", camera_->serialNum()},
-         {"device_name", QString::fromStdString(microphones_.selectedDevice().name)}});
-}
-
-void CameraPreviewer::reportEnd() {
-    if (!EventTracker::isOn()) return;
-    const auto end = [](const char* reason) {
-        EventTracker::instance()->ReportEventWithCameraInfo("preview_off", {{"reason", reason}});
-    };
-    if (closedByUser_) return end("main_window_clicked");
-    if (!camera_) return end("camera_disconnected");
-    // By the time of the answer a camera that was pulled out is no longer the active one.
-    questions_.start([link = camera_->link(), type = QString::fromStdString(camera_->GetDeviceType())] {
-        uvc::UVCDeviceStatus status;
-        const bool answers = link.vendor->GetDeviceStatus(status);
-        EventTracker::instance()->Report("preview_off",
-                                         {{"reason", answers ? "others" : "camera_disconnected"},
-                                          {"camera_serial_number", link.serial},
-                                          {"camera_model", type}});
-    });
 }
 
 void CameraPreviewer::showFrame(const QVideoFrame& frame) {
@@ -437,15 +357,9 @@ void CameraPreviewer::showFrame(const QVideoFrame& frame) {
 
 /// The first model has no HDR in 4K and at 60 frames a second.
 void CameraPreviewer::followHdr() {
-    constexpr qint64 kSecond = 1000;
     constexpr int kFastRate = 60;
     constexpr int kTolerance = 5;
-    ++frames_;
-    if (!counted_.isValid() || counted_.elapsed() > kSecond) {
-        counted_.start();
-        measuredRate_ = std::exchange(frames_, 0);
-    }
-    const bool fast = std::abs(measuredRate_ - kFastRate) <= kTolerance;
+    const bool fast = std::abs(frameRate_.count() - kFastRate) <= kTolerance;
     update(enableHDR_, !fast && !is4k(), &CameraPreviewer::enableHDRChanged);
 }
 
@@ -465,7 +379,7 @@ void CameraPreviewer::capturePic() {
         return;
     }
     const QString folder = AppSettings::instance()->capturePath();
-    questions_.start([this, frame, folder, moment = QDateTime::currentDateTime()] {
+    helpers_.start([this, frame, folder, moment = QDateTime::currentDateTime()] {
         auto file = newMediaFile(folder, moment, "JPG");
         if (file && !saveVideoFrame(frame, *file)) file.reset();
         QMetaObject::invokeMethod(
@@ -485,7 +399,7 @@ void CameraPreviewer::onPhotoTaken(const QString& folder, const std::optional<QS
            &CameraPreviewer::toastDescChanged);
     emit captureFinished(saved);
     const qint64 kilobytes = saved ? QFileInfo(*file).size() / 1000 : 0;
-    reportWithFormat("click_screenshot", {{"file_size", float(kilobytes + 5) / 1000}, {"success", saved}});
+    events_.report("click_screenshot", {{"file_size", float(kilobytes + 5) / 1000}, {"success", saved}});
 }
 
 }  // namespace Webcam

@@ -1,14 +1,17 @@
 #pragma once
 
-#include <QElapsedTimer>
 #include <QPointer>
 #include <QThreadPool>
 #include <QVideoSink>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/preview/frame_rate_meter.h"
+#include "desktop/preview/preview_events.h"
 #include "desktop/preview/preview_formats.h"
 #include "desktop/preview/preview_memory.h"
+#include "desktop/preview/preview_notice.h"
 #include "desktop/preview/preview_record_session.h"
+#include "desktop/preview/stream_questions.h"
 #include "desktop/preview/video_recording.h"
 
 namespace Webcam {
@@ -54,6 +57,8 @@ public:
     CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& microphones, QObject* parent = nullptr);
     ~CameraPreviewer() override;
 
+    /// The active camera; null while there is none.
+    const CameraKorva* camera() const { return camera_.get(); }
     PreviewState state() const { return state_; }
     bool previewing() const { return state_ == PreviewState::Previewing; }
     QVideoSink* videoSurface() const { return surface_; }
@@ -61,11 +66,13 @@ public:
     void setVideoSurface(QVideoSink* surface);
     /// From the wish for a stream until its picture, or the reason for none.
     bool resolutionSwitching() const { return resolutionSwitching_; }
+    /// The user has closed the preview of this camera.
+    bool closedByUser() const { return closedByUser_; }
     /// The preview is closed because no picture came, or no more; openPreviewByUser() tries again.
     bool streamFailed() const { return streamFailed_ && state_ == PreviewState::PreviewClosed; }
-    const QString& previewStreamMainDesc() const { return mainDesc_; }
-    const QString& previewStreamUseDesc() const { return useDesc_; }
-    const QString& previewStreamUseDescArg() const { return useDescArg_; }
+    const QString& previewStreamMainDesc() const { return notice_.main; }
+    const QString& previewStreamUseDesc() const { return notice_.use; }
+    const QString& previewStreamUseDescArg() const { return notice_.useArgument; }
     const QString& toastDesc() const { return toastDesc_; }
 
     const QString& curFormat() const { return formats_.selectedFormat(); }
@@ -200,21 +207,11 @@ private:
         value = newValue;
         emit(this->*changed)();
     }
-    /// Asks the active camera without waiting for it. The answer is dropped if another camera is active by
-    /// then.
-    template <class Question, class Then>
-    void ask(Question question, Then then) {
-        // Not the camera's object itself: that must end on this thread.
-        questions_.start([this, question, then, link = camera_->link()] {
-            auto answer = question(link);
-            QMetaObject::invokeMethod(
-                this,
-                [this, then, answer, vendor = link.vendor] {
-                    if (camera_ && camera_->GetExtendZeruzezera() == vendor) then(answer);
-                },
-                Qt::QueuedConnection);
-        });
-    }
+
+    void followStreams();
+    void followAnswers();
+    void followRecording();
+    void prepareTimers();
 
     void followCamera();
     void tellCamera();
@@ -224,14 +221,8 @@ private:
     void giveUpStream();
     void reopenLostStream();
     void describe(const QStringList& otherPrograms);
-    void findOtherPrograms();
-    void reportWithFormat(const char* event, QVariantMap properties) const;
-    void reportEnd();
-    void followRecording();
     void endRecording(FinishRecordReason reason);
-    void reportMicrophone(const char* action);
     void showFrame(const QVideoFrame& frame);
-
     void followHdr();
     void onPhotoTaken(const QString& folder, const std::optional<QString>& file);
 
@@ -244,16 +235,12 @@ private:
     void followAudioMode(const ViewData& format);
     void checkStreamFormat();
     void followStream(ViewData format);
-    void checkMultipleAccess();
 
     PreviewMemory& memory_;
-    const AudioZeruzezera& microphones_;
     std::shared_ptr<CameraKorva> camera_;
     PreviewState state_ = PreviewState::PreviewNull;
     QPointer<QVideoSink> surface_;
-    QString mainDesc_;
-    QString useDesc_;
-    QString useDescArg_;
+    PreviewNotice notice_;
     QString toastDesc_;
     bool mainWindowShown_ = true;
     bool closedByUser_ = false;
@@ -262,13 +249,11 @@ private:
     bool resolutionSwitching_ = false;
     bool streamFailed_ = false;
     bool restartAfterRecording_ = false;  ///< The stream is opened anew once the recording is saved.
-    bool pictureShown_ = false;           ///< Since the preview was closed last.
 
     PreviewFormat formats_;
     ScreenProxyModel landscapeFormats_{formats_, true};
     ScreenProxyModel uprightFormats_{formats_, false};
     ViewData streamed_;  ///< The camera's format, as far as the user knows.
-    bool checkingStream_ = false;
     bool isVirtual_ = false;
     bool virtualStatus_ = false;
     bool serviceMayHoldCamera_ = false;
@@ -276,16 +261,16 @@ private:
     bool is4kVertical_ = false;
     bool isVerticalResolution_ = false;
     bool enableHDR_ = false;
-    QElapsedTimer counted_;
-    int frames_ = 0;
-    int measuredRate_ = 0;
+    FrameRateMeter frameRate_;
 
     QTimer opening_;      ///< Limits the wait for the first frame.
     QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.
     QTimer accessCheck_;  ///< Runs while the user keeps the preview closed.
     VideoRecording recording_;
     PreviewRecordSession session_{recording_.recorder()};
-    QThreadPool questions_;  ///< A camera may take long to answer.
+    StreamQuestions questions_{helpers_};
+    PreviewEvents events_;
+    QThreadPool helpers_;  ///< For what may take long. Last, so that all its work ends before the rest does.
 };
 
 }  // namespace Webcam

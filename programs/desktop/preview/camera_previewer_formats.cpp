@@ -61,7 +61,7 @@ void CameraPreviewer::offerFormatsAnew() {
 }
 
 void CameraPreviewer::tellFormat() {
-    setVertical(!currentViewData().type);
+    setVertical(currentViewData().isUpright());
     emit curFormatChanged();
     emit selectShowNameChanged();
     emit is4kChanged();
@@ -73,7 +73,7 @@ void CameraPreviewer::setVertical(bool vertical) {
 }
 
 void CameraPreviewer::noteOrientation(const ViewData& format) {
-    setVertical(!format.type);
+    setVertical(format.isUpright());
     update(is4kVertical_, format.name == "2176x3840P30", &CameraPreviewer::is4kVerticalChanged);
 }
 
@@ -98,19 +98,7 @@ void CameraPreviewer::followCamera() {
 }
 
 void CameraPreviewer::checkStreamFormat() {
-    if (!camera_ || resolutionSwitching_ || checkingStream_ || state_ == PreviewState::PreviewNull) return;
-    checkingStream_ = true;
-    ask(
-        [](const CameraLink& link) {
-            qint32 width = 0, height = 0, rate = 0;
-            const bool known =
-                link.vendor->GetStreamFormat(width, height, rate) && width > 0 && height > 0 && rate > 0;
-            return known ? std::optional(makeViewData(width, height, rate)) : std::nullopt;
-        },
-        [this](const std::optional<ViewData>& format) {
-            checkingStream_ = false;
-            if (format) followStream(*format);
-        });
+    if (!resolutionSwitching_ && state_ != PreviewState::PreviewNull) questions_.askFormat();
 }
 
 /// The camera streams in another format than the user knows of, because another program set it up so.
@@ -126,7 +114,7 @@ void CameraPreviewer::followStream(ViewData format) {
     if (foreign) endRecording(FinishRecordReason::Default);
     noteOrientation(format);
     followAudioMode(format);
-    if (!format.type && !camera_->enableVerticalMode()) {
+    if (format.isUpright() && !camera_->enableVerticalMode()) {
         setState(PreviewState::PreviewVirtualStreamNotSupport);
         return;
     }
@@ -138,20 +126,6 @@ void CameraPreviewer::followStream(ViewData format) {
     } else {
         startPreview();
     }
-}
-
-/// A camera with a single format lets several programs have its picture.
-void CameraPreviewer::checkMultipleAccess() {
-    if (!camera_ || !closedByUser_) return;
-    ask(
-        [](const CameraLink& link) {
-            std::vector<uvc::UVCMediaFormat> formats;
-            return link.standard->GetMediaFormatList(formats) && formats.size() == 1;
-        },
-        [this](bool single) {
-            camera_->setProperty("allowMultiAppAccess", single);
-            accessCheck_.start();  // Only now, or questions would pile up before a silent camera.
-        });
 }
 
 }  // namespace Webcam

@@ -90,8 +90,8 @@ void PreviewFormat::build(const FormatCaps& caps, const std::optional<ViewData>&
 }
 
 bool PreviewFormat::select(const QString& name, const FormatCaps& caps) {
-    if (!caps.enableVerticalMode && !formatByName(name).type)
-        remove([](const ViewData& one) { return !one.type; });
+    if (!caps.enableVerticalMode && formatByName(name).isUpright())
+        remove([](const ViewData& one) { return one.isUpright(); });
     QString chosen = name;
     if (!lookup(chosen)) {
         LOG_I() << "format: " << name << " is not found!!! use default format : " << kDefaultFormat;

@@ -19,6 +19,7 @@ struct ViewData {
     QString showName = "1080p";  ///< The group.
     QString name = "1920x1080P30";
 
+    bool isUpright() const { return !type; }
     bool is4K() const { return width == 3840 || height == 3840; }
     bool sameMode(const ViewData& other) const {
         return width == other.width && height == other.height && frameRate == other.frameRate;

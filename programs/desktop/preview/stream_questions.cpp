@@ -1,0 +1,76 @@
+#include "desktop/preview/stream_questions.h"
+
+#include <QThreadPool>
+#include <optional>
+#include <vector>
+
+#include "desktop/camera/camera_korva.h"
+#include "desktop/common/consent.h"
+
+namespace Webcam {
+namespace {
+
+std::optional<ViewData> streamFormatOf(const CameraLink& link) {
+    qint32 width = 0, height = 0, rate = 0;
+    const bool known =
+        link.vendor->GetStreamFormat(width, height, rate) && width > 0 && height > 0 && rate > 0;
+    return known ? std::optional(makeViewData(width, height, rate)) : std::nullopt;
+}
+
+QStringList otherProgramsUsing(const CameraLink& link) {
+    uvc::UVCDeviceStatus status;
+    if (!link.vendor->GetDeviceStatus(status) || !status.streaming) return {};
+    QStringList names = Helper::GetAppNameUsingCamera();
+    names.removeIf([](const QString& name) {
+        return name.isEmpty() || name.contains("OstrelZeruzezera.exe") || name.contains("VcamService.exe");
+    });
+    return names;
+}
+
+/// A camera with a single format lets several programs have its picture.
+bool isShared(const CameraLink& link) {
+    std::vector<uvc::UVCMediaFormat> formats;
+    return link.standard->GetMediaFormatList(formats) && formats.size() == 1;
+}
+
+}  // namespace
+
+void StreamQuestions::setCamera(const std::shared_ptr<CameraKorva>& camera) {
+    camera_ = camera;
+    askingFormat_ = false;
+}
+
+void StreamQuestions::askFormat() {
+    if (!camera_ || std::exchange(askingFormat_, true)) return;
+    ask(streamFormatOf, [this](const std::optional<ViewData>& format) {
+        askingFormat_ = false;
+        if (format) emit formatTold(*format);
+    });
+}
+
+void StreamQuestions::askOtherPrograms() {
+    ask(otherProgramsUsing, [this](const QStringList& programs) { emit otherProgramsTold(programs); });
+}
+
+void StreamQuestions::askSharing() {
+    ask(isShared, [this](bool shared) { emit sharingTold(shared); });
+}
+
+template <class Question, class Then>
+void StreamQuestions::ask(Question question, Then then) {
+    if (!camera_) return;
+    // The thread gets the link and not the camera's object, which must end on the GUI thread.
+    threads_.start([this, question, then, link = camera_->link()] {
+        auto answer = question(link);
+        QMetaObject::invokeMethod(
+            this,
+            [this, then, answer, vendor = link.vendor] {
+                if (camera_ && camera_->GetExtendZeruzezera() == vendor) then(answer);
+            },
+            Qt::QueuedConnection);
+    });
+}
+
+}  // namespace Webcam
+
+#include "moc_stream_questions.cpp"
