@@ -122,9 +122,9 @@ bool readDefaults(const json& entry, CamDefaultParam& param) {
     entry.at("enable_bokeh").get_to(param.enable_bokeh);
     entry.at("enable_spot").get_to(param.enable_spot);
     param.blur_mode = integerOf(entry.at("blur_mode"));
-    const char* radius = param.blur_mode == 0   ? "blur_radius"
-                         : param.blur_mode == 1 ? "blur_radius_gpu"
-                                                : "blur_radius_pro";
+    const char* radius = param.blur_mode == kStandardBlur ? "blur_radius"
+                         : param.blur_mode == kGpuBlur    ? "blur_radius_gpu"
+                                                          : "blur_radius_pro";
     param.blur_radius = integerOf(entry.at(radius));
     entry.at("enable_backgroup_replace").get_to(param.enable_backgroup_replace);
     entry.at("enable_image_replace").get_to(param.enable_image_replace);

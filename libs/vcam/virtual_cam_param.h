@@ -12,6 +12,9 @@
 /// service takes the camera and its effects from the entry that was used last.
 namespace korva::vcam {
 
+/// The kinds of blur, by the numbers that the file, the service's messages and the views use.
+enum BlurMode : std::int32_t { kStandardBlur = 0, kGpuBlur = 1, kProBlur = 2 };
+
 /// One camera's entry, with the values of a new one. The fields have the names that the file uses.
 struct VirtualCamParam {
     std::string name;               ///< The camera's display name.
@@ -21,9 +24,9 @@ struct VirtualCamParam {
     bool overlay_enabled = false;
     bool enable_bokeh = false;
     bool enable_spot = false;
-    std::int32_t blur_radius = 75;      ///< For blur mode 0,
-    std::int32_t blur_radius_pro = 75;  ///< for mode 2,
-    std::int32_t blur_radius_gpu = 50;  ///< for mode 1.
+    std::int32_t blur_radius = 75;  ///< Of the standard blur. Each kind has its own.
+    std::int32_t blur_radius_pro = 75;
+    std::int32_t blur_radius_gpu = 50;
     bool enable_backgroup_replace = false;
     bool enable_image_replace = false;
     std::string image_replace_path;
@@ -38,7 +41,7 @@ struct VirtualCamParam {
     std::int32_t beaty_whiten = 0;
     std::int32_t beaty_smooth = 0;
     std::int32_t beaty_clear = 0;
-    std::int32_t blur_mode = 0;  ///< A new entry has 1 on machines that can blur.
+    std::int32_t blur_mode = kStandardBlur;  ///< A new entry has kGpuBlur on machines that can do that.
     bool previewSwitch = false;
     std::int32_t similarity = 77;
     std::int32_t smoothness = 9;
@@ -74,7 +77,7 @@ struct CamDefaultParam {
     std::string sn;
     bool enable_bokeh = false;
     bool enable_spot = false;
-    std::int32_t blur_mode = 0;
+    std::int32_t blur_mode = kStandardBlur;
     std::int32_t blur_radius = 12;  ///< The one that belongs to the blur mode.
     bool enable_backgroup_replace = false;
     bool enable_image_replace = false;

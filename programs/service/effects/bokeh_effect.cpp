@@ -7,6 +7,7 @@
 #include "effects/blur/gpu/image_blur_vk.h"
 #include "foundation/log.h"
 #include "service/stages/shared_fx_context.h"
+#include "vcam/virtual_cam_param.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -14,7 +15,6 @@ namespace korva::vcam {
 namespace {
 
 using Mode = BokehEffect::Mode;
-using vexa::bokeh::BlurMode;
 
 constexpr bool kHighlights = true;
 
@@ -24,17 +24,19 @@ int strengthOf(int blurRadius) {
     return std::max(std::clamp(blurRadius, 0, 100) * kLargest / 100, 1);
 }
 
-/// The person mode stands in for a mode that the service doesn't have, and for the depth mode at 4K on a PC
-/// that is too slow for it: the user is left neither without a picture nor with the bare room.
+/// `wanted` is a BlurMode. The person mode stands in for those that the service doesn't have, and for the
+/// depth mode at 4K on a PC that is too slow for it: the user is left neither without a picture nor with the
+/// bare room.
 Mode affordableMode(int wanted, cv::Size size, const Capabilities& can) {
     constexpr int k4kSide = 3840;
     const bool tooLarge =
         std::max(size.width, size.height) >= k4kSide && !can.bokeh_4k_supported && !can.bench_4k_ok;
-    return wanted == static_cast<int>(Mode::Depth) && !tooLarge ? Mode::Depth : Mode::Person;
+    return wanted == kProBlur && !tooLarge ? Mode::Depth : Mode::Person;
 }
 
-BlurMode blurModeOf(Mode mode) {
-    return mode == Mode::Depth ? BlurMode::Depth : BlurMode::PersonSmall;
+vexa::bokeh::BlurMode blurModeOf(Mode mode) {
+    using enum vexa::bokeh::BlurMode;
+    return mode == Mode::Depth ? Depth : PersonSmall;
 }
 
 std::shared_ptr<vexa::Segmentor> createSegmentor(EffectModels& models, Mode mode, cv::Size size) {

@@ -16,8 +16,8 @@ namespace korva::vcam {
 /// Blurs the room behind the person.
 class BokehEffect final : public IEffect {
 public:
-    /// The numbers of CameraConfig::blurMode. Any other counts as Person.
-    enum class Mode { Person = 0, Depth = 2 };
+    /// Person blurs all but the person alike; Depth blurs more what is farther away.
+    enum class Mode { Person, Depth };
 
     BokehEffect();
     ~BokehEffect() override;

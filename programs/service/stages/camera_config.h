@@ -45,7 +45,7 @@ struct CameraConfig {
     ControlType type;  ///< The background effect; USE_NORMAL at first.
     VideoResolution res;
     int blurRadius = 12;
-    int blurMode = 0;
+    int blurMode = 0;  ///< A BlurMode.
     bool enableSpot = false;
     std::string path;      ///< The background's picture or video, or the whiteboard's corners.
     int pathRevision = 0;  ///< Counts how often a file was named: the same one may have new content.

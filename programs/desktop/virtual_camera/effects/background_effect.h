@@ -9,10 +9,6 @@ namespace Webcam {
 class BackgroundTemplateManager;
 class ChromaKey;
 
-/// The kinds of blur, by the numbers that the parameter file, the service and the views use. Each has a
-/// radius of its own.
-enum BlurMode : int { kStandardBlur = 0, kGpuBlur = 1, kProBlur = 2 };
-
 /// A background of the library: its id and its file.
 struct Background {
     int id = -1;

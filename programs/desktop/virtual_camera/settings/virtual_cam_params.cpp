@@ -16,7 +16,7 @@ QString keyOf(const VirtualCamParam& param) {
 VirtualCamParam newRecord(const QString& name, const QString& sn) {
     return {.name = name.toStdString(),
             .sn = sn.toStdString(),
-            .blur_mode = Util::SystemContex::IsSupportBokeh() ? 1 : 0};
+            .blur_mode = Util::SystemContex::IsSupportBokeh() ? kGpuBlur : kStandardBlur};
 }
 
 void logChromaKey(const VirtualCamParam& param) {

@@ -12,7 +12,9 @@
 
 namespace Webcam {
 
+using korva::vcam::BlurMode;
 using korva::vcam::VirtualCamParam;
+using enum korva::vcam::BlurMode;
 
 /// The parameter file in memory, one record for each camera that was ever active. Holders change a record in
 /// place and then call Save(). For the GUI thread only, but for savedParam().

@@ -5,14 +5,15 @@
 namespace Webcam {
 
 using korva::vcam::VirtualCamParam;
+using enum korva::vcam::BlurMode;
 
 VirtualCameraInfo GetCurrentVirtualCameraInfo(const VirtualCamParam& param, bool opened) {
     VirtualCameraInfo info;
     info.virtual_camera_opened = opened;
     info.enable_blur = param.enable_bokeh;
     info.blur_mode = param.blur_mode;
-    if (param.blur_mode == 0) info.blur_radius = param.blur_radius;
-    if (param.blur_mode == 2) info.blur_radius = param.blur_radius_pro;
+    if (param.blur_mode == kStandardBlur) info.blur_radius = param.blur_radius;
+    if (param.blur_mode == kProBlur) info.blur_radius = param.blur_radius_pro;
 
     info.enable_background_replace = param.enable_backgroup_replace;
     info.enable_image_replace = param.enable_image_replace;
