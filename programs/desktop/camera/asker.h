@@ -13,9 +13,4 @@ enum class Asker {
     Camera,  ///< The camera itself: by a gesture, or with the values that it has when it is connected.
 };
 
-/// For slots to which QML says with a flag that the remote control asks.
-[[nodiscard]] constexpr Asker askerOf(bool isRemoteControl) {
-    return isRemoteControl ? Asker::RemoteControl : Asker::User;
-}
-
 }  // namespace Webcam

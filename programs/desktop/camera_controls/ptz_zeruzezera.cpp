@@ -114,21 +114,21 @@ void PtzZeruzezera::setHostPTZ() {
     camera_.tell(ptz, &PanTiltZoom::setHostPTZ);
 }
 
-void PtzZeruzezera::movePanTilt(double pan_speed, double tilt_speed, bool is_h5) {
+void PtzZeruzezera::movePanTilt(double pan_speed, double tilt_speed, Asker asker) {
     turning_ = pan_speed != 0 || tilt_speed != 0;
-    camera_.tell(ptz, &PanTiltZoom::movePanTiltContinuous, pan_speed, tilt_speed, askerOf(is_h5));
+    camera_.tell(ptz, &PanTiltZoom::movePanTiltContinuous, pan_speed, tilt_speed, asker);
 }
 
-void PtzZeruzezera::addPanTilt(double pan, double tilt, bool is_h5) {
-    camera_.tell(ptz, &PanTiltZoom::addPanTilt, pan, tilt, askerOf(is_h5));
+void PtzZeruzezera::addPanTilt(double pan, double tilt, Asker asker) {
+    camera_.tell(ptz, &PanTiltZoom::addPanTilt, pan, tilt, asker);
 }
 
-void PtzZeruzezera::setPanTilt(int pan, int tilt, bool) {
+void PtzZeruzezera::setPanTilt(int pan, int tilt) {
     camera_.tell(ptz, &PanTiltZoom::MoveToPanTiltAbsolute, pan, tilt);
 }
 
-void PtzZeruzezera::resetPTZ(bool is_h5) {
-    camera_.tell(ptz, &PanTiltZoom::resetPTZ, askerOf(is_h5));
+void PtzZeruzezera::resetPTZ(Asker asker) {
+    camera_.tell(ptz, &PanTiltZoom::resetPTZ, asker);
 }
 
 std::optional<PTZInfo> PtzZeruzezera::AddCurrentPTZInfo(int id, const QString& name) {

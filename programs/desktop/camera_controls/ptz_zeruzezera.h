@@ -3,6 +3,7 @@
 #include <QObject>
 #include <optional>
 
+#include "desktop/camera/asker.h"
 #include "desktop/camera/presets/preset_scene.h"
 #include "desktop/camera_controls/active_camera.h"
 
@@ -53,14 +54,13 @@ public:
     Q_INVOKABLE void dragDropTransition();
     Q_INVOKABLE void setHostPTZ();
 
-    // With `is_h5` the remote control asks.
     /// Turns until told otherwise; 0, 0 stops.
-    Q_INVOKABLE void movePanTilt(double pan_speed, double tilt_speed, bool is_h5 = false);
+    Q_INVOKABLE void movePanTilt(double pan_speed, double tilt_speed, Webcam::Asker asker = Asker::User);
     /// Turns for a moment.
-    Q_INVOKABLE void addPanTilt(double pan, double tilt, bool is_h5 = false);
+    Q_INVOKABLE void addPanTilt(double pan, double tilt, Webcam::Asker asker = Asker::User);
     /// Turns to a place, in degrees.
-    Q_INVOKABLE void setPanTilt(int pan, int tilt, bool is_h5 = false);
-    Q_INVOKABLE void resetPTZ(bool is_h5 = false);
+    Q_INVOKABLE void setPanTilt(int pan, int tilt);
+    Q_INVOKABLE void resetPTZ(Webcam::Asker asker = Asker::User);
 
     /// Where the camera looks now; one that keeps presets stores it under the id. Nothing when the camera
     /// doesn't tell.

@@ -208,8 +208,8 @@ int ImageParamZeruzezera::shutterIndexFor(int denominator) const {
     return static_cast<int>(std::min(longEnough - list.begin(), list.size() - 1));
 }
 
-void ImageParamZeruzezera::resetImageSettings(bool is_h5_reset) {
-    camera_.tell(picture, &CameraPicture::resetImageSettings, askerOf(is_h5_reset));
+void ImageParamZeruzezera::resetImageSettings() {
+    camera_.tell(picture, &CameraPicture::resetImageSettings, Asker::User);
 }
 
 // Presets

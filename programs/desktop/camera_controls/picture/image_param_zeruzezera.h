@@ -102,7 +102,7 @@ public:
     Q_INVOKABLE void addSharpness(double add_v) {
         setSharpeningLevel(std::min(sharpeningLevel() + add_v, 1.0));
     }
-    Q_INVOKABLE void resetImageSettings(bool is_h5_reset = false);
+    Q_INVOKABLE void resetImageSettings();
 
     [[nodiscard]] ImgFilterManager& filters() { return filters_; }
     [[nodiscard]] int filterMode() const { return filters_.filterMode(); }

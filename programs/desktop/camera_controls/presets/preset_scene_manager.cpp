@@ -67,7 +67,7 @@ void PresetSceneManager::store(CameraKorva& camera) const {
 
 // Saving
 
-void PresetSceneManager::add(bool web_control) {
+void PresetSceneManager::add(Asker asker) {
     const auto camera = camera_.lock();
     if (!camera) return;
     const std::optional<int> id = freeId();
@@ -81,25 +81,20 @@ void PresetSceneManager::add(bool web_control) {
     if (!capture(*camera, preset)) return;
     setCurItem(preset.id);
     LOG_I() << " add preset info: " << preset.id;
-    if (web_control) return;
+    if (asker == Asker::RemoteControl) return;
     camera->events().presetsChanged("add_preset", presetSceneCount());
     reportManagement("create", preset);
 }
 
-void PresetSceneManager::update(int index, bool web_control) {
+void PresetSceneManager::update(int index, Asker asker) {
     const auto camera = camera_.lock();
     PresetSceneInfo preset = itemById(index);
     if (!camera || !preset.valid || !capture(*camera, preset)) return;
     store(*camera);
     emit camera->showToast("save_preset_%1name");
-    if (web_control) return;
+    if (asker == Asker::RemoteControl) return;
     camera->events().presetsChanged("update_preset", presetSceneCount());
     reportManagement("update", preset);
-}
-
-bool PresetSceneManager::addOrUpdateFromRemote(bool add, int id, const QString&, bool web_control) {
-    add ? this->add(web_control) : update(id, web_control);
-    return true;
 }
 
 /// The preset's id, unless a preset of an old project file has its picture under that number.

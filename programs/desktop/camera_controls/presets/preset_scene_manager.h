@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "desktop/camera/asker.h"
 #include "desktop/camera_controls/active_camera.h"
 #include "desktop/camera_controls/presets/preset_list.h"
 
@@ -10,8 +11,7 @@ namespace Webcam {
 class PresetContents;
 
 /// What the user does with the active camera's presets. The list is the camera's: this is a copy, which goes
-/// back to it after each change. Without a camera nothing happens. With `web_control` the remote control
-/// asks.
+/// back to it after each change. Without a camera nothing happens.
 class PresetSceneManager : public PresetList {
     Q_OBJECT
 
@@ -24,13 +24,12 @@ public:
     Q_INVOKABLE void use(int index, bool update_ptz = true);
     Q_INVOKABLE void del(int index);
     /// Saves how things are now, as a new preset or over an old one.
-    Q_INVOKABLE void add(bool web_control = false);
-    Q_INVOKABLE void update(int index, bool web_control = false);
+    Q_INVOKABLE void add(Webcam::Asker asker = Asker::User);
+    Q_INVOKABLE void update(int index, Webcam::Asker asker = Asker::User);
     Q_INVOKABLE void rename(int index, const QString& new_name);
     /// kNone: no preset is the default.
     Q_INVOKABLE void setDefault(int index);
 
-    bool addOrUpdateFromRemote(bool add, int id, const QString& name, bool web_control);
     /// Applies the preset in use once more: some of it may only now be possible.
     void useAgain();
     /// The shape of the picture for which the preset has overlays; empty when it has none.

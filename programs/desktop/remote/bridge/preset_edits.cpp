@@ -10,18 +10,16 @@ namespace Webcam {
 namespace {
 
 void edit(PresetSceneManager& presets, const PresetUpdateRequest& request) {
-    constexpr bool kWebControl = true;
     const int id = request.position();
-    const QString name = QString::fromStdString(request.name());
     switch (request.type()) {
         case PresetUpdateRequest::ADD:
+            return presets.add(Asker::RemoteControl);
         case PresetUpdateRequest::UPDATE:
-            presets.addOrUpdateFromRemote(request.type() == PresetUpdateRequest::ADD, id, name, kWebControl);
-            return;
+            return presets.update(id, Asker::RemoteControl);
         case PresetUpdateRequest::DELETE:
             return presets.del(id);
         case PresetUpdateRequest::RENAME:
-            return presets.rename(id, name);
+            return presets.rename(id, QString::fromStdString(request.name()));
         case PresetUpdateRequest::SELECT:
             return presets.use(id);
         case PresetUpdateRequest::DEFAULT:

@@ -19,7 +19,6 @@ using namespace std::chrono_literals;
 
 constexpr auto kReportPause = 3s;
 constexpr Asker kPage = Asker::RemoteControl;
-constexpr bool kIsH5 = true;
 
 // The ends of the window's sliders, for setters that rely on those and have no limits of their own.
 constexpr double kMostCompensation = 3;
@@ -71,13 +70,13 @@ void setVideoMode(const Change& c) {
 
 void turn(const Change& c) {
     const PTZParam& speeds = c.message.ptzparam();
-    c.ptz.movePanTilt(within(speeds.panspeed(), -1, 1), within(speeds.tiltspeed(), -1, 1), kIsH5);
+    c.ptz.movePanTilt(within(speeds.panspeed(), -1, 1), within(speeds.tiltspeed(), -1, 1), kPage);
 }
 
 void step(const Change& c) {
     constexpr double kAny = std::numeric_limits<float>::max();  // The camera limits the speed.
     const PTZParam& steps = c.message.ptzparam();
-    c.ptz.addPanTilt(within(steps.panvalue(), -kAny, kAny), within(steps.tiltvaule(), -kAny, kAny), kIsH5);
+    c.ptz.addPanTilt(within(steps.panvalue(), -kAny, kAny), within(steps.tiltvaule(), -kAny, kAny), kPage);
 }
 
 void moveWindow(const Change& c) {
@@ -160,7 +159,7 @@ void setGreenScreen(const Change& c) {
 // What each type does. The tables differ in what goes with the change.
 
 const Actions kPlain{
-    {PARAM_RESET_PTZ, [](const Change& c) { c.ptz.resetPTZ(kIsH5); }},
+    {PARAM_RESET_PTZ, [](const Change& c) { c.ptz.resetPTZ(kPage); }},
     {PARAM_ZOOM, [](const Change& c) { c.ptz.setZoom(c.integer() / 100.0); }},
     {PARAM_VIDEO_MODE, setVideoMode},
     {PARAM_PTZ_MID, turn},
