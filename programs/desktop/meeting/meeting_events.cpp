@@ -25,8 +25,7 @@ QString trueOrFalse(bool value) {
 
 QString audioModeOf(const CameraKorva& camera) {
     if (camera.can(Capability::SoundWall))
-        return QStringList{"standard", "wide", "focus", "original"}.value(camera.audioDirectionMode(),
-                                                                          "standard");
+        return audioModeName(camera.audioDirectionMode()).value_or("standard");
     return QStringList{"near", "far"}.value(camera.audioCaptureMode(), "live_broadcast");
 }
 

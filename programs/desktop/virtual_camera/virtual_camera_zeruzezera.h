@@ -239,8 +239,8 @@ signals:
     /// The blur, or the replacement, was paused.
     void noticeBlurredTimeLine();
     void noticeBackgroudTimeLine();
-    /// `err` is a BackgroundResult.
     void backgroundFileMissing();
+    /// `err` is a BackgroundResult.
     void addBackGroundTemplateFailedToast(int err, bool isVideo);
     /// With a translation key.
     void showToast(const QString& toast);

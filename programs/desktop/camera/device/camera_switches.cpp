@@ -76,8 +76,9 @@ bool CameraSwitches::Init() {
         storeGesture(gesture, gestures[static_cast<int>(gesture)]);
 
     // Also while AI zoom is off: a preset or a reset sends only what differs from what is known.
-    if (!link_.vendor->GetCompositionType(values_.compositionType)) values_.compositionType = 1;
-    if (link_.can(Capability::MovableWindow) && values_.compositionType == 3) values_.compositionType = 1;
+    if (!link_.vendor->GetCompositionType(values_.compositionType)) values_.compositionType = Head;
+    if (link_.can(Capability::MovableWindow) && values_.compositionType == WholeBody)
+        values_.compositionType = Head;
     if (link_.can(Capability::ExtendedSettings)) readHorizontalCorrection();
     std::int32_t frequency = 0;
     if (link_.standard->GetPowerLineFrequency(frequency)) values_.antiFlash = antiFlashFromCamera(frequency);
@@ -120,9 +121,10 @@ void CameraSwitches::setAiZoom(bool on, Asker asker) {
     stored = on;
     if (on) {
         // The camera chose a composition of its own.
-        if (!link_.vendor->GetCompositionType(values_.compositionType)) values_.compositionType = 1;
-        if (link_.can(Capability::MovableWindow) && asker != Asker::Preset && values_.compositionType == 2)
-            values_.compositionType = 1;
+        if (!link_.vendor->GetCompositionType(values_.compositionType)) values_.compositionType = Head;
+        if (link_.can(Capability::MovableWindow) && asker != Asker::Preset &&
+            values_.compositionType == HalfBody)
+            values_.compositionType = Head;
         emit compositionTypeChanged();
     }
     emit functionChanged(ExtendFunc::AiZoom);

@@ -22,12 +22,15 @@ class CameraSwitches : public CameraPart {
     Q_OBJECT
 
 public:
+    /// How much of a person AI zoom shows, by the camera's numbers.
+    enum Composition : int { Head = 1, HalfBody = 2, WholeBody = 3 };
+
     /// All that this part knows of the camera.
     struct Values {
         std::array<bool, 16> functions{};
         std::array<bool, 5> gestures{};
         int trackingSpeed = 1;
-        int compositionType = 1;
+        int compositionType = Head;
         int antiFlash = 0;
         bool horizontalCorrection = false;
         bool privacy = false;
@@ -62,7 +65,7 @@ public:
 
     int trackingSpeed() const { return values_.trackingSpeed; }
     void setTrackingSpeed(int speed, Asker asker = Asker::User);
-    /// 1 head, 2 half body, 3 whole body.
+    /// A Composition.
     int compositionType() const { return values_.compositionType; }
     void setCompositionType(int type, Asker asker = Asker::User);
     /// 0 automatic, 1 50 Hz, 2 60 Hz.

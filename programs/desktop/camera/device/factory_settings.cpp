@@ -88,7 +88,7 @@ private:
         switches_.setTrackingSpeed(1, Asker::Reset);
         switches_.setAntiFlash(0);
         sound_.setDenoise(true);
-        switches_.setCompositionType(1, Asker::Reset);
+        switches_.setCompositionType(CameraSwitches::Head, Asker::Reset);
         switches_.setHdr(false, Asker::Reset);
         switches_.set(ExtendFunc::Mirror, false);
         switches_.setForcedVertical(false);

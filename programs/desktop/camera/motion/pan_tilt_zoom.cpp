@@ -27,6 +27,9 @@ constexpr std::uint8_t kHostMoveValue = 20;
 constexpr double kMinPitch = 10;
 constexpr double kSteepestAngle = -800;
 constexpr double kAnglePerPitch = 10;
+/// Where a reset points the camera, in its own angles.
+constexpr int kDeskViewAngle = -450;
+constexpr int kOverheadAngle = -802;
 
 bool isZero(double value) {
     return std::abs(value) <= 0.000001;
@@ -343,7 +346,7 @@ bool PanTiltZoom::resetDeskPosition() {
     VideoModeAuxiliaryData& data = report->data;
     data.whiteboard_extend_data.resize(36);
     data.yaw = 0;
-    data.pitch = modes_.mode() == VideoMode::DeskView ? -450 : -802;
+    data.pitch = modes_.mode() == VideoMode::DeskView ? kDeskViewAngle : kOverheadAngle;
     data.roll = 0;
     data.zoom = 100;
     return link_.sendMode(modes_.mode(), data);
