@@ -201,7 +201,13 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     }
     if (GetConfig().type == USE_SMART_WHITEBOARD)
         zeruzezera_->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
+    return Stream(iteration, wanted, defaults.sn);
+}
 
+/// Opens the chosen camera, and sends its picture on until the iteration ends.
+CameraSession::Ending CameraSession::Stream(const Iteration& iteration, const VideoResolution& wanted,
+                                            const std::string& serial) {
+    const std::stop_token stop = iteration.stop.get_token();
     VideoResolution opened = wanted;
     const auto monitor = std::make_shared<PrivacyMonitor>(zeruzezera_, [this](const auto& state) {
         std::lock_guard lock(configLock_);
@@ -218,7 +224,7 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
         return HandleFailedOpen(wanted, start == platform::VideoStreamStart::InUse);
     }
     qelog::MuteThread(false);  // A failure's end is news.
-    TakeOpenedResolution(wanted, opened, defaults.sn);
+    TakeOpenedResolution(wanted, opened, serial);
     occupied_ = false;
     ProcessFrame(*monitor, stop);
     source_.Close();

@@ -80,6 +80,7 @@ private:
     Ending StartCameraImp(const Iteration& iteration);
     void ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras, const CamDefaultParam& defaults);
     VideoResolution PrepareConfig(const CamDefaultParam& defaults, const std::map<int, bool>& functions);
+    Ending Stream(const Iteration& iteration, const VideoResolution& wanted, const std::string& serial);
     void TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
                               const std::string& serial);
     Ending HandleFailedOpen(const VideoResolution& wanted, bool inUse);
