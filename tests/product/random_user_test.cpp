@@ -213,7 +213,7 @@ void attempt(const Deed& deed) {
     }
 }
 
-/// They are kept once they are made. After this, memory that grows is lost.
+/// Most are kept once they are made.
 void openEachPopup(const RunningProgram& app) {
     for (QObject* popup : app.all("LazyPopup")) {
         QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true));
@@ -226,6 +226,7 @@ void openEachPopup(const RunningProgram& app) {
 void noteMemoryAtRest(ControlledProgram& app, MemoryDiary& memory, double moment) {
     app->previewer.closePreviewByUser();
     QTest::qWait(1000);
+    app->engine.collectGarbage();
     platform::returnFreeMemory();
     memory.note(moment);
 }
@@ -252,7 +253,12 @@ TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
     constexpr int kMemoryNotes = 50;
     int noted = 0;
     const bool isLong = duration >= std::chrono::minutes(10);
-    if (isLong) openEachPopup(app);
+    // What takes memory when it is first used takes it before the first note: what grows after that is lost.
+    if (isLong) {
+        openEachPopup(app);
+        for (const Deed& deed : deeds)
+            attempt(deed);
+    }
     const auto start = std::chrono::steady_clock::now();
     for (double moment = 0; moment < 1; moment = (std::chrono::steady_clock::now() - start) / duration) {
         attempt(deeds[hands.below(std::ssize(deeds))]);
