@@ -192,6 +192,7 @@ std::vector<Deed> deedsOf(ControlledProgram& app, User& user, Surroundings& surr
         {"read the script", [&] { user.readScript(); }},
         {"download firmware", [&] { user.downloadFirmware(); }},
         {"install firmware", [&] { user.installFirmware(); }},
+        {"pick the key colour", [&] { app->virtualCameraFeature.colorPicker().autoPickColor(); }},
         {"open the formats", [&] { app.click("formatMenu"); }},
         {"open the preferences", [&] { app.evaluate("Views.softwareSettings.open()"); }},
         {"offer firmware", [&] { surroundings.offerFirmware(); }},
@@ -217,7 +218,7 @@ void attempt(const Deed& deed) {
 void openEachPopup(const RunningProgram& app) {
     for (QObject* popup : app.all("LazyPopup")) {
         QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true));
-        QTest::qWait(5);
+        QTest::qWait(200);  // Until it has been drawn.
         QMetaObject::invokeMethod(popup, "close");
     }
 }
