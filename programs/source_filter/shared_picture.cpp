@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 
 extern "C" {
@@ -26,19 +27,15 @@ void copy(std::span<const std::byte> picture, std::span<std::byte> buffer) {
     std::memcpy(buffer.data(), picture.data(), std::min(picture.size(), buffer.size()));
 }
 
-bool isUpright(const VirtualCameraMode& mode) {
-    return mode.width < mode.height;
-}
-
-/// The size that the picture gets in the target. It fills one of its own orientation, also where 4:3 meets
-/// 16:9, since the desktop program takes places in its preview for the same places in the service's picture.
-/// In the other orientation that would press people flat, so there it keeps its shape between black bars.
+/// The size that the picture gets in the target: it keeps its shape between black bars. Upright pictures are
+/// padded by up to 2 % for encoders, which makes no other shape of them.
 VirtualCameraMode sizeWithin(const VirtualCameraMode& target, const VirtualCameraMode& picture) {
-    if (isUpright(target) == isUpright(picture)) return target;
+    const int width = target.height * picture.width / picture.height;
+    const int height = target.width * picture.height / picture.width;
+    if (std::abs(width - target.width) * 100 < target.width * 3) return target;
     const auto even = [](int side) { return side / 2 * 2; };  // Two pixels share their colour.
-    return isUpright(target)
-               ? VirtualCameraMode{target.width, even(target.width * picture.height / picture.width)}
-               : VirtualCameraMode{even(target.height * picture.width / picture.height), target.height};
+    return width < target.width ? VirtualCameraMode{even(width), target.height}
+                                : VirtualCameraMode{target.width, even(height)};
 }
 
 /// Between black bars where it is smaller.

@@ -63,11 +63,13 @@ TEST_F(Delivery, StartsTheServiceAndKeepsItUntilTheFilterIsReleased) {
     EXPECT_EQ(logged("GetCommand"), requests);
     EXPECT_EQ(logged("Return StartWinService"), starts);
 
-    // An upright one shows it in its own shape, 302 rows high.
-    application.graph().filter()->Stop();
-    ASSERT_TRUE(application.run(540, 960));
-    ASSERT_TRUE(eventually([&] { return !application.samples().empty(); }));
-    EXPECT_EQ(application.samples().front().blackRows, (960 - 302) / 2);
+    // The picture keeps its shape between black bars.
+    for (const auto& [width, height, rows] : {std::tuple{540, 960, 302}, {640, 480, 360}}) {
+        application.graph().filter()->Stop();
+        ASSERT_TRUE(application.run(width, height));
+        ASSERT_TRUE(eventually([&] { return !application.samples().empty(); }));
+        EXPECT_EQ(application.samples().front().blackRows, (height - rows) / 2);
+    }
 }
 
 TEST_F(Delivery, OutlivesTheServiceAndSharesItWithASecondApplication) {
