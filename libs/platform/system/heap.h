@@ -2,8 +2,8 @@
 
 namespace platform {
 
-/// Lets all threads share one heap, so that each can use what another has freed. Comes before the first
-/// thread is started.
+/// Lets all threads share one heap, so that each can use what another has freed, and keeps the memory of
+/// freed pictures for the next ones. Comes before the first thread is started.
 void useOneHeap();
 
 /// Hands the memory that this process has freed back to the system. The heap would keep it for later, in gaps
