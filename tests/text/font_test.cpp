@@ -36,17 +36,24 @@ TEST_F(TextEngine, EveryFontDrawsAllScriptsAtTheMeasuredSize) {
     int count = 0;
     for (const auto& file : fs::directory_iterator(kFonts)) {
         SCOPED_TRACE(file.path());
+        if (file.path().filename() == "NotoColorEmoji.ttf") continue;  // It only helps the others out.
         Font& one = font(text::toUtf8(file.path().filename()));
         const TextStyle style = TextStyle::fromOverlayFontStyle(count++ % 8);
         const cv::Mat picture = ink(one, "jiffy 世界\nÅ", style);
         EXPECT_EQ(picture.size(), one.measure("jiffy 世界\nÅ", style));
         EXPECT_GT(cv::countNonZero(picture), 500);
         // Two characters that it lacked would be the same box, or nothing.
-        for (const auto& [character, other] :
-             {std::pair{"喆", "镕"}, {"س", "م"}, {"क", "ह"}, {"ก", "ม"}, {"한", "글"}, {"ệ", "ữ"}})
+        for (const auto& [character, other] : {std::pair{"喆", "镕"},
+                                               {"س", "م"},
+                                               {"क", "ह"},
+                                               {"ก", "ม"},
+                                               {"한", "글"},
+                                               {"ệ", "ữ"},
+                                               {"ש", "ם"},
+                                               {"👋", "🎉"}})
             EXPECT_FALSE(same(ink(one, character), ink(one, other))) << character;
     }
-    EXPECT_EQ(count, 67);
+    EXPECT_EQ(count, 68);
 }
 
 TEST_F(TextEngine, BreaksOnlyAtLineFeedsAndGrowsWithTheSize) {
@@ -76,6 +83,17 @@ TEST_F(TextEngine, ArabicIsJoinedAndRunsFromTheRight) {
     const cv::Mat number = ink(arabic, "12");
     const cv::Rect left(0, 0, number.cols - 2, number.rows);
     EXPECT_TRUE(same(ink(arabic, "باب 12")(left), number(left)));
+}
+
+TEST_F(TextEngine, EmojiHaveTheirOwnColoursAndAreOneSignEach) {
+    const cv::Size one = *font().measure("👋", {});
+    for (const char* emoji : {"👋🏽", "👩‍💻", "❤️", "1️⃣", "🇩🇪"})
+        EXPECT_EQ(font().measure(emoji, {}), one) << emoji;
+    const cv::Mat heart = font().draw("I❤️", {.underline = true}, TextColor::parse("#0000FF80"));
+    EXPECT_EQ(heart.size(), font().measure("I❤️", {.underline = true}));
+    const auto red = heart.at<cv::Vec4b>(heart.rows / 2, heart.cols - one.width / 2);
+    EXPECT_GT(red[2], 2 * red[0]);
+    EXPECT_EQ(red[3], 128);
 }
 
 TEST_F(TextEngine, ReadsColours) {

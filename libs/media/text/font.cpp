@@ -5,6 +5,7 @@
 #include <charconv>
 
 #include <opencv2/core.hpp>
+#include <opencv2/imgproc.hpp>
 
 #include "media/text/text_layout.h"
 
@@ -48,6 +49,22 @@ void addGlyph(const PlacedGlyph& glyph, TextStyle style, cv::Point corner, cv::M
     FT_Outline_Render(glyph.face->library(), outline, &raster);
 }
 
+/// Lays a glyph's own picture over its place in the text.
+void addPicture(const cv::Mat& glyph, double opacity, cv::Mat place) {
+    cv::Mat4b picture;
+    const bool shrinks = place.rows < glyph.rows;
+    cv::resize(glyph, picture, place.size(), 0, 0, shrinks ? cv::INTER_AREA : cv::INTER_LINEAR);
+    place.forEach<cv::Vec4b>([&](cv::Vec4b& pixel, const int* at) {
+        const cv::Vec4f over = cv::Vec4f(picture(at)) * opacity;
+        const float under = pixel[3] * (1 - over[3] / 255);
+        const float alpha = over[3] + under;
+        if (alpha == 0) return;
+        for (int i = 0; i < 3; ++i)
+            pixel[i] = cv::saturate_cast<std::uint8_t>((over[i] * 255 + pixel[i] * under) / alpha);
+        pixel[3] = cv::saturate_cast<std::uint8_t>(alpha);
+    });
+}
+
 }  // namespace
 
 TextStyle TextStyle::fromOverlayFontStyle(int style) {
@@ -79,6 +96,10 @@ Font::~Font() = default;
 bool Font::open(const std::string& path) {
     size_ = 0;
     face_ = FontFace::open(path, lastError_);
+    if (face_ && face_->isColored()) {  // Its file says nothing of lines.
+        lastError_ = "the font has only emoji";
+        face_ = nullptr;
+    }
     return face_ != nullptr;
 }
 
@@ -117,8 +138,13 @@ cv::Mat Font::draw(std::string_view text, TextStyle style, TextColor color) {
     for (const cv::Rect& underline : layout.underlines)
         coverage(underline - bounds.tl()) = 255;
 
+    const double opacity = color.alpha / 255.0;
     cv::Mat picture(bounds.size(), CV_8UC4, cv::Scalar(color.blue, color.green, color.red));
-    cv::insertChannel(cv::Mat(coverage * (color.alpha / 255.0)), picture, 3);
+    cv::insertChannel(cv::Mat(coverage * opacity), picture, 3);
+    for (const PlacedGlyph& glyph : layout.glyphs) {
+        if (const cv::Mat own = glyph.face->picture(glyph.index); !own.empty() && !glyph.ink.empty())
+            addPicture(own, opacity, picture(glyph.ink - bounds.tl()));
+    }
     return picture;
 }
 

@@ -10,9 +10,11 @@ namespace media {
 namespace {
 
 constexpr std::size_t kMostFonts = 3;
-/// Together they have the letters of every language that the program speaks.
-constexpr std::array kFallbackFonts{"AlibabaPuHuiTi-3-55-Regular.ttf", "NotoNaskhArabic-Regular.ttf",
-                                    "NotoSansDevanagari-Regular.ttf", "NotoSansThai-Regular.ttf"};
+/// Together they have emoji, the letters of every language that the program speaks, and Hebrew ones. Emoji
+/// come first, since the Chinese font has some as plain signs.
+constexpr std::array kFallbackFonts{"NotoColorEmoji.ttf",          "AlibabaPuHuiTi-3-55-Regular.ttf",
+                                    "NotoNaskhArabic-Regular.ttf", "NotoSansDevanagari-Regular.ttf",
+                                    "NotoSansHebrew-Regular.ttf",  "NotoSansThai-Regular.ttf"};
 
 std::unique_ptr<Font> openWithFallbacks(const std::string& path, int size) {
     auto font = std::make_unique<Font>();

@@ -30,7 +30,7 @@ std::unique_ptr<FontFace> FontFace::open(const std::string& path, std::string& e
         code = FT_New_Memory_Face(font->library_, reinterpret_cast<const FT_Byte*>(file.data()),
                                   static_cast<FT_Long>(file.size()), 0, &font->face_);
     }
-    if (code != FT_Err_Ok || !FT_IS_SCALABLE(font->face_)) {
+    if (code != FT_Err_Ok || (font->isColored() && !FT_HAS_COLOR(font->face_))) {
         error = qelog::StringPrintf("no scalable font (FreeType's code %d)", code);
         return nullptr;
     }
@@ -50,7 +50,8 @@ FontFace::~FontFace() {
 }
 
 bool FontFace::setSize(int pixels) {
-    if (FT_Set_Pixel_Sizes(face_, 0, pixels) != FT_Err_Ok) return false;
+    const FT_Error code = isColored() ? FT_Select_Size(face_, 0) : FT_Set_Pixel_Sizes(face_, 0, pixels);
+    if (code != FT_Err_Ok) return false;
     const int scale = static_cast<int>(pixels * kUnitsPerPixel);
     hb_font_set_scale(shaper_, scale, scale);
     return true;
@@ -104,8 +105,27 @@ FT_Outline* FontFace::outline(FT_UInt glyph, TextStyle style) {
     return outline;
 }
 
+cv::Mat FontFace::picture(FT_UInt glyph) {
+    if (!isColored() || FT_Load_Glyph(face_, glyph, FT_LOAD_COLOR) != FT_Err_Ok) return {};
+    const FT_Bitmap& bitmap = face_->glyph->bitmap;
+    if (bitmap.pixel_mode != FT_PIXEL_MODE_BGRA || bitmap.pitch < 0) return {};
+    return cv::Mat(static_cast<int>(bitmap.rows), static_cast<int>(bitmap.width), CV_8UC4, bitmap.buffer,
+                   bitmap.pitch)
+        .clone();
+}
+
+FT_BBox FontFace::inkBox(FT_UInt glyph, TextStyle style) {
+    FT_BBox box{};
+    if (const FT_Outline* const shape = outline(glyph, style)) {
+        FT_Outline_Get_CBox(shape, &box);
+    } else if (hb_glyph_extents_t ink; isColored() && hb_font_get_glyph_extents(shaper_, glyph, &ink)) {
+        box = {ink.x_bearing, ink.y_bearing + ink.height, ink.x_bearing + ink.width, ink.y_bearing};
+    }
+    return box;
+}
+
 FT_Pos FontFace::addedWeight(TextStyle style) const {
-    if (!style.bold || (face_->style_flags & FT_STYLE_FLAG_BOLD)) return 0;
+    if (!style.bold || isColored() || (face_->style_flags & FT_STYLE_FLAG_BOLD)) return 0;
     return face_->size->metrics.y_ppem * kUnitsPerPixel / kSizePerAddedWeight;
 }
 

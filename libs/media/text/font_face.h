@@ -33,7 +33,7 @@ struct ShapedGlyph {
 /// One font file in FreeType and HarfBuzz. Nothing is hinted, so a text's width grows evenly with its size.
 class FontFace {
 public:
-    /// Null, with the reason in `error`, for a file that holds no scalable font.
+    /// Null, with the reason in `error`, for a file that holds neither a scalable font nor emoji.
     [[nodiscard]] static std::unique_ptr<FontFace> open(const std::string& path, std::string& error);
     ~FontFace();
     FontFace(const FontFace&) = delete;
@@ -41,6 +41,8 @@ public:
 
     [[nodiscard]] bool setSize(int pixels);
     [[nodiscard]] bool has(char32_t character) const { return FT_Get_Char_Index(face_, character) != 0; }
+    /// An emoji font: its glyphs are pictures in colours of their own, without outlines.
+    [[nodiscard]] bool isColored() const { return !FT_IS_SCALABLE(face_); }
 
     /// In whole pixels; the descent counts downwards.
     struct LineMetrics {
@@ -58,6 +60,11 @@ public:
     /// The glyph's outline, thickened and slanted where the file lacks the style. It is valid until the next
     /// call; null for a glyph without ink.
     [[nodiscard]] FT_Outline* outline(FT_UInt glyph, TextStyle style);
+    /// The glyph's own picture, which fills its ink box at any size: BGRA with premultiplied alpha. Empty for
+    /// a glyph that has none.
+    [[nodiscard]] cv::Mat picture(FT_UInt glyph);
+    /// From the glyph's origin; without an area for a glyph without ink.
+    [[nodiscard]] FT_BBox inkBox(FT_UInt glyph, TextStyle style);
     [[nodiscard]] FT_Library library() const { return library_; }
 
 private:

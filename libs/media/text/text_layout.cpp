@@ -45,7 +45,17 @@ std::vector<FriBidiLevel> directionLevels(const std::u32string& line) {
     return levels;
 }
 
-FontFace& faceFor(char32_t character, FontFace& main, std::span<const std::unique_ptr<FontFace>> fallbacks) {
+/// An emoji may be several characters. These ask for colour, and join the characters beside them.
+constexpr char32_t kInColor = 0xFE0F;
+constexpr char32_t kJoiner = 0x200D;
+constexpr char32_t kKeycap = 0x20E3;
+
+/// The face for a character that `next` follows.
+FontFace& faceFor(char32_t character, char32_t next, FontFace& main,
+                  std::span<const std::unique_ptr<FontFace>> fallbacks) {
+    const auto isInColor = [=](auto& face) { return face->isColored() && face->has(character); };
+    const auto colored = next == kInColor ? std::ranges::find_if(fallbacks, isInColor) : fallbacks.end();
+    if (colored != fallbacks.end()) return **colored;
     if (main.has(character)) return main;
     const auto found = std::ranges::find_if(fallbacks, [=](auto& face) { return face->has(character); });
     return found == fallbacks.end() ? main : **found;
@@ -60,7 +70,11 @@ std::vector<LineRun> splitIntoRuns(const std::u32string& line, FontFace& main,
     };
     std::vector<LineRun> runs;
     for (std::size_t i = 0; i < line.size(); ++i) {
-        FontFace* const face = &faceFor(line[i], main, fallbacks);
+        const bool joinsLast = line[i] == kInColor || line[i] == kJoiner || line[i] == kKeycap;
+        FontFace* const face =
+            joinsLast && !runs.empty()
+                ? runs.back().face
+                : &faceFor(line[i], i + 1 < line.size() ? line[i + 1] : 0, main, fallbacks);
         const hb_script_t script = hb_unicode_script(hb_unicode_funcs_get_default(), line[i]);
         const bool continues =
             !runs.empty() && runs.back().face == face && runs.back().level == levels[i] &&
@@ -115,10 +129,8 @@ int placeLine(const std::u32string& line, const std::vector<LineRun>& runs, Text
 }
 
 cv::Rect inkOf(const PlacedGlyph& glyph, TextStyle style) {
-    const FT_Outline* const outline = glyph.face->outline(glyph.index, style);
-    if (!outline) return {};
-    FT_BBox box;
-    FT_Outline_Get_CBox(outline, &box);
+    const FT_BBox box = glyph.face->inkBox(glyph.index, style);
+    if (box.xMin >= box.xMax || box.yMin >= box.yMax) return {};
     return {
         cv::Point(floorToPixels(glyph.x + box.xMin), glyph.baseline - ceilToPixels(glyph.rise + box.yMax)),
         cv::Point(ceilToPixels(glyph.x + box.xMax), glyph.baseline - floorToPixels(glyph.rise + box.yMin))};
@@ -144,8 +156,9 @@ TextLayout layOutText(std::string_view text, TextStyle style, FontFace& face,
     }
     for (const cv::Rect& underline : layout.underlines)
         layout.bounds |= underline;
-    for (const PlacedGlyph& glyph : layout.glyphs) {
-        if (const cv::Rect ink = inkOf(glyph, style); !ink.empty()) layout.bounds |= ink;
+    for (PlacedGlyph& glyph : layout.glyphs) {
+        glyph.ink = inkOf(glyph, style);
+        if (!glyph.ink.empty()) layout.bounds |= glyph.ink;
     }
     return layout;
 }

@@ -15,6 +15,7 @@ struct PlacedGlyph {
     FT_Pos x = 0;      ///< Of its origin, in the engine's units.
     FT_Pos rise = 0;   ///< Of its origin above the baseline, in the same.
     int baseline = 0;  ///< In pixels.
+    cv::Rect ink;      ///< The pixels that it touches.
 };
 
 /// Where the ink of a text lies. Pixels count from the top left corner of the first line's box.
