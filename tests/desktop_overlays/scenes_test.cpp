@@ -44,6 +44,10 @@ TEST_F(Overlays, TheServiceHearsOfChangesOnlyWhileTheyAreOn) {
     overlays.updateOverlayVisible(logo, false);
     told();
 
+    overlays.leaveOut(true);
+    overlays.leaveOut(false);
+    EXPECT_THAT(told(), ElementsAre("off", "on"));
+
     overlays.setEnabled(false);
     overlays.updateOverlayPosition(text, 0.25, 0.75);
     overlays.removeOverlay(doomed);

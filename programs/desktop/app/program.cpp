@@ -64,6 +64,7 @@ void Program::connectAll() {
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings,
                      &AppSettings::checkMediaFolders);
     connectCameras();
+    keepOverlaysOutOfPanoramas();
     QObject::connect(&updates.client(), &ClientUpgradeTask::forceUpdateChanged, &hotkeys,
                      [this] { hotkeys.setUpdateForced(updates.client().forceUpdate()); });
     QObject::connect(&application_, &WebcamApplication::appMousePressEvent, &virtualCameraFeature,
@@ -117,6 +118,18 @@ void Program::connectCameras() {
     });
     QObject::connect(&cameras, &CameraZeruzezera::resetFinished, &previewer,
                      &CameraPreviewer::resetPreviewer);
+}
+
+/// Panoramas are made of the preview's pictures. In a call overlays stay, since it shares its pictures with
+/// the preview.
+void Program::keepOverlaysOutOfPanoramas() {
+    const auto update = [this] {
+        const bool inCall = virtualCameraFeature.handOver().inCall();
+        overlays.controller.leaveOut(areas.forbiddenAreas().takesPictures() && !inCall);
+    };
+    QObject::connect(&areas.forbiddenAreas(), &TrackForbiddenAreaSurface::panoImageStateChanged,
+                     &overlays.controller, update);
+    QObject::connect(&virtualCamera.client(), &VcamClient::notifyCall, &overlays.controller, update);
 }
 
 int Program::run() {

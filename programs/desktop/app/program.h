@@ -78,6 +78,7 @@ private:
     void loadLanguage();
     void connectAll();
     void connectCameras();
+    void keepOverlaysOutOfPanoramas();
     void bringToFront();
 
     WebcamApplication& application_;

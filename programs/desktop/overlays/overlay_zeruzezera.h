@@ -35,6 +35,8 @@ public:
     /// The effects and the preview have this camera already, or there is none.
     void setCamera(const CameraKorva* camera);
     void reloadStorageForVirtualCameraReady();
+    /// For a while the picture shows none, though they are on.
+    void leaveOut(bool leave) { scene_.leaveOut(leave); }
 
     // The scene
     Q_INVOKABLE void setEnabled(bool enable) { power_.setEnabled(enable); }

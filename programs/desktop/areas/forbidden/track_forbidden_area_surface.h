@@ -59,6 +59,8 @@ public:
     [[nodiscard]] bool canAdd() const { return model_.areaCount() < ForbiddenArea::kMost; }
     [[nodiscard]] QSize previewSize() const { return model_.previewSize(); }
     [[nodiscard]] PanoImageState panoImageState() const { return state_; }
+    /// The preview's pictures are being taken for a panorama.
+    [[nodiscard]] bool takesPictures() const { return state_ == Start || state_ == Scan; }
     [[nodiscard]] double panoProgress() const { return progress_; }
     [[nodiscard]] const QUrl& panoImageUrl() const { return panoImageUrl_; }
     [[nodiscard]] float moveSelectPanoImage() const { return selector_; }

@@ -62,7 +62,11 @@ void LiveScene::withdrawAll() {
 }
 
 void LiveScene::sendOverlayEnabled() {
-    client_.PushCameraControl(newControl(None, view_.enabled()));
+    client_.PushCameraControl(newControl(None, view_.enabled() && !leftOut_));
+}
+
+void LiveScene::leaveOut(bool leave) {
+    if (std::exchange(leftOut_, leave) != leave && view_.enabled()) sendOverlayEnabled();
 }
 
 void LiveScene::resendAll() {

@@ -45,6 +45,8 @@ public:
     void withdraw(int id);
     void withdrawAll();
     void sendOverlayEnabled();
+    /// For a while the service draws none, though they are on.
+    void leaveOut(bool leave);
     /// Tells the service all that it has to know, as if it had heard nothing yet.
     void resendAll();
 
@@ -74,6 +76,7 @@ private:
     OverlayItemModel model_;
     OverlayViewModel view_{model_};
     bool autoDisabled_ = false;
+    bool leftOut_ = false;
     bool suppressMutated_ = false;
     int interactiveDepth_ = 0;
     bool pendingSave_ = false;
