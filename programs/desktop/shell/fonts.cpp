@@ -23,11 +23,11 @@ int addFontWithoutCopy(const QString& path) {
 void loadFonts() {
     for (const QFileInfo& font : QDir(":/font").entryInfoList())
         if (addFontWithoutCopy(font.filePath()) < 0) LOG_E() << "load font " << font.baseName() << " failed!";
-    // What one of them lacks, the next ones have.
-    const QStringList own{"Ostrel Sans CJK SC", "Ostrel Sans", "Ostrel Sans Arabic", "Ostrel Sans Devanagari",
-                          "Ostrel Sans Thai"};
+    // What one of them lacks, the next ones have. Only the emoji are the PC's.
+    const QStringList fonts{"Ostrel Sans CJK SC",     "Ostrel Sans",      "Ostrel Sans Arabic",
+                            "Ostrel Sans Devanagari", "Ostrel Sans Thai", "Noto Color Emoji"};
     for (const char* wanted : {"Gilroy", "Segoe UI", "SimSun", "Ostrel Sans CJK JP", "Ostrel Sans CJK TC"})
-        QFont::insertSubstitutions(wanted, own);
+        QFont::insertSubstitutions(wanted, fonts);
     QGuiApplication::setFont(QFont("Gilroy"));
 }
 
