@@ -8,4 +8,5 @@ DropShadow {
     samples: 33
     color: Qt.alpha("black", 0.16)
     transparentBorder: true
+    cached: true  // Else it would be blurred anew with each picture of the preview.
 }

@@ -45,6 +45,7 @@ CustomPopup {
     property alias fields: body.fields
     /// What a shared box was opened for; its user writes and reads it.
     property string usageFuc: ""
+    readonly property int sheetHeight: Math.ceil(body.implicitHeight) + 32
 
     signal okClicked()
     signal cancelClicked()
@@ -56,7 +57,8 @@ CustomPopup {
     }
 
     width: body.implicitWidth
-    height: body.implicitHeight + 32
+    // Even or odd like the window's height, so that the centred box begins at a whole pixel and stays sharp.
+    height: sheetHeight + ((T.Overlay.overlay?.height ?? 0) - sheetHeight) % 2
     anchors.centerIn: T.Overlay.overlay
     modal: true
     focus: true
