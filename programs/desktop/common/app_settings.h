@@ -8,6 +8,7 @@
 #include "desktop/common/settings/access_tokens.h"
 #include "desktop/common/settings/hotkey_settings.h"
 #include "desktop/common/settings/login.h"
+#include "desktop/common/settings/setting_keys.h"
 #include "desktop/common/settings/settings_file.h"
 #include "desktop/common/single.h"
 
@@ -75,140 +76,222 @@ public:
     QString curLanguage() const;
     void setCurLanguage(const QString& language);
     QString capturePath() const;
-    void setCapturePath(const QString& folder);
+    void setCapturePath(const QString& folder) {
+        change(setting::kCapturePath, folder, &AppSettings::capturePathChanged);
+    }
     QString recordingPath() const;
-    void setRecordingPath(const QString& folder);
-    bool presetExpand() const;
-    void setPresetExpand(bool expand);
-    QString recordFormat() const;
-    void setRecordFormat(const QString& format);
+    void setRecordingPath(const QString& folder) {
+        change(setting::kRecordingPath, folder, &AppSettings::recordingPathChanged);
+    }
+    bool presetExpand() const { return file_.get(setting::kPresetExpand); }
+    void setPresetExpand(bool expand) {
+        change(setting::kPresetExpand, expand, &AppSettings::presetExpandChanged);
+    }
+    QString recordFormat() const { return file_.get(setting::kRecordFormat); }
+    void setRecordFormat(const QString& format) {
+        storeAndTell(setting::kRecordFormat, format, &AppSettings::recordFormatChanged);
+    }
 
     // Meeting recorder.
     QString aiRecordingPath() const;
-    void setAiRecordingPath(const QString& folder);
-    bool enableAutoSummary() const;
-    void setEnableAutoSummary(bool enable);
-    bool enableMeetingReminder() const;
-    void setEnableMeetingReminder(bool enable);
-    bool isFirstTimeLogin() const;
-    void setIsFirstTimeLogin(bool first);
+    void setAiRecordingPath(const QString& folder) {
+        storeAndTell(setting::kAiRecordingPath, folder, &AppSettings::aiRecordingPathChanged);
+    }
+    bool enableAutoSummary() const { return file_.get(setting::kEnableAutoSummary); }
+    void setEnableAutoSummary(bool enable) {
+        change(setting::kEnableAutoSummary, enable, &AppSettings::enableAutoSummaryChanged);
+    }
+    bool enableMeetingReminder() const { return file_.get(setting::kEnableMeetingReminder); }
+    void setEnableMeetingReminder(bool enable) {
+        change(setting::kEnableMeetingReminder, enable, &AppSettings::enableMeetingReminderChanged);
+    }
+    bool isFirstTimeLogin() const { return file_.get(setting::kIsFirstTimeLogin); }
+    void setIsFirstTimeLogin(bool first) {
+        change(setting::kIsFirstTimeLogin, first, &AppSettings::firstTimeLoginChanged);
+    }
     QString transcriptionLanguage() const;
-    void setTranscriptionLanguage(const QString& language);
+    void setTranscriptionLanguage(const QString& language) {
+        change(setting::kTranscriptionLanguage, language, &AppSettings::transcriptionLanguageChanged);
+    }
     QString GetDefaultTranscriptionLanguage() const;
-    bool showAutoSummaryReminder() const;
-    void setShowAutoSummaryReminder(bool show);
-    bool showClickViewRecording() const;
-    void setShowClickViewRecording(bool show);
-    bool showFeatureGuide() const;
-    void setShowFeatureGuide(bool show);
-    bool showPrivacyAgreementPrompt() const;
-    void setShowPrivacyAgreementPrompt(bool show);
-    bool showStopRecordingNoNetwork() const;
-    void setShowStopRecordingNoNetwork(bool show);
-    bool showViewRecordingWebsite() const;
-    void setShowViewRecordingWebsite(bool show);
+    bool showAutoSummaryReminder() const { return file_.get(setting::kShowAutoSummaryReminder); }
+    void setShowAutoSummaryReminder(bool show) {
+        change(setting::kShowAutoSummaryReminder, show, &AppSettings::showAutoSummaryReminderChanged);
+    }
+    bool showClickViewRecording() const { return file_.get(setting::kShowClickViewRecording); }
+    void setShowClickViewRecording(bool show) {
+        change(setting::kShowClickViewRecording, show, &AppSettings::showClickViewRecordingChanged);
+    }
+    bool showFeatureGuide() const { return file_.get(setting::kShowFeatureGuide); }
+    void setShowFeatureGuide(bool show) {
+        change(setting::kShowFeatureGuide, show, &AppSettings::showFeatureGuideChanged);
+    }
+    bool showPrivacyAgreementPrompt() const { return file_.get(setting::kShowPrivacyAgreementPrompt); }
+    void setShowPrivacyAgreementPrompt(bool show) {
+        change(setting::kShowPrivacyAgreementPrompt, show, &AppSettings::showPrivacyAgreementPromptChanged);
+    }
+    bool showStopRecordingNoNetwork() const { return file_.get(setting::kShowStopRecordingNoNetwork); }
+    void setShowStopRecordingNoNetwork(bool show) {
+        change(setting::kShowStopRecordingNoNetwork, show, &AppSettings::showStopRecordingNoNetworkChanged);
+    }
+    bool showViewRecordingWebsite() const { return file_.get(setting::kShowViewRecordingWebsite); }
+    void setShowViewRecordingWebsite(bool show) {
+        change(setting::kShowViewRecordingWebsite, show, &AppSettings::showViewRecordingWebsiteChanged);
+    }
 
     // The program.
     Q_INVOKABLE QString appName() const;
     Q_INVOKABLE static QString getVersion();
-    Q_INVOKABLE bool enableDevelop() const;
-    QString getAppVersion() const;  ///< The version that ran last.
-    void setAppVersion(const QString& version);
-    QString getTranslationVersion() const;
-    void setTranslationVersion(const QString& version);
-    int getUiColorMode() const;
-    void setUiColorMode(int mode);
-    int closeWindowType() const;
-    void setCloseWindowType(int type);
-    bool getRestartWithAdmin() const;
+    Q_INVOKABLE bool enableDevelop() const { return file_.get(setting::kEnableDevelop); }
+    /// The version that ran last.
+    QString getAppVersion() const { return file_.get(setting::kAppVersion); }
+    void setAppVersion(const QString& version) { file_.set(setting::kAppVersion, version); }
+    QString getTranslationVersion() const { return file_.get(setting::kTranslationVersion); }
+    void setTranslationVersion(const QString& version) { file_.set(setting::kTranslationVersion, version); }
+    int getUiColorMode() const { return file_.get(setting::kUiColorMode); }
+    void setUiColorMode(int mode) { file_.set(setting::kUiColorMode, mode); }
+    int closeWindowType() const { return file_.get(setting::kCloseWindowType); }
+    void setCloseWindowType(int type) {
+        storeAndTell(setting::kCloseWindowType, type, &AppSettings::closeWindowTypeChanged);
+    }
+    bool getRestartWithAdmin() const { return file_.get(setting::kRestartWithAdmin); }
     void setRestartWithAdmin(bool restart);
     QString getSelectedAudioDevice() const;
     void setSelectedAudioDevice(const QString& device);
-    bool enableGlobalHotkey() const;
-    void setEnableGlobalHotkey(bool enable);
+    bool enableGlobalHotkey() const { return file_.get(setting::kEnableGlobalHotkey); }
+    void setEnableGlobalHotkey(bool enable) {
+        change(setting::kEnableGlobalHotkey, enable, &AppSettings::enableGlobalHotkeyChanged);
+    }
     bool hotkeyDotVisible();  ///< True for the first call ever.
-    bool enableReportData() const;
-    void setEnableReportData(bool enable);
-    bool getEnableReportLog() const;
-    bool enableReportSettings() const;
-    void setEnableReportSettings(bool enable);
-    bool enableHostAdjustMicrophoneVolume() const;
-    void setEnableHostAdjustMicrophoneVolume(bool enable);
-    bool isFirstTimeChromaKey() const;
-    void setIsFirstTimeChromaKey(bool first);
+    bool enableReportData() const { return file_.get(setting::kEnableDataReport); }
+    void setEnableReportData(bool enable) {
+        change(setting::kEnableDataReport, enable, &AppSettings::enableReportDataChanged);
+    }
+    bool getEnableReportLog() const { return file_.get(setting::kEnableReportLog); }
+    bool enableReportSettings() const { return file_.get(setting::kEnableReportSettings); }
+    void setEnableReportSettings(bool enable) {
+        change(setting::kEnableReportSettings, enable, &AppSettings::enableReportSettingsChanged);
+    }
+    bool enableHostAdjustMicrophoneVolume() const { return file_.get(setting::kAllowAdjustMicrophoneVolume); }
+    void setEnableHostAdjustMicrophoneVolume(bool enable) {
+        storeAndTell(setting::kAllowAdjustMicrophoneVolume, enable,
+                     &AppSettings::enableHostAdjustVolumeChanged);
+    }
+    bool isFirstTimeChromaKey() const { return file_.get(setting::kIsFirstTimeChromaKey); }
+    void setIsFirstTimeChromaKey(bool first) {
+        change(setting::kIsFirstTimeChromaKey, first, &AppSettings::firstTimeChromaKeyChanged);
+    }
     /// The serial number of the camera that is set to have its pause areas edited; empty when none is.
-    QString areasEditedOn() const;
-    void setAreasEditedOn(const QString& serial);
+    QString areasEditedOn() const { return file_.get(setting::kAreasEditedOn); }
+    void setAreasEditedOn(const QString& serial) { file_.set(setting::kAreasEditedOn, serial); }
     // The cameras that are to be mirrored again when their tracking angles are set.
-    QString mirrorOffOn() const;
-    void setMirrorOffOn(const QString& serial);
-    QString verticalMirrorOffOn() const;
-    void setVerticalMirrorOffOn(const QString& serial);
-    QString getProbeHint() const;
+    QString mirrorOffOn() const { return file_.get(setting::kMirrorOffOn); }
+    void setMirrorOffOn(const QString& serial) { file_.set(setting::kMirrorOffOn, serial); }
+    QString verticalMirrorOffOn() const { return file_.get(setting::kVerticalMirrorOffOn); }
+    void setVerticalMirrorOffOn(const QString& serial) { file_.set(setting::kVerticalMirrorOffOn, serial); }
+    QString getProbeHint() const { return file_.get(setting::kProbeHint); }
     void setProbeHint(const QString& hint);
     QString getOverlayTextFontFamily() const;
     bool hasOverlayTextFontFamily() const;
     void setOverlayTextFontFamily(const QString& family);
-    bool userUnInstallVcam() const;
-    void setUserUnInstallVcam(bool uninstalled);
-    int getMacVirtualCameraReboot() const;
-    QString getAppIgnoreUpdateTime() const;
+    bool userUnInstallVcam() const { return file_.get(setting::kUserUninstallVcam); }
+    void setUserUnInstallVcam(bool uninstalled) { file_.set(setting::kUserUninstallVcam, uninstalled); }
+    int getMacVirtualCameraReboot() const { return file_.get(setting::kMacVirtualCameraReboot); }
+    QString getAppIgnoreUpdateTime() const { return file_.get(setting::kAppUpdateIgnored); }
     Q_INVOKABLE void setAppIgnoreUpdateTime();
-    QString getFirmwareIgnoreUpdateTime() const;
+    QString getFirmwareIgnoreUpdateTime() const { return file_.get(setting::kFirmwareUpdateIgnored); }
     Q_INVOKABLE void setFirmwareIgnoreUpdateTime();
-    bool getIgnoreDeskViewError() const;
-    Q_INVOKABLE void setIgnoreDeskViewError();
-    bool getIgnoreWhiteboardError() const;
+    bool getIgnoreDeskViewError() const { return file_.get(setting::kIgnoreDeskViewError); }
+    Q_INVOKABLE void setIgnoreDeskViewError() { file_.set(setting::kIgnoreDeskViewError, true); }
+    bool getIgnoreWhiteboardError() const { return file_.get(setting::kIgnoreWhiteboardError); }
     Q_INVOKABLE void setIgnoreWhiteboardError();
-    Q_INVOKABLE bool shouldAskUserAboutCollectingData() const;
-    Q_INVOKABLE bool showVirtualCamera() const;
+    Q_INVOKABLE bool shouldAskUserAboutCollectingData() const { return enableReportData(); }
+    Q_INVOKABLE bool showVirtualCamera() const { return true; }
 
     // Guides that are still to be shown.
-    Q_INVOKABLE bool enableAutoFraming() const;
-    Q_INVOKABLE void setAutoFramingGuideEnabled(bool enable);
-    Q_INVOKABLE bool enableBackVirtualPop() const;
-    Q_INVOKABLE void setBackVirtualPop(bool enable);
-    Q_INVOKABLE bool enableBeginnerGuideOstrel() const;
-    Q_INVOKABLE void setOstrelBeginnerGuideEnabled(bool enable);
-    Q_INVOKABLE bool enableBeginnerGuideHostVZT2() const;
-    Q_INVOKABLE void setHostVZT2BeginnerGuideEnabled(bool enable);
-    Q_INVOKABLE bool enableBeginnerGuidePTZVZT2() const;
-    Q_INVOKABLE void setPTZVZT2BeginnerGuideEnabled(bool enable);
-    Q_INVOKABLE bool enableDeskViewGuide() const;
-    Q_INVOKABLE void setDeskViewGuideEnabled(bool enable);
-    Q_INVOKABLE bool enableDragGuide() const;
-    Q_INVOKABLE void setDragGuideDisabled();
-    Q_INVOKABLE bool enableHorizontalCorrectionGuide() const;
-    Q_INVOKABLE void setHorizontalCorrectionGuideEnabled(bool enable);
-    Q_INVOKABLE bool enableHorizontalCorrectionRemind() const;
-    Q_INVOKABLE void setHorizontalCorrectionRemindEnabled(bool enable);
-    Q_INVOKABLE bool enableHostDeckViewPop() const;
-    Q_INVOKABLE void setHostDeckViewPop(bool enable);
-    Q_INVOKABLE bool enableOverheadGuide() const;
-    Q_INVOKABLE void setOverheadGuideEnabled(bool enable);
-    Q_INVOKABLE bool enablePTZDeckViewPop() const;
-    Q_INVOKABLE void setPTZDeckViewPop(bool enable);
-    Q_INVOKABLE bool enableSmartboardPop() const;
-    Q_INVOKABLE void setSmartboardPop(bool enable);
-    bool enableTrackRegionGuide() const;
-    void setEnableTrackRegionGuide(bool enable);
-    Q_INVOKABLE bool enableWhiteboardGuide() const;
-    Q_INVOKABLE void setWhiteboardGuideEnabled(bool enable);
+    Q_INVOKABLE bool enableAutoFraming() const { return file_.get(setting::kEnableAutoframingGuide); }
+    Q_INVOKABLE void setAutoFramingGuideEnabled(bool enable) {
+        file_.set(setting::kEnableAutoframingGuide, enable);
+    }
+    Q_INVOKABLE bool enableBackVirtualPop() const { return file_.get(setting::kEnableBackVirtualGuide); }
+    Q_INVOKABLE void setBackVirtualPop(bool enable) { file_.set(setting::kEnableBackVirtualGuide, enable); }
+    // The beginner guides are shown once; there is no way back.
+    Q_INVOKABLE bool enableBeginnerGuideOstrel() const {
+        return file_.get(setting::kEnableBeginnerGuideOstrel);
+    }
+    Q_INVOKABLE void setOstrelBeginnerGuideEnabled(bool) {
+        file_.set(setting::kEnableBeginnerGuideOstrel, false);
+    }
+    Q_INVOKABLE bool enableBeginnerGuideHostVZT2() const {
+        return file_.get(setting::kEnableBeginnerGuideHost);
+    }
+    Q_INVOKABLE void setHostVZT2BeginnerGuideEnabled(bool) {
+        file_.set(setting::kEnableBeginnerGuideHost, false);
+    }
+    Q_INVOKABLE bool enableBeginnerGuidePTZVZT2() const {
+        return file_.get(setting::kEnableBeginnerGuideGimbal);
+    }
+    Q_INVOKABLE void setPTZVZT2BeginnerGuideEnabled(bool) {
+        file_.set(setting::kEnableBeginnerGuideGimbal, false);
+    }
+    Q_INVOKABLE bool enableDeskViewGuide() const { return file_.get(setting::kEnableDeskviewGuide); }
+    Q_INVOKABLE void setDeskViewGuideEnabled(bool enable) {
+        file_.set(setting::kEnableDeskviewGuide, enable);
+    }
+    Q_INVOKABLE bool enableDragGuide() const { return file_.get(setting::kEnableDragGuide); }
+    Q_INVOKABLE void setDragGuideDisabled() { file_.set(setting::kEnableDragGuide, false); }
+    Q_INVOKABLE bool enableHorizontalCorrectionGuide() const {
+        return file_.get(setting::kEnableHorizontalCorrectionGuide);
+    }
+    Q_INVOKABLE void setHorizontalCorrectionGuideEnabled(bool enable) {
+        file_.set(setting::kEnableHorizontalCorrectionGuide, enable);
+    }
+    Q_INVOKABLE bool enableHorizontalCorrectionRemind() const {
+        return file_.get(setting::kEnableHorizontalCorrectionRemind);
+    }
+    Q_INVOKABLE void setHorizontalCorrectionRemindEnabled(bool enable) {
+        file_.set(setting::kEnableHorizontalCorrectionRemind, enable);
+    }
+    Q_INVOKABLE bool enableHostDeckViewPop() const { return file_.get(setting::kEnableHostDeskViewGuide); }
+    Q_INVOKABLE void setHostDeckViewPop(bool enable) {
+        if (enable != enableHostDeckViewPop()) file_.set(setting::kEnableHostDeskViewGuide, enable);
+    }
+    Q_INVOKABLE bool enableOverheadGuide() const { return file_.get(setting::kEnableOverheadGuide); }
+    Q_INVOKABLE void setOverheadGuideEnabled(bool enable) {
+        file_.set(setting::kEnableOverheadGuide, enable);
+    }
+    Q_INVOKABLE bool enablePTZDeckViewPop() const { return file_.get(setting::kEnableGimbalDeskViewGuide); }
+    Q_INVOKABLE void setPTZDeckViewPop(bool enable) {
+        if (enable != enablePTZDeckViewPop()) file_.set(setting::kEnableGimbalDeskViewGuide, enable);
+    }
+    Q_INVOKABLE bool enableSmartboardPop() const { return file_.get(setting::kEnableSmartboardGuide); }
+    Q_INVOKABLE void setSmartboardPop(bool enable) { file_.set(setting::kEnableSmartboardGuide, enable); }
+    bool enableTrackRegionGuide() const { return file_.get(setting::kEnableTrackRegionGuide); }
+    void setEnableTrackRegionGuide(bool enable) {
+        change(setting::kEnableTrackRegionGuide, enable, &AppSettings::enableTrackRegionGuideChanged);
+    }
+    Q_INVOKABLE bool enableWhiteboardGuide() const { return file_.get(setting::kEnableWhiteboardGuide); }
+    Q_INVOKABLE void setWhiteboardGuideEnabled(bool enable) {
+        file_.set(setting::kEnableWhiteboardGuide, enable);
+    }
 
     // Developer panel.
-    bool getUseTestServer() const;
-    void setUseTestServer(bool use);
-    int getAiServiceEnvironment() const;  ///< 0 test, 1 pre-release, 2 production.
-    void setAiServiceEnvironment(int environment);
-    int getAudioAlignDelay() const;  ///< Frames of 4 ms.
-    void setAudioAlignDelay(int frames);
-    int getCameraStatusFreq() const;  ///< Milliseconds between two polls of a camera.
-    bool getEnableResampledPcmDebug() const;
-    void setEnableResampledPcmDebug(bool enable);
-    bool getPrintParams() const;
-    void setPrintParams(bool print);
-    bool getUseAlgoAlign() const;
-    void setUseAlgoAlign(bool use);
+    bool getUseTestServer() const { return file_.get(setting::kUseTestServer); }
+    void setUseTestServer(bool use) { file_.set(setting::kUseTestServer, use); }
+    /// 0 test, 1 pre-release, 2 production.
+    int getAiServiceEnvironment() const { return file_.get(setting::kAiServiceEnvironment); }
+    void setAiServiceEnvironment(int environment) { file_.set(setting::kAiServiceEnvironment, environment); }
+    /// Frames of 4 ms.
+    int getAudioAlignDelay() const { return file_.get(setting::kAudioAlignDelay); }
+    void setAudioAlignDelay(int frames) { file_.set(setting::kAudioAlignDelay, frames); }
+    /// Milliseconds between two polls of a camera.
+    int getCameraStatusFreq() const { return file_.get(setting::kCameraStatusFreq); }
+    bool getEnableResampledPcmDebug() const { return file_.get(setting::kEnableResampledPcmDebug); }
+    void setEnableResampledPcmDebug(bool enable) { file_.set(setting::kEnableResampledPcmDebug, enable); }
+    bool getPrintParams() const { return file_.get(setting::kPrintParams); }
+    void setPrintParams(bool print) { file_.set(setting::kPrintParams, print); }
+    bool getUseAlgoAlign() const { return file_.get(setting::kUseAlgoAlign); }
+    void setUseAlgoAlign(bool use) { file_.set(setting::kUseAlgoAlign, use); }
 
     // Kept in memory only.
     bool isApplicationActive() const { return applicationActive_; }
@@ -286,10 +369,15 @@ private:
     using Changed = void (AppSettings::*)();
 
     template <class T>
-    void storeAndTell(Setting<T> setting, const QVariant& value, Changed changed);
+    void storeAndTell(Setting<T> setting, const QVariant& value, Changed changed) {
+        file_.set(setting, value);
+        emit(this->*changed)();
+    }
     /// The same, unless the setting has this value already.
     template <class T, class Value>
-    void change(Setting<T> setting, const Value& value, Changed changed);
+    void change(Setting<T> setting, const Value& value, Changed changed) {
+        if (file_.get(setting) != value) storeAndTell(setting, value, changed);
+    }
 
     SettingsFile file_;
     AccessTokens tokens_{file_};
