@@ -11,6 +11,9 @@
 namespace uvc {
 namespace {
 
+constexpr std::uint8_t kManualExposure = 1;
+constexpr std::uint8_t kAutomaticExposure = 2;
+
 void setBit(Payload& payload, int bit, bool on) {
     const auto word = payload.get<std::uint16_t>(0);
     const auto mask = 1U << bit;
@@ -354,13 +357,14 @@ bool UVCCameraExtendZeruzezera::GetIso(std::int32_t& iso) {
 }
 
 bool UVCCameraExtendZeruzezera::SetAutoExposure(bool automatic) {
-    return camera_->set<std::uint8_t>(control::kAutoExposure, automatic ? 2 : 1);
+    return camera_->set<std::uint8_t>(control::kAutoExposure,
+                                      automatic ? kAutomaticExposure : kManualExposure);
 }
 
 bool UVCCameraExtendZeruzezera::GetAutoExposure(bool& automatic) {
     std::uint8_t mode = 0;
     if (!camera_->get<std::uint8_t>(control::kAutoExposure, mode)) return false;
-    automatic = mode == 2;
+    automatic = mode == kAutomaticExposure;
     return true;
 }
 

@@ -110,7 +110,7 @@ bool UVCCameraExtendZeruzezera::SetTrackAreaInfo(const UVCTrackAreaInfo& info) {
 
 bool UVCCameraExtendZeruzezera::HasNewPresetControls() {
     return (info_.pid > product::kVzt2Gimbal && IsFirmwareVersionAbove("v0.1.2.8_build4")) ||
-           (info_.pid > 0x4C02 && IsFirmwareVersionAbove("v3.2.3.8_build9"));
+           (info_.pid >= product::kVzt2Host && IsFirmwareVersionAbove("v3.2.3.8_build9"));
 }
 
 bool UVCCameraExtendZeruzezera::SetPresetRecord(const UVCPresetRecord& record) {

@@ -23,6 +23,11 @@ void registerFile(const char* module, const char* name, const char* file) {
     qmlRegisterSingletonType(QUrl(QString("qrc:/qml/qml/custom/") + file), module, 1, 0, name);
 }
 
+/// Lets the views use the names of the enums that this class or namespace holds.
+void registerEnums(const char* module, const char* name, const QMetaObject& owner) {
+    qmlRegisterUncreatableMetaObject(owner, module, 1, 0, name, {});
+}
+
 void nameCommon(AppSettings& settings, KorTranslator& translator, Theme& theme) {
     registerObject("Webcam", "Settings", settings);
     registerObject("Webcam", "Theme", theme);
@@ -39,7 +44,10 @@ void nameCameras(CameraZeruzezera& cameras, AudioZeruzezera& microphones) {
     registerObject("Webcam", "AudioZeruzezera", microphones);
     registerObject("Webcam", "AudioInputDeviceZeruzezera", microphones.inputDevice());
     qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
-    qmlRegisterUncreatableMetaObject(CapabilityEnums::staticMetaObject, "Webcam", 1, 0, "Capability", {});
+    registerEnums("Webcam", "Capability", CapabilityEnums::staticMetaObject);
+    registerEnums("Webcam", "VideoModes", VideoModes::staticMetaObject);
+    registerEnums("Webcam", "CameraSwitches", CameraSwitches::staticMetaObject);
+    registerEnums("Webcam", "DetectedRect", DetectedRect::staticMetaObject);
 }
 
 void namePreview(CameraPreviewer& previewer, AiRecordSurface& meetingPicture) {
@@ -48,8 +56,7 @@ void namePreview(CameraPreviewer& previewer, AiRecordSurface& meetingPicture) {
     registerObject("Webcam", "LandscapeScreenProxyModel", previewer.landscapeFormats());
     registerObject("Webcam", "VerticalScreenProxyModel", previewer.uprightFormats());
     registerObject("Webcam", "AiRecordSurface", meetingPicture);
-    qmlRegisterUncreatableMetaObject(PreviewRecordEnums::staticMetaObject, "Webcam", 1, 0,
-                                     "PreviewRecordEnums", {});
+    registerEnums("Webcam", "PreviewRecordEnums", PreviewRecordEnums::staticMetaObject);
 }
 
 void nameVirtualCamera(VirtualCameraZeruzezera& effects, ColorPicker& picker) {
@@ -83,7 +90,7 @@ void nameOverlays(OverlayFeature& overlays) {
     registerObject("Webcam", "CursorShapeHelper", overlays.cursor);
     qmlRegisterType<FontSample>("Webcam", 1, 0, "FontSample");
     qmlRegisterAnonymousType<OverlayItemModel>("Webcam", 1);
-    qmlRegisterUncreatableMetaObject(OverlayKind::staticMetaObject, "Webcam", 1, 0, "OverlayKind", {});
+    registerEnums("Webcam", "OverlayKind", OverlayKind::staticMetaObject);
 }
 
 void nameWhiteboard(WhiteboardFeature& whiteboard) {
@@ -94,8 +101,7 @@ void nameWhiteboard(WhiteboardFeature& whiteboard) {
 void nameMeetings(AllMeetingManager& meetings) {
     registerObject("Webcam", "AiRecordingViewModel", meetings.viewModel);
     registerObject("Webcam", "UserInformation", meetings.account);
-    qmlRegisterUncreatableMetaObject(AiRecordingEnums::staticMetaObject, "Webcam.AiRecordingEnums", 1, 0,
-                                     "AiRecordingEnums", {});
+    registerEnums("Webcam.AiRecordingEnums", "AiRecordingEnums", AiRecordingEnums::staticMetaObject);
 }
 
 void nameTeleprompter(Teleprompter& teleprompter) {

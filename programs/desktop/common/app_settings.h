@@ -66,6 +66,10 @@ class AppSettings : public QObject, public Single<AppSettings> {
     Q_PROPERTY(QString startupIniPath READ GetStartupIniFile CONSTANT)
 
 public:
+    /// What the main window's close button does.
+    enum CloseWindowType { HideWindow = 0, QuitProgram = 1 };
+    Q_ENUM(CloseWindowType)
+
     AppSettings();
 
     static QString GetStartupIniFile();

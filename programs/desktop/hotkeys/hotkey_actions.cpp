@@ -76,8 +76,9 @@ bool HotkeyActions::isBlocked(Hotkey::Type type, const CameraKorva& camera) cons
 void HotkeyActions::act(Hotkey::Type type, CameraKorva& camera) {
     switch (type) {
         case Hotkey::AutoTracking:
-            return camera.defaultTrackMode() == 0 ? camera.autoTrackClicked(CameraKorva::Hotkey)
-                                                  : camera.autoFramingClicked(CameraKorva::Hotkey);
+            return camera.defaultTrackMode() == VideoModes::OnePerson
+                       ? camera.autoTrackClicked(CameraKorva::Hotkey)
+                       : camera.autoFramingClicked(CameraKorva::Hotkey);
         case Hotkey::Whiteboard:
             return camera.whiteBoardClicked(CameraKorva::Hotkey);
         case Hotkey::Overhead:

@@ -24,6 +24,7 @@ class CameraSwitches : public CameraPart {
 public:
     /// How much of a person AI zoom shows, by the camera's numbers.
     enum Composition : int { Head = 1, HalfBody = 2, WholeBody = 3 };
+    Q_ENUM(Composition)
 
     /// All that this part knows of the camera.
     struct Values {

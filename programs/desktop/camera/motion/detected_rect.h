@@ -19,6 +19,7 @@ public:
         Candidate = 1,  ///< The user may choose this person.
         Head = 2,       ///< Another head, tapped while the camera tracks.
     };
+    Q_ENUM(Kind)
 
     DetectedRect(float x, float y, float w, float h, Kind kind) : x_(x), y_(y), w_(w), h_(h), kind_(kind) {}
 

@@ -24,7 +24,7 @@ void VideoModes::Init() {
     if (!link_.can(Capability::StateReport)) return;
     mode_ = now.mode;
     report_ = now.data;
-    defaultTrackMode_ = link_.can(Capability::AutoTrack) ? report_.default_track_mode : 1;
+    defaultTrackMode_ = link_.can(Capability::AutoTrack) ? report_.default_track_mode : Everybody;
     if (isSmartWhiteBoard(mode_)) setDefaultWhiteBoardMode(1);
 }
 
@@ -83,14 +83,14 @@ void VideoModes::takeReport(VideoMode mode, const VideoModeAuxiliaryData& report
 
 void VideoModes::enteringWhiteBoardFailed() {
     const bool ignored = AppSettings::instance()->getIgnoreWhiteboardError();
-    if (!ignored && std::exchange(enteringWhiteBoard_, false)) emit enterVideoModeFailed(1);
+    if (!ignored && std::exchange(enteringWhiteBoard_, false)) emit enterVideoModeFailed(WhiteBoardFailed);
     emit enterWhiteBoardFailedToast();
 }
 
 void VideoModes::checkDeskView() {
     if (status_ != uvc::kDeskViewFailed || mode_ != VideoMode::DeskView) return;
     const bool ignored = AppSettings::instance()->getIgnoreDeskViewError();
-    if (!ignored && std::exchange(enteringDeskView_, false)) emit enterVideoModeFailed(2);
+    if (!ignored && std::exchange(enteringDeskView_, false)) emit enterVideoModeFailed(DeskViewFailed);
 }
 
 void VideoModes::takeMode(VideoMode mode) {
@@ -107,8 +107,8 @@ void VideoModes::enter(VideoMode mode) {
     LOG_I() << "video mode changed: " << static_cast<int>(mode);
 
     if (before == VideoMode::WhiteBoard) whiteboardData_.clear();
-    if (mode == VideoMode::AutoTracking) noteDefaultTrackMode(0);
-    if (mode == VideoMode::AutoFraming) noteDefaultTrackMode(1);
+    if (mode == VideoMode::AutoTracking) noteDefaultTrackMode(OnePerson);
+    if (mode == VideoMode::AutoFraming) noteDefaultTrackMode(Everybody);
     if (mode == VideoMode::WhiteBoard) setDefaultWhiteBoardMode(0);
     if (mode == VideoMode::SmartWhiteBoard) setDefaultWhiteBoardMode(1);
     emit changed(before, mode);

@@ -15,6 +15,12 @@ class VideoModes : public CameraPart {
     Q_OBJECT
 
 public:
+    /// Whom the camera follows when its tracking button is pressed, by the camera's numbers.
+    enum TrackMode : int { OnePerson = 0, Everybody = 1 };
+    Q_ENUM(TrackMode)
+    enum FailedMode : int { WhiteBoardFailed = 1, DeskViewFailed = 2 };
+    Q_ENUM(FailedMode)
+
     VideoModes(const CameraLink& link, CameraMonitor& monitor, CameraSwitches& switches)
         : CameraPart(link), monitor_(monitor), switches_(switches) {}
 
@@ -53,7 +59,7 @@ public:
     }
     void rereadDeskViewAngle();
 
-    /// 0 follow one person, 1 frame everybody.
+    /// A TrackMode.
     int defaultTrackMode() const { return defaultTrackMode_; }
     void setDefaultTrackMode(int mode);
     /// 0 whiteboard, 1 smart whiteboard.
@@ -76,7 +82,7 @@ signals:
     void detectWhiteBoard();
     void enterWhiteBoardSuccess();
     void enterWhiteBoardFailedToast();
-    /// 1: the whiteboard, 2: the desk view.
+    /// With a FailedMode.
     void enterVideoModeFailed(int which);
 
     void deskViewAngleChanged();
@@ -100,7 +106,7 @@ private:
     bool enteringWhiteBoard_ = false;
     bool enteringDeskView_ = false;
     float deskViewAngle_ = report_.hostpitch;
-    int defaultTrackMode_ = 0;
+    int defaultTrackMode_ = OnePerson;
     int defaultWhiteBoardMode_ = 0;
     int cameraRotate_ = 0;
 };

@@ -23,10 +23,8 @@ Item {
     readonly property var tapUsages: ({ 1: "track", 2: "PTZReturn", 7: "PTZ_Move" })
 
     onFramesGroupChanged: {
-        const wholeBody = 3
-        const halfBody = 2
-        if (framesGroup && camera.aiZoomChecked && camera.compositionType === wholeBody)
-            camera.compositionType = halfBody
+        if (framesGroup && camera.aiZoomChecked && camera.compositionType === CameraSwitches.WholeBody)
+            camera.compositionType = CameraSwitches.HalfBody
     }
 
     CameraModes { id: modes }
@@ -47,7 +45,9 @@ Item {
         target: feature.camera
 
         function onTrackingAreaExceeded() { trackingAreaLeft.open() }
-        function onEnterVideoModeFailed(mode) { mode === 1 ? whiteboardFailure.open() : deskViewFailure.open() }
+        function onEnterVideoModeFailed(mode) {
+            mode === VideoModes.WhiteBoardFailed ? whiteboardFailure.open() : deskViewFailure.open()
+        }
         function onPtzCheckResultFailedToast() { gimbalFailure.open() }
         function onPopupPrivacyConfirmation(index) { exitprivacyMsg.holdsBack("PTZ_Preset", { ptzIndex: index }) }
         function onCameraClickedChanged() {

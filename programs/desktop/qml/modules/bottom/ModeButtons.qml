@@ -103,7 +103,7 @@ Row {
 
         function onEnterVideoModeFailed(mode) {
             row.pending = ""
-            if (mode === 2 && row.inDeskView)
+            if (mode === VideoModes.DeskViewFailed && row.inDeskView)
                 modes.toggleDeskView()
         }
     }

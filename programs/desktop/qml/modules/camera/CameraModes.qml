@@ -9,7 +9,7 @@ QtObject {
 
     /// The tracking button of this camera frames a group instead of following one person.
     readonly property bool tracksGroup: camera !== null && camera.can(Capability.AutoFraming)
-                                        && (!camera.supportPTZDrag || camera.defaultTrackMode !== 0)
+                                        && (!camera.supportPTZDrag || camera.defaultTrackMode !== VideoModes.OnePerson)
     readonly property bool tracking: camera !== null && (camera.autoTrackingMode || camera.autoFramingMode)
     /// The whiteboard button of this camera stands for the smart whiteboard.
     readonly property bool smartWhiteboard: camera !== null && camera.defaultWhiteBoardMode !== 0

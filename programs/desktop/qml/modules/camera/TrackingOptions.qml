@@ -72,17 +72,17 @@ Column {
         visible: options.camera?.aiZoomChecked ?? false
 
         CompositionTile {
-            composition: 1
+            composition: CameraSwitches.Head
             text: TS.korTr("right_compose_head")
             picture: options.host ? "host_head" : "head"
         }
         CompositionTile {
-            composition: 2
+            composition: CameraSwitches.HalfBody
             text: TS.korTr("right_compose_half")
             picture: options.host ? "host_half_body" : "half_body"
         }
         CompositionTile {
-            composition: 3
+            composition: CameraSwitches.WholeBody
             visible: !options.host
             enabled: !(options.camera?.autoFramingMode ?? false)
             text: TS.korTr("right_compose_whole")

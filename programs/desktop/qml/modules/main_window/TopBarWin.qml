@@ -41,7 +41,7 @@ Rectangle {
     }
 
     function closeClickListener() {
-        if (Settings.closeWindowType === 0) {
+        if (Settings.closeWindowType === Settings.HideWindow) {
             Window.window.close()
         } else if (QmlHelper.appExitNeedsRecordingConfirm()) {
             Views.exitRecordingMain.open()

@@ -95,13 +95,13 @@ PreferencePage {
 
             CustomRadioButton {
                 text: TS.korTr("minimize")
-                checked: Settings.closeWindowType === 0
-                onClicked: Settings.closeWindowType = 0
+                checked: Settings.closeWindowType === Settings.HideWindow
+                onClicked: Settings.closeWindowType = Settings.HideWindow
             }
             CustomRadioButton {
                 text: TS.korTr("quit_app")
-                checked: Settings.closeWindowType === 1
-                onClicked: Settings.closeWindowType = 1
+                checked: Settings.closeWindowType === Settings.QuitProgram
+                onClicked: Settings.closeWindowType = Settings.QuitProgram
             }
         }
     }

@@ -33,8 +33,8 @@ Item {
             id: frame
 
             required property int index
-            readonly property var box: people.boxes[index] ?? { x: 0, y: 0, w: 0, h: 0, kind: 0 }
-            readonly property bool choosable: box.kind !== 0
+            readonly property var box: people.boxes[index] ?? { x: 0, y: 0, w: 0, h: 0, kind: Webcam.DetectedRect.Shown }
+            readonly property bool choosable: box.kind !== Webcam.DetectedRect.Shown
             readonly property bool aimedAt: onFrame.containsMouse || onButton.containsMouse
 
             function choose() {
@@ -81,7 +81,7 @@ Item {
                 width: 32
                 height: 32
                 radius: 16
-                visible: frame.box.kind === 1
+                visible: frame.box.kind === Webcam.DetectedRect.Candidate
                 color: frame.aimedAt ? KorUI.brandGreen : KorUI.white100
 
                 KorIconText {
