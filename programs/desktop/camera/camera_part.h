@@ -1,17 +1,15 @@
 #pragma once
 
-#include <QObject>
-#include <type_traits>
-
 #include "desktop/camera/asker.h"
 #include "desktop/camera/device/camera_link.h"
+#include "desktop/common/property_owner.h"
 
 namespace Webcam {
 
 /// What the parts of a camera have in common. A part looks after one subject: it talks to the camera through
 /// the link, keeps the values that the camera accepted, and tells changes with signals of its own. It knows
 /// only the parts that its constructor is given, and is used by one thread at a time.
-class CameraPart : public QObject {
+class CameraPart : public PropertyOwner {
     Q_OBJECT
 
 signals:
@@ -23,15 +21,7 @@ signals:
 protected:
     explicit CameraPart(const CameraLink& link) : link_(link) {}
 
-    /// Stores a value that differs and tells it. Returns whether it differed.
-    template <class Part, class T>
-    bool update(T& value, const std::type_identity_t<T>& now, void (Part::*changed)()) {
-        if (value == now) return false;
-        value = now;
-        emit(static_cast<Part*>(this)->*changed)();
-        return true;
-    }
-    /// The same for a value that somebody else changed in the camera, which ends the preset in use.
+    /// As update(), for a value that somebody else changed in the camera, which ends the preset in use.
     template <class Part, class T>
     void takeOver(T& value, const std::type_identity_t<T>& now, void (Part::*changed)()) {
         if (update(value, now, changed)) emit presetLeft();

@@ -28,7 +28,7 @@ constexpr auto kModeCheckDelay = 50ms;
 }  // namespace
 
 CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& microphones, QObject* parent)
-    : QObject(parent),
+    : PropertyOwner(parent),
       memory_(memory),
       recording_(microphones, [this](const char* event,
                                      const QVariantMap& properties) { events_.report(event, properties); }),

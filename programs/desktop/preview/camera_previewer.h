@@ -5,6 +5,7 @@
 #include <QVideoSink>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/common/property_owner.h"
 #include "desktop/preview/frame_rate_meter.h"
 #include "desktop/preview/preview_events.h"
 #include "desktop/preview/preview_formats.h"
@@ -19,7 +20,7 @@ namespace Webcam {
 /// Shows the active camera's picture in the main window, or says why there is none. It decides when the
 /// camera's stream is open and in which format, and follows a camera that other programs set up differently.
 /// QML knows it as "Previewer".
-class CameraPreviewer : public QObject {
+class CameraPreviewer : public PropertyOwner {
     Q_OBJECT
     Q_PROPERTY(Webcam::PreviewState state READ state NOTIFY stateChanged)
     Q_PROPERTY(QVideoSink* videoSurface READ videoSurface WRITE setVideoSurface NOTIFY videoSurfaceChanged)
@@ -199,14 +200,6 @@ signals:
 
 private:
     static constexpr int kVirtualRate = 30;  ///< The virtual camera's highest.
-
-    /// Stores a value that differs, and tells it.
-    template <class T>
-    void update(T& value, const std::type_identity_t<T>& newValue, void (CameraPreviewer::*changed)()) {
-        if (value == newValue) return;
-        value = newValue;
-        emit(this->*changed)();
-    }
 
     void followStreams();
     void followAnswers();

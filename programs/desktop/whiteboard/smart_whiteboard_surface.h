@@ -5,6 +5,7 @@
 #include <QVideoSink>
 
 #include "desktop/camera/motion/video_mode.h"
+#include "desktop/common/property_owner.h"
 #include "desktop/whiteboard/smart_white_board.h"
 #include "desktop/whiteboard/whiteboard_scan.h"
 
@@ -19,7 +20,7 @@ class PreviewHandOver;
 ///
 /// To enter, call smartWhiteBoardClicked(true) and set isSmartboard. Clearing isSmartboard only closes the
 /// window, and the board stays in use; smartWhiteBoardClicked(false) ends that.
-class SmartWhiteboardSurface : public QObject {
+class SmartWhiteboardSurface : public PropertyOwner {
     Q_OBJECT
     Q_PROPERTY(QVideoSink* videoSurface READ videoSurface WRITE setVideoSurface NOTIFY videoSurfaceChanged)
     /// The window is open.
@@ -99,12 +100,6 @@ signals:
 
 private:
     using Self = SmartWhiteboardSurface;
-
-    /// Stores a value that differs, and tells it.
-    template <class T>
-    void update(T& value, const std::type_identity_t<T>& newValue, void (Self::*changed)()) {
-        if (std::exchange(value, newValue) != newValue) emit(this->*changed)();
-    }
 
     void enterMode(CameraKorva& camera);
     void leaveMode(CameraKorva& camera);

@@ -7,6 +7,7 @@
 
 #include "desktop/areas/forbidden/track_forbidden_area_model.h"
 #include "desktop/areas/sweep/panorama_sweep.h"
+#include "desktop/common/property_owner.h"
 
 namespace Webcam {
 
@@ -16,7 +17,7 @@ class CameraPreviewer;
 /// The editor of the areas in which a camera's tracking pauses; the user knows them as pause areas. They are
 /// drawn in the live picture and shown on a panorama of the room. The camera gets them when the editor
 /// closes. QML knows it as "TrackForbiddenAreaSurface".
-class TrackForbiddenAreaSurface : public QObject {
+class TrackForbiddenAreaSurface : public PropertyOwner {
     Q_OBJECT
     Q_PROPERTY(QVideoSink* videoSurface READ videoSurface WRITE setVideoSurface NOTIFY videoSurfaceChanged)
     /// The editor is open.
@@ -112,12 +113,6 @@ signals:
 
 private:
     using Self = TrackForbiddenAreaSurface;
-
-    /// Stores a value that differs, and tells it.
-    template <class T>
-    void update(T& value, const std::type_identity_t<T>& newValue, void (Self::*changed)()) {
-        if (std::exchange(value, newValue) != newValue) emit(this->*changed)();
-    }
 
     void openEditor();
     void closeEditor();

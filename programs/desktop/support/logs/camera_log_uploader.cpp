@@ -31,17 +31,12 @@ QString failureText(LogUploadError error) {
 
 }  // namespace
 
-template <class Value>
-void CameraLogUploader::change(Value& property, const Value& value, void (CameraLogUploader::*changed)()) {
-    if (std::exchange(property, value) != value) emit(this->*changed)();
-}
-
 CameraLogUploader::CameraLogUploader() {
     worker_.setObjectName("log upload");
     connect(&worker_, &QThread::finished, this, &CameraLogUploader::onUploadFinished);
     timeout_.setSingleShot(true);
     connect(&timeout_, &QTimer::timeout, this,
-            [this] { change(error_, LogUploadError::TimedOut, &CameraLogUploader::errCodeChanged); });
+            [this] { update(error_, LogUploadError::TimedOut, &CameraLogUploader::errCodeChanged); });
 }
 
 CameraLogUploader::~CameraLogUploader() {
@@ -70,12 +65,12 @@ void CameraLogUploader::cancelLogUpload() {
 void CameraLogUploader::beginRun(bool reUpload) {
     if (!reUpload) {
         driveRoots_.clear();
-        change(err_, {}, &CameraLogUploader::errChanged);
-        change(error_, LogUploadError::None, &CameraLogUploader::errCodeChanged);
-        change(progress_, 0, &CameraLogUploader::progressChanged);
-        change(logId_, {}, &CameraLogUploader::hostIdChanged);
+        update(err_, {}, &CameraLogUploader::errChanged);
+        update(error_, LogUploadError::None, &CameraLogUploader::errCodeChanged);
+        update(progress_, 0, &CameraLogUploader::progressChanged);
+        update(logId_, {}, &CameraLogUploader::hostIdChanged);
     }
-    change(hasDeviceLog_, false, &CameraLogUploader::hasDeviceLogChanged);
+    update(hasDeviceLog_, false, &CameraLogUploader::hasDeviceLogChanged);
     running_ = true;
     stop_ = {};
     timeout_.start(std::chrono::ceil<std::chrono::milliseconds>(platform::clock::onMachine(kTimeout)));
@@ -107,12 +102,12 @@ LogOrder CameraLogUploader::orderFor(bool reUpload) const {
 void CameraLogUploader::listenTo(const CameraLogFileCollector& run) {
     using Run = CameraLogFileCollector;
     connect(&run, &Run::progressed, this, [this](int percent) {
-        if (!nextIsReUpload_) change(progress_, percent, &CameraLogUploader::progressChanged);
+        if (!nextIsReUpload_) update(progress_, percent, &CameraLogUploader::progressChanged);
     });
     connect(&run, &Run::diskWanted, this, [this, camera = camera_] { makeDiskOf(camera); });
     connect(&run, &Run::disksFound, this, [this](const QStringList& roots) { driveRoots_ = roots; });
     connect(&run, &Run::logIdCame, this,
-            [this](const QString& id) { change(logId_, id, &CameraLogUploader::hostIdChanged); });
+            [this](const QString& id) { update(logId_, id, &CameraLogUploader::hostIdChanged); });
     connect(&run, &Run::ended, this, [this](LogUploadError error) { outcome_ = error; });
 }
 
@@ -120,7 +115,7 @@ void CameraLogUploader::makeDiskOf(const std::weak_ptr<CameraKorva>& camera) {
     const auto present = camera.lock();
     if (!present || stop_.stop_requested()) return;
     present->enterReadOnlyStorageMode();
-    change(hasDeviceLog_, true, &CameraLogUploader::hasDeviceLogChanged);
+    update(hasDeviceLog_, true, &CameraLogUploader::hasDeviceLogChanged);
 }
 
 void CameraLogUploader::onUploadFinished() {
@@ -131,8 +126,8 @@ void CameraLogUploader::onUploadFinished() {
         return;
     }
     const bool success = outcome_ == LogUploadError::None;
-    if (!success) change(error_, outcome_, &CameraLogUploader::errCodeChanged);
-    change(err_, failureText(outcome_), &CameraLogUploader::errChanged);
+    if (!success) update(error_, outcome_, &CameraLogUploader::errCodeChanged);
+    update(err_, failureText(outcome_), &CameraLogUploader::errChanged);
     emit uploadFinished(success);
 }
 

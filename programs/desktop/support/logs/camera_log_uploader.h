@@ -7,6 +7,7 @@
 #include <optional>
 #include <stop_token>
 
+#include "desktop/common/property_owner.h"
 #include "desktop/support/logs/log_order.h"
 
 namespace Webcam {
@@ -16,7 +17,7 @@ class CameraLogFileCollector;
 
 /// Uploads the logs of the camera, the program and the service on the user's request, one run at a time. No
 /// call waits for a run.
-class CameraLogUploader : public QObject {
+class CameraLogUploader : public PropertyOwner {
     Q_OBJECT
     /// From 0 to 100.
     Q_PROPERTY(int progress READ progress NOTIFY progressChanged)
@@ -68,8 +69,6 @@ private:
     void listenTo(const CameraLogFileCollector& run);
     void makeDiskOf(const std::weak_ptr<CameraKorva>& camera);
     void onUploadFinished();
-    template <class Value>
-    void change(Value& property, const Value& value, void (CameraLogUploader::*changed)());
 
     int progress_ = 0;
     LogUploadError error_ = LogUploadError::None;

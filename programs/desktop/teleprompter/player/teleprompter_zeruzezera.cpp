@@ -28,11 +28,6 @@ QString firstChunkOf(const QString& content) {
 
 }  // namespace
 
-template <class Value>
-void TeleprompterZeruzezera::assign(Value& member, const std::type_identity_t<Value>& value, Signal changed) {
-    if (std::exchange(member, value) != value) emit(this->*changed)();
-}
-
 TeleprompterZeruzezera::TeleprompterZeruzezera(TeleprompterManager& store) : store_(store) {
     setUpTimers();
     followStore();
@@ -45,7 +40,7 @@ void TeleprompterZeruzezera::setUpTimers() {
     elapsedTimer_.setTimerType(Qt::PreciseTimer);
     elapsedTimer_.setInterval(kElapsedStep);
     connect(&elapsedTimer_, &QTimer::timeout, this,
-            [this] { assign(elapsed_, elapsed_ + kElapsedStep, &Self::playbackProgressChanged); });
+            [this] { update(elapsed_, elapsed_ + kElapsedStep, &Self::playbackProgressChanged); });
     contentLoadTimer_.setSingleShot(true);
     connect(&contentLoadTimer_, &QTimer::timeout, this, &Self::loadNextStep);
 }
@@ -138,8 +133,8 @@ QString TeleprompterZeruzezera::clockText(std::chrono::seconds time) {
 void TeleprompterZeruzezera::open(int id) {
     const TeleprompterScript script = *store_.findScript(id);
     setActiveScriptId(id);
-    assign(playerVisible_, true, &Self::playerVisibleChanged);
-    assign(elapsed_, 0ms, &Self::playbackProgressChanged);
+    update(playerVisible_, true, &Self::playerVisibleChanged);
+    update(elapsed_, 0ms, &Self::playbackProgressChanged);
     showHeading(script);
     loadInSteps(script.content);
     emit activeScriptSettingsChanged();
@@ -148,10 +143,10 @@ void TeleprompterZeruzezera::open(int id) {
 
 void TeleprompterZeruzezera::resetPlayback() {
     setPlayState(Idle);
-    assign(remainingCountdownSec_, 0, &Self::remainingCountdownSecChanged);
-    assign(playerVisible_, false, &Self::playerVisibleChanged);
+    update(remainingCountdownSec_, 0, &Self::remainingCountdownSecChanged);
+    update(playerVisible_, false, &Self::playerVisibleChanged);
     setActiveScriptId(-1);
-    assign(elapsed_, 0ms, &Self::playbackProgressChanged);
+    update(elapsed_, 0ms, &Self::playbackProgressChanged);
     startedPaused_ = false;
     showHeading({});
     showContent({});
@@ -159,19 +154,19 @@ void TeleprompterZeruzezera::resetPlayback() {
 
 void TeleprompterZeruzezera::setActiveScriptId(int id) {
     const bool hadOne = hasActiveScript();
-    assign(active_.id, id, &Self::activeScriptIdChanged);
+    update(active_.id, id, &Self::activeScriptIdChanged);
     if (hasActiveScript() != hadOne) emit hasActiveScriptChanged();
 }
 
 void TeleprompterZeruzezera::showHeading(const TeleprompterScript& script) {
-    assign(active_.title, script.title, &Self::activeScriptTitleChanged);
-    assign(active_.updatedAt, script.updatedAt, &Self::activeScriptUpdatedAtChanged);
+    update(active_.title, script.title, &Self::activeScriptTitleChanged);
+    update(active_.updatedAt, script.updatedAt, &Self::activeScriptUpdatedAtChanged);
 }
 
 void TeleprompterZeruzezera::showContent(const QString& content) {
     contentLoadTimer_.stop();
     pendingContent_.clear();
-    assign(active_.content, content, &Self::activeScriptContentChanged);
+    update(active_.content, content, &Self::activeScriptContentChanged);
 }
 
 void TeleprompterZeruzezera::loadInSteps(const QString& content) {
@@ -184,19 +179,19 @@ void TeleprompterZeruzezera::loadInSteps(const QString& content) {
 void TeleprompterZeruzezera::loadNextStep() {
     const QString content = pendingContent_.takeFirst();
     if (!pendingContent_.isEmpty()) contentLoadTimer_.start(kWholeTextDelay);
-    assign(active_.content, content, &Self::activeScriptContentChanged);
+    update(active_.content, content, &Self::activeScriptContentChanged);
 }
 
 // Playing
 
 void TeleprompterZeruzezera::armCountdown() {
     const TeleprompterSettings& settings = store_.settings();
-    assign(remainingCountdownSec_, settings.countdownEnabled ? settings.countdownSec : 0,
+    update(remainingCountdownSec_, settings.countdownEnabled ? settings.countdownSec : 0,
            &Self::remainingCountdownSecChanged);
 }
 
 void TeleprompterZeruzezera::countDown() {
-    assign(remainingCountdownSec_, remainingCountdownSec_ - 1, &Self::remainingCountdownSecChanged);
+    update(remainingCountdownSec_, remainingCountdownSec_ - 1, &Self::remainingCountdownSecChanged);
     if (remainingCountdownSec_ == 0) play();
 }
 
@@ -209,7 +204,7 @@ void TeleprompterZeruzezera::play() {
 void TeleprompterZeruzezera::setPlayState(PlayState state) {
     state == Countdown ? countdownTimer_.start() : countdownTimer_.stop();
     state == Playing ? elapsedTimer_.start() : elapsedTimer_.stop();
-    assign(playState_, state, &Self::playStateChanged);
+    update(playState_, state, &Self::playStateChanged);
 }
 
 }  // namespace Webcam

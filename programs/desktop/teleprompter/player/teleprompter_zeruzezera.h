@@ -2,13 +2,14 @@
 
 #include <QTimer>
 
+#include "desktop/common/property_owner.h"
 #include "desktop/teleprompter/store/teleprompter_manager.h"
 
 namespace Webcam {
 
 /// What the player does: which script it shows, and whether it counts down, plays or pauses. The window
 /// scrolls by itself and asks here how long that must take.
-class TeleprompterZeruzezera : public QObject {
+class TeleprompterZeruzezera : public PropertyOwner {
     Q_OBJECT
     Q_PROPERTY(PlayState playState READ playState NOTIFY playStateChanged)
     Q_PROPERTY(int activeScriptId READ activeScriptId NOTIFY activeScriptIdChanged)
@@ -89,10 +90,6 @@ signals:
     void playerActivationRequested();
 
 private:
-    using Signal = void (TeleprompterZeruzezera::*)();
-    template <class Value>
-    void assign(Value& member, const std::type_identity_t<Value>& value, Signal changed);
-
     void setUpTimers();
     void followStore();
 
