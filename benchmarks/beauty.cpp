@@ -60,9 +60,7 @@ double picturesASecond() {
 
 void inTheService(benchmark::State& state) {
     static const double rate = picturesASecond();
-    if (rate <= 0) return state.SkipWithError("the service gave no pictures");
-    for (auto _ : state)
-        state.SetIterationTime(1 / rate);
+    measurePictures(state, rate);
 }
 
 BENCHMARK(inTheService)->Name("time between pictures with beauty: ours")->UseManualTime()->Iterations(1);

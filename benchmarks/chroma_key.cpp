@@ -128,9 +128,7 @@ double keyedPicturesASecond() {
 
 void wholeService(benchmark::State& state) {
     static const double rate = keyedPicturesASecond();  // Once for all repetitions.
-    if (rate <= 0) return state.SkipWithError("the service gave no pictures");
-    for (auto _ : state)
-        state.SetIterationTime(1 / rate);
+    measurePictures(state, rate);
 }
 
 BENCHMARK(wholeService)->Name("time between keyed 1080p pictures: ours")->UseManualTime()->Iterations(1);

@@ -41,3 +41,11 @@ void measureProcessorTime(benchmark::State& state, const Work& work) {
         state.SetIterationTime(processorTime() - start);
     }
 }
+
+/// The time from one picture of the service to the next, when so many come in a second. It needs
+/// UseManualTime().
+inline void measurePictures(benchmark::State& state, double perSecond) {
+    if (perSecond <= 0) return state.SkipWithError("the service gave no pictures");
+    for (auto _ : state)
+        state.SetIterationTime(1 / perSecond);
+}

@@ -3,7 +3,6 @@
 #include <benchmark/benchmark.h>
 #include <opencv2/imgcodecs.hpp>
 #include <opencv2/imgproc.hpp>
-#include <sys/resource.h>
 
 #include "foundation/log.h"
 #include "measuring.h"
@@ -93,24 +92,15 @@ void ourLayers(benchmark::State& state) {
     }
 }
 
-double timeOfChildren() {
-    rusage used{};
-    getrusage(RUSAGE_CHILDREN, &used);
-    const auto seconds = [](timeval time) {
-        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) * 1e-6;
-    };
-    return seconds(used.ru_utime) + seconds(used.ru_stime);
-}
-
 double timeOfFfmpeg(int pictures) {
-    const double start = timeOfChildren();
+    const double start = processorTimeOfChildren();
     madeByFfmpeg(scene().pc.folder() / "nothing",
                  "-f lavfi -i color=size=1920x1080:rate=30 -threads 1 -i " + scene().video + " -i " +
                      scene().logo + " -i " + scene().caption +
                      " -filter_complex_threads 1 -filter_complex '[1]scale=640:360:flags=bilinear[v];"
                      "[0][v]overlay=1200:60[a];[a][2]overlay=60:60[b];[b][3]overlay=100:880' -frames:v " +
                      std::to_string(pictures) + " -f null");
-    return timeOfChildren() - start;
+    return processorTimeOfChildren() - start;
 }
 
 void ffmpegLayers(benchmark::State& state) {
@@ -143,9 +133,7 @@ double picturesASecondWithBlur() {
 
 void withBlur(benchmark::State& state) {
     static const double rate = picturesASecondWithBlur();
-    if (rate <= 0) return state.SkipWithError("the service gave no pictures");
-    for (auto _ : state)
-        state.SetIterationTime(1 / rate);
+    measurePictures(state, rate);
 }
 
 BENCHMARK(withBlur)->Name("time between pictures with blur and layers: ours")->UseManualTime()->Iterations(1);

@@ -77,6 +77,18 @@ int logLines(const std::string& text) {
     return lines;
 }
 
+/// A service that shows its camera's picture already.
+struct StreamingService : testing::Test {
+    void SetUp() override {
+        service.beat();
+        ASSERT_TRUE(streams());
+    }
+
+    const ScratchPc pc;
+    const Camsim camera;
+    RunningService service;
+};
+
 TEST(Service, StreamsFromTheCameraUsedLast) {
     const ScratchPc pc;
     const Camsim cameras({"--camera", "4c06:SN1", "--camera", "4c04:SN2"});
@@ -120,12 +132,7 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
     EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_NORMAL; }));
 }
 
-TEST(Service, AnswersWhateverTheParametersHold) {
-    const ScratchPc pc;
-    const Camsim camera;
-    RunningService service;
-    service.beat();
-    ASSERT_TRUE(streams());
+TEST_F(StreamingService, AnswersWhateverTheParametersHold) {
     std::filesystem::create_directories(VirtualCamParamsFile().parent_path());
     std::ofstream(VirtualCamParamsFile()) << R"([{"last_used": true, "name": "x"}])";
     EXPECT_EQ(RunningService::control(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, "short"), CODE_SUCCESS);
@@ -137,12 +144,7 @@ TEST(Service, AnswersWhateverTheParametersHold) {
     EXPECT_EQ(RunningService::status().path(), "");
 }
 
-TEST(Service, ChangesTheResolution) {
-    const ScratchPc pc;
-    const Camsim camera;
-    RunningService service;
-    service.beat();
-    ASSERT_TRUE(streams());
+TEST_F(StreamingService, ChangesTheResolution) {
     EXPECT_EQ(RunningService::changeResolution(1280, 720, 30), CODE_SUCCESS);
     EXPECT_EQ(shown().mode, 9);  // The answer came with the first new picture.
     EXPECT_EQ(RunningService::changeResolution(1281, 720, 30), CODE_ERROR);
@@ -203,12 +205,7 @@ TEST(Service, OpensItsFirstCameraOnceAlsoWhenItIsToldSomethingMeanwhile) {
     EXPECT_EQ(logLines("detect camera device"), 1);
 }
 
-TEST(Service, ComesBackWithTheCamera) {
-    const ScratchPc pc;
-    const Camsim camera;
-    RunningService service;
-    service.beat();
-    ASSERT_TRUE(streams());
+TEST_F(StreamingService, ComesBackWithTheCamera) {
     Camsim::tell({"unplug", camera.serial()});
     ASSERT_TRUE(eventually([] { return !RunningService::status().opened(); }));
     const std::size_t last = shown().picture;
@@ -321,12 +318,7 @@ TEST(Service, ShowsACameraThatSends422) {
     EXPECT_TRUE(pictureMoves());
 }
 
-TEST(Service, SilentClientsGiveWay) {
-    const ScratchPc pc;
-    const Camsim camera;
-    RunningService service;
-    service.beat();
-    ASSERT_TRUE(streams());
+TEST_F(StreamingService, SilentClientsGiveWay) {
     std::vector<std::unique_ptr<platform::PipeClient>> silent;
     for (const char* pipe : {kControlPipe, kStatusPipe}) {
         while (platform::PipeClient::waitFree(pipe, 200ms) == platform::PipeStatus::Ok && silent.size() < 30)
@@ -387,12 +379,7 @@ std::string noise(std::mt19937& random) {
     return message;
 }
 
-TEST(Service, BearsBadClients) {
-    const ScratchPc pc;
-    const Camsim camera;
-    RunningService service;
-    service.beat();
-    ASSERT_TRUE(streams());
+TEST_F(StreamingService, BearsBadClients) {
     ASSERT_TRUE(eventually([] { return logLines("capability detection cost") > 0; })) << "it takes memory";
 
     // One says nothing, one never reads its replies.
