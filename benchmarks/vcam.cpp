@@ -54,9 +54,11 @@ void writeFrame(benchmark::State& state) {
     const int height = width * 9 / 16;
     const auto frame = FrameUtil::NewAVFrameWithBuffer(width, height, AV_PIX_FMT_YUVJ420P, 32);
     std::memset(frame->buf[0]->data, 99, frame->buf[0]->size);
-    for (auto _ : state) {
-        if (!sink().Write(*frame, width == 3840 ? 0 : 3)) return state.SkipWithError("not written");
-    }
+    const auto write = [&] {
+        if (!sink().Write(*frame, width == 3840 ? 0 : 3)) state.SkipWithError("not written");
+    };
+    write();  // The first picture also pays for the block.
+    measureProcessorTime(state, write);
 }
 
 void copyFrame(benchmark::State& state) {
@@ -65,15 +67,19 @@ void copyFrame(benchmark::State& state) {
     sink();
     auto block = platform::SharedMemory::open(frame_block::kName, frame_block::kSize);
     std::memset(block->bytes().data(), 0, size);  // The first touch of a page takes longer.
-    for (auto _ : state) {
+    state.SetLabel("1.5");
+    measureProcessorTime(state, [&] {
         std::memcpy(block->bytes().data(), frame.data(), size);
         benchmark::ClobberMemory();
-    }
-    state.SetLabel("1.5");
+    });
 }
 
-BENCHMARK(writeFrame)->Name("picture into the shared block: ours")->ArgName("width")->Arg(1920)->Arg(3840);
-BENCHMARK(copyFrame)->Name("picture into the shared block: memcpy")->ArgName("width")->Arg(1920)->Arg(3840);
+void atBothWidths(benchmark::internal::Benchmark* row) {
+    row->UseManualTime()->ArgName("width")->Arg(1920)->Arg(3840);
+}
+
+BENCHMARK(writeFrame)->Name("picture into the shared block: ours")->Apply(atBothWidths);
+BENCHMARK(copyFrame)->Name("picture into the shared block: memcpy")->Apply(atBothWidths);
 
 // The whole road of a camera's picture, without effects.
 
