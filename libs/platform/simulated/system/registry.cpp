@@ -40,13 +40,20 @@ std::string machineGuid() {
     return id;
 }
 
-Json content() {
+/// Before registry.json changes it. Nothing of it changes while the program runs.
+Json ordinaryContent() {
     Json registry = Json::object();
     change(registry, Json::parse(kOrdinaryPc));
     change(registry,
            {{"HKEY_LOCAL_MACHINE/HARDWARE/DESCRIPTION/System/CentralProcessor/0/ProcessorNameString",
              processorName()},
             {"HKEY_LOCAL_MACHINE/SOFTWARE/Microsoft/Cryptography/MachineGuid", machineGuid()}});
+    return registry;
+}
+
+Json content() {
+    static const Json ordinary = ordinaryContent();
+    Json registry = ordinary;
     if (const auto changes = readSimulated("registry.json")) change(registry, *changes);
     return registry;
 }

@@ -14,10 +14,11 @@ constexpr int kLowReadings = 8;
 
 AlgFpsMonitor::AlgFpsMonitor(std::function<bool()> enableCheck) : enable_check_(std::move(enableCheck)) {
     connect(&timer_, &QTimer::timeout, this, &AlgFpsMonitor::onTimeout);
-    timer_.start(kInterval);
+    timer_.setInterval(kInterval);
 }
 
 void AlgFpsMonitor::setFps(int fps) {
+    if (!timer_.isActive()) timer_.start();
     fps_ = fps;
     fresh_ = true;
 }

@@ -16,7 +16,7 @@ public:
     explicit AlgFpsMonitor(std::function<bool()> enableCheck);
 
     void setFps(int fps);
-    /// Judges the last reading; a timer calls it every three seconds.
+    /// Judges the last reading; from the first one on, a timer calls it every three seconds.
     void onTimeout();
 
 signals:
