@@ -40,7 +40,8 @@ def detail(picture):
 class InstalledProduct(unittest.TestCase):
     @classmethod
     def setUpClass(cls):
-        scratch = tempfile.TemporaryDirectory(ignore_cleanup_errors=True)
+        # By this name the next test finds it if this one is killed; see support/scratch_pc.h.
+        scratch = tempfile.TemporaryDirectory(prefix=f"korvel-test.{os.getpid()}.", ignore_cleanup_errors=True)
         cls.addClassCleanup(scratch.cleanup)
         cls.folder = Path(scratch.name)
         cls.folder.chmod(0o755)
@@ -62,7 +63,7 @@ class InstalledProduct(unittest.TestCase):
         self.home.chmod(0o777)
         self.environment = {
             "PATH": f"{self.prefix}/bin:{self.folder}:/usr/bin:/bin", "XDG_DATA_DIRS": f"{self.prefix}/share",
-            "HOME": str(self.home), "SIMULATED_PC": f"{self.home}/pc", "LANG": "C.UTF-8",
+            "HOME": str(self.home), "TMPDIR": str(self.home), "SIMULATED_PC": f"{self.home}/pc", "LANG": "C.UTF-8",
             "QT_QPA_PLATFORM": "offscreen", "QT_QUICK_BACKEND": "software"}
 
     def start(self, *words, **more_environment):
