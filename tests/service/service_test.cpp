@@ -407,6 +407,7 @@ TEST_F(StreamingService, BearsBadClients) {
     if (kMemoryTells) {
         EXPECT_LT(residentPages(service.processId()), early + (10 << 20) / 4096);
     }
+    EXPECT_EQ(logLines("WriteFile failed"), 0) << "a client may leave without waiting for its answer";
 
     {
         // A reader that keeps the picture locked.

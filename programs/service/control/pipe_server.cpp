@@ -26,6 +26,11 @@ using platform::PipeStatus;
 
 constexpr unsigned kMostWorkers = 10;
 
+/// A client may leave at any moment, also without waiting for its answer; that is no failure.
+bool failed(const platform::PipeResult& result) {
+    return !result && result.status != PipeStatus::Closed && result.status != PipeStatus::Cancelled;
+}
+
 }  // namespace
 
 PipeServer::PipeServer(CameraSession& session)
@@ -78,16 +83,12 @@ void PipeServer::Serve(platform::PipeServerEnd& end) try {
     while (true) {
         const auto read = readRequest(end, buffer);
         if (read.status == PipeStatus::TimedOut) return;
-        if (!read && read.status != PipeStatus::Closed && read.status != PipeStatus::Cancelled) {
-            LOG_E() << "InstanceThread ReadFile failed, GLE=" << read.error;
-        }
+        if (failed(read)) LOG_E() << "InstanceThread ReadFile failed, GLE=" << read.error;
         if (!read || read.size == 0) break;
         const auto written =
             end.write(GetAnswerToRequest(std::span(buffer).first(read.size)), platform::kPipeSilence);
-        if (!written) {
-            LOG_E() << "InstanceThread WriteFile failed, GLE=" << written.error;
-            return;
-        }
+        if (failed(written)) LOG_E() << "InstanceThread WriteFile failed, GLE=" << written.error;
+        if (!written) return;
     }
     end.flush(platform::kPipeSilence);
 } catch (const std::exception& error) {
