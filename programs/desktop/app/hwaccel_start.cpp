@@ -17,8 +17,11 @@ void useCachedHint() {
     LOG_I() << (hint ? "hwaccel: loaded cached hint from ini" : "hwaccel: no valid cached hint");
 }
 
-void probe(const std::string& folder) {
+void probe(const std::filesystem::path& folder) {
     platform::nameThisThread("encoder probe");
+    // A program that ended during its probe has left files there.
+    std::error_code ignored;
+    std::filesystem::remove_all(folder, ignored);
     hwcodec::ProbeMaster master(folder);
     if (master.Run() != 0 || !master.GetResult()) {
         LOG_W() << "hwaccel: probe failed, keeping cached hint";
@@ -34,7 +37,7 @@ void probe(const std::string& folder) {
 
 HwaccelStart::HwaccelStart() {
     useCachedHint();
-    probe_ = std::jthread(probe, PathHelper::GetTempDir().toStdString());
+    probe_ = std::jthread(probe, PathHelper::GetEncoderProbeDir().toStdString());
 }
 
 }  // namespace Webcam

@@ -38,9 +38,6 @@ QString GetAppLocalDataDir() {
 QString GetDocumentsDir() {
     return standardDir(QStandardPaths::DocumentsLocation);
 }
-QString GetTempDir() {
-    return standardDir(QStandardPaths::TempLocation);
-}
 
 QString GetUserDataDir(const QString& name) {
     return GetDocumentsDir() + "/Korvel/Zevudo-verezod" + QDir::separator() + name;
@@ -75,6 +72,10 @@ QString GetTrackingDataCacheDir() {
     const QString folder = GetAppLocalDataDir() + "/cache/tracking_cache";
     if (!QDir().mkpath(folder)) LOG_W() << "failed to create dir " << folder;
     return folder;
+}
+
+QString GetEncoderProbeDir() {
+    return GetAppLocalDataDir() + "/cache/encoder_probe";
 }
 
 QString GetTranslationDir() {

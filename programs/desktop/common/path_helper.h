@@ -9,7 +9,6 @@ namespace Webcam::PathHelper {
 
 QString GetAppLocalDataDir();
 QString GetDocumentsDir();
-QString GetTempDir();
 /// The user's folder for `name` among the documents; not created.
 QString GetUserDataDir(const QString& name);
 
@@ -23,6 +22,7 @@ QString GetCurveFile(const QString& camera);
 QString GetOverlayFile(const QString& serial, int presetSlot);
 
 QString GetTrackingDataCacheDir();
+QString GetEncoderProbeDir();    ///< Not created.
 QString GetTranslationDir();     ///< Of downloaded tables; ends with a slash.
 QString GetAppTranslationDir();  ///< Of the tables that come with the program; ends without one.
 QString GetFontDir();
