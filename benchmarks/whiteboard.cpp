@@ -86,11 +86,11 @@ cv::Mat taggedScene(bool oneCovered) {
 void search(benchmark::State& state, bool oneCovered) {
     const cv::Mat grey = taggedScene(oneCovered);
     vexa::WBoardDetector detector;
-    for (auto _ : state) {
+    measureProcessorTime(state, [&] {
         std::vector<cv::Point2f> corners;
         float aspectRatio = 0;
         if (detector.Detect(grey, corners, aspectRatio) == oneCovered) state.SkipWithError("wrong tags");
-    }
+    });
 }
 
 void plainSearch(benchmark::State& state, bool oneCovered) {
@@ -102,15 +102,17 @@ void plainSearch(benchmark::State& state, bool oneCovered) {
     apriltag_detector_add_family_bits(detector.get(), tags.family(), 0);
     detector->qtp.min_white_black_diff = 30;  // As ours; the library's own 5 would search the noise.
     state.SetLabel("2");
-    for (auto _ : state)
-        apriltag_detections_destroy(apriltag_detector_detect(detector.get(), &image));
+    measureProcessorTime(
+        state, [&] { apriltag_detections_destroy(apriltag_detector_detect(detector.get(), &image)); });
 }
 
 BENCHMARK(effect)->Name("whiteboard warp: ours")->UseManualTime();
 BENCHMARK(plainWarp)->Name("whiteboard warp: warpPerspective and two conversions")->UseManualTime();
-BENCHMARK_CAPTURE(search, all, false)->Name("search for four tags: ours");
-BENCHMARK_CAPTURE(plainSearch, all, false)->Name("search for four tags: one AprilTag run");
-BENCHMARK_CAPTURE(search, three, true)->Name("search with a tag covered: ours");
-BENCHMARK_CAPTURE(plainSearch, three, true)->Name("search with a tag covered: one AprilTag run");
+BENCHMARK_CAPTURE(search, all, false)->Name("search for four tags: ours")->UseManualTime();
+BENCHMARK_CAPTURE(plainSearch, all, false)->Name("search for four tags: one AprilTag run")->UseManualTime();
+BENCHMARK_CAPTURE(search, three, true)->Name("search with a tag covered: ours")->UseManualTime();
+BENCHMARK_CAPTURE(plainSearch, three, true)
+    ->Name("search with a tag covered: one AprilTag run")
+    ->UseManualTime();
 
 }  // namespace
