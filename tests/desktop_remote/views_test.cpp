@@ -36,7 +36,8 @@ TEST(RemoteViews, AskForTheFirewallsRuleFirst) {
     app.click("toolbarRemote");
     ASSERT_TRUE(app.shows("Allow and restart"));
     app.hover("toolbarMoreSettings");
-    EXPECT_FALSE(app.all("KorTooltip").value(0)->property("visible").toBool());
+    EXPECT_TRUE(std::ranges::none_of(app.all("KorTooltip"),
+                                     [](QObject* tip) { return tip->property("visible").toBool(); }));
     app.click("Allow and restart");
     EXPECT_EQ(restarts.size(), 2);
 }

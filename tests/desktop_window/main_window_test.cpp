@@ -208,24 +208,24 @@ TEST(Toolbar, OpensOnePopupAtATimeWhereTheScreenHasRoom) {
     RunningProgram app;
     app->cameras.SwitchUIMode();
     app.click("toolbarMoreSettings");
-    const QWindow& picture = *app.item("PictureSettingComponent").window();
-    EXPECT_LT(picture.geometry().bottom(), app.toolbar().y());
+    const auto picture = [&] { return app.item("PictureSettingComponent").window(); };
+    EXPECT_LT(picture()->geometry().bottom(), app.toolbar().y());
 
     app.click("ToolbarSections/Gesture control");
-    EXPECT_FALSE(picture.isVisible());
+    EXPECT_TRUE(app.hides("PictureSettingComponent"));
     EXPECT_TRUE(app.shows("GestureOptions"));
     app.click("ToolbarSections/Gesture control");
     EXPECT_TRUE(app.hides("GestureOptions"));
 
     app.toolbar().setY(10);
     app.click("toolbarMoreSettings");
-    EXPECT_GT(picture.y(), app.toolbar().geometry().bottom());
-    EXPECT_EQ(picture.property("arrowOnTopHalf"), true);
+    EXPECT_GT(picture()->y(), app.toolbar().geometry().bottom());
+    EXPECT_EQ(picture()->property("arrowOnTopHalf"), true);
 
     app.click("toolbarMoreSettings");
     app.toolbar().setY(510);
     app.click("toolbarMoreSettings");
-    EXPECT_FALSE(picture.geometry().intersects(app.toolbar().geometry())) << "neither side had room";
+    EXPECT_FALSE(picture()->geometry().intersects(app.toolbar().geometry())) << "neither side had room";
 }
 
 TEST(Toolbar, NumbersThePresetsAndUsesThem) {

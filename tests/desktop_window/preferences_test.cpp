@@ -74,6 +74,16 @@ TEST(Preferences, PageThatIsLeftHalfMadeIsFinished) {
         eventually([&] { return std::ranges::count_if(pane.parentItem()->childItems(), holdsPage) == 2; }));
 }
 
+TEST(Preferences, OpenAgainOnThePageWhereTheyWereClosedHalfMade) {
+    RunningProgram app;
+    app.evaluate("Views.softwareSettings.open()");
+    app.item("SettingLeftPane").setProperty("path", "VideoSettings.qml");
+    app.evaluate("Views.softwareSettings.close()");
+    EXPECT_TRUE(app.hides("MoreSettings"));
+    app.evaluate("Views.softwareSettings.open()");
+    EXPECT_TRUE(app.shows("VideoSettings"));
+}
+
 TEST(Preferences, AboutPageTellsOfTheCameraAndResetsIt) {
     RunningProgram app;
     openPreferences(app);

@@ -214,7 +214,7 @@ void attempt(const Deed& deed) {
     }
 }
 
-/// Most are kept once they are made.
+/// Each brings its types and texts along, which stay.
 void openEachPopup(const RunningProgram& app) {
     for (QObject* popup : app.all("LazyPopup")) {
         QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true));
@@ -226,6 +226,8 @@ void openEachPopup(const RunningProgram& app) {
 /// Without a picture, so that what was open at the moment doesn't count.
 void noteMemoryAtRest(ControlledProgram& app, MemoryDiary& memory, double moment) {
     app->previewer.closePreviewByUser();
+    app->virtualCameraFeature.colorPicker().destroyAll();
+    EXPECT_TRUE(eventually([&] { return app->previewer.recorderIdle(); }));
     QTest::qWait(1000);
     app->engine.collectGarbage();
     platform::returnFreeMemory();

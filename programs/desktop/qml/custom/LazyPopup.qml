@@ -1,7 +1,7 @@
 import QtQuick
 import KorViews 1.0
 
-/// Stands for a pop-up, or a window, that is made when it is first needed and then kept:
+/// Stands for a pop-up, or a window, that is made when it is needed and dropped when it is closed:
 ///
 ///     LazyPopup {
 ///         name: "exitprivacyMsg"
@@ -21,9 +21,8 @@ Item {
     property string name
     /// Whether the pop-up counts for Zeruzezera.hasSecondaryPopup while it shows.
     property bool secondary: true
-    /// Whether it stays in memory once it is closed. One with a live picture doesn't, since what is out of sight never lets
-    /// go of the last picture that it drew.
-    property bool kept: true
+    /// Whether it stays as it is while it is closed.
+    property bool kept: false
     /// The pop-up; null until it is made.
     property var item: null
     readonly property bool shown: item !== null && item.visible

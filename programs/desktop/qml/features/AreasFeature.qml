@@ -66,12 +66,10 @@ Item {
     }
     LazyPopup {
         id: anglesEditor
-        kept: false
         source: Qt.resolvedUrl("../modules/others/TrackingAngleSetting.qml")
     }
     LazyPopup {
         id: areasEditor
-        kept: false
         source: Qt.resolvedUrl("../modules/others/TrackForbiddenAreaSetting.qml")
     }
     // Areas that were drawn in a landscape picture lie elsewhere in a portrait one.

@@ -169,6 +169,9 @@ Item {
     LazyPopup {
         id: softwareSettings
 
+        /// The one that the user saw last.
+        property string page: "Convention.qml"
+
         function openVideoSettings() {
             open()
             item.openVideoSettings()
@@ -188,7 +191,10 @@ Item {
 
         name: "softwareSettings"
 
-        MoreSettings {}
+        MoreSettings {
+            Component.onCompleted: showPage(softwareSettings.page, "")
+            Component.onDestruction: softwareSettings.page = page
+        }
     }
     LazyPopup {
         id: exitRecordingMain

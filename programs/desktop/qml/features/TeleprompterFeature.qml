@@ -51,6 +51,7 @@ Item {
     LazyPopup {
         id: player
         secondary: false
+        kept: true  // It opens where the user left it.
         source: Qt.resolvedUrl("../modules/teleprompter/TeleprompterPlayerWindow.qml")
         properties: ({ mainWindow: feature.mainWindow })
     }

@@ -21,7 +21,6 @@ Item {
     LazyPopup {
         id: smartWhite
         name: "smartWhite"
-        kept: false
         source: Qt.resolvedUrl("../modules/others/SmartWhiteBoardMsg.qml")
         properties: ({ mainWindow: feature.Window.window })
     }

@@ -15,6 +15,8 @@ CustomPopup {
 
     /// A function of the chosen page that is called as soon as that page is there.
     property string request
+    readonly property alias page: pane.path
+    property bool leaving: false
 
     function openVideoSettings() {
         if (Zeruzezera.camera)
@@ -47,6 +49,7 @@ CustomPopup {
     backgroundColor: KorUI.bg02
     shadowEnabled: false  // It couldn't be seen on the dimmed window.
     onAboutToShow: Zeruzezera.updateCameraDeviceInfo()
+    onClosed: leaving = true
 
     SheetTitleBar {
         id: titleBar
@@ -82,9 +85,9 @@ CustomPopup {
             anchors { left: pane.right; right: parent.right; top: pane.top; bottom: parent.bottom; bottomMargin: 1 }
             visible: chosen && status === Loader.Ready
             active: chosen
-            asynchronous: true
+            // Qt's controls crash when they are destroyed half made: such a page stays, or is made whole at the end.
+            asynchronous: !preferences.leaving
             source: modelData.file
-            // Also a page that is only half made must stay: Qt's controls crash when they are destroyed in that state.
             onChosenChanged: active = true
             onRequestedChanged: Qt.callLater(serveRequest)  // qmllint disable type
 
