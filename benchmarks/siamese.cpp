@@ -19,10 +19,12 @@ void aroundNetworks(benchmark::State& state) {
     const cv::Mat frame(1080, 1920, CV_8UC3, cv::Scalar(80, 130, 100));
     const cv::Rect2d box(0, 0, frame.cols, frame.rows);
     Tracker tracker;
-    if (tracker.ReadParam(colourNetworks("_idle")) || tracker.Init(frame, box))
-        state.SkipWithError("the tracker isn't ready");
     cv::Rect2d result;
     float confidence = 0;
+    // The first update also pays for its memory.
+    if (tracker.ReadParam(colourNetworks("_idle")) || tracker.Init(frame, box) ||
+        tracker.Update(frame, box, result, confidence))
+        state.SkipWithError("the tracker isn't ready");
     for (auto _ : state) {
         if (tracker.Update(frame, box, result, confidence)) {
             state.SkipWithError("the target was lost");
@@ -40,6 +42,7 @@ void networks(benchmark::State& state, const std::vector<std::string>& names) {
     for (const std::string& name : names) {
         pipelines.push_back(std::make_unique<vexa::util::MNNPipeline>(colourNetwork(name), anyTensors,
                                                                       vexa::util::MNNConfig{}));
+        benchmark::DoNotOptimize(pipelines.back()->RunSession());
     }
     for (auto _ : state) {
         for (const auto& pipeline : pipelines)
