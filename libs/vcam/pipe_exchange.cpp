@@ -1,6 +1,7 @@
 #include "vcam/pipe_exchange.h"
 
 #include <array>
+#include <cerrno>
 
 #include "platform/system/message_pipe.h"
 #include "vcam/virtual_camera_message.pb.h"
@@ -39,6 +40,10 @@ ExchangeResult openPipe(const char* pipe, std::unique_ptr<platform::PipeClient>&
 }
 
 }  // namespace
+
+bool ExchangeResult::serviceIsGone() const {
+    return end == End::NoService || error == EPIPE;
+}
 
 std::string ExchangeResult::text() const {
     switch (end) {

@@ -24,6 +24,8 @@ struct [[nodiscard]] ExchangeResult {
     int error = 0;  ///< The system's error number.
 
     explicit operator bool() const { return end == End::Answered; }
+    /// There is no service, or it has ended before its answer.
+    [[nodiscard]] bool serviceIsGone() const;
     /// For the log; empty when the exchange succeeded.
     std::string text() const;
 };

@@ -59,9 +59,10 @@ bool PipeClient::SetCameraParam(CameraMessageRequest& request, std::chrono::seco
     const ExchangeResult result = Exchange(kControlPipe, request, reply, stop, wait);
     if (result.end == End::Cancelled) return false;
     serviceHangs_ = result.end == End::Busy || result.error == ETIMEDOUT;
+    if (result.serviceIsGone()) return false;
     if (result.end == End::NotRead) {
         LOG_E() << "ReadFile from pipe failed. GLE= " << result.error;
-    } else if (!result && result.end != End::NoService) {
+    } else if (!result) {
         LOG_E() << result.text();
     }
     return static_cast<bool>(result);

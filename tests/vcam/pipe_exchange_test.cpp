@@ -70,12 +70,15 @@ TEST(PipeExchange, TellsWhyThereIsNoReply) {
     EXPECT_EQ(Exchange(kStatusPipe, query(), reply).end, End::NoService);
     {
         const auto server = answerOnce(std::nullopt);
-        EXPECT_EQ(Exchange(kStatusPipe, query(), reply).end, End::NotRead);
+        const auto result = Exchange(kStatusPipe, query(), reply);
+        EXPECT_EQ(result.end, End::NotRead);
+        EXPECT_TRUE(result.serviceIsGone());
     }
     const auto end = platform::PipeServerEnd::create(kStatusPipe);
     const auto first = platform::PipeClient::open(kStatusPipe);
     const auto busy = Exchange(kStatusPipe, query(), reply);
     EXPECT_EQ(busy.end, End::Busy);
+    EXPECT_FALSE(busy.serviceIsGone());
     EXPECT_EQ(busy.text(), "Could not open pipe: 2 second wait timed out.");
 }
 

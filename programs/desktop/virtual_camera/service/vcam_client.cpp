@@ -48,8 +48,8 @@ void SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
     *request.mutable_control_type() = completed(control);
     CameraMessageResponse reply;
     const ExchangeResult result = Exchange(kControlPipe, request, reply, stop);
-    // A service that starts later finds the settings in their file.
-    if (result.end == End::Cancelled || result.end == End::NoService) return;
+    // The next service to start finds the settings in their file.
+    if (result.end == End::Cancelled || result.serviceIsGone()) return;
     if (!result) {
         LOG_E() << "Reply is empty! " << result.text();
     } else if (reply.type() != CONTROL_REPLY) {
