@@ -51,7 +51,7 @@ private:
     static void removeLeftovers(const std::filesystem::path& temporary) {
         for (const auto& entry : std::filesystem::directory_iterator(temporary)) {
             const std::filesystem::path nameAndProcess = entry.path().stem();
-            if (nameAndProcess.stem() != kName) continue;
+            if (nameAndProcess.stem() != kName || !nameAndProcess.has_extension()) continue;
             const std::string process = nameAndProcess.extension().string().substr(1);
             std::error_code ignored;
             if (!std::filesystem::exists("/proc/" + process)) std::filesystem::remove_all(entry, ignored);
