@@ -86,6 +86,17 @@ TEST_F(NamedObjectsTest, MemoryLivesUntilItsLastUserHasGone) {
     EXPECT_EQ(SharedMemory::createOrOpen("KorvelVCam", kSize)->bytes().back(), std::byte{0});
 }
 
+TEST_F(NamedObjectsTest, PicturesOfAUsersOwnPcStayOffTheDisk) {
+    const std::filesystem::path inMemory = pc_.folder() / "run";
+    std::filesystem::create_directory(inMemory);
+    unsetenv("SIMULATED_PC");
+    setenv("XDG_RUNTIME_DIR", inMemory.c_str(), 1);
+    const auto block = SharedMemory::createOrOpen(name_, 100);
+    EXPECT_TRUE(block);
+    EXPECT_FALSE(std::filesystem::is_empty(inMemory));
+    EXPECT_FALSE(std::filesystem::exists(pc_.home() / ".local"));
+}
+
 TEST_F(NamedObjectsTest, FullDiskIsToldAndLeavesNothing) {
     {
         const FullDisk disk(4096);

@@ -6,7 +6,7 @@ namespace platform {
 
 /// The folder of the simulated PC: what only another system or real hardware has comes from there, and all
 /// named objects live below it, so that several simulated PCs don't see each other. The environment's
-/// SIMULATED_PC names it; else it is a folder of the user's.
+/// SIMULATED_PC names it; else it is a folder of the user's, and the objects are in memory.
 ///
 /// Files there say what is special about the PC; without them it is an ordinary one:
 /// - facts.json names facts as machine.h does: {"batteryFlag": 1, "cudaDevices": []}. "elevated" says whether

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "platform/system/simulated_pc.h"
 
@@ -44,13 +46,20 @@ int makeEmpty(const Descriptor& file, std::size_t size) {
     return posix_fallocate(file.get(), 0, static_cast<off_t>(size));
 }
 
+/// In memory where the user has a folder there, since pictures of the room don't belong on a disk.
+std::filesystem::path folderOfObjects() {
+    const char* const inMemory = std::getenv("XDG_RUNTIME_DIR");
+    if (simulatedPcIsNamed() || !inMemory || access(inMemory, W_OK) != 0) return simulatedPc() / "objects";
+    return std::filesystem::path(inMemory) / "korvel";
+}
+
 }  // namespace
 
 std::filesystem::path namedObjectPath(const std::string& name) {
     std::string fileName = name;
     std::ranges::replace_if(
         fileName, [](char c) { return c == '\\' || c == '/'; }, '-');
-    return simulatedPc() / "objects" / ("named-" + fileName);
+    return folderOfObjects() / ("named-" + fileName);
 }
 
 std::optional<NamedFile> NamedFile::createOrOpen(const std::string& name, std::size_t size,
