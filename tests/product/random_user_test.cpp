@@ -223,8 +223,14 @@ void openEachPopup(const RunningProgram& app) {
     }
 }
 
-/// Without a picture, so that what was open at the moment doesn't count.
+/// With the main window alone and without a picture, so that what was open at the moment doesn't count.
 void noteMemoryAtRest(ControlledProgram& app, MemoryDiary& memory, double moment) {
+    app->meetings.current.cancel();
+    app->teleprompter.player.closePlayer();
+    for (QObject* popup : app.all("LazyPopup"))
+        QMetaObject::invokeMethod(popup, "close");
+    app.window().showNormal();
+    app.window().resize(app.window().minimumSize());
     app->previewer.closePreviewByUser();
     app->virtualCameraFeature.colorPicker().destroyAll();
     EXPECT_TRUE(eventually([&] { return app->previewer.recorderIdle(); }));
