@@ -223,8 +223,12 @@ void openEachPopup(const RunningProgram& app) {
     }
 }
 
-/// With the main window alone and without a picture, so that what was open at the moment doesn't count.
-void noteMemoryAtRest(ControlledProgram& app, MemoryDiary& memory, double moment) {
+/// What the user has in front of him: it takes memory rightly.
+void clearTheDesk(ControlledProgram& app) {
+    app->overlays.controller.clearAllOverlays();
+    PresetSceneManager& presets = app->controls.presets();
+    for (int i = presets.rowCount(); i-- > 0;)
+        presets.del(i);
     app->meetings.current.cancel();
     app->teleprompter.player.closePlayer();
     for (QObject* popup : app.all("LazyPopup"))
@@ -232,6 +236,10 @@ void noteMemoryAtRest(ControlledProgram& app, MemoryDiary& memory, double moment
     app.window().showNormal();
     app.window().resize(app.window().minimumSize());
     app->previewer.closePreviewByUser();
+}
+
+void noteMemoryAtRest(ControlledProgram& app, MemoryDiary& memory, double moment) {
+    clearTheDesk(app);
     app->virtualCameraFeature.colorPicker().destroyAll();
     EXPECT_TRUE(eventually([&] { return app->previewer.recorderIdle(); }));
     QTest::qWait(1000);
