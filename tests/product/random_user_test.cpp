@@ -226,9 +226,6 @@ void openEachPopup(const RunningProgram& app) {
 /// What the user has in front of him: it takes memory rightly.
 void clearTheDesk(ControlledProgram& app) {
     app->overlays.controller.clearAllOverlays();
-    PresetSceneManager& presets = app->controls.presets();
-    for (int i = presets.rowCount(); i-- > 0;)
-        presets.del(i);
     app->meetings.current.cancel();
     app->teleprompter.player.closePlayer();
     for (QObject* popup : app.all("LazyPopup"))
