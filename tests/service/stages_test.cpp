@@ -143,6 +143,27 @@ TEST_F(Stages, HonourThePauseFlags) {
     }
 }
 
+TEST_F(Stages, WriteAPictureAtOnceThatNoneWouldChange) {
+    auto isWrittenAtOnce = [&, pts = 0](bool overlay) mutable {
+        const int seenBefore = script.overlays;
+        auto frame = newFrame(++pts);
+        frame->config.overlayEnabled = overlay;
+        frame->config.overlayLayers.resize(1);
+        const std::weak_ptr way = frame;
+        pipeline.SubmitFrame(std::move(frame));
+        EXPECT_TRUE(eventually([&] { return way.expired(); }));
+        EXPECT_EQ(writtenTimes().back(), pts);
+        return script.overlays == seenBefore;
+    };
+    EXPECT_FALSE(isWrittenAtOnce(false)) << "the first of a stream";
+    EXPECT_TRUE(isWrittenAtOnce(false));
+    EXPECT_FALSE(isWrittenAtOnce(true));
+    EXPECT_FALSE(isWrittenAtOnce(false)) << "the overlays must hear that they are off";
+    EXPECT_TRUE(isWrittenAtOnce(false));
+    pipeline.PrepareStream(64, 32, false, [] {});
+    EXPECT_FALSE(isWrittenAtOnce(false));
+}
+
 TEST_F(Stages, BearErrorsOfEffects) {
     script.onBackground = [](PipelineFrame& frame) -> IEffect::Result {
         if (frame.frame->pts == 0) throw std::runtime_error("no model");
@@ -172,6 +193,7 @@ TEST_F(Stages, TellTheFirstFrameOfEachStream) {
     EXPECT_TRUE(eventually([&] { return firstFrames == 1; }));
 
     // A picture of the old stream that is still in a stage neither counts nor is written.
+    const int overlaysBefore = script.overlays;
     std::latch busy(1);
     std::binary_semaphore goOn(0);
     script.onBackground = [&](auto&) {
@@ -183,7 +205,7 @@ TEST_F(Stages, TellTheFirstFrameOfEachStream) {
     busy.wait();
     pipeline.PrepareStream(64, 32, true, [this] { firstFrames += 10; });
     goOn.release();
-    ASSERT_TRUE(eventually([&] { return script.overlays == 4 && script.resets == 1; }));
+    ASSERT_TRUE(eventually([&] { return script.overlays == overlaysBefore + 1 && script.resets == 1; }));
     EXPECT_EQ(firstFrames, 1);
     pipeline.SubmitFrame(newFrame(101));
     EXPECT_TRUE(eventually([&] { return firstFrames == 11; }));

@@ -45,7 +45,7 @@ BeautyEffect::~BeautyEffect() = default;
 
 void BeautyEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const BeautyConfig& beauty = frame.config.beauty;
-    if ((beauty.beautyName.empty() && beauty.beautyTemplate.empty()) || frame.is4K()) return;
+    if (beauty.isOff() || frame.is4K()) return;
     const AVFrame& picture = *frame.frame;
     if (picture.format != AV_PIX_FMT_YUV420P && picture.format != AV_PIX_FMT_YUVJ420P) {
         LOG_V() << "BeautyEffect: expected I420 input, got frame->format=" << picture.format << ", skip";

@@ -55,7 +55,7 @@ void LogRunRenderTimingIfDue(const RenderTimes& times) {
 }  // namespace
 
 void OverlayCompositor::Process(PipelineFrame& frame, std::int64_t timeMs) {
-    if (!frame.config.overlayEnabled || frame.config.overlayLayers.empty()) return ReleaseResources();
+    if (frame.config.overlaysAreOff()) return ReleaseResources();
     if (!frame.frame || frame.frame->width <= 0 || frame.frame->height <= 0) return;
     if (frame.is4K()) return ReleaseResources();
     RunRender(frame, std::chrono::milliseconds(timeMs));

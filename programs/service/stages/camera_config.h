@@ -30,6 +30,8 @@ struct ChromaKeyConfig {
 };
 
 struct BeautyConfig {
+    [[nodiscard]] bool isOff() const { return beautyName.empty() && beautyTemplate.empty(); }
+
     std::string beautyName;
     std::string beautyTemplate;
     int beautyStrength = 0;
@@ -41,6 +43,7 @@ struct BeautyConfig {
 /// What the session does with the picture. Each frame takes a copy along.
 struct CameraConfig {
     CameraConfig();
+    [[nodiscard]] bool overlaysAreOff() const { return !overlayEnabled || overlayLayers.empty(); }
 
     ControlType type;  ///< The background effect; USE_NORMAL at first.
     VideoResolution res;

@@ -39,12 +39,22 @@ void EffectPipeline::PrepareStream(int width, int height, bool cameraChanged,
     if (cameraChanged) overlay_.ResetCompositor();
     output_.ClearPending();
     output_.BeginStream(nextSequence_, std::move(onFirstFrame));
+    stagesSawPlain_ = false;
     context_.TrimFramePool(width, height);
 }
 
 bool EffectPipeline::SubmitFrame(PipelineFramePtr frame) {
     if (!started_ || !frame->frame) return false;
     frame->sequence = nextSequence_++;
+    const bool plain = !effect_.EffectOf(frame->config.type) && frame->config.beauty.isOff() &&
+                       frame->config.overlaysAreOff();
+    if (plain && stagesSawPlain_ && inStages_.expired()) {
+        frame->stageCount = kStagesBeforeOutput;
+        output_.Process(std::move(frame));
+        return true;
+    }
+    stagesSawPlain_ = plain;
+    inStages_ = frame;
     effect_.Post(std::move(frame));
     return true;
 }

@@ -15,7 +15,11 @@
 namespace korva::vcam {
 
 /// The four stages of a picture: background effect, beauty, overlays, output. One thread starts, prepares and
-/// stops; any thread may submit and ask.
+/// stops, one at a time submits, and any may ask.
+///
+/// A picture that no stage would change is written on the submitting thread: its way over the threads of the
+/// stages would cost more than the writing. The first one of a row still takes that way, so that each stage
+/// can let go of what it used.
 class EffectPipeline {
 public:
     EffectPipeline(PipelineEffects effects, OutputStage::Write write, std::atomic<int>& algFps);
@@ -39,10 +43,14 @@ public:
     std::vector<std::pair<int, bool>> GetOverlayStatus() const { return overlay_.LayerStatus(); }
 
 private:
+    static constexpr int kStagesBeforeOutput = 3;
+
     SharedFxContext context_;
     std::atomic<ControlType> activeEffectType_;
     std::atomic<std::int64_t> nextSequence_{0};
     std::atomic<bool> started_{false};
+    bool stagesSawPlain_ = false;            ///< The latest picture in the stages was one that none changes.
+    std::weak_ptr<PipelineFrame> inStages_;  ///< The latest one that took the way over their threads.
 
     OutputStage output_;
     OverlayStage overlay_;

@@ -26,7 +26,7 @@ void EffectStage::ProcessOne(PipelineFramePtr& frame) {
     if (frame->privacyOn || frame->pauseBlurReplace || frame->pauseEffects) {
         interrupted_ = true;
         // The end of privacy mode is heard up to a second late, when the camera already shows the room.
-        if (frame->privacyOn && effectOf(frame->config.type) && !paintBlack(*frame)) frame.reset();
+        if (frame->privacyOn && EffectOf(frame->config.type) && !paintBlack(*frame)) frame.reset();
         return;
     }
     if (frame->config.type != currentType_) Select(frame->config.type);
@@ -45,13 +45,13 @@ void EffectStage::ProcessOne(PipelineFramePtr& frame) {
 
 void EffectStage::Select(ControlType type) {
     if (current_) current_->ReleaseResources(context_);
-    current_ = effectOf(type);
+    current_ = EffectOf(type);
     if (!current_) context_.ReleaseIdleFrames();
     currentType_ = type;
     platform::returnFreeMemory();
 }
 
-IEffect* EffectStage::effectOf(ControlType type) const {
+IEffect* EffectStage::EffectOf(ControlType type) const {
     const auto effect =
         std::ranges::find(effects_, type, [](const auto& one) { return one->GetControlType(); });
     return effect == effects_.end() ? nullptr : effect->get();

@@ -17,13 +17,13 @@ public:
 
     /// The pictures from now on belong to a new stream. Any thread.
     void BeginStream() { interrupted_ = true; }
+    /// Null for a type that is no background effect. Any thread.
+    [[nodiscard]] IEffect* EffectOf(ControlType type) const;
 
 private:
     void ProcessOne(PipelineFramePtr& frame) override;
     void OnWorkerExit() override;
     void Select(ControlType type);
-    /// Null for a type that is no background effect.
-    [[nodiscard]] IEffect* effectOf(ControlType type) const;
     [[nodiscard]] bool paintBlack(PipelineFrame& frame);
 
     SharedFxContext& context_;

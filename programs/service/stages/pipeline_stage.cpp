@@ -53,21 +53,25 @@ void IPipelineStage::WorkerLoop() {
     PipelineFramePtr frame;
     while (TakePending(frame)) {
         repeats.beginRound();
-        const auto begin = Clock::now();
-        ProcessSafely(frame);
-        const auto end = Clock::now();
-        const double time = std::chrono::duration<double, std::micro>(end - begin).count();
-        averageTime_ = averageTime_ > 0 ? 0.1 * time + 0.9 * averageTime_ : time;
-        if (!frame) continue;
-        RecordTime(*frame);
-        if (next_) {
-            next_->Post(std::move(frame));
-        } else {
-            MaybeLogPipelineCapacity(*frame, end);
-        }
-        frame.reset();
+        Process(std::move(frame));
     }
     OnWorkerExit();
+}
+
+void IPipelineStage::Process(PipelineFramePtr frame) {
+    std::lock_guard lock(processing_);
+    const auto begin = Clock::now();
+    ProcessSafely(frame);
+    const auto end = Clock::now();
+    const double time = std::chrono::duration<double, std::micro>(end - begin).count();
+    averageTime_ = averageTime_ > 0 ? 0.1 * time + 0.9 * averageTime_ : time;
+    if (!frame) return;
+    RecordTime(*frame);
+    if (next_) {
+        next_->Post(std::move(frame));
+    } else {
+        MaybeLogPipelineCapacity(*frame, end);
+    }
 }
 
 bool IPipelineStage::TakePending(PipelineFramePtr& frame) {

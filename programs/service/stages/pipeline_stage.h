@@ -26,6 +26,8 @@ public:
     /// Any thread.
     void Post(PipelineFramePtr frame);
     void ClearPending();
+    /// Does on the calling thread what the worker does with each picture, and not at the same time.
+    void Process(PipelineFramePtr frame);
 
     /// Begins with an empty entrance. A worker that runs is stopped first.
     void Restart();
@@ -57,6 +59,7 @@ private:
     bool stop_ = false;
 
     std::thread worker_;
+    std::mutex processing_;   ///< Guards the next two.
     double averageTime_ = 0;  ///< Microseconds.
     Clock::time_point nextCapacityCheck_{};
 };
