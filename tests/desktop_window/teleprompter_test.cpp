@@ -182,7 +182,8 @@ TEST(TeleprompterPlayerWindow, KeepsTheLineBeingRead) {
     app.store().updateScriptContent(1, speech(30000), 0);
     stays("a longer text");
     app.drag("TeleprompterGuideLine", {0, 400});
-    EXPECT_EQ(app.item("TeleprompterGuideLine").property("guideLineRatio"), 0.8);
+    const QQuickItem& line = app.item("TeleprompterGuideLine");
+    EXPECT_EQ(line.property("lineY"), qRound(line.parentItem()->height() * 0.8));
     stays("a drag of the line");
     app.store().setFontSize(24);
     stays("another font");
@@ -223,12 +224,12 @@ TEST(TeleprompterPlayerWindow, RemembersItsSizeAndLeadsBackToItsScript) {
 
     app.store().createScript("other", {});
     app.click("closePlayer");
-    EXPECT_FALSE(window->isVisible());
     EXPECT_EQ(app.item("scriptText").property("text"), "text");
+    EXPECT_EQ(app.prompt("again").window()->geometry(), chosen);
 
     app.restart();
     app.openManager();
-    EXPECT_EQ(app.prompt("again").window()->size(), chosen.size());
+    EXPECT_EQ(app.prompt("after a restart").window()->size(), chosen.size());
 }
 
 TEST(Teleprompter, GoesWithTheCamera) {

@@ -25,18 +25,19 @@ public:
 
     void act() {
         closeSystemDialogs();
-        QQuickWindow& window = someWindow();
-        const QPoint place = somePlace(window);
+        const QPointer<QQuickWindow> window = &someWindow();
+        const QPoint place = somePlace(*window);
         const int kind = below(100);
-        QTest::mouseMove(&window, place);
+        QTest::mouseMove(window, place);
+        if (!window) return;  // It was closing.
         if (kind < 65) {
-            QTest::mouseClick(&window, kind < 60 ? Qt::LeftButton : Qt::RightButton, {}, place);
+            QTest::mouseClick(window, kind < 60 ? Qt::LeftButton : Qt::RightButton, {}, place);
         } else if (kind < 75) {
             drag(window, place);
         } else if (kind < 80) {
-            scroll(window, place);
+            scroll(*window, place);
         } else {
-            pressKey(window);
+            pressKey(*window);
         }
     }
 
@@ -47,9 +48,9 @@ public:
             closeSystemDialogs();
             if (!app_->cameras.hasSecondaryPopup()) return true;
             // Some pop-ups are windows of their own, as the smart whiteboard's.
-            QQuickWindow& window = someWindow();
-            QTest::keyClick(&window, Qt::Key_Escape);
-            QTest::mouseClick(&window, Qt::LeftButton, {}, somePlace(window));
+            const QPointer<QQuickWindow> window = &someWindow();
+            QTest::keyClick(window, Qt::Key_Escape);
+            if (window) QTest::mouseClick(window, Qt::LeftButton, {}, somePlace(*window));
             return false;
         });
     }
@@ -91,12 +92,12 @@ private:
         return {std::clamp(place.x(), 1, window.width() - 1), std::clamp(place.y(), 1, window.height() - 1)};
     }
 
-    void drag(QWindow& window, QPoint from) {
-        const QPoint to = within(window, from + QPoint(below(200) - 100, below(200) - 100));
-        QTest::mousePress(&window, Qt::LeftButton, {}, from);
-        QTest::mouseMove(&window, (from + to) / 2);
-        QTest::mouseMove(&window, to);
-        QTest::mouseRelease(&window, Qt::LeftButton, {}, to);
+    void drag(QPointer<QQuickWindow> window, QPoint from) {
+        const QPoint to = within(*window, from + QPoint(below(200) - 100, below(200) - 100));
+        QTest::mousePress(window, Qt::LeftButton, {}, from);
+        if (window) QTest::mouseMove(window, (from + to) / 2);
+        if (window) QTest::mouseMove(window, to);
+        if (window) QTest::mouseRelease(window, Qt::LeftButton, {}, to);
     }
 
     void scroll(QWindow& window, QPoint place) {
@@ -214,18 +215,27 @@ void attempt(const Deed& deed) {
     }
 }
 
-/// Each brings its types and texts along, which stay.
-void openEachPopup(const RunningProgram& app) {
+/// What takes memory when it is first used takes it before the first note: what grows after that is lost.
+void useEverythingOnce(const RunningProgram& app, RandomUser& hands, const std::vector<Deed>& deeds) {
     for (QObject* popup : app.all("LazyPopup")) {
         QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true));
         QTest::qWait(200);  // Until it has been drawn.
         QMetaObject::invokeMethod(popup, "close");
+    }
+    for (const Deed& deed : deeds)
+        attempt(deed);
+    for (int act = 0; act < 3000; ++act) {
+        hands.act();
+        QTest::qWait(hands.below(20));
     }
 }
 
 /// What the user has in front of him: it takes memory rightly.
 void clearTheDesk(ControlledProgram& app) {
     app->overlays.controller.clearAllOverlays();
+    PresetSceneManager& presets = app->controls.presets();
+    for (int i = presets.rowCount(); i-- > 0;)
+        presets.del(i);
     app->meetings.current.cancel();
     app->teleprompter.player.closePlayer();
     for (QObject* popup : app.all("LazyPopup"))
@@ -267,12 +277,7 @@ TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
     constexpr int kMemoryNotes = 50;
     int noted = 0;
     const bool isLong = duration >= std::chrono::minutes(10);
-    // What takes memory when it is first used takes it before the first note: what grows after that is lost.
-    if (isLong) {
-        openEachPopup(app);
-        for (const Deed& deed : deeds)
-            attempt(deed);
-    }
+    if (isLong) useEverythingOnce(app, hands, deeds);
     const auto start = std::chrono::steady_clock::now();
     for (double moment = 0; moment < 1; moment = (std::chrono::steady_clock::now() - start) / duration) {
         attempt(deeds[hands.below(std::ssize(deeds))]);

@@ -194,8 +194,8 @@ void PresetSceneManager::del(int index) {
     const auto camera = camera_.lock();
     const PresetSceneInfo preset = itemById(index);
     if (!camera || !preset.valid) return;
+    remove(index);  // First, since its picture may still be on the way into the tile.
     contents_.discard(*camera, preset);
-    remove(index);
     store(*camera);
     camera->events().presetsChanged("delete_preset", presetSceneCount());
     reportManagement("delete", preset);

@@ -4,6 +4,7 @@ import QtQuick
 import Webcam 1.0
 import "../custom"
 import "../modules/bottom"
+import "../modules/teleprompter"
 
 /// The two windows of the teleprompter, and the ways between them.
 Item {
@@ -48,11 +49,11 @@ Item {
         source: Qt.resolvedUrl("../modules/teleprompter/TeleprompterManagerWindow.qml")
         properties: ({ mainWindow: feature.mainWindow })
     }
+    TeleprompterPlayerMemory { id: playerMemory }
     LazyPopup {
         id: player
         secondary: false
-        kept: true  // It opens where the user left it.
         source: Qt.resolvedUrl("../modules/teleprompter/TeleprompterPlayerWindow.qml")
-        properties: ({ mainWindow: feature.mainWindow })
+        properties: ({ mainWindow: feature.mainWindow, memory: playerMemory })
     }
 }

@@ -9,9 +9,8 @@ MouseArea {
 
     readonly property real guideLineMinRatio: 0.2
     readonly property real guideLineMaxRatio: 0.8
-    /// Its place as a share of the parent's height.
-    property real guideLineRatio: guideLineMinRatio
-    readonly property int lineY: Math.round(parent.height * guideLineRatio)
+    required property TeleprompterPlayerMemory memory
+    readonly property int lineY: Math.round(parent.height * memory.guideLineRatio)
     readonly property color color: pressed ? Qt.lighter(KorUI.brandGreen, 1.15) : KorUI.brandGreen
     property real heldAt: 0
     property bool dragged: false
@@ -32,7 +31,7 @@ MouseArea {
     onPositionChanged: mouse => {
         const before = lineY
         const wanted = (lineY + mouse.y - heldAt) / parent.height
-        guideLineRatio = Math.max(guideLineMinRatio, Math.min(wanted, guideLineMaxRatio))
+        memory.guideLineRatio = Math.max(guideLineMinRatio, Math.min(wanted, guideLineMaxRatio))
         dragged = dragged || lineY !== before
     }
     onReleased: if (dragged) TeleprompterZeruzezera.reportPromptControlAction("drag_reading_line")

@@ -9,16 +9,15 @@ Item {
     required property Window window
     /// The player first shows on this window's screen.
     required property Window mainWindow
+    required property TeleprompterPlayerMemory memory
 
     readonly property int defaultWidth: 330
     readonly property int defaultHeight: 560
     readonly property int floatingWindowEdgeMargin: 8
     readonly property int floatingWindowTopMargin: 8
-    // Its geometry while it isn't maximized.
+    // Its size while it isn't maximized.
     property int normalWidth: defaultWidth
     property int normalHeight: defaultHeight
-    property int normalX: -1
-    property int normalY: -1
     /// What the player's screen has free for windows.
     property rect room
     readonly property bool fillsRoom: Math.abs(window.width - room.width) <= 1 && Math.abs(window.height - room.height) <= 1
@@ -43,9 +42,10 @@ Item {
         const within = (wanted, least, most) => Math.max(least, Math.min(wanted, most))
         const width = within(normalWidth > 0 ? normalWidth : defaultWidth, window.minimumWidth, window.maximumWidth)
         const height = within(normalHeight > 0 ? normalHeight : defaultHeight, window.minimumHeight, window.maximumHeight)
-        if (normalX >= room.x && normalX + width <= room.x + room.width
-                && normalY >= room.y && normalY + height <= room.y + room.height)
-            return window.setGeometry(normalX, normalY, width, height)
+        const x = memory.normalX
+        const y = memory.normalY
+        if (x >= room.x && x + width <= room.x + room.width && y >= room.y && y + height <= room.y + room.height)
+            return window.setGeometry(x, y, width, height)
         const free = roomOf(other)
         window.setGeometry(free.x + Math.max(0, free.width - width - floatingWindowEdgeMargin),
                            free.y + within(free.height - height, 0, floatingWindowTopMargin), width, height)
@@ -72,8 +72,8 @@ Item {
             return
         normalWidth = window.width
         normalHeight = window.height
-        normalX = window.x
-        normalY = window.y
+        memory.normalX = window.x
+        memory.normalY = window.y
     }
 
     // Size and place may change one after the other.

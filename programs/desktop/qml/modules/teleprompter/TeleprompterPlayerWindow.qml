@@ -13,6 +13,7 @@ DraggableWindow {
     id: player
 
     required property Window mainWindow
+    required property TeleprompterPlayerMemory memory
 
     /// The margin round the panel, into which the maximize button juts.
     readonly property int resizeOuterPadding: 6
@@ -153,6 +154,7 @@ DraggableWindow {
         id: placement
         window: player
         mainWindow: player.mainWindow
+        memory: player.memory
     }
     WindowShape {
         anchors.fill: panel
@@ -179,7 +181,10 @@ DraggableWindow {
                 TeleprompterZeruzezera.pause()
             }
         }
-        TeleprompterGuideLine { id: guideLine }
+        TeleprompterGuideLine {
+            id: guideLine
+            memory: player.memory
+        }
         TeleprompterTitleBar {
             id: titleBar
             visible: player.controlsVisible

@@ -53,14 +53,16 @@ Item {
         visible: editor.canEdit
     }
     OverlayToolbarPlace {
-        file: "OverlayTextToolbar.qml"
+        source: "OverlayTextToolbar.qml"
+        active: editor.textSelected
         picture: Qt.point(editor.contentX, editor.contentY)
-        visible: editor.offersToolbar && editor.textSelected
+        visible: editor.offersToolbar
     }
     OverlayToolbarPlace {
-        file: "OverlayMediaToolbar.qml"
+        source: "OverlayMediaToolbar.qml"
+        active: Webcam.OverlayViewModel.selectedType !== 0 && !editor.textSelected
         picture: Qt.point(editor.contentX, editor.contentY)
-        visible: editor.offersToolbar && !editor.textSelected
+        visible: editor.offersToolbar
     }
     CustomTimeliness {
         id: limitNotice

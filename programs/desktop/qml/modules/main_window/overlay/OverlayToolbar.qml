@@ -5,7 +5,7 @@ import "../../../custom"
 /// The plate of a toolbar that floats beside the selected overlay.
 Item {
     /// What places it in the preview area.
-    property Item holder
+    readonly property Item holder: parent
 
     Accessible.role: Accessible.ToolBar
 

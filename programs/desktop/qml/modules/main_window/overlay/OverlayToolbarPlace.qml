@@ -1,10 +1,8 @@
 import QtQuick
 import Webcam 1.0 as Webcam
 
-/// Holds a toolbar beside the selected overlay, inside its parent. The toolbar is read when it first shows.
+/// Holds a toolbar beside the selected overlay, inside its parent.
 Loader {
-    /// The toolbar's file in this folder.
-    required property string file
     /// The picture's top left corner in the parent.
     required property point picture
 
@@ -14,5 +12,4 @@ Loader {
 
     x: Math.round(picture.x + place.x)
     y: Math.round(picture.y + place.y)
-    onVisibleChanged: if (visible && status === Loader.Null) setSource(Qt.resolvedUrl(file), { holder: this })
 }
