@@ -186,7 +186,8 @@ TEST(Sweep, FailsWithACoveredLens) {
     app.set("scene=" + file);
     app.areas().setEnterSettingPage(true);
     ASSERT_TRUE(eventually([&] {
-        const QImage live = app.areas().videoSurface()->videoFrame().toImage();
+        const QVideoSink* const surface = app.areas().videoSurface();
+        const QImage live = surface ? surface->videoFrame().toImage() : QImage();
         return !live.isNull() && live.pixelColor(live.rect().center()).value() < 8;
     }));
     const platform::clock::Faster faster(10);

@@ -179,9 +179,10 @@ QVariant RunningProgram::evaluate(const QString& expression) const {
 
 void RunningProgram::click(const QString& path, Qt::MouseButton button) const {
     const QQuickItem& target = item(path);
-    QWindow* const shown = target.window();
+    const QPointer<QWindow> shown = target.window();
     const QPoint place = middleOf(target);
     QTest::mouseMove(shown, place);
+    if (!shown) throw std::runtime_error("closed under the pointer: " + path.toStdString());
     QTest::mouseClick(shown, button, {}, place);
 }
 
