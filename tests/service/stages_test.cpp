@@ -144,11 +144,12 @@ TEST_F(Stages, HonourThePauseFlags) {
 }
 
 TEST_F(Stages, WriteAPictureAtOnceThatNoneWouldChange) {
-    auto isWrittenAtOnce = [&, pts = 0](bool overlay) mutable {
+    auto isWrittenAtOnce = [&, pts = 0](bool overlay, bool pause = false) mutable {
         const int seenBefore = script.overlays;
         auto frame = newFrame(++pts);
         frame->config.overlayEnabled = overlay;
         frame->config.overlayLayers.resize(1);
+        frame->pauseEffects = pause;
         const std::weak_ptr way = frame;
         pipeline.SubmitFrame(std::move(frame));
         EXPECT_TRUE(eventually([&] { return way.expired(); }));
@@ -159,6 +160,10 @@ TEST_F(Stages, WriteAPictureAtOnceThatNoneWouldChange) {
     EXPECT_TRUE(isWrittenAtOnce(false));
     EXPECT_FALSE(isWrittenAtOnce(true));
     EXPECT_FALSE(isWrittenAtOnce(false)) << "the overlays must hear that they are off";
+    EXPECT_TRUE(isWrittenAtOnce(false));
+    EXPECT_FALSE(isWrittenAtOnce(true));
+    isWrittenAtOnce(false, true);
+    EXPECT_FALSE(isWrittenAtOnce(false)) << "the overlays were paused when they were switched off";
     EXPECT_TRUE(isWrittenAtOnce(false));
     pipeline.PrepareStream(64, 32, false, [] {});
     EXPECT_FALSE(isWrittenAtOnce(false));

@@ -39,7 +39,7 @@ void EffectPipeline::PrepareStream(int width, int height, bool cameraChanged,
     if (cameraChanged) overlay_.ResetCompositor();
     output_.ClearPending();
     output_.BeginStream(nextSequence_, std::move(onFirstFrame));
-    stagesSawPlain_ = false;
+    plainInStages_.reset();
     context_.TrimFramePool(width, height);
 }
 
@@ -48,12 +48,13 @@ bool EffectPipeline::SubmitFrame(PipelineFramePtr frame) {
     frame->sequence = nextSequence_++;
     const bool plain = !effect_.EffectOf(frame->config.type) && frame->config.beauty.isOff() &&
                        frame->config.overlaysAreOff();
-    if (plain && stagesSawPlain_ && inStages_.expired()) {
+    const Pauses pauses{frame->privacyOn, frame->pauseBlurReplace, frame->pauseEffects};
+    if (plain && plainInStages_ == pauses && inStages_.expired()) {
         frame->stageCount = kStagesBeforeOutput;
         output_.Process(std::move(frame));
         return true;
     }
-    stagesSawPlain_ = plain;
+    plainInStages_ = plain ? std::optional(pauses) : std::nullopt;
     inStages_ = frame;
     effect_.Post(std::move(frame));
     return true;

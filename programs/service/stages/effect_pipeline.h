@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -44,12 +46,15 @@ public:
 
 private:
     static constexpr int kStagesBeforeOutput = 3;
+    using Pauses = std::array<bool, 3>;  ///< A picture's three flags.
 
     SharedFxContext context_;
     std::atomic<ControlType> activeEffectType_;
     std::atomic<std::int64_t> nextSequence_{0};
     std::atomic<bool> started_{false};
-    bool stagesSawPlain_ = false;            ///< The latest picture in the stages was one that none changes.
+    /// Of the latest picture in the stages, if it was one that none changes. A stage that pauses lets go of
+    /// nothing, so a picture with other pauses begins a new row.
+    std::optional<Pauses> plainInStages_;
     std::weak_ptr<PipelineFrame> inStages_;  ///< The latest one that took the way over their threads.
 
     OutputStage output_;

@@ -21,7 +21,7 @@ public:
     OutputStage(Write write, std::atomic<int>& algFps);
 
     /// A new stream: pictures before `firstSequence` belong to the old one and are dropped. The first one
-    /// that is written calls `onFirstFrame`, on this stage's thread.
+    /// that is written calls `onFirstFrame`, on the thread that writes it.
     void BeginStream(std::int64_t firstSequence, std::function<void()> onFirstFrame);
     void SetResolutionIndex(int modeIndex);
 
