@@ -21,16 +21,13 @@ bool RareLine::takeTurn() {
     return now >= turn && nextTurn_.compare_exchange_strong(turn, now + kRepeatPause);
 }
 
-RepeatFilter::RepeatFilter() {
-    filterOfThread = this;
+RepeatFilter::Round::Round(RepeatFilter& filter) {
+    filter.roundBefore_ = std::exchange(filter.thisRound_, {});
+    filterOfThread = &filter;
 }
 
-RepeatFilter::~RepeatFilter() {
+RepeatFilter::Round::~Round() {
     filterOfThread = nullptr;
-}
-
-void RepeatFilter::beginRound() {
-    roundBefore_ = std::exchange(thisRound_, {});
 }
 
 bool RepeatFilter::admits(std::string_view line) {

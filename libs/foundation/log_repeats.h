@@ -34,17 +34,20 @@ private:
     std::atomic<platform::clock::Duration> nextTurn_{platform::clock::Duration::min()};
 };
 
-/// For a thread that does the same work in each round, and may fail in the same way each time. While the
-/// filter lives, a line of its thread that also came in the round before is written once in ten seconds at
-/// most, whichever library it comes from. Lines that differ only in their numbers count as the same.
+/// For work that is done in rounds, and may fail in the same way each time. A line that also came in the
+/// round before is written once in ten seconds at most, whichever library it comes from. Lines that differ
+/// only in their numbers count as the same.
 class RepeatFilter {
 public:
-    RepeatFilter();
-    ~RepeatFilter();
-    RepeatFilter(const RepeatFilter&) = delete;
-    RepeatFilter& operator=(const RepeatFilter&) = delete;
+    /// While it lives, the calling thread does a round of the filter's work. Any thread, but one at a time.
+    class Round {
+    public:
+        explicit Round(RepeatFilter& filter);
+        ~Round();
+        Round(const Round&) = delete;
+        Round& operator=(const Round&) = delete;
+    };
 
-    void beginRound();
     /// Asked by the log for each line: false when the calling thread's filter holds it back.
     [[nodiscard]] static bool admits(std::string_view line);
 

@@ -107,7 +107,7 @@ TEST_F(LogTest, WritesTheLinesOfEachFrameOnceInTenSeconds) {
     qelog::RepeatFilter repeats;
     const auto frames = [&](int count) {
         for (int frame = 0; frame < count; ++frame) {
-            repeats.beginRound();
+            const qelog::RepeatFilter::Round round(repeats);
             LOG_E() << "failed after " << frame * 1.5 << " ms";
             if (frame % 2 == 1) LOG_RARELY(LOG_I()) << "most frames";
             if (frame % 50 == 10) LOG_I() << "news";

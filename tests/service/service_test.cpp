@@ -151,8 +151,10 @@ TEST_F(StreamingService, ChangesTheResolution) {
     EXPECT_TRUE(RunningService::status().opened());
     EXPECT_EQ(RunningService::status().resolution(), 9);
     EXPECT_TRUE(pictureMoves());
+    const int firstFrames = logLines("First frame output via pipeline");
     EXPECT_EQ(RunningService::changeResolution(1920, 1080, 25), CODE_SUCCESS);
     EXPECT_EQ(shown().mode, 4);
+    EXPECT_EQ(logLines("First frame output via pipeline"), firstFrames + 1);
     // Small pictures are made from larger ones.
     EXPECT_EQ(RunningService::changeResolution(960, 540, 30), CODE_SUCCESS);
     EXPECT_EQ(shown().mode, 9);

@@ -14,7 +14,6 @@ extern "C" {
 #include <opencv2/core.hpp>
 
 #include "foundation/log.h"
-#include "foundation/log_repeats.h"
 #include "foundation/paths.h"
 #include "foundation/text.h"
 #include "media/frame_util.h"
@@ -57,8 +56,8 @@ int convert(const AVFrame& picture, std::uint8_t* target) {
             return libyuv::ARGBToYUY2(picture.data[0], picture.linesize[0], target, stride, picture.width,
                                       picture.height);
         default:
-            LOG_RARELY(LOG_E()) << "FrameSink::Write: unsupported frame->format=" << picture.format
-                                << " (expected YUV420P or BGRA)";
+            LOG_E() << "FrameSink::Write: unsupported frame->format=" << picture.format
+                    << " (expected YUV420P or BGRA)";
             return -1;
     }
 }
@@ -115,19 +114,19 @@ bool FrameSink::Init(const VideoResolution& resolution) {
 bool FrameSink::Write(const AVFrame& picture, int modeIndex) {
     std::lock_guard guard(guard_);
     if (!memory_ || !mutex_) {
-        LOG_RARELY(LOG_W()) << "FrameSink::Write: shared memory not ready, skip frame";
+        LOG_W() << "FrameSink::Write: shared memory not ready, skip frame";
         return false;
     }
     if (!fits(picture.width, picture.height, modeIndex)) {
-        LOG_RARELY(LOG_W()) << "FrameSink::Write: a frame of " << picture.width << "x" << picture.height
-                            << " doesn't fit mode " << modeIndex;
+        LOG_W() << "FrameSink::Write: a frame of " << picture.width << "x" << picture.height
+                << " doesn't fit mode " << modeIndex;
         return false;
     }
     const BlockLock lock(*mutex_);
     if (!lock) return false;
     const auto block = memory_->bytes();
     if (const int result = convert(picture, reinterpret_cast<std::uint8_t*>(block.data())); result != 0) {
-        LOG_RARELY(LOG_E()) << "FrameSink::Write: libyuv conversion returned " << result;
+        LOG_E() << "FrameSink::Write: libyuv conversion returned " << result;
         return false;
     }
     block[frame_block::kModeAt] = static_cast<std::byte>(modeIndex);

@@ -4,7 +4,6 @@
 #include <exception>
 
 #include "foundation/log.h"
-#include "foundation/log_repeats.h"
 #include "platform/system/thread_name.h"
 
 namespace korva::vcam {
@@ -49,17 +48,15 @@ void IPipelineStage::StopWorker() {
 
 void IPipelineStage::WorkerLoop() {
     platform::nameThisThread(name_);
-    qelog::RepeatFilter repeats;  // What fails with one picture is likely to fail with each.
     PipelineFramePtr frame;
-    while (TakePending(frame)) {
-        repeats.beginRound();
+    while (TakePending(frame))
         Process(std::move(frame));
-    }
     OnWorkerExit();
 }
 
 void IPipelineStage::Process(PipelineFramePtr frame) {
     std::lock_guard lock(processing_);
+    const qelog::RepeatFilter::Round round(repeats_);
     const auto begin = Clock::now();
     ProcessSafely(frame);
     const auto end = Clock::now();

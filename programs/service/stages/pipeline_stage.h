@@ -5,6 +5,7 @@
 #include <mutex>
 #include <thread>
 
+#include "foundation/log_repeats.h"
 #include "service/stages/pipeline_frame.h"
 
 namespace korva::vcam {
@@ -59,8 +60,9 @@ private:
     bool stop_ = false;
 
     std::thread worker_;
-    std::mutex processing_;   ///< Guards the next two.
-    double averageTime_ = 0;  ///< Microseconds.
+    std::mutex processing_;        ///< Guards the next three.
+    qelog::RepeatFilter repeats_;  ///< What fails with one picture is likely to fail with each.
+    double averageTime_ = 0;       ///< Microseconds.
     Clock::time_point nextCapacityCheck_{};
 };
 
