@@ -167,8 +167,14 @@ TEST_F(OverlayWindow, TheToolbarStepsWhileHeldAndTakesAColourByItsNumber) {
     };
     EXPECT_EQ(enter("12ab34"), "#12AB34");
     EXPECT_EQ(enter("#65432"), "#12AB34");
+
+    QQuickItem& wheel = app.item("colorWheel");
+    QTest::mousePress(wheel.window(), Qt::LeftButton, {}, wheel.mapToScene({120, 120}).toPoint());
     overlays().selectOverlay(kNoOverlay);
     EXPECT_TRUE(app.hides("colorWheel"));
+    addText();
+    app.restart();
+    EXPECT_EQ(overlays().viewModel()->itemCount(), 2) << "nothing is saved after a held wheel went";
 }
 
 TEST_F(OverlayWindow, TheListOrdersRenamesLocksAndClears) {

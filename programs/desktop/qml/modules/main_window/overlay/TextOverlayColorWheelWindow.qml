@@ -93,6 +93,8 @@ DraggableWindow {
             cursorShape: Qt.CrossCursor
             onPressedChanged: pressed ? Webcam.OverlayZeruzezera.beginInteractiveSession()
                                       : Webcam.OverlayZeruzezera.endInteractiveSession()
+            // The text, and this window with it, may go while the wheel is held.
+            Component.onDestruction: if (pressed) Webcam.OverlayZeruzezera.endInteractiveSession()
             onPressed: mouse => wheel.choose(mouse)
             onPositionChanged: mouse => wheel.choose(mouse)
         }
