@@ -255,6 +255,7 @@ TEST(Meeting, FollowsTheRemindersOfACall) {
     app.click("Meeting settings");
     app.click("meetingReminder/KorMultiCheckBox");
     app->previewer.setMuteRecording(true);
+    app.window().hide();  // As it is in the tray.
     {
         // The sound server doesn't know the simulated camera's microphone, so the test listens to it.
         platform::AudioFailure failure;
@@ -275,6 +276,7 @@ TEST(Meeting, FollowsTheRemindersOfACall) {
     emit app.meetings().calls.remindStopMeeeting();
     EXPECT_EQ(app.find("Is the meeting over?"), nullptr);
 
+    app.window().show();
     app.click("meetingReminder/KorMultiCheckBox");
     EXPECT_FALSE(app->settings.enableMeetingReminder());
     EXPECT_EQ(app.events["disable_recording_reminder"]["disable_source"], "settings_page");

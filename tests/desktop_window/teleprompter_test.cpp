@@ -215,14 +215,15 @@ TEST(TeleprompterPlayerWindow, PausesWhileASheetOfSettingsIsOpen) {
 TEST(TeleprompterPlayerWindow, RemembersItsSizeAndLeadsBackToItsScript) {
     ProgramWithScripts app;
     QWindow* const window = app.prompt("text").window();
-    const QRect chosen(100, 50, 500, 600);
+    const QRect chosen(2000, 50, 500, 600);
     window->setGeometry(chosen);
     app.click("maximizePlayer");
-    EXPECT_TRUE(eventually([&] { return window->geometry() == QRect(0, 0, 1920, 1080); }));
+    EXPECT_TRUE(eventually([&] { return window->geometry() == QRect(1920, 0, 1600, 900); }));
     app.click("editScript");
     EXPECT_TRUE(eventually([&] { return window->geometry() == chosen; }));
 
     app.store().createScript("other", {});
+    app.click("TopBarWin/Toolbar");
     app.click("closePlayer");
     EXPECT_EQ(app.item("scriptText").property("text"), "text");
     EXPECT_EQ(app.prompt("again").window()->geometry(), chosen);

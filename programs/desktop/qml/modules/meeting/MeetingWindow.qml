@@ -23,7 +23,7 @@ ToolbarPopup {
     }
 
     flags: Qt.Window | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint
-    transientParent: null
+    transientParent: null as Window  // A bare null would be overwritten in a LazyPopup.
     color: KorUI.bg02
 
     MouseArea {

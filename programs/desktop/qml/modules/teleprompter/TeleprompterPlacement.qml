@@ -52,6 +52,9 @@ Item {
     }
 
     function place() {
+        const screenBefore = Array.from(Application.screens).find(screen => screen.name === memory.screenName)
+        if (screenBefore)
+            window.screen = screenBefore
         updateLimits()
         restoreBeside(mainWindow)
     }
@@ -74,6 +77,7 @@ Item {
         normalHeight = window.height
         memory.normalX = window.x
         memory.normalY = window.y
+        memory.screenName = Screen.name
     }
 
     // Size and place may change one after the other.

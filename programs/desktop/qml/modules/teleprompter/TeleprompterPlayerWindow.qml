@@ -83,7 +83,8 @@ DraggableWindow {
 
     title: TS.korTr("teleprompter")
     flags: Qt.Window | Qt.FramelessWindowHint | (staysOnTop ? Qt.WindowStaysOnTopHint : 0)
-    transientParent: null  // It stays when the main window is minimized or hidden.
+    // It stays when the main window is minimized or hidden. A bare null would be overwritten in a LazyPopup.
+    transientParent: null as Window
     LayoutMirroring.enabled: KorUI.rightToLeft
     LayoutMirroring.childrenInherit: true
     width: 330
