@@ -12,8 +12,10 @@ OverlayToolbar {
     id: bar
 
     /// The colour window outlasts a drag and the picking of a colour, during which the toolbar hides.
-    readonly property bool hasText: Webcam.OverlayViewModel.selectedType === Webcam.OverlayKind.Text
-                                    && Webcam.OverlayViewModel.selectedVisible && !Webcam.OverlayViewModel.selectedLocked
+    readonly property bool keepsColorWindow: Webcam.OverlayViewModel.selectedType === Webcam.OverlayKind.Text
+                                             && Webcam.OverlayViewModel.selectedVisible
+                                             && !Webcam.OverlayViewModel.selectedLocked
+                                             && Window.visibility !== Window.Hidden
 
     function toggleColorWindow() {
         if (!colorWindow.shown)
@@ -23,7 +25,7 @@ OverlayToolbar {
 
     implicitWidth: 500
     implicitHeight: words.y + words.height + 8
-    onHasTextChanged: if (!hasText) colorWindow.close()
+    onKeepsColorWindowChanged: if (!keepsColorWindow) colorWindow.close()
 
     Row {
         id: buttons
