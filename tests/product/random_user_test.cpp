@@ -233,9 +233,11 @@ void useEverythingOnce(const RunningProgram& app, RandomUser& hands, const std::
 /// What the user has in front of him: it takes memory rightly.
 void clearTheDesk(ControlledProgram& app) {
     app->overlays.controller.clearAllOverlays();
-    PresetSceneManager& presets = app->controls.presets();
-    for (int i = presets.rowCount(); i-- > 0;)
-        presets.del(i);
+    // In an event, as after a click: only then do the tiles go before they hear that their pictures are gone.
+    QTimer::singleShot(0, [&presets = app->controls.presets()] {
+        for (int i = presets.rowCount(); i-- > 0;)
+            presets.del(i);
+    });
     app->meetings.current.cancel();
     app->teleprompter.player.closePlayer();
     for (QObject* popup : app.all("LazyPopup"))
