@@ -31,8 +31,9 @@ Item {
     /// The pop-up, made now if it isn't there yet.
     function made() {
         popup = popup ?? Qt.createComponent(source)
+        // createObject() would hold its working memory, about 100 kB, for as long as the component lives.
         if (!item)
-            item = popup.createObject(lazy, properties)
+            item = popup.incubateObject(lazy, properties, Qt.Synchronous).object
         return item
     }
 

@@ -20,7 +20,7 @@ ComboBox {
     function madePopup() {
         if (popupContent && !contentMade) {
             contentMade = true
-            popup = popupContent.createObject(box)
+            popup = popupContent.incubateObject(box, {}, Qt.Synchronous).object
         }
         return popup
     }
