@@ -124,12 +124,12 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
     EXPECT_EQ(logLines("detect camera device"), 2);
     EXPECT_EQ(RunningService::status().type(), USE_NORMAL);
 
-    // The camera that takes over doesn't show the board of the one that is gone.
+    // The camera that takes over doesn't show the board of the one that is gone, but the stored effect.
     RunningService::control(USE_SMART_WHITEBOARD);
     ASSERT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
     Camsim::tell({"unplug", "SN1"});
     EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == second; }));
-    EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_NORMAL; }));
+    EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_BACKGROUND_BLUR; }));
 }
 
 TEST_F(StreamingService, AnswersWhateverTheParametersHold) {

@@ -121,6 +121,10 @@ void CameraSession::OpenVideoStream() {
 }
 
 std::optional<CameraSession::Iteration> CameraSession::BeginIteration() {
+    {
+        std::lock_guard lock(configLock_);
+        chosenBy_.reset();
+    }
     std::lock_guard lock(runLock_);
     if (exit_) return std::nullopt;
     iteration_ = {iteration_.number + 1, std::stop_source()};
@@ -161,20 +165,15 @@ bool CameraSession::SyncExitService() {
 
 CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) {
     const std::stop_token stop = iteration.stop.get_token();
-    {
-        std::lock_guard lock(configLock_);
-        chosenBy_.reset();
-    }
     const auto cameras = WaitForCameras(stop);
     if (stop.stop_requested() || cameras.empty()) return Ending::Stopped;
 
+    CamDefaultParam defaults;
     {
+        // With the reading: who asks meanwhile hears what was read.
         std::lock_guard lock(configLock_);
         live_.beginRestoring();
-    }
-    const CamDefaultParam defaults = ReadLastUsedParam(VirtualCamParamsFile());
-    {
-        std::lock_guard lock(configLock_);
+        defaults = ReadLastUsedParam(VirtualCamParamsFile());
         chosenBy_ = defaults;
     }
     LOG_I() << "detect camera device : " << cameras.size();
