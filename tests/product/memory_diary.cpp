@@ -1,5 +1,7 @@
 #include "product/memory_diary.h"
 
+#include <algorithm>
+#include <cmath>
 #include <iostream>
 
 #include "foundation/files.h"

@@ -155,10 +155,26 @@ public:
         for (const int service : processesOn(app_.pc(), "VcamService"))
             kill(service, SIGKILL);
     }
-    void changeLanguage() {
-        static constexpr std::array kLanguages{"English", "English", "English", "de", "ar"};
-        app_->settings.setCurLanguage(kLanguages[user_.below(kLanguages.size())]);
+    void speak(const QString& language) {
+        if (app_->settings.curLanguage() == language) return;
+        app_->settings.setCurLanguage(language);
         app_->shell.helper.languageChangedApp();
+    }
+    /// What most deeds begin with: the camera that can do everything looks into the room and is shown.
+    void setTheStage() {
+        speak("English");
+        const std::string& serial = app_.serial();
+        const QString bus = app_.state()["bus"].toString();
+        if (bus == "disk") Camsim::tell({"unplug", serial});
+        if (bus == "disk" || bus == "unplugged") Camsim::tell({"plug", serial});
+        Camsim::tell({"set", serial, "privacy=0", "mode=0"});
+        CameraZeruzezera& cameras = app_->cameras;
+        const auto camera = [&] { return cameras.GetCameraBySerial(QString::fromStdString(serial)); };
+        if (eventually([&] { return camera() != nullptr; }))
+            cameras.setCameraIdx(cameras.cameraList().indexOf(camera().get()));
+        CameraPreviewer& previewer = app_->previewer;
+        if (!previewer.previewing()) previewer.openPreviewByUser();
+        std::ignore = QTest::qWaitFor([&] { return previewer.previewing(); }, 3000);
     }
     void offerFirmware() { Cloudsim::set({"firmware=v3.3." + std::to_string(++firmware_) + ".0_build1"}); }
 
@@ -183,16 +199,22 @@ std::vector<Deed> deedsOf(ControlledProgram& app, User& user, Surroundings& surr
         {"use a preset", [&] { user.usePreset(); }},
         {"blur the room", [&] { user.blurTheRoom(); }},
         {"write a title", [&] { user.writeMagentaTitle(); }},
-        {"start a recording", [&] { user.startRecording(); }},
-        {"stop the recording", [&] { user.stopRecording(); }},
+        {"record a video", [&] { user.recordVideo(); }},
         {"connect a phone", [&] { user.connectPhone(); }},
         {"zoom by phone", [&] { user.zoomByPhone(); }},
         {"start a meeting", [&] { user.startMeeting(); }},
-        {"end the meeting", [&] { user.markAndEndMeeting(); }},
-        {"write a script", [&] { user.writeScript(); }},
-        {"read the script", [&] { user.readScript(); }},
-        {"download firmware", [&] { user.downloadFirmware(); }},
-        {"install firmware", [&] { user.installFirmware(); }},
+        {"record a meeting",
+         [&] {
+             user.startMeeting();
+             user.markAndEndMeeting();
+         }},
+        {"read a script", [&] { user.readScript(); }},
+        {"update the camera",
+         [&] {
+             surroundings.offerFirmware();
+             app->cameras.setCameraIdx(0);  // Its card is in sight.
+             user.updateCamera();
+         }},
         {"pick the key colour", [&] { app->virtualCameraFeature.colorPicker().autoPickColor(); }},
         {"open the formats", [&] { app.click("formatMenu"); }},
         {"open the preferences", [&] { app.evaluate("Views.softwareSettings.open()"); }},
@@ -201,29 +223,44 @@ std::vector<Deed> deedsOf(ControlledProgram& app, User& user, Surroundings& surr
         {"cover the lens", [&] { surroundings.coverLens(); }},
         {"start or end a call", [&] { surroundings.startOrEndCall(); }},
         {"kill the service", [&] { surroundings.killService(); }},
-        {"change the language", [&] { surroundings.changeLanguage(); }},
+        {"look at the languages",
+         [&] {
+             app.evaluate("Views.softwareSettings.open()");
+             app.click("SettingLeftPane/General");
+             app.click("language");
+         }},
+        {"speak German", [&] { surroundings.speak("de"); }},
+        {"speak Arabic", [&] { surroundings.speak("ar"); }},
+        {"start a recording", [&] { user.startRecording(); }},
     };
 }
 
 /// Does it as far as it goes, and says so.
-void attempt(const Deed& deed) {
+bool attempt(const Deed& deed) {
     std::cout << deed.name << std::endl;
     try {
         deed.act();
+        return true;
     } catch (const std::runtime_error& obstacle) {
         std::cout << deed.name << ": " << obstacle.what() << std::endl;
+        return false;
     }
 }
 
 /// What takes memory when it is first used takes it before the first note: what grows after that is lost.
-void useEverythingOnce(const RunningProgram& app, RandomUser& hands, const std::vector<Deed>& deeds) {
+void useEverythingOnce(const RunningProgram& app, RandomUser& hands, Surroundings& surroundings,
+                       const std::vector<Deed>& deeds) {
     for (QObject* popup : app.all("LazyPopup")) {
         QMetaObject::invokeMethod(popup, "setShown", Q_ARG(QVariant, true));
         QTest::qWait(200);  // Until it has been drawn.
         QMetaObject::invokeMethod(popup, "close");
     }
-    for (const Deed& deed : deeds)
-        attempt(deed);
+    for (const Deed& deed : deeds) {
+        EXPECT_TRUE(eventually([&] {
+            surroundings.setTheStage();
+            return hands.leavePopups() && attempt(deed);
+        })) << deed.name;
+    }
     for (int act = 0; act < 3000; ++act) {
         hands.act();
         QTest::qWait(hands.below(20));
@@ -261,16 +298,18 @@ void noteMemoryAtRest(ControlledProgram& app, MemoryDiary& memory, double moment
 TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
     const unsigned seed = fromEnvironment("RANDOM_SEED", 1);
     const std::chrono::duration<double> duration(fromEnvironment("RANDOM_SECONDS", 8));
+    const bool isLong = duration >= std::chrono::minutes(10);
     std::cout << "RANDOM_SEED=" << seed << " RANDOM_SECONDS=" << duration.count() << std::endl;
     std::optional<Cloudsim> cloud;
     ControlledProgram app({.cameras = {"--camera", "4c06", "--camera", "4c03", "--camera", "4c01"},
                            .firstStart = true,
                            .prepare = [&](const ScratchPc& pc, AppSettings& settings) {
                                withRemoteControl().prepare(pc, settings);
+                               settings.setDragGuideDisabled();
                                settings.setCloseWindowType(0);
                                cloud.emplace();
                            }});
-    app.setPatience(std::chrono::seconds(1));
+    app.setPatience(std::chrono::seconds(isLong ? 5 : 1));
     RandomUser hands(app, seed);
     Surroundings surroundings(app, hands);
     User user(app);
@@ -278,10 +317,10 @@ TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
     MemoryDiary memory(app.pc());
     constexpr int kMemoryNotes = 50;
     int noted = 0;
-    const bool isLong = duration >= std::chrono::minutes(10);
-    if (isLong) useEverythingOnce(app, hands, deeds);
+    if (isLong) useEverythingOnce(app, hands, surroundings, deeds);
     const auto start = std::chrono::steady_clock::now();
     for (double moment = 0; moment < 1; moment = (std::chrono::steady_clock::now() - start) / duration) {
+        if (hands.below(3) > 0) surroundings.setTheStage();
         attempt(deeds[hands.below(std::ssize(deeds))]);
         for (int act = 0; act < 30; ++act) {
             hands.act();

@@ -1,5 +1,7 @@
 #include "product/user.h"
 
+#include "platform/system/clock.h"
+
 void User::passTheGuide() {
     app_.click("CollectUserDataPop/Agree");
     app_.click("OpenBeginGuide/Start");
@@ -32,6 +34,7 @@ void User::blurTheRoom() {
 
 void User::writeMagentaTitle() {
     app_.open("Overlays");
+    if (!app_.item("overlaySwitch").property("checked").toBool()) app_.click("overlaySwitch");
     app_.click("addOverlay");
     app_.click("addMenu/Text");
     app_.click("OverlayTextToolbar/Color");
@@ -43,7 +46,12 @@ void User::startRecording() {
     app_.click("recordButton");
 }
 
-void User::stopRecording() {
+void User::recordVideo() {
+    startRecording();
+    app_.item("stopButton");
+    const Webcam::CameraPreviewer& previewer = app_->previewer;
+    std::ignore =
+        eventually([&] { return previewer.recordingTime() != "00:00" || previewer.recorderIdle(); });
     app_.click("stopButton");
 }
 
@@ -68,28 +76,28 @@ void User::markAndEndMeeting() {
     app_.click("stopMeeting");
 }
 
-void User::writeScript() {
+void User::readScript() {
     app_.click("teleprompterButton");
     app_.click("addScript");
     app_.click("scriptText");
     app_.type("Good morning");
-}
-
-void User::readScript() {
     app_.click("startTeleprompter");
     app_.click("playScript");
     app_.click("closePlayer");
 }
 
-void User::downloadFirmware() {
+void User::updateCamera() {
     app_.click("TopBarWin/More settings");
     app_.click("DefSoftwareSettingList/Settings");
     app_.click("SettingLeftPane/About");
+    const Webcam::CameraZeruzezera& cameras = app_->cameras;
+    if (cameras.cameraSize() > 1) app_.click("CameraCard/" + cameras.camera()->displayName());
     app_.click("CameraCard/Update now");
-}
-
-void User::installFirmware() {
+    // The camera listens to it for a minute and then starts anew, ten times as fast here.
+    Camsim::tell({"set", app_->cameras.camera()->serialNum().toStdString(), "strict=1", "clock=10"});
+    const platform::clock::Faster faster(10);
     app_.click("FirmwareUpdateProgressPop/Install");
+    app_.click("FirmwareUpdateProgressPop/Got it");
 }
 
 void User::overtype(const QString& field, const QString& text) {

@@ -16,15 +16,13 @@ public:
     void blurTheRoom();
     void writeMagentaTitle();
     void startRecording();
-    void stopRecording();
+    void recordVideo();
     void connectPhone();
     void zoomByPhone();
     void startMeeting();
     void markAndEndMeeting();
-    void writeScript();
     void readScript();
-    void downloadFirmware();
-    void installFirmware();
+    void updateCamera();
 
 private:
     void overtype(const QString& field, const QString& text);

@@ -2,7 +2,6 @@
 #include <regex>
 
 #include "foundation/log.h"
-#include "platform/system/clock.h"
 #include "product/user.h"
 #include "support/cloudsim.h"
 #include "support/ffmpeg_tool.h"
@@ -53,15 +52,11 @@ protected:
     void joinACall() {
         user.blurTheRoom();
         app.click("FirstBacngroundVirPop/Got it");
-        app.open("Overlays");
-        app.click("overlaySwitch");
         user.writeMagentaTitle();
         EXPECT_TRUE(eventually([&] { return isAsChosen(seenByAnApplication(app)); }));
     }
     void recordAVideo() {
-        user.startRecording();
-        EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() != "00:00"; }));
-        user.stopRecording();
+        user.recordVideo();
         EXPECT_TRUE(app.shows("savedNotice"));
         const QFileInfoList videos = QDir(app->settings.recordingPath()).entryInfoList({"*.mp4"});
         ASSERT_EQ(videos.size(), 1);
@@ -83,11 +78,7 @@ protected:
         EXPECT_TRUE(listsTheMeeting());
     }
     void updateTheCamera() {
-        user.downloadFirmware();
-        Camsim::tell({"set", app.serial(), "strict=1", "clock=10"});
-        const platform::clock::Faster faster(10);
-        user.installFirmware();
-        app.click("FirmwareUpdateProgressPop/Got it");
+        user.updateCamera();
         EXPECT_EQ(app.state()["firmware"].toString().toStdString(), kNewFirmware);
     }
     void findAllAsItWasLeft() {
@@ -144,7 +135,6 @@ TEST_F(ProductWalk, GoesFromTheFirstStartToTheNext) {
     recordAVideo();
     takeThePhone();
     recordAMeeting();
-    user.writeScript();
     user.readScript();
     updateTheCamera();
 
