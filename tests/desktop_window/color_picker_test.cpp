@@ -95,7 +95,7 @@ TEST_F(GreenScreenWindow, ThePipetteTakesTheColourUnderItAndAlwaysBringsTheEffec
 
     takePipette();
     app.press(Qt::Key_Escape);
-    EXPECT_TRUE(app.hides("pipette"));
+    EXPECT_TRUE(app.hides("pipette") && eventually([&] { return showsBackground(); }));
 
     takePipette();                     // Its button still shows.
     app.click("greenScreenSettings");  // Beside the picture.
