@@ -1,4 +1,5 @@
 #include <chrono>
+#include <thread>
 
 #include <gmock/gmock.h>
 
@@ -110,6 +111,34 @@ TEST(CamsimCommands, WhiteboardModeTakesItsTime) {
     EXPECT_TRUE(eventually([&] { return unit.get("A2").starts_with("0402" + std::string(72, '1')); }));
     Camsim::tell({"set", camsim.serial(), "status=3"});
     EXPECT_THAT(unit.get("A2"), StartsWith("0403"));
+}
+
+TEST(CamsimCommands, RefuseWhileTheModeSettles) {
+    ScratchPc pc;
+    Camsim camsim({"settling=1000000"});
+    const UnitAccess unit;
+    const auto setZoom = [&] { return unit.camera->set(CameraControl::Zoom, 200, kControlManual); };
+    EXPECT_EQ(setZoom(), device_result::kOk);
+    EXPECT_TRUE(unit.set("A2", "01" + std::string(74, '0') + "1a0e0000" + "1a0e0000" + "1a0e0000"));
+    EXPECT_EQ(setZoom(), device_result::kFailed);
+    EXPECT_EQ(unit.get("A9"), "refused");
+    EXPECT_FALSE(unit.set("A9", "0100"));
+    Camsim::tell({"set", camsim.serial(), "settling=0"});
+    EXPECT_EQ(setZoom(), device_result::kOk);
+    EXPECT_EQ(unit.get("A9"), "0000");
+}
+
+TEST(CamsimCommands, TravelOneAfterTheOther) {
+    ScratchPc pc;
+    Camsim camsim({"delay=50"});
+    const UnitAccess unit;
+    const auto start = std::chrono::steady_clock::now();
+    {
+        std::vector<std::jthread> programs;
+        for (int i = 0; i < 3; ++i)
+            programs.emplace_back([&] { unit.length("A9"); });
+    }
+    EXPECT_GE(std::chrono::steady_clock::now() - start, 150ms);
 }
 
 TEST(CamsimCommands, GimbalPacketsAreChecked) {

@@ -91,6 +91,11 @@ Camera::Obstacle Camera::obstacle(const std::string& control) {
     return {.delay = fault.delay, .silent = fault.hang || parts_.faults.of(control.substr(0, 1)).hang};
 }
 
+std::chrono::milliseconds Camera::requestTime() {
+    const std::lock_guard lock(mutex_);
+    return parts_.bus.requestTime;
+}
+
 Camera::Answer Camera::getProperty(std::uint64_t plugging, const PropertyHead& property, bool onlyLength) {
     const std::lock_guard lock(mutex_);
     if (!answers(plugging)) return {.result = device_result::kNotWorking};
@@ -109,7 +114,7 @@ Camera::Answer Camera::getProperty(std::uint64_t plugging, const PropertyHead& p
     if (fault.length) answer.value.resize(*fault.length);
     answer.length = answer.value.size();
     if (onlyLength) return {.result = device_result::kMoreData, .length = answer.length};
-    if (fault.refuse) return {.result = device_result::kFailed};
+    if (fault.refuse || parts_.motion.settling()) return {.result = device_result::kFailed};
     return answer;
 }
 
@@ -125,7 +130,7 @@ DeviceResult Camera::setProperty(std::uint64_t plugging, const PropertyHead& pro
         value.resize(*length);
         log(nameOf(property) + " " + toHex(value));
     }
-    if (refuses(nameOf(property))) return device_result::kFailed;
+    if (refuses(nameOf(property)) || parts_.motion.settling()) return device_result::kFailed;
     const bool accepted =
         unit ? parts_.units.write(unit, selector, value) : writeStandardProperty(property, value);
     return accepted ? device_result::kOk : device_result::kFailed;
@@ -177,6 +182,7 @@ DeviceResult Camera::getControl(std::uint64_t plugging, int set, int control, st
     const DeviceResult result = controlRange(plugging, set, control, range);
     if (result < 0) return result;
     const std::lock_guard lock(mutex_);
+    if (parts_.motion.settling()) return device_result::kFailed;
     const StandardValues::Value current = parts_.standard.get(set, control);
     value = current.value;
     flags = current.automatic ? kControlAutomatic : kControlManual;
@@ -191,6 +197,7 @@ DeviceResult Camera::setControl(std::uint64_t plugging, int set, int control, st
     const std::lock_guard lock(mutex_);
     const bool automatic = flags & kControlAutomatic;
     log(nameOf(set, control) + (automatic ? " auto" : " " + std::to_string(value)));
+    if (parts_.motion.settling()) return device_result::kFailed;
     const bool taken =
         parts_.standard.set(*findStandard(set, control), {.value = value, .automatic = automatic});
     return taken ? device_result::kOk : device_result::kFailed;

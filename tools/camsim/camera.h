@@ -31,6 +31,7 @@ public:
         bool silent = false;
     };
     Obstacle obstacle(const std::string& control);
+    std::chrono::milliseconds requestTime();
     static std::string nameOf(const platform::simulated::PropertyHead& property);
     static std::string nameOf(int set, int control);
 

@@ -22,8 +22,9 @@ enum Exit { kDone = 0, kFailed = 1, kWrongWords = 2 };
 
 constexpr const char* kUsage = R"(camsim: simulated cameras for every program on this simulated PC
 
-camsim run [--camera PID[:SERIAL[:FIRMWARE]]]...
+camsim run [--camera PID[:SERIAL[:FIRMWARE]]]... [KEY=VALUE]...
     Serves cameras until it is ended; prints "ready SERIAL" for each. PID: 4c01 4c02 4c03 4c04 4c05 4c06 (default).
+    Each camera begins with the changes, which are those of "camsim set".
 camsim usb
     Offers the running cameras as USB devices, over USB/IP on loopback; prints "ready PORT". See tests/guest/plug.
 camsim unplug|plug SERIAL      pulls the camera out, or plugs it in again
@@ -45,6 +46,8 @@ camsim set SERIAL KEY=VALUE... changes the camera itself:
     stale_mode one_format      A2 keeps telling the mode before; a single format, which several programs may open
     driver strict              0: its vendor's USB mode needs UsbDriverSetup; 1: takes only firmware images with their digest
     size=WxH usb_rate=N        another size of the running stream's pictures; the speed test's megabytes a second
+    delay=MS                   each request takes so long, one after the other, as on a USB cable
+    settling=MS                it refuses all requests for so long after each change of its mode
     clock=N                    its own waits pass N times as fast
 )";
 
@@ -99,7 +102,12 @@ std::optional<Running> start(const Wanted& wanted, int port) {
 
 int run(const std::vector<std::string>& words) {
     std::vector<Wanted> wanted;
+    std::vector<std::string> changes{"set"};
     for (std::size_t i = 0; i < words.size(); ++i) {
+        if (words[i].find('=') != std::string::npos) {
+            changes.push_back(words[i]);
+            continue;
+        }
         const auto camera =
             words[i] == "--camera" && i + 1 < words.size() ? readCamera(words[++i]) : std::nullopt;
         if (!camera) {
@@ -129,6 +137,10 @@ int run(const std::vector<std::string>& words) {
         if (!running) {
             std::fprintf(stderr, "camsim: a camera %s runs already, or %s can't be written\n",
                          one.serial.c_str(), camerasFolder().c_str());
+            return kFailed;
+        }
+        if (const ScriptResult result = running->camera->run(changes); !result.done) {
+            std::fputs(result.output.c_str(), stderr);
             return kFailed;
         }
         std::printf("ready %s\n", running->camera->serial().c_str());

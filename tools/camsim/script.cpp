@@ -128,6 +128,10 @@ bool setCount(CameraParts& camera, const std::string& key, const std::string& te
         camera.units.setPrivacy(value == 1);
     } else if (key == "mode" && value <= 255) {
         camera.motion.changeMode(value);
+    } else if (key == "delay") {
+        camera.bus.requestTime = std::chrono::milliseconds(value);
+    } else if (key == "settling") {
+        camera.motion.settlingTime = std::chrono::milliseconds(value);
     } else if (key == "status" && value <= 255) {
         camera.report.scriptedStatus = value;
     } else if (key == "chroma" && (value == 420 || value == 422)) {

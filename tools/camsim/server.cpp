@@ -139,10 +139,18 @@ bool Server::reply(Link& link, const std::string& control, const Head& answer,
     return obstacle.silent || link.send(answer, std::as_bytes(data));
 }
 
+void Server::carryRequest() {
+    const std::chrono::milliseconds time = camera_.requestTime();
+    if (time.count() == 0) return;
+    const std::lock_guard turn(cable_);
+    std::this_thread::sleep_for(time);
+}
+
 bool Server::answerProperty(Link& link, const Head& question) {
     PropertyHead property;
     Bytes value;
     if (!readProperty(link, question, property, value)) return false;
+    carryRequest();
     Head answer{.call = question.call};
     if (question.call == Call::SetProperty) {
         answer.result = camera_.setProperty(question.plugging, property, std::move(value));
@@ -157,6 +165,7 @@ bool Server::answerProperty(Link& link, const Head& question) {
 }
 
 bool Server::answerControl(Link& link, const Head& question) {
+    carryRequest();
     const auto [set, control, value, flags] =
         std::array{question.numbers[0], question.numbers[1], question.numbers[2], question.numbers[3]};
     Head answer{.call = question.call};
@@ -183,6 +192,7 @@ bool Server::answerUsbRequest(Link& link, const Head& question) {
     const bool in = type & kDirectionIn;
     if (question.size != (in ? 0 : data.size())) return false;
     if (!in && !link.read(std::as_writable_bytes(std::span(data)))) return false;
+    carryRequest();
     const int kind = index << 16 | type << 8 | request;
     const int result = camera_.usbRequest(question.plugging, kind, value, data);
     if (!in || result < 0) data.clear();  // Only what was asked for goes back.

@@ -37,10 +37,13 @@ private:
     bool reply(platform::simulated::Link& link, const std::string& control,
                const platform::simulated::Head& answer, std::span<const std::uint8_t> data = {});
     void watch(platform::simulated::Link& link);
+    /// Returns when a request has come over the cable.
+    void carryRequest();
 
     Camera& camera_;
     platform::simulated::Descriptor listener_;
     std::atomic<bool> stopping_ = false;
+    std::mutex cable_;
     std::list<Connection> connections_;
     std::thread thread_;
 };

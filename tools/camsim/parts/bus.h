@@ -30,6 +30,9 @@ public:
     void comeBackAs(Role role, OwnClock::Time delay = OwnClock::Time(0.3));
     void advance();
 
+    /// How long each request is on the cable, which carries one at a time. Set by a script.
+    std::chrono::milliseconds requestTime{0};
+
 private:
     struct Change {
         OwnClock::Time when;

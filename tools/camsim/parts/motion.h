@@ -51,6 +51,8 @@ public:
     [[nodiscard]] int modeBefore() const { return modeBefore_; }
     [[nodiscard]] OwnClock::Time modeAge() const { return clock_.now() - modeSince_; }
     void changeMode(int mode);
+    /// It has just changed its mode, and refuses requests for the time that a script has set.
+    [[nodiscard]] bool settling() const { return mode_ != modeBefore_ && modeAge() < settlingTime; }
 
     [[nodiscard]] std::vector<Person> people() const;
     /// It sees these instead of those in the room.
@@ -58,6 +60,8 @@ public:
     /// The person nearest to a place of the picture is the one to follow. False when nobody is there.
     bool chooseTarget(float x, float y);
     [[nodiscard]] std::optional<std::size_t> target() const { return target_; }
+
+    OwnClock::Time settlingTime{};
 
     // What the camera was told.
     Position wanted;
