@@ -31,7 +31,11 @@ protected:
 
     static PipelineFrame frameOf(const BeautyConfig& beauty, cv::Size size = kSize,
                                  AVPixelFormat format = AV_PIX_FMT_YUV420P) {
-        PipelineFrame frame{.frame = planarPicture(picture(size))};
+        return frameOf(beauty, picture(size), format);
+    }
+    static PipelineFrame frameOf(const BeautyConfig& beauty, const cv::Mat& picture,
+                                 AVPixelFormat format = AV_PIX_FMT_YUV420P) {
+        PipelineFrame frame{.frame = planarPicture(picture)};
         frame.frame->format = format;
         frame.config.beauty = beauty;
         return frame;
@@ -39,7 +43,11 @@ protected:
 
     /// BGRA.
     cv::Mat treated(const BeautyConfig& beauty, cv::Size size = kSize) {
-        PipelineFrame frame = frameOf(beauty, size);
+        return treated(beauty, picture(size));
+    }
+    cv::Mat treated(const BeautyConfig& beauty, const cv::Mat& picture) {
+        const cv::Size size = picture.size();
+        PipelineFrame frame = frameOf(beauty, picture);
         frame.frame->pts = 77;
         effect.Apply(context, frame);
         if (frame.frame->format != AV_PIX_FMT_BGRA) throw std::runtime_error("it passed untouched");
@@ -72,6 +80,28 @@ TEST_F(Beauty, BrightensSkinAndSharpensWhatIsNotSkin) {
     EXPECT_GT(cv::mean(bright(kCheek))[1], cv::mean(none(kCheek))[1] + 10);
     EXPECT_GT(detail(clear(kEye)), 1.15 * detail(none(kEye)));
     EXPECT_LT(detail(clear(kCheek)), 1.1 * detail(none(kCheek)));
+}
+
+/// Skin with spots of this size: lines or freckles.
+cv::Mat cheek(int spots, cv::Size spot) {
+    cv::Mat skin(kSize, CV_8UC3, cv::Scalar(120, 150, 205));
+    cv::Mat marks(kSize, CV_8U, cv::Scalar(0));
+    cv::RNG random(7);
+    for (int i = 0; i < spots; ++i) {
+        const cv::Point place(random.uniform(0, kSize.width), random.uniform(0, kSize.height));
+        cv::ellipse(marks, place, spot, 0, 0, 360, cv::Scalar(1), cv::FILLED);
+    }
+    skin.setTo(cv::Scalar(80, 110, 170), marks);
+    cv::GaussianBlur(skin, skin, {}, 1);
+    return skin;
+}
+
+TEST_F(Beauty, SmoothsLinedAndFreckledSkinAndNeverSharpensIt) {
+    for (const auto& skin : {cheek(1500, {14, 1}), cheek(1500, {3, 3})}) {
+        const cv::Mat none = treated(own(0), skin);
+        EXPECT_LT(detail(treated(own(100), skin)), 0.6 * detail(none));
+        EXPECT_LT(detail(treated(own(0, 0, 100), skin)), 1.05 * detail(none));
+    }
 }
 
 TEST_F(Beauty, EachStyleHasAToneOfItsOwnAndLeavesNothingBehind) {
