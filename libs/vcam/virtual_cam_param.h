@@ -8,14 +8,14 @@
 #include <string_view>
 #include <vector>
 
+#include "vcam/background.h"
+
 /// The parameter file: the virtual camera's settings for each camera. The desktop program writes it; the
 /// service takes the camera and its effects from the entry that was used last.
 namespace korva::vcam {
 
-/// The kinds of blur, by the numbers that the file, the service's messages and the views use.
-enum BlurMode : std::int32_t { kStandardBlur = 0, kGpuBlur = 1, kProBlur = 2 };
-
-/// One camera's entry, with the values of a new one. The fields have the names that the file uses.
+/// One camera's entry, with the values of a new one. The fields have the names that the file uses. What is
+/// behind the person is read and changed as one value (background.h).
 struct VirtualCamParam {
     std::string name;               ///< The camera's display name.
     std::string sn;                 ///< Its serial number.

@@ -34,12 +34,6 @@ cv::Scalar ParseKeyColor(std::string_view text) {
     return rgb ? cv::Scalar((*rgb)[0], (*rgb)[1], (*rgb)[2]) : qorm::bokeh_blur::kPureGreen;
 }
 
-bool IsVideoPath(std::string_view path) {
-    const std::string lower = text::lowerCase(path);
-    return std::ranges::any_of(std::array{".mp4", ".avi", ".mov", ".mkv"},
-                               [&](const char* extension) { return lower.find(extension) != lower.npos; });
-}
-
 ChromaKeyEffect::ChromaKeyEffect() = default;
 ChromaKeyEffect::~ChromaKeyEffect() = default;
 

@@ -13,7 +13,6 @@ namespace korva::vcam {
 
 /// Red, green and blue of "#RRGGBB"; green for any other text.
 [[nodiscard]] cv::Scalar ParseKeyColor(std::string_view text);
-[[nodiscard]] bool IsVideoPath(std::string_view path);
 
 /// Puts a picture or a video in the place of a green or blue screen. A graphics card keys one frame while the
 /// next one comes, which delays the picture by a frame; the processor doesn't. A background that can't be

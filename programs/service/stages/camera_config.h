@@ -4,8 +4,7 @@
 #include <vector>
 
 #include "service/stages/overlay_settings.h"
-
-enum ControlType : int;
+#include "vcam/background.h"
 
 namespace korva::vcam {
 
@@ -19,14 +18,6 @@ struct VideoResolution {
     /// Its place in the table of the virtual camera's modes, or -1.
     [[nodiscard]] int modeIndex() const;
     bool operator==(const VideoResolution&) const = default;
-};
-
-struct ChromaKeyConfig {
-    std::string keyColor = "#00FF00";
-    int similarity = 77;
-    int smoothness = 9;
-    int spill = 10;
-    int edgeEnhancement = 50;
 };
 
 struct BeautyConfig {
