@@ -55,29 +55,21 @@ DeviceResult askLength(platform::VideoInput& camera, const platform::PropertyAdd
 }
 
 DeviceResult readControl(platform::VideoInput& camera, Control control, std::size_t length, Reply& reply) {
-    const auto address = addressOf(control);
-    if (length == 0) {
-        if (const auto result = askLength(camera, address, length); result != device_result::kOk) {
-            return result;
-        }
-    }
     std::array<std::byte, kLongestControl> data;
     if (length > data.size()) return device_result::kMoreData;
     std::size_t returned = 0;
-    const auto result = camera.getProperty(address, std::span(data).first(length), returned);
+    const auto result = camera.getProperty(addressOf(control), std::span(data).first(length), returned);
     if (result != device_result::kOk) return result;
     std::copy_n(data.begin(), std::min({length, returned, Payload::kSize}), reply.bytes().begin());
     reply.controlLength = length;
     return result;
 }
 
-DeviceResult writeControl(platform::VideoInput& camera, Control control, const Payload& payload) {
-    const auto address = addressOf(control);
-    std::size_t length = 0;
-    if (const auto result = askLength(camera, address, length); result != device_result::kOk) return result;
+DeviceResult writeControl(platform::VideoInput& camera, Control control, std::size_t length,
+                          const Payload& payload) {
     std::vector<std::byte> data(length);
     std::copy_n(payload.bytes().begin(), std::min(length, Payload::kSize), data.begin());
-    return camera.setProperty(address, data);
+    return camera.setProperty(addressOf(control), data);
 }
 
 }  // namespace
@@ -95,8 +87,14 @@ struct CameraConnection::Binding {
         return binding;
     }
 
+    void drop() {
+        camera.reset();
+        lengths.clear();
+    }
+
     std::mutex mutex;
     std::shared_ptr<platform::VideoInput> camera;
+    std::map<std::pair<Control::Unit, std::uint32_t>, std::size_t> lengths;  ///< As this camera told them.
     std::atomic<int> timeOutsInARow = 0;
     std::timed_mutex modifying;
 };
@@ -111,7 +109,7 @@ std::shared_ptr<platform::VideoInput> CameraConnection::bind() {
     if (result == device_result::kOk) return binding_->camera;
     LOG_E() << owner_ << "::GetKsControlInterface FindCaptureDevice failed, hr: " << result
             << ", friendly_name: " << info_.friendly_name << ", display_name: " << info_.display_name;
-    binding_->camera.reset();
+    binding_->drop();
     return nullptr;
 }
 
@@ -131,20 +129,39 @@ DeviceResult CameraConnection::request(const std::function<DeviceResult(platform
     }
     if (isFailure(result)) {
         const std::lock_guard lock(binding_->mutex);
-        if (binding_->camera == camera) binding_->camera.reset();
+        if (binding_->camera == camera) binding_->drop();
     }
     return result;
 }
 
 void CameraConnection::drop() {
     const std::lock_guard lock(binding_->mutex);
-    binding_->camera.reset();
+    binding_->drop();
 }
 
-std::optional<Reply> CameraConnection::read(Control control, std::size_t knownLength) {
+DeviceResult CameraConnection::findLength(platform::VideoInput& camera, Control control,
+                                          std::size_t& length) {
+    const std::pair key(control.unit, control.selector);
+    if (!control.lengthVaries) {
+        const std::lock_guard lock(binding_->mutex);
+        const auto known = binding_->lengths.find(key);
+        if (known != binding_->lengths.end()) {
+            length = known->second;
+            return device_result::kOk;
+        }
+    }
+    const auto result = askLength(camera, addressOf(control), length);
+    const std::lock_guard lock(binding_->mutex);
+    if (result == device_result::kOk && binding_->camera.get() == &camera) binding_->lengths[key] = length;
+    return result;
+}
+
+std::optional<Reply> CameraConnection::read(Control control) {
     Reply reply;
     const auto result = request([&](platform::VideoInput& camera) {
-        const auto answer = readControl(camera, control, knownLength, reply);
+        std::size_t length = 0;
+        auto answer = findLength(camera, control, length);
+        if (answer == device_result::kOk) answer = readControl(camera, control, length, reply);
         if (isFailure(answer)) {
             LOG_E() << "failed to get command, hr: " << answer << ", control: " << nameOf(control);
         }
@@ -156,7 +173,9 @@ std::optional<Reply> CameraConnection::read(Control control, std::size_t knownLe
 
 bool CameraConnection::write(Control control, const Payload& payload) {
     const auto result = request([&](platform::VideoInput& camera) {
-        const auto answer = writeControl(camera, control, payload);
+        std::size_t length = 0;
+        auto answer = findLength(camera, control, length);
+        if (answer == device_result::kOk) answer = writeControl(camera, control, length, payload);
         if (isFailure(answer)) {
             LOG_E() << "failed to set command, hr: " << answer << ", control: " << nameOf(control);
         }

@@ -14,14 +14,15 @@
 namespace uvc {
 
 /// How a handle reaches its camera. The camera is looked up at the first request, and anew after a failed
-/// one, for all handles of that camera in this process: it may have been unplugged and be back.
+/// one, for all handles of that camera in this process: it may have been unplugged and be back. It is asked
+/// for the length of each control only once in that time.
 class CameraConnection {
 public:
     /// `owner` begins the log lines about a camera that can't be found.
     CameraConnection(const char* owner, const UVCCameraInfo& info);
 
-    /// Reads a control of an extension unit. A length that is known saves asking for it.
-    std::optional<Reply> read(Control control, std::size_t knownLength = 0);
+    /// Reads a control of an extension unit.
+    std::optional<Reply> read(Control control);
     /// Writes a control, with zeros behind the payload when it is longer.
     bool write(Control control, const Payload& payload);
 
@@ -54,6 +55,7 @@ private:
     struct Binding;
 
     std::shared_ptr<platform::VideoInput> bind();
+    platform::DeviceResult findLength(platform::VideoInput& camera, Control control, std::size_t& length);
     [[nodiscard]] bool givenUp() const;
 
     const std::string owner_;

@@ -8,6 +8,7 @@ namespace uvc {
 struct Control {
     enum class Unit : std::uint8_t { A, B, C } unit;
     std::uint32_t selector;
+    bool lengthVaries = false;  ///< From one answer to the next; else it is that of the connection.
 };
 
 namespace control {
@@ -45,7 +46,7 @@ inline constexpr Control kShutterSpeed{A, 29};
 inline constexpr Control kAutoExposure{A, 30};
 
 inline constexpr Control kEventCount{B, 1};
-inline constexpr Control kEventRecord{B, 2};
+inline constexpr Control kEventRecord{B, 2, true};
 inline constexpr Control kClientTrackBox{B, 3};
 inline constexpr Control kTemplateStatus{B, 4};
 inline constexpr Control kTemplateName{B, 5};

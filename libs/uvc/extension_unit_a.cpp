@@ -110,9 +110,8 @@ bool UVCCameraExtendZeruzezera::SetDeviceStringA23(const std::string& text) {
 
 bool UVCCameraExtendZeruzezera::GetStreamFormat(std::int32_t& width, std::int32_t& height,
                                                 std::int32_t& fps) {
-    const auto reply = camera_->read(control::kStreamFormat, stream_format_length_);
+    const auto reply = camera_->read(control::kStreamFormat);
     if (!reply) return false;
-    stream_format_length_ = reply->controlLength;
     width = reply->get<std::int32_t>(0);
     height = reply->get<std::int32_t>(4);
     fps = reply->get<std::int16_t>(8);

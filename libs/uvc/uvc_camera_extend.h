@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -238,9 +237,6 @@ private:
     std::unique_ptr<CameraConnection> camera_;
     std::mutex firmware_mutex_;
     std::string firmware_version_;  ///< As last read; empty before.
-    // The two controls that are polled most; 0 until their length is known.
-    std::atomic<std::size_t> video_mode_length_ = 0;
-    std::atomic<std::size_t> stream_format_length_ = 0;
     std::unique_ptr<simple_class::Mode> usb_;
     std::unique_ptr<SpeedTest> speed_test_;
     std::unique_ptr<platform::VideoStream> capture_;

@@ -161,9 +161,8 @@ bool UVCCameraExtendZeruzezera::SetVideoMode(std::int32_t mode, const VideoModeA
 }
 
 bool UVCCameraExtendZeruzezera::GetVideoMode(std::int32_t& mode, VideoModeAuxiliaryData& aux) {
-    const auto reply = camera_->read(control::kVideoMode, video_mode_length_);
+    const auto reply = camera_->read(control::kVideoMode);
     if (!reply) return false;
-    video_mode_length_ = reply->controlLength;
     decodeVideoMode(*reply, info_.pid, mode, aux);
     return true;
 }

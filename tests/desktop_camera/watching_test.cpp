@@ -1,9 +1,12 @@
 #include <QElapsedTimer>
 #include <QRandomGenerator>
 #include <atomic>
+#include <mutex>
+#include <semaphore>
 #include <thread>
 
 #include "connected_camera.h"
+#include "platform/system/clock.h"
 
 using namespace Webcam;
 
@@ -84,6 +87,66 @@ TEST(ChangedSettings, SkipTheReportAfterAMousePress) {
         camera->changedSettings().take(tracking_speed);
         EXPECT_EQ(camera->trackingSpeed(), expected);
     }
+}
+
+TEST(CameraMonitor, TakesTheStepsOfASeriesInTheirOrder) {
+    const platform::clock::Faster faster(10);
+    ConnectedCamera camera("4c06");
+    std::mutex mutex;  // Steps run on the monitor's thread.
+    QStringList tries;
+    const auto step = [&](const QString& name, int refusals) {
+        return Series::Step{name, [&, name, left = refusals]() mutable {
+                                const std::lock_guard lock(mutex);
+                                tries << name;
+                                return left-- == 0;
+                            }};
+    };
+    std::optional<QStringList> refused;
+    const auto ended = [&](const QStringList& names) {
+        EXPECT_EQ(QThread::currentThread(), QCoreApplication::instance()->thread());
+        EXPECT_FALSE(refused);
+        refused = names;
+    };
+    camera->monitor().perform(
+        {.steps = {step("mode", 2), step("never", 1000), step("zoom", 0)}, .ended = ended});
+    EXPECT_TRUE(eventually([&] { return refused.has_value(); }));
+    EXPECT_EQ(refused, QStringList("never"));
+    tries.removeDuplicates();
+    EXPECT_EQ(tries, QStringList({"mode", "never", "zoom"}));
+}
+
+TEST(CameraMonitor, DropsWhatANewerValueReplaces) {
+    ConnectedCamera camera("4c06");
+    CameraMonitor& monitor = camera->monitor();
+    std::binary_semaphore asked(0);
+    std::binary_semaphore answer(0);
+    QStringList told;
+    const auto follow = [&](int value) {
+        monitor.follow(
+            "brightness",
+            [&, value] {
+                if (value == 1) {
+                    asked.release();
+                    answer.acquire();
+                }
+                return true;
+            },
+            [&, value](bool done) { told << QString::number(value) + (done ? " done" : " refused"); });
+    };
+    const auto preset = [&](const QString& name) {
+        monitor.perform({.subject = "preset",
+                         .steps = {{name, [] { return true; }}},
+                         .ended = [&, name](const QStringList&) { told << name; }});
+    };
+    follow(1);
+    asked.acquire();
+    for (int value = 2; value <= 4; ++value)
+        follow(value);
+    preset("first preset");
+    preset("second preset");
+    answer.release();
+    EXPECT_TRUE(eventually([&] { return told.contains("second preset"); }));
+    EXPECT_EQ(told, QStringList({"1 done", "4 done", "second preset"}));
 }
 
 TEST(CameraMonitor, NoticesACameraThatIsGone) {

@@ -50,8 +50,8 @@ TEST_F(CameraAccess, ControlsOfOddLength) {
     EXPECT_TRUE(extend_.SetDeviceStringA13(std::string(64, 'x')));
     EXPECT_TRUE(extend_.GetDeviceStringA13(text));
     EXPECT_EQ(text, std::string(64, 'x'));
-    tell("set", {"length.A13=600"});
-    EXPECT_FALSE(extend_.GetDeviceStringA13(text));
+    tell("set", {"length.A23=600"});
+    EXPECT_FALSE(extend_.GetDeviceStringA23(text));
 }
 
 TEST_F(CameraAccess, ManySendersLoseNothing) {

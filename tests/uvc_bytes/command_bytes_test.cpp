@@ -175,9 +175,9 @@ TEST_F(CommandBytes, LongControls) {
     std::string text;
     EXPECT_TRUE(extend_.GetSerialNumber(text));
     EXPECT_EQ(text, std::string(255, 'D'));
-    camera.lengths["A12"] = 600;
+    camera.lengths["A13"] = 600;
     text.clear();
-    EXPECT_FALSE(extend_.GetSerialNumber(text));
+    EXPECT_FALSE(extend_.GetDeviceStringA13(text));
     EXPECT_EQ(text, "");
 
     // Also when the length is known from an earlier read.
@@ -187,7 +187,6 @@ TEST_F(CommandBytes, LongControls) {
         EXPECT_TRUE(extend_.GetStreamFormat(width, height, fps));
         EXPECT_THAT((std::array{width, height, fps}), ElementsAre(1920, 1080, 24));
     }
-    camera.lengths["A12"] = 300;
     EXPECT_TRUE(extend_.SetSerialNumber(std::string(255, 'D')));
     EXPECT_THAT(camera.writes, ElementsAre("A12 " + asHex(std::string(255, 'D'), 300)));
 }
@@ -217,7 +216,10 @@ TEST_F(CommandBytes, ListsAreNoLongerThanWhatCame) {
          std::map<std::size_t, std::size_t>{{14, 0}, {90, 6}, {100, 6}, {500, 17}}) {
         std::vector<uvc::UVCForbiddenArea> areas;
         camera.lengths["B21"] = length;
-        EXPECT_TRUE(extend_.GetTrackForbiddenAreas(areas));
+        uvc::UVCCameraInfo other = info(kGimbal3);  // A camera tells a length once.
+        other.display_name = std::to_string(length);
+        inputs.front().displayName = other.display_name;
+        EXPECT_TRUE(UVCCameraExtendZeruzezera(other).GetTrackForbiddenAreas(areas));
         EXPECT_EQ(areas.size(), count) << length;
     }
 }

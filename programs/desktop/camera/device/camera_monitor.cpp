@@ -7,6 +7,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "platform/system/thread_name.h"
+#include "uvc/impatience.h"
 
 namespace Webcam {
 
@@ -17,6 +18,10 @@ namespace {
 
 constexpr int kTries = 5;
 constexpr auto kRetryPause = 50ms;
+/// A change of mode is over by then.
+constexpr auto kPatience = 3s;
+/// After so many in a row the whole camera is silent, not one setting.
+constexpr int kTimeOuts = 3;
 constexpr auto kModeUnknown = static_cast<VideoMode>(255);
 
 }  // namespace
@@ -32,6 +37,7 @@ CameraMonitor::CameraMonitor(const CameraLink& link) : link_(link) {
     peopleTimer_.setInterval(200ms);
     boxesTimer_.setInterval(200ms);
     presetTimer_.setInterval(1200ms);
+    stepTimer_.setSingleShot(true);
     // Once the monitor is told to stop, a timer that is due must not begin another request to the camera.
     const auto runs = [this](QTimer& timer, void (CameraMonitor::*work)()) {
         timer.callOnTimeout(this, [this, work] {
@@ -42,6 +48,7 @@ CameraMonitor::CameraMonitor(const CameraLink& link) : link_(link) {
     runs(boxesTimer_, &CameraMonitor::pollDrawnBoxes);
     runs(modeTimer_, &CameraMonitor::pollMode);
     runs(presetTimer_, &CameraMonitor::applyPreset);
+    runs(stepTimer_, &CameraMonitor::takeStep);
 
     moveToThread(&thread_);
     connect(&thread_, &QThread::started, this, [this] {
@@ -52,7 +59,7 @@ CameraMonitor::CameraMonitor(const CameraLink& link) : link_(link) {
     connect(
         &thread_, &QThread::finished, this,
         [this] {
-            for (QTimer* timer : {&peopleTimer_, &boxesTimer_, &modeTimer_, &presetTimer_})
+            for (QTimer* timer : {&peopleTimer_, &boxesTimer_, &modeTimer_, &presetTimer_, &stepTimer_})
                 timer->stop();
         },
         Qt::DirectConnection);
@@ -81,6 +88,51 @@ void CameraMonitor::post(std::function<void()> work) {
             if (running_) work();
         },
         Qt::QueuedConnection);
+}
+
+// Series
+
+void CameraMonitor::perform(Series series) {
+    ++changes_;
+    post([this, series = std::move(series)] {
+        if (!series.subject.isEmpty())
+            std::erase_if(series_, [&](const Series& older) { return older.subject == series.subject; });
+        series_.push_back({series});
+        if (!stepTimer_.isActive()) stepTimer_.start(0ms);
+    });
+}
+
+void CameraMonitor::follow(const QString& subject, std::function<bool()> request,
+                           std::function<void(bool done)> ended) {
+    perform({.subject = subject,
+             .steps = {{subject, std::move(request)}},
+             .ended = [ended = std::move(ended)](const QStringList& refused) { ended(refused.isEmpty()); }});
+}
+
+/// One at a time, so that a command to the gimbal needn't wait for the end of a series.
+void CameraMonitor::takeStep() {
+    UnderWay& series = series_.front();
+    if (series.next < series.steps.size()) {
+        const auto& [name, request] = series.steps[series.next];
+        if (!refusing_) refusing_ = platform::clock::now();
+        const uvc::Impatience impatience(kTimeOuts);
+        if (request()) {
+            refusing_.reset();
+        } else if (platform::clock::now() - *refusing_ < kPatience) {
+            return stepTimer_.start(kRetryPause);
+        } else {
+            LOG_E() << "the camera refuses: " << name;
+            series.refused << name;
+        }
+        ++series.next;
+    }
+    if (series.next >= series.steps.size()) {
+        QMetaObject::invokeMethod(
+            &listener_, [ended = series.ended, refused = series.refused] { ended(refused); },
+            Qt::QueuedConnection);
+        series_.pop_front();
+    }
+    series_.empty() ? refusing_.reset() : stepTimer_.start(0ms);
 }
 
 // Commands
@@ -208,8 +260,8 @@ void CameraMonitor::pollMode() {
     // waits for a silent camera are no pause.
     const bool paused = sincePoll_.isValid() && sincePoll_.hasExpired(2000);
     if (paused || !unanswered_.isValid()) unanswered_.start();
-    const unsigned stamp = changes_;
-    const std::optional<ModeReport> report = link_.readMode();
+    const unsigned stamp = series_.empty() ? changes_.load() : changes_ - 1;
+    std::optional<ModeReport> report = link_.readMode();
     if (!report) return notAnswered();
     if (stopOwed_) sendSpeed(0, 0);
 
@@ -217,7 +269,8 @@ void CameraMonitor::pollMode() {
         clock->start();
     if (report->mode == kModeUnknown) return;
     mode_ = report->mode;
-    emit gotVideoMode(mode_, report->data, stamp);
+    if (uvc::UVCDeviceStatus status; link_.vendor->GetDeviceStatus(status)) report->status = status;
+    emit gotReport(*report, stamp);
 }
 
 void CameraMonitor::notAnswered() {

@@ -2,22 +2,44 @@
 
 #include <QElapsedTimer>
 #include <QObject>
+#include <QStringList>
 #include <QThread>
 #include <QTimer>
 #include <atomic>
+#include <deque>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "desktop/camera/device/camera_link.h"
+#include "platform/system/clock.h"
 
 namespace Webcam {
 
 /// A speed from -1 to 1 (faster while dragging) as a gimbal takes it.
 uvc::UVCPanTiltSpeed panTiltSpeed(double speed);
 
+/// Requests to a camera that belong together, in their order. They may also read: into something that they
+/// share with `ended`.
+struct Series {
+    struct Step {
+        QString name;                   ///< For the log, and for a word to the user about what is missing.
+        std::function<bool()> request;  ///< Runs on the monitor's thread. False when the camera refuses.
+    };
+    /// A newer series about the same subject takes the place of this one, which ends there without a word.
+    /// Nothing does so when it is empty.
+    QString subject;
+    std::vector<Step> steps;
+    /// Hears on the GUI thread, once, which steps the camera refused to the last.
+    std::function<void(const QStringList& refused)> ended = [](const QStringList&) {};
+};
+
 /// Talks to one camera in a thread of its own: asks for its state every second, and sends what comes fast
 /// while the user drags a control. Its operations return at once, and do nothing unless it runs.
+///
+/// Whoever changes more than one thing, or one thing again and again, leaves it to the monitor, so that the
+/// window never waits: perform() and follow() keep the order in which they were called.
 class CameraMonitor : public QObject {
     Q_OBJECT
 
@@ -29,6 +51,13 @@ public:
     /// Waits for the one request that may be under way.
     void stop();
     bool running() const { return running_; }
+
+    /// Takes one step after the other. A camera refuses for a moment after a change of its mode: a step is
+    /// repeated meanwhile, for some seconds at most. Reports that it gives before the end count as stale.
+    void perform(Series series);
+    /// Sends the newest value of something that the user drags; one that still waits is dropped without a
+    /// word. `ended` hears on the GUI thread whether the camera took the value.
+    void follow(const QString& subject, std::function<bool()> request, std::function<void(bool done)> ended);
 
     /// Does the work on the monitor's thread, after what was asked for before. No report is fetched
     /// meanwhile.
@@ -63,7 +92,7 @@ public:
 signals:
     void gotRect(const std::vector<uvc::UVCRect>& people);
     void gotDrawRects(const std::vector<uvc::DrawBoxInfo>& boxes);
-    void gotVideoMode(Webcam::VideoMode mode, const uvc::VideoModeAuxiliaryData& report, unsigned stamp);
+    void gotReport(const Webcam::ModeReport& report, unsigned stamp);
     void gotCameraEvents(const std::vector<std::string>& events);
     /// Before gotRect(), unless the camera failed to tell.
     void peopleCounted(std::size_t count);
@@ -83,17 +112,26 @@ private:
     void pollMode();
     void notAnswered();
     void applyPreset();
+    void takeStep();
 
     const CameraLink& link_;
     QThread thread_;
     std::atomic<bool> running_ = false;
     std::atomic<unsigned> changes_ = 0;
+    QObject listener_;  ///< On the GUI thread: what is told there ends with the monitor.
 
     // Only the monitor's thread touches what follows.
     QTimer peopleTimer_{this};
     QTimer boxesTimer_{this};
     QTimer modeTimer_{this};
     QTimer presetTimer_{this};
+    QTimer stepTimer_{this};
+    struct UnderWay : Series {
+        std::size_t next = 0;
+        QStringList refused;
+    };
+    std::deque<UnderWay> series_;
+    std::optional<platform::clock::Duration> refusing_;  ///< Since the first try after the last step taken.
     bool stopOwed_ = false;  ///< The gimbal didn't take a stop, and may still be turning.
     VideoMode mode_ = VideoMode::Normal;
     VideoMode presetMode_ = VideoMode::Normal;

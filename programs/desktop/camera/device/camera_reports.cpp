@@ -27,9 +27,10 @@ CameraReports::CameraReports(const CameraLink& link, const Parts& parts) : Camer
     fetchEvents_.callOnTimeout(this, [this] {
         if (link_.can(Capability::UsageEvents)) parts_.monitor.FetchCameraEvents();
     });
-    connect(&parts.monitor, &CameraMonitor::gotVideoMode, this,
-            [this](VideoMode mode, const VideoModeAuxiliaryData& report, unsigned stamp) {
-                take(mode, report, parts_.monitor.isStale(stamp) ? Age::Stale : Age::Fresh);
+    connect(&parts.monitor, &CameraMonitor::gotReport, this,
+            [this](const ModeReport& report, unsigned stamp) {
+                status_ = report.status;
+                take(report.mode, report.data, parts_.monitor.isStale(stamp) ? Age::Stale : Age::Fresh);
             });
 }
 

@@ -36,6 +36,8 @@ public:
     /// The monitor's reports come here by themselves.
     void take(VideoMode mode, const uvc::VideoModeAuxiliaryData& report, Age age = Age::Fresh);
 
+    /// As of the last report; nothing when the camera didn't tell.
+    const std::optional<uvc::UVCDeviceStatus>& status() const { return status_; }
     /// What the user's last click on the camera asks for.
     int cameraClicked() const { return cameraClicked_; }
     void setCameraClicked(int clicked) {
@@ -61,6 +63,7 @@ private:
     void takePosition(const uvc::VideoModeAuxiliaryData& report);
 
     const Parts parts_;
+    std::optional<uvc::UVCDeviceStatus> status_;
     int cameraClicked_ = 0;
     bool audioDeviceValid_ = true;
     bool uacStreaming_ = false;

@@ -88,13 +88,13 @@ void PresetReactions::updateDefaultPresetRecoverState(CameraKorva& camera, const
         if (isReady(aux_data) && !wasReady_) watch_.noteWaking();
         return;
     }
-    uvc::UVCDeviceStatus status;
-    if (!camera.GetExtendZeruzezera()->GetDeviceStatus(status)) {
+    const auto& status = camera.reports().status();
+    if (!status) {
         LOG_W() << "failed to get device status when updating preset recover state";
         return;
     }
     const bool heard = camera.can(Capability::AwakeForSound) && aux_data.uac_streaming;
-    watch_.noteInUse(status.streaming || heard, platform::clock::now());
+    watch_.noteInUse(status->streaming || heard, platform::clock::now());
 }
 
 void PresetReactions::UserDefaultPresetScene() {
