@@ -88,7 +88,8 @@ std::optional<PTZInfo> PresetPositions::readPosition() const {
 std::optional<PTZInfo> PresetPositions::readPositionWithMode() const {
     const std::optional<ModeReport> answer = link_.readMode();
     if (!answer) return std::nullopt;
-    const auto& [mode, report] = *answer;
+    const VideoMode mode = answer->mode;
+    const VideoModeAuxiliaryData& report = answer->data;
     PTZInfo position;
     position.video_mode = restorable(mode);
     if (link_.can(Capability::MovableWindow)) {
