@@ -49,7 +49,7 @@ void forEachPicture(benchmark::State& state, const std::function<bool(PipelineFr
     const auto picture = planarPicture(photograph());
     const auto once = [&] {
         PipelineFrame frame{.frame = picture};
-        frame.config.blurRadius = 100;
+        frame.config.background.strength = 100;
         return work(frame);
     };
     if (!once()) return state.SkipWithError("no picture");

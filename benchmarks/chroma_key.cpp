@@ -46,7 +46,7 @@ std::string backgroundFile() {
 
 void ourKeyer(benchmark::State& state) {
     CameraConfig config;
-    config.path = backgroundFile();
+    config.background.file = backgroundFile();
     SharedFxContext context;
     ChromaKeyEffect effect;
     PipelineFrame camera{

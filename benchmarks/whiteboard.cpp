@@ -40,8 +40,9 @@ void effect(benchmark::State& state) {
     for (const cv::Point2f& corner : kFilling)
         boards.rectangles[0].push_back({corner.x, corner.y});
     PipelineFrame frame{.frame = planarPicture(scene({}))};
-    frame.config.path = std::filesystem::temp_directory_path() / ("board" + std::to_string(getpid()));
-    if (!WriteWhiteboardFile(frame.config.path, boards)) return state.SkipWithError("no file");
+    frame.config.background.file =
+        std::filesystem::temp_directory_path() / ("board" + std::to_string(getpid()));
+    if (!WriteWhiteboardFile(frame.config.background.file, boards)) return state.SkipWithError("no file");
     SharedFxContext context;
     const auto whiteboard = CreateEffect(USE_SMART_WHITEBOARD);
     const auto apply = [&] {
@@ -49,7 +50,7 @@ void effect(benchmark::State& state) {
     };
     apply();  // The first picture also pays for reading the file.
     measureProcessorTime(state, apply);
-    std::filesystem::remove(frame.config.path);
+    std::filesystem::remove(frame.config.background.file);
 }
 
 void plainWarp(benchmark::State& state) {

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <cstring>
 
+#include "platform/system/process.h"
+
 namespace korva::vcam {
 
 void FillBlackYuy2(std::span<std::byte> buffer) {
@@ -17,8 +19,23 @@ void FillBlackYuy2(std::span<std::byte> buffer) {
     if (left > 0) std::memcpy(next, kBlack.data(), left);
 }
 
+std::string frame_block::plainName(const std::string& process) {
+    return kName + ("Plain" + process);
+}
+
 std::optional<FrameBlockReader> FrameBlockReader::open(int* mutexError) {
-    auto memory = platform::SharedMemory::open(frame_block::kName, frame_block::kSize);
+    return open(frame_block::kName, mutexError);
+}
+
+std::optional<FrameBlockReader> FrameBlockReader::openPlain() {
+    auto reader = open(frame_block::plainName(std::to_string(platform::ownProcessId())), nullptr);
+    // It is still empty when there was no picture yet.
+    const bool filled = reader && reader->memory_.bytes()[frame_block::kMarkerAt] == frame_block::kLiveMarker;
+    return filled ? std::move(reader) : std::nullopt;
+}
+
+std::optional<FrameBlockReader> FrameBlockReader::open(const std::string& name, int* mutexError) {
+    auto memory = platform::SharedMemory::open(name, frame_block::kSize);
     if (!memory) return std::nullopt;
     auto mutex = platform::NamedMutex::create(frame_block::kMutex, {.everyLocalUser = true});
     if (!mutex && mutexError) *mutexError = errno;

@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 #include <span>
+#include <string>
 
 #include "platform/system/named_mutex.h"
 #include "platform/system/shared_memory.h"
@@ -24,6 +25,14 @@ inline constexpr std::size_t kMarkerAt = 0xFF0000;  ///< kLiveMarker after every
 inline constexpr std::size_t kModeAt = 0xFF0002;    ///< The frame's index in the mode table.
 inline constexpr std::size_t kSize = 0xFF0003;
 inline constexpr std::byte kLiveMarker{2};
+
+/// Who sends PAUSE_APPLY_EFFECT gets the camera's picture without background, beauty and overlays in a block
+/// of its own, while all others go on seeing what they saw. The virtual camera shows it in the process of
+/// that name, and nowhere else. When the control's reply tells of success, the block has a picture that is
+/// younger than the control: FrameBlockReader::openPlain() reads it at once, with no need to wait for the
+/// preview. The block is gone with the next control that sets a background, or kLongestEffectPause after the
+/// last pause.
+std::string plainName(const std::string& process);
 }  // namespace frame_block
 
 /// Fills a YUY2 buffer with black.
@@ -35,6 +44,8 @@ public:
     /// Nothing while no service has created the block. Nothing either when the block's mutex can't be had;
     /// `mutexError` then gets the system's error number.
     static std::optional<FrameBlockReader> open(int* mutexError = nullptr);
+    /// The bare picture that this process has asked for; nothing while there is none.
+    static std::optional<FrameBlockReader> openPlain();
 
     /// Hands out the whole block, which stays unchanged during the call. False when the lock can't be had in
     /// this time.
@@ -42,6 +53,7 @@ public:
               const std::function<void(std::span<const std::byte> block)>& use);
 
 private:
+    static std::optional<FrameBlockReader> open(const std::string& name, int* mutexError);
     FrameBlockReader(platform::SharedMemory memory, platform::NamedMutex mutex);
 
     platform::SharedMemory memory_;

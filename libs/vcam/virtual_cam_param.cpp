@@ -17,10 +17,15 @@ using json_number::integerOf;
 using nlohmann::json;
 using namespace std::chrono_literals;
 
+/// What the service wants with a member. A file that lacks one it needs is damaged.
+enum class Service { Ignores, Takes, Needs };
+using enum Service;
+
 template <class T>
 struct Member {
     const char* name;
     T VirtualCamParam::*field;
+    Service service = Ignores;
     T absent{};
 };
 
@@ -30,50 +35,50 @@ const Member<bool> kFlags[] = {
     {"use_virtual_param", &P::use_virtual_param},
     {"use_virtual", &P::use_virtual},
     {"overlay_enabled", &P::overlay_enabled},
-    {"enable_bokeh", &P::enable_bokeh},
-    {"enable_spot", &P::enable_spot},
-    {"enable_backgroup_replace", &P::enable_backgroup_replace},
-    {"enable_image_replace", &P::enable_image_replace},
-    {"enable_video_replace", &P::enable_video_replace},
-    {"last_used", &P::last_used},
+    {"enable_bokeh", &P::enable_bokeh, Needs},
+    {"enable_spot", &P::enable_spot, Needs},
+    {"enable_backgroup_replace", &P::enable_backgroup_replace, Needs},
+    {"enable_image_replace", &P::enable_image_replace, Needs},
+    {"enable_video_replace", &P::enable_video_replace, Needs},
+    {"last_used", &P::last_used, Needs},
     {"previewSwitch", &P::previewSwitch},
-    {"chromaKeyEnabled", &P::chromaKeyEnabled},
+    {"chromaKeyEnabled", &P::chromaKeyEnabled, Needs},
 };
 
 const Member<std::int32_t> kNumbers[] = {
-    {"blur_radius", &P::blur_radius},
-    {"blur_radius_pro", &P::blur_radius_pro},
-    {"blur_radius_gpu", &P::blur_radius_gpu},
+    {"blur_radius", &P::blur_radius, Takes},
+    {"blur_radius_pro", &P::blur_radius_pro, Takes},
+    {"blur_radius_gpu", &P::blur_radius_gpu, Takes},
     {"blackground_replace_id", &P::blackground_replace_id},
-    {"beaty_strength", &P::beaty_strength},
-    {"beaty_whiten", &P::beaty_whiten},
-    {"beaty_smooth", &P::beaty_smooth},
-    {"beaty_clear", &P::beaty_clear},
-    {"blur_mode", &P::blur_mode},
-    {"similarity", &P::similarity, 77},
-    {"smoothness", &P::smoothness, 9},
-    {"spill", &P::spill, 10},
-    {"edgeEnhancement", &P::edgeEnhancement, 50},
-    {"green_similarity", &P::green_similarity, 77},
-    {"green_smoothness", &P::green_smoothness, 9},
-    {"green_spill", &P::green_spill, 10},
-    {"green_edge_enhancement", &P::green_edge_enhancement, 50},
-    {"blue_similarity", &P::blue_similarity, 33},
-    {"blue_smoothness", &P::blue_smoothness, 8},
-    {"blue_spill", &P::blue_spill, 10},
-    {"blue_edge_enhancement", &P::blue_edge_enhancement, 50},
+    {"beaty_strength", &P::beaty_strength, Takes},
+    {"beaty_whiten", &P::beaty_whiten, Takes},
+    {"beaty_smooth", &P::beaty_smooth, Takes},
+    {"beaty_clear", &P::beaty_clear, Takes},
+    {"blur_mode", &P::blur_mode, Needs},
+    {"similarity", &P::similarity, Needs, 77},
+    {"smoothness", &P::smoothness, Needs, 9},
+    {"spill", &P::spill, Needs, 10},
+    {"edgeEnhancement", &P::edgeEnhancement, Needs, 50},
+    {"green_similarity", &P::green_similarity, Ignores, 77},
+    {"green_smoothness", &P::green_smoothness, Ignores, 9},
+    {"green_spill", &P::green_spill, Ignores, 10},
+    {"green_edge_enhancement", &P::green_edge_enhancement, Ignores, 50},
+    {"blue_similarity", &P::blue_similarity, Ignores, 33},
+    {"blue_smoothness", &P::blue_smoothness, Ignores, 8},
+    {"blue_spill", &P::blue_spill, Ignores, 10},
+    {"blue_edge_enhancement", &P::blue_edge_enhancement, Ignores, 50},
 };
 
 const Member<std::string> kTexts[] = {
-    {"name", &P::name},
-    {"sn", &P::sn},
-    {"image_replace_path", &P::image_replace_path},
-    {"video_replace_path", &P::video_replace_path},
+    {"name", &P::name, Needs},
+    {"sn", &P::sn, Takes},
+    {"image_replace_path", &P::image_replace_path, Needs},
+    {"video_replace_path", &P::video_replace_path, Needs},
     {"format_id", &P::format_id},
-    {"beaty_name", &P::beaty_name},
-    {"beaty_template", &P::beaty_template},
-    {"keyColor", &P::keyColor, "#00FF00"},
-    {"backgroundImage", &P::backgroundImage},
+    {"beaty_name", &P::beaty_name, Takes},
+    {"beaty_template", &P::beaty_template, Takes},
+    {"keyColor", &P::keyColor, Needs, "#00FF00"},
+    {"backgroundImage", &P::backgroundImage, Takes},
 };
 
 bool fits(const json& value, bool) {
@@ -104,48 +109,18 @@ void write(const VirtualCamParam& param, const Member<T> (&members)[N], json& en
         entry[member.name] = param.*member.field;
 }
 
-template <class T>
-void readIfPresent(const json& entry, const char* name, T& value) {
-    const auto found = entry.find(name);
-    if (found == entry.end()) return;
-    if constexpr (std::is_same_v<T, std::int32_t>) {
-        value = integerOf(*found);
-    } else {
-        found->get_to(value);
+/// Throws when the entry lacks what the service needs, or has something of another type there.
+template <class T, std::size_t N>
+void readForService(const json& entry, const Member<T> (&members)[N], VirtualCamParam& param) {
+    for (const auto& member : members) {
+        if (member.service == Ignores || (member.service == Takes && !entry.contains(member.name))) continue;
+        const json& value = entry.at(member.name);
+        if constexpr (std::is_same_v<T, std::int32_t>) {
+            param.*member.field = integerOf(value);
+        } else {
+            value.get_to(param.*member.field);
+        }
     }
-}
-
-/// Whether the entry is the one that was used last.
-bool readDefaults(const json& entry, CamDefaultParam& param) {
-    const bool lastUsed = entry.at("last_used").get<bool>();
-    entry.at("name").get_to(param.display_name_);
-    entry.at("enable_bokeh").get_to(param.enable_bokeh);
-    entry.at("enable_spot").get_to(param.enable_spot);
-    param.blur_mode = integerOf(entry.at("blur_mode"));
-    const char* radius = param.blur_mode == kStandardBlur ? "blur_radius"
-                         : param.blur_mode == kGpuBlur    ? "blur_radius_gpu"
-                                                          : "blur_radius_pro";
-    param.blur_radius = integerOf(entry.at(radius));
-    entry.at("enable_backgroup_replace").get_to(param.enable_backgroup_replace);
-    entry.at("enable_image_replace").get_to(param.enable_image_replace);
-    entry.at("image_replace_path").get_to(param.image_replace_path);
-    entry.at("enable_video_replace").get_to(param.enable_video_replace);
-    entry.at("video_replace_path").get_to(param.video_replace_path);
-    entry.at("chromaKeyEnabled").get_to(param.chromaKeyEnabled);
-    entry.at("keyColor").get_to(param.keyColor);
-    param.similarity = integerOf(entry.at("similarity"));
-    param.smoothness = integerOf(entry.at("smoothness"));
-    param.spill = integerOf(entry.at("spill"));
-    param.edgeEnhancement = integerOf(entry.at("edgeEnhancement"));
-    readIfPresent(entry, "sn", param.sn);
-    readIfPresent(entry, "backgroundImage", param.backgroundImage);
-    readIfPresent(entry, "beaty_name", param.beaty_name);
-    readIfPresent(entry, "beaty_strength", param.beaty_strength);
-    readIfPresent(entry, "beaty_template", param.beaty_template);
-    readIfPresent(entry, "beaty_smooth", param.beaty_smooth);
-    readIfPresent(entry, "beaty_clear", param.beaty_clear);
-    readIfPresent(entry, "beaty_whiten", param.beaty_whiten);
-    return lastUsed;
 }
 
 /// Null when the file can't be opened, or doesn't parse in any of three attempts.
@@ -209,15 +184,18 @@ int appliedFilterStrength(std::string_view filter, int strength) {
     return static_cast<int>(scale * static_cast<float>(strength));
 }
 
-CamDefaultParam ReadLastUsedParam(const std::filesystem::path& path) try {
-    CamDefaultParam param;
+VirtualCamParam ReadLastUsedParam(const std::filesystem::path& path) try {
+    VirtualCamParam param;
     for (const json& entry : parsePatiently(path)) {
-        if (readDefaults(entry, param)) {
+        readForService(entry, kFlags, param);
+        readForService(entry, kNumbers, param);
+        readForService(entry, kTexts, param);
+        if (param.last_used) {
             LOG_I() << "Found last_used config, using these parameters";
             break;
         }
     }
-    if (param.display_name_.empty()) LOG_W() << "No valid config found in JSON file, using default values";
+    if (param.name.empty()) LOG_W() << "No valid config found in JSON file, using default values";
     return param;
 } catch (const json::exception& error) {
     LOG_E() << "The parameter file is incomplete, using default values: " << error.what();

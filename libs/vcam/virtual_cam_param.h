@@ -71,42 +71,15 @@ std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::file
 /// Replaces the file whole. False when it can't be written; the old one then stays.
 bool WriteVirtualCamParams(const std::filesystem::path& file, std::span<const VirtualCamParam> params);
 
-/// The part of the last-used entry that says which camera to open and what to do with its picture.
-struct CamDefaultParam {
-    std::string display_name_;
-    std::string sn;
-    bool enable_bokeh = false;
-    bool enable_spot = false;
-    std::int32_t blur_mode = kStandardBlur;
-    std::int32_t blur_radius = 12;  ///< The one that belongs to the blur mode.
-    bool enable_backgroup_replace = false;
-    bool enable_image_replace = false;
-    std::string image_replace_path;
-    bool enable_video_replace = false;
-    std::string video_replace_path;
-    bool chromaKeyEnabled = false;
-    std::string keyColor;
-    std::int32_t similarity = 77;
-    std::int32_t smoothness = 9;
-    std::int32_t spill = 10;
-    std::int32_t edgeEnhancement = 50;
-    std::string backgroundImage;
-    std::string beaty_name;
-    std::string beaty_template;
-    std::int32_t beaty_strength = 0;
-    std::int32_t beaty_whiten = 0;
-    std::int32_t beaty_smooth = 0;
-    std::int32_t beaty_clear = 0;
-};
-
 /// The entries hold a beauty filter's strength and a template's smoothing as the user sets them. The effect
 /// gets less of what is too heavy at full strength, by a command as well as from the file.
 int appliedFilterStrength(std::string_view filter, int strength);
 inline constexpr int kSmoothingDivisor = 2;
 
-/// Reads the entry marked as last used; without one, the last. Without a file, or when it doesn't parse even
-/// after 200 ms (somebody may be writing it), everything has its initial value. The same holds when an
-/// entry lacks one of the members that are always there, or has one of another type.
-CamDefaultParam ReadLastUsedParam(const std::filesystem::path& file);
+/// The entry marked as last used, which says which camera the service opens and what it does with the
+/// picture; without a mark, the last one. The values of a new entry, without a name, where there is no file,
+/// or it doesn't parse even after 200 ms (somebody may be writing it), or an entry lacks one of the members
+/// that the service relies on, or has one of another type.
+VirtualCamParam ReadLastUsedParam(const std::filesystem::path& file);
 
 }  // namespace korva::vcam

@@ -35,8 +35,7 @@ TEST_F(CameraSessionTest, DoesntForgetAnExitThatCameFirst) {
 TEST_F(CameraSessionTest, TellsWhenNoPictureComes) {
     const platform::clock::Faster faster(20);
     std::jthread run([&] { session.OpenVideoStream(); });
-    ChangeRequest request;
-    request.resolution = VideoResolution{1280, 720, 30};
+    const VideoResolution request{1280, 720, 30};
     const auto start = platform::clock::now();
     EXPECT_FALSE(session.SyncResetCamParam(request));
     EXPECT_GE(platform::clock::now() - start, 8s);
@@ -62,7 +61,9 @@ protected:
         return response;
     }
 
-    StatusPipeServer server{session, [](const std::string& process) { return process == "test"; }};
+    StatusPipeServer server{session, [](const std::string& process) {
+                                return process == std::to_string(platform::ownProcessId());
+                            }};
 };
 
 TEST_F(StatusPipe, AnswersClientsThatTakeTheirTime) {
@@ -109,7 +110,7 @@ TEST(CameraSession, LosesNoneOfTwoControlsAtATime) {
             [&] { RunningService::control(USE_CHROMA_KEY, CHROMA_KEY_SPILL, std::to_string(value)); });
         RunningService::control(USE_CHROMA_KEY, CHROMA_KEY_SMOOTHNESS, std::to_string(value));
         other.join();
-        const ChromaKeyConfig key = session.GetConfig().chromaKey;
+        const ChromaKeyConfig key = session.GetConfig().background.key;
         ASSERT_EQ(std::pair(key.spill, key.smoothness), std::pair(value, value));
     }
 }

@@ -51,7 +51,7 @@ public:
     static CameraMessageRequest request(MessageType type) {
         CameraMessageRequest request;
         request.set_type(type);
-        request.set_pid("test");
+        request.set_pid(std::to_string(platform::ownProcessId()));
         return request;
     }
 

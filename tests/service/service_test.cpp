@@ -160,7 +160,7 @@ TEST_F(StreamingService, ChangesTheResolution) {
     EXPECT_EQ(shown().mode, 9);
     // The camera has no upright ones as long as its user hasn't asked for them.
     EXPECT_EQ(RunningService::changeResolution(1080, 1920, 30), CODE_SUCCESS);
-    EXPECT_EQ(shown().mode, 9);
+    EXPECT_EQ(shown().mode, 3);
     EXPECT_TRUE(pictureMoves());
 
     // The user switches the stored blur off after the file was read, and before the camera has opened.
@@ -168,11 +168,30 @@ TEST_F(StreamingService, ChangesTheResolution) {
     ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&blurred, 1}));
     Camsim::tell({"set", camera.serial(), "delay.A27=500"});
     const int openings = logLines("detect camera device");
-    std::jthread change([] { EXPECT_EQ(RunningService::changeResolution(1920, 1080, 30), CODE_SUCCESS); });
+    std::jthread change([] { EXPECT_EQ(RunningService::changeResolution(1280, 720, 30), CODE_SUCCESS); });
     ASSERT_TRUE(eventually([&] { return logLines("detect camera device") > openings; }));
     EXPECT_EQ(RunningService::control(USE_NORMAL), CODE_SUCCESS);
     change.join();
     EXPECT_EQ(RunningService::status().type(), USE_NORMAL);
+}
+
+TEST_F(StreamingService, HasTheSizeOfTheNewestViewerWhoIsThere) {
+    CameraMessageRequest call = RunningService::request(HEART_BEAT);
+    call.set_pid("7-8");
+    CameraMessageResponse reply;
+    ASSERT_TRUE(Exchange(kControlPipe, call, reply));
+    call.set_type(CONTROL);
+    call.set_pid("7-9");  // Its other thread.
+    CameraControl& control = *call.mutable_control_type();
+    control.set_type(CHANGE_RESOLUTION);
+    control.set_res_width(1280), control.set_res_height(720), control.set_frame_rate(30);
+    ASSERT_TRUE(Exchange(kControlPipe, call, reply));
+    CameraStatus status = RunningService::status();
+    EXPECT_EQ(std::pair(status.picture_width(), status.picture_height()), std::pair(1280, 720));
+    EXPECT_TRUE(status.used_by_others());
+    // It ends without a word, and the one that has started the service is left.
+    EXPECT_TRUE(eventually([] { return RunningService::status().picture_height() == 1080; }));
+    EXPECT_FALSE(RunningService::status().used_by_others());
 }
 
 TEST(Service, ShowsAWhiteboardThatItIsToldOfBeforeItHasACamera) {

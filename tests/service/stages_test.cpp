@@ -19,7 +19,7 @@ PipelineFramePtr newFrame(std::int64_t pts = 0, ControlType type = USE_NORMAL) {
     auto frame = std::make_shared<PipelineFrame>();
     frame->frame = FrameUtil::NewAVFrameWithBuffer(64, 32, AV_PIX_FMT_YUV420P);
     frame->frame->pts = pts;
-    frame->config.type = type;
+    frame->config.background.kind = type;
     return frame;
 }
 
@@ -121,19 +121,15 @@ TEST_F(Stages, LoseFramesButNeverDelayThem) {
 
 TEST_F(Stages, HonourThePauseFlags) {
     const struct {
-        bool privacyOn, pauseBlurReplace, pauseEffects;
+        bool privacyOn, pauseBlurReplace;
         int background, others;
-    } cases[] = {{false, false, false, 1, 1},
-                 {false, true, false, 0, 1},
-                 {true, false, false, 0, 0},
-                 {false, false, true, 0, 0}};
+    } cases[] = {{false, false, 1, 1}, {false, true, 0, 1}, {true, false, 0, 0}};
     std::vector<std::int64_t> expected;
     for (const auto& one : cases) {
         script.background = script.beauty = script.overlays = 0;
         auto frame = newFrame(static_cast<std::int64_t>(expected.size()), USE_BACKGROUND_BLUR);
         frame->privacyOn = one.privacyOn;
         frame->pauseBlurReplace = one.pauseBlurReplace;
-        frame->pauseEffects = one.pauseEffects;
         pipeline.SubmitFrame(std::move(frame));
         expected.push_back(static_cast<std::int64_t>(expected.size()));
         ASSERT_TRUE(wrote(expected));
@@ -149,7 +145,7 @@ TEST_F(Stages, WriteAPictureAtOnceThatNoneWouldChange) {
         auto frame = newFrame(++pts);
         frame->config.overlayEnabled = overlay;
         frame->config.overlayLayers.resize(1);
-        frame->pauseEffects = pause;
+        frame->privacyOn = pause;
         const std::weak_ptr way = frame;
         pipeline.SubmitFrame(std::move(frame));
         EXPECT_TRUE(eventually([&] { return way.expired(); }));

@@ -14,7 +14,11 @@ namespace {
 struct Session {
     std::atomic<int> exits = 0;
     std::atomic<int> syncExits = 0;
-    WatchDog dog{[this] { ++exits; }, [this] { return ++syncExits > 0; }};
+    std::atomic<int> width = 0;
+    WatchDog dog{{.exit = [this] { ++exits; },
+                  .syncExit = [this] { return ++syncExits > 0; },
+                  .resize = [this](const VideoResolution& size) { width = size.width; }},
+                 {1920, 1080, 30}};
 };
 
 TEST(WatchDog, EndsTheSessionWhenAllFallSilent) {
@@ -64,6 +68,27 @@ TEST(WatchDog, EndsTheSessionWithTheLastClient) {
     session.dog.ClientClosed("unknown");
     EXPECT_EQ(session.syncExits, 2);
     EXPECT_EQ(session.exits, 0);
+}
+
+TEST(WatchDog, GivesBackTheSizeOfTheOneBefore) {
+    const platform::clock::Faster faster(20);
+    Session session;
+    session.dog.EnsureRunning();
+    std::jthread first([&](const std::stop_token& stop) {
+        do
+            session.dog.RecordHeartbeat("1-2");  // It has started the service with its size.
+        while (platform::clock::sleep(100ms, stop));
+    });
+    ASSERT_TRUE(eventually([&] { return session.dog.HasClients(); }));
+    session.dog.want("3-4", {1280, 720, 30});  // Before its first heartbeat, which another thread sends.
+    session.dog.RecordHeartbeat("3-5");
+    session.dog.want("6-7", {640, 480, 30});
+    session.dog.RecordHeartbeat("6-7");
+    session.dog.ClientClosed("3-4");
+    session.dog.ClientClosed("6-7");
+    EXPECT_EQ(session.width, 1280) << "one of its threads still beats";
+    EXPECT_TRUE(eventually([&] { return session.width == 1920; })) << "it fell silent";
+    EXPECT_EQ(session.exits + session.syncExits, 0);
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ protected:
         qelog::SetLowestLevel(qelog::Level::Warning);
         ASSERT_TRUE(eventually([&] { return context.capabilityDone(); }));
         if (GetParam()) vulkan.emplace();
-        config.path = picture("blue.png", kBlue);
+        config.background.file = picture("blue.png", kBlue);
     }
 
     std::string picture(const char* name, const cv::Scalar& color) const {
@@ -84,7 +84,7 @@ protected:
 };
 
 TEST_P(GreenScreen, ShowsNeitherAnUnkeyedPictureNorOneFromBeforeAPause) {
-    config.chromaKey.keyColor = "#GGGGGG";
+    config.background.key.keyColor = "#GGGGGG";
     const bool delayed = GetParam();
     EXPECT_EQ(next().empty(), delayed);
     EXPECT_LE(farthestFrom(kBlue, left(next())), 2);
@@ -96,28 +96,28 @@ TEST_P(GreenScreen, ShowsNeitherAnUnkeyedPictureNorOneFromBeforeAPause) {
 TEST_P(GreenScreen, KeepsItsBackgroundUntilTheNextOneCanBeLoaded) {
     ASSERT_TRUE(comesToShow(kBlue));
     for (const char* missing : {"gone.mkv", "late.png"}) {
-        config.path = (pc.folder() / missing).string();
+        config.background.file = (pc.folder() / missing).string();
         next();
         EXPECT_LE(farthestFrom(kBlue, left(next())), 2);
     }
     picture("late.png", kRed);
     EXPECT_TRUE(comesToShow(kRed));
-    config.path = redThenBlueVideo();
+    config.background.file = redThenBlueVideo();
     EXPECT_TRUE(comesToShow(kBlue));
-    config.chromaKey.spill = 11;
+    config.background.key.spill = 11;
     EXPECT_TRUE(comesToShow(kRed));
     effect.ReleaseResources(context);
 }
 
 TEST_P(GreenScreen, Survives200ChangesOfSizeBackgroundAndEffect) {
     const std::pair<std::string, cv::Scalar> backgrounds[] = {
-        {config.path, kBlue}, {picture("red.png", kRed), kRed}, {redThenBlueVideo(), kRed}};
+        {config.background.file, kBlue}, {picture("red.png", kRed), kRed}, {redThenBlueVideo(), kRed}};
     const cv::Size sizes[] = {kSize, {54, 96}, {64, 48}};
     std::mt19937 random(1);
     for (int change = 0; change < 200; ++change) {
         const auto& [path, color] = backgrounds[random() % std::size(backgrounds)];
         const cv::Size size = sizes[random() % std::size(sizes)];
-        config.path = path;
+        config.background.file = path;
         if (change % 20 == 0) effect.ReleaseResources(context);
         // Mostly the next change comes while the graphics card is still at work.
         if (change % 10 == 9) {

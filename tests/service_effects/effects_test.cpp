@@ -31,13 +31,13 @@ protected:
     void SetUp() override {
         qelog::OpenLogFile(log.string(), false);
         ASSERT_TRUE(eventually([&] { return context.capabilityDone(); }));
-        config.blurRadius = 100;
+        config.background.strength = 100;
         WriteBokehTestResult(0, kMinimumBokehFps - 1);
         if (GetParam()) vulkan.emplace();
     }
 
     void select(ControlType type, const std::string& path = {}) {
-        config.path = path;
+        config.background.file = path;
         if (effect && effect->GetControlType() == type) return;
         if (effect) effect->ReleaseResources(context);
         effect = CreateEffect(type);
@@ -107,20 +107,20 @@ TEST_P(Effects, BlurKeepsItsModelsForOneShapeAndMode) {
     select(USE_BACKGROUND_BLUR);
     const struct {
         cv::Size size;
-        int mode;
+        BlurMode mode;
         const char* model;
-    } steps[] = {{kLandscape, 0, "4eadeda7"},
-                 {{960, 540}, 0, "4eadeda7"},
-                 {kPortrait, 0, "2df8ffa1"},
-                 {kLandscape, 2, "1f06617c"},
-                 {kPortrait, 1, nullptr},  // A new camera's entry has this mode
-                                           // on some PCs.
-                 {{1280, 720}, 2, nullptr},
-                 {{3840, 2160}, 2, nullptr}};  // Too large for the depth mode on
-                                               // this PC, but still blurred.
+    } steps[] = {{kLandscape, kStandardBlur, "4eadeda7"},
+                 {{960, 540}, kStandardBlur, "4eadeda7"},
+                 {kPortrait, kStandardBlur, "2df8ffa1"},
+                 {kLandscape, kProBlur, "1f06617c"},
+                 {kPortrait, kGpuBlur, nullptr},  // A new camera's entry has this mode
+                                                  // on some PCs.
+                 {{1280, 720}, kProBlur, nullptr},
+                 {{3840, 2160}, kProBlur, nullptr}};  // Too large for the depth mode on
+                                                      // this PC, but still blurred.
     for (const auto& [size, mode, model] : steps) {
         SCOPED_TRACE(size);
-        config.blurMode = mode;
+        config.background.blurMode = mode;
         expectOnlyTheFace(firstShown(size));
         if (model) {
             EXPECT_EQ(linesWith(log, std::string("debug version: ") + model), 1);
@@ -129,8 +129,8 @@ TEST_P(Effects, BlurKeepsItsModelsForOneShapeAndMode) {
     EXPECT_EQ(linesWith(log, "init blur 3840 2160 1 0"), 1);
 
     WriteBokehTestResult(0, kMinimumBokehFps);  // The benchmark has run while the blur was on.
-    for (const int mode : {0, 2}) {
-        config.blurMode = mode;
+    for (const BlurMode mode : {kStandardBlur, kProBlur}) {
+        config.background.blurMode = mode;
         expectOnlyTheFace(firstShown(kLandscape));
     }
     EXPECT_EQ(linesWith(log, "1f06617c, engine type: 5"), 1);
@@ -139,7 +139,7 @@ TEST_P(Effects, BlurKeepsItsModelsForOneShapeAndMode) {
 
 TEST_P(Effects, BlurShowsNothingFromBeforeAnInterruption) {
     select(USE_BACKGROUND_BLUR);
-    config.blurRadius = std::numeric_limits<int>::max();
+    config.background.strength = std::numeric_limits<int>::max();
     expectOnlyTheFace(firstShown(kLandscape));
     effect->OnInterruption();
     // Only the graphics card holds a picture back.
@@ -152,16 +152,16 @@ TEST_P(Effects, APictureStaysUntilAnotherIsThere) {
     EXPECT_TRUE(next(kLandscape).empty());
     EXPECT_EQ(linesWith(log, "image is not exist : " + missing), 1);
 
-    config.path = redPicture();
+    config.background.file = redPicture();
     EXPECT_TRUE(roomIs(kLumaOfRed, next(kLandscape)));
     expectOnlyTheFace(next(kLandscape));
 
-    config.path = missing;
+    config.background.file = missing;
     EXPECT_TRUE(roomIs(kLumaOfRed, next(kLandscape)));
     EXPECT_TRUE(roomIs(kLumaOfRed, next({720, 1280})));
 
     pc.write("damaged.png", "no picture");
-    config.path = (pc.folder() / "damaged.png").string();
+    config.background.file = (pc.folder() / "damaged.png").string();
     EXPECT_TRUE(next(kLandscape).empty());
     EXPECT_EQ(linesWith(log, "Failed to load image: "), 1);
 }
@@ -174,7 +174,7 @@ TEST_P(Effects, AVideoPlaysInALoop) {
     }
     EXPECT_EQ(linesWith(log, "ReplaceVideoEffect: video not opened: "), 2);
 
-    config.path = redThenBlueVideo();
+    config.background.file = redThenBlueVideo();
     expectOnlyTheFace(firstShown(kLandscape));
     for (const int luma : {kLumaOfRed, kLumaOfBlue, kLumaOfRed}) {
         EXPECT_TRUE(eventually([&] { return roomIs(luma, next(kLandscape)); }));
@@ -205,8 +205,9 @@ TEST_P(Effects, NeverShowTheRoomThroughRandomChanges) {
     for (int change = 0; change < 8; ++change) {
         const auto& [type, path] = choices[random() % std::size(choices)];
         const cv::Size size = sizes[random() % std::size(sizes)];
-        config.blurMode = static_cast<int>(random() % 2 * 2);
-        SCOPED_TRACE(testing::Message() << ControlType_Name(type) << size << " mode " << config.blurMode);
+        config.background.blurMode = random() % 2 ? kProBlur : kStandardBlur;
+        SCOPED_TRACE(testing::Message()
+                     << ControlType_Name(type) << size << " mode " << config.background.blurMode);
         select(type, path);
         expectOnlyTheFace(firstShown(size));
     }

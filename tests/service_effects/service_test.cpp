@@ -17,6 +17,26 @@ using namespace std::chrono_literals;
 
 namespace {
 
+/// How many lines of the picture in a block there are, and whether the room in it is sharp, or the face.
+struct Look {
+    explicit Look(std::span<const std::byte> block) {
+        int width = 0;
+        float rate = 0;
+        GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), width, height, rate);
+        const cv::Mat yuy2(height, width, CV_8UC2, const_cast<std::byte*>(block.data()));
+        const auto isSharp = [](const cv::Mat& part) {
+            cv::Mat luma;
+            cv::extractChannel(part, luma, 0);
+            return scene::isSharp(luma);
+        };
+        room = isSharp(scene::room(yuy2));
+        face = isSharp(scene::face(yuy2));
+    }
+    int height = 0;
+    bool room = false;
+    bool face = false;
+};
+
 /// Looks at the shared block far more often than pictures come, from the moment it exists.
 class Viewer {
 public:
@@ -39,19 +59,10 @@ private:
     }
 
     void look(std::span<const std::byte> block) {
-        int width = 0, height = 0;
-        float rate = 0;
         if (block[frame_block::kMarkerAt] != frame_block::kLiveMarker) return;
-        ASSERT_TRUE(GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), width,
-                                                height, rate));
-        const cv::Mat yuy2(height, width, CV_8UC2, const_cast<std::byte*>(block.data()));
-        const auto isSharp = [](const cv::Mat& part) {
-            cv::Mat luma;
-            cv::extractChannel(part, luma, 0);
-            return scene::isSharp(luma);
-        };
-        ++(isSharp(scene::room(yuy2)) ? sharpRooms : blurredRooms);
-        if (isSharp(scene::face(yuy2))) heightWithFace_ = height;
+        const Look look(block);
+        ++(look.room ? sharpRooms : blurredRooms);
+        if (look.face) heightWithFace_ = look.height;
     }
 
     std::atomic<int> heightWithFace_ = 0;
@@ -191,14 +202,26 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     EXPECT_TRUE(grows(viewer.sharpRooms));
 }
 
-TEST_F(ServiceWithBlur, EndsAPauseThatNobodyRenews) {
+TEST_F(ServiceWithBlur, ShowsTheBareRoomOnlyToTheProcessThatAsksForIt) {
     RunningService service(start);
     service.beat();
     ASSERT_TRUE(viewer.seesFace(720));
-    RunningService::control(PAUSE_APPLY_EFFECT);
-    RunningService::control(PAUSE_APPLY_EFFECT);
-    ASSERT_TRUE(grows(viewer.sharpRooms));
-    EXPECT_TRUE(grows(viewer.blurredRooms));
+    for (const bool endIt : {true, false}) {
+        EXPECT_FALSE(FrameBlockReader::openPlain());
+        EXPECT_EQ(RunningService::control(PAUSE_APPLY_EFFECT), CODE_SUCCESS);
+        auto plain = FrameBlockReader::openPlain();
+        ASSERT_TRUE(plain) << "it is there with the answer";
+        EXPECT_TRUE(plain->read(5s, [](auto block) { EXPECT_TRUE(Look(block).room); }));
+        plain.reset();
+        EXPECT_TRUE(grows(viewer.blurredRooms)) << "all others go on";
+        if (endIt) RunningService::control(USE_BACKGROUND_BLUR);
+        EXPECT_TRUE(eventually([] { return !FrameBlockReader::openPlain(); })) << "nobody renews it";
+    }
+    EXPECT_EQ(viewer.sharpRooms, 0);
+
+    Camsim::tell({"unplug", "SN1"});
+    Camsim::tell({"unplug", "SN2"});
+    EXPECT_EQ(RunningService::control(PAUSE_APPLY_EFFECT), CODE_ERROR) << "there is no picture";
 }
 
 TEST_F(ServiceWithBlur, WaitsQuietlyForAModelThatIsDamaged) {

@@ -3,7 +3,6 @@
 #include "foundation/files.h"
 #include "foundation/log.h"
 #include "service/effects/effect_set.h"
-#include "service/session/change_request.h"
 #include "service/stages/shared_fx_context.h"
 #include "service_effects/scene.h"
 #include "support/scratch_pc.h"
@@ -29,7 +28,11 @@ protected:
 
     void name(const std::string& content) {
         ASSERT_TRUE(files::replace(file, content));
-        ApplyTo({.path = file.string()}, config);
+        nameAgain();
+    }
+    void nameAgain() {
+        config.background.file = file.string();
+        ++config.fileRevision;
     }
 
     /// The luma that comes out at the left edge and in the middle of a picture of two plain halves.
@@ -79,7 +82,7 @@ TEST_F(SmartWhiteboard, ReadsItsFileAgainOnlyWhenItIsNamedAgain) {
     EXPECT_EQ(next().second, kLeft);
     ASSERT_TRUE(files::replace(file, "{" + kBoards + ", \"select\": 1}"));
     EXPECT_EQ(next().second, kLeft);
-    ApplyTo({.path = file.string()}, config);
+    nameAgain();
     EXPECT_EQ(next().second, kRight);
 }
 

@@ -61,8 +61,9 @@ TEST_F(VideoOverlay, GoesOnFromItsPictureAfterAPauseOrAGapAndWhenTheClockGoesBac
     EXPECT_EQ(shown(video, 600'000), 11);
     EXPECT_TRUE(comesTo(12, video, 600'040));
 
-    size = {200, 100};
-    EXPECT_TRUE(comesTo(0, video, 600'080));
+    video.paused = true;
+    size = {200, 100};  // Another one has joined the call.
+    EXPECT_EQ(shown(video, 600'080), 12);
 }
 
 TEST_F(VideoOverlay, PlayedOnceStaysAtItsLastPictureUntilItIsAskedAgain) {

@@ -6,6 +6,7 @@
 
 #include "foundation/files.h"
 #include "foundation/paths.h"
+#include "platform/system/process.h"
 #include "platform/system/registry.h"
 #include "source_filter/application.h"
 #include "support/camsim.h"
@@ -88,6 +89,32 @@ TEST_F(Delivery, OutlivesTheServiceAndSharesItWithASecondApplication) {
     }
     EXPECT_TRUE(first.seesLivePicture());
     EXPECT_EQ(first.end, 0);
+}
+
+TEST_F(Delivery, ShowsABarePictureOnlyInTheProcessThatHasAskedForIt) {
+    namespace block = korva::vcam::frame_block;
+    const auto barePictureFor = [](std::uint32_t process) {
+        auto memory =
+            platform::SharedMemory::createOrOpen(block::plainName(std::to_string(process)), block::kSize);
+        std::ranges::fill(memory->bytes().first(block::kFrameArea), std::byte{0x55});
+        memory->bytes()[block::kModeAt] = std::byte{9};
+        memory->bytes()[block::kMarkerAt] = block::kLiveMarker;
+        return memory;
+    };
+    Application application;
+    ASSERT_TRUE(application.run(1280, 720));
+    {
+        const auto others = barePictureFor(1);
+        EXPECT_TRUE(application.seesLivePicture());
+    }
+    {
+        const auto own = barePictureFor(platform::ownProcessId());
+        EXPECT_TRUE(eventually([&] {
+            const auto last = application.samples().back();
+            return !last.number && !last.black;
+        }));
+    }
+    EXPECT_TRUE(application.seesLivePicture());
 }
 
 TEST_F(Delivery, GoesOnAtItsPaceAfterAStall) {

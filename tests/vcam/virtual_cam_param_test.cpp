@@ -83,26 +83,25 @@ TEST_F(VirtualCamParamTest, GivesTheEntryUsedLast) {
                   {"smoothness", 1e300},
                   {"spill", true}}),
            entry({{"name", "three"}})});
-    const CamDefaultParam param = ReadLastUsedParam(file);
-    EXPECT_EQ(param.display_name_, "two");
-    EXPECT_EQ(param.blur_radius, 2);
+    const VirtualCamParam param = ReadLastUsedParam(file);
+    EXPECT_EQ(param.name, "two");
+    EXPECT_EQ(param.blur_radius_gpu, 2);
     EXPECT_EQ(param.similarity, 80);
     EXPECT_EQ(param.smoothness, INT32_MAX);
     EXPECT_EQ(param.spill, 1);
 
     store({entry({{"name", "one"}}), entry({{"name", "two"}, {"blur_mode", 7}, {"blur_radius_pro", 3}})});
-    EXPECT_EQ(ReadLastUsedParam(file).display_name_, "two");
-    EXPECT_EQ(ReadLastUsedParam(file).blur_radius, 3);
+    EXPECT_EQ(ReadLastUsedParam(file).name, "two");
+    EXPECT_EQ(backgroundOf(ReadLastUsedParam(file)).strength, 3);
 }
 
 TEST_F(VirtualCamParamTest, HasInitialValuesWithoutAUsableFile) {
     for (const char* content : {"", "[{\"last_used\": tr", "[]", "null", "[1e999]"}) {
         std::ofstream(file) << content;
-        const CamDefaultParam param = ReadLastUsedParam(file);
-        EXPECT_EQ(param.display_name_, "") << content;
-        EXPECT_EQ(param.blur_radius, 12) << content;
+        const VirtualCamParam param = ReadLastUsedParam(file);
+        EXPECT_EQ(param, VirtualCamParam()) << content;
     }
-    EXPECT_EQ(ReadLastUsedParam(pc.folder() / "none").similarity, 77);
+    EXPECT_EQ(ReadLastUsedParam(pc.folder() / "none"), VirtualCamParam());
 }
 
 TEST_F(VirtualCamParamTest, HasInitialValuesWithAnIncompleteEntry) {
@@ -111,7 +110,7 @@ TEST_F(VirtualCamParamTest, HasInitialValuesWithAnIncompleteEntry) {
     for (const json& document :
          {json::array({incomplete}), json::array({entry({{"enable_bokeh", 1}})}), json(5)}) {
         store(document);
-        EXPECT_EQ(ReadLastUsedParam(file).display_name_, "") << document;
+        EXPECT_EQ(ReadLastUsedParam(file).name, "") << document;
     }
 }
 

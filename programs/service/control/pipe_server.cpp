@@ -10,12 +10,10 @@
 #include "foundation/log_mute.h"
 #include "platform/system/clock.h"
 #include "platform/system/thread_name.h"
-#include "service/control/resolve_change_request.h"
-#include "service/control/serialize_reply.h"
+#include "service/control/status_reply.h"
 #include "service/session/camera_session.h"
 #include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
-#include "vcam/virtual_camera_mode.h"
 
 namespace korva::vcam {
 
@@ -35,7 +33,10 @@ bool failed(const platform::PipeResult& result) {
 
 PipeServer::PipeServer(CameraSession& session)
     : session_(session),
-      watchDog_([&session] { session.Exit(); }, [&session] { return session.SyncExitService(); }) {
+      watchDog_({.exit = [&session] { session.Exit(); },
+                 .syncExit = [&session] { return session.SyncExitService(); },
+                 .resize = [&session](const auto& resolution) { session.changeResolution(resolution); }},
+                session.resolution()) {
     const unsigned workers = std::clamp(std::thread::hardware_concurrency(), 1u, kMostWorkers);
     for (unsigned i = 0; i < workers; ++i) {
         auto end = platform::PipeServerEnd::create(kControlPipe, {.everyLocalUser = true});
@@ -130,7 +131,9 @@ bool PipeServer::ProcessMessage(const CameraMessageRequest& request, CameraMessa
             }
             return true;
         case QUERY_CAMERA:
-            FillStatus(response);
+            response.set_type(QUERY_REPLY);
+            // No resolution, here: clients ask the status pipe for it.
+            fillStatus(*response.mutable_status(), session_);
             return true;
         default:
             return false;
@@ -139,22 +142,16 @@ bool PipeServer::ProcessMessage(const CameraMessageRequest& request, CameraMessa
 
 bool PipeServer::ProcessControl(const CameraMessageRequest& request) {
     if (!request.has_control_type()) return false;
-    std::unique_lock oneAtATime(controlLock_);
-    const ChangeRequest change = ResolveChangeRequest(request.control_type(), session_.GetConfig());
+    const CameraControl& control = request.control_type();
     const auto start = std::chrono::steady_clock::now();
     bool done = true;
-    if (change.resolution) {
-        oneAtATime.unlock();  // It takes seconds, and leaves the rest of the configuration alone.
-        const auto& [width, height, fps] = *change.resolution;
-        if (FindVirtualCameraModeIndex(width, height, fps) < 0) {
-            LOG_E() << "Invalid resolution requested: " << change.resolution->ToString();
-            return false;
-        }
-        LOG_V() << "Before exec SyncResetCamParam, res: " << change.resolution->ToString();
-        done = session_.SyncResetCamParam(change);
-        LOG_V() << "After exec SyncResetCamParam";
+    if (control.type() == CHANGE_RESOLUTION) {
+        done = changeResolution(request.pid(),
+                                {control.res_width(), control.res_height(), control.frame_rate()});
+    } else if (control.type() == PAUSE_APPLY_EFFECT) {
+        done = session_.showPlainPicture(processOf(request.pid()));
     } else {
-        session_.ResetCamParam(change);
+        session_.ResetCamParam(control);
     }
     const auto took = std::chrono::steady_clock::now() - start;
     LOG_I() << "Function took " << std::chrono::duration_cast<std::chrono::microseconds>(took).count()
@@ -162,22 +159,16 @@ bool PipeServer::ProcessControl(const CameraMessageRequest& request) {
     return done;
 }
 
-void PipeServer::FillStatus(CameraMessageResponse& response) const {
-    const CameraSessionStatus session = session_.GetCameraStatus();
-    const CameraConfig config = session_.GetConfig();
-    response.set_type(QUERY_REPLY);
-    CameraStatus& status = *response.mutable_status();
-    status.set_device_name(session.deviceDisplayName);
-    status.set_opened(session.opened);
-    status.set_type(config.type);
-    status.set_blur_radius(config.blurRadius);
-    status.set_blur_mode(config.blurMode);
-    status.set_enable_spot(config.enableSpot);
-    status.set_path(config.path);
-    // No resolution, here: clients ask the status pipe for it.
-    status.set_error_code(0);
-    status.set_device_occupied(session.occupied);
-    status.set_alg_fps(session.algFps);
+bool PipeServer::changeResolution(const std::string& client, const VideoResolution& resolution) {
+    if (resolution.modeIndex() < 0) {
+        LOG_E() << "Invalid resolution requested: " << resolution.ToString();
+        return false;
+    }
+    watchDog_.want(client, resolution);
+    LOG_V() << "Before exec SyncResetCamParam, res: " << resolution.ToString();
+    const bool done = session_.SyncResetCamParam(resolution);
+    LOG_V() << "After exec SyncResetCamParam";
+    return done;
 }
 
 }  // namespace korva::vcam

@@ -3,7 +3,6 @@
 #include <atomic>
 #include <cstddef>
 #include <memory>
-#include <mutex>
 #include <span>
 #include <string>
 #include <thread>
@@ -42,11 +41,10 @@ private:
     bool ProcessMessage(const CameraMessageRequest& request, CameraMessageResponse& response);
     /// Whether the session did what the control asks for.
     bool ProcessControl(const CameraMessageRequest& request);
-    void FillStatus(CameraMessageResponse& response) const;
+    bool changeResolution(const std::string& client, const VideoResolution& resolution);
 
     CameraSession& session_;
     WatchDog watchDog_;
-    std::mutex controlLock_;  ///< A control is made from the configuration as the one before has left it.
     std::atomic<int> freeEnds_ = 0;
 
     std::vector<std::unique_ptr<platform::PipeServerEnd>> ends_;  ///< One a worker.

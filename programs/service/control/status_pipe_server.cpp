@@ -4,7 +4,7 @@
 
 #include "foundation/log.h"
 #include "platform/system/thread_name.h"
-#include "service/control/serialize_reply.h"
+#include "service/control/status_reply.h"
 #include "service/session/camera_session.h"
 #include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
@@ -15,20 +15,10 @@ namespace {
 
 constexpr int kEnds = 10;
 
-void fill(CameraStatus& status, const CameraSession& session) {
-    const CameraSessionStatus state = session.GetCameraStatus();
-    const CameraConfig config = session.GetConfig();
-    status.set_device_name(state.deviceDisplayName);
-    status.set_opened(state.opened);
+void fillAll(CameraStatus& status, const CameraSession& session) {
+    fillStatus(status, session);
     status.set_type(session.activeEffectType());
-    status.set_blur_radius(config.blurRadius);
-    status.set_blur_mode(config.blurMode);
-    status.set_enable_spot(config.enableSpot);
-    status.set_path(config.path);
     status.set_resolution(session.modeIndex());
-    status.set_error_code(0);
-    status.set_device_occupied(state.occupied);
-    status.set_alg_fps(state.algFps);
     for (const auto& [id, finished] : session.GetOverlayStatus()) {
         OverlayItemStatus& overlay = *status.add_overlay_status();
         overlay.set_id(id);
@@ -71,7 +61,7 @@ std::vector<std::byte> StatusPipeServer::Answer(std::span<const std::byte> messa
     }
     CameraMessageResponse response;
     response.set_type(QUERY_REPLY);
-    fill(*response.mutable_status(), session_);
+    fillAll(*response.mutable_status(), session_);
     response.mutable_status()->set_used_by_others(usedOutside_(request.pid()));
     return SerializeReply(response);
 }

@@ -11,16 +11,14 @@ namespace korva::vcam {
 namespace {
 
 using namespace std::chrono_literals;
+namespace clock = platform::clock;
 
 constexpr auto kHungryAfter = 2500ms;
-constexpr auto kClientStaleAfter = 2501ms;
-constexpr std::size_t kLongestName = 64;
-constexpr std::size_t kMostClients = 256;
 
 }  // namespace
 
-WatchDog::WatchDog(std::function<void()> exit, std::function<bool()> syncExit)
-    : exit_(std::move(exit)), syncExit_(std::move(syncExit)), thread_([this](auto stop) { Run(stop); }) {}
+WatchDog::WatchDog(Session session, const VideoResolution& first)
+    : session_(std::move(session)), viewers_(first), thread_([this](auto stop) { Run(stop); }) {}
 
 void WatchDog::Close() {
     thread_ = {};
@@ -31,7 +29,7 @@ void WatchDog::EnsureRunning() {
     std::lock_guard lock(lock_);
     if (watching_) return;
     watching_ = true;
-    fedAt_ = platform::clock::now();
+    fedAt_ = clock::now();
     changed_.notify_all();
 }
 
@@ -40,46 +38,62 @@ void WatchDog::Run(std::stop_token stop) {
     std::unique_lock lock(lock_);
     while (!stop.stop_requested()) {
         if (!changed_.wait(lock, stop, [this] { return watching_; })) continue;
-        const auto left = fedAt_ + kHungryAfter - platform::clock::now();
+        followLeaving(lock, [this] { viewers_.closeSilent(clock::now()); });
+        const auto hungry = fedAt_ + kHungryAfter;
+        const auto left = std::min(hungry, viewers_.nextSilence().value_or(hungry)) - clock::now();
         if (left > 0ms) {
             // A heartbeat moves the end; there's no need to wake up for each.
-            changed_.wait_for(lock, stop, platform::clock::onMachine(left), [] { return false; });
+            changed_.wait_for(lock, stop, clock::onMachine(left), [] { return false; });
             continue;
         }
+        if (clock::now() < hungry) continue;
         watching_ = false;
         lock.unlock();
         LOG_I() << "Watch dog exit camera, dog hungry: 1";
-        exit_();
+        session_.exit();
         lock.lock();
     }
 }
 
+void WatchDog::followLeaving(std::unique_lock<std::mutex>& lock, const std::function<void()>& leave) {
+    const auto before = viewers_.size();
+    leave();
+    const auto size = viewers_.size();
+    if (!size || size == before) return;
+    lock.unlock();
+    session_.resize(*size);
+    lock.lock();
+}
+
 void WatchDog::Postpone() {
     std::lock_guard lock(lock_);
-    fedAt_ = platform::clock::now();
+    fedAt_ = clock::now();
+    viewers_.postpone(fedAt_);
 }
 
 void WatchDog::RecordHeartbeat(const std::string& client) {
     std::lock_guard lock(lock_);
-    DropStaleClients();
-    fedAt_ = platform::clock::now();
-    lastBeats_[text::oneLine(client, kLongestName)] = fedAt_;
-    if (lastBeats_.size() > kMostClients)
-        lastBeats_.erase(
-            std::ranges::min_element(lastBeats_, {}, [](const auto& beat) { return beat.second; }));
+    fedAt_ = clock::now();
+    viewers_.beat(client, fedAt_);
+}
+
+void WatchDog::want(const std::string& client, const VideoResolution& size) {
+    std::lock_guard lock(lock_);
+    viewers_.want(client, size);
 }
 
 void WatchDog::ClientClosed(const std::string& client) {
-    const std::string name = text::oneLine(client, kLongestName);
-    LOG_I() << "Client: " << name << " was closed";
+    LOG_I() << "Client: " << text::oneLine(client, kLongestClientName) << " was closed";
     {
-        std::lock_guard lock(lock_);
-        lastBeats_.erase(name);
-        DropStaleClients();
-        if (!lastBeats_.empty() || syncExiting_) return;
+        std::unique_lock lock(lock_);
+        followLeaving(lock, [&] {
+            viewers_.close(client);
+            viewers_.closeSilent(clock::now());
+        });
+        if (viewers_.any(clock::now()) || syncExiting_) return;
         syncExiting_ = true;
     }
-    if (syncExit_()) {
+    if (session_.syncExit()) {
         LOG_I() << "Sync exit success!";
     } else {
         LOG_E() << "SyncExit failed!";
@@ -90,20 +104,12 @@ void WatchDog::ClientClosed(const std::string& client) {
 
 bool WatchDog::HasClients() {
     std::lock_guard lock(lock_);
-    DropStaleClients();
-    return !lastBeats_.empty();
+    return viewers_.any(clock::now());
 }
 
 bool WatchDog::HasClientsOutside(const std::string& process) {
     std::lock_guard lock(lock_);
-    DropStaleClients();
-    return std::ranges::any_of(lastBeats_,
-                               [&](const auto& client) { return !client.first.starts_with(process + "-"); });
-}
-
-void WatchDog::DropStaleClients() {
-    const auto now = platform::clock::now();
-    std::erase_if(lastBeats_, [now](const auto& client) { return now - client.second >= kClientStaleAfter; });
+    return viewers_.anyOutside(process, clock::now());
 }
 
 }  // namespace korva::vcam

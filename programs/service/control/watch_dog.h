@@ -1,22 +1,26 @@
 #pragma once
 
-#include <chrono>
 #include <condition_variable>
 #include <functional>
-#include <map>
 #include <mutex>
 #include <string>
 #include <thread>
 
 #include "platform/system/clock.h"
+#include "service/control/viewers.h"
 
 namespace korva::vcam {
 
-/// Knows which clients are alive by their heartbeats, and ends the session when they fall silent.
+/// Hears the viewers' heartbeats. It ends the session when they fall silent, and gives it back the size that
+/// the others want when the one who decided leaves.
 class WatchDog {
 public:
-    /// `exit` ends the session; `syncExit` also waits for its end and tells whether it came in time.
-    WatchDog(std::function<void()> exit, std::function<bool()> syncExit);
+    struct Session {
+        std::function<void()> exit;
+        std::function<bool()> syncExit;  ///< Also waits for the end, and tells whether it came in time.
+        std::function<void(const VideoResolution&)> resize;
+    };
+    WatchDog(Session session, const VideoResolution& first);
 
     /// Ends the watch for good.
     void Close();
@@ -27,28 +31,24 @@ public:
     /// Gives the clients their whole time anew, since they couldn't be heard.
     void Postpone();
 
-    /// A client's name comes from outside: only its beginning counts, and only so many clients are
-    /// remembered.
     void RecordHeartbeat(const std::string& client);
+    /// The caller gives the session this size.
+    void want(const std::string& client, const VideoResolution& size);
     /// With the last client gone, returns when the session has ended.
     void ClientClosed(const std::string& client);
     bool HasClients();
-    /// Clients are named "PROCESS-THREAD".
     bool HasClientsOutside(const std::string& process);
 
 private:
-    using Time = platform::clock::Duration;
-
     void Run(std::stop_token stop);
-    void DropStaleClients();
+    void followLeaving(std::unique_lock<std::mutex>& lock, const std::function<void()>& leave);
 
-    const std::function<void()> exit_;
-    const std::function<bool()> syncExit_;
+    const Session session_;
 
     std::mutex lock_;  ///< Guards the next group.
     std::condition_variable_any changed_;
-    std::map<std::string, Time> lastBeats_;
-    Time fedAt_{};
+    Viewers viewers_;
+    platform::clock::Duration fedAt_{};
     bool watching_ = false;
     bool syncExiting_ = false;
 

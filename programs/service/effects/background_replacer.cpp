@@ -24,7 +24,7 @@ BlurMode modeFor(const Capabilities& can) {
 }  // namespace
 
 BackgroundFile BackgroundFile::of(const PipelineFrame& frame) {
-    return {.path = frame.config.path, .size = {frame.frame->width, frame.frame->height}};
+    return {.path = frame.config.background.file, .size = {frame.frame->width, frame.frame->height}};
 }
 
 bool BackgroundFile::exists() const {

@@ -7,7 +7,6 @@
 #include "effects/blur/gpu/image_blur_vk.h"
 #include "foundation/log.h"
 #include "service/stages/shared_fx_context.h"
-#include "vcam/virtual_cam_param.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -58,12 +57,12 @@ ControlType BokehEffect::GetControlType() const {
 
 IEffect::Result BokehEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const cv::Size size(frame.frame->width, frame.frame->height);
-    const int wanted = frame.config.blurMode;
+    const int wanted = frame.config.background.blurMode;
     // The first choice of the depth mode starts the benchmark, maybe in the middle of a call.
     if (std::exchange(wantedMode_, wanted) != wanted) context.RereadBenchmark();
     const Mode mode = affordableMode(wanted, size, context.capabilities());
     if (!prepare(context, mode, size) || !context.PackI420(frame, work_)) return Result::Drop;
-    const cv::Mat blurred = blur(strengthOf(frame.config.blurRadius));
+    const cv::Mat blurred = blur(strengthOf(frame.config.background.strength));
     return !blurred.empty() && context.StoreI420(frame, blurred) ? Result::Keep : Result::Drop;
 }
 

@@ -47,7 +47,8 @@ IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& 
     if (!context.PackI420(frame, work_)) return Result::Drop;
     if (videoMode_) followVideo(context, frame);
     const double preparing = watch.milliseconds();
-    const bool keyed = onGpu_ ? keyOnGpu(frame.config.chromaKey) : keyOnProcessor(frame.config.chromaKey);
+    const bool keyed =
+        onGpu_ ? keyOnGpu(frame.config.background.key) : keyOnProcessor(frame.config.background.key);
     if (!keyed || !context.StoreI420(frame, keyed_)) return Result::Drop;
     const double total = watch.milliseconds();
     LOG_I() << "ChromaKeyFilter Performance: Pre Process=" << preparing
@@ -100,7 +101,7 @@ bool ChromaKeyEffect::EnsureFilterCreated(const Capabilities& can) {
 
 bool ChromaKeyEffect::PrepareFilter(SharedFxContext& context, const PipelineFrame& frame) {
     if (!EnsureFilterCreated(context.capabilities())) return false;
-    if (!succeeded(filter_->SetKeyColor(ParseKeyColor(frame.config.chromaKey.keyColor)), "SetKeyColor"))
+    if (!succeeded(filter_->SetKeyColor(ParseKeyColor(frame.config.background.key.keyColor)), "SetKeyColor"))
         return false;
     const BackgroundFile wanted = BackgroundFile::of(frame);
     if (std::exchange(size_, wanted.size) != wanted.size) primed_ = false;

@@ -18,7 +18,8 @@ ControlType SmartWhiteboardEffect::GetControlType() const {
 
 IEffect::Result SmartWhiteboardEffect::Apply(SharedFxContext&, PipelineFrame& frame) {
     const cv::Size size(frame.frame->width, frame.frame->height);
-    const Source source{.path = frame.config.path, .pathRevision = frame.config.pathRevision, .size = size};
+    const Source source{
+        .path = frame.config.background.file, .fileRevision = frame.config.fileRevision, .size = size};
     if (source_ != source) LoadJson(source);
     if (brightness_.corners.empty()) return Result::Keep;
 

@@ -23,7 +23,7 @@ private:
     /// The file isn't watched: it is read again when one of these changes.
     struct Source {
         std::string path;
-        int pathRevision = 0;
+        int fileRevision = 0;
         cv::Size size;
         bool operator==(const Source&) const = default;
     };

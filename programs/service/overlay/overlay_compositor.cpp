@@ -102,7 +102,6 @@ void OverlayCompositor::RunRender(PipelineFrame& frame, std::chrono::millisecond
 
 void OverlayCompositor::EnsureTarget(cv::Size size) {
     if (canvas_ && canvas_->size() == size) return;
-    dropLayers();
     canvas_.emplace(size);
     LOG_I() << "OverlayCompositor: target " << size.width << "x" << size.height
             << " (target=ARGB8888, frame_tex_iyuv=IYUV BT.601 limited, frame_tex_bgra=ARGB8888)";

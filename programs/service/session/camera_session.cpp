@@ -6,9 +6,9 @@
 #include "foundation/log_mute.h"
 #include "foundation/text.h"
 #include "platform/system/clock.h"
-#include "service/session/default_parameters.h"
 #include "service/session/device_enumerator.h"
 #include "vcam/overlay_scene_file.h"
+#include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -28,18 +28,31 @@ bool isOff(const std::map<int, bool>& functions, uvc::ExtendFunc function) {
     return found != functions.end() && !found->second;
 }
 
-void logRequest(const ChangeRequest& request) {
-    LOG_I() << "Reset camera parameter";
-    if (request.resolution) LOG_I() << "resolution: " << request.resolution->ToString();
-    if (request.type) LOG_I() << "display_mode: " << ControlType_Name(*request.type);
-    if (request.path) LOG_I() << "background_path: " << text::oneLine(*request.path);
+/// A landscape size in place of an upright one.
+VideoResolution landscapeOf(const VideoResolution& upright) {
+    return {upright.height, upright.height * 9 / 16, upright.fps};
 }
 
-void logConfig(const CameraConfig& config) {
+/// Such a control ends the time in which one process has the bare picture.
+bool setsBackground(const CameraControl& control) {
+    switch (control.type()) {
+        case USE_NORMAL:
+        case USE_BACKGROUND_BLUR:
+        case USE_BACKGROUND_REPLACE_IMAGE:
+        case USE_BACKGROUND_REPLACE_VIDEO:
+        case USE_SMART_WHITEBOARD:
+        case USE_CHROMA_KEY:
+            return true;
+        default:
+            return false;
+    }
+}
+
+void logConfig(const CameraConfig& config, const VideoResolution& resolution) {
     LOG_V() << "#################Config parameter#################";
-    LOG_V() << "resolution: " << config.res.ToString();
-    LOG_V() << "display_mode: " << ControlType_Name(config.type);
-    LOG_V() << "background_path: " << text::oneLine(config.path);
+    LOG_V() << "resolution: " << resolution.ToString();
+    LOG_V() << "display_mode: " << ControlType_Name(config.background.kind);
+    LOG_V() << "background_path: " << text::oneLine(config.background.file);
     LOG_V() << "##################################################";
 }
 
@@ -56,7 +69,8 @@ VideoResolution AdjustResolution(VideoResolution resolution, bool lowResolution)
 }
 
 CameraSession::CameraSession(const VideoResolution& resolution, PipelineEffects effects)
-    : live_(resolution),
+    : wanted_(resolution),
+      res_(resolution),
       pipeline_(
           std::move(effects),
           [this](const AVFrame& picture, int modeIndex) { return sink_.Write(picture, modeIndex); },
@@ -70,27 +84,27 @@ CameraSession::~CameraSession() {
 }
 
 bool CameraSession::InitSharedMemory() {
-    const VideoResolution resolution = GetConfig().res;
-    modeIndex_ = resolution.modeIndex();
+    const VideoResolution wanted = resolution();
+    modeIndex_ = wanted.modeIndex();
     if (modeIndex_ < 0) {
-        LOG_E() << "Invalid resolution: " << resolution.ToString();
+        LOG_E() << "Invalid resolution: " << wanted.ToString();
         return false;
     }
-    return sink_.Init(resolution);
+    return sink_.Init(wanted);
 }
 
 // Running and ending
 
 void CameraSession::AllowRun() {
-    std::lock_guard lock(runLock_);
+    std::lock_guard lock(lock_);
     exit_ = false;
 }
 
 void CameraSession::OpenVideoStream() {
     const auto setRunning = [this](bool running) {
-        std::lock_guard lock(runLock_);
+        std::lock_guard lock(lock_);
         running_ = running;
-        runChanged_.notify_all();
+        changed_.notify_all();
     };
     setRunning(true);
     // Also when an exception ends the run.
@@ -103,7 +117,7 @@ void CameraSession::OpenVideoStream() {
     bool muted = false;
     Ending told = Ending::Stopped;
     while (const auto iteration = BeginIteration()) {
-        LOG_V() << "while loop looped once. config.res: " << GetConfig().res.ToString();
+        LOG_V() << "while loop looped once. config.res: " << resolution().ToString();
         const std::stop_token stop = iteration->stop.get_token();
         const Ending ending = StartCameraImp(*iteration);
         opened_ = false;
@@ -121,42 +135,33 @@ void CameraSession::OpenVideoStream() {
 }
 
 std::optional<CameraSession::Iteration> CameraSession::BeginIteration() {
-    {
-        std::lock_guard lock(configLock_);
-        chosenBy_.reset();
-    }
-    std::lock_guard lock(runLock_);
+    std::lock_guard lock(lock_);
+    chosenBy_.reset();
+    isChosen_ = false;
     if (exit_) return std::nullopt;
     iteration_ = {iteration_.number + 1, std::stop_source()};
     return iteration_;
 }
 
 int CameraSession::StopThread() {
-    Iteration current;
-    {
-        std::lock_guard lock(runLock_);
-        current = iteration_;
-    }
-    current.stop.request_stop();
+    iteration_.stop.request_stop();
     LOG_I() << "StopThread was called";
-    return current.number;
+    return iteration_.number;
 }
 
 void CameraSession::Exit() {
     LOG_I() << "Close Service";
-    {
-        std::lock_guard lock(runLock_);
-        exit_ = true;
-        runChanged_.notify_all();
-    }
+    std::lock_guard lock(lock_);
+    exit_ = true;
+    changed_.notify_all();
     StopThread();
 }
 
 bool CameraSession::SyncExitService() {
     LOG_V() << "Enter SyncExit";
     Exit();
-    std::unique_lock lock(runLock_);
-    const bool ended = platform::clock::waitFor(runChanged_, lock, 3s, [this] { return !running_; });
+    std::unique_lock lock(lock_);
+    const bool ended = platform::clock::waitFor(changed_, lock, 3s, [this] { return !running_; });
     LOG_V() << "SyncExit return";
     return ended;
 }
@@ -168,22 +173,14 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
     const auto cameras = WaitForCameras(stop);
     if (stop.stop_requested() || cameras.empty()) return Ending::Stopped;
 
-    CamDefaultParam defaults;
-    {
-        // With the reading: who asks meanwhile hears what was read.
-        std::lock_guard lock(configLock_);
-        live_.beginRestoring();
-        defaults = ReadLastUsedParam(VirtualCamParamsFile());
-        chosenBy_ = defaults;
-    }
+    const VirtualCamParam stored = TakeStoredParam();
     LOG_I() << "detect camera device : " << cameras.size();
-    const std::string previousCamera = camera_.display_name;
-    ChooseCamera(cameras, defaults);
-    const bool cameraChanged = !previousCamera.empty() && previousCamera != camera_.display_name;
+    const bool cameraChanged = ChooseCamera(cameras, stored);
     std::map<int, bool> functions;
     zeruzezera_->GetExtendFuncStatus(functions);
 
-    const VideoResolution wanted = PrepareConfig(defaults, functions);
+    const VideoResolution wanted = ChooseResolution(functions);
+    takeOverlays(stored.sn, wanted);
     modeIndex_ = wanted.modeIndex();
     if (modeIndex_ < 0) {
         LOG_E() << "Invalid resolution: " << wanted.ToString();
@@ -193,14 +190,18 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
                             [this, number = iteration.number] { ReportOpening(number, true); });
     pipeline_.SetResolutionIndex(modeIndex_);
     // Only now: the last pictures of the camera before don't come any more.
-    if (switching_.exchange(false)) sink_.ClearUnlessWritten(wanted);
-    if (isUpright(wanted) && isOff(functions, uvc::ExtendFunc::VerticalMode)) {
-        sink_.Clear(wanted);
-        return Ending::NoPortrait;
-    }
-    if (GetConfig().type == USE_SMART_WHITEBOARD)
+    if (cameraChanged) sink_.ClearUnlessWritten(wanted);
+    if (GetConfig().background.kind == USE_SMART_WHITEBOARD)
         zeruzezera_->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
-    return Stream(iteration, wanted, defaults.sn);
+    return Stream(iteration, wanted, stored.sn);
+}
+
+/// With the reading: who asks meanwhile hears what was read, and what clients ask for from here on is newer.
+VirtualCamParam CameraSession::TakeStoredParam() {
+    std::lock_guard lock(lock_);
+    chosenBy_ = ReadLastUsedParam(VirtualCamParamsFile());
+    live_.restore(*chosenBy_);
+    return *chosenBy_;
 }
 
 /// Opens the chosen camera, and sends its picture on until the iteration ends.
@@ -209,12 +210,12 @@ CameraSession::Ending CameraSession::Stream(const Iteration& iteration, const Vi
     const std::stop_token stop = iteration.stop.get_token();
     VideoResolution opened = wanted;
     const auto monitor = std::make_shared<PrivacyMonitor>(zeruzezera_, [this](const auto& state) {
-        std::lock_guard lock(configLock_);
+        std::lock_guard lock(lock_);
         live_.follow(state);
     });
     const auto onFrame = [this, monitor, stop](std::shared_ptr<AVFrame> frame) {
         opened_ = true;
-        if (!stop.stop_requested()) OnFrame(*monitor, std::move(frame));
+        OnFrame(*monitor, stop, std::move(frame));
     };
     const auto onLost = [source = iteration.stop]() mutable { source.request_stop(); };
     const auto start = source_.Open(camera_, opened, onFrame, onLost);
@@ -231,9 +232,9 @@ CameraSession::Ending CameraSession::Stream(const Iteration& iteration, const Vi
     return Ending::Stopped;
 }
 
-void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
-                                 const CamDefaultParam& defaults) {
-    if (const auto found = FindCamera(cameras, defaults.sn, defaults.display_name_)) {
+bool CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
+                                 const VirtualCamParam& stored) {
+    if (const auto found = FindCamera(cameras, stored.sn, stored.name)) {
         camera_ = *found;
     } else {
         camera_ = cameras.front();
@@ -244,39 +245,39 @@ void CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
             << "video device display_name: " << camera_.display_name
             << " video_device_index: " << camera_.video_device_number;
 
-    std::lock_guard lock(configLock_);
-    if (status_.deviceDisplayName != camera_.display_name) {
-        live_.forgetCamera();
-        if (!status_.deviceDisplayName.empty()) live_.endWhiteboard();  // It was another camera's.
-    }
-    status_.deviceDisplayName = camera_.display_name;
+    std::lock_guard lock(lock_);
+    isChosen_ = true;
+    const std::string before = std::exchange(deviceDisplayName_, camera_.display_name);
+    const bool changed = !before.empty() && before != camera_.display_name;
+    if (changed) live_.forgetCamera();
+    return changed;
 }
 
-VideoResolution CameraSession::PrepareConfig(const CamDefaultParam& defaults,
-                                             const std::map<int, bool>& functions) {
-    std::lock_guard lock(configLock_);
-    live_.restore(defaults);
+VideoResolution CameraSession::ChooseResolution(const std::map<int, bool>& functions) {
     const auto lowResolution = functions.find(static_cast<int>(uvc::ExtendFunc::LowResolution));
-    if (lowResolution != functions.end()) status_.lowResolution = lowResolution->second;
-    VideoResolution resolution = AdjustResolution(live_.current().res, status_.lowResolution);
-    // Who asks for an upright picture while the camera has none would take theirs from all others.
-    if (isUpright(resolution) && isOff(functions, uvc::ExtendFunc::VerticalMode) && lastGoodRes_)
-        resolution = *lastGoodRes_;
-    live_.setResolution(resolution);
-    logConfig(live_.current());
-    return resolution;
+    if (lowResolution != functions.end()) lowResolution_ = lowResolution->second;
+    std::lock_guard lock(lock_);
+    res_ = AdjustResolution(wanted_, lowResolution_);
+    if (isUpright(res_) && isOff(functions, uvc::ExtendFunc::VerticalMode)) res_ = landscapeOf(res_);
+    logConfig(live_.current(), res_);
+    return res_;
 }
 
 void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
                                          const std::string& serial) {
-    auto overlays = LoadOverlaySceneFromDisk(serial, GetOverlayAspectName(opened.width, opened.height));
+    if (opened != wanted) takeOverlays(serial, opened);
     lastGoodRes_ = opened;
     modeIndex_ = opened.modeIndex();
     pipeline_.SetResolutionIndex(modeIndex_);
 
-    std::lock_guard lock(configLock_);
-    status_.res = opened;
-    live_.correctResolution(wanted, opened);
+    std::lock_guard lock(lock_);
+    if (res_ == wanted) res_ = opened;  // Otherwise somebody has asked for another one meanwhile.
+}
+
+/// Those of the picture's shape, if there are any.
+void CameraSession::takeOverlays(const std::string& serial, const VideoResolution& picture) {
+    auto overlays = LoadOverlaySceneFromDisk(serial, GetOverlayAspectName(picture.width, picture.height));
+    std::lock_guard lock(lock_);
     if (overlays) live_.setOverlays(std::move(*overlays));
 }
 
@@ -290,8 +291,8 @@ CameraSession::Ending CameraSession::HandleFailedOpen(const VideoResolution& wan
     } else if (lastGoodRes_) {
         next = *lastGoodRes_;
         LOG_W() << "Fall back resolution " << wanted.ToString() << " -> " << next.ToString();
-        std::lock_guard lock(configLock_);
-        live_.correctResolution(wanted, next);
+        std::lock_guard lock(lock_);
+        if (res_ == wanted) wanted_ = res_ = next;
     }
     sink_.Clear(next);
     return inUse ? Ending::InUse : Ending::NotOpened;
@@ -306,102 +307,140 @@ void CameraSession::ProcessFrame(PrivacyMonitor& monitor, std::stop_token stop) 
     LOG_I() << "stream_thread exited";
 }
 
-void CameraSession::OnFrame(PrivacyMonitor& monitor, std::shared_ptr<AVFrame> frame) {
+// Each picture
+
+void CameraSession::OnFrame(PrivacyMonitor& monitor, const std::stop_token& stop,
+                            std::shared_ptr<AVFrame> frame) {
     // Only an answer that is younger than the picture tells that it isn't the room again.
     if (effectWaitsForRoom()) monitor.askNow();
     auto record = std::make_shared<PipelineFrame>();
     record->frame = std::move(frame);
+    std::shared_ptr<PlainPicture> plain;
     {
-        std::lock_guard lock(configLock_);
+        std::lock_guard lock(lock_);
+        if (stop.stop_requested()) return;
         live_.describe(*record);
+        if (plain_ && platform::clock::now() >= plain_->end) plain_.reset();
+        plain = plain_;
     }
+    if (plain) writePlain(*plain, *record->frame);
     pipeline_.SubmitFrame(std::move(record));
 }
 
 bool CameraSession::effectWaitsForRoom() const {
-    std::lock_guard lock(configLock_);
+    std::lock_guard lock(lock_);
     return live_.effectWaitsForRoom();
 }
 
-// Changes from outside
-
-void CameraSession::ResetCamParam(const ChangeRequest& request) {
-    logRequest(request);
-    const bool cameraChanged = FileNamesOtherCamera();
-    if (request.resolution || cameraChanged) {
-        Reopen(request, cameraChanged);
-        return;
-    }
-    std::lock_guard lock(configLock_);
-    live_.apply(request);
+void CameraSession::writePlain(PlainPicture& plain, const AVFrame& picture) {
+    if (!plain.sink.Write(picture, modeIndex_)) return;
+    std::lock_guard lock(lock_);
+    ++plainPictures_;
+    changed_.notify_all();
 }
 
-bool CameraSession::SyncResetCamParam(const ChangeRequest& request) {
-    std::lock_guard oneAtATime(syncResetLock_);
-    if (request.resolution && request.resolution->ToString() == GetConfig().res.ToString()) {
-        LOG_I() << "Resolution not change";
-        return true;
-    }
-    logRequest(request);
-    const int ended = Reopen(request, FileNamesOtherCamera());
+// What clients ask for
 
-    std::unique_lock lock(runLock_);
-    platform::clock::waitFor(runChanged_, lock, 8s, [&] { return reportedIteration_ > ended || exit_; });
-    const bool delivered = reportedIteration_ > ended && delivered_;
-    LOG_V() << "In SyncResetCamParam, param_reseted: " << delivered << ", exit: " << exit_;
-    return delivered;
+void CameraSession::ResetCamParam(const CameraControl& control) {
+    LOG_I() << "Reset camera parameter";
+    LOG_I() << "display_mode: " << ControlType_Name(control.type());
+    const VirtualCamParam file = ReadLastUsedParam(VirtualCamParamsFile());
+    const bool isForAnother = control.has_device_name() && control.device_name() != file.name;
+    if (isForAnother && !file.name.empty()) return;  // The user has left that camera meanwhile.
+    const auto other = iterationWithOtherCamera(file);
+
+    std::lock_guard lock(lock_);
+    if (other == iteration_.number) {
+        StopThread();
+        live_.forgetCamera();
+    }
+    if (setsBackground(control)) plain_.reset();
+    live_.apply(control);
 }
 
-int CameraSession::Reopen(const ChangeRequest& request, bool cameraChanged) {
+std::optional<int> CameraSession::iterationWithOtherCamera(const VirtualCamParam& file) const {
+    int current = 0;
     {
-        std::lock_guard lock(configLock_);
-        live_.applyBeforeReopening(request);
-    }
-    if (cameraChanged) switching_ = true;
-    return StopThread();
-}
-
-void CameraSession::ReportOpening(int iteration, bool delivered) {
-    std::lock_guard lock(runLock_);
-    reportedIteration_ = iteration;
-    delivered_ = delivered;
-    runChanged_.notify_all();
-}
-
-bool CameraSession::FileNamesOtherCamera() const {
-    const CamDefaultParam file = ReadLastUsedParam(VirtualCamParamsFile());
-    {
-        std::lock_guard lock(configLock_);
-        LOG_V() << "config_camera.display_name_: " << file.display_name_;
-        LOG_V() << "cur_camera_info_.display_name: " << status_.deviceDisplayName;
-        if (file.display_name_.empty()) return false;
-        const bool sameEntry =
-            chosenBy_ && file.display_name_ == chosenBy_->display_name_ && file.sn == chosenBy_->sn;
-        if (live_.isRestoring()) return !sameEntry;  // A camera is being chosen by the entry that was read.
+        std::lock_guard lock(lock_);
+        LOG_V() << "config_camera.display_name_: " << file.name;
+        LOG_V() << "cur_camera_info_.display_name: " << deviceDisplayName_;
         // Without an entry, the next camera will be chosen by this very file.
-        if (!chosenBy_ || file.display_name_ == status_.deviceDisplayName) return false;
-        if (!sameEntry) return true;
+        if (file.name.empty() || !chosenBy_) return std::nullopt;
+        current = iteration_.number;
+        const bool sameEntry = file.name == chosenBy_->name && file.sn == chosenBy_->sn;
+        if (!isChosen_) return sameEntry ? std::nullopt : std::optional(current);
+        if (file.name == deviceDisplayName_) return std::nullopt;
+        if (!sameEntry) return current;
     }
     // The camera in use was chosen by this very entry, as the named one wasn't there. Opening it again with
     // each control would leave no picture; only the named camera's return is a change.
     const auto cameras = ListCameras();
-    return std::ranges::find(cameras, file.display_name_, &uvc::UVCCameraInfo::display_name) != cameras.end();
+    const bool isBack =
+        std::ranges::find(cameras, file.name, &uvc::UVCCameraInfo::display_name) != cameras.end();
+    return isBack ? std::optional(current) : std::nullopt;
+}
+
+std::optional<int> CameraSession::changeResolution(const VideoResolution& resolution) {
+    std::lock_guard lock(lock_);
+    wanted_ = resolution;
+    if (resolution == res_) {
+        LOG_I() << "Resolution not change";
+        return std::nullopt;
+    }
+    LOG_I() << "resolution: " << resolution.ToString();
+    res_ = resolution;
+    return StopThread() + 1;
+}
+
+bool CameraSession::SyncResetCamParam(const VideoResolution& resolution) {
+    const auto opening = changeResolution(resolution);
+    if (!opening) return true;
+    std::unique_lock lock(lock_);
+    platform::clock::waitFor(changed_, lock, 8s, [&] { return reportedIteration_ >= *opening || exit_; });
+    const bool delivered = reportedIteration_ >= *opening && delivered_;
+    LOG_V() << "In SyncResetCamParam, param_reseted: " << delivered << ", exit: " << exit_;
+    return delivered;
+}
+
+void CameraSession::ReportOpening(int iteration, bool delivered) {
+    std::lock_guard lock(lock_);
+    reportedIteration_ = iteration;
+    delivered_ = delivered;
+    changed_.notify_all();
+}
+
+bool CameraSession::showPlainPicture(const std::string& process) {
+    std::unique_lock lock(lock_);
+    if (!plain_ || plain_->process != process) {
+        auto plain = std::make_shared<PlainPicture>(process);
+        if (!plain->sink.InitMutex() || !plain->sink.CreateBlock()) return false;
+        plain_ = std::move(plain);
+    }
+    plain_->end = platform::clock::now() + kLongestEffectPause;
+    const int before = plainPictures_;
+    platform::clock::waitFor(changed_, lock, 1s, [&] { return plainPictures_ > before || exit_; });
+    return plainPictures_ > before;
 }
 
 // State
 
 CameraSessionStatus CameraSession::GetCameraStatus() const {
-    std::lock_guard lock(configLock_);
-    CameraSessionStatus status = status_;
-    status.opened = opened_;
-    status.occupied = occupied_;
-    status.algFps = algFps_;
-    return status;
+    std::lock_guard lock(lock_);
+    return {.opened = opened_,
+            .occupied = occupied_,
+            .algFps = algFps_,
+            .deviceDisplayName = deviceDisplayName_,
+            .picture = sink_.pictureSize()};
 }
 
 CameraConfig CameraSession::GetConfig() const {
-    std::lock_guard lock(configLock_);
+    std::lock_guard lock(lock_);
     return live_.current();
+}
+
+VideoResolution CameraSession::resolution() const {
+    std::lock_guard lock(lock_);
+    return res_;
 }
 
 }  // namespace korva::vcam

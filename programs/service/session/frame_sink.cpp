@@ -91,21 +91,24 @@ bool FrameSink::InitMutex() {
     return mutex_.has_value();
 }
 
+bool FrameSink::CreateBlock() {
+    std::lock_guard guard(guard_);
+    LOG_V() << "InitSharedMemory begin";
+    memory_ = platform::SharedMemory::createOrOpen(block_, frame_block::kSize, kEveryLocalUser);
+    if (!memory_) LOG_E() << "failed to create mapping file, code: " << errno;
+    return memory_.has_value();
+}
+
 bool FrameSink::Init(const VideoResolution& resolution) {
+    if (!CreateBlock()) return false;
     {
         std::lock_guard guard(guard_);
         const BlockLock lock(*mutex_);
         if (!lock) return false;
-        LOG_V() << "InitSharedMemory begin";
-        memory_ =
-            platform::SharedMemory::createOrOpen(frame_block::kName, frame_block::kSize, kEveryLocalUser);
-        if (!memory_) {
-            LOG_E() << "failed to create mapping file, code: " << errno;
-            return false;
-        }
         const auto block = memory_->bytes();
         block[frame_block::kModeAt] = static_cast<std::byte>(resolution.modeIndex());
         FillBlackYuy2(block.first(yuy2Size(resolution.width, resolution.height)));
+        pictureSize_ = {resolution.width, resolution.height};
     }
     ClearUnlessWritten(resolution);
     return true;
@@ -131,6 +134,7 @@ bool FrameSink::Write(const AVFrame& picture, int modeIndex) {
     }
     block[frame_block::kModeAt] = static_cast<std::byte>(modeIndex);
     block[frame_block::kMarkerAt] = frame_block::kLiveMarker;
+    pictureSize_ = {picture.width, picture.height};
     written_ = true;
     return true;
 }
@@ -187,6 +191,7 @@ void FrameSink::FillError(const VideoResolution& resolution, bool unlessWritten)
     }
     // The index belongs to the size that is drawn, whatever mode the camera had before.
     const int modeIndex = resolution.modeIndex();
+    pictureSize_ = {resolution.width, resolution.height};
     block[frame_block::kModeAt] = static_cast<std::byte>(modeIndex);
     const std::chrono::duration<double, std::milli> cost = std::chrono::steady_clock::now() - start;
     LOG_V() << "In FillErrorPngInSharedMemory, video_format_index: " << modeIndex

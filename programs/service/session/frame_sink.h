@@ -1,24 +1,36 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <string>
 #include <thread>
 
 #include "platform/system/named_mutex.h"
 #include "platform/system/shared_memory.h"
 #include "service/stages/camera_config.h"
+#include "vcam/frame_block.h"
 
 struct AVFrame;
 
 namespace korva::vcam {
 
+struct PictureSize {
+    int width = 0;
+    int height = 0;
+};
+
 /// Writes pictures into the frame block that the video applications read (vcam/frame_block.h). Any thread. A
 /// reader that keeps the block locked costs pictures, never more than two seconds each.
 class FrameSink {
 public:
+    explicit FrameSink(std::string block = frame_block::kName) : block_(std::move(block)) {}
+
     bool InitMutex();
-    /// Creates the block. It is black until the placeholder is read, or the first picture comes.
+    /// Creates the block, or opens the one that is there.
+    bool CreateBlock();
+    /// The same, and makes it black until the placeholder is read, or the first picture comes.
     bool Init(const VideoResolution& resolution);
 
     /// Writes a YUV420P or BGRA picture under its mode's index. It must have that mode's size; any size that
@@ -30,6 +42,9 @@ public:
     /// For the thread that calls Init and Uninit.
     void ClearUnlessWritten(const VideoResolution& resolution);
 
+    /// Of what the block holds.
+    PictureSize pictureSize() const { return pictureSize_; }
+
     void Uninit();
     void ReleaseMutex();
 
@@ -38,6 +53,9 @@ private:
 
     void FillError(const VideoResolution& resolution, bool unlessWritten);
     std::shared_ptr<AVFrame> OccupiedFrame(const VideoResolution& resolution);
+
+    const std::string block_;
+    std::atomic<PictureSize> pictureSize_{};
 
     std::mutex guard_;  ///< Guards the next group: the block may be released while other threads write.
     std::optional<platform::NamedMutex> mutex_;

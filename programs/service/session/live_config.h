@@ -1,67 +1,46 @@
 #pragma once
 
 #include <optional>
-#include <vector>
+#include <string>
 
-#include "platform/system/clock.h"
-#include "service/session/change_request.h"
 #include "service/session/privacy_monitor.h"
 #include "service/stages/pipeline_frame.h"
-#include "vcam/virtual_cam_param.h"
+
+class CameraControl;
 
 namespace korva::vcam {
 
-/// What happens to the next picture. That is what clients asked for last, except for an effect that waits: a
-/// client may pause all effects for a moment, and a background effect rests while the camera shows a
-/// whiteboard or a desk, where no person is. For one thread at a time.
+struct VirtualCamParam;
+
+/// What happens to the next picture: what clients asked for last, or else what is stored for the camera. The
+/// background rests while the camera shows a whiteboard or a desk, where no person is. For one thread at a
+/// time.
 class LiveConfig {
 public:
-    explicit LiveConfig(const VideoResolution& resolution) { config_.res = resolution; }
-
-    [[nodiscard]] const CameraConfig& current() const { return config_; }
-    void setResolution(const VideoResolution& resolution) { config_.res = resolution; }
-    /// The camera was asked for one resolution and gives another. If somebody has asked for a third one
-    /// meanwhile, that one comes next and nothing changes here.
-    void correctResolution(const VideoResolution& asked, const VideoResolution& given);
+    /// With the background as it shows: the smart whiteboard takes its place.
+    [[nodiscard]] CameraConfig current() const;
     void setOverlays(OverlaySettings overlays);
 
-    // Clients' wishes
-    /// Everything but the resolution.
-    void apply(const ChangeRequest& request);
-    /// The camera is opened anew, and restore() will bring all effects but the smart whiteboard.
-    void applyBeforeReopening(const ChangeRequest& request);
+    void apply(const CameraControl& control);
+    /// The stored values of the camera that is being opened. A smart whiteboard isn't stored, so it stays.
+    void restore(const VirtualCamParam& stored);
 
-    // The camera's stored parameters, while it is opened
-    /// Before they are read: what clients ask for from here on is newer.
-    void beginRestoring() { newerThanStored_.emplace(); }
-    [[nodiscard]] bool isRestoring() const { return newerThanStored_.has_value(); }
-    /// Takes them over and ends the restoring. A smart whiteboard isn't stored, so it stays.
-    void restore(const CamDefaultParam& stored);
-
-    // What the camera shows
-    /// Another camera is in use, which hasn't reported yet.
+    /// Another camera takes over, which hasn't reported yet and has no board.
     void forgetCamera();
-    void endWhiteboard();
     void follow(const PrivacyMonitor::State& camera);
-    /// The background effect is off only for as long as the camera shows a whiteboard or a desk.
+    /// A background rests, and the next picture may show the room again.
     [[nodiscard]] bool effectWaitsForRoom() const;
 
     /// Tells a new frame what is to happen to it.
-    void describe(PipelineFrame& frame);
+    void describe(PipelineFrame& frame) const;
 
 private:
-    void followPauses(const ChangeRequest& request);
-    void restEffect();
-    void endAbandonedPause();
-
     CameraConfig config_;
     PrivacyMonitor::State camera_;
-    /// The background effect that rests. Clients hear later than the session that the camera shows the room
-    /// again, which must not be seen meanwhile.
-    std::optional<ChangeRequest> restingEffect_;
-    ControlType typeBeforePause_{};  ///< Both count while the type is PAUSE_APPLY_EFFECT.
-    platform::clock::Duration pauseEnd_{};
-    std::optional<std::vector<ChangeRequest>> newerThanStored_;  ///< Only between the two steps of restoring.
+    std::optional<std::string> board_;  ///< The file of the smart whiteboard that is on.
+    /// A client needs the bare picture in the smart whiteboard's mode. It ends with that mode, and not by a
+    /// client, who hears later that the camera shows the room again.
+    bool restsForBoard_ = false;
 };
 
 }  // namespace korva::vcam

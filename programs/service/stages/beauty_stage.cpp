@@ -7,8 +7,7 @@ BeautyStage::BeautyStage(IPipelineStage* next, SharedFxContext& context,
     : IPipelineStage("T2-Beauty", OnError::PassOn, next), context_(context), beauty_(std::move(beauty)) {}
 
 void BeautyStage::ProcessOne(PipelineFramePtr& frame) {
-    if (beauty_ && frame->frame && !frame->privacyOn && !frame->pauseEffects)
-        beauty_->Apply(context_, *frame);
+    if (beauty_ && frame->frame && !frame->privacyOn) beauty_->Apply(context_, *frame);
 }
 
 }  // namespace korva::vcam

@@ -11,6 +11,8 @@ class BeautyStage final : public IPipelineStage {
 public:
     BeautyStage(IPipelineStage* next, SharedFxContext& context, std::unique_ptr<IBeautyEffect> beauty);
 
+    [[nodiscard]] bool changes(const CameraConfig& config) const override { return !config.beauty.isOff(); }
+
 private:
     void ProcessOne(PipelineFramePtr& frame) override;
 

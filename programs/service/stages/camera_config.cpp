@@ -1,7 +1,6 @@
 #include "service/stages/camera_config.h"
 
 #include "foundation/log.h"
-#include "vcam/virtual_camera_message.pb.h"
 #include "vcam/virtual_camera_mode.h"
 
 namespace korva::vcam {
@@ -13,7 +12,5 @@ std::string VideoResolution::ToString() const {
 int VideoResolution::modeIndex() const {
     return FindVirtualCameraModeIndex(width, height, fps);
 }
-
-CameraConfig::CameraConfig() : type(USE_NORMAL) {}
 
 }  // namespace korva::vcam

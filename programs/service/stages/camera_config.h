@@ -33,17 +33,11 @@ struct BeautyConfig {
 
 /// What the session does with the picture. Each frame takes a copy along.
 struct CameraConfig {
-    CameraConfig();
     [[nodiscard]] bool overlaysAreOff() const { return !overlayEnabled || overlayLayers.empty(); }
 
-    ControlType type;  ///< The background effect; USE_NORMAL at first.
     VideoResolution res;
-    int blurRadius = 12;
-    int blurMode = 0;  ///< A BlurMode.
-    bool enableSpot = false;
-    std::string path;      ///< The background's picture or video, or the whiteboard's corners.
-    int pathRevision = 0;  ///< Counts how often a file was named: the same one may have new content.
-    ChromaKeyConfig chromaKey;
+    Background background;
+    int fileRevision = 0;  ///< Counts how often its file was named: the same one may have new content.
     BeautyConfig beauty;
     bool overlayEnabled = false;
     std::vector<OverlayLayerSettings> overlayLayers;

@@ -1,5 +1,8 @@
 #include "service/stages/effect_pipeline.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -15,29 +18,20 @@ EffectPipeline::EffectPipeline(PipelineEffects effects, OutputStage::Write write
 void EffectPipeline::StartPipeline() {
     if (started_) return;
     // The last stage first, so that each finds its successor at work.
-    output_.Restart();
-    overlay_.Restart();
-    beauty_.Restart();
-    effect_.Restart();
+    std::for_each(stages_.rbegin(), stages_.rend(), std::mem_fn(&IPipelineStage::Restart));
     started_ = true;
 }
 
 void EffectPipeline::StopPipeline() {
     started_ = false;
-    effect_.StopWorker();
-    beauty_.StopWorker();
-    overlay_.StopWorker();
-    output_.StopWorker();
+    std::ranges::for_each(stages_, &IPipelineStage::StopWorker);
 }
 
 void EffectPipeline::PrepareStream(int width, int height, bool cameraChanged,
                                    std::function<void()> onFirstFrame) {
-    effect_.ClearPending();
+    std::ranges::for_each(stages_, &IPipelineStage::ClearPending);
     effect_.BeginStream();
-    beauty_.ClearPending();
-    overlay_.ClearPending();
     if (cameraChanged) overlay_.ResetCompositor();
-    output_.ClearPending();
     output_.BeginStream(nextSequence_, std::move(onFirstFrame));
     plainInStages_.reset();
     context_.TrimFramePool(width, height);
@@ -46,11 +40,11 @@ void EffectPipeline::PrepareStream(int width, int height, bool cameraChanged,
 bool EffectPipeline::SubmitFrame(PipelineFramePtr frame) {
     if (!started_ || !frame->frame) return false;
     frame->sequence = nextSequence_++;
-    const bool plain = !effect_.EffectOf(frame->config.type) && frame->config.beauty.isOff() &&
-                       frame->config.overlaysAreOff();
-    const Pauses pauses{frame->privacyOn, frame->pauseBlurReplace, frame->pauseEffects};
+    const bool plain = std::ranges::none_of(
+        stages_, [&](const IPipelineStage* stage) { return stage->changes(frame->config); });
+    const Pauses pauses{frame->privacyOn, frame->pauseBlurReplace};
     if (plain && plainInStages_ == pauses && inStages_.expired()) {
-        frame->stageCount = kStagesBeforeOutput;
+        frame->stageCount = static_cast<int>(stages_.size()) - 1;
         output_.Process(std::move(frame));
         return true;
     }

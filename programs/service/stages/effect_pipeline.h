@@ -45,8 +45,7 @@ public:
     std::vector<std::pair<int, bool>> GetOverlayStatus() const { return overlay_.LayerStatus(); }
 
 private:
-    static constexpr int kStagesBeforeOutput = 3;
-    using Pauses = std::array<bool, 3>;  ///< A picture's three flags.
+    using Pauses = std::pair<bool, bool>;  ///< A picture's two flags.
 
     SharedFxContext context_;
     std::atomic<ControlType> activeEffectType_;
@@ -61,6 +60,8 @@ private:
     OverlayStage overlay_;
     BeautyStage beauty_;
     EffectStage effect_;
+    const std::array<IPipelineStage*, 4> stages_{&effect_, &beauty_, &overlay_,
+                                                 &output_};  ///< In their order.
 };
 
 }  // namespace korva::vcam

@@ -21,15 +21,15 @@ EffectStage::EffectStage(IPipelineStage* next, SharedFxContext& context, std::at
 void EffectStage::ProcessOne(PipelineFramePtr& frame) {
     if (!frame->frame) return;
     // The desktop program waits for the end of the whiteboard before it scans the picture anew.
-    if (activeType_ == USE_SMART_WHITEBOARD && frame->config.type != USE_SMART_WHITEBOARD)
+    if (activeType_ == USE_SMART_WHITEBOARD && frame->config.background.kind != USE_SMART_WHITEBOARD)
         activeType_ = USE_NORMAL;
-    if (frame->privacyOn || frame->pauseBlurReplace || frame->pauseEffects) {
+    if (frame->privacyOn || frame->pauseBlurReplace) {
         interrupted_ = true;
         // The end of privacy mode is heard up to a second late, when the camera already shows the room.
-        if (frame->privacyOn && EffectOf(frame->config.type) && !paintBlack(*frame)) frame.reset();
+        if (frame->privacyOn && changes(frame->config) && !paintBlack(*frame)) frame.reset();
         return;
     }
-    if (frame->config.type != currentType_) Select(frame->config.type);
+    if (frame->config.background.kind != currentType_) Select(frame->config.background.kind);
     if (!current_) return;
     const bool interrupted = interrupted_.exchange(false);
     if (interrupted) current_->OnInterruption();

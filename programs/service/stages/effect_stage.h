@@ -17,10 +17,13 @@ public:
 
     /// The pictures from now on belong to a new stream. Any thread.
     void BeginStream() { interrupted_ = true; }
-    /// Null for a type that is no background effect. Any thread.
-    [[nodiscard]] IEffect* EffectOf(ControlType type) const;
+    [[nodiscard]] bool changes(const CameraConfig& config) const override {
+        return EffectOf(config.background.kind) != nullptr;
+    }
 
 private:
+    /// Null for a type that is no background effect.
+    [[nodiscard]] IEffect* EffectOf(ControlType type) const;
     void ProcessOne(PipelineFramePtr& frame) override;
     void OnWorkerExit() override;
     void Select(ControlType type);

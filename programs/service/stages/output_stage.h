@@ -20,6 +20,8 @@ public:
     /// `algFps` gets the pictures written in each full second.
     OutputStage(Write write, std::atomic<int>& algFps);
 
+    [[nodiscard]] bool changes(const CameraConfig& /*config*/) const override { return false; }
+
     /// A new stream: pictures before `firstSequence` belong to the old one and are dropped. The first one
     /// that is written calls `onFirstFrame`, on the thread that writes it.
     void BeginStream(std::int64_t firstSequence, std::function<void()> onFirstFrame);

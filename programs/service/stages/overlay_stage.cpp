@@ -21,7 +21,7 @@ void OverlayStage::ProcessOne(PipelineFramePtr& frame) {
         frame.reset();  // It only woke this thread.
         return;
     }
-    if (!compositor_ || frame->privacyOn || frame->pauseEffects) return;
+    if (!compositor_ || frame->privacyOn) return;
     compositor_->Process(*frame, frame->time().count());
 }
 

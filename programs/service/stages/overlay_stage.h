@@ -14,6 +14,8 @@ class OverlayStage final : public IPipelineStage {
 public:
     OverlayStage(IPipelineStage* next, std::unique_ptr<IOverlayCompositor> compositor);
 
+    [[nodiscard]] bool changes(const CameraConfig& config) const override { return !config.overlaysAreOff(); }
+
     /// Lets the compositor begin anew, on its own thread and before the next picture.
     void ResetCompositor();
     std::vector<std::pair<int, bool>> LayerStatus() const;

@@ -32,7 +32,6 @@ struct PipelineFrame {
 
     bool privacyOn = false;         ///< The camera looks away: no stage touches the picture.
     bool pauseBlurReplace = false;  ///< No background effects.
-    bool pauseEffects = false;      ///< A client wants the picture as it is.
 
     std::array<double, 4> stageTimes{};  ///< Smoothed microseconds of the stages that it has passed.
     int stageCount = 0;

@@ -24,6 +24,9 @@ public:
     IPipelineStage(const IPipelineStage&) = delete;
     IPipelineStage& operator=(const IPipelineStage&) = delete;
 
+    /// Whether it has something to do to a picture with this configuration. Any thread.
+    [[nodiscard]] virtual bool changes(const CameraConfig& config) const = 0;
+
     /// Any thread.
     void Post(PipelineFramePtr frame);
     void ClearPending();

@@ -54,6 +54,7 @@ void BoundCamera::send(ControlType type, ControlParamType what, const std::strin
     control->set_param_type(what);
     control->set_param(param);
     control->set_reserved(reserved);
+    control->set_device_name(record_->name);
     client_.PushCameraControl(control);
 }
 

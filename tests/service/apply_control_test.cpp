@@ -1,12 +1,11 @@
-#include "service/session/change_request.h"
+#include "service/session/apply_control.h"
 
 #include <gtest/gtest.h>
 
-#include "service/control/resolve_change_request.h"
 #include "service/session/camera_session.h"
-#include "service/session/default_parameters.h"
 #include "support/scratch_pc.h"
 #include "vcam/overlay_scene_file.h"
+#include "vcam/virtual_cam_param.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 using namespace korva::vcam;
@@ -25,7 +24,7 @@ CameraControl control(ControlType type, ControlParamType paramType = None,
 
 /// The configuration after a control.
 CameraConfig after(const CameraControl& control, CameraConfig config = {}) {
-    ApplyTo(ResolveChangeRequest(control, config), config);
+    applyControl(control, config);
     return config;
 }
 
@@ -37,45 +36,48 @@ OverlayItem item(int id, bool visible = true) {
     return item;
 }
 
-TEST(ChangeRequest, ChangesWhatAControlSays) {
+TEST(ApplyControl, ChangesWhatAControlSays) {
     const auto blur = [](ControlParamType type, const char* param, const char* reserved = "") {
-        return after(control(USE_BACKGROUND_BLUR, type, param, reserved));
+        return after(control(USE_BACKGROUND_BLUR, type, param, reserved)).background;
     };
-    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "25").blurRadius, 25);
-    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "12px").blurRadius, 12);
-    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "abc").blurRadius, 0);
-    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "99999999999999999999").blurRadius, INT32_MAX);
-    EXPECT_EQ(blur(CHANGE_BOKEH_MODE, "1", "40").blurMode, 1);
-    EXPECT_EQ(blur(CHANGE_BOKEH_MODE, "1", "40").blurRadius, 40);
-    EXPECT_EQ(blur(None, "").type, USE_BACKGROUND_BLUR);
-    EXPECT_FALSE(blur(ENABLE_SPOT, "0").enableSpot);
+    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "25").strength, 25);
+    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "12px").strength, 12);
+    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "abc").strength, 0);
+    EXPECT_EQ(blur(ADJUST_BLUR_RADIUS, "99999999999999999999").strength, INT32_MAX);
+    EXPECT_EQ(blur(CHANGE_BOKEH_MODE, "1", "40").blurMode, kGpuBlur);
+    EXPECT_EQ(blur(CHANGE_BOKEH_MODE, "1", "40").strength, 40);
+    EXPECT_EQ(blur(None, "").kind, USE_BACKGROUND_BLUR);
+    EXPECT_FALSE(blur(ENABLE_SPOT, "0").spot);
     for (const char* on : {"1", "00", "false", ""})
-        EXPECT_TRUE(blur(ENABLE_SPOT, on).enableSpot) << on;
+        EXPECT_TRUE(blur(ENABLE_SPOT, on).spot) << on;
 
     CameraConfig old;
-    old.path = "old";
-    EXPECT_EQ(after(control(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, "new"), old).path, "new");
-    EXPECT_EQ(after(control(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH), old).path, "old");
-    EXPECT_EQ(after(control(USE_SMART_WHITEBOARD, IMAGE_VIDEO_PATH, "new"), old).path, "old");
-    EXPECT_EQ(after(control(USE_CHROMA_KEY, CHROMA_KEY_BACKGROUD_IMAGE, "new"), old).path, "new");
+    old.background.file = "old";
+    const auto file = [&](ControlType type, ControlParamType paramType, std::optional<std::string> param) {
+        return after(control(type, paramType, std::move(param)), old).background.file;
+    };
+    EXPECT_EQ(file(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, "new"), "new");
+    EXPECT_EQ(file(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, {}), "old");
+    EXPECT_EQ(file(USE_BACKGROUND_REPLACE_VIDEO, CHROMA_KEY_BACKGROUD_IMAGE, "new"), "old");
+    EXPECT_EQ(file(USE_CHROMA_KEY, CHROMA_KEY_BACKGROUD_IMAGE, "new"), "new");
 }
 
-TEST(ChangeRequest, KeepsTheRestOfAGroup) {
+TEST(ApplyControl, KeepsTheRestOfAGroup) {
     CameraConfig config;
-    config.chromaKey.keyColor = "#0000ff";
+    config.background.key.keyColor = "#0000ff";
     config.beauty = {"film", "soft", 1, 2, 3, 4};
     const CameraConfig keyed = after(control(USE_CHROMA_KEY, CHROMA_KEY_SPILL, "20"), config);
-    EXPECT_EQ(keyed.chromaKey.spill, 20);
-    EXPECT_EQ(keyed.chromaKey.keyColor, "#0000ff");
+    EXPECT_EQ(keyed.background.key.spill, 20);
+    EXPECT_EQ(keyed.background.key.keyColor, "#0000ff");
     const CameraConfig clear = after(control(USE_BYTEDANCE_TEMEPLATE, BEAUTY_CLEAR, "sharp", "9"), config);
     EXPECT_EQ(clear.beauty.beautyTemplate, "sharp");
     EXPECT_EQ(clear.beauty.beautyClear, 9);
     EXPECT_EQ(clear.beauty.beautyWhiten, 2);
-    EXPECT_EQ(clear.type, USE_NORMAL);
+    EXPECT_EQ(clear.background.kind, USE_NORMAL);
     EXPECT_EQ(after(control(USE_BYTEDANCE_EFFECT, None, "noir", "50"), config).beauty.beautyStrength, 50);
 }
 
-TEST(ChangeRequest, AddsReplacesAndRemovesOverlays) {
+TEST(ApplyControl, AddsReplacesAndRemovesOverlays) {
     CameraControl one = control(USE_OVERLAY, OVERLAY_POSITION);
     *one.mutable_overlay_item() = item(1);
     EXPECT_TRUE(after(one).overlayLayers.empty());  // Overlays are off.
@@ -97,32 +99,19 @@ TEST(ChangeRequest, AddsReplacesAndRemovesOverlays) {
     EXPECT_TRUE(after(one, config).overlayLayers.empty());
 }
 
-TEST(DefaultParameters, ChooseTheEffect) {
+TEST(ApplyStored, TakesOverWhatHidesTheRoomAndAllElse) {
     const ScratchPc pc;
-    CamDefaultParam file;
+    VirtualCamParam file;
     const auto result = [&] {
         CameraConfig config;
-        config.type = USE_SMART_WHITEBOARD;
-        ApplyTo(file, config);
+        config.background.kind = USE_CHROMA_KEY;
+        applyStored(file, config);
         return config;
     };
-    EXPECT_EQ(result().type, USE_SMART_WHITEBOARD);  // Nothing in the file: it stays.
+    EXPECT_EQ(result().background.kind, USE_CHROMA_KEY) << "an entry without a background shows no room";
     file.enable_bokeh = true;
     file.blur_radius = 30;
-    EXPECT_EQ(result().type, USE_BACKGROUND_BLUR);
-    file.enable_video_replace = true;
-    file.video_replace_path = "video";
-    file.enable_image_replace = true;
-    file.image_replace_path = "image";
-    file.chromaKeyEnabled = true;
-    EXPECT_EQ(result().type, USE_BACKGROUND_BLUR);  // Replacement is off.
-    file.enable_backgroup_replace = true;
-    EXPECT_EQ(result().type, USE_CHROMA_KEY);
-    EXPECT_EQ(result().path, "video");
-    EXPECT_EQ(result().blurRadius, 30);
-    file.chromaKeyEnabled = false;
-    EXPECT_EQ(result().type, USE_BACKGROUND_REPLACE_IMAGE);
-    EXPECT_EQ(result().path, "image");
+    EXPECT_EQ(result().background, backgroundOf(file));
 
     file.beaty_name = "style_makeup/ailingzhuang";
     file.beaty_strength = 55;

@@ -4,11 +4,16 @@
 #include <vector>
 
 class CameraMessageResponse;
+class CameraStatus;
 
 namespace korva::vcam {
 
-/// The reply as one pipe message. A status that is too long for one goes without its path and, if need be,
-/// its overlays.
+class CameraSession;
+
+/// What both pipes tell of a session.
+void fillStatus(CameraStatus& status, const CameraSession& session);
+
+/// Shortens a status that is too long for a message.
 std::vector<std::byte> SerializeReply(CameraMessageResponse& response);
 
 }  // namespace korva::vcam

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstddef>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/system/clock.h"
+#include "service/stages/camera_config.h"
+
+namespace korva::vcam {
+
+inline constexpr std::size_t kLongestClientName = 64;
+
+/// The process of a client, which names itself "PROCESS-THREAD" or "PROCESS".
+std::string processOf(const std::string& client);
+
+/// The processes that have the virtual camera open, and the size that each wants. One of them may be several
+/// clients: it beats from other threads than the one that asks for a size. For one thread at a time.
+class Viewers {
+public:
+    using Time = platform::clock::Duration;
+
+    /// The first one that beats has started the service with this size.
+    explicit Viewers(const VideoResolution& first) : first_(first) {}
+
+    /// A client's name comes from outside: only its beginning counts, and only so many are remembered.
+    void beat(const std::string& client, Time now);
+    void want(const std::string& client, const VideoResolution& size);
+
+    void close(const std::string& client);
+    /// Those who haven't been heard for too long.
+    void closeSilent(Time now);
+    /// When that is next due.
+    [[nodiscard]] std::optional<Time> nextSilence() const;
+
+    /// They couldn't be heard: each has its whole time anew.
+    void postpone(Time now);
+
+    [[nodiscard]] bool any(Time now) const;
+    [[nodiscard]] bool anyOutside(const std::string& process, Time now) const;
+    /// What the newest of those who want one wants.
+    [[nodiscard]] std::optional<VideoResolution> size() const;
+
+private:
+    struct Wish {
+        std::string process;
+        VideoResolution size;
+    };
+    [[nodiscard]] bool isThere(const std::string& process) const;
+
+    std::optional<VideoResolution> first_;
+    std::map<std::string, Time> lastBeats_;
+    std::vector<Wish> wishes_;  ///< The newest last. A process may want a size before it beats.
+};
+
+}  // namespace korva::vcam
