@@ -35,15 +35,16 @@ struct SideSegmentor final : vexa::Segmentor {
     bool left = true;
 };
 
-struct FarWall final : vexa::DepthEstimator {
+struct Wall final : vexa::DepthEstimator {
     int GetStatus() const override { return 0; }
     int Estimate(const cv::Mat&, cv::Mat& depth) override {
         ++estimates;
         if (code != 0) return code;
-        depth = cv::Mat(50, 90, CV_32F, 5.0);
+        depth = cv::Mat(50, 90, CV_32F, distance);
         depth.colRange(0, 30) = 0.5;
         return 0;
     }
+    double distance = 5;
     std::atomic<int> code = 0;
     std::atomic<int> estimates = 0;
 };
@@ -67,7 +68,7 @@ void expectBlurred(const cv::Mat& result, const cv::Mat& original, bool personLe
 class Blur : public testing::Test {
 protected:
     std::shared_ptr<SideSegmentor> segmentor = std::make_shared<SideSegmentor>();
-    std::shared_ptr<FarWall> wall = std::make_shared<FarWall>();
+    std::shared_ptr<Wall> wall = std::make_shared<Wall>();
     cv::Mat frame = noiseI420(kSize), out, map;
 };
 
@@ -104,6 +105,21 @@ TEST_F(Blur, TheDepthModeHidesDetailsOfTheSameShareOfThePictureAtEverySize) {
         ASSERT_EQ(context.BlurImage(out, map, 12), 0);
         expectBlurred(out, frame);
     }
+}
+
+TEST_F(Blur, TheStrongestBlurHidesWhatIsNearAsWellAsWhatIsFar) {
+    const auto blurred = [&](double distance, int radius) {
+        wall->distance = distance;
+        BokehContext context({.blur_mode = BlurMode::Depth});
+        EXPECT_EQ(context.Open(segmentor, wall), 0);
+        EXPECT_EQ(context.BokehContextProcess(frame, radius, out), 0);
+        context.GetResult(out, map);
+        EXPECT_EQ(context.BlurImage(out, map, radius), 0);
+        return side(out, false).clone();
+    };
+    constexpr double kNear = 1, kFar = 5;
+    EXPECT_EQ(difference(blurred(kNear, kLargestRadius), blurred(kFar, kLargestRadius)), 0);
+    EXPECT_GT(difference(blurred(kNear, kLargestRadius / 2), blurred(kFar, kLargestRadius / 2)), 0);
 }
 
 TEST_F(Blur, TellsWhenAModelFails) {

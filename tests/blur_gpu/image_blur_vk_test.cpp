@@ -40,12 +40,12 @@ cv::Mat plainlyBlurred(const cv::Mat& plane, const cv::Mat& map, int radius, con
     coc = plain::gaussian(plain::gaussian(coc, {1, 0}), {0, 1});
     if (work == with.size) return plain::blur(plane, coc, radius, with.weights);
 
-    const bool small = with.mode == PersonSmall;
+    const bool small = with.mode != PersonLarge;
     const cv::Mat scaled =
         (small ? plain::downscaleBox : plain::downscaleBilinear)(plane, work / plane.channels());
     return plain::merge(plain::blur(scaled, coc, radius, with.weights), plane,
                         plain::stretched(coc, with.size),
-                        small ? plain::Curve::Logistic : plain::Curve::Exponential);
+                        with.mode == PersonSmall ? plain::Curve::Logistic : plain::Curve::Exponential);
 }
 
 class ImageBlurVkTest : public testing::Test {
@@ -62,8 +62,8 @@ protected:
 TEST(ProcessingSizeTest, DependsOnModeAndShape) {
     const std::tuple<cv::Size, BlurMode, cv::Size> cases[] = {
         {{1920, 1080}, PersonSmall, {480, 272}}, {{480, 480}, PersonSmall, {272, 480}},
-        {{1920, 1080}, Depth, {1280, 720}},      {{1080, 1920}, PersonLarge, {720, 1280}},
-        {{1280, 960}, PersonLarge, {1280, 720}}, {{720, 1600}, Depth, {720, 1600}},
+        {{1920, 1080}, Depth, {480, 272}},       {{1080, 1920}, PersonLarge, {720, 1280}},
+        {{1280, 960}, PersonLarge, {1280, 720}}, {{720, 1600}, PersonLarge, {720, 1600}},
         {{640, 480}, PersonLarge, {640, 480}},
     };
     for (const auto& [frame, mode, expected] : cases)
@@ -74,9 +74,9 @@ TEST(ProcessingSizeTest, DependsOnModeAndShape) {
 TEST_F(ImageBlurVkTest, EachModeRunsItsKernels) {
     using enum plain::Weights;
     const BlurCase cases[] = {
-        {{160, 90}, PersonLarge, false, Plain},          {{160, 120}, Depth, true, HighlightLarge},
+        {{160, 90}, PersonLarge, false, Plain},          {{160, 120}, PersonLarge, true, HighlightLarge},
         {{480, 272}, PersonSmall, true, HighlightLarge}, {{960, 544}, PersonSmall, true, HighlightSmall},
-        {{180, 320}, PersonSmall, false, Plain},         {{724, 722}, Depth, true, HighlightLarge},
+        {{180, 320}, PersonSmall, false, Plain},         {{724, 722}, Depth, true, HighlightSmall},
     };
     constexpr int kRadius = 2;
     for (const BlurCase& with : cases) {

@@ -81,6 +81,19 @@ TEST_F(Matting, FindsThePersonInAnUprightFrame) {
     }
 }
 
+TEST_F(Matting, FindsThePersonInADimRoomOfACameraThatNeedsMoreLight) {
+    cv::Mat frame, noise(1080, 1920, CV_16SC3);
+    cv::resize(portrait(), frame, noise.size());
+    cv::randn(noise, cv::Scalar::all(12), cv::Scalar::all(20));
+    cv::addWeighted(frame, 0.15, noise, 1, 0, frame, CV_8U);
+    RvmContext context = contextOf("4eadeda7", ImageFormat::I420);
+    const cv::Mat matte = matteOf(context, asI420(frame, frame.size()));
+    for (const cv::Rect& person : {kPortraitFace, kPortraitHair, kPortraitSuit})
+        EXPECT_GT(meanOver(matte, person), 0.95) << person;
+    for (const cv::Rect& background : {kPortraitFlag, kPortraitWall, kPortraitShuttle})
+        EXPECT_LT(meanOver(matte, background), 0.01) << background;
+}
+
 TEST_F(Matting, SeesTheSameInEveryFormat) {
     cv::Mat withAlpha;
     cv::cvtColor(portrait(), withAlpha, cv::COLOR_BGR2BGRA);
@@ -118,7 +131,7 @@ TEST_F(Matting, CalmsFlickerAndStillFollowsACut) {
         cv::Mat sheHasMoved;
         cv::copyMakeBorder(portrait().colRange(0, 332), sheHasMoved, 0, 0, 180, 0, cv::BORDER_REPLICATE);
         const cv::Mat matte = matteOf(context, sheHasMoved);
-        EXPECT_LT(meanOver(matte, kPortraitFace), 0.1);
+        EXPECT_LT(cv::norm(matte, alone(sheHasMoved), cv::NORM_L1) / matte.total(), 0.01);
         EXPECT_GT(meanOver(matte, kPortraitFace + cv::Point(180, 0)), 0.98);
     }
 }

@@ -223,7 +223,6 @@ TEST_F(TensorRT, MattesLikeTheOtherEnginesOverSeveralFrames) {
     rvm::RvmConfig config(rvm::kAspectRatio, ImageFormat::Bgr, "1f06617c");
     config.trt_config = {.use_fp16 = true, .cache_dir = pc.home()};
     rvm::RvmContext mnn(shippedModel("1f06617c.kor"), config, EngineType::MNN);
-    config.pre_blur = true;  // TensorRT ignores it.
     rvm::RvmContext tensorRT(shippedModel("rvm_person_2.99G_1f06617c_fp16.op12.enc"), config,
                              EngineType::TensorRT);
 

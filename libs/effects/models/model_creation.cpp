@@ -62,7 +62,6 @@ std::string settingsLine(const ModelChoice& choice) {
 std::shared_ptr<rvm::RvmContext> CreateRvmContext(const ModelChoice& choice) {
     rvm::RvmConfig config(rvm::kAspectRatio, choice.format, choice.version);
     setEngineSettings(config, choice, "rvm");
-    config.pre_blur = choice.preBlur;
     return readyContext<rvm::RvmContext>(config, choice);
 }
 

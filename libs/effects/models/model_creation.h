@@ -30,7 +30,6 @@ struct ModelChoice {
     EngineType engine = EngineType::MNN;
     ComputeDevice device = ComputeDevice::Gpu;
     int gpuMode = kGpuModeBufferWide;
-    bool preBlur = true;  ///< For matting only.
     ImageFormat format = ImageFormat::I420;
 };
 

@@ -3,7 +3,6 @@
 #include <opencv2/imgproc.hpp>
 
 #include "vision/common/status.h"
-#include "vision/frames/smoothen.h"
 #include "vision/tensors/util_functions.h"
 
 namespace vexa {
@@ -23,10 +22,9 @@ bool isI420(const cv::Mat& frame) {
 
 }  // namespace
 
-FrameInput::FrameInput(const ModelConfig& config, Smoothing smoothing)
+FrameInput::FrameInput(const ModelConfig& config)
     : description_(config.model_description),
       format_(config.image_format),
-      smoothing_(smoothing),
       size_(inputSize(description_.get())) {}
 
 void FrameInput::writeInto(const Tensor* input) {
@@ -37,19 +35,16 @@ void FrameInput::writeInto(const Tensor* input) {
 
 cv::Mat FrameInput::prepare(const cv::Mat& frame) {
     if (size_.empty() || frame.empty() || !reduce(frame)) return {};
-    const bool smooths = smoothing_ == Smoothing::Box3x3;
-    if (smooths) smoothen(reduced_, smoothed_);
     const util::ModelDescriptionRecord& record = description_->GetDescription();
     const util::InputForm form{
         .mean = record.mean, .normal = record.norm, .swap = format_ == ImageFormat::Bgr};
-    if (util::PrepareInputTensor(smooths ? smoothed_ : reduced_, size_, planes_, form) != status::kOk)
-        return {};
+    if (util::PrepareInputTensor(reduced_, size_, planes_, form) != status::kOk) return {};
     return planes_;
 }
 
 bool FrameInput::reduce(const cv::Mat& frame) {
     if (format_ == ImageFormat::Bgr && (frame.type() == CV_8UC3 || frame.type() == CV_8UC4)) {
-        cv::resize(frame, reduced_, size_);
+        cv::resize(frame, reduced_, size_, 0, 0, cv::INTER_AREA);
         return true;
     }
     if (format_ == ImageFormat::I420 && isI420(frame)) {

@@ -11,9 +11,7 @@ namespace vexa {
 /// It keeps its memory from frame to frame.
 class FrameInput {
 public:
-    enum class Smoothing { None, Box3x3 };
-
-    FrameInput(const ModelConfig& config, Smoothing smoothing);
+    explicit FrameInput(const ModelConfig& config);
 
     /// Empty when the configuration describes no model.
     [[nodiscard]] cv::Size size() const { return size_; }
@@ -28,11 +26,9 @@ private:
 
     std::shared_ptr<const util::ModelDescription> description_;
     ImageFormat format_;
-    Smoothing smoothing_;
     cv::Size size_;
     cv::Mat reducedI420_;
     cv::Mat reduced_;
-    cv::Mat smoothed_;
     cv::Mat planes_;
 };
 

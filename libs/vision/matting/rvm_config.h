@@ -23,8 +23,6 @@ public:
 /// Which matting model runs, and how.
 struct RvmConfig : ModelConfig {
     RvmConfig(int aspectRatio, ImageFormat format, const std::string& version);
-
-    bool pre_blur = false;  ///< Smooths the reduced frame a little. TensorRT ignores it.
 };
 
 }  // namespace vexa::rvm

@@ -12,14 +12,9 @@ struct State {
 };
 constexpr State kStates[] = {{"r1o", "r1i"}, {"r2o", "r2i"}, {"r3o", "r3i"}, {"r4o", "r4i"}};
 
-FrameInput::Smoothing smoothingOf(const RvmConfig& config) {
-    return config.pre_blur ? FrameInput::Smoothing::Box3x3 : FrameInput::Smoothing::None;
-}
-
 }  // namespace
 
-RvmSegmentor::RvmSegmentor(const RvmConfig& config, FrameInput::Smoothing smoothing)
-    : input_(config, smoothing), description_(config.model_description) {
+RvmSegmentor::RvmSegmentor(const RvmConfig& config) : input_(config), description_(config.model_description) {
     if (input_.size().empty()) status_ = status::kUnsupportedModelVersion;
 }
 
@@ -34,8 +29,7 @@ int RvmSegmentor::Segment(const cv::Mat& frame, SegmentationResult* result) {
 }
 
 MNNRvmSegmentor::MNNRvmSegmentor(const std::string& modelPath, const RvmConfig& config)
-    : RvmSegmentor(config, smoothingOf(config)),
-      pipeline_(modelPath, config.model_description, config.mnnConfigWithCache()) {
+    : RvmSegmentor(config), pipeline_(modelPath, config.model_description, config.mnnConfigWithCache()) {
     const log_util::LogGuard guard(__FILE_NAME__, &status_);
     if (const int result = pipeline_.GetStatus()) status_ = result;
     if (status_ != status::kOk) return;
@@ -55,8 +49,7 @@ int MNNRvmSegmentor::carryStates() {
 }
 
 TrtRvmSegmentor::TrtRvmSegmentor(const std::string& modelPath, const RvmConfig& config)
-    : RvmSegmentor(config, FrameInput::Smoothing::None),
-      pipeline_(modelPath, config.model_description, config.trt_config) {
+    : RvmSegmentor(config), pipeline_(modelPath, config.model_description, config.trt_config) {
     if (const int result = pipeline_.Build()) {
         VEXA_LOG_V("TrtRvmSegmentor::Create TrtRvmSegmentor failed, please check model path");
         status_ = result;
@@ -88,8 +81,7 @@ int TrtRvmSegmentor::carryStates() {
 }
 
 OrtRvmSegmentor::OrtRvmSegmentor(const std::string& modelPath, const RvmConfig& config)
-    : RvmSegmentor(config, smoothingOf(config)),
-      pipeline_(modelPath, config.model_description, config.ort_config) {
+    : RvmSegmentor(config), pipeline_(modelPath, config.model_description, config.ort_config) {
     LOG_V() << "Initializing OrtRvmSegmentor";
     if (const int result = pipeline_.GetStatus()) {
         VEXA_LOG_V("ort pipeline is not opened, error code: %d", result);

@@ -19,7 +19,7 @@ public:
     int Segment(const cv::Mat& frame, SegmentationResult* result) final;
 
 protected:
-    RvmSegmentor(const RvmConfig& config, FrameInput::Smoothing smoothing);
+    explicit RvmSegmentor(const RvmConfig& config);
     const util::ModelDescriptionRecord& record() const { return description_->GetDescription(); }
 
     int status_ = 0;

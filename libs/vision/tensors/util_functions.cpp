@@ -76,12 +76,13 @@ std::array<cv::Mat, 3> planesOfI420(const cv::Mat& image) {
     return {viewOf(image.data, luma), viewOf(u, chroma), viewOf(u + chroma.area(), chroma)};
 }
 
-/// Reducing, libyuv is the faster on a frame that isn't in the processor's cache. Enlarging, it would shift
-/// the picture by a part of a pixel.
+/// Reducing, each pixel becomes the mean of those that it stands for: a single one of them is mostly noise in
+/// a dim room. libyuv is the faster on a frame that isn't in the processor's cache, but enlarging it would
+/// shift the picture by a part of a pixel.
 void resizePlane(const cv::Mat& from, const cv::Mat& to) {
     if (to.cols < from.cols && to.rows < from.rows) {
         libyuv::ScalePlane(from.data, from.cols, from.cols, from.rows, to.data, to.cols, to.cols, to.rows,
-                           libyuv::kFilterBilinear);
+                           libyuv::kFilterBox);
     } else {
         cv::resize(from, to, to.size());
     }

@@ -21,8 +21,7 @@ constexpr float kTrustedScore = 0.9f;
 /// How well the light model works on the graphics card in this mode; nothing when it can't be made.
 std::optional<float> scoreOfGpuMode(int gpuMode) {
     const Stopwatch watch;
-    const auto model =
-        vexa::CreateRvmContext({.version = vexa::kCpuLandscapeMatting, .gpuMode = gpuMode, .preBlur = false});
+    const auto model = vexa::CreateRvmContext({.version = vexa::kCpuLandscapeMatting, .gpuMode = gpuMode});
     if (!model) {
         LOG_I() << "failed to create rvm for cpu";
         return std::nullopt;
