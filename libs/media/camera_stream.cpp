@@ -62,7 +62,7 @@ VideoStreamStart CameraStream::open(const platform::VideoStreamDevice& device, i
         MjpegDecoder::Callbacks{.onFrame = [this](const auto& frame) { onFrame(frame); },
                                 .onSample = [this](const auto& sample) { return onSample(sample); },
                                 .newFrame = callbacks_.newFrame},
-        chroma_);
+        form_);
     const VideoStreamStart started = stream_->start();
     if (started == VideoStreamStart::Error) LOG_W() << "failed to start the video stream";
     return started;

@@ -40,8 +40,8 @@ public:
         std::function<std::shared_ptr<AVFrame>(int width, int height, int pixelFormat)> newFrame = {};
     };
 
-    explicit CameraStream(Callbacks callbacks, MjpegDecoder::Chroma chroma = MjpegDecoder::Chroma::AsSent)
-        : callbacks_(std::move(callbacks)), chroma_(chroma) {}
+    explicit CameraStream(Callbacks callbacks, MjpegDecoder::Form form = MjpegDecoder::Form::AsSent)
+        : callbacks_(std::move(callbacks)), form_(form) {}
     /// Returns when no callback runs any more.
     ~CameraStream();
     CameraStream(const CameraStream&) = delete;
@@ -62,7 +62,7 @@ private:
     void onFrame(const std::shared_ptr<AVFrame>& frame);
 
     const Callbacks callbacks_;
-    const MjpegDecoder::Chroma chroma_;
+    const MjpegDecoder::Form form_;
     VideoSourceInfo agreed_;
     VideoSourceInfo info_;               ///< Follows the frames; for the decoder's thread.
     std::optional<std::int64_t> clock_;  ///< From the camera's times to ours.

@@ -56,21 +56,21 @@ const libyuv::YuvConstants* coefficients(const AVFrame& frame) {
     return full && named ? &libyuv::kYuvJPEGConstants : &libyuv::kYuvI601Constants;
 }
 
-/// Squeezes the samples of a YUV420P picture into the limited range.
-void limitRange(const AVFrame& source, const AVFrame& target) {
+/// Squeezes the samples of a YUV420P picture into the limited range. That is a mix with a grey, which libyuv
+/// does as fast as a copy.
+void squeezeRange(const AVFrame& source, const AVFrame& target) {
+    struct Mix {
+        std::uint8_t grey;
+        int share;  ///< Of 256.
+    };
+    constexpr Mix kLuma{114, 36}, kChroma{128, 31};
     for (int plane = 0; plane < 3; ++plane) {
         const int width = plane == 0 ? target.width : (target.width + 1) / 2;
         const int height = plane == 0 ? target.height : (target.height + 1) / 2;
-        const auto samples = [&](const AVFrame& frame) {
-            return cv::Mat(height, width, CV_8U, frame.data[plane],
-                           static_cast<std::size_t>(frame.linesize[plane]));
-        };
-        cv::Mat limited = samples(target);
-        if (plane == 0) {
-            samples(source).convertTo(limited, CV_8U, 219.0 / 255, 16);
-        } else {
-            samples(source).convertTo(limited, CV_8U, 224.0 / 255, 128 - 128 * 224.0 / 255);
-        }
+        const auto [grey, share] = plane == 0 ? kLuma : kChroma;
+        const std::vector<std::uint8_t> row(static_cast<std::size_t>(width), grey);
+        libyuv::InterpolatePlane(source.data[plane], source.linesize[plane], row.data(), 0,
+                                 target.data[plane], target.linesize[plane], width, height, share);
     }
 }
 
@@ -82,7 +82,7 @@ int scalePlanar(const AVFrame& source, const AVFrame& target, bool toLimited) {
                           target.linesize[0], target.data[1], target.linesize[1], target.data[2],
                           target.linesize[2], target.width, target.height, libyuv::kFilterBox);
     }
-    if (toLimited) limitRange(sameSize ? source : target, target);
+    if (toLimited) squeezeRange(sameSize ? source : target, target);
     return target.height;
 }
 
@@ -138,6 +138,12 @@ std::shared_ptr<AVFrame> NewVideoFrame(int width, int height, int pixelFormat, i
     frame->color_range = static_cast<AVColorRange>(colorRange);
     frame->colorspace = static_cast<AVColorSpace>(colorSpace);
     return frame;
+}
+
+void LimitRange(AVFrame& frame) {
+    squeezeRange(frame, frame);
+    frame.format = AV_PIX_FMT_YUV420P;
+    frame.color_range = AVCOL_RANGE_MPEG;
 }
 
 cv::Mat AVFrameToMat(const std::shared_ptr<AVFrame>& frame) {

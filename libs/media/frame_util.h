@@ -30,6 +30,9 @@ std::shared_ptr<AVFrame> NewAVFrameWithBuffer(int width, int height, int pixelFo
 std::shared_ptr<AVFrame> NewVideoFrame(int width, int height, int pixelFormat, int colorRange,
                                        int colorSpace);
 
+/// Makes a YUVJ420P frame one of YUV420P, in place: its samples go from the full to the limited range.
+void LimitRange(AVFrame& frame);
+
 /// The frame as a BGR image; empty for a frame without size and for formats other than YUV420P, YUVJ420P,
 /// UYVY422, NV12 and RGBA.
 cv::Mat AVFrameToMat(const std::shared_ptr<AVFrame>& frame);

@@ -83,8 +83,8 @@ int pixelFormat(int subsampling) {
 /// What the decoder and its thread share. The thread holds it until it has ended, since a callback may
 /// destroy the decoder.
 struct MjpegDecoder::Work {
-    Work(const platform::VideoStreamConfig& config, Callbacks receivers, Chroma wanted)
-        : stream(config), chroma(wanted), callbacks(std::move(receivers)), jpeg(tjInitDecompress()) {
+    Work(const platform::VideoStreamConfig& config, Callbacks receivers, Form wanted)
+        : stream(config), form(wanted), callbacks(std::move(receivers)), jpeg(tjInitDecompress()) {
         if (!callbacks.newFrame) {
             callbacks.newFrame = [this](int width, int height, int format) {
                 return pool.take(width, height, format);
@@ -103,7 +103,7 @@ struct MjpegDecoder::Work {
     std::shared_ptr<AVFrame> copyPlanes(const AVPacket& sample);
 
     const platform::VideoStreamConfig stream;
-    const Chroma chroma;
+    const Form form;
     Callbacks callbacks;
     const tjhandle jpeg;
     FramePool pool;
@@ -165,7 +165,7 @@ std::shared_ptr<AVFrame> MjpegDecoder::Work::decodeJpeg(const AVPacket& sample) 
                 << subsampling;
         return nullptr;
     }
-    const bool resample = chroma == Chroma::Planar420 && subsampling != TJSAMP_420;
+    const bool resample = form == Form::Video && subsampling != TJSAMP_420;
     auto frame = callbacks.newFrame(width, height, resample ? AV_PIX_FMT_YUVJ420P : format);
     if (!frame) return nullptr;
     const bool decoded = resample ? decompressAs420(sample, subsampling, *frame)
@@ -173,6 +173,7 @@ std::shared_ptr<AVFrame> MjpegDecoder::Work::decodeJpeg(const AVPacket& sample) 
     if (!decoded) return nullptr;
     frame->color_range = AVCOL_RANGE_JPEG;
     frame->colorspace = AVCOL_SPC_BT470BG;
+    if (form == Form::Video) FrameUtil::LimitRange(*frame);
     return frame;
 }
 
@@ -211,7 +212,7 @@ bool MjpegDecoder::Work::decompressAs420(const AVPacket& sample, int subsampling
 std::shared_ptr<AVFrame> MjpegDecoder::Work::copyYuy2(const AVPacket& sample) {
     const int rowBytes = stream.width * 2;
     if (sample.size < std::int64_t{rowBytes} * stream.height) return nullptr;
-    const bool planar = chroma == Chroma::Planar420;
+    const bool planar = form == Form::Video;
     auto frame =
         callbacks.newFrame(stream.width, stream.height, planar ? AV_PIX_FMT_YUV420P : AV_PIX_FMT_YUYV422);
     if (!frame) return nullptr;
@@ -247,8 +248,8 @@ std::shared_ptr<AVFrame> MjpegDecoder::Work::copyPlanes(const AVPacket& sample) 
     return frame;
 }
 
-MjpegDecoder::MjpegDecoder(const platform::VideoStreamConfig& stream, Callbacks callbacks, Chroma chroma)
-    : work_(std::make_shared<Work>(stream, std::move(callbacks), chroma)),
+MjpegDecoder::MjpegDecoder(const platform::VideoStreamConfig& stream, Callbacks callbacks, Form form)
+    : work_(std::make_shared<Work>(stream, std::move(callbacks), form)),
       thread_([work = work_] { work->run(); }) {}
 
 MjpegDecoder::~MjpegDecoder() {

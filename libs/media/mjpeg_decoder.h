@@ -19,7 +19,7 @@ namespace media {
 /// camera.
 ///
 /// Frames carry the camera's own times in milliseconds, 0 at the first sample (pts, pkt_dts, pkt_duration).
-/// Those of MJPEG are of full range.
+/// Those of MJPEG are of full range unless another form is asked for.
 class MjpegDecoder {
 public:
     struct Callbacks {
@@ -35,15 +35,13 @@ public:
         std::function<std::shared_ptr<AVFrame>(int width, int height, int pixelFormat)> newFrame = {};
     };
 
-    /// How finely the frames' colours are sampled.
-    enum class Chroma {
+    enum class Form {
         AsSent,
-        Planar420,  ///< Always three planes, the colours at half the width and height.
+        Video,  ///< Always YUV420P: the colours at half the width and height, all in limited range.
     };
 
     /// The format, and for raw formats the size, that the stream's configuration names.
-    MjpegDecoder(const platform::VideoStreamConfig& stream, Callbacks callbacks,
-                 Chroma chroma = Chroma::AsSent);
+    MjpegDecoder(const platform::VideoStreamConfig& stream, Callbacks callbacks, Form form = Form::AsSent);
     /// Returns when no callback runs any more. From within a callback it returns at once, and that callback
     /// is the last. Stop the stream first.
     ~MjpegDecoder();

@@ -46,7 +46,7 @@ inline cv::Mat figureBefore(const cv::Scalar& screen, cv::Size size) {
 
 inline cv::Mat converted(const cv::Mat& picture, qorm::ePixelFormat from, qorm::ePixelFormat to) {
     cv::Mat result;
-    return qorm::ConvertImageFormat(picture, from, to, result, true, 0, 0).ok() ? result : cv::Mat();
+    return qorm::ConvertImageFormat(picture, from, to, result, true, 1, 0).ok() ? result : cv::Mat();
 }
 inline cv::Mat i420Of(const cv::Mat& bgra) {
     return converted(bgra, qorm::ePixelFormat::BGRA32, qorm::ePixelFormat::YUV420);

@@ -2,6 +2,7 @@
 
 #include "chroma_key/studio.h"
 #include "effects/chroma_key/chroma_key_filter_wrapper.h"
+#include "effects/chroma_key/key_color.h"
 #include "effects/chroma_key/tuning/auto_color_picker.h"
 #include "effects/chroma_key/tuning/auto_tune.h"
 #include "foundation/log.h"
@@ -47,6 +48,13 @@ TEST(AutoColorPicker, TakesTheLargestGroupOfLikeColoursThatAreNotBlack) {
     const auto picked = AutoColorPicker().PickColorWithoutMask(figureBefore(kScreen, kSize));
     EXPECT_LE(cv::norm(picked.key_rgb - kScreen, cv::NORM_INF), 6);
     EXPECT_EQ(picked.pixel_count, kSize.area() / 10);
+}
+
+TEST(KeyColor, TellsWallsFromScreensInLittleLight) {
+    for (const cv::Scalar& wall : {cv::Scalar(0, 0, 0), {128, 128, 128}, {250, 250, 245}, {200, 180, 150}})
+        EXPECT_TRUE(qorm::bokeh_blur::isNearlyGrey(wall)) << wall;
+    for (const cv::Scalar& screen : {kScreen, cv::Scalar(40, 90, 55), cv::Scalar(30, 45, 95)})
+        EXPECT_FALSE(qorm::bokeh_blur::isNearlyGrey(screen)) << screen;
 }
 
 TEST(AutoColorPicker, LeavesThePersonOutAndSaysWhyItFails) {

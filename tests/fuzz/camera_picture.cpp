@@ -27,7 +27,7 @@ void tryInput(std::string_view input) {
     static const std::string sound = jpeg({16, 16});
     static media::MjpegDecoder decoder(
         {}, {.onFrame = [](const auto&) {}, .onSample = [](const auto&) { return taken.release(), true; }},
-        media::MjpegDecoder::Chroma::Planar420);
+        media::MjpegDecoder::Form::Video);
     decoder.post(std::as_bytes(std::span(input)), 0, 1);
     taken.acquire();
     decoder.post(std::as_bytes(std::span(sound)), 1, 2);  // It is taken when the one before is done.

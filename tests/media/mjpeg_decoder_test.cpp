@@ -106,7 +106,7 @@ TEST(MjpegDecoder, DecodesIntoTheCallersMemory) {
     EXPECT_TRUE(std::all_of(memory.end() - 64, memory.end(), [](auto byte) { return byte == 7; }));
 }
 
-TEST(MjpegDecoder, GivesPlanar420OfAnySampling) {
+TEST(MjpegDecoder, GivesVideoFramesOfAnySampling) {
     cv::Mat picture(48, 64, CV_8UC3, cv::Scalar(255, 0, 0));
     picture(cv::Rect(32, 24, 32, 24)).setTo(cv::Scalar(0, 0, 255));
     for (const int sampling : {TJSAMP_422, TJSAMP_444, TJSAMP_440, TJSAMP_GRAY}) {
@@ -119,18 +119,18 @@ TEST(MjpegDecoder, GivesPlanar420OfAnySampling) {
                   0);
 
         Receiver received;
-        media::MjpegDecoder decoder({}, {.onFrame = std::ref(received)},
-                                    media::MjpegDecoder::Chroma::Planar420);
+        media::MjpegDecoder decoder({}, {.onFrame = std::ref(received)}, media::MjpegDecoder::Form::Video);
         decoder.post(std::as_bytes(std::span(file).first(size)), 0, 0);
         const FramePtr frame = received.wait(1).at(0);
-        EXPECT_EQ(frame->format, AV_PIX_FMT_YUVJ420P);
+        EXPECT_EQ(std::pair(frame->format, frame->color_range),
+                  std::pair(int{AV_PIX_FMT_YUV420P}, AVCOL_RANGE_MPEG));
         const auto at = [&](int plane, int x, int y) {
             return frame->data[plane][y * frame->linesize[plane] + x];
         };
         const bool grey = sampling == TJSAMP_GRAY;
-        EXPECT_NEAR(at(0, 63, 47), 76, 3) << sampling;
-        EXPECT_NEAR(at(1, 31, 8), grey ? 128 : 255, 3) << sampling;
-        EXPECT_NEAR(at(2, 31, 23), grey ? 128 : 255, 3) << sampling;
+        EXPECT_NEAR(at(0, 63, 47), 81, 3) << sampling;
+        EXPECT_NEAR(at(1, 31, 8), grey ? 128 : 240, 3) << sampling;
+        EXPECT_NEAR(at(2, 31, 23), grey ? 128 : 240, 3) << sampling;
     }
 }
 

@@ -35,6 +35,16 @@ TEST(BoardAlignment, AShortPieceOfAnEdgeIsEnough) {
     EXPECT_LT(cv::norm(corners, truth, cv::NORM_INF), 14);
 }
 
+TEST(BoardAlignment, TheEdgeOfADeskBelowASheetIsNotTheSheets) {
+    cv::Mat picture = DrawnBoard::wall({1280, 720});
+    picture.rowRange(480, 720) = cv::Scalar::all(90);
+    const DrawnBoard::Corners truth{{200, 100}, {800, 105}, {790, 430}, {205, 425}};
+    cv::fillConvexPoly(picture, std::vector<cv::Point>(truth.begin(), truth.end()), cv::Scalar::all(235));
+    DrawnBoard::Corners corners;
+    ASSERT_TRUE(BoardAlignment().Refine(picture, {125, 60, 750, 425}, corners, false));
+    EXPECT_LT(cv::norm(corners, truth, cv::NORM_INF), 14);
+}
+
 TEST(BoardAlignment, AppendsNothingWithoutFourEdges) {
     cv::Mat picture = DrawnBoard::wall({1280, 720});
     DrawnBoard().hang(picture, {{100, 100}, {700, 100}, {700, 500}, {100, 500}});

@@ -1,10 +1,12 @@
 #include "effects/blur/bokeh_context.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include <opencv2/imgproc.hpp>
 
 #include "effects/blur/cpu/bokeh.h"
+#include "effects/blur/cpu/coc_maps.h"
 #include "effects/blur/cpu/composite.h"
 #include "effects/blur/cpu/depth_task.h"
 #include "effects/blur/cpu/step_times.h"
@@ -29,6 +31,13 @@ void countFrame(double segmenting, double mapping) {
     LOG_RARELY(LOG_V()) << StringPrintf(
         "Frame: %lld, cur: Seg: %.2f, Boekh: %.2f, Total: %.2f, avg: Seg: %.2f, Bokeh: %.2f, Total: %.2f\n",
         frames, segmenting, mapping, segmenting + mapping, average[0], average[1], average[0] + average[1]);
+}
+
+/// The stronger the blur, the less what is near keeps of its sharpness: at the strongest, all is hidden
+/// alike.
+float leastCocOf(int radius) {
+    const float strength = std::min(static_cast<float>(radius) / kLargestRadius, 1.0f);
+    return strength * strength;
 }
 
 bool hasFormat(const cv::Mat& frame, ImageFormat format) {
@@ -82,6 +91,7 @@ int BokehContext::BokehContextProcess(const cv::Mat& frame, int radius, cv::Mat&
     }
     const double segmenting = watch.lap();
     map_ = engine_->BokehProcess(mask_, depth);
+    if (config_.blur_mode == BlurMode::Depth) map_ = withLeastCoc(map_, leastCocOf(radius));
     out = frame_ = frame;
     countFrame(segmenting, watch.lap());
     return status::kOk;

@@ -22,6 +22,10 @@ Chroma Chroma::of(const cv::Scalar& rgb) {
     return {weigh(kUCoefficients, scaled), weigh(kVCoefficients, scaled)};
 }
 
+bool isNearlyGrey(const cv::Scalar& rgb) {
+    return Chroma::of(rgb).distanceTo(Chroma::of({})) <= kWithinOneScreen;
+}
+
 cv::Mat chromaDistances(const cv::Mat& rgb, Chroma key) {
     const auto difference = [&rgb](const ChromaCoefficients& weights, float ofKey) {
         cv::Mat plane;

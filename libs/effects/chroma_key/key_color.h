@@ -28,6 +28,12 @@ struct Chroma {
     float v = 0;
 };
 
+/// How far apart the chroma of one screen can lie in more and less light.
+inline constexpr float kWithinOneScreen = 0.08F;
+
+/// Grey things would go together with a screen of such a colour, eyes and dark hair above all.
+[[nodiscard]] bool isNearlyGrey(const cv::Scalar& rgb);
+
 /// For each pixel of an image of red, green and blue from 0 to 1 (three floats), how far its chroma lies from
 /// the key's. One channel of floats.
 [[nodiscard]] cv::Mat chromaDistances(const cv::Mat& rgb, Chroma key);

@@ -1,6 +1,7 @@
 #include "effects/whiteboard/board_alignment.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -17,15 +18,47 @@ namespace {
 constexpr float kTargetShortSide = 360;
 const cv::Size kMargin(20, 10);
 
-/// White where the picture is darker than its surroundings.
-cv::Mat darkLinesOf(const cv::Mat& picture, int medianKernel) {
+cv::Mat brightnessOf(const cv::Mat& picture, int medianKernel) {
+    cv::Mat grey;
+    cv::normalize(picture, grey, 0, 255, cv::NORM_MINMAX);
+    cv::cvtColor(grey, grey, cv::COLOR_BGR2GRAY);
+    cv::medianBlur(grey, grey, medianKernel);
+    return grey;
+}
+
+/// White where a picture is darker than its surroundings.
+cv::Mat darkLinesOf(const cv::Mat& grey, int medianKernel) {
     cv::Mat lines;
-    cv::normalize(picture, lines, 0, 255, cv::NORM_MINMAX);
-    cv::cvtColor(lines, lines, cv::COLOR_BGR2GRAY);
-    cv::medianBlur(lines, lines, medianKernel);
-    cv::adaptiveThreshold(lines, lines, 255, cv::ADAPTIVE_THRESH_GAUSSIAN_C, cv::THRESH_BINARY_INV,
+    cv::adaptiveThreshold(grey, lines, 255, cv::ADAPTIVE_THRESH_GAUSSIAN_C, cv::THRESH_BINARY_INV,
                           medianKernel + 2, 2);
     return lines;
+}
+
+/// The usual brightness beside a segment, this many pixels nearer to the middle of the picture.
+int brightnessInside(const cv::Mat& grey, const Segment& segment, float distance) {
+    constexpr int kSamples = 32;
+    const cv::Point2f along = segment.to - segment.from;
+    const cv::Point2f middle(grey.cols / 2.0f, grey.rows / 2.0f);
+    cv::Point2f inwards = cv::Point2f(-along.y, along.x) / cv::norm(along);
+    inwards *= inwards.dot(middle - segment.from) < 0 ? -distance : distance;
+    std::array<int, kSamples> samples{};
+    for (int i = 0; i < kSamples; ++i) {
+        const cv::Point place = segment.from + along * ((i + 0.5f) / kSamples) + inwards;
+        samples[i] = grey.at<std::uint8_t>(std::clamp(place.y, 0, grey.rows - 1),
+                                           std::clamp(place.x, 0, grey.cols - 1));
+    }
+    std::ranges::nth_element(samples, samples.begin() + kSamples / 2);
+    return samples[kSamples / 2];
+}
+
+/// The board begins right behind its edge. Behind a skirting or the edge of a desk comes a strip of wall
+/// first.
+bool boardBeginsAt(const cv::Mat& grey, const Segment& segment) {
+    constexpr float kBehindFrame = 12;
+    constexpr float kWithinBoard = 80;  // Beyond the outer fifth in which edges are sought.
+    constexpr int kSameSurface = 20;
+    return std::abs(brightnessInside(grey, segment, kBehindFrame) -
+                    brightnessInside(grey, segment, kWithinBoard)) <= kSameSurface;
 }
 
 /// The straight lines on which at least `votes` pixels lie.
@@ -42,10 +75,21 @@ std::vector<Segment> segmentsIn(const cv::Mat& lines, int votes) {
 }
 
 /// While an edge is missing it asks for less and less: somebody may stand in front of most of it.
-BoardEdges edgesIn(const cv::Mat& lines, cv::Size size) {
+BoardEdges edgesIn(const cv::Mat& grey, int medianKernel, cv::Size size) {
     constexpr float kHoughVotes = 130;
-    BoardEdges edges(segmentsIn(lines, static_cast<int>(kHoughVotes)), size);
-    for (const float leniency : {1.5f, 2.0f, 2.5f}) {
+    const cv::Mat lines = darkLinesOf(grey, medianKernel);
+    const auto likelyEdges = [&](float votes) {
+        std::vector<Segment> segments = segmentsIn(lines, static_cast<int>(votes));
+        std::erase_if(segments, [&](const Segment& segment) { return !boardBeginsAt(grey, segment); });
+        return segments;
+    };
+    constexpr std::array kLeniencies{1.5f, 2.0f, 2.5f};
+    BoardEdges edges(likelyEdges(kHoughVotes), size);
+    for (const float leniency : kLeniencies) {
+        if (!edges.complete()) edges.fillMissing(likelyEdges(kHoughVotes / leniency));
+    }
+    // On a board that is full of writing, or lies in a strong shadow, no edge may look likely.
+    for (const float leniency : kLeniencies) {
         if (!edges.complete()) edges.fillMissing(segmentsIn(lines, static_cast<int>(kHoughVotes / leniency)));
     }
     return edges;
@@ -90,7 +134,7 @@ bool BoardAlignment::Refine(const cv::Mat& image, const cv::Rect& box, std::vect
 
     cv::Mat picture;
     cv::resize(image(crop), picture, {}, scale, scale);
-    const BoardEdges edges = edgesIn(darkLinesOf(picture, median_kernel), size);
+    const BoardEdges edges = edgesIn(brightnessOf(picture, median_kernel), median_kernel, size);
     if (!edges.complete()) return false;
     const FoundCorners found = edges.corners();
 

@@ -17,20 +17,11 @@ namespace {
 
 constexpr int kSmallLongSide = 480;
 constexpr int kSmallShortSide = 272;
-/// At full size the lens would take a tenth of a second for 1080p, and its discs would be too small to see.
-constexpr int kDepthShortSide = 360;
 
 /// Half sharp a little within the outline, so that no sharp rim of the room stays around the person.
 constexpr SoftEdge kEdgeOfSharpPerson{.backgroundUpTo = 0, .personFrom = 1, .halfAt = 0.7f, .steepness = 10};
 /// Only what lies at about the person's distance keeps the frame's full sharpness.
 constexpr SoftEdge kEdgeOfFocus{.backgroundUpTo = 0.55f, .personFrom = 1, .halfAt = 0.8f, .steepness = 20};
-
-/// The size at which the depth mode blurs: of the picture's shape, with even sides, and never larger.
-cv::Size sizeForDepth(cv::Size picture) {
-    const int shortSide = std::min(picture.width, picture.height);
-    if (shortSide <= kDepthShortSide) return picture;
-    return picture * kDepthShortSide / shortSide / 2 * 2;
-}
 
 /// Smoothing leaves an area of ones a rounding error above or below 1.
 void restoreOnes(cv::Mat& weights) {
@@ -56,7 +47,7 @@ cv::Mat Bokeh::BokehProcess(const cv::Mat& matte, const cv::Mat& depth) {
 cv::Mat Bokeh::BokehProcess(const cv::Mat& image, const cv::Mat& map, int radius) {
     Stopwatch watch;
     const cv::Size size = workSize(pictureSize(image));
-    const bool small = size != pictureSize(image) || config_.blur_mode == BlurMode::PersonSmall;
+    const bool small = config_.blur_mode != BlurMode::PersonLarge;
     if (small) resizePicture(image, size, small_);
     const cv::Mat& working = small ? small_ : image;
     makeWeights(map, size);
@@ -76,7 +67,6 @@ cv::Mat Bokeh::BokehProcess(const cv::Mat& image, const cv::Mat& map, int radius
 
 cv::Size Bokeh::workSize(cv::Size picture) {
     if (config_.blur_mode == BlurMode::PersonLarge) return picture;
-    if (config_.blur_mode == BlurMode::Depth) return sizeForDepth(picture);
     if (smallSize_.empty()) {
         smallSize_ = picture.width > picture.height ? cv::Size(kSmallLongSide, kSmallShortSide)
                                                     : cv::Size(kSmallShortSide, kSmallLongSide);

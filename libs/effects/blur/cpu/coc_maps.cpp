@@ -140,4 +140,9 @@ cv::Mat KeyDepthMaps::SmoothCocTemporal(const cv::Mat& map) {
     return smoothed.setTo(0, map <= 0);
 }
 
+cv::Mat withLeastCoc(const cv::Mat& map, float least) {
+    cv::Mat raised = cv::max(map, least);
+    return raised.setTo(0, map <= 0);
+}
+
 }  // namespace vexa::bokeh

@@ -35,4 +35,7 @@ private:
     std::deque<cv::Mat> history_;  ///< The latest maps before smoothing, the oldest first.
 };
 
+/// The map in which all but the person is blurred at least so much.
+[[nodiscard]] cv::Mat withLeastCoc(const cv::Mat& map, float least);
+
 }  // namespace vexa::bokeh

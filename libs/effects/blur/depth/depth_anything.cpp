@@ -8,7 +8,7 @@
 namespace vexa::depth_anything {
 
 DepthAnything::DepthAnything(const DepthAnythingConfig& config)
-    : input_(config, FrameInput::Smoothing::None), description_(config.model_description) {
+    : input_(config), description_(config.model_description) {
     if (input_.size().empty()) status_ = status::kUnsupportedModelVersion;
 }
 

@@ -55,8 +55,8 @@ Status downloadPicture(cv::Mat& picture, const Texture& y, const Texture& uv) {
 }  // namespace
 
 cv::Size ImageBlurVK::processingSize(cv::Size frame, BlurMode mode) {
-    const cv::Size landscape = mode == BlurMode::PersonSmall ? cv::Size(480, 272) : cv::Size(1280, 720);
-    if (mode != BlurMode::PersonSmall && std::min(frame.width, frame.height) <= landscape.height)
+    const cv::Size landscape = mode == BlurMode::PersonLarge ? cv::Size(1280, 720) : cv::Size(480, 272);
+    if (mode == BlurMode::PersonLarge && std::min(frame.width, frame.height) <= landscape.height)
         return frame;
     return frame.width > frame.height ? landscape : cv::Size(landscape.height, landscape.width);
 }
@@ -70,7 +70,7 @@ Status ImageBlurVK::Init(int width, int height, bool highlight, BlurMode mode) {
         return invalidParam("width and height must be positive and even");
 
     processingSize_ = processingSize({width, height}, mode);
-    small_mode_ = mode == BlurMode::PersonSmall;
+    small_mode_ = mode != BlurMode::PersonLarge;
     depth_coc_ = mode == BlurMode::Depth;
     highlight_ = highlight;
     mask_tex_.reset();
@@ -201,7 +201,7 @@ Status ImageBlurVK::bindScaledBlur() {
     QORM_TRY(blur_y_pipe_.bind(device_, blur.y, {reads(y_small_tex_), coc, fetch, writes(y_blur_tex_)}));
     QORM_TRY(blur_uv_pipe_.bind(device_, blur.uv, {reads(uv_small_tex_), coc, fetch, writes(uv_blur_tex_)}));
 
-    const Kernels& merge = small_mode_ ? kMergeLogistic : kMergeExponential;
+    const Kernels& merge = small_mode_ && !depth_coc_ ? kMergeLogistic : kMergeExponential;
     const Binding pixels = samplesWith(pixel_sampler_);
     QORM_TRY(merge_y_pipe_.bind(device_, merge.y,
                                 {reads(y_blur_tex_), reads(y_in_tex_), coc, pixels, writesForHost(y_out_tex_),

@@ -11,9 +11,9 @@ namespace {
 
 using enum ePixelFormat;
 
-/// In BT.601's full range, like the kernels.
+/// In BT.601's limited range, like the kernels.
 Status convert(const cv::Mat& source, ePixelFormat from, ePixelFormat to, cv::Mat& target) {
-    return ConvertImageFormat(source, from, to, target, /*deep_copy=*/false, /*video_range=*/0, /*bt709=*/0);
+    return ConvertImageFormat(source, from, to, target, /*deep_copy=*/false, /*video_range=*/1, /*bt709=*/0);
 }
 
 }  // namespace

@@ -17,14 +17,18 @@ using Byte = std::uint8_t;
 constexpr int kLevels = 256;
 constexpr float kNeutral = 128;
 
-// What U and V, less their neutral value, add to the luma in each colour (BT.601, full range).
-constexpr float kVInRed = 1.402F;
-constexpr float kUInGreen = -0.344136F;
-constexpr float kVInGreen = -0.714136F;
-constexpr float kUInBlue = 1.772F;
-// The same for the grey (BT.709) to which spill fades.
-constexpr float kUInGrey = 0.7152F * kUInGreen + 0.0722F * kUInBlue;
-constexpr float kVInGrey = 0.2126F * kVInRed + 0.7152F * kVInGreen;
+// The steps of limited range's luma and chroma, of which colours have 255.
+constexpr float kLumaSteps = 219;
+constexpr float kChromaSteps = 224;
+
+// What U and V, less their neutral value, add to each colour (BT.601).
+constexpr float kVInRed = 1.402F * 255 / kChromaSteps;
+constexpr float kUInGreen = -0.344136F * 255 / kChromaSteps;
+constexpr float kVInGreen = -0.714136F * 255 / kChromaSteps;
+constexpr float kUInBlue = 1.772F * 255 / kChromaSteps;
+// And to the luma of the grey (BT.709) to which spill fades.
+constexpr float kUInGrey = (0.7152F * kUInGreen + 0.0722F * kUInBlue) * kLumaSteps / 255;
+constexpr float kVInGrey = (0.2126F * kVInRed + 0.7152F * kVInGreen) * kLumaSteps / 255;
 
 /// As in chroma_distance.comp.
 float distanceFromGreenKey(Chroma color, Chroma key) {
@@ -219,14 +223,14 @@ void FrameRun::sharpenAlpha(int y) {
     }
     mirrorEnds(sum);
     mirrorEnds(rise);
-    const float gain = 0.3F * params_.edgeEnhancement / 255;
+    const float gain = 0.3F * params_.edgeEnhancement / kLumaSteps;
     const float* const alpha = alpha_[y];
     float* const opacity = opacity_[y];
     for (int x = 0; x < width; ++x) {
         const float across = static_cast<std::int16_t>(sum[x + 1] - sum[x - 1]);
         const float down = static_cast<std::int16_t>(rise[x - 1] + 2 * rise[x] + rise[x + 1]);
         const float detail = 1.5F * std::sqrt(across * across + down * down);
-        opacity[x] = withinUnit(alpha[x] + (detail < 255 ? detail : 255) * gain);
+        opacity[x] = withinUnit(alpha[x] + (detail < kLumaSteps ? detail : kLumaSteps) * gain);
     }
 }
 

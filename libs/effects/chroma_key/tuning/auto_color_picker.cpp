@@ -18,8 +18,7 @@ using Result = ColorPickResult;
 
 constexpr std::size_t kMostSamples = 5000;
 constexpr std::size_t kMostColors = 20;
-constexpr float kMergeThreshold = 0.08F;  // A distance of chroma.
-constexpr int kMostOfBackground = 127;    // In a mask.
+constexpr int kMostOfBackground = 127;  // In a mask.
 
 Result failure(std::int32_t status, std::string message) {
     return {.status = status, .message = std::move(message)};
@@ -83,7 +82,7 @@ Clusters mergeSimilar(const Clusters& clusters) {
     for (const ColorCluster& each : clusters) {
         const Chroma chroma = Chroma::of(reversed(each.bgr));
         const auto similar = std::ranges::find_if(groups, [chroma](const ColorCluster& group) {
-            return chroma.distanceTo(Chroma::of(reversed(group.bgr))) <= kMergeThreshold;
+            return chroma.distanceTo(Chroma::of(reversed(group.bgr))) <= qorm::bokeh_blur::kWithinOneScreen;
         });
         similar == groups.end() ? groups.push_back(each) : absorb(*similar, each);
     }

@@ -3,6 +3,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "effects/chroma_key/chroma_key_filter_wrapper.h"
+#include "effects/chroma_key/key_color.h"
 #include "effects/chroma_key/tuning/auto_color_picker.h"
 #include "effects/chroma_key/tuning/auto_tune.h"
 #include "effects/models/model_creation.h"
@@ -77,8 +78,13 @@ std::optional<FoundKey> KeyFinder::find(const Request& request) try {
 std::optional<cv::Scalar> KeyFinder::pickColor(const cv::Mat& frame, bool hasPerson) {
     const ColorPickResult picked =
         hasPerson ? picker_->PickColor(frame) : picker_->PickColorWithoutMask(frame);
-    if (picked.status == 0) return picked.key_rgb;
-    LOG_E() << "auto color pick failed! " << picked.message;
+    if (picked.status != 0) {
+        LOG_E() << "auto color pick failed! " << picked.message;
+    } else if (qorm::bokeh_blur::isNearlyGrey(picked.key_rgb)) {
+        LOG_I() << "there is no screen: most of the background is nearly grey";
+    } else {
+        return picked.key_rgb;
+    }
     return std::nullopt;
 }
 

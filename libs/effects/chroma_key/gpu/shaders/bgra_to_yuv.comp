@@ -1,5 +1,5 @@
 #version 450
-// Colours to I420 of BT.601 in full range.
+// Colours to I420 of BT.601 in limited range.
 #include "common.glsl"
 
 layout(binding = 0) uniform texture2D picture;
@@ -18,11 +18,11 @@ void main() {
     if (isOutside(pixel, imageSize(yPlane))) return;
 
     vec3 color = colorAt(pixel);
-    imageStore(yPlane, pixel, vec4(dot(color, kLumaWeights)));
+    imageStore(yPlane, pixel, vec4(dot(color, kLumaWeights) * kYuvRange.x + kYuvOffset.x));
     if (pixel.x % 2 != 0 || pixel.y % 2 != 0) return;
 
     // The sides are even, so the whole block lies inside.
     vec3 mean = 0.25 * (color + colorAt(pixel + ivec2(1, 0)) + colorAt(pixel + ivec2(0, 1)) + colorAt(pixel + 1));
-    imageStore(uPlane, pixel / 2, vec4(dot(mean, vec3(-0.168736, -0.331264, 0.5)) + 128.0 / 255.0));
-    imageStore(vPlane, pixel / 2, vec4(dot(mean, vec3(0.5, -0.418688, -0.081312)) + 128.0 / 255.0));
+    imageStore(uPlane, pixel / 2, vec4(dot(mean, vec3(-0.168736, -0.331264, 0.5)) * kYuvRange.y + kYuvOffset.y));
+    imageStore(vPlane, pixel / 2, vec4(dot(mean, vec3(0.5, -0.418688, -0.081312)) * kYuvRange.z + kYuvOffset.z));
 }

@@ -1,5 +1,5 @@
 #version 450
-// I420 of BT.601 in full range to colours.
+// I420 of BT.601 in limited range to colours.
 #include "common.glsl"
 
 layout(binding = 0, r8) uniform readonly image2D yPlane;
@@ -12,9 +12,8 @@ void main() {
     ivec2 pixel = thisPixel();
     if (isOutside(pixel, frame.size)) return;
 
-    float y = imageLoad(yPlane, pixel).x;
-    float u = imageLoad(uPlane, pixel / 2).x - 128.0 / 255.0;
-    float v = imageLoad(vPlane, pixel / 2).x - 128.0 / 255.0;
-    vec3 color = y + vec3(1.402 * v, -0.344136 * u - 0.714136 * v, 1.772 * u);
+    vec3 stored = vec3(imageLoad(yPlane, pixel).x, imageLoad(uPlane, pixel / 2).x, imageLoad(vPlane, pixel / 2).x);
+    vec3 yuv = (stored - kYuvOffset) / kYuvRange;
+    vec3 color = yuv.x + vec3(1.402 * yuv.z, -0.344136 * yuv.y - 0.714136 * yuv.z, 1.772 * yuv.y);
     imageStore(target, pixel, vec4(clamp(color, 0.0, 1.0), 1.0));
 }
