@@ -11,6 +11,7 @@
 #include "support/ffmpeg_tool.h"
 #include "support/scratch_pc.h"
 #include "support/validated_vulkan.h"
+#include "vcam/virtual_camera_message.pb.h"
 
 using namespace korva::vcam;
 using namespace studio;
@@ -91,6 +92,21 @@ TEST_P(GreenScreen, ShowsNeitherAnUnkeyedPictureNorOneFromBeforeAPause) {
     EXPECT_LE(farthestFrom(delayed ? kSkin : kRed, right(next(kSize, kRed))), 2);
     effect.OnInterruption();
     EXPECT_TRUE(comesToShow(kBlue));
+}
+
+TEST_P(GreenScreen, CutsThePersonOutWhereThereIsNone) {
+    const ChromaKeyConfig green =
+        std::exchange(config.background.key, {.keyColor = "#0000ff", .similarity = 33});
+    const auto cutsOut = [this] { return effect.AppliedType() == USE_BACKGROUND_REPLACE_IMAGE; };
+    EXPECT_TRUE(eventually([&] {
+        EXPECT_TRUE(next().empty()) << "the room was shown";
+        return cutsOut();
+    }));
+    cv::Mat shown;
+    ASSERT_TRUE(eventually([&] { return !(shown = next()).empty(); }));
+    EXPECT_LE(farthestFrom(kBlue, left(shown)), 5);
+    config.background.key = green;
+    EXPECT_TRUE(comesToShow(kBlue) && !cutsOut());
 }
 
 TEST_P(GreenScreen, KeepsItsBackgroundUntilTheNextOneCanBeLoaded) {

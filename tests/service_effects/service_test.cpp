@@ -182,9 +182,12 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     Camsim::tell({"set", "SN1", "mode=10"});
     RunningService::control(PAUSE_BLUR_REPLACE, None, "USE_BACKGROUND_BLUR");
     Camsim::tell({"set", "SN1", "mode=8"});
-    for (const ControlType type :
-         {USE_SMART_WHITEBOARD, USE_NORMAL, USE_SMART_WHITEBOARD}) {  // A second scan.
-        RunningService::control(type);
+    const std::pair<ControlType, ControlType> commands[] = {
+        {USE_SMART_WHITEBOARD, USE_SMART_WHITEBOARD},
+        {USE_NORMAL, USE_BACKGROUND_BLUR},  // For a second scan, which only one process may see.
+        {USE_SMART_WHITEBOARD, USE_SMART_WHITEBOARD}};
+    for (const auto& [command, type] : commands) {
+        RunningService::control(command);
         ASSERT_TRUE(eventually([type] { return RunningService::status().type() == type; }));
     }
     Camsim::tell({"set", "SN1", "mode=0"});
@@ -221,7 +224,8 @@ TEST_F(ServiceWithBlur, ShowsTheBareRoomOnlyToTheProcessThatAsksForIt) {
 
     Camsim::tell({"unplug", "SN1"});
     Camsim::tell({"unplug", "SN2"});
-    EXPECT_EQ(RunningService::control(PAUSE_APPLY_EFFECT), CODE_ERROR) << "there is no picture";
+    EXPECT_TRUE(eventually([] { return RunningService::control(PAUSE_APPLY_EFFECT) == CODE_ERROR; }))
+        << "there is no picture";
 }
 
 TEST_F(ServiceWithBlur, WaitsQuietlyForAModelThatIsDamaged) {

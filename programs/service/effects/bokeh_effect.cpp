@@ -19,8 +19,7 @@ constexpr bool kHighlights = true;
 
 /// The radius in the blur's own pixels, from the slider's 0 to 100.
 int strengthOf(int blurRadius) {
-    constexpr int kLargest = 12;
-    return std::max(std::clamp(blurRadius, 0, 100) * kLargest / 100, 1);
+    return std::max(std::clamp(blurRadius, 0, 100) * vexa::bokeh::kLargestRadius / 100, 1);
 }
 
 /// `wanted` is a BlurMode. The person mode stands in for those that the service doesn't have, and for the

@@ -1,5 +1,7 @@
 #include "service/effects/chroma_key_effect.h"
 
+#include <cstdlib>
+
 #include <opencv2/imgproc.hpp>
 
 #include "effects/chroma_key/chroma_key_filter_wrapper.h"
@@ -8,6 +10,8 @@
 #include "foundation/number.h"
 #include "foundation/stopwatch.h"
 #include "foundation/text.h"
+#include "service/effects/replace_image_effect.h"
+#include "service/effects/replace_video_effect.h"
 #include "service/stages/shared_fx_context.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -27,6 +31,20 @@ qorm::bokeh_blur::KeySettings settingsOf(const ChromaKeyConfig& key) {
             .edgeEnhancement = static_cast<float>(key.edgeEnhancement)};
 }
 
+/// Seen in every sixteenth pixel of both directions.
+bool isHardlyKeyed(const cv::Mat& before, const cv::Mat& after, cv::Size size) {
+    constexpr int kStep = 16, kVisible = 12;
+    constexpr double kSmallestScreen = 0.08;
+    int seen = 0, replaced = 0;
+    for (int y = kStep / 2; y < size.height; y += kStep) {
+        const auto* const was = before.ptr(y);
+        const auto* const is = after.ptr(y);
+        for (int x = kStep / 2; x < size.width; x += kStep, ++seen)
+            replaced += std::abs(is[x] - was[x]) > kVisible;
+    }
+    return replaced < kSmallestScreen * seen;
+}
+
 }  // namespace
 
 cv::Scalar ParseKeyColor(std::string_view text) {
@@ -41,7 +59,13 @@ ControlType ChromaKeyEffect::GetControlType() const {
     return USE_CHROMA_KEY;
 }
 
+ControlType ChromaKeyEffect::AppliedType() const {
+    return withoutScreen_ ? cutter_->GetControlType() : USE_CHROMA_KEY;
+}
+
 IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
+    if (withoutScreen_ == frame.config.background) return cutter_->Apply(context, frame);
+    if (withoutScreen_) ReleaseResources(context);
     if (!PrepareFilter(context, frame)) return Result::Drop;
     const Stopwatch watch;
     if (!context.PackI420(frame, work_)) return Result::Drop;
@@ -49,11 +73,27 @@ IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& 
     const double preparing = watch.milliseconds();
     const bool keyed =
         onGpu_ ? keyOnGpu(frame.config.background.key) : keyOnProcessor(frame.config.background.key);
-    if (!keyed || !context.StoreI420(frame, keyed_)) return Result::Drop;
+    if (!keyed || misses(frame.config.background) || !context.StoreI420(frame, keyed_)) return Result::Drop;
     const double total = watch.milliseconds();
     LOG_I() << "ChromaKeyFilter Performance: Pre Process=" << preparing
             << "ms, ApplyFilter=" << total - preparing << "ms, Total=" << total << "ms!";
     return Result::Keep;
+}
+
+/// Such a picture shows the room. After some of them there is no screen.
+bool ChromaKeyEffect::misses(const Background& background) {
+    constexpr int kPatience = 5;
+    if (!isHardlyKeyed(work_, keyed_, size_)) {
+        unkeyed_ = 0;
+        return false;
+    }
+    if (++unkeyed_ < kPatience) return true;
+    LOG_W() << "there is no screen of the key's colour: the person is cut out";
+    unkeyed_ = 0;
+    withoutScreen_ = background;
+    cutter_ = videoMode_ ? std::unique_ptr<IEffect>(std::make_unique<ReplaceVideoEffect>())
+                         : std::make_unique<ReplaceImageEffect>();
+    return true;
 }
 
 bool ChromaKeyEffect::keyOnProcessor(const ChromaKeyConfig& key) {
@@ -168,6 +208,8 @@ void ChromaKeyEffect::setBackground(const cv::Mat& rgba) {
 
 void ChromaKeyEffect::ReleaseResources(SharedFxContext& context) {
     context.BackgroundVideoReader().Close();
+    withoutScreen_.reset();
+    cutter_.reset();
     filter_.reset();
     gpuFailed_ = false;
     loaded_.reset();

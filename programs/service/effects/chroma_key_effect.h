@@ -16,7 +16,8 @@ namespace korva::vcam {
 
 /// Puts a picture or a video in the place of a green or blue screen. A graphics card keys one frame while the
 /// next one comes, which delays the picture by a frame; the processor doesn't. A background that can't be
-/// loaded is tried again with each frame, and the one before stays.
+/// loaded is tried again with each frame, and the one before stays. Where there is no such screen, the person
+/// is cut out instead, until the user chooses another key or background.
 class ChromaKeyEffect final : public IEffect {
 public:
     ChromaKeyEffect();
@@ -26,6 +27,7 @@ public:
     void ReleaseResources(SharedFxContext& context) override;
     void OnInterruption() override { primed_ = false; }
     ControlType GetControlType() const override;
+    ControlType AppliedType() const override;
 
 private:
     bool EnsureFilterCreated(const Capabilities& can);
@@ -37,6 +39,7 @@ private:
     bool keyOnGpu(const ChromaKeyConfig& key);
     bool keyOnProcessor(const ChromaKeyConfig& key);
     void giveUpGpu();
+    bool misses(const Background& background);
 
     std::unique_ptr<zurn::bokeh_blur::ChromaKeyFilterWrapper> filter_;
     bool onGpu_ = false;
@@ -48,6 +51,9 @@ private:
     cv::Size size_;         ///< Of the last frame.
     int slot_ = 0;          ///< Takes the next frame: 0 or 1.
     bool primed_ = false;   ///< The other slot holds the frame before.
+    int unkeyed_ = 0;       ///< Frames in a row in which hardly anything had the key's colour.
+    std::optional<Background> withoutScreen_;  ///< The choice for which there is no screen.
+    std::unique_ptr<IEffect> cutter_;
 };
 
 }  // namespace korva::vcam

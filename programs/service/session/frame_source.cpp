@@ -29,7 +29,7 @@ platform::VideoStreamStart FrameSource::Open(const uvc::UVCCameraInfo& camera, V
         onFrame(frame);
     };
     stream_.emplace(media::CameraStream::Callbacks{.onFrame = pass, .onLost = std::move(onLost)},
-                    media::MjpegDecoder::Chroma::Planar420);
+                    media::MjpegDecoder::Form::Video);
     const auto started =
         stream_->open(*device, resolution.width, resolution.height, static_cast<int>(resolution.fps));
     if (started != VideoStreamStart::Success) {

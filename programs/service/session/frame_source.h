@@ -10,7 +10,7 @@
 
 namespace korva::vcam {
 
-/// The camera's picture, decoded to planar 4:2:0 whatever the camera sends.
+/// The camera's picture, decoded to YUV420P whatever the camera sends.
 class FrameSource {
 public:
     using OnFrame = std::function<void(std::shared_ptr<AVFrame>)>;  ///< On the decoder's thread.

@@ -13,8 +13,6 @@ CameraConfig LiveConfig::current() const {
     if (board_) {
         config.background.kind = USE_SMART_WHITEBOARD;
         config.background.file = *board_;
-    } else if (restsForBoard_ && camera_.isInSmartWhiteboard()) {
-        config.background.kind = kBareRoom;
     }
     return config;
 }
@@ -33,25 +31,20 @@ void LiveConfig::apply(const CameraControl& control) {
                 board_ = control.param();
                 ++config_.fileRevision;
             }
-            restsForBoard_ = true;
             return;
         case PAUSE_BLUR_REPLACE:
             // It names the background that is to come back.
             if (control.param() == ControlType_Name(USE_NORMAL)) config_.background.kind = kBareRoom;
-            restsForBoard_ = true;
             return;
         case USE_NORMAL:
             board_.reset();
-            if (!inBoard) break;
-            restsForBoard_ =
-                true;  // There may be another scan, and the background comes back after the mode.
-            return;
+            if (inBoard) return;  // The background comes back.
+            break;
         case USE_BACKGROUND_BLUR:
         case USE_BACKGROUND_REPLACE_IMAGE:
         case USE_BACKGROUND_REPLACE_VIDEO:
         case USE_CHROMA_KEY:
             board_.reset();
-            restsForBoard_ = false;
             break;
         default:
             break;
@@ -66,7 +59,6 @@ void LiveConfig::restore(const VirtualCamParam& stored) {
 void LiveConfig::forgetCamera() {
     camera_ = {};
     board_.reset();
-    restsForBoard_ = false;
 }
 
 void LiveConfig::follow(const PrivacyMonitor::State& camera) {
@@ -75,15 +67,13 @@ void LiveConfig::follow(const PrivacyMonitor::State& camera) {
     if (board_ && (camera.privacyOn || camera.state == kReturn)) {  // Both turn it away from the board.
         LOG_I() << "close Service Fun ";
         board_.reset();
-        restsForBoard_ = false;
     }
-    if (!camera.looksIntoRoom()) return;
-    if (config_.background.hidesRoom()) board_.reset();  // Otherwise that is left to the client.
-    restsForBoard_ = false;
+    // Without a background that is left to the client.
+    if (camera.looksIntoRoom() && config_.background.hidesRoom()) board_.reset();
 }
 
 bool LiveConfig::effectWaitsForRoom() const {
-    return config_.background.hidesRoom() && (restsForBoard_ || camera_.showsOwnPicture());
+    return config_.background.hidesRoom() && (board_ || camera_.showsOwnPicture());
 }
 
 void LiveConfig::describe(PipelineFrame& frame) const {

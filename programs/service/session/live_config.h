@@ -13,8 +13,8 @@ namespace korva::vcam {
 struct VirtualCamParam;
 
 /// What happens to the next picture: what clients asked for last, or else what is stored for the camera. The
-/// background rests while the camera shows a whiteboard or a desk, where no person is. For one thread at a
-/// time.
+/// background rests while the camera shows a whiteboard or a desk, where no person is, but not while it looks
+/// for one. For one thread at a time.
 class LiveConfig {
 public:
     /// With the background as it shows: the smart whiteboard takes its place.
@@ -38,9 +38,6 @@ private:
     CameraConfig config_;
     PrivacyMonitor::State camera_;
     std::optional<std::string> board_;  ///< The file of the smart whiteboard that is on.
-    /// A client needs the bare picture in the smart whiteboard's mode. It ends with that mode, and not by a
-    /// client, who hears later that the camera shows the room again.
-    bool restsForBoard_ = false;
 };
 
 }  // namespace korva::vcam

@@ -21,7 +21,7 @@ public:
             // On its way to a whiteboard the camera looks round the room, and stays there if it finds none.
             if (videoMode == WhiteBoard)
                 return status != uvc::kDetectingWhiteBoard && status != uvc::kWhiteBoardFailed;
-            return videoMode == DeskView || videoMode == SmartWhiteBoardQuery;
+            return videoMode == DeskView;
         }
         [[nodiscard]] bool isInSmartWhiteboard() const {
             using enum uvc::VideoMode;

@@ -37,7 +37,7 @@ void EffectStage::ProcessOne(PipelineFramePtr& frame) {
     if (!context_.capabilityDone() || current_->Apply(context_, *frame) == IEffect::Result::Drop) {
         frame.reset();
     } else {
-        activeType_ = current_->GetControlType();
+        activeType_ = current_->AppliedType();
     }
     // The effect has now let go of what it had for the stream before.
     if (interrupted) platform::returnFreeMemory();

@@ -30,6 +30,8 @@ public:
     virtual void OnInterruption() {}
     /// What selects this effect.
     virtual ControlType GetControlType() const = 0;
+    /// What it did to the last picture, where that may be something else.
+    virtual ControlType AppliedType() const { return GetControlType(); }
 };
 
 class IBeautyEffect {
