@@ -16,7 +16,7 @@ void measure(benchmark::State& state, Report report) {
     needApplication();
     qelog::SetLowestLevel(qelog::Level::Error);
     ProgramWithCloud app({});
-    app.camera().picture().setAutoExposure(false);
+    app.camera().settings().set(Webcam::CameraSetting::AutoExposure, 0);
     for (auto _ : state) {
         const double before = processorTime(CLOCK_THREAD_CPUTIME_ID);
         report(app);

@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 #include <opencv2/core.hpp>
 
+#include "desktop/preview/video_frames.h"
 #include "foundation/log.h"
 #include "measuring.h"
 #include "support/running_program.h"
@@ -31,8 +32,7 @@ struct Desk {
     }
 
     bool showsLogoAt(double x) {
-        cv::Mat picture;
-        if (app->previewer.previewing()) app->previewer.session().GetCurrentFrameMat(picture);
+        const cv::Mat picture = Webcam::convertQVideoFrameToMat(app->previewer.stream().latestFrame());
         if (picture.empty()) return false;
         const auto pixel = picture.at<cv::Vec3b>(picture.rows / 2, static_cast<int>(x * picture.cols));
         return pixel[0] > 200 && pixel[1] < 60 && pixel[2] > 200;

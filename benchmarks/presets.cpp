@@ -4,8 +4,8 @@
 
 #include "camera_desk.h"
 
-/// A camera says that its presets have changed, and the GUI thread loads them anew: from the project file and
-/// from the camera, which answers at once here, so that all of the time is the program's own.
+/// A new camera's presets are loaded: from the project file and from the camera, which answers at once here,
+/// so that all of the time is the program's own.
 namespace {
 
 constexpr int kPresets = 10;
@@ -15,9 +15,8 @@ void load(benchmark::State& state) {
     Webcam::CameraPresets& presets = desk.camera->presets();
     for (int id = 0; id < kPresets; ++id)
         desk.camera->positions().storeInCamera(id, QStringLiteral("Preset %1").arg(id), {.yaw = 10 * id});
-    presets.ReloadProjectFile(true);
     for (auto _ : state)
-        presets.ReloadProjectFile(false);
+        presets.ReloadProjectFile();
     if (presets.presetInfos().size() != kPresets) state.SkipWithError("a preset is missing");
 }
 

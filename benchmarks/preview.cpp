@@ -17,7 +17,6 @@ extern "C" {
 #include "desktop/common/kor_translator.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/preview/video_frames.h"
-#include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 #include "foundation/log.h"
 #include "platform/devices/video_stream.h"
 #include "support/camsim.h"
@@ -117,11 +116,10 @@ void handleFrame(benchmark::State& state) {
     uvc::GetCameraList(found, hasVirtual);
     const auto camera = std::make_shared<CameraKorva>(found.at(0));
     camera->Init();
-    VirtualCameraZeruzezera virtualCamera{SetupProgram("")};  // Installs nothing.
-    virtualCamera.setCamera(camera);
+    VirtualCamParams records;
     QVideoSink sink;
     const AudioZeruzezera microphones({.hasActive = [] { return false; }, .isMicrophoneValid = {}});
-    CameraPreviewer previewer(virtualCamera, microphones);
+    CameraPreviewer previewer(records, microphones);
     previewer.setVideoSurface(&sink);
     previewer.setCamera(camera);
     if (!QTest::qWaitFor([&] { return sink.videoFrame().isValid(); }, 10000))
@@ -136,7 +134,7 @@ void handleFrame(benchmark::State& state) {
     std::size_t turn = 0;
     for (auto _ : state) {
         // As the decoder's thread hands it over: through the event queue.
-        Previewer& source = previewer.session().previewer();
+        Previewer& source = previewer.stream();
         QMetaObject::invokeMethod(
             &source, [&] { emit source.updateVideoFrame(frames[turn++ % 2]); }, Qt::QueuedConnection);
         QCoreApplication::sendPostedEvents(&source);

@@ -28,7 +28,7 @@ void useEverything(Webcam::CameraKorva& camera) {
     camera.setMirrorChecked(true);
     camera.setHdrChecked(true);
     camera.setAntiFlash(2);
-    camera.picture().setBrightness(0.9);
+    camera.settings().set(Webcam::CameraSetting::Brightness, 0.9);
     camera.whiteBoardClicked(Webcam::CameraKorva::App);
     camera.setZoom(2);
     camera.resetImageSettings();

@@ -1,8 +1,10 @@
 #include <QProcess>
+#include <chrono>
 
 #include <benchmark/benchmark.h>
 
 #include "platform/system/folders.h"
+#include "support/camsim.h"
 #include "support/cloudsim.h"
 #include "support/scratch_pc.h"
 
@@ -47,6 +49,50 @@ void untilLine(benchmark::State& state, const char* program, const char* line, c
         state.ResumeTiming();
     }
 }
+
+/// With these cameras, from the second start on, and so many seconds more.
+void untilPicture(benchmark::State& state, std::vector<std::string> cameras, double more = 0) {
+    const ScratchPc pc;
+    const Camsim camsim(cameras);
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    setenv("QT_QUICK_BACKEND", "software", 1);
+    const auto measure = [&] {
+        const auto start = std::chrono::steady_clock::now();
+        const auto process = startUntil("OstrelZeruzezera", "preview state changed to : Previewing");
+        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+        if (!process) return 0.0;
+        process->terminate();
+        process->waitForFinished();
+        return time.count();
+    };
+    measure();
+    for (auto _ : state)
+        state.SetIterationTime(measure() + more);
+    state.SetLabel("1");
+}
+
+const std::vector<std::string> kOneCamera{"--camera", "4c06"};
+const std::vector<std::string> kTwoCameras{"--camera", "4c06", "--camera", "4c05"};
+std::vector<std::string> slow(std::vector<std::string> cameras) {
+    cameras.emplace_back("delay=50");
+    return cameras;
+}
+BENCHMARK_CAPTURE(untilPicture, slowOne, slow(kOneCamera))
+    ->Name("start to the picture of a camera that takes 50 ms a request: ours")
+    ->UseManualTime()
+    ->Iterations(1);
+BENCHMARK_CAPTURE(untilPicture, quickOne, kOneCamera, 1)
+    ->Name("start to the picture of a camera that takes 50 ms a request: a second more than with a quick one")
+    ->UseManualTime()
+    ->Iterations(1);
+BENCHMARK_CAPTURE(untilPicture, slowTwo, slow(kTwoCameras))
+    ->Name("the same with two cameras: ours")
+    ->UseManualTime()
+    ->Iterations(1);
+BENCHMARK_CAPTURE(untilPicture, quickTwo, kTwoCameras, 1)
+    ->Name("the same with two cameras: a second more than with quick ones")
+    ->UseManualTime()
+    ->Iterations(1);
 
 BENCHMARK_CAPTURE(untilLine, ours, "OstrelZeruzezera", "first frame shown", "")
     ->Name("start to first frame: ours")

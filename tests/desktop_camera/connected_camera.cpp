@@ -17,11 +17,12 @@ void SignalRecorder::note() {
     names_.append(QString::fromLatin1(sender()->metaObject()->method(senderSignalIndex()).name()));
 }
 
-ConnectedCamera::ConnectedCamera(const std::string& product, const std::vector<std::string>& prepare)
+ConnectedCamera::ConnectedCamera(const std::string& product, const std::vector<std::string>& prepare,
+                                 int pollInterval)
     : camsim_({"--camera", product}) {
     settings_.setEnableReportData(true);
     QSettings(Webcam::AppSettings::GetStartupIniFile(), QSettings::IniFormat)
-        .setValue("develop/camera_status_freq", kPollInterval);
+        .setValue("develop/camera_status_freq", pollInterval);
     QObject::connect(&tracker_, &Webcam::EventTracker::reported, &tracker_,
                      [this](const QString& event) { events_.append(event); });
     if (!prepare.empty()) set(prepare);
@@ -37,6 +38,14 @@ ConnectedCamera::ConnectedCamera(const std::string& product, const std::vector<s
     worker->wait();
     signals_ = std::make_unique<SignalRecorder>(*camera_);
     commands();
+}
+
+void ConnectedCamera::settle() {
+    for (int round = 0; round < 3; ++round) {
+        bool done = false;
+        camera_->monitor().perform({.ended = [&](const QStringList&) { done = true; }});
+        EXPECT_TRUE(eventually([&] { return done; }));
+    }
 }
 
 void ConnectedCamera::set(std::vector<std::string> changes) {

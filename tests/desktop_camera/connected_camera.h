@@ -33,17 +33,22 @@ private:
 
 /// Milliseconds between two reports of a camera in these tests.
 inline constexpr int kPollInterval = 100;
+/// For a test to which a report would only add signals.
+inline constexpr int kNoReports = 3'600'000;
 
 /// One simulated camera, connected and initialised as the program does it, with all that it needs around it.
 class ConnectedCamera {
 public:
     /// `product` as camsim knows it, as "4c06" or "4c04::v3.2.0.8_build1"; `prepare` changes the camera
     /// before it is initialised.
-    explicit ConnectedCamera(const std::string& product, const std::vector<std::string>& prepare = {});
+    explicit ConnectedCamera(const std::string& product, const std::vector<std::string>& prepare = {},
+                             int pollInterval = kPollInterval);
 
     Webcam::CameraKorva& operator*() { return *camera_; }
     Webcam::CameraKorva* operator->() { return camera_.get(); }
 
+    /// Returns when the monitor has done what it was given, and what came of that.
+    void settle();
     /// Changes the camera itself, as {"A7=01"}.
     void set(std::vector<std::string> changes);
     /// The writes that the camera received since the last call.

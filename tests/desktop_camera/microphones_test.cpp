@@ -46,7 +46,7 @@ TEST_F(Microphones, KeepTheUsersChoiceWhileItIsThere) {
     EXPECT_EQ(audio.audioDeviceIndex(), 0) << "the first camera's, as nothing was chosen yet";
     EXPECT_EQ(settings.getSelectedAudioDevice(), audio.audioDevices()[0]);
     lost.clear();
-    settings.setSelectedAudioDevice("Gone");
+    settings.setSelectedAudioDevice("Gone", "gone");
     detect();
     EXPECT_EQ(lost.count(), 0) << "what stands in for it is still there: a recording goes on";
 
@@ -80,20 +80,51 @@ TEST_F(Microphones, FallBackOnceForSeveralChanges) {
     EXPECT_FALSE(found.wait(400));
     EXPECT_EQ(found.count(), 1);
     EXPECT_EQ(lost.count(), 1);
-    EXPECT_EQ(settings.getSelectedAudioDevice(), first);
+    EXPECT_EQ(audio.audioDevices()[audio.audioDeviceIndex()], first);
+    EXPECT_EQ(settings.getSelectedAudioDevice(), second);
 
     // A list that is empty for a moment loses nothing.
     Camsim::tell({"unplug", cameras.serial(0)});
     detect();
     EXPECT_TRUE(audio.audioDevices().isEmpty());
     EXPECT_FALSE(audio.hasOstrelAudioDevice());
-    EXPECT_EQ(settings.getSelectedAudioDevice(), first);
+    EXPECT_EQ(settings.getSelectedAudioDevice(), second);
     for (int camera = 0; camera < 2; ++camera)
         Camsim::tell({"plug", cameras.serial(camera)});
     detect();
-    EXPECT_EQ(audio.audioDevices()[audio.audioDeviceIndex()], first);
+    EXPECT_EQ(audio.audioDevices()[audio.audioDeviceIndex()], second) << "the choice is back";
     EXPECT_TRUE(audio.hasOstrelAudioDevice());
     EXPECT_EQ(lost.count(), 1);
+}
+
+TEST(MicrophonesOfOneModel, AreToldApart) {
+    const ScratchPc pc;
+    const Camsim cameras{{"--camera", "4c06", "--camera", "4c06"}};
+    AppSettings settings;
+    KorTranslator translator;
+    const auto yes = [](auto&&...) { return true; };
+    const auto detect = [](AudioZeruzezera& audio) {
+        QSignalSpy found(&audio, &AudioZeruzezera::audioDevicesChanged);
+        audio.detectAudioDevice();
+        EXPECT_TRUE(found.wait(kPatience));
+    };
+    AudioZeruzezera audio{{.hasActive = yes, .isMicrophoneValid = yes}};
+    detect(audio);
+    ASSERT_EQ(audio.audioDevices().value(0), audio.audioDevices().value(1));
+    audio.setAudioDeviceIndex(1);
+    audio.inputDevice().setVolume(0.5f);
+    detect(audio);
+    EXPECT_EQ(audio.audioDeviceIndex(), 1);
+    EXPECT_TRUE(QString::fromStdString(audio.selectedDevice().id).contains(cameras.serial(1).c_str()));
+    AudioZeruzezera nextStart{{.hasActive = yes, .isMicrophoneValid = yes}};
+    detect(nextStart);
+    EXPECT_EQ(nextStart.audioDeviceIndex(), 1);
+    EXPECT_TRUE(eventually([&] { return nextStart.microphoneVolume() == 0.5f; })) << "the other one's is 1";
+
+    QSignalSpy lost(&audio, &AudioZeruzezera::audioInputLostDuringRecording);
+    Camsim::tell({"unplug", cameras.serial(1)});
+    detect(audio);
+    EXPECT_EQ(lost.count(), 1) << "its namesake is another microphone";
 }
 
 TEST_F(Microphones, LookOnceMoreAfterAChangeDuringADetection) {

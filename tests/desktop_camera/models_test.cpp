@@ -17,9 +17,8 @@ QStringList supported(const CameraKorva& camera) {
     return names;
 }
 
-const QStringList kNewer{"AutoFraming",   "Highlighting", "Mirrorvertically",
-                         "ImageTemplate", "PrivacyMode",  "AiDenoise"};
-const QStringList kGimbal{"PTZDrag", "TrackSpeed", "AutoTrack", "SmartAdjustment"};
+const QStringList kNewer{"Mirrorvertically"};
+const QStringList kGimbal{"PTZDrag", "TrackSpeed", "SmartAdjustment"};
 
 }  // namespace
 
@@ -38,15 +37,13 @@ TEST(CameraModels, ComeUpWithTheirFlags) {
          "Ostrel 2C-HC0001", "ostrel2_main", CameraKorva::VZT2HOSTW},
         {"4c04:KV2GB0001",
          kNewer + kGimbal +
-             QStringList{"AreaTrack", "SpeakTracking", "AudioCaptureMode", "HorizontalCorrection",
-                         "AllowHostAdjustVolume"},
+             QStringList{"AreaTrack", "AudioCaptureMode", "HorizontalCorrection", "AllowHostAdjustVolume"},
          "Ostrel 2-GB0001", "ostrel2_gimbal", CameraKorva::VZT2PTZB},
         {"4c05:KV3HB0001", kNewer + QStringList{"SoundWall", "AllowHostAdjustVolume"}, "Ostrel 2C Pro-HB0001",
          "ostrel2C_pro", CameraKorva::VZT3HOSTB},
         {"4c06:KV3GE0001",
          kNewer + kGimbal +
-             QStringList{"AreaTrack", "SpeakTracking", "SoundWall", "HorizontalCorrection",
-                         "AllowHostAdjustVolume"},
+             QStringList{"AreaTrack", "SoundWall", "HorizontalCorrection", "AllowHostAdjustVolume"},
          "Ostrel 2 Pro-GE0001", "ostrel2_pro", CameraKorva::VZT3PTZW},
     };
     for (const Case& expected : cases) {

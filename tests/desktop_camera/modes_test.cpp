@@ -19,7 +19,7 @@ QStringList modesIn(const QStringList& commands) {
 /// A camera whose stream runs and whose picture is shown, in its first second after connecting.
 void startPreview(ConnectedCamera& camera) {
     camera.set({"streaming=1"});
-    camera->setPreview({.opened = true, .previewing = true});
+    camera->setPreview({.previewing = true});
 }
 
 }  // namespace
@@ -51,7 +51,7 @@ TEST(VideoModes, MayChangeTheHorizontalCorrection) {
     EXPECT_TRUE(camera->horizontalCorrectionChecked());
     camera.set({"B28=00"});
     camera->autoFramingClicked(CameraKorva::App);
-    EXPECT_FALSE(camera->horizontalCorrectionChecked());
+    EXPECT_TRUE(eventually([&] { return !camera->horizontalCorrectionChecked(); }));
     EXPECT_TRUE(camera.told().contains("horizontalCorrectionCheckStateChanged"));
 }
 
@@ -158,8 +158,8 @@ TEST(PersonSelection, LetsTheUserChooseInTheMainWindow) {
 }
 
 TEST(PersonSelection, TakesTheLargestInTheToolbar) {
-    ConnectedCamera camera("4c06", {kThreePeople});
-    startPreview(camera);
+    // Another program has the picture.
+    ConnectedCamera camera("4c06", {kThreePeople, "streaming=1"});
     camera->autoTrackClicked(CameraKorva::App);
     EXPECT_TRUE(eventually([&] { return !camera->gettingTrackObjs(); }));
     // 0.375, 0.5: of two equal ones the first.
@@ -174,6 +174,11 @@ TEST(PersonSelection, WaitsForThePreviewAndForSomebodyToCome) {
     EXPECT_TRUE(eventually([&] { return camera->trackNoFaceHint(); }));
     camera->autoTrackClicked(CameraKorva::App);
     EXPECT_FALSE(camera->trackNoFaceHint() || camera->gettingTrackObjs()) << "a second click gives up";
+
+    camera->autoTrackClicked(CameraKorva::App);
+    EXPECT_TRUE(eventually([&] { return camera->trackNoFaceHint(); }));
+    camera->setPrivacyModeChecked(true);
+    EXPECT_FALSE(camera->trackNoFaceHint() || camera->gettingTrackObjs()) << "so does privacy mode";
 }
 
 TEST(PersonSelection, GivesWayToTheModeThatIsChosenMeanwhile) {
@@ -183,6 +188,15 @@ TEST(PersonSelection, GivesWayToTheModeThatIsChosenMeanwhile) {
     startPreview(camera);
     EXPECT_FALSE(QTest::qWaitFor([&] { return !camera->whiteBoardMode(); }, 1500))
         << "it looked again after 700 ms";
+}
+
+TEST(PersonSelection, AStartOutsideTheTrackingAreaIsOver) {
+    // Enabled, and far to the right.
+    ConnectedCamera camera("4c06", {"C31=0100e8034c042c01d4fee8034c042c01d4fe", kOnePerson});
+    startPreview(camera);
+    camera->autoTrackClicked(CameraKorva::App);
+    EXPECT_TRUE(eventually([&] { return camera.told().contains("trackingAreaExceeded"); }));
+    EXPECT_FALSE(camera->people().modeChangePending()) << "a preset that tracks would ask whom to follow";
 }
 
 TEST(PersonSelection, StaysInsideTheTrackingArea) {

@@ -3,8 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "desktop/camera/device/camera_monitor.h"
-#include "desktop/camera/device/camera_switches.h"
-#include "desktop/camera/picture/camera_picture.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
 #include "uvc/camera_list.h"
@@ -21,25 +20,13 @@ TEST(CameraParts, WorkWithOnlyWhatTheyAreGiven) {
     CameraLink link(found.at(0));
     ASSERT_TRUE(link.identify());
     CameraMonitor monitor(link);
-    CameraPicture picture(link);
-    CameraSwitches switches(link, monitor, picture);
-    ASSERT_TRUE(picture.Init() && switches.Init());
+    CameraSettings settings(link, monitor);
+    ASSERT_TRUE(settings.Init());
 
-    struct Case {
-        Asker asker;
-        int leavesPreset;
-        int counts;
-    };
-    QSignalSpy left(&switches, &CameraPart::presetLeft);
-    QSignalSpy adjusted(&switches, &CameraPart::adjusted);
-    for (const Case& expected :
-         {Case{Asker::User, 1, 1}, Case{Asker::Hotkey, 1, 1}, Case{Asker::RemoteControl, 1, 0},
-          Case{Asker::Preset, 0, 1}, Case{Asker::Reset, 1, 0}}) {
-        SCOPED_TRACE(static_cast<int>(expected.asker));
-        left.clear();
-        adjusted.clear();
-        switches.setHdr(!switches.on(uvc::ExtendFunc::Hdr), expected.asker);
-        EXPECT_EQ(left.count(), expected.leavesPreset);
-        EXPECT_EQ(adjusted.count(), expected.counts);
-    }
+    QSignalSpy left(&settings, &CameraPart::presetLeft);
+    QSignalSpy taken(&settings, &CameraSettings::taken);
+    for (const Asker asker : {Asker::User, Asker::Hotkey, Asker::RemoteControl})
+        settings.set(CameraSetting::Hdr, !settings.on(CameraSetting::Hdr), asker);
+    EXPECT_EQ(left.count(), 3);
+    EXPECT_EQ(taken.count(), 3);
 }

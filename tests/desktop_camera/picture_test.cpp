@@ -1,42 +1,66 @@
 #include "connected_camera.h"
+#include "platform/system/clock.h"
 
 using namespace Webcam;
+using enum CameraSetting;
+
+namespace {
+
+/// As when the camera has done it, with all that comes of it.
+void set(ConnectedCamera& camera, CameraSetting setting, double value, Asker asker = Asker::Preset) {
+    camera->settings().set(setting, value, asker);
+    camera.settle();
+}
+
+}  // namespace
 
 TEST(CameraPicture, ManualExposureBeginsWithWhatTheCameraUsed) {
-    ConnectedCamera camera("4c06", {"A25=f401", "A29=2300"});
-    camera->picture().setAutoExposure(false, Asker::Preset);
+    ConnectedCamera camera("4c06");
+    camera.set({"A25=f401", "A29=2300"});
+    set(camera, AutoExposure, 0);
     EXPECT_EQ(camera.commands(), QStringList({"A25 f401", "A29 1e00", "A30 01"})) << "1/35 is taken as 1/30";
-    EXPECT_EQ(camera->picture().iso(), 500);
-    EXPECT_EQ(camera->picture().shutter(), 30);
-    EXPECT_EQ(camera.told(),
-              QStringList({"isoChanged", "shutterChanged", "toneCurveOutdated", "autoExposureChanged"}));
+    EXPECT_EQ(camera->settings().iso(), 500);
+    EXPECT_EQ(camera->settings().shutter(), 30);
+    const QStringList told = camera.told();
+    for (const char* signal : {"autoExposureChanged", "toneCurveOutdated", "isoChanged", "shutterChanged"})
+        EXPECT_TRUE(told.contains(signal)) << signal;
 
     camera.set({"A9=9cff"});
-    camera->picture().setAutoExposure(true, Asker::Preset);
+    set(camera, AutoExposure, 1);
     EXPECT_EQ(camera.commands(), QStringList("A30 02"));
-    EXPECT_EQ(camera->picture().compensation(), -1);
+    EXPECT_EQ(camera->settings().value(Compensation), -1);
 }
 
 TEST(CameraPicture, ValuesThatCannotBeReadAreLeftAlone) {
+    const platform::clock::Faster faster(100);
     ConnectedCamera camera("4c06", {"A25=f401"});
     camera.set({"fail.A25=1", "fail.A29=1"});
-    camera->picture().setAutoExposure(false, Asker::Preset);
+    set(camera, AutoExposure, 0);
     EXPECT_EQ(camera.commands(), QStringList("A30 01"));
-    EXPECT_EQ(camera->picture().iso(), 500);
+    EXPECT_EQ(camera->settings().iso(), 500);
+}
 
-    Camsim::tell({"unplug", camera.serial()});
+TEST(CameraPicture, ARefusedValueGoesBackWithAWord) {
+    const platform::clock::Faster faster(100);
+    ConnectedCamera camera("4c06");
+    set(camera, Brightness, 0.3);
+    camera.set({"fail.brightness=1"});
     camera.told();
-    camera->picture().setShutter(3);
-    EXPECT_EQ(camera->picture().shutterIndex(), 0);
-    EXPECT_EQ(camera.told(), QStringList());
+    camera->settings().set(Brightness, 0.6);
+    camera->settings().set(Brightness, 0.9);
+    EXPECT_EQ(camera->settings().value(Brightness), 0.9) << "it follows the hand";
+    camera.settle();
+    EXPECT_EQ(camera->settings().value(Brightness), 0.3);
+    EXPECT_EQ(camera.told().count("showToast"), 1);
 }
 
 TEST(CameraPicture, FindsTheNearestEntryOfItsLists) {
     ConnectedCamera camera("4c06");
     const auto iso = [&](const char* value) {
         camera.set({value});
-        EXPECT_TRUE(camera->picture().reread(CameraPicture::Iso));
-        return camera->picture().iso();
+        camera->settings().readAgain({Iso});
+        camera.settle();
+        return camera->settings().iso();
     };
     EXPECT_EQ(iso("A25=2c01"), 320) << "300";
     EXPECT_EQ(iso("A25=1d01"), 320) << "285 lies in the middle";
@@ -44,30 +68,32 @@ TEST(CameraPicture, FindsTheNearestEntryOfItsLists) {
     EXPECT_EQ(iso("A25=3200"), 100) << "50 is none";
 }
 
-TEST(CameraPicture, WhatIsNotInTheListsIsNotSent) {
+TEST(CameraPicture, WhatIsBeyondItsLimitsIsNotSent) {
     ConnectedCamera camera("4c06");
-    camera->picture().setIso(16, Asker::Preset);
-    camera->picture().setShutter(-1, Asker::Preset);
-    camera->picture().setWhiteBalance(1999, Asker::Preset);
+    set(camera, Iso, 16);
+    set(camera, Shutter, -1);
+    set(camera, WhiteBalance, 1999);
     EXPECT_EQ(camera.commands(), QStringList());
-    EXPECT_EQ(camera.told(), QStringList("whiteBalanceChanged")) << "so that the slider goes back";
+    const QStringList told = camera.told();
+    for (const char* signal : {"isoChanged", "shutterChanged", "whiteBalanceChanged"})
+        EXPECT_EQ(told.count(signal), 1) << "so that the slider goes back";
 }
 
 TEST(CameraPicture, ComesUpAsTheCameraIs) {
     ConnectedCamera camera("4c06", {"A30=01", "A29=f401", "focus=30", "white_balance=4000", "contrast=20"});
-    const CameraPicture& picture = camera->picture();
-    EXPECT_FALSE(picture.autoExposure() || picture.autoFocusChecked() || picture.autoWhiteBalance());
-    EXPECT_EQ(picture.shutter(), 500);
-    EXPECT_EQ(picture.manualFocusValue(), 30);
-    EXPECT_EQ(picture.maxManualFocusValue(), 100);
-    EXPECT_EQ(picture.whiteBalance(), 4000);
-    EXPECT_EQ(picture.contrast(), 0.2);
+    const CameraSettings& settings = camera->settings();
+    EXPECT_FALSE(settings.on(AutoExposure) || settings.on(AutoFocus) || settings.on(AutoWhiteBalance));
+    EXPECT_EQ(settings.shutter(), 500);
+    EXPECT_EQ(settings.value(ManualFocus), 30);
+    EXPECT_EQ(settings.told(ManualFocus).most, 100);
+    EXPECT_EQ(settings.value(WhiteBalance), 4000);
+    EXPECT_EQ(settings.value(Contrast), 0.2);
     EXPECT_EQ(camera.events(), QStringList());
 }
 
 TEST(CameraPicture, KnowsItsCompensationUnderManualExposure) {
     ConnectedCamera camera("4c06", {"A30=01", "A9=3200"});
-    EXPECT_EQ(camera->picture().compensation(), 0.5);
+    EXPECT_EQ(camera->settings().value(Compensation), 0.5);
 }
 
 TEST(CameraPicture, EveryStepOfASliderReachesTheCamera) {
@@ -75,19 +101,20 @@ TEST(CameraPicture, EveryStepOfASliderReachesTheCamera) {
         ConnectedCamera camera(product);
         for (int tenths = -30; tenths <= 30; ++tenths) {
             const float ev = static_cast<float>(tenths) / 10;
-            camera->picture().setCompensation(ev);
+            set(camera, Compensation, ev);
             float inCamera = 0;
             ASSERT_TRUE(camera->link().vendor->GetExposureCompensation(inCamera));
             EXPECT_FLOAT_EQ(inCamera, ev) << product;
         }
-        camera->picture().setCompensation(2.95F);
-        EXPECT_EQ(camera->picture().compensation(), 3) << "half a step is none";
+        set(camera, Compensation, 2.95);
+        EXPECT_EQ(camera->settings().value(Compensation), 3) << "half a step is none";
     }
     ConnectedCamera camera("4c06");
     for (int percent = 0; percent <= 100; ++percent) {
-        camera->picture().setBrightness(percent / 100.0);
-        ASSERT_TRUE(camera->picture().reread(CameraPicture::Brightness));
-        EXPECT_DOUBLE_EQ(camera->picture().brightness(), percent / 100.0);
+        set(camera, Brightness, percent / 100.0);
+        camera->settings().readAgain({Brightness});
+        camera.settle();
+        EXPECT_DOUBLE_EQ(camera->settings().value(Brightness), percent / 100.0);
     }
 }
 
@@ -95,15 +122,15 @@ TEST(CameraPicture, ARangeUnknownAtTheStartIsAskedAgain) {
     ConnectedCamera camera("4c06", {"fail.brightness=1"});
     EXPECT_FALSE(camera->initSucceeded());
     camera.set({"fail.brightness=0"});
-    camera->picture().setBrightness(0.4);
+    set(camera, Brightness, 0.4);
     EXPECT_EQ(camera.commands(), QStringList("brightness 40"));
 }
 
 TEST(CameraPicture, ABurstOfChangesIsOneUsageEvent) {
     ConnectedCamera camera("4c06");
-    camera->picture().setBrightness(0.1, Asker::RemoteControl);
+    set(camera, Brightness, 0.1, Asker::RemoteControl);
     for (int i = 2; i < 9; ++i)
-        camera->picture().setContrast(i / 10.0);
+        camera->settings().set(Contrast, i / 10.0);
     QStringList events;
     EXPECT_TRUE(eventually([&] { return (events += camera.events()).contains("adjust_image_settings"); }));
     QTest::qWait(200);
@@ -113,26 +140,29 @@ TEST(CameraPicture, ABurstOfChangesIsOneUsageEvent) {
 TEST(CameraPicture, ResetGoesBackToAutomatic) {
     ConnectedCamera camera("4c06", {"A30=01", "focus=30", "white_balance=4000", "contrast=20", "A9=3200"});
     camera->resetImageSettings();
-    const CameraPicture& picture = camera->picture();
-    EXPECT_TRUE(picture.autoExposure() && picture.autoFocusChecked() && picture.autoWhiteBalance());
-    EXPECT_EQ(picture.compensation(), 0);
-    EXPECT_EQ(picture.contrast(), 0.5);
-    EXPECT_TRUE(camera.told().contains("toneCurvePointsReset"));
     EXPECT_EQ(camera.events(), QStringList("adjust_image_settings"));
+    camera.settle();
+    const CameraSettings& settings = camera->settings();
+    EXPECT_TRUE(settings.on(AutoExposure) && settings.on(AutoFocus) && settings.on(AutoWhiteBalance));
+    EXPECT_EQ(settings.value(Compensation), 0);
+    EXPECT_EQ(settings.value(Contrast), 0.5);
+    EXPECT_TRUE(camera.told().contains("toneCurvePointsReset"));
+    camera.events();
     camera->resetImageSettings(Asker::RemoteControl);
     EXPECT_EQ(camera.events(), QStringList());
 }
 
 TEST(CameraPicture, HdrTakesTheExposureOver) {
     ConnectedCamera camera("4c04", {"A9=3200"});
-    EXPECT_EQ(camera->picture().compensation(), 0.5);
+    EXPECT_EQ(camera->settings().value(Compensation), 0.5);
     camera->setHdrChecked(true);
-    EXPECT_EQ(camera->picture().compensation(), 0);
-    camera.set({"A30=01"});
+    EXPECT_EQ(camera->settings().value(Compensation), 0);
+    camera.set({"A30=01", "A29=f401"});
     camera.told();
     camera->setHdrChecked(false);
-    EXPECT_FALSE(camera->picture().autoExposure());
-    EXPECT_TRUE(camera.told().contains("shutterChanged"));
+    camera.settle();
+    EXPECT_FALSE(camera->settings().on(AutoExposure));
+    EXPECT_EQ(camera->settings().shutter(), 500);
 }
 
 TEST(CameraLooks, KeepTheFilterThatTheCameraTook) {
@@ -157,27 +187,29 @@ TEST(CameraLooks, KeepTheFilterThatTheCameraTook) {
 
 TEST(CameraLooks, TemplatesBringTheWholePictureBack) {
     ConnectedCamera camera("4c06");
-    constexpr int kStore = 1;
-    const auto store = [&](int id, const std::string& name) {
-        return camera->link().vendor->SetImageTemplate(id, name) &&
-               camera->link().vendor->SetImageTemplateInfo(id, kStore);
-    };
-    camera->picture().setBrightness(0.8);
-    ASSERT_TRUE(store(2, "2 Evening") && store(7, "7 Träume") && store(8, "8 beyond"));
+    camera->settings().set(CameraSetting::Brightness, 0.8);
+    camera.settle();
+    CameraLooks& looks = camera->looks();
+    ASSERT_TRUE(looks.storeTemplate(2, "Evening") && looks.storeTemplate(7, "Träume") &&
+                looks.storeTemplate(8, "beyond"));
     camera->looks().Init();
     EXPECT_EQ(camera->looks().imageTemplateInfos(),
               (std::map<int, QString>{{2, "2 Evening"}, {7, QString::fromUtf8("7 Träume")}}));
 
-    camera->picture().setBrightness(0.2);
+    camera->settings().set(CameraSetting::Brightness, 0.2);
+    camera.settle();
     EXPECT_FALSE(camera->looks().useImageTemplate(-5));
     EXPECT_FALSE(camera->looks().useImageTemplate(3)) << "not stored";
     EXPECT_TRUE(camera->looks().useImageTemplate(2));
     EXPECT_EQ(camera->looks().currentTemplateInUse(), 2);
-    EXPECT_TRUE(eventually([&] { return camera->picture().brightness() == 0.8; }));
+    EXPECT_TRUE(eventually([&] {
+        camera->settings().readPictureAgain();
+        camera.settle();
+        return camera->settings().value(CameraSetting::Brightness) == 0.8;
+    }));
 
     EXPECT_TRUE(camera->looks().removeImageTemplate(2));
     EXPECT_EQ(camera->looks().imageTemplateInfos().size(), 1u);
-    camera->looks().setImageTemplateName(1, "1 Mine");
     camera->looks().ClearTemplate();
     EXPECT_TRUE(camera->looks().imageTemplateInfos().empty());
     uvc::UVCTemplateInfo left;

@@ -34,6 +34,15 @@ TEST(PanTiltZoom, ADraggedZoomSendsTenCommandsASecondAndTheLastValue) {
     EXPECT_EQ(camera->ptz().zoom(), 4);
 }
 
+TEST(PanTiltZoom, CamerasDoNotSlowEachOther) {
+    ConnectedCamera camera("4c06");
+    CameraKorva other(camera->deviceRecord());
+    other.Init();
+    camera->setZoom(2);
+    other.setZoom(3);
+    EXPECT_EQ(other.ptz().zoom(), 3);
+}
+
 TEST(PanTiltZoom, RoundsAndLimitsTheZoom) {
     ConnectedCamera camera("4c06");
     const std::pair<double, const char*> cases[] = {{1.26, "zoom 130"}, {5, "zoom 400"}, {0.5, "zoom 100"}};

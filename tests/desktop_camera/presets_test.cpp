@@ -6,6 +6,7 @@
 #include "connected_camera.h"
 #include "desktop/camera/presets/project_file.h"
 #include "desktop/common/path_helper.h"
+#include "platform/system/clock.h"
 
 using namespace Webcam;
 
@@ -61,6 +62,25 @@ std::vector<std::string> names(const std::vector<PresetSceneInfo>& scenes) {
     return names;
 }
 
+/// Sends the steps as the program does, and returns which of them the camera refused.
+QStringList perform(ConnectedCamera& camera, std::vector<Series::Step> steps) {
+    std::optional<QStringList> refused;
+    camera->monitor().perform(
+        {.steps = std::move(steps), .ended = [&](const QStringList& names) { refused = names; }});
+    EXPECT_TRUE(eventually([&] { return refused.has_value(); }));
+    return refused.value_or(QStringList("no end"));
+}
+
+PresetSceneInfo saved(ConnectedCamera& camera, int id, const QString& name) {
+    const auto scene = std::make_shared<PresetSceneInfo>(preset(id, name));
+    perform(camera, camera->positions().AddCurrentPTZInfo(scene));
+    return *scene;
+}
+
+QStringList use(ConnectedCamera& camera, const PTZInfo& position) {
+    return perform(camera, camera->positions().UsePTZInfo(position));
+}
+
 using testing::ElementsAre;
 
 }  // namespace
@@ -85,14 +105,13 @@ TEST(CameraPresets, BringBackPositionZoomModeAndAiZoom) {
         look(300, 50000, 200, VideoMode::AutoFraming);
         camera->setAiZoomChecked(true);
         const PresetPositions::ZoomState zoom = camera->positions().GetZoomState();
-        const std::optional<PTZInfo> stored = camera->positions().AddCurrentPTZInfo(3, "Desk");
-        ASSERT_TRUE(stored);
-        EXPECT_EQ(stored->firmware_preset_id, 3);
+        const PTZInfo stored = saved(camera, 3, "Desk").ptz_info;
+        EXPECT_EQ(stored.firmware_preset_id, 3);
 
         look(-200, 1000, 150, VideoMode::Normal);
         camera->setAiZoomChecked(false);
         camera.events();
-        camera->positions().UsePTZInfo(*stored);
+        use(camera, stored);
         camera->positions().ApplyZoomState(zoom);
         EXPECT_EQ(camera->ptz().zoom(), 2);
         EXPECT_EQ(camera.events().count("zoom"), 1);
@@ -120,77 +139,69 @@ TEST(CameraPresets, BringBackWhiteboardAndDeskView) {
     QStringList told;
     camera->setVideoModeToCamera(VideoMode::WhiteBoard, corners);
     ASSERT_TRUE(eventually([&] { return (told += camera.told()).contains("enterWhiteBoardSuccess"); }));
-    const std::optional<PTZInfo> whiteboard = camera->positions().AddCurrentPTZInfo(0, "Board");
-    ASSERT_TRUE(whiteboard);
-    EXPECT_EQ(whiteboard->zoom, 0);
+    const PTZInfo whiteboard = saved(camera, 0, "Board").ptz_info;
+    EXPECT_EQ(whiteboard.zoom, 0);
 
     camera->setVideoModeToCamera(VideoMode::DeskView);
     ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
     camera->setPitch(60);
-    const std::optional<PTZInfo> desk = camera->positions().AddCurrentPTZInfo(1, "Desk");
-    ASSERT_TRUE(desk);
-    EXPECT_EQ(desk->host_pitch, -300);
+    const PTZInfo desk = saved(camera, 1, "Desk").ptz_info;
+    EXPECT_EQ(desk.host_pitch, -300);
     camera->setPitch(20);
 
     camera.commands();
-    camera->positions().UsePTZInfo(*whiteboard);
+    use(camera, whiteboard);
     EXPECT_TRUE(camera.commands().first().startsWith("A2 0400" + QString("07").repeated(36)));
     EXPECT_TRUE(eventually([&] { return camera->whiteBoardMode(); }));
-    camera->positions().UsePTZInfo(*desk);
+    use(camera, desk);
     EXPECT_EQ(camera->ptz().pitch(), 60);
     EXPECT_TRUE(
         eventually([&] { return camera->deskViewMode() && camera->modes().report().hostpitch == -300; }));
 
     camera.told();
-    camera->positions().UsePTZInfo({.video_mode = VideoMode::AutoFraming});
+    use(camera, {.video_mode = VideoMode::AutoFraming});
     EXPECT_FALSE(camera->deskViewMode());
     EXPECT_TRUE(camera.told().contains("deskViewModeChanged")) << "the camera may stay in its normal mode";
 }
 
 TEST(CameraPresets, AFailedReadOverwritesNothing) {
     ConnectedCamera camera("4c06");
-    const std::optional<PTZInfo> position = camera->positions().AddCurrentPTZInfo(0, "Door");
-    ASSERT_TRUE(position);
-    camera->presets().SetPresetInfos({preset(0, "Door", *position)});
+    const platform::clock::Faster faster(10);
+    camera->presets().SetPresetInfos({saved(camera, 0, "Door")});
 
     camera.set({"fail.A2=1"});
     camera.commands();
-    EXPECT_FALSE(camera->positions().AddCurrentPTZInfo(0, "Door"));
+    EXPECT_FALSE(saved(camera, 0, "Door").valid);
     EXPECT_EQ(camera.commands(), QStringList());
 
     camera.set({"fail.C28=1"});
-    camera->presets().ReloadProjectFile(true);
+    camera->presets().ReloadProjectFile();
     EXPECT_THAT(names(savedPresets(camera)), ElementsAre("Door"))
         << "no answer doesn't mean that there is none";
     camera.set({"fail.C28=0"});
-    camera->presets().ReloadProjectFile(true);
+    camera->presets().ReloadProjectFile();
     ASSERT_THAT(names(savedPresets(camera)), ElementsAre("Door"));
     EXPECT_EQ(savedPresets(camera)[0].virtual_camera_info.beauty_name, "then");
 }
 
 TEST(CameraPresets, RefusedPositionsChangeNothing) {
     ConnectedCamera camera("4c06");
+    const platform::clock::Faster faster(10);
     camera.set({"fail.C28=1"});
-    const std::optional<PTZInfo> position = camera->positions().AddCurrentPTZInfo(0, "Door");
-    ASSERT_TRUE(position);
-    EXPECT_EQ(position->firmware_preset_id, -1);
-    EXPECT_FALSE(camera->positions().DeletePTZInfo(0));
-    camera.set({"fail.C28=0"});
-    EXPECT_TRUE(camera->positions().DeletePTZInfo(0));
+    const PresetSceneInfo door = saved(camera, 0, "Door");
+    EXPECT_TRUE(door.valid);
+    EXPECT_EQ(door.ptz_info.firmware_preset_id, -1);
 
-    camera.told();
     camera.set({"fail.A2=1"});
-    camera->positions().UsePTZInfo({.video_mode = VideoMode::AutoFraming, .zoom = 300});
-    EXPECT_EQ(camera->ptz().zoom(), 1);
-    EXPECT_EQ(camera.told(), QStringList());
-
-    camera.set({"fail.A2=0"});
-    camera->setPreview({.opened = true, .previewing = true, .vertical = true});
+    EXPECT_EQ(use(camera, {.video_mode = VideoMode::AutoFraming, .zoom = 300}).value(0), "ptz.control");
+    camera.set({"fail.A2=0", "fail.C28=0"});
+    EXPECT_TRUE(eventually([&] { return camera->ptz().zoom() == 1; }));
+    camera->setPreview({.previewing = true, .vertical = true});
     camera.commands();
-    camera->positions().UsePTZInfo({.video_mode = VideoMode::DeskView});
+    use(camera, {.video_mode = VideoMode::DeskView});
     camera->setPrivacyModeChecked(true);
     camera.commands();
-    camera->positions().UsePTZInfo({});
+    use(camera, {});
     EXPECT_EQ(camera.commands(), QStringList());
     EXPECT_TRUE(camera.told().contains("popupPrivacyConfirmation"));
 }
@@ -207,7 +218,7 @@ TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
                             preset(1, "Before", {.firmware_preset_id = 1}),
                             preset(2, "Never in the camera")});
 
-    presets.ReloadProjectFile(true);
+    presets.ReloadProjectFile();
     const std::vector<PresetSceneInfo> scenes = presets.presetInfos();
     ASSERT_THAT(names(scenes), ElementsAre("Renamed", "Camera's own", "Never in the camera"));
     EXPECT_EQ(scenes[0].ptz_info.yaw, 20);
@@ -219,7 +230,8 @@ TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
     EXPECT_EQ(names(savedPresets(camera)), names(scenes));
     EXPECT_TRUE(surroundings.pictures.isEmpty());
 
-    presets.ReloadProjectFile(false);  // The camera changed the preset in use.
+    presets.follow();  // The camera changed the preset in use.
+    EXPECT_TRUE(eventually([&] { return !surroundings.pictures.isEmpty(); }));
     EXPECT_EQ(surroundings.pictures, QStringList(presets.ThumbnailPath("1")));
     EXPECT_EQ(presets.presetInfos()[0].virtual_camera_info.beauty_name, "now");
 }
@@ -229,7 +241,7 @@ TEST(CameraPresets, AllComeBackInOrderFromTheCameraAlone) {
     for (int slot = 0; slot < 10; ++slot)
         EXPECT_TRUE(camera->positions().storeInCamera(slot, QString::number(slot), {.yaw = slot - 5}));
     QFile::remove(projectFile(camera));
-    camera->presets().ReloadProjectFile(true);
+    camera->presets().ReloadProjectFile();
 
     const std::vector<PresetSceneInfo> scenes = camera->presets().presetInfos();
     EXPECT_THAT(names(scenes), ElementsAre("0", "1", "2", "3", "4", "5", "6", "7", "8", "9"));
@@ -246,7 +258,7 @@ TEST(CameraPresets, MoveFromAnOldFileIntoTheCamera) {
     write(old, content);
     QFile::remove(projectFile(camera));
     camera.commands();
-    camera->presets().ReloadProjectFile(true);
+    camera->presets().ReloadProjectFile();
 
     const std::vector<PresetSceneInfo> scenes = savedPresets(camera);
     ASSERT_THAT(names(scenes), ElementsAre("First", "Second"));
@@ -268,7 +280,7 @@ TEST(CameraPresets, OfAnOldFileStayBesideThoseOfTheCamera) {
     write(PathHelper::GetPTZConfigFile(camera->serialNum()),
           R"({"ptz_info": [{"id ": 2, "name ": "Door"}]})");
     QFile::remove(projectFile(camera));
-    camera->presets().ReloadProjectFile(true);
+    camera->presets().ReloadProjectFile();
     EXPECT_THAT(names(savedPresets(camera)), ElementsAre("Camera's own", "Door"));
 }
 
@@ -280,10 +292,10 @@ TEST(CameraPresets, OfAnOldFileKeepTheirThumbnailsWhereIdsHadGaps) {
     for (const char* id : {"0", "2", "5"})
         write(presets.ThumbnailPath(id), id);
     QFile::remove(projectFile(camera));
-    presets.ReloadProjectFile(true);
+    presets.ReloadProjectFile();
     write(presets.ThumbnailPath("5"), "of a later preset with this id");
 
-    presets.ReloadProjectFile(true);  // As at the next start, when the camera has them in its slots 0 to 2.
+    presets.ReloadProjectFile();  // As at the next start, when the camera has them in its slots 0 to 2.
     ASSERT_THAT(names(presets.presetInfos()), ElementsAre("0", "2", "5"));
     for (const PresetSceneInfo& scene : presets.presetInfos())
         EXPECT_EQ(readAll(scene.thumbnail).toStdString(), scene.name.toStdString());
@@ -294,14 +306,14 @@ TEST(CameraPresets, AnOldFileThatCouldNotBeReadIsReadNextTime) {
     const QString old = PathHelper::GetPTZConfigFile(camera->serialNum());
     QFile::remove(projectFile(camera));
     ASSERT_TRUE(QDir().mkpath(old));  // Can't be opened, not even by root.
-    camera->presets().ReloadProjectFile(true);
+    camera->presets().ReloadProjectFile();
     camera->presets().SetPresetInfos(camera->presets().presetInfos());
     ASSERT_TRUE(QDir().rmdir(old));
     write(old, R"({"ptz_info": [{"id ": 0, "na)");
-    camera->presets().ReloadProjectFile(true);
+    camera->presets().ReloadProjectFile();
 
     write(old, R"({"ptz_info": [{"id ": 0, "name ": "Door"}]})");
-    camera->presets().ReloadProjectFile(true);
+    camera->presets().ReloadProjectFile();
     EXPECT_THAT(names(savedPresets(camera)), ElementsAre("Door"));
 }
 
@@ -310,7 +322,7 @@ TEST(CameraPresets, KeepADamagedFile) {
     ASSERT_FALSE(camera->supportFirmwarePreset());
     for (const QByteArray damaged : {"{\"id\": \"KV", "[]", ""}) {
         write(projectFile(camera), damaged);
-        camera->presets().ReloadProjectFile(true);
+        camera->presets().ReloadProjectFile();
         EXPECT_TRUE(camera->presets().presetInfos().empty());
         EXPECT_EQ(readAll(projectFile(camera) + ".damaged"), damaged);
         EXPECT_TRUE(project_file::read(readAll(projectFile(camera)))) << "a new one takes its place";
@@ -321,7 +333,7 @@ TEST(CameraPresets, HostPositionsSurviveTheCamera) {
     ConnectedCamera camera("4c05");
     CameraPresets& presets = camera->presets();
     EXPECT_TRUE(camera->positions().storeInCamera(0, "Right", {.host_ptzx = 49151, .host_ptzy = 100}));
-    presets.ReloadProjectFile(true);
+    presets.ReloadProjectFile();
     const PTZInfo position = presets.presetInfos().at(0).ptz_info;
     EXPECT_EQ(position.host_ptzx, -16385) << "as files have always had it";
 
@@ -329,28 +341,28 @@ TEST(CameraPresets, HostPositionsSurviveTheCamera) {
     uvc::UVCPresetInfo stored;
     ASSERT_TRUE(camera->link().vendor->GetPresetInfo(stored));
     EXPECT_NEAR(stored.host_x, 0.75, 0.0001);
-    camera->positions().UsePTZInfo(position);
+    use(camera, position);
     EXPECT_TRUE(eventually([&] { return camera->modes().report().host_x == 49151; }));
 }
 
 TEST(CameraPresets, AnOldFirstModelMovesStepByStep) {
     ConnectedCamera camera("4c01::v0.2.19.4_build1");
     ASSERT_TRUE(camera->link().vendor->SetPanTiltAbsolute(7200, 3600));
-    const std::optional<PTZInfo> stored = camera->positions().AddCurrentPTZInfo(0, "Desk");
-    ASSERT_TRUE(stored);
-    EXPECT_EQ(stored->pitch, 20);
-    EXPECT_EQ(stored->yaw, 10);
+    const PTZInfo stored = saved(camera, 0, "Desk").ptz_info;
+    EXPECT_EQ(stored.pitch, 20);
+    EXPECT_EQ(stored.yaw, 10);
 
     camera->overheadShotClicked(CameraKorva::App);
     ASSERT_TRUE(camera->overheadShotMode());
     camera.commands();
-    camera->positions().UsePTZInfo(*stored);
+    use(camera, stored);
     EXPECT_FALSE(camera->overheadShotMode()) << "it leaves this mode first";
     QStringList commands;
     EXPECT_TRUE(eventually([&] { return (commands += camera.commands()).contains("A26 201c0000100e0000"); }));
 
+    const platform::clock::Faster faster(10);
     camera.set({"fail.A26=1"});
-    EXPECT_FALSE(camera->positions().AddCurrentPTZInfo(0, "Desk"));
+    EXPECT_FALSE(saved(camera, 0, "Desk").valid);
 }
 
 TEST(ProjectFile, ReadsWhatItWrites) {

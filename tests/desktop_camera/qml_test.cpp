@@ -9,7 +9,7 @@ using namespace Webcam;
 /// A view writes properties, calls slots, reads enumerations and repeats the people in view.
 TEST(CameraInQml, IsBoundCalledAndRepeated) {
     ConnectedCamera camera("4c06", {"people=0.25,0.25,0.5,0.5;0.5,0.5,0.25,0.25", "streaming=1"});
-    camera->setPreview({.opened = true, .previewing = true});
+    camera->setPreview({.previewing = true});
     camera->setMainWindowShown(true);
     qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
     QQmlEngine engine;

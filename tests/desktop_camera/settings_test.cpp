@@ -1,4 +1,5 @@
 #include "connected_camera.h"
+#include "platform/system/clock.h"
 
 using namespace Webcam;
 
@@ -21,18 +22,12 @@ const QString kCancelled = QStringLiteral("presetSceneCancelSelected");
 
 /// Each changes something on a new 4c04 that went through those before it.
 const Setter kSetters[] = {
-    {SET(setAiZoomChecked(true)),
-     "A27 9100",
-     {"compositionTypeChanged", "aiZoomCheckedChanged", kCancelled},
-     {kAdjusted}},
+    {SET(setAiZoomChecked(true)), "A27 9100", {"aiZoomCheckedChanged", kCancelled}, {kAdjusted}},
     {SET(setAiZoomChecked(false, Asker::RemoteControl)),
      "A27 9000",
      {"aiZoomCheckedChanged", kCancelled},
      {}},
-    {SET(setHdrChecked(true)),
-     "A27 9400",
-     {"hdrCheckedStateChanged", kCancelled, "compensationChanged"},
-     {kAdjusted}},
+    {SET(setHdrChecked(true)), "A27 9400", {"hdrCheckedStateChanged", kCancelled}, {kAdjusted}},
     {SET(setMirrorChecked(true)), "A27 9c00", {"mirrorCheckedChanged"}, {kAdjusted}},
     {SET(setEnableAllGestures(false)), "A27 8c00", {"enableAllGesturesChanged"}, {kAdjusted}},
     {SET(setVerticalModeEnabled(true)),
@@ -77,67 +72,102 @@ const Setter kSetters[] = {
     {SET(setUseGestureV(false)), "A5 10", {"useGestureVChanged"}, {kAdjusted}},
     {SET(setUseGestureRock(false)), "A5 00", {"useGestureRockChanged"}, {kAdjusted}},
     {SET(setRoll(5)), "roll 50", {"rollChanged"}, {kAdjusted}},
-    {SET(picture().setBrightness(0.7)), "brightness 70", {"brightnessChanged", kCancelled}, {}, {kCancelled}},
-    {SET(picture().setContrast(0.1, Asker::RemoteControl)),
+    {SET(settings().set(CameraSetting::Brightness, 0.7)),
+     "brightness 70",
+     {"brightnessChanged", kCancelled},
+     {},
+     {kCancelled}},
+    {SET(settings().set(CameraSetting::Contrast, 0.1, Asker::RemoteControl)),
      "contrast 10",
      {"contrastChanged", kCancelled},
      {},
      {kCancelled}},
-    {SET(picture().setSaturation(1, Asker::Preset)), "saturation 100", {"saturationChanged"}, {}},
-    {SET(picture().setSharpeningLevel(0.255, Asker::Preset)), "sharpness 25", {"sharpeningLevelChanged"}, {}},
-    {SET(picture().setCompensation(0.5F)), "A9 3200", {"compensationChanged", kCancelled}, {}, {kCancelled}},
-    {SET(picture().setIso(9)), "A25 2003", {"isoChanged", kCancelled}, {}, {"isoChanged", kCancelled}, true},
-    {SET(picture().setShutter(24, Asker::Preset)),
+    {SET(settings().set(CameraSetting::Saturation, 1, Asker::Preset)),
+     "saturation 100",
+     {"saturationChanged"},
+     {}},
+    {SET(settings().set(CameraSetting::Sharpness, 0.255, Asker::Preset)),
+     "sharpness 25",
+     {"sharpeningLevelChanged"},
+     {}},
+    {SET(settings().set(CameraSetting::Compensation, 0.5)),
+     "A9 3200",
+     {"compensationChanged", kCancelled},
+     {},
+     {kCancelled}},
+    {SET(settings().set(CameraSetting::Iso, 9)),
+     "A25 2003",
+     {"isoChanged", kCancelled},
+     {},
+     {"isoChanged", kCancelled},
+     true},
+    {SET(settings().set(CameraSetting::Shutter, 24, Asker::Preset)),
      "A29 1e00",
      {"shutterChanged"},
      {},
      {"shutterChanged"},
      true},
-    {SET(picture().setAutoWhiteBalance(false)),
+    {SET(settings().set(CameraSetting::AutoWhiteBalance, 0)),
      "white_balance 5000",
-     {"whiteBalanceChanged", "autoWhiteBalanceChanged", kCancelled},
+     {"autoWhiteBalanceChanged", kCancelled},
      {},
-     {"whiteBalanceChanged", "autoWhiteBalanceChanged", kCancelled},
+     {"autoWhiteBalanceChanged", kCancelled},
      true},
-    {SET(picture().setWhiteBalance(6000)),
+    {SET(settings().set(CameraSetting::WhiteBalance, 6000)),
      "white_balance 6000",
      {"whiteBalanceChanged", kCancelled},
      {},
      {"whiteBalanceChanged", kCancelled},
      true},
-    {SET(setAutoFocusChecked(false)),
-     "focus 50",
-     {"autoFocusCheckStateChanged", "manualFocusValueChanged", kCancelled},
-     {kAdjusted}},
+    {SET(setAutoFocusChecked(false)), "focus 50", {"autoFocusCheckStateChanged", kCancelled}, {kAdjusted}},
     {SET(setManualFocusValue(70)), "focus 70", {"manualFocusValueChanged", kCancelled}, {kAdjusted}},
 };
 
 #undef SET
 
+std::vector<double> valuesOf(const CameraKorva& camera) {
+    std::vector<double> values;
+    for (const SettingRow& row : settingRows())
+        values.push_back(camera.settings().value(row.setting));
+    return values;
+}
+
 }  // namespace
 
-TEST(CameraSettings, ChangeOnlyWhatTheCameraAccepts) {
-    ConnectedCamera camera("4c04");
+TEST(CameraSettings, AreThoseThatTheCameraAccepts) {
+    const platform::clock::Faster faster(100);  // A refused value is tried again for some seconds.
+    ConnectedCamera camera("4c04", {}, kNoReports);
+    const auto events = [&] {
+        QStringList names = camera.events();
+        names.removeAll("adjust_image_settings");  // Seconds after a burst of changes.
+        return names;
+    };
     for (const Setter& setter : kSetters) {
         SCOPED_TRACE(setter.name);
         const std::string control(setter.command, std::strchr(setter.command, ' '));
+        const std::vector<double> before = valuesOf(*camera);
         camera.set({"fail." + control + "=1"});
         setter.set(*camera);
-        EXPECT_EQ(camera.told(), QStringList());
-        EXPECT_EQ(camera.events(), QStringList());
+        camera.settle();
+        const QStringList refused = camera.told();
+        EXPECT_TRUE(refused.isEmpty() || refused.contains(setter.signals_sent.front())) << "or it went back";
+        EXPECT_EQ(valuesOf(*camera), before);
+        EXPECT_EQ(events(), QStringList());
 
         camera.set({"fail." + control + "=0"});
         camera.commands();
         setter.set(*camera);
+        camera.settle();
         EXPECT_EQ(camera.commands(), QStringList(setter.command));
         EXPECT_EQ(camera.told(), setter.signals_sent);
-        EXPECT_EQ(camera.events(), setter.events);
+        EXPECT_EQ(events(), setter.events);
 
         setter.set(*camera);
+        camera.settle();
         EXPECT_EQ(camera.commands(),
                   setter.sent_when_unchanged ? QStringList(setter.command) : QStringList());
         EXPECT_EQ(camera.told(), setter.signals_when_unchanged);
-        camera.events();
+        events();
     }
 }
 
@@ -150,16 +180,18 @@ TEST(CameraSettings, StayLocalWhereTheModelHasNone) {
 }
 
 TEST(CameraSettings, AiZoomBringsItsOwnComposition) {
+    const platform::clock::Faster faster(100);
     ConnectedCamera camera("4c05", {"A19=02"});
-    camera->setAiZoomChecked(true);
-    EXPECT_EQ(camera->compositionType(), 1) << "a host camera has no half body";
-    camera->setAiZoomChecked(false);
-    camera->switches().setAiZoom(true, Asker::Preset);
-    EXPECT_EQ(camera->compositionType(), 2) << "but a preset may say so";
-    camera->setAiZoomChecked(false);
+    const auto composition = [&](Asker asker) {
+        camera->setAiZoomChecked(true, asker);
+        camera.settle();
+        camera->setAiZoomChecked(false);
+        return camera->compositionType();
+    };
+    EXPECT_EQ(composition(Asker::User), 1) << "a host camera has no half body";
+    EXPECT_EQ(composition(Asker::Preset), 2) << "but a preset may say so";
     camera.set({"fail.A19=1"});
-    camera->setAiZoomChecked(true);
-    EXPECT_EQ(camera->compositionType(), 1);
+    EXPECT_EQ(composition(Asker::User), 1);
 }
 
 TEST(CameraSettings, ALateReportDoesNotBringPrivacyBack) {
@@ -264,7 +296,7 @@ TEST(CameraReset, KeepsWhatTheUserChangesMeanwhile) {
     EXPECT_FALSE(camera->mirrorChecked());
     CameraKorva readAnew(camera->deviceRecord());
     readAnew.Init();
-    EXPECT_EQ(readAnew.switches().values().functions, camera->switches().values().functions);
+    EXPECT_EQ(valuesOf(readAnew), valuesOf(*camera));
 }
 
 TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
@@ -273,8 +305,7 @@ TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
         ConnectedCamera camera(product, {"A27=2e04", "A5=00", "A7=00", "A18=02", "A19=03", "power_line=2"});
         EXPECT_TRUE(camera->mirrorChecked() && camera->enableVerticalMode() && !camera->useGestureV());
         camera->resetCameraSettings();
-        EXPECT_TRUE(camera->resetting() && camera->mirrorChecked())
-            << "the caller doesn't wait for the camera";
+        EXPECT_TRUE(camera->resetting()) << "the caller doesn't wait for the camera";
         ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
         EXPECT_FALSE(camera->mirrorChecked() || camera->enableVerticalMode() || camera->forcedVertical() ||
                      camera->hdrChecked());
@@ -289,7 +320,7 @@ TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
             EXPECT_EQ(told.count(signal), 1) << signal;
         CameraKorva readAnew(camera->deviceRecord());
         readAnew.Init();
-        EXPECT_EQ(readAnew.switches().values().functions, camera->switches().values().functions);
+        EXPECT_EQ(valuesOf(readAnew), valuesOf(*camera));
         EXPECT_EQ(readAnew.compositionType(), 1);
         EXPECT_FALSE(camera.events().contains(kAdjusted));
     }

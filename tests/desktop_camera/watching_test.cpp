@@ -40,15 +40,19 @@ TEST(ChangedSettings, FollowTheCameraWithoutACommandBack) {
         {"B28=01", "horizontalCorrectionCheckStateChanged",
          [](auto& c) { return c.horizontalCorrectionChecked(); }, true},
         {"B31=02", "audioDirectionModeChanged", [](auto& c) { return c.audioDirectionMode(); }, 2},
-        {"brightness=30", "brightnessChanged", [](auto& c) { return c.picture().brightness(); }, 0.3},
-        {"sharpness=100", "sharpeningLevelChanged", [](auto& c) { return c.picture().sharpeningLevel(); },
-         1.0},
-        {"white_balance=5349", "whiteBalanceChanged", [](auto& c) { return c.picture().whiteBalance(); },
-         5300},
-        {"A9=3200", "compensationChanged", [](auto& c) { return c.picture().compensation(); }, 0.5F},
-        {"A30=01", "isoChanged", [](auto& c) { return c.picture().autoExposure(); }, false},
-        {"A25=2003", "isoChanged", [](auto& c) { return c.picture().iso(); }, 800},
-        {"focus=20", "manualFocusValueChanged", [](auto& c) { return c.picture().manualFocusValue(); }, 20.0},
+        {"brightness=30", "brightnessChanged",
+         [](auto& c) { return c.settings().value(CameraSetting::Brightness); }, 0.3},
+        {"sharpness=100", "sharpeningLevelChanged",
+         [](auto& c) { return c.settings().value(CameraSetting::Sharpness); }, 1.0},
+        {"white_balance=5349", "whiteBalanceChanged",
+         [](auto& c) { return c.settings().number(CameraSetting::WhiteBalance); }, 5300},
+        {"A9=3200", "compensationChanged",
+         [](auto& c) { return c.settings().value(CameraSetting::Compensation); }, 0.5},
+        {"A30=01", "autoExposureChanged",
+         [](auto& c) { return c.settings().on(CameraSetting::AutoExposure); }, false},
+        {"A25=2003", "isoChanged", [](auto& c) { return c.settings().iso(); }, 800},
+        {"focus=20", "manualFocusValueChanged",
+         [](auto& c) { return c.settings().value(CameraSetting::ManualFocus); }, 20.0},
         {"C27=03", "presetSceneUseRequested", [](auto&) { return true; }, true},
     };
     ConnectedCamera camera("4c06");
@@ -73,18 +77,20 @@ TEST(ChangedSettings, GesturesTakeTheirMasterSwitchAlong) {
 }
 
 TEST(ChangedSettings, SkipTheReportAfterAMousePress) {
-    ConnectedCamera camera("4c06");
+    ConnectedCamera camera("4c06", {}, kNoReports);
     ChangedSettings::Flags tracking_speed{};
     tracking_speed[14] = true;
     camera.set({"A18=02"});
     for (const int expected : {1, 2}) {  // The very first report only tells how the camera began.
         camera->changedSettings().take(tracking_speed);
+        camera.settle();
         EXPECT_EQ(camera->trackingSpeed(), expected);
     }
     camera.set({"A18=00"});
     camera->setSkipNextReport(true);
     for (const int expected : {2, 0}) {
         camera->changedSettings().take(tracking_speed);
+        camera.settle();
         EXPECT_EQ(camera->trackingSpeed(), expected);
     }
 }
@@ -168,10 +174,10 @@ TEST(CameraMonitor, ASilentCameraIsLeftAloneUntilItAnswersAgain) {
     ConnectedCamera camera("4c06");
     camera.set({"hang.A=1"});
     camera->setMirrorChecked(true);  // Times out.
-    camera->picture().setBrightness(0.9);
+    camera->setAntiFlash(2);
     EXPECT_EQ(camera.commands(), QStringList()) << "not even a control that would have answered is asked";
     EXPECT_FALSE(camera->mirrorChecked());
-    EXPECT_NE(camera->picture().brightness(), 0.9);
+    EXPECT_EQ(camera->antiFlash(), 0);
 
     camera.set({"hang.A=0"});
     EXPECT_TRUE(eventually([&] {
@@ -197,7 +203,7 @@ TEST(CameraMonitor, EndsAtOnceWhenTheCameraDoesNotAnswer) {
 TEST(CameraMonitor, LivesThroughPluggingUnderLoad) {
     const int seconds = std::max(1, qEnvironmentVariableIntValue("CAMERA_LOAD_SECONDS"));
     ConnectedCamera camera("4c06", {"people=0.2,0.1,0.2,0.4;0.5,0.1,0.2,0.4"});
-    camera->setPreview({.opened = true, .previewing = true});
+    camera->setPreview({.previewing = true});
     camera->setMainWindowShown(true);
     std::atomic<bool> done = false;
     std::jthread plugging([&] {

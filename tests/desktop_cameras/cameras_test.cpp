@@ -84,6 +84,48 @@ TEST_F(ConnectedCameras, HaveAnActiveOneThatStaysUntilItLeaves) {
     EXPECT_EQ(cameras.cameraIdx(), -1);
 }
 
+TEST_F(ConnectedCameras, SayWhoTheyAreBeforeTheyAreRead) {
+    const Camsim camsim({"--camera", "4c06:B001", "--camera", "4c04:A001"});
+    QStringList expected;
+    QObject::connect(&cameras, &CameraZeruzezera::cameraExpected, &cameras, [&](const CameraLink& camera) {
+        expected.append(camera.serial);
+        EXPECT_TRUE(cameras.connecting() && !cameras.camera());
+    });
+    EXPECT_FALSE(cameras.connecting());
+    lookFor(2);
+    EXPECT_EQ(expected, QStringList("A001"));
+    EXPECT_FALSE(cameras.connecting());
+}
+
+TEST_F(ConnectedCameras, KeepTheirPlaceWhileTheyRestart) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c04:B001"});
+    lookFor(2);
+    const auto restart = [&] {
+        emit cameras.cameraRestart();
+        Camsim::tell({"unplug", "A001"});
+        ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 1; }));
+        EXPECT_TRUE(cameras.restarting() && !cameras.camera());
+    };
+    const auto comeBack = [&] {
+        Camsim::tell({"plug", "A001"});
+        ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 2; }));
+    };
+    restart();
+    comeBack();
+    EXPECT_EQ(activeSerial(), "A001");
+    EXPECT_FALSE(cameras.restarting());
+
+    restart();
+    cameras.setCameraIdx(0);
+    comeBack();
+    EXPECT_EQ(activeSerial(), "B001") << "the user has chosen another one";
+
+    cameras.setCameraIdx(0);
+    restart();
+    cameras.endRestart();
+    EXPECT_EQ(activeSerial(), "B001") << "nobody waits for ever";
+}
+
 TEST_F(ConnectedCameras, ReportAFailureAfterAWhile) {
     const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c06:B001"});
     Camsim::tell({"set", "B001", "fail.A12=1"});

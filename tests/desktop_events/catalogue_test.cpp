@@ -51,8 +51,8 @@ TEST(UsageEvents, TheFirstModelLacksWhatCameLater) {
 TEST(UsageEvents, TellTheStateOfTheirMoment) {
     ProgramWithCloud app({});
     CameraKorva& camera = app.camera();
-    camera.picture().setAutoExposure(false);
-    camera.picture().setBrightness(0.75);
+    camera.settings().set(CameraSetting::AutoExposure, 0);
+    camera.settings().set(CameraSetting::Brightness, 0.75);
     camera.setZoom(2);
     camera.setMirrorChecked(true);
     camera.events().remoteImageAdjusted(false);

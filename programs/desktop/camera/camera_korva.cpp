@@ -1,7 +1,7 @@
 #include "desktop/camera/camera_korva.h"
 
 #include <QElapsedTimer>
-#include <map>
+#include <QMetaMethod>
 
 #include "desktop/common/log.h"
 
@@ -9,32 +9,7 @@ namespace Webcam {
 
 namespace {
 
-using uvc::ExtendFunc;
 using Signal = void (CameraKorva::*)();
-
-const std::map<ExtendFunc, Signal> kFunctionSignals{
-    {ExtendFunc::AiZoom, &CameraKorva::aiZoomCheckedChanged},
-    {ExtendFunc::Hdr, &CameraKorva::hdrCheckedStateChanged},
-    {ExtendFunc::Mirror, &CameraKorva::mirrorCheckedChanged},
-    {ExtendFunc::AllGestures, &CameraKorva::enableAllGesturesChanged},
-    {ExtendFunc::VerticalMode, &CameraKorva::verticalModeChanged},
-    {ExtendFunc::StartupParameters, &CameraKorva::enableStartupParamsChanged},
-    {ExtendFunc::SingleTapTracking, &CameraKorva::enableSingleTapTrackingChanged},
-    {ExtendFunc::AutoTracking, &CameraKorva::enableAutoTrackingChanged},
-    {ExtendFunc::SmartAdjustment, &CameraKorva::smartAdjustmentCheckStateChanged},
-    {ExtendFunc::ForcedVertical, &CameraKorva::forcedVerticalChanged},
-    {ExtendFunc::UltimatePrivacy, &CameraKorva::ultiPrivacyModeChanged},
-    {ExtendFunc::VerticalMirror, &CameraKorva::verticallyMirrorCheckedChanged},
-    {ExtendFunc::LowResolution, &CameraKorva::lowResolutionChanged},
-};
-
-const std::map<HandGesture, Signal> kGestureSignals{
-    {HandGesture::Ok, &CameraKorva::useGestureOKChanged},
-    {HandGesture::Palm, &CameraKorva::useGesturePalmChanged},
-    {HandGesture::L, &CameraKorva::useGestureLChanged},
-    {HandGesture::V, &CameraKorva::useGestureVChanged},
-    {HandGesture::Rock, &CameraKorva::useGestureRockChanged},
-};
 
 /// The signals of all properties that follow the mode.
 constexpr Signal kModeSignals[] = {
@@ -70,19 +45,23 @@ CameraKorva::CameraKorva(const uvc::UVCCameraInfo& info, QObject* parent)
     setProperty("display_name", devicePath());
     setProperty("video_device_number", info.video_device_number);
 
-    connect(&picture_, &CameraPicture::refreshed, &modes_, &VideoModes::rereadDeskViewAngle);
-    relayDevice();
-    relayPictureAndSound();
-    relaySwitches();
-    relayModes();
-    relayMotion();
-    relayPresets();
+    const std::initializer_list<const QObject*> parts{&settings_,  &looks_,   &modes_,   &ptz_,  &people_,
+                                                      &positions_, &presets_, &reports_, &reset_};
+    for (const QObject* part : parts)
+        relaySameNames(*part);
+    relayOtherNames();
+    relaySettings();
 }
 
 CameraKorva::~CameraKorva() {
     LOG_I() << "CameraKorva destroy start:" << devicePath();
     monitor_.stop();
     LOG_I() << "CameraKorva destroy end:";
+}
+
+void CameraKorva::identify() {
+    identified_ = link_.identify();
+    UpdateSupportInfo(link_.productId, link_.version, link_.serial);
 }
 
 void CameraKorva::Init() {
@@ -95,11 +74,10 @@ void CameraKorva::Init() {
     clock.start();
     device_.setClock();
     allowMultiAppAccess_ = device_.hasSingleFormat();
-    const bool identified = link_.identify();
-    UpdateSupportInfo(link_.productId, link_.version, link_.serial);
+    if (!identified_) identify();
     // Of a camera that doesn't even say who it is, nothing else can be learned: each question would wait for
     // an answer in vain.
-    initSucceeded_ = !link_.anonymous() && readSettings() && identified;
+    initSucceeded_ = !link_.anonymous() && readSettings() && identified_;
     initialized_ = true;
     LOG_I() << "Init camera used time " << clock.elapsed() << " ms";
     monitor_.start();  // From here on the GUI thread hears of the camera.
@@ -107,53 +85,23 @@ void CameraKorva::Init() {
 
 /// What the camera refuses leaves its default, and the rest is read all the same.
 bool CameraKorva::readSettings() {
-    bool complete = picture_.Init();
-    complete &= switches_.Init();
+    bool complete = settings_.Init();
     device_.forgetOpenedDisks();
     modes_.Init();
     looks_.Init();
     people_.Init();
     complete &= ptz_.Init();
-    sound_.Init();
-    presets_.ReloadProjectFile(true);
-    switches_.switchOffOrphanedGestures();
+    sound_.UpdateAudioVolumeSetting();
+    presets_.ReloadProjectFile();
     return complete;
 }
 
 void CameraKorva::RefreshUI() {
-    constexpr Signal kShown[] = {
-        &CameraKorva::aiZoomCheckedChanged,
-        &CameraKorva::compositionTypeChanged,
-        &CameraKorva::hdrCheckedStateChanged,
-        &CameraKorva::mirrorCheckedChanged,
-        &CameraKorva::enableAllGesturesChanged,
-        &CameraKorva::verticalModeChanged,
-        &CameraKorva::verticallyMirrorCheckedChanged,
-        &CameraKorva::ultiPrivacyModeChanged,
-        &CameraKorva::useGestureRockChanged,
-        &CameraKorva::useGestureOKChanged,
-        &CameraKorva::useGestureVChanged,
-        &CameraKorva::useGestureLChanged,
-        &CameraKorva::useGesturePalmChanged,
-        &CameraKorva::manualFocusValueChanged,
-        &CameraKorva::rollChanged,
-        &CameraKorva::autoExposureChanged,
-        &CameraKorva::isoChanged,
-        &CameraKorva::shutterChanged,
-        &CameraKorva::compensationChanged,
-        &CameraKorva::whiteBalanceChanged,
-        &CameraKorva::whiteBoardModeChanged,
-        &CameraKorva::brightnessChanged,
-        &CameraKorva::contrastChanged,
-        &CameraKorva::saturationChanged,
-        &CameraKorva::sharpeningLevelChanged,
-        &CameraKorva::enableZoomChanged,
-        &CameraKorva::zoomChanged,
-        &CameraKorva::enableStartupParamsChanged,
-        &CameraKorva::audioCaptureModeChanged,
-    };
-    for (const auto changed : kShown)
-        emit(this->*changed)();
+    for (const SettingRow& row : settingRows())
+        tell(row.setting);
+    emit whiteBoardModeChanged();
+    emit enableZoomChanged();
+    emit zoomChanged();
 }
 
 void CameraKorva::UpdateVideoDeviceIndex(int number) {
@@ -171,109 +119,63 @@ void CameraKorva::setPTZPresetIndex(int index) {
 
 // The signals of the parts, under the names that QML knows
 
-/// Directly, so that a signal during Init isn't delivered later, to those who connect afterwards.
 template <class Part, class PartSignal, class OwnSignal>
 void CameraKorva::relay(const Part& part, PartSignal signal, OwnSignal as) {
     connect(&part, signal, this, as, Qt::DirectConnection);
 }
 
-void CameraKorva::relayDevice() {
+/// What a part calls as the camera does needs no word here.
+void CameraKorva::relaySameNames(const QObject& part) {
+    const QMetaObject& type = *part.metaObject();
+    for (int i = type.methodOffset(); i < type.methodCount(); ++i) {
+        const QMetaMethod signal = type.method(i);
+        const int own = metaObject()->indexOfSignal(signal.methodSignature());
+        if (signal.methodType() == QMetaMethod::Signal && own >= 0)
+            connect(&part, signal, this, metaObject()->method(own), Qt::DirectConnection);
+    }
+}
+
+void CameraKorva::relayOtherNames() {
     // The monitor sends from its own thread.
     connect(&monitor_, &CameraMonitor::rescanDevice, this, &CameraKorva::rescanDevice);
     connect(&monitor_, &CameraMonitor::uvcConnectFailed, this,
             [this] { emit uvcConnectionFailed(serialNum()); });
-    relay(reports_, &CameraReports::cameraClickedChanged, &CameraKorva::cameraClickedChanged);
-    relay(reports_, &CameraReports::audioDeviceValidChanged, &CameraKorva::audioDeviceValidChanged);
-    relay(reports_, &CameraReports::uacStreamingChanged, &CameraKorva::uacStreamingChanged);
-    relay(reports_, &CameraReports::trackAreaStatusExceptionChanged,
-          &CameraKorva::trackAreaStatusExceptionChanged);
-    relay(reset_, &CameraReset::toneCurveResetRequested, &CameraKorva::toneCurveResetRequested);
-    relay(reset_, &CameraReset::virtualCameraResetRequested, &CameraKorva::virtualCameraResetRequested);
-    relay(reset_, &CameraReset::brokenOff, &CameraKorva::resetBrokenOff);
-    relay(reset_, &CameraReset::finished, &CameraKorva::resetFinished);
-}
-
-void CameraKorva::relayPictureAndSound() {
-    relay(picture_, &CameraPicture::autoExposureChanged, &CameraKorva::autoExposureChanged);
-    relay(picture_, &CameraPicture::compensationChanged, &CameraKorva::compensationChanged);
-    relay(picture_, &CameraPicture::isoChanged, &CameraKorva::isoChanged);
-    relay(picture_, &CameraPicture::shutterChanged, &CameraKorva::shutterChanged);
-    relay(picture_, &CameraPicture::autoWhiteBalanceChanged, &CameraKorva::autoWhiteBalanceChanged);
-    relay(picture_, &CameraPicture::whiteBalanceChanged, &CameraKorva::whiteBalanceChanged);
-    relay(picture_, &CameraPicture::brightnessChanged, &CameraKorva::brightnessChanged);
-    relay(picture_, &CameraPicture::contrastChanged, &CameraKorva::contrastChanged);
-    relay(picture_, &CameraPicture::saturationChanged, &CameraKorva::saturationChanged);
-    relay(picture_, &CameraPicture::sharpeningLevelChanged, &CameraKorva::sharpeningLevelChanged);
-    relay(picture_, &CameraPicture::autoFocusCheckStateChanged, &CameraKorva::autoFocusCheckStateChanged);
-    relay(picture_, &CameraPicture::manualFocusValueChanged, &CameraKorva::manualFocusValueChanged);
-    relay(picture_, &CameraPicture::toneCurveOutdated, &CameraKorva::toneCurveOutdated);
-    relay(picture_, &CameraPicture::toneCurvePointsReset, &CameraKorva::toneCurvePointsReset);
-    relay(looks_, &CameraLooks::filterModeChanged, &CameraKorva::filterModeChanged);
-    relay(sound_, &CameraSound::audioDenoiseChanged, &CameraKorva::audioDenoiseChanged);
-    relay(sound_, &CameraSound::audioCaptureModeChanged, &CameraKorva::audioCaptureModeChanged);
-    relay(sound_, &CameraSound::audioDirectionModeChanged, &CameraKorva::audioDirectionModeChanged);
-}
-
-void CameraKorva::relaySwitches() {
-    relay(switches_, &CameraSwitches::functionChanged, [this](ExtendFunc function) {
-        if (kFunctionSignals.contains(function)) emit(this->*kFunctionSignals.at(function))();
-    });
-    relay(switches_, &CameraSwitches::gestureChanged,
-          [this](HandGesture gesture) { emit(this->*kGestureSignals.at(gesture))(); });
-    relay(switches_, &CameraSwitches::trackingSpeedChanged, &CameraKorva::trackingSpeedChanged);
-    relay(switches_, &CameraSwitches::compositionTypeChanged, &CameraKorva::compositionTypeChanged);
-    relay(switches_, &CameraSwitches::antiFlashChanged, &CameraKorva::antiFlashChanged);
-    relay(switches_, &CameraSwitches::horizontalCorrectionChanged,
-          &CameraKorva::horizontalCorrectionCheckStateChanged);
-    relay(switches_, &CameraSwitches::horizontalLimitReached,
-          &CameraKorva::showHorizontalCorrectionErrorToast);
-    relay(switches_, &CameraSwitches::privacyChanged, &CameraKorva::privacyModeChanged);
-}
-
-void CameraKorva::relayModes() {
     for (const Signal signal : kModeSignals) {
         relay(modes_, &VideoModes::changed, signal);
         relay(modes_, &VideoModes::assumed, signal);
     }
-    relay(modes_, &VideoModes::videoAuxdataChanged, &CameraKorva::videoAuxdataChanged);
-    relay(modes_, &VideoModes::detectWhiteBoard, &CameraKorva::detectWhiteBoard);
-    relay(modes_, &VideoModes::enterWhiteBoardSuccess, &CameraKorva::enterWhiteBoardSuccess);
-    relay(modes_, &VideoModes::enterWhiteBoardFailedToast, &CameraKorva::enterWhiteBoardFailedToast);
-    relay(modes_, &VideoModes::enterVideoModeFailed, &CameraKorva::enterVideoModeFailed);
     relay(modes_, &VideoModes::deskViewAngleChanged, &CameraKorva::pitchChanged);
-    relay(modes_, &VideoModes::defaultTrackModeChanged, &CameraKorva::defaultTrackModeChanged);
-    relay(modes_, &VideoModes::defaultWhiteBoardModeChanged, &CameraKorva::defaultWhiteBoardModeChanged);
-    relay(modes_, &VideoModes::cameraRotateChanged, &CameraKorva::cameraRotateChanged);
     relay(buttons_, &ModeButtons::smartWhiteBoardDisplaced, [this] { emit requestSetSmartboard(false); });
-}
-
-void CameraKorva::relayMotion() {
-    relay(ptz_, &PanTiltZoom::zoomChanged, &CameraKorva::zoomChanged);
-    relay(ptz_, &PanTiltZoom::appZoomChanged, &CameraKorva::appZoomChanged);
-    relay(ptz_, &PanTiltZoom::cameraZoomChanged, &CameraKorva::cameraZoomChanged);
-    relay(ptz_, &PanTiltZoom::rollChanged, &CameraKorva::rollChanged);
-    relay(ptz_, &PanTiltZoom::hostPTZXChanged, &CameraKorva::hostPTZXChanged);
-    relay(ptz_, &PanTiltZoom::hostPTZYChanged, &CameraKorva::hostPTZYChanged);
-    relay(ptz_, &PanTiltZoom::hostPTZChanged, &CameraKorva::hostPTZChanged);
-    relay(ptz_, &PanTiltZoom::useHostPresetChanged, &CameraKorva::useHostPresetChanged);
     relay(ptz_, &PanTiltZoom::gimbalFailed, &CameraKorva::ptzCheckResultFailedToast);
-    relay(people_, &PersonSelection::selectingPersonChanged, &CameraKorva::selectingPersonChanged);
-    relay(people_, &PersonSelection::trackNoFaceHintChanged, &CameraKorva::trackNoFaceHintChanged);
-    relay(people_, &PersonSelection::trackingAreaExceeded, &CameraKorva::trackingAreaExceeded);
-    relay(people_, &PersonSelection::rectsChanged, &CameraKorva::rectsChanged);
-    relay(people_, &PersonSelection::drawRectsChanged, &CameraKorva::drawRectsChanged);
+    relay(positions_, &PresetPositions::refusedForPrivacy, [this] { emit popupPrivacyConfirmation(0); });
+    relay(presets_, &CameraPresets::currentPresetChanged,
+          [this](int id) { emit presetSceneUseRequested(id, false); });
+    relay(reset_, &CameraReset::brokenOff, &CameraKorva::resetBrokenOff);
+    relay(reset_, &CameraReset::finished, &CameraKorva::resetFinished);
+    for (const CameraPart* part :
+         std::initializer_list<const CameraPart*>{&settings_, &looks_, &sound_, &ptz_, &buttons_, &reset_})
+        relay(*part, &CameraPart::presetLeft, &CameraKorva::presetSceneCancelSelected);
 }
 
-void CameraKorva::relayPresets() {
-    const CameraPart* const parts[] = {&picture_, &looks_,   &sound_,           &switches_,
-                                       &ptz_,     &buttons_, &changedSettings_, &reset_};
-    for (const CameraPart* part : parts)
-        relay(*part, &CameraPart::presetLeft, &CameraKorva::presetSceneCancelSelected);
-    relay(presets_, &CameraPresets::presetSceneInfosChanged, &CameraKorva::presetSceneInfosChanged);
-    relay(positions_, &PresetPositions::resumeApplyEffect, &CameraKorva::resumeApplyEffect);
-    relay(positions_, &PresetPositions::refusedForPrivacy, [this] { emit popupPrivacyConfirmation(0); });
-    relay(changedSettings_, &ChangedSettings::currentPresetChanged,
-          [this](int id) { emit presetSceneUseRequested(id, false); });
+void CameraKorva::relaySettings() {
+    connect(&settings_, &CameraSettings::pictureRefreshed, &modes_, &VideoModes::rereadDeskViewAngle);
+    relay(settings_, &CameraSettings::changed, [this](CameraSetting setting) {
+        // In privacy mode nobody could be chosen, and the user would be told that there is no face.
+        if (setting == CameraSetting::Privacy && privacyModeChecked() && people_.modeChangePending())
+            people_.StopSelectingPerson();
+        tell(setting);
+    });
+    relay(settings_, &CameraSettings::horizontalLimitReached,
+          &CameraKorva::showHorizontalCorrectionErrorToast);
+    // A preset and a reset say at their end what is missing.
+    relay(settings_, &CameraSettings::refused, [this](CameraSetting, Asker asker) {
+        const bool isStep = asker == Asker::Preset || asker == Asker::Reset || asker == Asker::Camera;
+        if (!isStep) emit showToast("area_change_refused");
+    });
+}
+
+void CameraKorva::tell(CameraSetting setting) {
+    if (const char* const signal = rowOf(setting).changed) QMetaObject::invokeMethod(this, signal);
 }
 
 }  // namespace Webcam

@@ -13,26 +13,38 @@
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/device/camera_reports.h"
 #include "desktop/camera/device/camera_reset.h"
-#include "desktop/camera/device/camera_switches.h"
 #include "desktop/camera/device/changed_settings.h"
 #include "desktop/camera/motion/mode_buttons.h"
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/person_selection.h"
 #include "desktop/camera/motion/video_modes.h"
 #include "desktop/camera/picture/camera_looks.h"
-#include "desktop/camera/picture/camera_picture.h"
 #include "desktop/camera/presets/camera_presets.h"
 #include "desktop/camera/presets/preset_positions.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera/sound/camera_sound.h"
 #include "uvc/impatience.h"
 
 namespace Webcam {
 
+/// A setting as QML knows it: its property, with getter, setter and signal.
+#define CAMERA_SETTING(type, getter, setter, signal, setting)                        \
+    Q_PROPERTY(type getter READ getter WRITE setter NOTIFY signal)                   \
+public:                                                                              \
+    type getter() const {                                                            \
+        return static_cast<type>(settings_.value(CameraSetting::setting));           \
+    }                                                                                \
+    Q_INVOKABLE void setter(type value, Webcam::Asker asker = Webcam::Asker::User) { \
+        settings_.set(CameraSetting::setting, value, asker);                         \
+    }                                                                                \
+    Q_SIGNAL void signal();
+
 /// One connected camera, as QML and every feature see it. It only forwards: calls go to its parts, one a
 /// subject, and their signals come back under the names that QML knows.
 ///
-/// Lives on the GUI thread; only Init may run elsewhere, before anybody else has it. When the camera has let
-/// a request time out, calls from the GUI thread fail at once until the monitor hears it again.
+/// Lives on the GUI thread; only identify() and Init() may run elsewhere, before anybody else has it. When
+/// the camera has let a request time out, calls from the GUI thread fail at once until the monitor hears it
+/// again.
 class CameraKorva : public CameraDeviceSupporter {
     Q_OBJECT
     Q_PROPERTY(QString friendlyName READ friendlyName CONSTANT)
@@ -51,46 +63,6 @@ class CameraKorva : public CameraDeviceSupporter {
     Q_PROPERTY(bool isHostCamera READ isHostCamera CONSTANT)
     Q_PROPERTY(bool supportFirmwarePreset READ supportFirmwarePreset CONSTANT)
     Q_PROPERTY(bool supportMeetingReminder READ supportMeetingReminder CONSTANT)
-
-    Q_PROPERTY(bool enableStartupParams READ enableStartupParams WRITE setStartupParamsEnabled NOTIFY
-                   enableStartupParamsChanged)
-    Q_PROPERTY(bool useGesturePalm READ useGesturePalm WRITE setUseGesturePalm NOTIFY useGesturePalmChanged)
-    Q_PROPERTY(bool useGestureL READ useGestureL WRITE setUseGestureL NOTIFY useGestureLChanged)
-    Q_PROPERTY(bool useGestureV READ useGestureV WRITE setUseGestureV NOTIFY useGestureVChanged)
-    Q_PROPERTY(bool useGestureRock READ useGestureRock WRITE setUseGestureRock NOTIFY useGestureRockChanged)
-    Q_PROPERTY(bool useGestureOK READ useGestureOK WRITE setUseGestureOK NOTIFY useGestureOKChanged)
-    Q_PROPERTY(bool enableAllGestures READ enableAllGestures WRITE setEnableAllGestures NOTIFY
-                   enableAllGesturesChanged)
-    Q_PROPERTY(int trackingSpeed READ trackingSpeed WRITE setTrackingSpeed NOTIFY trackingSpeedChanged)
-    Q_PROPERTY(
-        int compositionType READ compositionType WRITE setCompositionType NOTIFY compositionTypeChanged)
-    Q_PROPERTY(int antiFlash READ antiFlash WRITE setAntiFlash NOTIFY antiFlashChanged)
-    Q_PROPERTY(bool aiZoomChecked READ aiZoomChecked WRITE setAiZoomChecked NOTIFY aiZoomCheckedChanged)
-    Q_PROPERTY(bool enableVerticalMode READ enableVerticalMode WRITE setVerticalModeEnabled NOTIFY
-                   verticalModeChanged)
-    Q_PROPERTY(bool mirrorChecked READ mirrorChecked WRITE setMirrorChecked NOTIFY mirrorCheckedChanged)
-    Q_PROPERTY(bool enableAutoTracking READ enableAutoTracking WRITE setAutoTrackingEnabled NOTIFY
-                   enableAutoTrackingChanged)
-    Q_PROPERTY(bool enableSingleTapTracking READ enableSingleTapTracking WRITE setSingleTapTrackingEnabled
-                   NOTIFY enableSingleTapTrackingChanged)
-    Q_PROPERTY(bool smartAdjustmentChecked READ smartAdjustmentChecked WRITE setSmartAdjustmentChecked NOTIFY
-                   smartAdjustmentCheckStateChanged)
-    Q_PROPERTY(bool horizontalCorrectionChecked READ horizontalCorrectionChecked WRITE
-                   setHorizontalCorrectionChecked NOTIFY horizontalCorrectionCheckStateChanged)
-    Q_PROPERTY(bool forcedVertical READ forcedVertical WRITE setForcedVertical NOTIFY forcedVerticalChanged)
-    Q_PROPERTY(bool verticallyMirrorChecked READ verticallyMirrorChecked WRITE setVerticallyMirrorChecked
-                   NOTIFY verticallyMirrorCheckedChanged)
-    Q_PROPERTY(bool lowResolution READ lowResolution WRITE setLowResolution NOTIFY lowResolutionChanged)
-    Q_PROPERTY(
-        bool privacyModeChecked READ privacyModeChecked WRITE setPrivacyModeChecked NOTIFY privacyModeChanged)
-    Q_PROPERTY(bool ultiPrivacyModeChecked READ ultiPrivacyModeChecked WRITE setUltiPrivacyModeChecked NOTIFY
-                   ultiPrivacyModeChanged)
-
-    Q_PROPERTY(bool audioDenoise READ audioDenoise WRITE setAudioDenoise NOTIFY audioDenoiseChanged)
-    Q_PROPERTY(
-        int audioCaptureMode READ audioCaptureMode WRITE setAudioCaptureMode NOTIFY audioCaptureModeChanged)
-    Q_PROPERTY(int audioDirectionMode READ audioDirectionMode WRITE setAudioDirectionMode NOTIFY
-                   audioDirectionModeChanged)
 
     Q_PROPERTY(int videoMode READ videoMode NOTIFY videoModeChanged)
     Q_PROPERTY(bool autoTrackingMode READ autoTrackingMode NOTIFY autoTrackingModeChanged)
@@ -115,6 +87,38 @@ class CameraKorva : public CameraDeviceSupporter {
     // Kept for the views; the camera hears nothing of it.
     Q_PROPERTY(bool allowMultiAppAccess MEMBER allowMultiAppAccess_ NOTIFY allowMultiAppAccessChanged)
 
+    CAMERA_SETTING(bool, enableStartupParams, setStartupParamsEnabled, enableStartupParamsChanged,
+                   StartupParameters)
+    CAMERA_SETTING(bool, useGesturePalm, setUseGesturePalm, useGesturePalmChanged, PalmGesture)
+    CAMERA_SETTING(bool, useGestureL, setUseGestureL, useGestureLChanged, LGesture)
+    CAMERA_SETTING(bool, useGestureV, setUseGestureV, useGestureVChanged, VGesture)
+    CAMERA_SETTING(bool, useGestureRock, setUseGestureRock, useGestureRockChanged, RockGesture)
+    CAMERA_SETTING(bool, useGestureOK, setUseGestureOK, useGestureOKChanged, OkGesture)
+    CAMERA_SETTING(bool, enableAllGestures, setEnableAllGestures, enableAllGesturesChanged, AllGestures)
+    CAMERA_SETTING(int, trackingSpeed, setTrackingSpeed, trackingSpeedChanged, TrackingSpeed)
+    CAMERA_SETTING(int, compositionType, setCompositionType, compositionTypeChanged, Composition)
+    CAMERA_SETTING(int, antiFlash, setAntiFlash, antiFlashChanged, AntiFlash)
+    CAMERA_SETTING(bool, aiZoomChecked, setAiZoomChecked, aiZoomCheckedChanged, AiZoom)
+    CAMERA_SETTING(bool, enableVerticalMode, setVerticalModeEnabled, verticalModeChanged, VerticalMode)
+    CAMERA_SETTING(bool, mirrorChecked, setMirrorChecked, mirrorCheckedChanged, Mirror)
+    CAMERA_SETTING(bool, enableAutoTracking, setAutoTrackingEnabled, enableAutoTrackingChanged, AutoTracking)
+    CAMERA_SETTING(bool, enableSingleTapTracking, setSingleTapTrackingEnabled, enableSingleTapTrackingChanged,
+                   SingleTapTracking)
+    CAMERA_SETTING(bool, smartAdjustmentChecked, setSmartAdjustmentChecked, smartAdjustmentCheckStateChanged,
+                   SmartAdjustment)
+    CAMERA_SETTING(bool, horizontalCorrectionChecked, setHorizontalCorrectionChecked,
+                   horizontalCorrectionCheckStateChanged, HorizontalCorrection)
+    CAMERA_SETTING(bool, forcedVertical, setForcedVertical, forcedVerticalChanged, ForcedVertical)
+    CAMERA_SETTING(bool, verticallyMirrorChecked, setVerticallyMirrorChecked, verticallyMirrorCheckedChanged,
+                   VerticalMirror)
+    CAMERA_SETTING(bool, lowResolution, setLowResolution, lowResolutionChanged, LowResolution)
+    CAMERA_SETTING(bool, privacyModeChecked, setPrivacyModeChecked, privacyModeChanged, Privacy)
+    CAMERA_SETTING(bool, ultiPrivacyModeChecked, setUltiPrivacyModeChecked, ultiPrivacyModeChanged,
+                   UltimatePrivacy)
+    CAMERA_SETTING(bool, audioDenoise, setAudioDenoise, audioDenoiseChanged, Denoise)
+    CAMERA_SETTING(int, audioCaptureMode, setAudioCaptureMode, audioCaptureModeChanged, CaptureMode)
+    CAMERA_SETTING(int, audioDirectionMode, setAudioDirectionMode, audioDirectionModeChanged, DirectionMode)
+
 public:
     /// What a change of mode is put down to. H5 is the remote control.
     enum TriggerType { Unknow = 0, App = 1, Gesture = 2, Preset = 3, Hotkey = 4, H5 = 5 };
@@ -123,6 +127,8 @@ public:
     explicit CameraKorva(const uvc::UVCCameraInfo& info, QObject* parent = nullptr);
     ~CameraKorva() override;
 
+    /// Asks the camera who it is.
+    void identify();
     /// Reads the whole camera and begins to watch it. The second call does nothing.
     void Init();
     bool initialized() const { return initialized_; }
@@ -172,11 +178,9 @@ public:
     std::shared_ptr<uvc::UVCCameraExtendZeruzezera> GetExtendZeruzezera() const { return link_.vendor; }
     CameraMonitor& monitor() { return monitor_; }
     CameraEvents& events() { return events_; }
-    CameraSwitches& switches() { return switches_; }
-    const CameraSwitches& switches() const { return switches_; }
+    CameraSettings& settings() { return settings_; }
+    const CameraSettings& settings() const { return settings_; }
     CameraSound& sound() { return sound_; }
-    CameraPicture& picture() { return picture_; }
-    const CameraPicture& picture() const { return picture_; }
     CameraLooks& looks() { return looks_; }
     const CameraLooks& looks() const { return looks_; }
     VideoModes& modes() { return modes_; }
@@ -198,45 +202,9 @@ public:
     /// The next report of changed settings is the echo of what the user does here.
     void setSkipNextReport(bool skip) { changedSettings_.skipNext(skip); }
 
-    // Switches
-    bool enableStartupParams() const { return switches_.on(uvc::ExtendFunc::StartupParameters); }
-    void setStartupParamsEnabled(bool on) { switches_.set(uvc::ExtendFunc::StartupParameters, on); }
-    bool mirrorChecked() const { return switches_.on(uvc::ExtendFunc::Mirror); }
-    void updateMirrorChecked(bool on) { switches_.mirrorSwitched(on); }
-    bool verticallyMirrorChecked() const { return switches_.on(uvc::ExtendFunc::VerticalMirror); }
-    void setVerticallyMirrorChecked(bool on) { switches_.set(uvc::ExtendFunc::VerticalMirror, on); }
-    bool enableAutoTracking() const { return switches_.on(uvc::ExtendFunc::AutoTracking); }
-    bool enableSingleTapTracking() const { return switches_.on(uvc::ExtendFunc::SingleTapTracking); }
-    bool smartAdjustmentChecked() const { return switches_.on(uvc::ExtendFunc::SmartAdjustment); }
-    bool forcedVertical() const { return switches_.on(uvc::ExtendFunc::ForcedVertical); }
-    bool enableVerticalMode() const { return switches_.on(uvc::ExtendFunc::VerticalMode); }
-    bool lowResolution() const { return switches_.on(uvc::ExtendFunc::LowResolution); }
-    void setLowResolution(bool on) { switches_.setLowResolution(on); }
-    bool ultiPrivacyModeChecked() const { return switches_.on(uvc::ExtendFunc::UltimatePrivacy); }
-    void setUltiPrivacyModeChecked(bool on) { switches_.set(uvc::ExtendFunc::UltimatePrivacy, on); }
-    bool forbiddenAreaEnabled() const { return switches_.on(uvc::ExtendFunc::TrackForbiddenArea); }
+    bool forbiddenAreaEnabled() const { return settings_.on(CameraSetting::ForbiddenArea); }
     bool trackAreaInfoEnabled() const { return people_.trackAreaEnabled(); }
-    bool hdrChecked() const { return switches_.on(uvc::ExtendFunc::Hdr); }
-    bool aiZoomChecked() const { return switches_.on(uvc::ExtendFunc::AiZoom); }
-    int trackingSpeed() const { return switches_.trackingSpeed(); }
-    int compositionType() const { return switches_.compositionType(); }
-    int antiFlash() const { return switches_.antiFlash(); }
-    bool horizontalCorrectionChecked() const { return switches_.horizontalCorrection(); }
-    bool privacyModeChecked() const { return switches_.privacy(); }
-    void setPrivacyModeChecked(bool on) { switches_.setPrivacy(on); }
-    bool enableAllGestures() const { return switches_.on(uvc::ExtendFunc::AllGestures); }
-    bool useGesturePalm() const { return switches_.gesture(HandGesture::Palm); }
-    bool useGestureL() const { return switches_.gesture(HandGesture::L); }
-    bool useGestureV() const { return switches_.gesture(HandGesture::V); }
-    bool useGestureRock() const { return switches_.gesture(HandGesture::Rock); }
-    bool useGestureOK() const { return switches_.gesture(HandGesture::Ok); }
-
-    // Sound
-    bool audioDenoise() const { return sound_.denoise(); }
-    int audioCaptureMode() const { return sound_.captureMode(); }
-    void setAudioCaptureMode(int mode, Asker asker = Asker::User) { sound_.setCaptureMode(mode, asker); }
-    int audioDirectionMode() const { return sound_.directionMode(); }
-    void setAudioDirectionMode(int mode, Asker asker = Asker::User) { sound_.setDirectionMode(mode, asker); }
+    bool hdrChecked() const { return settings_.on(CameraSetting::Hdr); }
     bool audioDeviceValid() const { return reports_.audioDeviceValid(); }
     bool uacStreaming() const { return reports_.uacStreaming(); }
 
@@ -271,28 +239,10 @@ public slots:
 
     /// Back to the factory's settings, in the camera and for its presets. Returns at once.
     void resetCameraSettings() { reset_.start(); }
-    void setUseGesturePalm(bool on) { switches_.setGesture(HandGesture::Palm, on); }
-    void setUseGestureL(bool on) { switches_.setGesture(HandGesture::L, on); }
-    void setUseGestureV(bool on) { switches_.setGesture(HandGesture::V, on); }
-    void setUseGestureRock(bool on) { switches_.setGesture(HandGesture::Rock, on); }
-    void setUseGestureOK(bool on) { switches_.setGesture(HandGesture::Ok, on); }
-    void setEnableAllGestures(bool on) { switches_.set(uvc::ExtendFunc::AllGestures, on); }
-    void setTrackingSpeed(int speed, Webcam::Asker asker = Asker::User) {
-        switches_.setTrackingSpeed(speed, asker);
+    void setHdrChecked(bool on, Webcam::Asker asker = Asker::User) {
+        settings_.set(CameraSetting::Hdr, on, asker);
     }
-    void setCompositionType(int type) { switches_.setCompositionType(type); }
-    void setAntiFlash(int type) { switches_.setAntiFlash(type); }
-    void setAiZoomChecked(bool on, Webcam::Asker asker = Asker::User) { switches_.setAiZoom(on, asker); }
-    void setHdrChecked(bool on, Webcam::Asker asker = Asker::User) { switches_.setHdr(on, asker); }
-    void setMirrorChecked(bool on) { switches_.set(uvc::ExtendFunc::Mirror, on); }
-    void setAutoTrackingEnabled(bool on) { switches_.set(uvc::ExtendFunc::AutoTracking, on); }
-    void setSingleTapTrackingEnabled(bool on) { switches_.set(uvc::ExtendFunc::SingleTapTracking, on); }
-    void setVerticalModeEnabled(bool on) { switches_.setVerticalMode(on); }
-    void setForcedVertical(bool on) { switches_.setForcedVertical(on); }
-    void setSmartAdjustmentChecked(bool on) { switches_.setSmartAdjustment(on); }
-    void setHorizontalCorrectionChecked(bool on) { switches_.setHorizontalCorrection(on); }
-    void setOpenPrivacyModeWithH5() { switches_.setPrivacy(false); }
-    void setAudioDenoise(bool on) { sound_.setDenoise(on); }
+    void setOpenPrivacyModeWithH5() { settings_.set(CameraSetting::Privacy, false); }
 
     void setVideoModeToCamera(Webcam::VideoMode mode, const std::vector<uint8_t>& whiteboard = {}) {
         modes_.send(mode, whiteboard);
@@ -320,14 +270,14 @@ public slots:
     void setPitch(double pitch, const std::string& operation = "adjustment") {
         ptz_.setPitch(pitch, operation);
     }
-    void setRoll(double degrees) { ptz_.setRoll(degrees); }
+    void setRoll(double degrees) { settings_.set(CameraSetting::Roll, degrees); }
     void setZoom(double factor) { ptz_.setZoom(factor); }
     void setDefaultZoom(int percent) { ptz_.setSavedZoom(percent); }
     void resetPTZ(Webcam::Asker asker = Asker::User) { ptz_.resetPTZ(asker); }
 
-    void resetImageSettings(Webcam::Asker asker = Asker::User) { picture_.resetImageSettings(asker); }
-    void setAutoFocusChecked(bool on) { picture_.setAutoFocusCheckedImp(on); }
-    void setManualFocusValue(int value) { picture_.setManualFocusValueImp(value); }
+    void resetImageSettings(Webcam::Asker asker = Asker::User) { settings_.resetImageSettings(asker); }
+    void setAutoFocusChecked(bool on) { settings_.set(CameraSetting::AutoFocus, on); }
+    void setManualFocusValue(int value) { settings_.set(CameraSetting::ManualFocus, value); }
 
 signals:
     // Pan, tilt and zoom
@@ -368,33 +318,7 @@ signals:
     void manualFocusValueChanged();
     void filterModeChanged();
 
-    // Switches and sound
-    void enableStartupParamsChanged();
-    void useGesturePalmChanged();
-    void useGestureLChanged();
-    void useGestureVChanged();
-    void useGestureRockChanged();
-    void useGestureOKChanged();
-    void enableAllGesturesChanged();
-    void trackingSpeedChanged();
-    void compositionTypeChanged();
-    void antiFlashChanged();
-    void aiZoomCheckedChanged();
-    void verticalModeChanged();
-    void mirrorCheckedChanged();
-    void enableAutoTrackingChanged();
-    void enableSingleTapTrackingChanged();
-    void smartAdjustmentCheckStateChanged();
-    void horizontalCorrectionCheckStateChanged();
     void showHorizontalCorrectionErrorToast();
-    void forcedVerticalChanged();
-    void verticallyMirrorCheckedChanged();
-    void lowResolutionChanged();
-    void privacyModeChanged();
-    void ultiPrivacyModeChanged();
-    void audioDenoiseChanged();
-    void audioCaptureModeChanged();
-    void audioDirectionModeChanged();
     void audioDeviceValidChanged();
     void uacStreamingChanged();
 
@@ -454,18 +378,19 @@ private:
     bool readSettings();
     void press(VideoMode button, int reason);
 
+    /// Directly, so that a signal during Init isn't delivered later, to those who connect afterwards.
     template <class Part, class PartSignal, class OwnSignal>
     void relay(const Part& part, PartSignal signal, OwnSignal as);
-    void relayDevice();
-    void relayPictureAndSound();
-    void relaySwitches();
-    void relayModes();
-    void relayMotion();
-    void relayPresets();
+    void relaySameNames(const QObject& part);
+    void relayOtherNames();
+    void relaySettings();
+    /// Sends the signal by which QML knows the setting.
+    void tell(CameraSetting setting);
 
     const uvc::Impatience impatience_;
     CameraLink link_;
     CameraSituation situation_;
+    bool identified_ = false;
     bool initialized_ = false;
     bool initSucceeded_ = true;
     bool allowMultiAppAccess_ = false;
@@ -473,24 +398,22 @@ private:
     // Each part may use those above it.
     CameraDevice device_{link_};
     CameraMonitor monitor_{link_};
-    CameraPicture picture_{link_};
-    CameraLooks looks_{link_, picture_};
-    CameraSound sound_{link_};
-    CameraSwitches switches_{link_, monitor_, picture_};
-    VideoModes modes_{link_, monitor_, switches_};
-    PanTiltZoom ptz_{link_, monitor_, switches_, modes_};
+    CameraSettings settings_{link_, monitor_};
+    CameraLooks looks_{link_};
+    CameraSound sound_{link_, settings_};
+    VideoModes modes_{link_, monitor_, settings_};
+    PanTiltZoom ptz_{link_, monitor_, settings_, modes_};
     PersonSelection people_{link_, situation_, monitor_, modes_, ptz_};
     ModeButtons buttons_{link_, modes_, ptz_, people_};
-    PresetPositions positions_{link_, situation_, {monitor_, switches_, modes_, ptz_, people_, buttons_}};
-    CameraPresets presets_{link_, picture_, looks_, positions_};
-    ChangedSettings changedSettings_{link_, picture_, switches_, sound_, presets_};
-    CameraReset reset_{link_, {monitor_, picture_, looks_, switches_, sound_, modes_, ptz_, presets_}};
-    CameraReports reports_{link_, {monitor_, switches_, modes_, ptz_, changedSettings_, reset_}};
-    CameraEvents events_{link_,
-                         {{picture_, looks_, switches_, sound_, modes_, ptz_, people_, presets_},
-                          monitor_,
-                          positions_,
-                          reports_}};
+    PresetPositions positions_{link_, situation_, {monitor_, settings_, modes_, ptz_, people_, buttons_}};
+    CameraPresets presets_{link_, monitor_, settings_, looks_, positions_};
+    ChangedSettings changedSettings_{link_, settings_, presets_};
+    CameraReset reset_{link_, {monitor_, settings_, looks_, modes_, ptz_, presets_}};
+    CameraReports reports_{link_, {monitor_, settings_, modes_, ptz_, changedSettings_, reset_}};
+    CameraEvents events_{
+        link_, {{settings_, looks_, modes_, ptz_, people_, presets_}, monitor_, positions_, reports_}};
 };
+
+#undef CAMERA_SETTING
 
 }  // namespace Webcam

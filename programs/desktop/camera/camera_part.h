@@ -15,24 +15,12 @@ class CameraPart : public PropertyOwner {
 signals:
     /// The picture no longer is that of the preset in use.
     void presetLeft();
-    /// Somebody at this PC adjusted one of the camera's settings.
-    void adjusted();
 
 protected:
     explicit CameraPart(const CameraLink& link) : link_(link) {}
 
-    /// As update(), for a value that somebody else changed in the camera, which ends the preset in use.
-    template <class Part, class T>
-    void takeOver(T& value, const std::type_identity_t<T>& now, void (Part::*changed)()) {
-        if (update(value, now, changed)) emit presetLeft();
-    }
-
     /// Emits presetLeft, unless a preset or the camera's own state is being brought back.
     void leavePreset(Asker asker);
-    /// Emits adjusted, if the change counts as an adjustment.
-    void tellAdjusted(Asker asker = Asker::User);
-    /// The remote control and a reset send usage events of their own.
-    [[nodiscard]] static bool countsAsAdjustment(Asker asker);
 
     const CameraLink& link_;
 };

@@ -4,7 +4,7 @@ namespace Webcam {
 
 /// What a camera must know of the live picture. The previewer tells it, for the active camera.
 struct PreviewSituation {
-    bool opened = false;      ///< There is a preview, whatever it shows.
+    bool opening = false;     ///< Its picture isn't there yet.
     bool previewing = false;  ///< The preview shows this camera's picture.
     bool vertical = false;
 };

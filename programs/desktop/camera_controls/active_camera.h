@@ -5,6 +5,8 @@
 #include <functional>
 #include <memory>
 
+#include "desktop/camera/device/camera_monitor.h"
+
 namespace Webcam {
 
 class CameraKorva;
@@ -22,6 +24,20 @@ public:
     /// Runs `step` after the delay, if the camera still is the active one then.
     void later(std::chrono::milliseconds delay, std::function<void()> step) const;
 
+    /// Leaves the requests to the camera's monitor. They go out whichever camera is active then, but `ended`
+    /// hears of it only if this one still is.
+    void perform(Series series) const;
+    /// Asks the camera for something, possibly after it was told something. `then` hears as `ended` above
+    /// does, and gets null from a camera that refuses to the last.
+    template <class Answer>
+    void fetch(const QString& name, const std::function<bool(const CameraLink&, Answer&)>& request,
+               const std::function<void(const Answer*)>& then) const {
+        const auto answer = std::make_shared<Answer>();
+        performStep(
+            name, [=](const CameraLink& camera) { return request(camera, *answer); },
+            [=](const QStringList& refused) { then(refused.isEmpty() ? answer.get() : nullptr); });
+    }
+
     /// Calls a function of one of the camera's parts, as in tell(ptz, &PanTiltZoom::setZoom, 2.0). Without a
     /// camera nothing happens.
     template <class Part, class Function, class... Arguments>
@@ -37,6 +53,9 @@ public:
     }
 
 private:
+    void performStep(const QString& name, const std::function<bool(const CameraLink&)>& request,
+                     const std::function<void(const QStringList& refused)>& ended) const;
+
     std::weak_ptr<CameraKorva> camera_;
     std::unique_ptr<QObject> term_;  ///< Lives as long as this camera is the active one.
 };

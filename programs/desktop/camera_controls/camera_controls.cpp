@@ -10,11 +10,8 @@ namespace Webcam {
 CameraControls::CameraControls(CameraZeruzezera& cameras, CameraPreviewer& previewer,
                                VirtualCameraZeruzezera& virtualCamera)
     : cameras_(cameras),
-      contents_({.cameras = cameras,
-                 .ptz = ptz_,
-                 .picture = picture_,
-                 .previewer = previewer,
-                 .virtualCamera = virtualCamera}) {
+      contents_(
+          {.cameras = cameras, .picture = picture_, .previewer = previewer, .virtualCamera = virtualCamera}) {
     connect(&cameras, &CameraZeruzezera::cameraFound, this, &CameraControls::prepare);
     EventTracker::instance()->contribute(EventBlock::ExposureCurve, *this, [this](const EventCamera&) {
         return EventProperties{{"curve", curve_.ControlPointTexts()}};

@@ -6,6 +6,8 @@
 namespace Webcam {
 namespace {
 
+constexpr double kMostRoll = 10;  ///< In degrees.
+
 PanTiltZoom& ptz(CameraKorva& camera) {
     return camera.ptz();
 }
@@ -54,15 +56,16 @@ double PtzZeruzezera::pitch() const {
 }
 
 double PtzZeruzezera::roll() const {
-    return camera_.ask(ptz, &PanTiltZoom::roll, 0.0);
+    const auto camera = camera_.lock();
+    return camera ? camera->settings().value(CameraSetting::Roll) : 0;
 }
 
 double PtzZeruzezera::minRoll() const {
-    return camera_.ask(ptz, &PanTiltZoom::minRoll, 0.0);
+    return camera_.lock() ? -kMostRoll : 0;
 }
 
 double PtzZeruzezera::maxRoll() const {
-    return camera_.ask(ptz, &PanTiltZoom::maxRoll, 0.0);
+    return camera_.lock() ? kMostRoll : 0;
 }
 
 bool PtzZeruzezera::enablePanTilt() const {
@@ -90,7 +93,7 @@ void PtzZeruzezera::setPitch(double v) {
 }
 
 void PtzZeruzezera::setRoll(double value) {
-    camera_.tell(ptz, &PanTiltZoom::setRoll, value);
+    if (const auto camera = camera_.lock()) camera->setRoll(value);
 }
 
 void PtzZeruzezera::reduceZoom(double reduce_v) {
@@ -129,19 +132,6 @@ void PtzZeruzezera::setPanTilt(int pan, int tilt) {
 
 void PtzZeruzezera::resetPTZ(Asker asker) {
     camera_.tell(ptz, &PanTiltZoom::resetPTZ, asker);
-}
-
-std::optional<PTZInfo> PtzZeruzezera::AddCurrentPTZInfo(int id, const QString& name) {
-    const auto camera = camera_.lock();
-    return camera ? camera->positions().AddCurrentPTZInfo(id, name) : PTZInfo{};
-}
-
-void PtzZeruzezera::DeletePTZInfo(int id) {
-    if (const auto camera = camera_.lock()) camera->positions().DeletePTZInfo(id);
-}
-
-void PtzZeruzezera::UsePTZInfo(const PTZInfo& position) {
-    if (const auto camera = camera_.lock()) camera->positions().UsePTZInfo(position);
 }
 
 }  // namespace Webcam

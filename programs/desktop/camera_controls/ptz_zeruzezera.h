@@ -1,10 +1,8 @@
 #pragma once
 
 #include <QObject>
-#include <optional>
 
 #include "desktop/camera/asker.h"
-#include "desktop/camera/presets/preset_scene.h"
 #include "desktop/camera_controls/active_camera.h"
 
 namespace Webcam {
@@ -61,12 +59,6 @@ public:
     /// Turns to a place, in degrees.
     Q_INVOKABLE void setPanTilt(int pan, int tilt);
     Q_INVOKABLE void resetPTZ(Webcam::Asker asker = Asker::User);
-
-    /// Where the camera looks now; one that keeps presets stores it under the id. Nothing when the camera
-    /// doesn't tell.
-    [[nodiscard]] std::optional<PTZInfo> AddCurrentPTZInfo(int id, const QString& name);
-    void DeletePTZInfo(int id);
-    void UsePTZInfo(const PTZInfo& position);
 
 signals:
     void zoomChanged();

@@ -154,8 +154,9 @@ void RemoteControl::handle(const std::shared_ptr<const Request>& request) {
         HandleSwitchDeviceRequest(
             QString::fromStdString(request->switchdevicerequest().newdeviceserialnum()));
     } else if (request->haspresetupdaterequest()) {
-        if (const auto answer = HandlePresetUpdateRequest(request->presetupdaterequest(), subjects_))
-            parts_->pushes.send(answer);
+        HandlePresetUpdateRequest(
+            request->presetupdaterequest(), subjects_,
+            [this](const std::shared_ptr<Outgoing>& answer) { parts_->pushes.send(answer); });
     } else if (request->hasvaluechangenotify()) {
         parts_->changes.HandleValueChangeNotify(request->valuechangenotify());
     }

@@ -8,22 +8,15 @@
 
 namespace Webcam {
 
-/// A camera's capabilities and its type under the names by which QML shows or hides features. They are known
-/// before anybody sees the camera, and stay.
+/// A camera's type and capabilities, some of them under names of their own, by which older views show or hide
+/// features. They are known before anybody sees the camera, and stay.
 class CameraDeviceSupporter : public QObject {
     Q_OBJECT
     Q_PROPERTY(bool supportPTZDrag READ supportPTZDrag CONSTANT)
-    Q_PROPERTY(bool supportAutoFraming READ supportAutoFraming CONSTANT)
     Q_PROPERTY(bool supportTrackSpeed READ supportTrackSpeed CONSTANT)
-    Q_PROPERTY(bool supportImageTemplate READ supportImageTemplate CONSTANT)
-    Q_PROPERTY(bool supportPrivacyMode READ supportPrivacyMode CONSTANT)
     Q_PROPERTY(bool supportAreaTrack READ supportAreaTrack CONSTANT)
     Q_PROPERTY(bool supportRollAdjustment READ supportRollAdjustment CONSTANT)
-    Q_PROPERTY(bool supportAiDenoise READ supportAiDenoise CONSTANT)
-    Q_PROPERTY(bool supportSpeakTracking READ supportSpeakTracking CONSTANT)
     Q_PROPERTY(bool supportSoundWall READ supportSoundWall CONSTANT)
-    Q_PROPERTY(bool supportAutoTrack READ supportAutoTrack CONSTANT)
-    Q_PROPERTY(bool supportHighlighting READ supportHighlighting CONSTANT)
     Q_PROPERTY(bool supportSmartAdjustment READ supportSmartAdjustment CONSTANT)
     Q_PROPERTY(bool supportHorizontalCorrection READ supportHorizontalCorrection CONSTANT)
     Q_PROPERTY(bool supportAudioCaptureMode READ supportAudioCaptureMode CONSTANT)
@@ -58,16 +51,9 @@ public:
 
     bool supportPTZDrag() const { return can(Capability::PtzDrag); }
     bool supportTrackSpeed() const { return can(Capability::TrackSpeed); }
-    bool supportAutoTrack() const { return can(Capability::AutoTrack); }
-    bool supportAutoFraming() const { return can(Capability::AutoFraming); }
-    bool supportHighlighting() const { return can(Capability::Highlighting); }
     bool supportMirrorvertically() const { return can(Capability::MirrorVertically); }
-    bool supportImageTemplate() const { return can(Capability::ImageTemplate); }
-    bool supportPrivacyMode() const { return can(Capability::PrivacyMode); }
-    bool supportAiDenoise() const { return can(Capability::AiDenoise); }
     bool supportRollAdjustment() const { return can(Capability::RollAdjustment); }
     bool supportAreaTrack() const { return can(Capability::AreaTrack); }
-    bool supportSpeakTracking() const { return can(Capability::SpeakTracking); }
     bool supportSoundWall() const { return can(Capability::SoundWall); }
     bool supportAudioCaptureMode() const { return can(Capability::AudioCaptureMode); }
     bool supportSmartAdjustment() const { return can(Capability::SmartAdjustment); }

@@ -1,24 +1,20 @@
 #include "desktop/camera/device/camera_events.h"
 
-#include <QThread>
 #include <chrono>
 
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/device/camera_reports.h"
-#include "desktop/camera/device/camera_switches.h"
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/person_selection.h"
 #include "desktop/camera/motion/video_modes.h"
 #include "desktop/camera/picture/camera_looks.h"
-#include "desktop/camera/picture/camera_picture.h"
 #include "desktop/camera/presets/preset_positions.h"
-#include "desktop/camera/sound/camera_sound.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/event_tracker.h"
 
 namespace Webcam {
 
 using namespace std::chrono_literals;
-using uvc::ExtendFunc;
 
 namespace {
 
@@ -36,7 +32,6 @@ void forwardEventsOfCamera(const std::vector<std::string>& events) {
 CameraEvents::CameraEvents(const CameraLink& link, const Parts& parts) : link_(link), parts_(parts) {
     listenToDevice();
     listenToPicture();
-    listenToSound();
     listenToModes();
     listenToMotion();
 }
@@ -69,13 +64,22 @@ void CameraEvents::listenToDevice() {
     connect(&parts_.monitor, &CameraMonitor::uvcConnectFailed, this,
             [this] { disconnected("record_disconnect"); });
     connect(&parts_.monitor, &CameraMonitor::gotCameraEvents, this, &forwardEventsOfCamera);
-    // What the program adjusts on another thread, while it initialises a camera, is not the user's doing.
-    const auto adjusted = [this] {
-        if (QThread::currentThread() == EventTracker::instance()->thread()) settingsAdjusted(false);
-    };
-    for (const CameraPart* part :
-         std::initializer_list<const CameraPart*>{&parts_.picture, &parts_.switches, &parts_.ptz})
-        connect(part, &CameraPart::adjusted, this, adjusted, Qt::DirectConnection);
+    connect(&parts_.settings, &CameraSettings::taken, this, &CameraEvents::settingTaken);
+}
+
+/// The remote control and a reset send usage events of their own.
+void CameraEvents::settingTaken(CameraSetting setting, Asker asker) {
+    const SettingRow& row = rowOf(setting);
+    const bool counts = asker == Asker::User || asker == Asker::Hotkey || asker == Asker::Preset;
+    if (counts && row.has(SettingRow::AdjustsCamera)) settingsAdjusted(false);
+    if (counts && row.has(SettingRow::AdjustsPicture) && !imageBurst_.isActive()) imageBurst_.start(3s);
+    if (asker == Asker::Preset) return;
+    const int value = parts_.settings.number(setting);
+    if (setting == CameraSetting::DirectionMode)
+        EventTracker::instance()->Report("audio_mode_switch",
+                                         {{"audio_mode", audioModeName(value).value_or("standard")}});
+    if (setting == CameraSetting::CaptureMode)
+        report("switch_voice_plus", {{"current_type", QStringList{"near", "far", "standard"}.value(value)}});
 }
 
 void CameraEvents::connected() {
@@ -107,15 +111,12 @@ void CameraEvents::remoteSettingsAdjusted() {
                    {{"reset", false}});
 }
 
-// Picture and sound
+// The picture
 
 void CameraEvents::listenToPicture() {
     imageBurst_.setSingleShot(true);
     imageBurst_.callOnTimeout(this, [this] { imageSettingsAdjusted(false); });
-    connect(&parts_.picture, &CameraPicture::imageAdjusted, this, [this] {
-        if (!imageBurst_.isActive()) imageBurst_.start(3s);
-    });
-    connect(&parts_.picture, &CameraPicture::imageReset, this, [this] { imageSettingsAdjusted(true); });
+    connect(&parts_.settings, &CameraSettings::imageReset, this, [this] { imageSettingsAdjusted(true); });
     connect(&parts_.looks, &CameraLooks::filterAsked, this, [this](int filter) {
         report("switch_filter", {{"filter_number", 6},
                                  {"filter_type", FilterTypeName(filter)},
@@ -145,16 +146,6 @@ void CameraEvents::presetsChanged(const char* event, int count) {
     reportWithBasicBlock(event, {{"preset_mode", VideoModeName(mode)},
                                  {"current_preset_number", count},
                                  {"set_tracking_type", trackingTypeName(mode)}});
-}
-
-void CameraEvents::listenToSound() {
-    connect(&parts_.sound, &CameraSound::directionModeChosen, this, [](int mode) {
-        EventTracker::instance()->Report("audio_mode_switch",
-                                         {{"audio_mode", audioModeName(mode).value_or("standard")}});
-    });
-    connect(&parts_.sound, &CameraSound::captureModeChosen, this, [this](int mode) {
-        report("switch_voice_plus", {{"current_type", QStringList{"near", "far", "standard"}.value(mode)}});
-    });
 }
 
 // Modes and motion
@@ -210,7 +201,7 @@ void CameraEvents::zoomed(Asker asker, int from, int to) {
            {{"starting_zoom", from / 100.0},
             {"ending_zoom", to / 100.0},
             {"tracking_status", parts_.modes.mode() == VideoMode::AutoTracking},
-            {"ai_zoom_status", parts_.switches.on(ExtendFunc::AiZoom)},
+            {"ai_zoom_status", parts_.settings.on(CameraSetting::AiZoom)},
             {"switch_method", TriggerTypeName(asker)}},
            {"app_status"});
 }
@@ -229,8 +220,8 @@ void CameraEvents::positionReset(Asker asker) {
 }
 
 void CameraEvents::remoteTouchpadAdjusted(bool reset) {
-    const EventProperties touchpad{{"horizontal_reverse", parts_.switches.on(ExtendFunc::Mirror)},
-                                   {"vertical_reverse", parts_.switches.on(ExtendFunc::VerticalMirror)}};
+    const EventProperties touchpad{{"horizontal_reverse", parts_.settings.on(CameraSetting::Mirror)},
+                                   {"vertical_reverse", parts_.settings.on(CameraSetting::VerticalMirror)}};
     report("h5_adjust_touchpad_settings", {{"h5_touchpad_settings", asText(touchpad)}, {"reset", reset}});
 }
 

@@ -7,6 +7,7 @@
 #include "desktop/camera/asker.h"
 #include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/device/camera_properties.h"
+#include "desktop/camera/settings/setting.h"
 
 namespace Webcam {
 
@@ -43,12 +44,12 @@ public:
 private:
     void listenToDevice();
     void listenToPicture();
-    void listenToSound();
     void listenToModes();
     void listenToMotion();
 
     using Settings = EventProperties (CameraProperties::*)() const;
     void reportSettings(const char* event, const char* key, Settings settings, EventProperties properties);
+    void settingTaken(CameraSetting setting, Asker asker);
     void connected();
     void disconnected(const char* reason);
     /// The zoom in per cent.

@@ -52,7 +52,8 @@ QString CameraLink::defaultDisplayName() const {
 std::optional<ModeReport> CameraLink::readMode() const {
     std::int32_t mode = 0;
     uvc::VideoModeAuxiliaryData data;
-    if (vendor->GetVideoMode(mode, data)) return ModeReport{static_cast<VideoMode>(mode), std::move(data)};
+    if (vendor->GetVideoMode(mode, data))
+        return ModeReport{.mode = static_cast<VideoMode>(mode), .data = std::move(data)};
     LOG_E() << "failed to get video mode";
     return std::nullopt;
 }

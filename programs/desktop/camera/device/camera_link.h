@@ -17,7 +17,7 @@ namespace Webcam {
 struct ModeReport {
     VideoMode mode = VideoMode::Normal;
     uvc::VideoModeAuxiliaryData data;
-    std::optional<uvc::UVCDeviceStatus> status;  ///< The monitor asks for it too.
+    std::optional<uvc::UVCDeviceStatus> status = {};  ///< Only the monitor asks for it.
 };
 
 /// The line to one camera, and who is at its other end. All parts of a camera talk through it, and any thread

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <semaphore>
 #include <thread>
 
 #include "desktop/common/app_settings.h"
@@ -107,6 +108,17 @@ void CameraMonitor::follow(const QString& subject, std::function<bool()> request
     perform({.subject = subject,
              .steps = {{subject, std::move(request)}},
              .ended = [ended = std::move(ended)](const QStringList& refused) { ended(refused.isEmpty()); }});
+}
+
+void CameraMonitor::waitForSeries() {
+    const auto done = std::make_shared<std::binary_semaphore>(0);
+    const auto release = [done] {
+        done->release();
+        return true;
+    };
+    perform({.steps = {{"end", release}}});
+    if (running_ && !done->try_acquire_for(kPatience))
+        LOG_W() << "the camera hasn't got all that it was to get";
 }
 
 /// One at a time, so that a command to the gimbal needn't wait for the end of a series.

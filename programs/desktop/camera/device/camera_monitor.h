@@ -59,6 +59,9 @@ public:
     /// word. `ended` hears on the GUI thread whether the camera took the value.
     void follow(const QString& subject, std::function<bool()> request, std::function<void(bool done)> ended);
 
+    /// For the program's end: returns when every series has ended, or after some seconds.
+    void waitForSeries();
+
     /// Does the work on the monitor's thread, after what was asked for before. No report is fetched
     /// meanwhile.
     void post(std::function<void()> work);

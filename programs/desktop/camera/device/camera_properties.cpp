@@ -1,18 +1,14 @@
 #include "desktop/camera/device/camera_properties.h"
 
-#include "desktop/camera/device/camera_switches.h"
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/person_selection.h"
 #include "desktop/camera/picture/camera_looks.h"
-#include "desktop/camera/picture/camera_picture.h"
 #include "desktop/camera/presets/camera_presets.h"
-#include "desktop/camera/sound/camera_sound.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 
 namespace Webcam {
-
-using uvc::ExtendFunc;
 
 namespace {
 
@@ -20,25 +16,17 @@ const QStringList kCompositionNames{"none", "head", "half_body", "whole_body"};
 const QStringList kAntiFlickerNames{"NotUse", "50hz", "60hz", "auto"};
 const QStringList kTrackingSpeedNames{"fast", "normal", "slow"};
 
-/// The switches that the basic block tells as "on" or "off".
-constexpr std::pair<const char*, ExtendFunc> kBasicSwitches[] = {
-    {"set_smart_composition", ExtendFunc::AiZoom},
-    {"set_notracking_zone", ExtendFunc::TrackForbiddenArea},
-    {"set_gimbal_auto_tracking", ExtendFunc::AutoTracking},
-    {"set_hdr", ExtendFunc::Hdr},
-    {"set_gesture", ExtendFunc::AllGestures},
-    {"set_horizontal_mirror", ExtendFunc::Mirror},
-    {"set_vertical_mirror", ExtendFunc::VerticalMirror},
-    {"set_smart_adjustment", ExtendFunc::SmartAdjustment},
-    {"set_microphone_off", ExtendFunc::UltimatePrivacy},
-    {"set_portrait_spec", ExtendFunc::VerticalMode},
-    {"set_low_resolution_spec", ExtendFunc::LowResolution},
-};
-constexpr std::pair<const char*, HandGesture> kBasicGestures[] = {
-    {"set_gesture_auto_tracking", HandGesture::Palm},
-    {"set_gesture_scale_up", HandGesture::L},
-    {"set_gesture_whiteboard", HandGesture::V},
-};
+/// A value of a setting in the words of the basic block.
+QVariant statistic(const SettingRow& row, double value) {
+    if (row.unit == SettingRow::Level) return static_cast<int>(value * 100);
+    const auto place = static_cast<std::size_t>(value);
+    if (row.statistics.words.empty()) return onOrOff(value != 0);
+    return place < row.statistics.words.size() ? row.statistics.words[place] : "";
+}
+
+bool isGesture(CameraSetting setting) {
+    return setting >= CameraSetting::PalmGesture && setting <= CameraSetting::RockGesture;
+}
 
 const char* autoOrManual(bool automatic) {
     return automatic ? "auto" : "manual";
@@ -98,8 +86,9 @@ std::optional<QString> audioModeName(int directionMode) {
 }
 
 QString CameraProperties::composition() const {
-    return kCompositionNames.value(parts_.switches.on(ExtendFunc::AiZoom) ? parts_.switches.compositionType()
-                                                                          : 0);
+    const CameraSettings& settings = parts_.settings;
+    return kCompositionNames.value(
+        settings.on(CameraSetting::AiZoom) ? settings.number(CameraSetting::Composition) : 0);
 }
 
 EventProperties CameraProperties::collect(EventBlock block) const {
@@ -117,64 +106,56 @@ EventProperties CameraProperties::GetBasicProperties() const {
         {"grading_preset_number", static_cast<uint>(parts_.looks.imageTemplateInfos().size())},
         {"filter_type", FilterTypeName(parts_.looks.filterTypeInUse())},
     };
-    properties.insert(basicPicture());
-    properties.insert(basicSwitches());
+    properties.insert(basicSettings());
+    properties.insert(manualPicture());
     properties.insert(collect(EventBlock::Background));
     return properties;
 }
 
-EventProperties CameraProperties::basicPicture() const {
-    const CameraPicture& picture = parts_.picture;
-    EventProperties properties{
-        {"set_exposure", autoOrManual(picture.autoExposure())},
-        {"set_exposure_auto_ev", picture.autoExposure() ? picture.compensation() : 0.0F},
-        {"set_focus", autoOrManual(picture.autoFocusChecked())},
-        {"set_temperature", autoOrManual(picture.autoWhiteBalance())},
-        {"set_brightness", percent(picture.brightness())},
-        {"set_contrast", percent(picture.contrast())},
-        {"set_saturation", percent(picture.saturation())},
-        {"set_sharpness", percent(picture.sharpeningLevel())},
-    };
-    if (!picture.autoExposure()) {
-        const double shutter = picture.shutterList().value(picture.shutterIndex());
-        properties["set_exposure_manual_iso"] = picture.iso();
-        properties["set_exposure_manual_shutter_speed"] = QString("1/%1s").arg(shutter, 0, 'f', 0);
-        properties["set_exposure_manual_curve"] =
-            collect(EventBlock::ExposureCurve).value("curve", QStringList());
-    }
-    if (!picture.autoFocusChecked()) properties["set_focus_manual"] = picture.manualFocusValue();
-    if (!picture.autoWhiteBalance()) properties["set_temperature_manual"] = picture.whiteBalance();
-    return properties;
-}
-
-EventProperties CameraProperties::basicSwitches() const {
-    const CameraSwitches& switches = parts_.switches;
+EventProperties CameraProperties::basicSettings() const {
+    const CameraSettings& settings = parts_.settings;
     const bool firstGeneration = !link_.can(Capability::ExtendedSettings);
     EventProperties properties{
         {"set_tracking_object", composition()},
-        {"set_tracking_speed", kTrackingSpeedNames.value(switches.trackingSpeed())},
-        {"set_anti_flicker", kAntiFlickerNames.value(switches.antiFlash())},
-        {"set_horizontal_lock", onOrOff(switches.horizontalCorrection())},
-        {"set_lock_portrait", firstGeneration ? onOrOff(switches.on(ExtendFunc::ForcedVertical)) : "none"},
+        {"set_lock_portrait", firstGeneration ? onOrOff(settings.on(CameraSetting::ForcedVertical)) : "none"},
     };
-    for (const auto& [name, function] : kBasicSwitches)
-        properties[name] = onOrOff(switches.on(function));
-    for (const auto& [name, gesture] : kBasicGestures)
-        properties[name] = onOrOff(switches.on(ExtendFunc::AllGestures) && switches.gesture(gesture));
+    for (const SettingRow& row : settingRows()) {
+        if (!row.statistics.name) continue;
+        const bool off = isGesture(row.setting) && !settings.on(CameraSetting::AllGestures);
+        properties[row.statistics.name] = statistic(row, off ? 0 : settings.value(row.setting));
+    }
+    return properties;
+}
+
+EventProperties CameraProperties::manualPicture() const {
+    const CameraSettings& settings = parts_.settings;
+    EventProperties properties{{"set_exposure_auto_ev", 0.0F}};
+    if (settings.on(CameraSetting::AutoExposure)) {
+        properties["set_exposure_auto_ev"] = settings.value(CameraSetting::Compensation);
+    } else {
+        properties["set_exposure_manual_iso"] = settings.iso();
+        properties["set_exposure_manual_shutter_speed"] = QString("1/%1s").arg(settings.shutter());
+        properties["set_exposure_manual_curve"] =
+            collect(EventBlock::ExposureCurve).value("curve", QStringList());
+    }
+    if (!settings.on(CameraSetting::AutoFocus))
+        properties["set_focus_manual"] = settings.value(CameraSetting::ManualFocus);
+    if (!settings.on(CameraSetting::AutoWhiteBalance))
+        properties["set_temperature_manual"] = settings.number(CameraSetting::WhiteBalance);
     return properties;
 }
 
 // A camera that has just come
 
 EventProperties CameraProperties::connection() const {
-    const CameraPicture& picture = parts_.picture;
+    const CameraSettings& settings = parts_.settings;
     EventProperties properties = sharedSettings();
     properties.insert({
         {"kor_app_version", AppSettings::getVersion()},
-        {"anti_flicker", kAntiFlickerNames.value(parts_.switches.antiFlash(), "auto")},
-        {"camera_focus", autoOrManual(picture.autoFocusChecked())},
-        {"exposure_option", autoOrManual(picture.autoExposure())},
-        {"white_balance", autoOrManual(picture.autoWhiteBalance())},
+        {"anti_flicker", kAntiFlickerNames.value(settings.number(CameraSetting::AntiFlash), "auto")},
+        {"camera_focus", autoOrManual(settings.on(CameraSetting::AutoFocus))},
+        {"exposure_option", autoOrManual(settings.on(CameraSetting::AutoExposure))},
+        {"white_balance", autoOrManual(settings.on(CameraSetting::AutoWhiteBalance))},
         {"firmware_version", link_.version},
         {"gimbal_version", link_.ptzVersion},
         {"current_mode", VideoModeName(parts_.modes.mode())},
@@ -188,8 +169,9 @@ EventProperties CameraProperties::connection() const {
 EventProperties CameraProperties::thirdGeneration() const {
     EventProperties properties = collect(EventBlock::GreenScreen);
     properties["tracking_area_switch"] = onOrOff(parts_.people.trackAreaEnabled());
-    properties["stop_tracking_switch"] = onOrOff(parts_.switches.on(ExtendFunc::TrackForbiddenArea));
-    if (const auto mode = audioModeName(parts_.sound.directionMode())) properties["audio_mode"] = *mode;
+    properties["stop_tracking_switch"] = onOrOff(parts_.settings.on(CameraSetting::ForbiddenArea));
+    if (const auto mode = audioModeName(parts_.settings.number(CameraSetting::DirectionMode)))
+        properties["audio_mode"] = *mode;
     return properties;
 }
 
@@ -206,59 +188,61 @@ EventProperties CameraProperties::presets() const {
 // What the user adjusts
 
 EventProperties CameraProperties::quickSettings() const {
-    return {{"ai_zoom", composition()},
-            {"hdr", parts_.switches.on(ExtendFunc::Hdr)},
-            {"tracking_speed", kTrackingSpeedNames.value(parts_.switches.trackingSpeed())}};
+    return {
+        {"ai_zoom", composition()},
+        {"hdr", parts_.settings.on(CameraSetting::Hdr)},
+        {"tracking_speed", kTrackingSpeedNames.value(parts_.settings.number(CameraSetting::TrackingSpeed))}};
 }
 
 /// What is told in the same words when a camera comes and when its settings change.
 EventProperties CameraProperties::sharedSettings() const {
-    const CameraSwitches& switches = parts_.switches;
+    const CameraSettings& settings = parts_.settings;
     EventProperties properties = quickSettings();
     properties.insert({
-        {"gesture", switches.on(ExtendFunc::AllGestures)},
-        {"gesture_palm", switches.gesture(HandGesture::Palm)},
-        {"gesture_l", switches.gesture(HandGesture::L)},
-        {"gesture_v", switches.gesture(HandGesture::V)},
-        {"streamer_mode", switches.on(ExtendFunc::VerticalMode)},
-        {"smart_adjustment", switches.on(ExtendFunc::SmartAdjustment)},
-        {"mirror", switches.on(ExtendFunc::Mirror)},
+        {"gesture", settings.on(CameraSetting::AllGestures)},
+        {"gesture_palm", settings.on(CameraSetting::PalmGesture)},
+        {"gesture_l", settings.on(CameraSetting::LGesture)},
+        {"gesture_v", settings.on(CameraSetting::VGesture)},
+        {"streamer_mode", settings.on(CameraSetting::VerticalMode)},
+        {"smart_adjustment", settings.on(CameraSetting::SmartAdjustment)},
+        {"mirror", settings.on(CameraSetting::Mirror)},
     });
     return properties;
 }
 
 EventProperties CameraProperties::cameraSettings() const {
-    const CameraSwitches& switches = parts_.switches;
-    const char* const forced = switches.on(ExtendFunc::ForcedVertical) ? "true" : "false";
+    const CameraSettings& settings = parts_.settings;
+    const char* const forced = settings.on(CameraSetting::ForcedVertical) ? "true" : "false";
     EventProperties properties = sharedSettings();
     properties.insert({
-        {"af", parts_.picture.autoFocusChecked()},
-        {"vertical_mode", switches.on(ExtendFunc::VerticalMode) ? forced : ""},
-        {"horizontal_adjustment", parts_.ptz.roll()},
-        {"anti_flicker", kAntiFlickerNames.value(switches.antiFlash())},
-        {"enable_auto_tracking", switches.on(ExtendFunc::AutoTracking)},
-        {"enable_single_tap_tracking", switches.on(ExtendFunc::SingleTapTracking)},
+        {"af", settings.on(CameraSetting::AutoFocus)},
+        {"vertical_mode", settings.on(CameraSetting::VerticalMode) ? forced : ""},
+        {"horizontal_adjustment", settings.value(CameraSetting::Roll)},
+        {"anti_flicker", kAntiFlickerNames.value(settings.number(CameraSetting::AntiFlash))},
+        {"enable_auto_tracking", settings.on(CameraSetting::AutoTracking)},
+        {"enable_single_tap_tracking", settings.on(CameraSetting::SingleTapTracking)},
     });
-    if (!parts_.picture.autoFocusChecked()) properties["mf"] = parts_.picture.manualFocusValue();
+    if (!settings.on(CameraSetting::AutoFocus)) properties["mf"] = settings.value(CameraSetting::ManualFocus);
     return properties;
 }
 
 EventProperties CameraProperties::imageSettings() const {
-    const CameraPicture& picture = parts_.picture;
-    EventProperties properties{{"exposure_option", autoOrManual(picture.autoExposure())},
-                               {"wb_mode", picture.autoWhiteBalance()},
-                               {"brightness", percent(picture.brightness())},
-                               {"saturation", percent(picture.saturation())},
-                               {"contrast", percent(picture.contrast())},
-                               {"sharpness", percent(picture.sharpeningLevel())}};
-    if (picture.autoExposure()) {
-        properties["ev"] = picture.compensation();
+    const CameraSettings& settings = parts_.settings;
+    EventProperties properties{{"exposure_option", autoOrManual(settings.on(CameraSetting::AutoExposure))},
+                               {"wb_mode", settings.on(CameraSetting::AutoWhiteBalance)},
+                               {"brightness", percent(settings.value(CameraSetting::Brightness))},
+                               {"saturation", percent(settings.value(CameraSetting::Saturation))},
+                               {"contrast", percent(settings.value(CameraSetting::Contrast))},
+                               {"sharpness", percent(settings.value(CameraSetting::Sharpness))}};
+    if (settings.on(CameraSetting::AutoExposure)) {
+        properties["ev"] = static_cast<float>(settings.value(CameraSetting::Compensation));
     } else {
-        properties["iso"] = picture.iso();
-        properties["shutter"] = picture.shutter();
+        properties["iso"] = settings.iso();
+        properties["shutter"] = settings.shutter();
         properties["curve"] = collect(EventBlock::ExposureCurve).value("curve", QStringList());
     }
-    if (!picture.autoWhiteBalance()) properties["wb"] = picture.whiteBalance();
+    if (!settings.on(CameraSetting::AutoWhiteBalance))
+        properties["wb"] = settings.number(CameraSetting::WhiteBalance);
     return properties;
 }
 

@@ -10,10 +10,8 @@
 namespace Webcam {
 
 class CameraLooks;
-class CameraPicture;
 class CameraPresets;
-class CameraSound;
-class CameraSwitches;
+class CameraSettings;
 class PanTiltZoom;
 class PersonSelection;
 enum class EventBlock;
@@ -29,10 +27,8 @@ enum class EventBlock;
 class CameraProperties {
 public:
     struct Parts {
-        const CameraPicture& picture;
+        const CameraSettings& settings;
         const CameraLooks& looks;
-        const CameraSwitches& switches;
-        const CameraSound& sound;
         const VideoModes& modes;
         const PanTiltZoom& ptz;
         const PersonSelection& people;
@@ -51,8 +47,8 @@ public:
     [[nodiscard]] EventProperties imageSettings() const;
 
 private:
-    [[nodiscard]] EventProperties basicPicture() const;
-    [[nodiscard]] EventProperties basicSwitches() const;
+    [[nodiscard]] EventProperties basicSettings() const;
+    [[nodiscard]] EventProperties manualPicture() const;
     [[nodiscard]] EventProperties sharedSettings() const;
     [[nodiscard]] EventProperties thirdGeneration() const;
     [[nodiscard]] EventProperties presets() const;

@@ -5,10 +5,10 @@
 
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/device/camera_reset.h"
-#include "desktop/camera/device/camera_switches.h"
 #include "desktop/camera/device/changed_settings.h"
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/settings/camera_settings.h"
 
 namespace Webcam {
 
@@ -46,14 +46,14 @@ void CameraReports::take(VideoMode mode, const VideoModeAuxiliaryData& report, A
         if (fresh) takeMode(mode, report);
     }
     parts_.modes.checkDeskView();
-    if (report.flag_bit6) parts_.switches.horizontalCorrectionExceeded();
+    if (report.flag_bit6) parts_.settings.horizontalCorrectionExceeded();
     if (fresh) takePosition(report);
 }
 
 /// What counts even while the camera isn't ready.
 void CameraReports::takeUrgent(const VideoModeAuxiliaryData& report, Age age) {
     setCameraClicked(report.camera_clicked);
-    if (age == Age::Fresh) parts_.switches.privacyReported(report.privacy);
+    if (age == Age::Fresh) parts_.settings.privacyReported(report.privacy);
     if (report.event_data_pending && !fetchEvents_.isActive()) fetchEvents_.start();
 }
 

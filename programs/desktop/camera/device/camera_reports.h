@@ -9,7 +9,7 @@ namespace Webcam {
 
 class CameraMonitor;
 class CameraReset;
-class CameraSwitches;
+class CameraSettings;
 class ChangedSettings;
 class PanTiltZoom;
 class VideoModes;
@@ -22,7 +22,7 @@ class CameraReports : public CameraPart {
 public:
     struct Parts {
         CameraMonitor& monitor;
-        CameraSwitches& switches;
+        CameraSettings& settings;
         VideoModes& modes;
         PanTiltZoom& ptz;
         ChangedSettings& changedSettings;

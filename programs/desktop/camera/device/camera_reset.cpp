@@ -1,50 +1,19 @@
 #include "desktop/camera/device/camera_reset.h"
 
 #include "desktop/camera/device/camera_monitor.h"
-#include "desktop/camera/device/factory_settings.h"
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/picture/camera_looks.h"
 #include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
 namespace {
 
-/// The settings after a reset, with what the user changed from `before` to `now` while it ran.
-KnownSettings withChanges(KnownSettings after, const KnownSettings& before, const KnownSettings& now) {
-    const auto keep = [&](auto setting) {
-        if (setting(now) != setting(before)) setting(after) = setting(now);
-    };
-#define KEEP(member) keep([&](auto& settings) -> auto& { return settings.member; })
-    KEEP(picture.autoExposure);
-    KEEP(picture.compensation);
-    KEEP(picture.isoIndex);
-    KEEP(picture.shutterIndex);
-    KEEP(picture.autoWhiteBalance);
-    KEEP(picture.whiteBalance);
-    KEEP(picture.autoFocus);
-    KEEP(picture.manualFocus);
-    for (std::size_t i = 0; i < now.picture.levels.size(); ++i)
-        KEEP(picture.levels[i].value);
-    for (std::size_t i = 0; i < now.switches.functions.size(); ++i)
-        KEEP(switches.functions[i]);
-    for (std::size_t i = 0; i < now.switches.gestures.size(); ++i)
-        KEEP(switches.gestures[i]);
-    KEEP(switches.trackingSpeed);
-    KEEP(switches.compositionType);
-    KEEP(switches.antiFlash);
-    KEEP(switches.horizontalCorrection);
-    KEEP(switches.privacy);
-    KEEP(looks.filter);
-    KEEP(sound.denoise);
-    KEEP(sound.captureMode);
-    KEEP(sound.directionMode);
-    KEEP(zoom);
-    KEEP(roll);
-    KEEP(deskViewAngle);
-#undef KEEP
-    return after;
-}
+// Steps whose end matters
+const QString kFilter = QStringLiteral("image filter");
+const QString kAnswer = QStringLiteral("answer");
 
 }  // namespace
 
@@ -67,50 +36,65 @@ void CameraReset::leaveItToCamera() {
         const bool answered = link_.readMode().has_value();
         const bool confirmed = link_.vendor->ResetCameraParams();
         if (!confirmed) LOG_E() << "failed to reset the camera";
-        QMetaObject::invokeMethod(
-            this, [this, silent = !answered && !confirmed] { finish(silent); }, Qt::QueuedConnection);
+        finishLater(!answered && !confirmed);
     });
 }
 
-KnownSettings CameraReset::known() const {
-    return {.picture = parts_.picture.values(),
-            .looks = parts_.looks.values(),
-            .switches = parts_.switches.values(),
-            .sound = parts_.sound.values(),
-            .zoom = parts_.ptz.zoomPercent(),
-            .minZoom = parts_.ptz.minZoomPercent(),
-            .roll = parts_.ptz.roll(),
-            .deskViewAngle = parts_.modes.deskViewAngle()};
-}
-
+/// Most settings that are at their default cost no command, and one that fails is passed over.
 void CameraReset::sendEachSetting() {
-    parts_.monitor.post([this, before = known()] {
-        const auto adoptAndFinish = [this, before,
-                                     outcome = sendFactorySettings(link_, parts_.monitor, before)] {
-            adopt(withChanges(outcome.settings, before, known()));
-            finish(outcome.brokenOff);
-        };
-        QMetaObject::invokeMethod(this, adoptAndFinish, Qt::QueuedConnection);
+    const bool newer = link_.can(Capability::ExtendedSettings);
+    if (newer) {
+        perform({{"lower resolution", [this] { return link_.vendor->SetLowerResolutionMode(1); }}});
+        for (const CameraSetting setting :
+             {CameraSetting::CaptureMode, CameraSetting::AutoFocus, CameraSetting::Hdr})
+            parts_.settings.reset(setting);
+    }
+    parts_.settings.resetImageSettings(Asker::Reset);
+    if (newer) perform({{"video mode", [this] { return link_.sendMode(VideoMode::Normal, {}); }}});
+    for (const SettingRow& row : settingRows().subspan(pictureRows().size()))
+        parts_.settings.reset(row.setting);
+    if (newer) resetLooksAndPosition();
+    perform({{kAnswer, [this] { return link_.readMode().has_value(); }}},
+            [this, newer](const QStringList& refused) {
+                parts_.modes.updateVideoMode();
+                parts_.monitor.post([this, newer, silent = !refused.isEmpty()] {
+                    // Tried with a silent camera too: it must not stay in its lower resolution.
+                    if (newer) link_.vendor->SetLowerResolutionMode(0);
+                    finishLater(silent);
+                });
+            });
+}
+
+/// A gimbal looks straight ahead, and then follows whoever it sees.
+void CameraReset::resetLooksAndPosition() {
+    const int zoom = parts_.ptz.minZoomPercent();
+    std::vector<Series::Step> steps{
+        {kFilter, [this] { return link_.vendor->SetFilterType(0); }},
+        {"image templates", [this] { return parts_.looks.ClearTemplate(), true; }},
+        {"position", [this] { return link_.vendor->SetPanTiltAbsolute(0, 0); }},
+        {"zoom", [this, zoom] { return link_.standard->SetZoom(zoom); }},
+    };
+    if (link_.can(Capability::AutoTrack))
+        steps.push_back({"tracking", [this] {
+                             return link_.vendor->SetDefaultTrackMode(0) &&
+                                    link_.sendMode(VideoMode::AutoTracking, {});
+                         }});
+    emit parts_.looks.filterAsked(0);
+    parts_.ptz.adoptZoom(zoom);
+    parts_.modes.assumeDeskViewAngle(uvc::VideoModeAuxiliaryData().hostpitch);
+    perform(std::move(steps), [this](const QStringList& refused) {
+        if (!refused.contains(kFilter)) parts_.looks.adopt({});
     });
 }
 
-/// Tells what the parts would have told, had they sent the commands themselves. The mode comes with the
-/// camera's next report.
-void CameraReset::adopt(const KnownSettings& settings) {
-    const bool captureModeChanged = settings.sound.captureMode != parts_.sound.captureMode();
-    parts_.picture.adopt(settings.picture);
-    parts_.looks.adopt(settings.looks);
-    parts_.switches.adopt(settings.switches);
-    parts_.sound.adopt(settings.sound);
-    parts_.ptz.adopt(settings.zoom, settings.roll);
-    parts_.modes.assumeDeskViewAngle(settings.deskViewAngle);
-    parts_.modes.updateVideoMode();
+void CameraReset::perform(std::vector<Series::Step> steps,
+                          std::function<void(const QStringList& refused)> ended) {
+    parts_.monitor.perform({.steps = std::move(steps), .ended = std::move(ended)});
+}
 
-    emit parts_.picture.toneCurvePointsReset();
-    emit parts_.picture.imageReset();
-    if (link_.can(Capability::ImageFilters)) emit parts_.looks.filterAsked(0);
-    if (captureModeChanged) emit parts_.sound.captureModeChosen(settings.sound.captureMode);
-    emit presetLeft();
+void CameraReset::finishLater(bool cameraIsSilent) {
+    QMetaObject::invokeMethod(
+        this, [this, cameraIsSilent] { finish(cameraIsSilent); }, Qt::QueuedConnection);
 }
 
 void CameraReset::finish(bool cameraIsSilent) {

@@ -1,31 +1,28 @@
 #pragma once
 
+#include <functional>
+#include <vector>
+
 #include "desktop/camera/camera_part.h"
+#include "desktop/camera/device/camera_monitor.h"
 
 namespace Webcam {
 
 class CameraLooks;
-class CameraMonitor;
-class CameraPicture;
 class CameraPresets;
-class CameraSound;
-class CameraSwitches;
+class CameraSettings;
 class PanTiltZoom;
 class VideoModes;
-struct KnownSettings;
 
-/// Takes a camera back to its factory settings, and forgets its presets. The commands go out on the monitor's
-/// thread; the parts show the new values when the camera has them all.
+/// Takes a camera back to its factory settings, and forgets its presets. The monitor sends the commands.
 class CameraReset : public CameraPart {
     Q_OBJECT
 
 public:
     struct Parts {
         CameraMonitor& monitor;
-        CameraPicture& picture;
+        CameraSettings& settings;
         CameraLooks& looks;
-        CameraSwitches& switches;
-        CameraSound& sound;
         VideoModes& modes;
         PanTiltZoom& ptz;
         CameraPresets& presets;
@@ -47,10 +44,14 @@ signals:
     void finished();
 
 private:
-    [[nodiscard]] KnownSettings known() const;
     void leaveItToCamera();
     void sendEachSetting();
-    void adopt(const KnownSettings& settings);
+    void resetLooksAndPosition();
+    void perform(
+        std::vector<Series::Step> steps,
+        std::function<void(const QStringList& refused)> ended = [](const QStringList&) {});
+    /// From the monitor's thread.
+    void finishLater(bool cameraIsSilent);
     void finish(bool cameraIsSilent);
 
     const Parts parts_;

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <chrono>
+#include <future>
+#include <map>
+#include <thread>
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/log.h"
@@ -20,34 +23,18 @@ bool sameDevice(const uvc::UVCCameraInfo& one, const uvc::UVCCameraInfo& other) 
     return one.display_name == other.display_name && one.video_device_number == other.video_device_number;
 }
 
-bool answers(const CameraKorva& camera) {
-    uvc::UVCDeviceStatus status;
-    return camera.link().vendor->GetDeviceStatus(status);
-}
+enum class Greeting { Silent, Upgrading, Known, New };
 
-/// Returns those that are to be left out of the list for now: cameras whose firmware is being upgraded, and
-/// new ones that don't answer. Reading these takes long, so it waits for a look that finds no others.
-std::vector<CameraKorva*> read(const std::vector<CameraKorva*>& cameras) {
-    std::vector<CameraKorva*> leftOut, silent;
-    bool answered = false;
-    for (CameraKorva* camera : cameras) {
-        if (!camera->initialized() && !answers(*camera)) {
-            silent.push_back(camera);
-        } else if (camera->IsUpgrading()) {
-            LOG_V() << "camera is upgrading, remove~";
-            camera->monitor().stop();
-            leftOut.push_back(camera);
-        } else {
-            answered |= !camera->initialized();
-            camera->Init();
-        }
-    }
-    if (answered) {
-        leftOut.insert(leftOut.end(), silent.begin(), silent.end());
-    } else {
-        std::ranges::for_each(silent, &CameraKorva::Init);
-    }
-    return leftOut;
+/// Asks the camera how it is and, if it is new, who it is.
+Greeting greet(CameraKorva& camera) {
+    platform::nameThisThread("camera reader");
+    uvc::UVCDeviceStatus status;
+    const bool answered = camera.link().vendor->GetDeviceStatus(status);
+    if (answered && status.upgrading) return Greeting::Upgrading;
+    if (camera.initialized()) return Greeting::Known;
+    if (!answered) return Greeting::Silent;
+    camera.identify();
+    return Greeting::New;
 }
 
 }  // namespace
@@ -80,6 +67,7 @@ void CameraList::look() {
 }
 
 void CameraList::compare(std::vector<uvc::UVCCameraInfo> found) {
+    if (std::exchange(anyConnected_, !found.empty()) != anyConnected_) emit anyConnectedChanged();
     if (std::ranges::is_permutation(found, records_, sameDevice)) {
         looking_ = false;
         return;
@@ -119,6 +107,48 @@ void CameraList::readNewCameras() {
         QMetaObject::invokeMethod(
             this, [this, leftOut = read(connected)] { adopt(leftOut); }, Qt::QueuedConnection);
     });
+}
+
+/// Each camera has a cable and a thread of its own, so none waits for another. Returns those that are to be
+/// left out of the list for now: cameras whose firmware is being upgraded, and new ones that don't answer.
+/// Reading these takes long, so it waits for a look that finds no others.
+std::vector<CameraKorva*> CameraList::read(const std::vector<CameraKorva*>& cameras) {
+    std::vector<std::future<Greeting>> greetings;
+    for (CameraKorva* camera : cameras)
+        greetings.push_back(std::async(std::launch::async, greet, std::ref(*camera)));
+    std::map<Greeting, std::vector<CameraKorva*>> groups;
+    for (std::size_t i = 0; i < cameras.size(); ++i)
+        groups[greetings[i].get()].push_back(cameras[i]);
+
+    std::vector<CameraKorva*> leftOut = groups[Greeting::Upgrading];
+    for (CameraKorva* camera : leftOut) {
+        LOG_V() << "camera is upgrading, remove~";
+        camera->monitor().stop();
+    }
+    std::vector<CameraKorva*>& unread = groups[Greeting::New];
+    const std::vector<CameraKorva*>& silent = groups[Greeting::Silent];
+    if (unread.empty()) {
+        unread = silent;
+    } else {
+        leftOut.insert(leftOut.end(), silent.begin(), silent.end());
+        tellIdentified(unread);
+    }
+    std::vector<std::jthread> readers;
+    for (CameraKorva* camera : unread)
+        readers.emplace_back([camera] {
+            platform::nameThisThread("camera reader");
+            camera->Init();
+        });
+    return leftOut;
+}
+
+void CameraList::tellIdentified(const std::vector<CameraKorva*>& cameras) {
+    QList<CameraLink> links;
+    for (const CameraKorva* camera : cameras)
+        links.append(camera->link());
+    std::ranges::sort(links, {}, &CameraLink::serial);
+    QMetaObject::invokeMethod(
+        this, [this, links] { emit identified(links); }, Qt::QueuedConnection);
 }
 
 void CameraList::adopt(const std::vector<CameraKorva*>& leftOut) {

@@ -12,9 +12,10 @@
 namespace Webcam {
 
 class CameraKorva;
+struct CameraLink;
 
-/// The connected cameras, in the order of their serial numbers. It looks for them every three seconds, and
-/// reads new ones completely before anybody sees them; both happen on a thread of its own, all else on the
+/// The connected cameras, in the order of their serial numbers. It looks for them every three seconds. New
+/// ones are read completely before they are in the list, each on a thread of its own; all else happens on the
 /// GUI thread.
 class CameraList : public QObject {
     Q_OBJECT
@@ -28,6 +29,8 @@ public:
 
     /// A camera stays the same object as long as it is connected.
     const Cameras& cameras() const { return cameras_; }
+    /// The system has a camera, though it may not be in the list yet.
+    bool anyConnected() const { return anyConnected_; }
 
 public slots:
     /// Looks now, unless it does already, and from now on again and again.
@@ -38,6 +41,9 @@ public slots:
 signals:
     /// A new camera, which isn't read yet, and may never get into the list.
     void found(Webcam::CameraKorva& camera);
+    void anyConnectedChanged();
+    /// New cameras have said who they are, in the list's order, and will be in it when the rest is read.
+    void identified(const QList<Webcam::CameraLink>& cameras);
     /// The cameras that were connected before are told for the last time.
     void changed(const Webcam::CameraList::Cameras& before);
 
@@ -45,12 +51,15 @@ private:
     void compare(std::vector<uvc::UVCCameraInfo> found);
     std::shared_ptr<CameraKorva> cameraFor(const uvc::UVCCameraInfo& record);
     void readNewCameras();
+    std::vector<CameraKorva*> read(const std::vector<CameraKorva*>& cameras);
+    void tellIdentified(const std::vector<CameraKorva*>& cameras);
     void adopt(const std::vector<CameraKorva*>& leftOut);
 
     Cameras cameras_;
     std::vector<uvc::UVCCameraInfo> records_;  ///< Of what the system had when it was last looked at.
     Cameras next_;                             ///< The list to be, while its new cameras are read.
     bool looking_ = false;
+    bool anyConnected_ = false;
     QTimer timer_;
     QThreadPool worker_;
 };

@@ -17,6 +17,7 @@ using namespace std::chrono_literals;
 
 constexpr int kNamedPlaces = 4;
 constexpr auto kRestartTime = 5s;
+constexpr auto kLongestRestart = 20s;
 
 bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
     return !camera->initSucceeded();
@@ -30,6 +31,13 @@ CameraZeruzezera::CameraZeruzezera() {
     });
     connect(&list_, &CameraList::found, this, &CameraZeruzezera::cameraFound);
     connect(&list_, &CameraList::changed, this, &CameraZeruzezera::onListChanged);
+    connect(&list_, &CameraList::identified, this, &CameraZeruzezera::onIdentified);
+    connect(&list_, &CameraList::anyConnectedChanged, this, &CameraZeruzezera::connectingChanged);
+    connect(this, &CameraZeruzezera::cameraChanged, this, &CameraZeruzezera::connectingChanged);
+    connect(this, &CameraZeruzezera::cameraRestart, this, &CameraZeruzezera::awaitRestart);
+    restartLimit_.setSingleShot(true);
+    restartLimit_.setInterval(kLongestRestart);
+    restartLimit_.callOnTimeout(this, &CameraZeruzezera::endRestart);
     connect(this, &CameraZeruzezera::curUIModeChanged, this, [this] {
         if (active_) active_->setMainWindowShown(curUIMode() == MainWindow);
     });
@@ -138,12 +146,34 @@ void CameraZeruzezera::EnableUpdateVersionInfo(const VersionInfo& result) {
 
 // The active camera
 
-/// The active camera itself, if it came back at another port; else the first in the list.
+/// The active camera itself, if it came back; else the first in the list, unless a restart is waited for.
 std::shared_ptr<CameraKorva> CameraZeruzezera::successor() const {
     const CameraList::Cameras& cameras = list_.cameras();
-    const auto same = std::ranges::find_if(
-        cameras, [this](const auto& camera) { return active_ && camera->uuid() == active_->uuid(); });
-    return same == cameras.end() ? cameras.value(0) : *same;
+    const QString uuid = active_ ? active_->uuid() : awaitedUuid_;
+    const auto same = uuid.isEmpty() ? cameras.end() : std::ranges::find(cameras, uuid, &CameraKorva::uuid);
+    if (same != cameras.end()) return *same;
+    return restarting() ? nullptr : cameras.value(0);
+}
+
+void CameraZeruzezera::onIdentified(const QList<CameraLink>& cameras) {
+    if (active_) return;
+    const auto expected =
+        restarting() ? std::ranges::find(cameras, awaitedUuid_, &CameraLink::uuid) : cameras.begin();
+    if (expected != cameras.end()) emit cameraExpected(*expected);
+}
+
+void CameraZeruzezera::awaitRestart() {
+    if (!active_) return;
+    awaitedUuid_ = active_->uuid();
+    restartLimit_.start();
+    emit restartingChanged();
+}
+
+void CameraZeruzezera::endRestart() {
+    if (std::exchange(awaitedUuid_, {}).isEmpty()) return;
+    restartLimit_.stop();
+    emit restartingChanged();
+    if (!active_) setCamera(successor());
 }
 
 void CameraZeruzezera::setCameraIdx(int index) {
@@ -167,6 +197,7 @@ void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
         LOG_I() << "switch to camera: nullptr";
     }
     EventTracker::instance()->setFirmwareVersion(active_ ? std::optional(active_->version()) : std::nullopt);
+    if (active_) endRestart();
     emit cameraIdxChanged();
     followWithWindows();
     emit cameraChanged();
@@ -240,8 +271,7 @@ void CameraZeruzezera::resetCameraSettings(int index) {
 void CameraZeruzezera::onResetFinished(CameraKorva& camera) {
     camera.events().settingsAdjusted(true);
     if (&camera != active_.get()) return;
-    if (camera.preview().opened || camera.enableVerticalMode() || camera.lowResolution())
-        emit cameraRestart();
+    if (camera.enableVerticalMode() || camera.lowResolution()) emit cameraRestart();
     // A camera that restarts is found anew, as another object. One that is still here by then stays.
     QTimer::singleShot(camera.can(Capability::ResetsItself) ? kRestartTime : 0s, &camera, [this, &camera] {
         if (&camera == active_.get()) emit resetFinished();

@@ -22,6 +22,10 @@ class CameraZeruzezera : public UserInterface {
     /// The active camera's place in the list; -1 without a camera.
     Q_PROPERTY(int cameraIdx READ cameraIdx WRITE setCameraIdx NOTIFY cameraIdxChanged)
     Q_PROPERTY(Webcam::CameraKorva* camera READ camera NOTIFY cameraChanged)
+    /// There is a camera, but it can't be used yet.
+    Q_PROPERTY(bool connecting READ connecting NOTIFY connectingChanged)
+    /// The active camera restarts for a setting. For some time it keeps its place.
+    Q_PROPERTY(bool restarting READ restarting NOTIFY restartingChanged)
     /// A camera refused to tell what must be known, or the active one stopped answering. The user resets it.
     Q_PROPERTY(
         bool cameraInitFailed READ cameraInitFailed WRITE setCameraInitFailed NOTIFY cameraInitFailedChanged)
@@ -40,6 +44,11 @@ public:
     /// Null while no camera is connected.
     CameraKorva* camera() const { return active_.get(); }
     const std::shared_ptr<CameraKorva>& activeCamera() const { return active_; }
+
+    bool connecting() const { return !active_ && list_.anyConnected(); }
+    bool restarting() const { return !awaitedUuid_.isEmpty(); }
+    /// It came back, or never went.
+    Q_INVOKABLE void endRestart();
 
     QList<CameraKorva*> cameraList() const;
     int cameraSize() const { return static_cast<int>(list_.cameras().size()); }
@@ -96,6 +105,12 @@ signals:
     void cameraSizeChanged();
     void cameraIdxChanged();
     void cameraChanged();
+    /// The user has chosen the camera at that place. The views ask first if that ends something.
+    void cameraRequested(int index);
+    /// This camera is about to become the active one, as soon as it is read.
+    void cameraExpected(const Webcam::CameraLink& camera);
+    void connectingChanged();
+    void restartingChanged();
     void cameraInitFailedChanged();
     void verticalModeChanged();
     void lowResolutionChanged();
@@ -124,6 +139,8 @@ private:
     void follow(CameraKorva& camera);
     void onResetFinished(CameraKorva& camera);
     void watchFailures(const CameraList::Cameras& before);
+    void onIdentified(const QList<CameraLink>& cameras);
+    void awaitRestart();
     std::shared_ptr<CameraKorva> successor() const;
     void setCamera(std::shared_ptr<CameraKorva> camera);
     void followWithWindows();
@@ -133,6 +150,8 @@ private:
     std::shared_ptr<CameraKorva> active_;
     CameraDeviceInfo deviceInfo_;
     FirmwareOffers firmwareOffers_{deviceInfo_};
+    QString awaitedUuid_;  ///< Of the camera that restarts, while it does.
+    QTimer restartLimit_;
     bool initFailed_ = false;
     bool toolbarPending_ = false;  ///< The toolbar gave way to the main window when the last camera went.
     QTimer failure_;  ///< A camera that failed at the start gets some time before the user is bothered.

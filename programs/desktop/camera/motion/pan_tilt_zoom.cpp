@@ -1,23 +1,19 @@
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 
 #include "desktop/camera/device/camera_monitor.h"
-#include "desktop/camera/device/camera_switches.h"
 #include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
 
-using namespace std::chrono_literals;
-using uvc::ExtendFunc;
 using uvc::VideoModeAuxiliaryData;
 
 namespace {
 
-constexpr auto kPace = 100ms;
 constexpr int kMinZoom = 100;
 constexpr int kMaxZoom = 400;
 constexpr std::int16_t kBiasReset = 32767;
@@ -48,26 +44,11 @@ int nearestTen(int percent) {
     return (percent + 5) / 10 * 10;
 }
 
-/// Fast inputs share one command in 100 ms, over all cameras.
-class Pace {
-public:
-    bool tooSoon() const { return Clock::now() - last_ <= kPace; }
-    void note() { last_ = Clock::now(); }
-
-private:
-    using Clock = std::chrono::steady_clock;
-    Clock::time_point last_ = Clock::now() - 1h;
-};
-
-Pace movePace;
-Pace zoomPace;
-Pace dragPace;
-
 }  // namespace
 
-PanTiltZoom::PanTiltZoom(const CameraLink& link, CameraMonitor& monitor, const CameraSwitches& switches,
+PanTiltZoom::PanTiltZoom(const CameraLink& link, CameraMonitor& monitor, const CameraSettings& settings,
                          VideoModes& modes)
-    : CameraPart(link), monitor_(monitor), switches_(switches), modes_(modes) {
+    : CameraPart(link), monitor_(monitor), settings_(settings), modes_(modes) {
     for (QTimer* timer : {&lateMove_, &lateZoom_, &stopStep_}) {
         timer->setSingleShot(true);
         timer->setInterval(kPace);
@@ -91,13 +72,6 @@ bool PanTiltZoom::Init() {
         LOG_E() << "Init zoom info failed";
         complete = false;
     }
-    std::int32_t roll = 0;
-    if (link_.standard->GetRoll(roll)) {
-        roll_ = roll / 10.0;
-    } else {
-        LOG_E() << "failed to get roll value from uvc";
-        complete = false;
-    }
     return complete;
 }
 
@@ -113,10 +87,9 @@ bool PanTiltZoom::enableZoom() const {
     return modes_.mode() != VideoMode::WhiteBoard && !isSmartWhiteBoard(modes_.mode());
 }
 
-void PanTiltZoom::adopt(int zoomPercent, double roll) {
+void PanTiltZoom::adoptZoom(int percent) {
     lateZoom_.stop();
-    update(zoom_, zoomPercent, &PanTiltZoom::zoomChanged);
-    update(roll_, roll, &PanTiltZoom::rollChanged);
+    update(zoom_, percent, &PanTiltZoom::zoomChanged);
 }
 
 void PanTiltZoom::gimbalCheckFailed() {
@@ -133,10 +106,10 @@ void PanTiltZoom::movePanTiltContinuous(double pan, double tilt, Asker asker) {
     if (isZero(pan) && isZero(tilt)) return monitor_.MovePanTilt(0, 0);
 
     movedByHand();
-    if (movePace.tooSoon()) {
+    if (movePace_.tooSoon()) {
         lateMove_.start();
     } else {
-        movePace.note();
+        movePace_.note();
         monitor_.MovePanTilt(latePan_, lateTilt_);
     }
     emit presetLeft();
@@ -155,9 +128,9 @@ void PanTiltZoom::addPanTilt(double pan, double tilt, Asker asker) {
 
 void PanTiltZoom::dragMovePanTilt(double pan, double tilt) {
     const bool stops = isZero(pan) && isZero(tilt);
-    if (!stops && dragPace.tooSoon()) return;
-    dragPace.note();
-    if (switches_.on(ExtendFunc::Mirror)) pan = -pan;
+    if (!stops && dragPace_.tooSoon()) return;
+    dragPace_.note();
+    if (settings_.on(CameraSetting::Mirror)) pan = -pan;
     if (!differ(pan, dragPan_) && !differ(tilt, dragTilt_)) return;
     movedByHand();
     sendDrag(pan, tilt);
@@ -200,7 +173,8 @@ void PanTiltZoom::sendPosition(int yaw, int pitch) {
     VideoModeAuxiliaryData data;
     data.yaw = yaw;
     data.pitch = pitch;
-    if (!link_.sendMode(modes_.mode(), data)) LOG_E() << "failed to move the gimbal";
+    const auto send = [this, mode = modes_.mode(), data] { return link_.sendMode(mode, data); };
+    monitor_.follow("position", send, [](bool) {});
 }
 
 // Zoom
@@ -211,7 +185,7 @@ void PanTiltZoom::setZoom(double factor) {
     lateZoom_.stop();
     if (percent != zoom_) {
         if (!monitor_.running()) return;
-        if (zoomPace.tooSoon()) {
+        if (zoomPace_.tooSoon()) {
             lateZoomPercent_ = percent;
             lateZoom_.start();
         } else {
@@ -222,11 +196,11 @@ void PanTiltZoom::setZoom(double factor) {
 }
 
 void PanTiltZoom::sendZoom(int percent) {
-    zoomPace.note();
+    zoomPace_.note();
     emit zoomBegins(Asker::User, zoom_);
     zoom_ = percent;
     monitor_.SetZoom(percent);
-    emit appZoomChanged(percent, modes_.mode(), switches_.on(ExtendFunc::AiZoom));
+    emit appZoomChanged(percent, modes_.mode(), settings_.on(CameraSetting::AiZoom));
 }
 
 void PanTiltZoom::stepZoom(int percent) {
@@ -239,24 +213,13 @@ void PanTiltZoom::zoomReported(int percent) {
     if (percent != zoom_) {
         emit zoomBegins(Asker::Camera, zoom_);
         zoom_ = percent;
-        emit cameraZoomChanged(percent, modes_.mode(), switches_.on(ExtendFunc::AiZoom),
+        emit cameraZoomChanged(percent, modes_.mode(), settings_.on(CameraSetting::AiZoom),
                                modes_.mode() == VideoMode::AutoFraming, modes_.report());
     }
     emit zoomChanged();
 }
 
-// Roll and desk view
-
-void PanTiltZoom::setRoll(double degrees) {
-    if (!differ(degrees, roll_)) return;
-    if (!link_.standard->SetRoll(static_cast<int>(degrees * 10))) {
-        LOG_E() << "failed to set roll value: " << degrees;
-        return;
-    }
-    LOG_V() << "set roll value: " << degrees;
-    update(roll_, degrees, &PanTiltZoom::rollChanged);
-    tellAdjusted();
-}
+// Desk view
 
 float PanTiltZoom::hostPitch() const {
     return modes_.deskViewAngle();
@@ -336,7 +299,7 @@ void PanTiltZoom::resetPTZ(Asker asker) {
 bool PanTiltZoom::resetTrackedPosition() {
     if (link_.can(Capability::MovableWindow)) return false;
     if (!link_.vendor->SetPtzBias(kBiasReset, kBiasReset)) LOG_E() << "reset bias failed";
-    if (!switches_.on(ExtendFunc::AiZoom)) setZoom(1);
+    if (!settings_.on(CameraSetting::AiZoom)) setZoom(1);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QTimer>
+#include <chrono>
 #include <cstdint>
 #include <string>
 
@@ -9,7 +10,7 @@
 namespace Webcam {
 
 class CameraMonitor;
-class CameraSwitches;
+class CameraSettings;
 class VideoModes;
 
 /// Moves the picture: by a gimbal or, on host cameras, by a window in the sensor's image, and by zoom.
@@ -18,10 +19,10 @@ class PanTiltZoom : public CameraPart {
     Q_OBJECT
 
 public:
-    PanTiltZoom(const CameraLink& link, CameraMonitor& monitor, const CameraSwitches& switches,
+    PanTiltZoom(const CameraLink& link, CameraMonitor& monitor, const CameraSettings& settings,
                 VideoModes& modes);
 
-    /// Reads zoom and roll; false when the camera didn't tell them.
+    /// Reads the zoom; false when the camera didn't tell it.
     [[nodiscard]] bool Init();
 
     /// Whether the present mode leaves them to the user.
@@ -39,8 +40,8 @@ public:
     void MoveToPanTiltAbsolute(int panDegrees, int tiltDegrees);
     void SetVideoModePosition(float yaw, float pitch);
     void resetPTZ(Asker asker = Asker::User);
-    /// Zoom and roll were set past this part, by a reset.
-    void adopt(int zoomPercent, double roll);
+    /// The zoom was set past this part, by a reset.
+    void adoptZoom(int percent);
 
     /// The camera reports that its gimbal failed its check. The user is told once, and again after moving it.
     void gimbalCheckFailed();
@@ -59,11 +60,6 @@ public:
     /// The zoom to come back to after the smart whiteboard.
     int savedZoom() const { return savedZoom_; }
     void setSavedZoom(int percent) { savedZoom_ = percent; }
-
-    double roll() const { return roll_; }
-    double minRoll() const { return -10; }
-    double maxRoll() const { return 10; }
-    void setRoll(double degrees);
 
     /// How steeply a gimbal looks down in desk view, from 10 to 80.
     double pitch() const;
@@ -84,7 +80,6 @@ signals:
     void appZoomChanged(int zoom, Webcam::VideoMode mode, bool aiZoom);
     void cameraZoomChanged(int zoom, Webcam::VideoMode mode, bool aiZoom, bool autoFraming,
                            const uvc::VideoModeAuxiliaryData& report);
-    void rollChanged();
     void hostPTZXChanged();
     void hostPTZYChanged();
     void hostPTZChanged();
@@ -101,6 +96,18 @@ signals:
     void pitchSent(bool accepted, const std::string& operation, double pitch);
 
 private:
+    /// Fast inputs share one command in that time.
+    static constexpr std::chrono::milliseconds kPace{100};
+    class Pace {
+    public:
+        [[nodiscard]] bool tooSoon() const { return Clock::now() - last_ <= kPace; }
+        void note() { last_ = Clock::now(); }
+
+    private:
+        using Clock = std::chrono::steady_clock;
+        Clock::time_point last_ = Clock::now() - std::chrono::hours(1);
+    };
+
     void sendPosition(int yaw, int pitch);
     void sendDrag(double pan, double tilt);
     void sendZoom(int percent);
@@ -109,14 +116,13 @@ private:
     bool resetDeskPosition();
 
     CameraMonitor& monitor_;
-    const CameraSwitches& switches_;
+    const CameraSettings& settings_;
     VideoModes& modes_;
     bool gimbalFailureTold_ = false;
     int minZoom_ = 100;
     int maxZoom_ = 400;
     int zoom_ = 100;
     int savedZoom_ = 100;
-    double roll_ = 0;
     double hostX_ = 0.5;
     double hostY_ = 0.5;
     std::uint16_t sentHostX_ = 0;
@@ -124,6 +130,9 @@ private:
     double dragPan_ = 0;
     double dragTilt_ = 0;
 
+    Pace movePace_;
+    Pace zoomPace_;
+    Pace dragPace_;
     // What came too soon after the last command waits here; the newest value goes out.
     QTimer lateMove_;
     double latePan_ = 0;

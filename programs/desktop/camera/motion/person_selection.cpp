@@ -101,7 +101,7 @@ void PersonSelection::toggleTracking() {
     if (!link_.vendor->GetDeviceStatus(status)) {
         LOG_E() << "uvc transmission failed! Ready to exit track mode";
         exitTracking();
-    } else if (status.streaming && situation_.preview.opened) {
+    } else if (status.streaming && !situation_.preview.opening) {
         startOrLeaveTracking();
     } else {
         LOG_W() << "preview is closed! Waiting for opening...";
@@ -120,7 +120,7 @@ void PersonSelection::retryTrackStart() {
     uvc::UVCDeviceStatus status;
     if (!link_.vendor->GetDeviceStatus(status)) {
         LOG_E() << "uvc transmission failed!";
-    } else if (status.streaming && situation_.preview.opened) {
+    } else if (status.streaming && !situation_.preview.opening) {
         startOrLeaveTracking();
     }
 }
@@ -146,6 +146,7 @@ void PersonSelection::stopLooking() {
 }
 
 void PersonSelection::StopSelectingPerson() {
+    cancelTrackStart();
     stopLooking();
     setNobodyInView(false);
 }
@@ -154,7 +155,6 @@ void PersonSelection::exitTracking() {
     LOG_I() << "exit track mode";
     StopSelectingPerson();
     modes_.send(VideoMode::Normal);
-    cancelTrackStart();
 }
 
 void PersonSelection::found(const std::vector<UVCRect>& people) {
@@ -203,6 +203,7 @@ void PersonSelection::select(int kind, float x, float y) {
 void PersonSelection::follow(float x, float y) {
     if (!TrackAreaContainSelectedObj({x, y, 0, 0}, true)) {
         stopLooking();
+        cancelTrackStart();
         emit trackingAreaExceeded();
         modes_.send(VideoMode::Normal);
         return;
@@ -237,9 +238,13 @@ bool PersonSelection::HasTrackObj() const {
 
 bool PersonSelection::TrackAreaContainSelectedObj(const UVCRect& rect, bool centreOnly) const {
     uvc::UVCTrackAreaInfo area;
-    if (!link_.can(Capability::TrackAreaLimits) || !link_.vendor->GetTrackAreaInfo(area) || !area.enabled)
-        return true;
+    if (!link_.can(Capability::TrackAreaLimits) || !link_.vendor->GetTrackAreaInfo(area)) return true;
+    return mayLookAt(area, rect, centreOnly);
+}
 
+bool PersonSelection::mayLookAt(const uvc::UVCTrackAreaInfo& area, const UVCRect& rect,
+                                bool centreOnly) const {
+    if (!area.enabled) return true;
     const int rotation = modes_.cameraRotate();
     const bool onItsSide = rotation == 1 || rotation == 3;
     const double zoom = ptz_.zoom();

@@ -58,6 +58,8 @@ public:
     bool HasTrackObj() const;
     /// Whether the camera may look at this rectangle, given by its centre and size; or only at its centre.
     bool TrackAreaContainSelectedObj(const uvc::UVCRect& rect, bool centreOnly) const;
+    /// The same for a tracking area that is known already.
+    bool mayLookAt(const uvc::UVCTrackAreaInfo& area, const uvc::UVCRect& rect, bool centreOnly) const;
 
 signals:
     void selectingPersonChanged();

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "desktop/camera/device/camera_monitor.h"
-#include "desktop/camera/device/camera_switches.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "uvc/video_mode.h"
@@ -43,7 +43,7 @@ void VideoModes::send(VideoMode mode, const std::vector<std::uint8_t>& whiteboar
     LOG_V() << "set video mode: " << static_cast<int>(mode);
     monitor_.modeWasChanged();
     emit sent(mode);
-    switches_.readHorizontalCorrection();
+    settings_.readAgain({CameraSetting::HorizontalCorrection});
 
     // It takes the gimbal a while to look at the desk: that mode counts when the camera reports it.
     if (mode == VideoMode::DeskView) return;
@@ -107,8 +107,8 @@ void VideoModes::enter(VideoMode mode) {
     LOG_I() << "video mode changed: " << static_cast<int>(mode);
 
     if (before == VideoMode::WhiteBoard) whiteboardData_.clear();
-    if (mode == VideoMode::AutoTracking) noteDefaultTrackMode(OnePerson);
-    if (mode == VideoMode::AutoFraming) noteDefaultTrackMode(Everybody);
+    if (mode == VideoMode::AutoTracking) assumeDefaultTrackMode(OnePerson);
+    if (mode == VideoMode::AutoFraming) assumeDefaultTrackMode(Everybody);
     if (mode == VideoMode::WhiteBoard) setDefaultWhiteBoardMode(0);
     if (mode == VideoMode::SmartWhiteBoard) setDefaultWhiteBoardMode(1);
     emit changed(before, mode);
@@ -128,21 +128,13 @@ bool VideoModes::sendDeskViewAngle(float angle) {
     return true;
 }
 
-void VideoModes::rereadDeskViewAngle() {
-    if (const auto now = link_.readMode()) assumeDeskViewAngle(now->data.hostpitch);
-}
-
 void VideoModes::setDefaultTrackMode(int mode) {
     if (defaultTrackMode_ == mode) return;
     if (!link_.vendor->SetDefaultTrackMode(mode)) {
         LOG_E() << "failed to set default track mode: " << mode;
         return;
     }
-    noteDefaultTrackMode(mode);
-}
-
-void VideoModes::noteDefaultTrackMode(int mode) {
-    update(defaultTrackMode_, mode, &VideoModes::defaultTrackModeChanged);
+    assumeDefaultTrackMode(mode);
 }
 
 void VideoModes::setDefaultWhiteBoardMode(int mode) {

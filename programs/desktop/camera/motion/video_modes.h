@@ -8,7 +8,7 @@
 namespace Webcam {
 
 class CameraMonitor;
-class CameraSwitches;
+class CameraSettings;
 
 /// The camera's mode as the program knows it, with what belongs to single modes.
 class VideoModes : public CameraPart {
@@ -21,8 +21,8 @@ public:
     enum FailedMode : int { WhiteBoardFailed = 1, DeskViewFailed = 2 };
     Q_ENUM(FailedMode)
 
-    VideoModes(const CameraLink& link, CameraMonitor& monitor, CameraSwitches& switches)
-        : CameraPart(link), monitor_(monitor), switches_(switches) {}
+    VideoModes(const CameraLink& link, CameraMonitor& monitor, CameraSettings& settings)
+        : CameraPart(link), monitor_(monitor), settings_(settings) {}
 
     void Init();
 
@@ -57,11 +57,16 @@ public:
     void assumeDeskViewAngle(float angle) {
         update(deskViewAngle_, angle, &VideoModes::deskViewAngleChanged);
     }
-    void rereadDeskViewAngle();
+    /// Takes it from the last report.
+    void rereadDeskViewAngle() { assumeDeskViewAngle(report_.hostpitch); }
 
     /// A TrackMode.
     int defaultTrackMode() const { return defaultTrackMode_; }
     void setDefaultTrackMode(int mode);
+    /// The camera has it already, or is about to get it.
+    void assumeDefaultTrackMode(int mode) {
+        update(defaultTrackMode_, mode, &VideoModes::defaultTrackModeChanged);
+    }
     /// 0 whiteboard, 1 smart whiteboard.
     int defaultWhiteBoardMode() const { return defaultWhiteBoardMode_; }
     void setDefaultWhiteBoardMode(int mode);
@@ -93,10 +98,9 @@ signals:
 private:
     void enter(VideoMode mode);
     void enteringWhiteBoardFailed();
-    void noteDefaultTrackMode(int mode);
 
     CameraMonitor& monitor_;
-    CameraSwitches& switches_;
+    CameraSettings& settings_;
     VideoMode mode_ = VideoMode::Normal;
     VideoMode previousMode_ = VideoMode::Normal;
     Asker asker_ = Asker::Camera;

@@ -1,8 +1,5 @@
 #include "desktop/camera/picture/camera_looks.h"
 
-#include <QTimer>
-
-#include "desktop/camera/picture/camera_picture.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
@@ -12,7 +9,7 @@ namespace {
 /// The camera has room for more, but nobody uses it.
 constexpr int kLastTemplate = 7;
 
-enum TemplateOperation { kApply = 2 };
+enum TemplateOperation { kStore = 1, kApply = 2 };
 
 bool isStored(const uvc::UVCTemplateInfo& status, int id) {
     return (status.template_mask >> id & 1) != 0;
@@ -88,9 +85,22 @@ int CameraLooks::currentTemplateInUse() const {
     return status_.template_id;
 }
 
-void CameraLooks::setImageTemplateName(int id, const QString& name) {
+bool CameraLooks::lacksTemplate(int id) const {
     const std::scoped_lock guard(lock_);
-    templates_[id] = name;
+    return id < 0 || !isStored(status_, id);
+}
+
+bool CameraLooks::storeTemplate(int id, const QString& name) {
+    const QString label = QString::number(id) + ' ' + name;
+    const bool stored = link_.vendor->SetImageTemplate(id, label.toStdString()) &&
+                        link_.vendor->SetImageTemplateInfo(id, kStore) && readStatus();
+    if (!stored) return false;
+    {
+        const std::scoped_lock guard(lock_);
+        templates_[id] = label;
+    }
+    emit templatesChanged();
+    return true;
 }
 
 bool CameraLooks::useImageTemplate(int id) {
@@ -100,8 +110,7 @@ bool CameraLooks::useImageTemplate(int id) {
         return false;
     }
     readStatus();
-    // The camera takes a moment to change its picture.
-    QTimer::singleShot(std::chrono::seconds(1), this, [this] { picture_.RefreshImageParamsFromCamera(); });
+    emit templatesChanged();
     return true;
 }
 
@@ -111,8 +120,11 @@ bool CameraLooks::removeImageTemplate(int id) {
         return false;
     }
     readStatus();
-    const std::scoped_lock guard(lock_);
-    templates_.erase(id);
+    {
+        const std::scoped_lock guard(lock_);
+        templates_.erase(id);
+    }
+    emit templatesChanged();
     return true;
 }
 

@@ -8,8 +8,6 @@
 
 namespace Webcam {
 
-class CameraPicture;
-
 /// Ready-made looks that the camera computes itself: its colour filters, and the templates stored in it,
 /// which are whole sets of picture settings under an id and a name.
 class CameraLooks : public CameraPart {
@@ -23,7 +21,7 @@ public:
         std::map<int, QString> templates;
     };
 
-    CameraLooks(const CameraLink& link, CameraPicture& picture) : CameraPart(link), picture_(picture) {}
+    explicit CameraLooks(const CameraLink& link) : CameraPart(link) {}
 
     [[nodiscard]] Values values() const;
     /// Takes these values as the camera's without sending them.
@@ -34,12 +32,17 @@ public:
     int filterTypeInUse() const { return filter_; }
     /// False when the camera refused.
     bool setFilterMode(int type, Asker asker = Asker::User);
+    /// The camera has this filter already.
+    void assumeFilter(int type) { update(filter_, type, &CameraLooks::filterModeChanged); }
 
-    // Any thread may ask for the templates.
+    // Any thread may ask for the templates and change them.
     std::map<int, QString> imageTemplateInfos() const;
     int currentTemplateInUse() const;
-    /// Somebody stored a template in the camera.
-    void setImageTemplateName(int id, const QString& name);
+    /// Nobody has stored a template with this id in the camera, as far as it told.
+    bool lacksTemplate(int id) const;
+    /// Keeps the camera's present picture settings as a template. False when the camera doesn't confirm it.
+    bool storeTemplate(int id, const QString& name);
+    /// The camera takes a second to change its picture.
     bool useImageTemplate(int id);
     bool removeImageTemplate(int id);
     void ClearTemplate();
@@ -50,11 +53,11 @@ signals:
     void filterAsked(int type);
     /// The user chose this filter, and the camera took it.
     void filterChosen(int type);
+    void templatesChanged();
 
 private:
     bool readStatus();
 
-    CameraPicture& picture_;
     int filter_ = 0;
     mutable std::mutex lock_;  ///< Guards what follows. Never held while the camera is asked.
     uvc::UVCTemplateInfo status_;

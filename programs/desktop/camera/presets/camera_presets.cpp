@@ -6,9 +6,9 @@
 #include <algorithm>
 
 #include "desktop/camera/picture/camera_looks.h"
-#include "desktop/camera/picture/camera_picture.h"
 #include "desktop/camera/presets/preset_positions.h"
 #include "desktop/camera/presets/project_file.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "foundation/files.h"
@@ -17,6 +17,8 @@
 namespace Webcam {
 
 namespace {
+
+const QString kInUse = QStringLiteral("preset in use");
 
 std::optional<QByteArray> readAll(const QString& path) {
     QFile file(path);
@@ -101,16 +103,40 @@ void CameraPresets::clear() {
     emit presetSceneInfosChanged();
 }
 
-void CameraPresets::ReloadProjectFile(bool keepThumbnails) {
+void CameraPresets::ReloadProjectFile() {
+    if (link_.can(Capability::FirmwarePreset)) link_.vendor->GetPresetSlotCount(slotCount_);
+    const auto stored = std::make_shared<Stored>();
+    for (const Series::Step& step : readCamera(stored))
+        step.request();
+    load(std::move(*stored), true);
+}
+
+void CameraPresets::follow() {
+    const auto stored = std::make_shared<Stored>();
+    monitor_.perform({.subject = "presets of the camera",
+                      .steps = readCamera(stored),
+                      .ended = [this, stored](const QStringList& refused) {
+                          const int current = stored->current;
+                          load(std::move(*stored), false);
+                          if (!refused.contains(kInUse)) emit currentPresetChanged(current);
+                      }});
+}
+
+void CameraPresets::followCurrent() {
+    const auto current = std::make_shared<std::int32_t>(-1);
+    const auto read = [current, &vendor = *link_.vendor] { return vendor.GetCurrentPresetId(*current); };
+    monitor_.perform({.steps = {{kInUse, read}}, .ended = [this, current](const QStringList& refused) {
+                          if (refused.isEmpty()) emit currentPresetChanged(*current);
+                      }});
+}
+
+void CameraPresets::load(Stored stored, bool keepThumbnails) {
     const bool oldVersion = !QFile::exists(PathHelper::GetPresetScenseConfigFile(link_.serial));
     std::optional<std::vector<PresetSceneInfo>> read = oldVersion ? readOldFile() : readFile();
     fileUnread_ = !read;
     std::vector<PresetSceneInfo> scenes = std::move(read).value_or(std::vector<PresetSceneInfo>());
 
-    std::int32_t slotCount = 0;
-    if (link_.can(Capability::FirmwarePreset) && link_.vendor->GetPresetSlotCount(slotCount) &&
-        slotCount > 0) {
-        Stored stored = readCamera(slotCount);
+    if (slotCount_ > 0) {
         LOG_I() << "firmware save preset info count: " << stored.presets.size()
                 << " local save preset info count: " << scenes.size();
         if (oldVersion && stored.presets.empty() && !scenes.empty()) {
@@ -155,27 +181,27 @@ std::optional<std::vector<PresetSceneInfo>> CameraPresets::readOldFile() const {
     return scenes;
 }
 
-CameraPresets::Stored CameraPresets::readCamera(int slotCount) const {
+/// One step a slot, so that other requests needn't wait for them all.
+std::vector<Series::Step> CameraPresets::readCamera(const std::shared_ptr<Stored>& stored) const {
+    if (slotCount_ <= 0) return {};
     uvc::UVCCameraExtendZeruzezera& camera = *link_.vendor;
-    std::int32_t current = -1;
-    camera.GetCurrentPresetId(current);
-    LOG_I() << "get current preset id :" << current;
-
-    Stored stored;
-    for (int slot = 0; slot < slotCount; ++slot) {
-        uvc::UVCPresetInfo info;
-        info.index = static_cast<std::uint8_t>(slot);
-        if (!camera.GetPresetInfo(info)) continue;
-        // One of them alone is a tenth of a degree beside the middle.
-        const bool hasPosition = info.yaw != -1 || info.pitch != -1 || info.roll != -1;
-        if (info.operation && !hasPosition) continue;
-        stored.knownSlots.insert(slot);
-        if (!info.operation) continue;
-        stored.presets.push_back(presetOf(info));
-        stored.presets.back().selected = slot == current;
-        findThumbnail(stored.presets.back());
+    std::vector<Series::Step> steps{
+        {kInUse, [stored, &camera] { return camera.GetCurrentPresetId(stored->current); }}};
+    for (int slot = 0; slot < slotCount_; ++slot) {
+        const auto read = [stored, &camera, slot] {
+            uvc::UVCPresetInfo info;
+            info.index = static_cast<std::uint8_t>(slot);
+            if (!camera.GetPresetInfo(info)) return false;
+            // One of them alone is a tenth of a degree beside the middle.
+            const bool hasPosition = info.yaw != -1 || info.pitch != -1 || info.roll != -1;
+            if (info.operation && !hasPosition) return true;
+            stored->knownSlots.insert(slot);
+            if (info.operation) stored->presets.push_back(presetOf(info));
+            return true;
+        };
+        steps.push_back({QStringLiteral("preset %1").arg(slot), read});
     }
-    return stored;
+    return steps;
 }
 
 /// The first time that the program meets a camera that can keep the presets it had until now in a file.
@@ -213,6 +239,8 @@ std::vector<PresetSceneInfo> CameraPresets::merged(std::vector<PresetSceneInfo> 
     const qint64 now = QDateTime::currentMSecsSinceEpoch();
     std::vector<PresetSceneInfo> merged;
     for (PresetSceneInfo& preset : stored.presets) {
+        preset.selected = preset.id == stored.current;
+        findThumbnail(preset);
         const auto known = std::ranges::find(scenes, preset.id, &PresetSceneInfo::id);
         if (known == scenes.end()) {
             preset.create_time = now + preset.id;  // The camera knows no times, and views sort by them.
@@ -245,8 +273,8 @@ void CameraPresets::complete(PresetSceneInfo& scene) const {
     scene.enable_ai_zoom = zoom.ai_zoom;
     scene.composition_style = zoom.composition_type;
     scene.image_info.image_template_id = scene.id;
-    scene.image_info.enable_auto_focus = picture_.autoFocusChecked();
-    scene.image_info.manual_focus_value = static_cast<int>(picture_.manualFocusValue());
+    scene.image_info.enable_auto_focus = settings_.on(CameraSetting::AutoFocus);
+    scene.image_info.manual_focus_value = settings_.number(CameraSetting::ManualFocus);
     scene.image_filter_mode = looks_.filterTypeInUse();
     if (surroundings_) surroundings_->complete(link_, scene);
 }

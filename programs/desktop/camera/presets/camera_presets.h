@@ -1,17 +1,19 @@
 #pragma once
 
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <set>
 #include <vector>
 
 #include "desktop/camera/camera_part.h"
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/presets/preset_scene.h"
 
 namespace Webcam {
 
 class CameraLooks;
-class CameraPicture;
+class CameraSettings;
 class PresetPositions;
 
 /// What a preset remembers beyond the camera's own state. The features above know it.
@@ -32,9 +34,9 @@ class CameraPresets : public CameraPart {
     Q_OBJECT
 
 public:
-    CameraPresets(const CameraLink& link, const CameraPicture& picture, const CameraLooks& looks,
-                  PresetPositions& positions)
-        : CameraPart(link), picture_(picture), looks_(looks), positions_(positions) {}
+    CameraPresets(const CameraLink& link, CameraMonitor& monitor, const CameraSettings& settings,
+                  const CameraLooks& looks, PresetPositions& positions)
+        : CameraPart(link), monitor_(monitor), settings_(settings), looks_(looks), positions_(positions) {}
 
     /// To be told before the camera is initialised. Without it presets lack what it would fill in.
     void setSurroundings(PresetSurroundings* surroundings) { surroundings_ = surroundings; }
@@ -44,8 +46,13 @@ public:
     /// Replaces the list, in the project file too.
     void SetPresetInfos(std::vector<PresetSceneInfo> scenes);
     /// Loads the list from the project file and the camera, and tells that it changed. A file that can't be
-    /// read is not overwritten by this.
-    void ReloadProjectFile(bool keepThumbnails);
+    /// read is not overwritten by this. It waits for a dozen answers, as at the start.
+    void ReloadProjectFile();
+    /// The same behind the window's back, after presets were changed in the camera. The one in use gets a new
+    /// picture.
+    void follow();
+    /// Asks the camera which preset it uses.
+    void followCurrent();
     /// Forgets them all, in the project file too.
     void clear();
     /// The file for a preset's picture, in a folder that exists.
@@ -53,10 +60,13 @@ public:
 
 signals:
     void presetSceneInfosChanged();
+    /// The camera has gone to this preset by itself; -1 when it uses none.
+    void currentPresetChanged(int id);
 
 private:
     /// What the camera told of its own presets.
     struct Stored {
+        std::int32_t current = -1;
         std::vector<PresetSceneInfo> presets;
         std::set<int> knownSlots;  ///< Those that hold one of these presets, or none.
     };
@@ -65,7 +75,8 @@ private:
     void save(const std::vector<PresetSceneInfo>& scenes);
     std::optional<std::vector<PresetSceneInfo>> readFile() const;
     std::optional<std::vector<PresetSceneInfo>> readOldFile() const;
-    Stored readCamera(int slotCount) const;
+    [[nodiscard]] std::vector<Series::Step> readCamera(const std::shared_ptr<Stored>& stored) const;
+    void load(Stored stored, bool keepThumbnails);
     void sendToCamera(std::vector<PresetSceneInfo>& scenes, const Stored& stored);
     void renumber(PresetSceneInfo& scene, int id) const;
     std::vector<PresetSceneInfo> merged(std::vector<PresetSceneInfo> scenes, Stored stored,
@@ -73,12 +84,14 @@ private:
     void complete(PresetSceneInfo& scene) const;
     void findThumbnail(PresetSceneInfo& scene) const;
 
-    const CameraPicture& picture_;
+    CameraMonitor& monitor_;
+    const CameraSettings& settings_;
     const CameraLooks& looks_;
     PresetPositions& positions_;
     PresetSurroundings* surroundings_ = nullptr;
-    bool fileUnread_ = false;  ///< There is a project file whose presets aren't in the list.
-    mutable std::mutex lock_;  ///< Guards the list.
+    std::int32_t slotCount_ = 0;  ///< 0 for a camera that keeps no presets, or hasn't told yet.
+    bool fileUnread_ = false;     ///< There is a project file whose presets aren't in the list.
+    mutable std::mutex lock_;     ///< Guards the list.
     std::vector<PresetSceneInfo> scenes_;
 };
 

@@ -3,12 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "desktop/camera/device/camera_monitor.h"
-#include "desktop/camera/device/camera_switches.h"
 #include "desktop/camera/motion/mode_buttons.h"
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/person_selection.h"
 #include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
@@ -19,6 +18,9 @@ namespace {
 
 /// A step of the first model's own position in the unit of its presets.
 constexpr int kStepsOfFirstModel = 360;
+
+/// Of each step, for the word to the user.
+const QString kView = QStringLiteral("ptz.control");
 
 /// The smart whiteboard is a mode that the program sets up; the camera itself is in its normal one.
 VideoMode restorable(VideoMode mode) {
@@ -37,7 +39,7 @@ PresetPositions::PresetPositions(const CameraLink& link, const CameraSituation& 
     : CameraPart(link),
       situation_(situation),
       monitor_(parts.monitor),
-      switches_(parts.switches),
+      settings_(parts.settings),
       modes_(parts.modes),
       ptz_(parts.ptz),
       people_(parts.people),
@@ -49,65 +51,74 @@ PresetPositions::PresetPositions(const CameraLink& link, const CameraSituation& 
 
 // Remembering
 
-std::optional<PTZInfo> PresetPositions::AddCurrentPTZInfo(int id, const QString& name) {
-    std::optional<PTZInfo> position =
-        link_.can(Capability::PositionWithMode) ? readPositionWithMode() : readPosition();
-    if (!position) return std::nullopt;
+PresetPositions::Steps PresetPositions::AddCurrentPTZInfo(
+    const std::shared_ptr<PresetSceneInfo>& preset) const {
+    PTZInfo& position = preset->ptz_info = {};
     if (modes_.mode() == VideoMode::WhiteBoard) {
         const std::vector<std::uint8_t>& data = modes_.whiteboardData();
-        std::copy_n(data.begin(), std::min(data.size(), position->whiteboard_extend.size()),
-                    position->whiteboard_extend.begin());
+        std::copy_n(data.begin(), std::min(data.size(), position.whiteboard_extend.size()),
+                    position.whiteboard_extend.begin());
     }
-    if (modes_.mode() == VideoMode::DeskView) position->host_pitch = ptz_.hostPitch();
-    if (link_.can(Capability::FirmwarePreset) && storeInCamera(id, name, *position)) {
-        position->firmware_preset_id = id;
-    }
-    return position;
+    if (modes_.mode() == VideoMode::DeskView) position.host_pitch = ptz_.hostPitch();
+    preset->valid = false;
+    const auto read = [preset, read = link_.can(Capability::PositionWithMode) ? readPositionWithMode()
+                                                                              : readPosition()] {
+        return preset->valid = read(preset->ptz_info);
+    };
+    const auto store = [this, preset] {
+        if (!preset->valid) return true;
+        const bool stored = storeInCamera(preset->id, preset->name, preset->ptz_info);
+        if (stored) preset->ptz_info.firmware_preset_id = preset->id;
+        return stored;
+    };
+    Steps steps{{kView, read}};
+    if (link_.can(Capability::FirmwarePreset)) steps.push_back({kView, store});
+    return steps;
 }
 
 /// Pan and tilt come back crossed, and go out so again: files out there have them like that.
-std::optional<PTZInfo> PresetPositions::readPosition() const {
-    std::int32_t pan = 0;
-    std::int32_t tilt = 0;
-    if (!link_.vendor->GetPanTiltAbsolute(pan, tilt)) {
-        LOG_E() << "faile to get pan tilt absolute value from uvc_extend";
-        return std::nullopt;
-    }
-    PTZInfo position;
-    if (modes_.mode() == VideoMode::OverheadShot && !link_.standard->GetRoll(position.roll)) {
-        LOG_E() << "failed to get roll absolute value from uvc";
-        return std::nullopt;
-    }
-    position.video_mode = restorable(modes_.mode());
-    position.yaw = tilt / kStepsOfFirstModel;
-    position.pitch = pan / kStepsOfFirstModel;
-    position.zoom = ptz_.zoomPercent();
-    return position;
+PresetPositions::Reading PresetPositions::readPosition() const {
+    return [&link = link_, mode = modes_.mode(), zoom = ptz_.zoomPercent()](PTZInfo& position) {
+        std::int32_t pan = 0;
+        std::int32_t tilt = 0;
+        if (!link.vendor->GetPanTiltAbsolute(pan, tilt)) {
+            LOG_E() << "faile to get pan tilt absolute value from uvc_extend";
+            return false;
+        }
+        if (mode == VideoMode::OverheadShot && !link.standard->GetRoll(position.roll)) {
+            LOG_E() << "failed to get roll absolute value from uvc";
+            return false;
+        }
+        position.video_mode = restorable(mode);
+        position.yaw = tilt / kStepsOfFirstModel;
+        position.pitch = pan / kStepsOfFirstModel;
+        position.zoom = zoom;
+        return true;
+    };
 }
 
-std::optional<PTZInfo> PresetPositions::readPositionWithMode() const {
-    const std::optional<ModeReport> answer = link_.readMode();
-    if (!answer) return std::nullopt;
-    const VideoMode mode = answer->mode;
-    const VideoModeAuxiliaryData& report = answer->data;
-    PTZInfo position;
-    position.video_mode = restorable(mode);
-    if (link_.can(Capability::MovableWindow)) {
-        position.host_ptzx = report.host_x;
-        position.host_ptzy = report.host_y;
-    } else {
-        position.yaw = report.yaw;
-    }
-    position.pitch = report.pitch;
-    position.roll = report.roll;
+PresetPositions::Reading PresetPositions::readPositionWithMode() const {
     const bool zoomsItself =
         modes_.mode() == VideoMode::WhiteBoard ||
-        (modes_.mode() == VideoMode::AutoTracking && switches_.on(uvc::ExtendFunc::AiZoom));
-    position.zoom = zoomsItself ? 0 : report.zoom;
-    return position;
+        (modes_.mode() == VideoMode::AutoTracking && settings_.on(CameraSetting::AiZoom));
+    return [&link = link_, zoomsItself](PTZInfo& position) {
+        const std::optional<ModeReport> report = link.readMode();
+        if (!report) return false;
+        position.video_mode = restorable(report->mode);
+        if (link.can(Capability::MovableWindow)) {
+            position.host_ptzx = report->data.host_x;
+            position.host_ptzy = report->data.host_y;
+        } else {
+            position.yaw = report->data.yaw;
+        }
+        position.pitch = report->data.pitch;
+        position.roll = report->data.roll;
+        position.zoom = zoomsItself ? 0 : report->data.zoom;
+        return true;
+    };
 }
 
-bool PresetPositions::storeInCamera(int id, const QString& name, const PTZInfo& position) {
+bool PresetPositions::storeInCamera(int id, const QString& name, const PTZInfo& position) const {
     const bool deskView = position.video_mode == VideoMode::DeskView;
     return link_.vendor->SetPresetInfo(
         {.index = static_cast<std::uint8_t>(id),
@@ -124,31 +135,37 @@ bool PresetPositions::storeInCamera(int id, const QString& name, const PTZInfo& 
          .hostpitch = static_cast<std::int16_t>(deskView ? position.host_pitch : 0)});
 }
 
-bool PresetPositions::DeletePTZInfo(int id) {
-    if (!link_.can(Capability::FirmwarePreset)) return false;
-    const bool deleted = link_.vendor->SetPresetInfo({.index = static_cast<std::uint8_t>(id), .zoom = 100});
-    if (!deleted) LOG_E() << "failed to set preset status, id: " << id;
-    return deleted;
+PresetPositions::Steps PresetPositions::DeletePTZInfo(int id) const {
+    if (!link_.can(Capability::FirmwarePreset)) return {};
+    const auto remove = [&link = link_, id] {
+        return link.vendor->SetPresetInfo({.index = static_cast<std::uint8_t>(id), .zoom = 100});
+    };
+    return {{kView, remove}};
 }
 
 // Going back
 
-void PresetPositions::UsePTZInfo(const PTZInfo& position) {
+bool PresetPositions::isWithinReach(const PTZInfo& position) const {
+    return position.video_mode != VideoMode::DeskView || !situation_.preview.vertical;
+}
+
+PresetPositions::Steps PresetPositions::UsePTZInfo(const PTZInfo& position) {
     afterOverheadShot_.stop();
-    if (switches_.privacy()) {
+    if (settings_.on(CameraSetting::Privacy)) {
         emit refusedForPrivacy();
-        return;
+        return {};
     }
     people_.stopLooking();
     if (link_.can(Capability::PositionWithMode)) return moveWithMode(position);
     if (modes_.mode() != VideoMode::OverheadShot ||
         restorable(position.video_mode) == VideoMode::OverheadShot) {
-        return moveStepByStep(position);
+        moveStepByStep(position);
+    } else {  // The camera doesn't move before it has left this mode.
+        modes_.send(VideoMode::Normal);
+        nextPosition_ = position;
+        afterOverheadShot_.start();
     }
-    // The camera doesn't move before it has left this mode.
-    modes_.send(VideoMode::Normal);
-    nextPosition_ = position;
-    afterOverheadShot_.start();
+    return {};
 }
 
 void PresetPositions::moveStepByStep(const PTZInfo& position) {
@@ -178,11 +195,11 @@ void PresetPositions::moveStepByStep(const PTZInfo& position) {
     ptz_.setZoom(position.zoom / 100.0);
 }
 
-void PresetPositions::moveWithMode(const PTZInfo& position) {
+PresetPositions::Steps PresetPositions::moveWithMode(const PTZInfo& position) {
     const VideoMode mode = restorable(position.video_mode);
-    if (mode == VideoMode::DeskView && situation_.preview.vertical) {
+    if (!isWithinReach(position)) {
         LOG_I() << "can`t use deskview on vertical resolution!!!";
-        return;
+        return {};
     }
     VideoModeAuxiliaryData data;
     data.whiteboard_extend_data.assign(position.whiteboard_extend.begin(), position.whiteboard_extend.end());
@@ -196,19 +213,30 @@ void PresetPositions::moveWithMode(const PTZInfo& position) {
     data.roll = position.roll;
     if (mode == VideoMode::DeskView) data.hostpitch = static_cast<std::int16_t>(position.host_pitch);
     if (mode != VideoMode::WhiteBoard) data.zoom = static_cast<std::int16_t>(position.zoom);
-    if (!link_.sendMode(mode, data)) return;
-    monitor_.modeWasChanged();
     LOG_I() << "use ptz, p: " << data.pitch << ", t: " << data.yaw << ", z: " << data.zoom
             << ", roll: " << data.roll << ", video mode: " << static_cast<int>(mode);
 
     const int zoomBefore = ptz_.zoomPercent();
     if (data.zoom != 0) ptz_.assumeZoom(data.zoom);
     emit zoomed(zoomBefore, ptz_.zoomPercent());
+    const int trackModeBefore = modes_.defaultTrackMode();
     entered(mode, position);
-    if (link_.can(Capability::FirmwarePreset) &&
-        !link_.vendor->SetCurrentPresetId(position.firmware_preset_id)) {
-        LOG_E() << "goto preset failed, id: " << position.firmware_preset_id;
-    }
+
+    const auto move = [this, mode, data] {
+        const bool sent = link_.sendMode(mode, data);
+        if (sent) monitor_.modeWasChanged();
+        return sent;
+    };
+    const auto setTrackMode = [&vendor = *link_.vendor, trackMode = modes_.defaultTrackMode()] {
+        return vendor.SetDefaultTrackMode(trackMode);
+    };
+    const auto tellInUse = [&vendor = *link_.vendor, id = position.firmware_preset_id] {
+        return vendor.SetCurrentPresetId(id);
+    };
+    Steps steps{{kView, move}};
+    if (modes_.defaultTrackMode() != trackModeBefore) steps.push_back({kView, setTrackMode});
+    if (link_.can(Capability::FirmwarePreset)) steps.push_back({kView, tellInUse});
+    return steps;
 }
 
 /// The mode itself is taken from the camera's next report.
@@ -219,19 +247,19 @@ void PresetPositions::entered(VideoMode mode, const PTZInfo& position) {
         people_.cancelTrackStart();
     }
     if (mode != VideoMode::AutoTracking && mode != VideoMode::AutoFraming) return;
-    modes_.setDefaultTrackMode(mode == VideoMode::AutoFraming);
+    modes_.assumeDefaultTrackMode(mode == VideoMode::AutoFraming);
     if (showsScene(modes_.mode()) && modes_.mode() != VideoMode::OverheadShot) emit resumeApplyEffect();
     modes_.assume(VideoMode::Normal);
     if (mode == VideoMode::AutoTracking) monitor_.SetCheckTrack(true);
 }
 
 PresetPositions::ZoomState PresetPositions::GetZoomState() const {
-    return {switches_.on(uvc::ExtendFunc::AiZoom), switches_.compositionType()};
+    return {settings_.on(CameraSetting::AiZoom), settings_.number(CameraSetting::Composition)};
 }
 
 void PresetPositions::ApplyZoomState(const ZoomState& zoom) {
-    switches_.setCompositionType(zoom.composition_type, Asker::Preset);
-    switches_.setAiZoom(zoom.ai_zoom, Asker::Preset);
+    settings_.set(CameraSetting::Composition, zoom.composition_type, Asker::Preset);
+    settings_.set(CameraSetting::AiZoom, zoom.ai_zoom, Asker::Preset);
 }
 
 }  // namespace Webcam

@@ -1,16 +1,17 @@
 #pragma once
 
 #include <QTimer>
-#include <optional>
+#include <memory>
+#include <vector>
 
 #include "desktop/camera/camera_part.h"
 #include "desktop/camera/camera_situation.h"
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/presets/preset_scene.h"
 
 namespace Webcam {
 
-class CameraMonitor;
-class CameraSwitches;
+class CameraSettings;
 class ModeButtons;
 class PanTiltZoom;
 class PersonSelection;
@@ -23,7 +24,7 @@ class PresetPositions : public CameraPart {
 public:
     struct Parts {
         CameraMonitor& monitor;
-        CameraSwitches& switches;
+        CameraSettings& settings;
         VideoModes& modes;
         PanTiltZoom& ptz;
         PersonSelection& people;
@@ -31,13 +32,18 @@ public:
     };
     PresetPositions(const CameraLink& link, const CameraSituation& situation, const Parts& parts);
 
-    /// Where the camera looks now; a camera that keeps presets stores it under the id. Nothing when the
-    /// position can't be read: a preset that is to be updated must then stay as it is.
-    [[nodiscard]] std::optional<PTZInfo> AddCurrentPTZInfo(int id, const QString& name);
-    /// Stores a position and its name in the camera.
-    bool storeInCamera(int id, const QString& name, const PTZInfo& position);
-    bool DeletePTZInfo(int id);
-    void UsePTZInfo(const PTZInfo& position);
+    using Steps = std::vector<Series::Step>;
+
+    /// Reads where the camera looks; one that keeps presets stores it under the preset's id and name. The
+    /// preset becomes valid with the first of these steps, and without that the other does nothing.
+    [[nodiscard]] Steps AddCurrentPTZInfo(const std::shared_ptr<PresetSceneInfo>& preset) const;
+    /// Stores a position and its name in the camera. Any thread may call.
+    bool storeInCamera(int id, const QString& name, const PTZInfo& position) const;
+    [[nodiscard]] Steps DeletePTZInfo(int id) const;
+    /// There is no desk view in an upright picture.
+    [[nodiscard]] bool isWithinReach(const PTZInfo& position) const;
+    /// The program shows the position at once; the steps have yet to take the camera there.
+    [[nodiscard]] Steps UsePTZInfo(const PTZInfo& position);
 
     struct ZoomState {
         bool ai_zoom = false;
@@ -55,15 +61,17 @@ signals:
     void zoomed(int from, int to);
 
 private:
-    std::optional<PTZInfo> readPosition() const;
-    std::optional<PTZInfo> readPositionWithMode() const;
+    using Reading = std::function<bool(PTZInfo&)>;
+
+    Reading readPosition() const;
+    Reading readPositionWithMode() const;
     void moveStepByStep(const PTZInfo& position);
-    void moveWithMode(const PTZInfo& position);
+    [[nodiscard]] Steps moveWithMode(const PTZInfo& position);
     void entered(VideoMode mode, const PTZInfo& position);
 
     const CameraSituation& situation_;
     CameraMonitor& monitor_;
-    CameraSwitches& switches_;
+    CameraSettings& settings_;
     VideoModes& modes_;
     PanTiltZoom& ptz_;
     PersonSelection& people_;

@@ -1,8 +1,6 @@
 #include "desktop/camera/sound/audio_input_device_zeruzezera.h"
 
-#include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "desktop/common/log.h"
 #include "platform/system/thread_name.h"
@@ -10,16 +8,10 @@
 namespace Webcam {
 namespace {
 
-std::unique_ptr<platform::AudioVolume> openVolume(const std::string& name, std::function<void()> onChange) {
-    std::vector<platform::AudioEndpoint> endpoints;
-    if (platform::listAudioEndpoints(platform::AudioSource::Microphone, endpoints) < 0)
-        LOG_E() << "failed to enum audio endpoints";
-    const auto endpoint = std::find_if(endpoints.begin(), endpoints.end(), [&](const auto& each) {
-        return each.friendlyName.value_or("") == name;
-    });
-    if (endpoint == endpoints.end()) return nullptr;
+std::unique_ptr<platform::AudioVolume> openVolume(const std::string& id, std::function<void()> onChange) {
+    if (id.empty()) return nullptr;
     platform::AudioFailure failure;
-    auto volume = platform::AudioVolume::open(endpoint->id, std::move(onChange), failure);
+    auto volume = platform::AudioVolume::open(id, std::move(onChange), failure);
     if (!volume) LOG_E() << "failed to " << failure.step;
     return volume;
 }
@@ -48,11 +40,11 @@ void AudioInputDeviceZeruzezera::post(std::function<void()> work) {
     });
 }
 
-void AudioInputDeviceZeruzezera::UpdateDevice(const QString& name) {
-    post([this, name = name.toStdString()] {
+void AudioInputDeviceZeruzezera::UpdateDevice(const std::string& id) {
+    post([this, id] {
         bound_ = nullptr;
         // A notice only posts: it must not wait for a thread that may be letting go of the microphone.
-        bound_ = openVolume(name, [this] {
+        bound_ = openVolume(id, [this] {
             QMetaObject::invokeMethod(this, &AudioInputDeviceZeruzezera::readVolume, Qt::QueuedConnection);
         });
         const float volume = read(bound_.get());

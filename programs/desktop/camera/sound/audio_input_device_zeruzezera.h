@@ -4,6 +4,7 @@
 #include <QThreadPool>
 #include <functional>
 #include <memory>
+#include <string>
 
 #include "platform/devices/audio_volume.h"
 
@@ -20,8 +21,8 @@ public:
     explicit AudioInputDeviceZeruzezera(QObject* parent = nullptr);
     ~AudioInputDeviceZeruzezera() override;
 
-    /// Binds to the first microphone of exactly this name, to none when there isn't one.
-    void UpdateDevice(const QString& name);
+    /// Binds to the microphone with this id, to none when it is empty or there isn't one.
+    void UpdateDevice(const std::string& id);
 
     float volume() const { return volume_; }
     void setVolume(float volume);

@@ -95,31 +95,35 @@ void AudioZeruzezera::onDeviceChanged() {
 void AudioZeruzezera::apply(std::vector<media::AudioInputDeviceInfo> devices) {
     detecting_ = false;
     devices_ = std::move(devices);
-    const auto find = [this](auto matches) {
-        return std::find_if(devices_.begin(), devices_.end(),
-                            [&](const auto& device) { return matches(nameOf(device)); });
+    const auto findId = [this](const std::string& id) {
+        return std::ranges::find(devices_, id, &media::AudioInputDeviceInfo::id);
     };
     const QString saved = AppSettings::instance()->getSelectedAudioDevice();
-    const auto chosen = find([&](const QString& name) { return name == saved; });
-    const auto camera = find([](const QString& name) { return name.contains(kBrand); });
+    const bool hasChoice = !saved.isEmpty() && saved != noneText();
+    auto chosen = findId(AppSettings::instance()->getSelectedAudioDeviceId().toStdString());
+    if (chosen == devices_.end()) chosen = std::ranges::find(devices_, saved, nameOf);
+    const auto camera = std::ranges::find_if(
+        devices_, [](const QString& name) { return name.contains(kBrand); }, nameOf);
     LOG_I() << " detectAudioDevice saved audio device : " << saved << "; audio_devices_: " << devices_.size()
             << "; audio_device_exist: " << (chosen != devices_.end());
 
-    const QString before = currentName_;
+    const std::string before = selected_.id;
     if (devices_.empty()) {
-        // The saved choice stays: it may be back in a moment.
         LOG_V() << "not find audio device!";
         select({});
     } else if (chosen != devices_.end()) {
         select(*chosen);
     } else if (camera != devices_.end()) {
         select(*camera);
-        AppSettings::instance()->setSelectedAudioDevice(currentName_);
+        // A choice that is gone stays: it may be back in a moment.
+        if (!hasChoice) storeSelection();
     } else {
         select(devices_.front());
     }
     // A recording goes on when the one that stood in for the choice still does.
-    const bool replaced = !devices_.empty() && chosen == devices_.end() && currentName_ != before;
+    const bool gone = before != media::AudioInputDeviceInfo::kNone && findId(before) == devices_.end();
+    const bool replaced =
+        !devices_.empty() && selected_.id != before && (gone || (hasChoice && chosen == devices_.end()));
     if (replaced) emit audioInputLostDuringRecording();
     emit audioDevicesChanged();
     emit hasOstrelAudioDeviceChanged();
@@ -134,15 +138,19 @@ void AudioZeruzezera::setAudioDeviceIndex(int index) {
     }
     const auto position = static_cast<std::size_t>(index);
     select(position < devices_.size() ? devices_[position] : media::AudioInputDeviceInfo());
-    AppSettings::instance()->setSelectedAudioDevice(currentName_);
+    storeSelection();
     emit inputDeviceSwitchedByUser();
+}
+
+void AudioZeruzezera::storeSelection() const {
+    AppSettings::instance()->setSelectedAudioDevice(currentName_, QString::fromStdString(selected_.id));
 }
 
 void AudioZeruzezera::select(const media::AudioInputDeviceInfo& device) {
     selected_ = device;
     currentName_ = device.name == media::AudioInputDeviceInfo::kNone ? noneText() : nameOf(device);
     supportAllowHostAdjustVolume_ = currentName_.contains("Korvel Ostrel 2", Qt::CaseInsensitive);
-    inputDevice_.UpdateDevice(nameOf(device));
+    inputDevice_.UpdateDevice(device.id == media::AudioInputDeviceInfo::kNone ? "" : device.id);
     emit audioDeviceIndexChanged();
     emit isSelectedMicrophoneFromCameraChanged();
     emit supportAllowHostAdjustVolumeChanged();

@@ -75,6 +75,7 @@ signals:
 private:
     void apply(std::vector<media::AudioInputDeviceInfo> devices);
     void select(const media::AudioInputDeviceInfo& device);
+    void storeSelection() const;
 
     const Cameras cameras_;
     AudioInputDeviceZeruzezera inputDevice_;

@@ -41,10 +41,11 @@ void SplineManager::init() {
     SetCurveToCamera();
 }
 
-void SplineManager::ApplyExposureCurve(const CurvePoints& points) {
+void SplineManager::ApplyExposureCurve(const CurvePoints& points,
+                                       const std::function<void(bool taken)>& ended) {
     if (!camera_.lock()) return;
     replacePoints(curve_file::usable(points));
-    sendAndStore();
+    sendAndStore(ended);
 }
 
 CurvePoints SplineManager::LoadExposureCurve(const CameraKorva& camera) {
@@ -185,18 +186,22 @@ void SplineManager::RebuildLinePoints() {
     emit pointChanged();
 }
 
-void SplineManager::SetCurveToCamera() {
+void SplineManager::SetCurveToCamera(const std::function<void(bool taken)>& ended) {
     const auto camera = camera_.lock();
     if (!camera) return;
     const uvc::UVCCurveData curve{.values = cameraTable(*spline_, line_),
                                   .curve_flag1 = true,
-                                  .curve_flag2 = !camera->picture().autoExposure()};
-    if (!camera->GetExtendZeruzezera()->SetCurveData(curve)) LOG_V() << "failed to set curve data!";
+                                  .curve_flag2 = !camera->settings().on(CameraSetting::AutoExposure)};
+    const auto send = [curve, &vendor = *camera->link().vendor] { return vendor.SetCurveData(curve); };
+    camera->monitor().follow("tone curve", send, [ended](bool taken) {
+        if (!taken) LOG_V() << "failed to set curve data!";
+        if (ended) ended(taken);
+    });
 }
 
-void SplineManager::sendAndStore() {
+void SplineManager::sendAndStore(const std::function<void(bool taken)>& ended) {
     pendingSend_ = false;
-    SetCurveToCamera();
+    SetCurveToCamera(ended);
     if (const auto camera = camera_.lock()) curve_file::write(camera->serialNum(), spline_->controlPoints());
 }
 

@@ -10,13 +10,9 @@ namespace {
 using namespace std::chrono_literals;
 using Signal = void (ImageParamZeruzezera::*)();
 
-constexpr double kMiddle = 0.5;
-/// A template takes the camera a second, and would undo a curve that came before.
+/// So long a template takes the camera, and it would undo a curve that came before.
+constexpr auto kTemplateDelay = 1000ms;
 constexpr auto kCurveDelay = 1100ms;
-
-CameraPicture& picture(CameraKorva& camera) {
-    return camera.picture();
-}
 
 /// These change only with the camera. Views must hear of them before the values that lie in them.
 constexpr Signal kRanges[] = {
@@ -51,9 +47,12 @@ ImageParamZeruzezera::ImageParamZeruzezera(SplineManager& curve) : curve_(curve)
 }
 
 void ImageParamZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
+    if (const auto before = camera_.lock()) before->looks().disconnect(this);
     camera_.replace(camera, *this);
     filters_.setCamera(camera);
     if (!camera) return;
+    connect(&camera->looks(), &CameraLooks::templatesChanged, this,
+            &ImageParamZeruzezera::imageTemplateInfoChanged);
     for (const Signal range : kRanges)
         emit(this->*range)();
     for (const auto& [ofCamera, own] : kRelayed) {
@@ -63,133 +62,28 @@ void ImageParamZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
     emit imageTemplateInfoChanged();
 }
 
-bool ImageParamZeruzezera::autoExposure() const {
-    return camera_.ask(picture, &CameraPicture::autoExposure, true);
+double ImageParamZeruzezera::value(CameraSetting setting, double otherwise) const {
+    const auto camera = camera_.lock();
+    return camera ? camera->settings().value(setting) : otherwise;
 }
 
-void ImageParamZeruzezera::setAutoExposure(bool on) {
-    camera_.tell(picture, &CameraPicture::setAutoExposure, on, Asker::User);
+void ImageParamZeruzezera::set(CameraSetting setting, double value) {
+    if (const auto camera = camera_.lock()) camera->settings().set(setting, value);
 }
 
-int ImageParamZeruzezera::iso() const {
-    return camera_.ask(picture, &CameraPicture::isoIndex, 0);
-}
-
-void ImageParamZeruzezera::setIso(int index) {
-    camera_.tell(picture, &CameraPicture::setIso, index, Asker::User);
-}
-
-int ImageParamZeruzezera::shutter() const {
-    return camera_.ask(picture, &CameraPicture::shutterIndex, 0);
-}
-
-void ImageParamZeruzezera::setShutter(int index) {
-    camera_.tell(picture, &CameraPicture::setShutter, index, Asker::User);
-}
-
-float ImageParamZeruzezera::compensation() const {
-    return camera_.ask(picture, &CameraPicture::compensation, 0.0F);
-}
-
-void ImageParamZeruzezera::setCompensation(float value) {
-    camera_.tell(picture, &CameraPicture::setCompensation, value, Asker::User);
+Reading ImageParamZeruzezera::told(CameraSetting setting) const {
+    const auto camera = camera_.lock();
+    return camera ? camera->settings().told(setting) : Reading();
 }
 
 QList<int> ImageParamZeruzezera::isoList() const {
-    return camera_.ask(picture, &CameraPicture::isoList, QList<int>{1});
+    if (!camera_.lock()) return {1};
+    return {isoValues().begin(), isoValues().end()};
 }
 
 QList<double> ImageParamZeruzezera::shutterList() const {
-    return camera_.ask(picture, &CameraPicture::shutterList, QList<double>{1.0});
-}
-
-bool ImageParamZeruzezera::autoWhiteBalance() const {
-    return camera_.ask(picture, &CameraPicture::autoWhiteBalance, true);
-}
-
-void ImageParamZeruzezera::setAutoWhiteBalance(bool on) {
-    camera_.tell(picture, &CameraPicture::setAutoWhiteBalance, on, Asker::User);
-}
-
-int ImageParamZeruzezera::whiteBalance() const {
-    return camera_.ask(picture, &CameraPicture::whiteBalance, 0);
-}
-
-void ImageParamZeruzezera::setWhiteBalance(int value) {
-    camera_.tell(picture, &CameraPicture::setWhiteBalance, value, Asker::User);
-}
-
-int ImageParamZeruzezera::whiteBalanceMin() const {
-    return camera_.ask(picture, &CameraPicture::whiteBalanceMin, 0);
-}
-
-int ImageParamZeruzezera::whiteBalanceMax() const {
-    return camera_.ask(picture, &CameraPicture::whiteBalanceMax, 0);
-}
-
-double ImageParamZeruzezera::brightness() const {
-    return camera_.ask(picture, &CameraPicture::brightness, kMiddle);
-}
-
-void ImageParamZeruzezera::setBrightness(double value) {
-    camera_.tell(picture, &CameraPicture::setBrightness, value, Asker::User);
-}
-
-double ImageParamZeruzezera::contrast() const {
-    return camera_.ask(picture, &CameraPicture::contrast, kMiddle);
-}
-
-void ImageParamZeruzezera::setContrast(double value) {
-    camera_.tell(picture, &CameraPicture::setContrast, value, Asker::User);
-}
-
-double ImageParamZeruzezera::saturation() const {
-    return camera_.ask(picture, &CameraPicture::saturation, kMiddle);
-}
-
-void ImageParamZeruzezera::setSaturation(double value) {
-    camera_.tell(picture, &CameraPicture::setSaturation, value, Asker::User);
-}
-
-double ImageParamZeruzezera::sharpeningLevel() const {
-    return camera_.ask(picture, &CameraPicture::sharpeningLevel, kMiddle);
-}
-
-void ImageParamZeruzezera::setSharpeningLevel(double value) {
-    camera_.tell(picture, &CameraPicture::setSharpeningLevel, value, Asker::User);
-}
-
-bool ImageParamZeruzezera::autoFocusChecked() const {
-    return camera_.ask(picture, &CameraPicture::autoFocusChecked, false);
-}
-
-void ImageParamZeruzezera::setAutoFocusChecked(bool on) {
-    camera_.tell(picture, &CameraPicture::setAutoFocusCheckedImp, on, Asker::User);
-}
-
-double ImageParamZeruzezera::manualFocusValue() const {
-    return camera_.ask(picture, &CameraPicture::manualFocusValue, 0.0);
-}
-
-void ImageParamZeruzezera::setManualFocusValue(double value) {
-    camera_.tell(picture, &CameraPicture::setManualFocusValueImp, static_cast<int>(value), Asker::User);
-}
-
-double ImageParamZeruzezera::minManualFocusValue() const {
-    return camera_.ask(picture, &CameraPicture::minManualFocusValue, 0.0);
-}
-
-double ImageParamZeruzezera::maxManualFocusValue() const {
-    return camera_.ask(picture, &CameraPicture::maxManualFocusValue, 0.0);
-}
-
-bool ImageParamZeruzezera::hdrChecked() const {
-    const auto camera = camera_.lock();
-    return camera && camera->hdrChecked();
-}
-
-void ImageParamZeruzezera::setHdrChecked(bool on) {
-    if (const auto camera = camera_.lock()) camera->setHdrChecked(on);
+    if (!camera_.lock()) return {1.0};
+    return {shutterSpeeds().begin(), shutterSpeeds().end()};
 }
 
 /// The nearest entry; of two, the lower.
@@ -209,59 +103,46 @@ int ImageParamZeruzezera::shutterIndexFor(int denominator) const {
 }
 
 void ImageParamZeruzezera::resetImageSettings() {
-    camera_.tell(picture, &CameraPicture::resetImageSettings, Asker::User);
+    if (const auto camera = camera_.lock()) camera->resetImageSettings();
 }
 
 // Presets
 
-ImageInfo ImageParamZeruzezera::addCurrentImageInfo(int id, const QString& name) {
+ImageInfo ImageParamZeruzezera::addCurrentImageInfo() const {
     const auto camera = camera_.lock();
     if (!camera) return {};
-    const bool hasTemplates = camera->supportImageTemplate();
-    if (hasTemplates && !storeTemplate(*camera, id, name)) return {};
-    return {.image_template_id = hasTemplates ? id : -1,
-            .enable_auto_focus = autoFocusChecked(),
+    return {.enable_auto_focus = autoFocusChecked(),
             .manual_focus_value = static_cast<int>(manualFocusValue()),
             .exposure_curve = SplineManager::LoadExposureCurve(*camera)};
 }
 
-bool ImageParamZeruzezera::storeTemplate(CameraKorva& camera, int id, const QString& name) {
-    constexpr int kStore = 1;
-    uvc::UVCCameraExtendZeruzezera& vendor = *camera.GetExtendZeruzezera();
-    const QString label = QString::number(id) + ' ' + name;
-    vendor.SetImageTemplate(id, label.toStdString());
-    vendor.SetImageTemplateInfo(id, kStore);
-    if (uvc::UVCTemplateInfo stored; !vendor.GetImageTemplateInfo(stored)) {
-        LOG_I() << "get image template info err";
-        return false;
-    }
-    camera.looks().setImageTemplateName(id, label);
-    emit imageTemplateInfoChanged();
-    return true;
-}
-
-void ImageParamZeruzezera::useImageInfo(const ImageInfo& info) {
+void ImageParamZeruzezera::useImageInfo(const ImageInfo& info, const Refused& refused) {
     const auto camera = camera_.lock();
     if (!camera) return;
-    if (camera->supportImageTemplate()) useImageTemplate(info.image_template_id);
-    camera->picture().setAutoFocusCheckedImp(info.enable_auto_focus, Asker::Preset);
+    if (camera->can(Capability::ImageTemplate)) useImageTemplate(info.image_template_id, refused);
+    camera->settings().set(CameraSetting::AutoFocus, info.enable_auto_focus, Asker::Preset);
     if (!info.enable_auto_focus)
-        camera->picture().setManualFocusValueImp(info.manual_focus_value, Asker::Preset);
-    camera_.later(kCurveDelay, [this, points = info.exposure_curve] { curve_.ApplyExposureCurve(points); });
+        camera->settings().set(CameraSetting::ManualFocus, info.manual_focus_value, Asker::Preset);
+    const auto applyCurve = [=, this, points = info.exposure_curve] {
+        curve_.ApplyExposureCurve(points, [=](bool taken) {
+            if (!taken) refused({"right_img_exposure_curve"});
+        });
+    };
+    camera_.perform({.ended = [=, this](const QStringList&) { camera_.later(kCurveDelay, applyCurve); }});
 }
 
-bool ImageParamZeruzezera::useImageTemplate(int id) {
+void ImageParamZeruzezera::useImageTemplate(int id, const Refused& refused) {
     const auto camera = camera_.lock();
-    if (!camera || !camera->looks().useImageTemplate(id)) return false;
-    emit imageTemplateInfoChanged();
-    return true;
-}
-
-void ImageParamZeruzezera::removeImageTemplate(int id) {
-    const auto camera = camera_.lock();
-    if (!camera || !camera->supportImageTemplate()) return;
-    camera->looks().removeImageTemplate(id);
-    emit imageTemplateInfoChanged();
+    if (!camera || id < 0) return;
+    const auto use = [&looks = camera->looks(), id] {
+        return looks.useImageTemplate(id) || looks.lacksTemplate(id);
+    };
+    camera_.perform({.steps = {{"right_img_color", use}}, .ended = [=, this](const QStringList& missing) {
+                         refused(missing);
+                         camera_.later(kTemplateDelay, [this] {
+                             if (const auto still = camera_.lock()) still->settings().readPictureAgain();
+                         });
+                     }});
 }
 
 }  // namespace Webcam

@@ -2,8 +2,10 @@
 
 #include <QObject>
 #include <algorithm>
+#include <cmath>
 
 #include "desktop/camera/presets/preset_scene.h"
+#include "desktop/camera/settings/setting.h"
 #include "desktop/camera_controls/active_camera.h"
 #include "desktop/camera_controls/picture/img_filter_manager.h"
 
@@ -49,38 +51,44 @@ public:
 
     void setCamera(std::shared_ptr<CameraKorva> camera);
 
-    [[nodiscard]] bool autoExposure() const;
-    void setAutoExposure(bool on);
-    [[nodiscard]] int iso() const;
-    void setIso(int index);
-    [[nodiscard]] int shutter() const;
-    void setShutter(int index);
-    [[nodiscard]] float compensation() const;
-    void setCompensation(float value);
+    [[nodiscard]] bool autoExposure() const { return value(CameraSetting::AutoExposure, 1) != 0; }
+    void setAutoExposure(bool on) { set(CameraSetting::AutoExposure, on); }
+    [[nodiscard]] int iso() const { return static_cast<int>(value(CameraSetting::Iso, 0)); }
+    void setIso(int value) { set(CameraSetting::Iso, value); }
+    [[nodiscard]] int shutter() const { return static_cast<int>(value(CameraSetting::Shutter, 0)); }
+    void setShutter(int value) { set(CameraSetting::Shutter, value); }
+    [[nodiscard]] float compensation() const {
+        return static_cast<float>(value(CameraSetting::Compensation, 0));
+    }
+    void setCompensation(float value) { set(CameraSetting::Compensation, value); }
     [[nodiscard]] QList<int> isoList() const;
     [[nodiscard]] QList<double> shutterList() const;
-    [[nodiscard]] bool autoWhiteBalance() const;
-    void setAutoWhiteBalance(bool on);
-    [[nodiscard]] int whiteBalance() const;
-    void setWhiteBalance(int value);
-    [[nodiscard]] int whiteBalanceMin() const;
-    [[nodiscard]] int whiteBalanceMax() const;
-    [[nodiscard]] double brightness() const;
-    void setBrightness(double value);
-    [[nodiscard]] double contrast() const;
-    void setContrast(double value);
-    [[nodiscard]] double saturation() const;
-    void setSaturation(double value);
-    [[nodiscard]] double sharpeningLevel() const;
-    void setSharpeningLevel(double value);
-    [[nodiscard]] bool autoFocusChecked() const;
-    void setAutoFocusChecked(bool on);
-    [[nodiscard]] double manualFocusValue() const;
-    void setManualFocusValue(double value);
-    [[nodiscard]] double minManualFocusValue() const;
-    [[nodiscard]] double maxManualFocusValue() const;
-    [[nodiscard]] bool hdrChecked() const;
-    void setHdrChecked(bool on);
+    [[nodiscard]] bool autoWhiteBalance() const { return value(CameraSetting::AutoWhiteBalance, 1) != 0; }
+    void setAutoWhiteBalance(bool on) { set(CameraSetting::AutoWhiteBalance, on); }
+    [[nodiscard]] int whiteBalance() const { return static_cast<int>(value(CameraSetting::WhiteBalance, 0)); }
+    void setWhiteBalance(int value) { set(CameraSetting::WhiteBalance, value); }
+    [[nodiscard]] int whiteBalanceMin() const {
+        return static_cast<int>(told(CameraSetting::WhiteBalance).least);
+    }
+    [[nodiscard]] int whiteBalanceMax() const {
+        return static_cast<int>(told(CameraSetting::WhiteBalance).most);
+    }
+    [[nodiscard]] double brightness() const { return value(CameraSetting::Brightness, 0.5); }
+    void setBrightness(double value) { set(CameraSetting::Brightness, value); }
+    [[nodiscard]] double contrast() const { return value(CameraSetting::Contrast, 0.5); }
+    void setContrast(double value) { set(CameraSetting::Contrast, value); }
+    [[nodiscard]] double saturation() const { return value(CameraSetting::Saturation, 0.5); }
+    void setSaturation(double value) { set(CameraSetting::Saturation, value); }
+    [[nodiscard]] double sharpeningLevel() const { return value(CameraSetting::Sharpness, 0.5); }
+    void setSharpeningLevel(double value) { set(CameraSetting::Sharpness, value); }
+    [[nodiscard]] bool autoFocusChecked() const { return value(CameraSetting::AutoFocus, 0) != 0; }
+    void setAutoFocusChecked(bool on) { set(CameraSetting::AutoFocus, on); }
+    [[nodiscard]] double manualFocusValue() const { return value(CameraSetting::ManualFocus, 0); }
+    void setManualFocusValue(double value) { set(CameraSetting::ManualFocus, std::trunc(value)); }
+    [[nodiscard]] double minManualFocusValue() const { return told(CameraSetting::ManualFocus).least; }
+    [[nodiscard]] double maxManualFocusValue() const { return told(CameraSetting::ManualFocus).most; }
+    [[nodiscard]] bool hdrChecked() const { return value(CameraSetting::Hdr, 0) != 0; }
+    void setHdrChecked(bool on) { set(CameraSetting::Hdr, on); }
 
     /// The places in the lists for values that the user typed.
     Q_INVOKABLE int isoIndexFor(int iso) const;
@@ -106,14 +114,16 @@ public:
 
     [[nodiscard]] ImgFilterManager& filters() { return filters_; }
     [[nodiscard]] int filterMode() const { return filters_.filterMode(); }
-    void useFilterImp(int filter_id, Asker asker) { filters_.useFilterImp(filter_id, asker); }
 
-    /// The picture's part of a preset. A camera that has templates stores its settings in the one of this id.
-    [[nodiscard]] ImageInfo addCurrentImageInfo(int id, const QString& name);
+    /// Hears what the camera refused, by the keys of its names.
+    using Refused = std::function<void(const QStringList& names)>;
+
+    /// The picture's part of a preset, without the camera's template.
+    [[nodiscard]] ImageInfo addCurrentImageInfo() const;
     /// Brings that back; the tone curve follows when the camera has settled.
-    void useImageInfo(const ImageInfo& info);
-    bool useImageTemplate(int id);
-    void removeImageTemplate(int id);
+    void useImageInfo(const ImageInfo& info, const Refused& refused);
+    void useImageTemplate(
+        int id, const Refused& refused = [](const QStringList&) {});
 
 signals:
     void autoExposureChanged();
@@ -139,7 +149,10 @@ signals:
     void maxManualFocusValueChanged();
 
 private:
-    [[nodiscard]] bool storeTemplate(CameraKorva& camera, int id, const QString& name);
+    [[nodiscard]] double value(CameraSetting setting, double otherwise) const;
+    void set(CameraSetting setting, double value);
+    /// With the setting's limits.
+    [[nodiscard]] Reading told(CameraSetting setting) const;
 
     ActiveCamera camera_;
     SplineManager& curve_;

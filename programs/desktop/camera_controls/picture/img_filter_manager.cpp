@@ -86,13 +86,9 @@ int ImgFilterManager::filterMode() const {
 }
 
 bool ImgFilterManager::useFilter(int filter_id) {
-    useFilterImp(filter_id, Asker::User);
-    return camera_.lock() != nullptr;
-}
-
-void ImgFilterManager::useFilterImp(int filter_id, Asker asker) {
     const auto camera = camera_.lock();
-    if (camera && camera->looks().setFilterMode(filter_id, asker)) showFilterInUse();
+    if (camera && camera->looks().setFilterMode(filter_id)) showFilterInUse();
+    return camera != nullptr;
 }
 
 void ImgFilterManager::showFilterInUse() {

@@ -29,7 +29,6 @@ public:
     [[nodiscard]] int filterMode() const;
     /// False without a camera. When the camera refuses the filter, the one before stays selected.
     Q_INVOKABLE bool useFilter(int filter_id);
-    void useFilterImp(int filter_id, Asker asker);
 
 signals:
     void noUseFilterModeChanged();

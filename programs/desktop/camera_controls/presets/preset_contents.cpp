@@ -6,35 +6,40 @@
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera_controls/curve/curve_file.h"
 #include "desktop/camera_controls/picture/image_param_zeruzezera.h"
-#include "desktop/camera_controls/ptz_zeruzezera.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
 namespace Webcam {
 
-bool PresetContents::capture(CameraKorva& camera, PresetSceneInfo& preset) {
-    const std::optional<PTZInfo> position = sources_.ptz.AddCurrentPTZInfo(preset.id, preset.name);
-    if (!position) return false;
-    preset.ptz_info = *position;
-    preset.thumbnail = GenerateThumbnails(camera.link(), camera.presets().ThumbnailPath(preset.thumbnail_id));
+PresetContents::Steps PresetContents::capture(CameraKorva& camera,
+                                              const std::shared_ptr<PresetSceneInfo>& preset) {
     const auto zoom = camera.positions().GetZoomState();
-    preset.enable_ai_zoom = zoom.ai_zoom;
-    preset.composition_style = zoom.composition_type;
-    preset.virtual_camera_info = sources_.virtualCamera.GetCurrentVirtualCameraInfo();
-    preset.image_filter_mode = sources_.picture.filterMode();
-    preset.image_info = sources_.picture.addCurrentImageInfo(preset.id, preset.name);
-    preset.audio_direction_mode = camera.audioDirectionMode();
-    preset.audio_capture_mode = camera.audioCaptureMode();
-    return true;
+    preset->enable_ai_zoom = zoom.ai_zoom;
+    preset->composition_style = zoom.composition_type;
+    preset->virtual_camera_info = sources_.virtualCamera.GetCurrentVirtualCameraInfo();
+    preset->image_filter_mode = sources_.picture.filterMode();
+    preset->image_info = sources_.picture.addCurrentImageInfo();
+    preset->audio_direction_mode = camera.audioDirectionMode();
+    preset->audio_capture_mode = camera.audioCaptureMode();
+
+    Steps steps = camera.positions().AddCurrentPTZInfo(preset);
+    if (!camera.can(Capability::ImageTemplate)) return steps;
+    const auto storeTemplate = [preset, &looks = camera.looks()] {
+        if (!preset->valid) return true;
+        const bool stored = looks.storeTemplate(preset->id, preset->name);
+        if (stored) preset->image_info.image_template_id = preset->id;
+        return stored;
+    };
+    steps.push_back({"right_img_color", storeTemplate});
+    return steps;
 }
 
-void PresetContents::moveTo(const PresetSceneInfo& preset) {
-    sources_.ptz.UsePTZInfo(preset.ptz_info);
-}
-
-void PresetContents::applySettings(CameraKorva& camera, const PresetSceneInfo& preset) {
-    sources_.picture.useImageInfo(preset.image_info);
+void PresetContents::apply(CameraKorva& camera, const PresetSceneInfo& preset, bool moves,
+                           const Refused& refused) {
+    if (moves)
+        camera.monitor().perform({.steps = camera.positions().UsePTZInfo(preset.ptz_info), .ended = refused});
+    sources_.picture.useImageInfo(preset.image_info, refused);
     camera.positions().ApplyZoomState(
         {.ai_zoom = preset.enable_ai_zoom, .composition_type = preset.composition_style});
     sources_.virtualCamera.UseVirtualCameraInfo(preset.virtual_camera_info,
@@ -47,19 +52,26 @@ void PresetContents::applySound(CameraKorva& camera, const PresetSceneInfo& pres
     if (sources_.previewer.is4kVertical()) return;
     if (camera.can(Capability::SoundWall)) {
         if (preset.audio_direction_mode != kNotStored)
-            camera.sound().setDirectionMode(preset.audio_direction_mode, Asker::Preset);
+            camera.setAudioDirectionMode(preset.audio_direction_mode, Asker::Preset);
     } else if (camera.can(Capability::AudioCaptureMode) && preset.audio_capture_mode != kNotStored) {
-        camera.sound().setCaptureMode(preset.audio_capture_mode, Asker::Preset);
+        camera.setAudioCaptureMode(preset.audio_capture_mode, Asker::Preset);
     }
 }
 
-void PresetContents::applyFilter(int filter) {
-    sources_.picture.useFilterImp(filter, Asker::Preset);
+PresetContents::Steps PresetContents::applyFilter(CameraKorva& camera, int filter) const {
+    if (!camera.can(Capability::ImageFilters)) return {};
+    emit camera.looks().filterAsked(filter);
+    return {{"right_image_filter",
+             [filter, &vendor = *camera.link().vendor] { return vendor.SetFilterType(filter); }}};
 }
 
 void PresetContents::discard(CameraKorva& camera, const PresetSceneInfo& preset) {
-    sources_.ptz.DeletePTZInfo(preset.id);
-    sources_.picture.removeImageTemplate(preset.id);
+    Steps steps = camera.positions().DeletePTZInfo(preset.id);
+    const auto removeTemplate = [&looks = camera.looks(), id = preset.id] {
+        return looks.removeImageTemplate(id) || looks.lacksTemplate(id);
+    };
+    if (camera.can(Capability::ImageTemplate)) steps.push_back({"right_img_color", removeTemplate});
+    camera.monitor().perform({.steps = std::move(steps)});
     QFile::remove(PathHelper::GetOverlayFile(camera.serialNum(), preset.id));
     QFile::remove(camera.presets().ThumbnailPath(preset.thumbnail_id));
 }
@@ -74,7 +86,7 @@ void PresetContents::complete(const CameraLink& camera, PresetSceneInfo& scene) 
 QString PresetContents::GenerateThumbnails(const CameraLink& camera, const QString& path) {
     const CameraKorva* const shown = sources_.cameras.camera();
     if (!shown || &shown->link() != &camera) return {};
-    return sources_.previewer.session().GenerateThumbnails(path);
+    return sources_.previewer.GenerateThumbnails(path);
 }
 
 }  // namespace Webcam

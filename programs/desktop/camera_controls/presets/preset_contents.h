@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "desktop/camera/presets/camera_presets.h"
 
 namespace Webcam {
@@ -8,7 +10,6 @@ class CameraKorva;
 class CameraPreviewer;
 class CameraZeruzezera;
 class ImageParamZeruzezera;
-class PtzZeruzezera;
 class VirtualCameraZeruzezera;
 
 /// Gathers what a preset remembers from the features that know it, and hands it back to them.
@@ -16,7 +17,6 @@ class PresetContents : public PresetSurroundings {
 public:
     struct Sources {
         const CameraZeruzezera& cameras;
-        PtzZeruzezera& ptz;
         ImageParamZeruzezera& picture;
         CameraPreviewer& previewer;
         VirtualCameraZeruzezera& virtualCamera;
@@ -24,14 +24,19 @@ public:
 
     explicit PresetContents(const Sources& sources) : sources_(sources) {}
 
+    using Steps = std::vector<Series::Step>;
+    /// Hears what the camera refused, by the keys of its names.
+    using Refused = std::function<void(const QStringList& names)>;
+
     // `camera` is the active one.
-    /// Fills the preset with how things are now. False, with nothing changed, when the camera doesn't tell
-    /// where it looks.
-    [[nodiscard]] bool capture(CameraKorva& camera, PresetSceneInfo& preset);
-    void moveTo(const PresetSceneInfo& preset);
-    /// All but the position and the filter.
-    void applySettings(CameraKorva& camera, const PresetSceneInfo& preset);
-    void applyFilter(int filter);
+    /// Fills the preset with how things are now, and the steps with what only the camera knows. The preset is
+    /// valid if it told where it looks.
+    [[nodiscard]] Steps capture(CameraKorva& camera, const std::shared_ptr<PresetSceneInfo>& preset);
+    /// Brings everything back but the position, if `moves` isn't set, and the filter. The camera gets its
+    /// part through its monitor.
+    void apply(CameraKorva& camera, const PresetSceneInfo& preset, bool moves, const Refused& refused);
+    /// The step that sends the preset's filter; none for a camera without filters.
+    [[nodiscard]] Steps applyFilter(CameraKorva& camera, int filter) const;
     /// Removes what the camera and the disk keep for this preset alone.
     void discard(CameraKorva& camera, const PresetSceneInfo& preset);
 

@@ -1,5 +1,7 @@
 #include "desktop/camera_controls/presets/preset_list.h"
 
+#include <QDateTime>
+#include <QFileInfo>
 #include <QUrl>
 #include <algorithm>
 
@@ -11,15 +13,16 @@ int numberIn(const QString& name) {
     return name.split(PresetList::tr("Position ")).value(1, name).toInt();
 }
 
+/// The fragment lets a view load a picture anew that has changed under its name. While there is no picture,
+/// the tile stays empty.
 QUrl sourceOf(const QString& thumbnail) {
-    return thumbnail.startsWith("qrc:") ? QUrl(thumbnail) : QUrl::fromLocalFile(thumbnail);
+    if (thumbnail.isEmpty() || thumbnail.startsWith("qrc:")) return QUrl(thumbnail);
+    QUrl source = QUrl::fromLocalFile(thumbnail);
+    source.setFragment(QString::number(QFileInfo(thumbnail).lastModified().toMSecsSinceEpoch()));
+    return source;
 }
 
 }  // namespace
-
-PresetList::PresetList() {
-    connect(this, &PresetList::toUpdateModel, this, &PresetList::updateModel);
-}
 
 int PresetList::rowCount(const QModelIndex& parent) const {
     return parent.isValid() ? 0 : static_cast<int>(presets_.size());
@@ -72,7 +75,7 @@ int PresetList::presetIdAtDisplayIndex(int displayIndex) const {
 int PresetList::nextDefaultNameNumber() const {
     std::vector<int> numbers;
     for (const PresetSceneInfo& preset : presets_)
-        if (preset.valid) numbers.push_back(numberIn(preset.name));
+        numbers.push_back(numberIn(preset.name));
     std::ranges::sort(numbers);
     int next = 1;
     for (const int number : numbers) {
@@ -104,28 +107,45 @@ int PresetList::lastWith(bool PresetSceneInfo::*flag) const {
     return found == presets_.rend() ? kNone : found->id;
 }
 
-void PresetList::updateModel() {
-    beginResetModel();
-    endResetModel();
-}
-
+/// Rows that stay where they are keep their tiles, also when their presets have changed.
 void PresetList::replaceAll(std::vector<PresetSceneInfo> presets) {
+    const bool sameRows =
+        std::ranges::equal(presets_, presets, {}, &PresetSceneInfo::id, &PresetSceneInfo::id);
+    if (!sameRows) beginResetModel();
     presets_ = std::move(presets);
+    if (!sameRows) {
+        endResetModel();
+    } else if (!presets_.empty()) {
+        emit dataChanged(index(0), index(rowCount() - 1));
+    }
     emit toUpdateModel();
     emit presetSceneCountChanged();
 }
 
 void PresetList::put(const PresetSceneInfo& preset) {
-    std::vector<PresetSceneInfo> changed = presets_;
-    const auto place = std::ranges::find(changed, preset.id, &PresetSceneInfo::id);
-    (place == changed.end() ? changed.emplace_back() : *place) = preset;
-    replaceAll(std::move(changed));
+    const auto place = std::ranges::find(presets_, preset.id, &PresetSceneInfo::id);
+    const int row = static_cast<int>(place - presets_.begin());
+    if (place == presets_.end()) {
+        beginInsertRows({}, row, row);
+        presets_.push_back(preset);
+        endInsertRows();
+        emit presetSceneCountChanged();
+    } else {
+        *place = preset;
+        emit dataChanged(index(row), index(row));
+    }
+    emit toUpdateModel();
 }
 
 void PresetList::remove(int id) {
-    std::vector<PresetSceneInfo> others = presets_;
-    std::erase_if(others, [id](const PresetSceneInfo& preset) { return preset.id == id; });
-    replaceAll(std::move(others));
+    const auto place = std::ranges::find(presets_, id, &PresetSceneInfo::id);
+    if (place == presets_.end()) return;
+    const int row = static_cast<int>(place - presets_.begin());
+    beginRemoveRows({}, row, row);
+    presets_.erase(place);
+    endRemoveRows();
+    emit toUpdateModel();
+    emit presetSceneCountChanged();
 }
 
 void PresetList::markOnly(int id, bool PresetSceneInfo::*flag, Role role) {

@@ -19,8 +19,6 @@ public:
     static constexpr int kMost = 10;
     enum Role { Id = Qt::UserRole, Name, Selected, Visible, Renamed, Valid, Source, CreateTime, Default };
 
-    PresetList();
-
     [[nodiscard]] int rowCount(const QModelIndex& parent = {}) const override;
     [[nodiscard]] QVariant data(const QModelIndex& index, int role) const override;
     [[nodiscard]] QHash<int, QByteArray> roleNames() const override;
@@ -40,9 +38,9 @@ public:
 
 public slots:
     QVariant name(int index) const { return itemById(index).name; }
-    void updateModel();
 
 signals:
+    /// A preset has changed, come or gone. The one in use alone is no change.
     void toUpdateModel();
     void presetSceneCountChanged();
 

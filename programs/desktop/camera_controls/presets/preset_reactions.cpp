@@ -29,12 +29,14 @@ PresetReactions::PresetReactions(PresetSceneManager& presets) : presets_(presets
     zoomTimer_.setInterval(kZoomSettles);
     zoomTimer_.callOnTimeout(this, &PresetReactions::compareZoom);
     connect(&presets, &PresetSceneManager::curItemChanged, &zoomTimer_, &QTimer::stop);
+    connect(&presets, &PresetSceneManager::presetApplied, this, [this] { arrived_ = false; });
 }
 
 void PresetReactions::setCamera(std::shared_ptr<CameraKorva> camera) {
     camera_.replace(camera, *this);
     zoomTimer_.stop();
     watch_ = {};
+    arrived_ = true;
     wasReady_ = false;
     if (!camera) return;
     connect(camera.get(), &CameraKorva::videoAuxdataChanged, this, &PresetReactions::onVideoModeChanged);
@@ -76,10 +78,12 @@ void PresetReactions::onVideoModeChanged(VideoMode mode, const Report& aux_data)
     if (camera->supportFirmwarePreset()) updateDefaultPresetRecoverState(*camera, aux_data);
     wasReady_ = isReady(aux_data);
     const PresetSceneInfo& preset = presets_.presetInUse();
-    if (preset.id != inUse) return;  // The report is older than the preset that was just applied.
+    // The report is older than the preset to which the camera is on its way.
+    if (preset.id != inUse || presets_.applying()) return;
     const VideoMode stored = preset.ptz_info.video_mode;
     const VideoMode expected = stored == VideoMode::SmartWhiteBoard ? VideoMode::Normal : stored;
-    if (preset.valid && mode != expected && !isUnderWay(aux_data)) leavePreset();
+    if (mode == expected) arrived_ = true;
+    if (preset.valid && arrived_ && mode != expected && !isUnderWay(aux_data)) leavePreset();
 }
 
 void PresetReactions::updateDefaultPresetRecoverState(CameraKorva& camera, const Report& aux_data) {

@@ -35,6 +35,7 @@ private:
     ActiveCamera camera_;
     DefaultPresetWatch watch_;
     bool wasReady_ = false;  ///< What the last report said.
+    bool arrived_ = true;    ///< The camera has shown the mode of the preset that was applied last.
     QTimer zoomTimer_;
     std::optional<int> expectedZoom_;  ///< None while the camera may zoom as it likes.
 };

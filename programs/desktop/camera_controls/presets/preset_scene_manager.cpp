@@ -1,7 +1,6 @@
 #include "desktop/camera_controls/presets/preset_scene_manager.h"
 
 #include <QDateTime>
-#include <QScopedValueRollback>
 #include <algorithm>
 
 #include "desktop/camera/camera_korva.h"
@@ -22,11 +21,25 @@ void reportManagement(const char* action, const PresetSceneInfo& preset, QVarian
     EventTracker::instance()->Report("preset_management", properties);
 }
 
-void tellPresetInUse(CameraKorva& camera, int id) {
+/// The key of what the user knows a setting as that a preset brings back.
+QString nameOf(CameraSetting setting) {
+    switch (setting) {
+        case CameraSetting::AutoFocus:
+        case CameraSetting::ManualFocus:
+            return "right_img_focusing";
+        case CameraSetting::AiZoom:
+            return "right_more_compose";
+        case CameraSetting::Composition:
+            return "composition_settings";
+        default:
+            return "audio_mode";
+    }
+}
+
+Series::Step tellPresetInUse(const CameraLink& camera, int id) {
     constexpr int kNoneOnCamera = 255;
     const int slot = id == PresetList::kNone ? kNoneOnCamera : id;
-    if (!camera.GetExtendZeruzezera()->SetCurrentPresetId(slot))
-        LOG_E() << "failed to set preset status, id: " << slot;
+    return {"preset in use", [&camera, slot] { return camera.vendor->SetCurrentPresetId(slot); }};
 }
 
 }  // namespace
@@ -42,16 +55,22 @@ PresetSceneManager::PresetSceneManager(PresetContents& contents) : contents_(con
 }
 
 void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
+    if (const auto before = camera_.lock()) before->settings().disconnect(this);
     camera_.replace(camera, *this);
     filterTimer_.stop();
     thumbnailTimer_.stop();
+    applying_ = 0;
     if (camera) {
         connect(camera.get(), &CameraKorva::presetSceneInfosChanged, this,
                 &PresetSceneManager::reloadFromCamera);
         connect(camera.get(), &CameraKorva::presetSceneUseRequested, this, &PresetSceneManager::use);
         connect(camera.get(), &CameraKorva::presetSceneCancelSelected, this, [this] {
-            if (!applying_) setCurItem(kNone);
+            if (!applying()) setCurItem(kNone);
         });
+        connect(&camera->settings(), &CameraSettings::refused, this,
+                [this](CameraSetting setting, Asker asker) {
+                    if (asker == Asker::Preset) *missing_ += nameOf(setting);
+                });
     }
     reloadFromCamera();
 }
@@ -70,31 +89,36 @@ void PresetSceneManager::store(CameraKorva& camera) const {
 void PresetSceneManager::add(Asker asker) {
     const auto camera = camera_.lock();
     if (!camera) return;
+    // What the smart whiteboard shows is no view to which the camera could return.
+    if (camera->smartWhiteMode()) return emit camera->showToast("smartwhiteboard_add_preset");
     const std::optional<int> id = freeId();
     if (!id) return emit camera->showToast("preset_scene_limit");
     PresetSceneInfo preset{.id = *id,
                            .create_time = QDateTime::currentMSecsSinceEpoch(),
                            .name = QString::number(nextDefaultNameNumber()).rightJustified(2, '0'),
                            .thumbnail_id = freeThumbnailId(*id),
-                           .visible = true,
-                           .valid = true};
-    if (!capture(*camera, preset)) return;
-    setCurItem(preset.id);
-    LOG_I() << " add preset info: " << preset.id;
-    if (asker == Asker::RemoteControl) return;
-    camera->events().presetsChanged("add_preset", presetSceneCount());
-    reportManagement("create", preset);
+                           .visible = true};
+    put(preset);  // Until it is valid, it only keeps its place.
+    save(preset, [=, this, inUse = getSelectId()] {
+        if (getSelectId() == inUse) setCurItem(preset.id);  // Else the user has gone on to another.
+        LOG_I() << " add preset info: " << preset.id;
+        if (asker == Asker::RemoteControl) return;
+        camera_.lock()->events().presetsChanged("add_preset", presetSceneCount());
+        reportManagement("create", preset);
+    });
 }
 
 void PresetSceneManager::update(int index, Asker asker) {
     const auto camera = camera_.lock();
-    PresetSceneInfo preset = itemById(index);
-    if (!camera || !preset.valid || !capture(*camera, preset)) return;
-    store(*camera);
-    emit camera->showToast("save_preset_%1name");
-    if (asker == Asker::RemoteControl) return;
-    camera->events().presetsChanged("update_preset", presetSceneCount());
-    reportManagement("update", preset);
+    const PresetSceneInfo preset = itemById(index);
+    if (!camera || !preset.valid) return;
+    if (camera->smartWhiteMode()) return emit camera->showToast("smartwhiteboard_add_preset");
+    save(preset, [=, this] {
+        emit camera_.lock()->showToast("save_preset_%1name");
+        if (asker == Asker::RemoteControl) return;
+        camera_.lock()->events().presetsChanged("update_preset", presetSceneCount());
+        reportManagement("update", preset);
+    });
 }
 
 /// The preset's id, unless a preset of an old project file has its picture under that number.
@@ -105,14 +129,35 @@ QString PresetSceneManager::freeThumbnailId(int id) const {
     return text;
 }
 
-bool PresetSceneManager::capture(CameraKorva& camera, PresetSceneInfo& preset) {
-    if (!contents_.capture(camera, preset)) {
-        emit camera.showToast("preset_not_saved");
-        return false;
-    }
-    put(preset);
-    emit presetCaptured(preset.id);
-    return true;
+void PresetSceneManager::save(const PresetSceneInfo& preset, const std::function<void()>& saved) {
+    const auto captured = std::make_shared<PresetSceneInfo>(preset);
+    Series series{.steps = contents_.capture(*camera_.lock(), captured)};
+    series.ended = [=, this, isNew = !preset.valid](const QStringList& refused) {
+        const PresetSceneInfo& now = itemById(preset.id);
+        if (!isNew && !now.valid) return;  // It was deleted meanwhile.
+        if (!captured->valid) {
+            if (isNew) remove(preset.id);
+            return emit camera_.lock()->showToast("preset_not_saved");
+        }
+        if (now.valid) {  // The user may have changed these meanwhile.
+            captured->name = now.name;
+            captured->selected = now.selected;
+            captured->is_default = now.is_default;
+        }
+        takePicture(*captured);
+        put(*captured);
+        emit presetCaptured(preset.id);
+        store(*camera_.lock());
+        if (!refused.isEmpty()) emit incomplete(refused);
+        saved();
+    };
+    camera_.perform(std::move(series));
+}
+
+void PresetSceneManager::takePicture(PresetSceneInfo& preset) {
+    const auto camera = camera_.lock();
+    preset.thumbnail =
+        contents_.GenerateThumbnails(camera->link(), camera->presets().ThumbnailPath(preset.thumbnail_id));
 }
 
 void PresetSceneManager::setOverlayKey(int id, const QString& key) {
@@ -131,16 +176,22 @@ void PresetSceneManager::use(int index, bool update_ptz) {
     if (camera->privacyModeChecked()) return emit camera->popupPrivacyConfirmation(index);
     const PresetSceneInfo preset = itemById(index);
     if (!preset.valid || preset.selected) return;
+    if (update_ptz && !camera->positions().isWithinReach(preset.ptz_info))
+        return emit camera->showToast("bottom_smartfupai_disable");
 
-    const QScopedValueRollback applying(applying_, true);
+    ++applying_;
+    missing_ = std::make_shared<QStringList>();
     setCurItem(index);
     pendingThumbnail_ = index;
     preset.thumbnail == kNoThumbnail ? thumbnailTimer_.start() : thumbnailTimer_.stop();
-    if (update_ptz) contents_.moveTo(preset);
-    contents_.applySettings(*camera, preset);
+    contents_.apply(*camera, preset, update_ptz,
+                    [missing = missing_](const QStringList& names) { *missing += names; });
     emit presetApplied(preset);
     pendingFilter_ = preset.image_filter_mode;
-    filterTimer_.start();
+    camera_.perform({.ended = [this](const QStringList&) {
+        --applying_;
+        filterTimer_.start();
+    }});
     reportManagement("switch", preset);
 }
 
@@ -165,15 +216,23 @@ int PresetSceneManager::presetToWakeIn() const {
 }
 
 void PresetSceneManager::onFilterSettingTimeout() {
-    contents_.applyFilter(pendingFilter_);
+    const auto camera = camera_.lock();
+    if (!camera) return;
+    camera_.perform(
+        {.steps = contents_.applyFilter(*camera, pendingFilter_),
+         .ended = [this, filter = pendingFilter_, missing = missing_](const QStringList& refused) {
+             if (refused.isEmpty()) camera_.lock()->looks().assumeFilter(filter);
+             *missing += refused;
+             missing->removeDuplicates();
+             if (!missing->isEmpty()) emit incomplete(*missing);
+         }});
 }
 
 void PresetSceneManager::onThumbnailUpdateTimeout() {
     const auto camera = camera_.lock();
     PresetSceneInfo preset = itemById(pendingThumbnail_);
     if (!camera || !preset.valid) return;
-    preset.thumbnail =
-        contents_.GenerateThumbnails(camera->link(), camera->presets().ThumbnailPath(preset.thumbnail_id));
+    takePicture(preset);
     if (preset.thumbnail.isEmpty()) return;
     put(preset);
     store(*camera);
@@ -183,7 +242,7 @@ void PresetSceneManager::setCurItem(int index) {
     const auto camera = camera_.lock();
     if (!camera || index == getSelectId()) return;
     markOnly(index, &PresetSceneInfo::selected, Selected);
-    if (index == kNone) tellPresetInUse(*camera, kNone);
+    if (index == kNone) camera_.perform({.steps = {tellPresetInUse(camera->link(), kNone)}});
     store(*camera);
     emit curItemChanged(index);
 }
@@ -203,20 +262,28 @@ void PresetSceneManager::del(int index) {
 
 void PresetSceneManager::rename(int index, const QString& new_name) {
     const auto camera = camera_.lock();
-    PresetSceneInfo preset = itemById(index);
+    const PresetSceneInfo preset = itemById(index);
     if (!camera || !preset.valid) return;
-    if (camera->supportFirmwarePreset()) {
-        if (!camera->positions().storeInCamera(index, new_name, preset.ptz_info)) {
-            LOG_E() << "failed to set preset status, id: " << index;
-            return;
-        }
-        tellPresetInUse(*camera, getSelectId());
-    }
+    const auto setName = [this, index](const QString& name) {
+        PresetSceneInfo renamed = itemById(index);
+        if (!renamed.valid) return;
+        renamed.name = name;
+        put(renamed);
+        emit presetPosRenamed();
+        store(*camera_.lock());
+    };
     reportManagement("rename", preset, {{"old_name", preset.name}, {"new_name", new_name}});
-    preset.name = new_name;
-    put(preset);
-    emit presetPosRenamed();
-    store(*camera);
+    setName(new_name);
+    if (!camera->supportFirmwarePreset()) return;
+    const auto send = [&positions = camera->positions(), preset, new_name] {
+        return positions.storeInCamera(preset.id, new_name, preset.ptz_info);
+    };
+    camera_.perform({.steps = {{"name of a preset", send}, tellPresetInUse(camera->link(), getSelectId())},
+                     .ended = [=, this](const QStringList& refused) {
+                         if (!refused.contains("name of a preset")) return;
+                         setName(preset.name);
+                         emit camera_.lock()->showToast("preset_not_saved");
+                     }});
 }
 
 void PresetSceneManager::setDefault(int index) {

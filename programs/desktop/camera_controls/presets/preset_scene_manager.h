@@ -40,8 +40,8 @@ public:
     [[nodiscard]] const PresetSceneInfo& presetInUse() const { return itemById(getSelectId()); }
     /// The default preset, else the one in use, else kNone.
     [[nodiscard]] int presetToWakeIn() const;
-    /// The camera's changes come from use() now, not from the user.
-    [[nodiscard]] bool applying() const { return applying_; }
+    /// The camera is on its way to a preset: its changes come from that, not from the user.
+    [[nodiscard]] bool applying() const { return applying_ > 0; }
 
 public slots:
     /// Marks a preset, or kNone, as the one in use, without applying it.
@@ -51,22 +51,27 @@ public slots:
 signals:
     void curItemChanged(int index);
     void presetPosRenamed();
+    /// The camera refused these parts of the preset that was used or saved last, given by the keys of their
+    /// names.
+    void incomplete(const QStringList& parts);
     // For the features above, which keep their part of a preset themselves.
     void presetCaptured(int id);
     void presetApplied(const Webcam::PresetSceneInfo& preset);
 
 private:
     [[nodiscard]] QString freeThumbnailId(int id) const;
-    [[nodiscard]] bool capture(CameraKorva& camera, PresetSceneInfo& preset);
+    void save(const PresetSceneInfo& preset, const std::function<void()>& saved);
+    void takePicture(PresetSceneInfo& preset);
     void onFilterSettingTimeout();
     void onThumbnailUpdateTimeout();
     void store(CameraKorva& camera) const;
 
     PresetContents& contents_;
     ActiveCamera camera_;
-    bool applying_ = false;
+    int applying_ = 0;  ///< How many presets the camera has yet to take.
     QTimer filterTimer_;
     int pendingFilter_ = 0;
+    std::shared_ptr<QStringList> missing_;  ///< What the camera refused of the preset used last.
     QTimer thumbnailTimer_;
     int pendingThumbnail_ = kNone;
 };

@@ -8,7 +8,7 @@ PresetSceneProxyModel::PresetSceneProxyModel(PresetList& presets) {
     setSourceModel(&presets);
     setSortRole(PresetList::CreateTime);
     sort(0, Qt::DescendingOrder);
-    connect(this, &PresetSceneProxyModel::modelReset, this, &PresetSceneProxyModel::defaultRowChanged);
+    connect(&presets, &PresetList::toUpdateModel, this, &PresetSceneProxyModel::defaultRowChanged);
 }
 
 int PresetSceneProxyModel::defaultRow() const {

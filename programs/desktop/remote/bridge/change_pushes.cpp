@@ -6,6 +6,7 @@
 #include "desktop/camera_controls/camera_controls.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
+#include "desktop/remote/bridge/camera_setting_values.h"
 #include "desktop/remote/bridge/device_snapshot.h"
 #include "desktop/remote/bridge/value_text.h"
 #include "desktop/remote/server/outgoing.h"
@@ -45,16 +46,6 @@ void put(ValueChangeNotification& change, const MakeupParam& record) {
 }
 void put(ValueChangeNotification& change, const GreenScreenParam& record) {
     *change.mutable_greenscreenparam() = record;
-}
-
-template <auto value>
-auto ofPicture(const Camera& camera) {
-    return (camera.picture().*value)();
-}
-
-template <auto level>
-int levelOf(const Camera& camera) {
-    return snapshot::percent(ofPicture<level>(camera));
 }
 
 PTZParam hostPosition(const Camera& camera) {
@@ -166,8 +157,14 @@ void ChangePushes::followActiveCamera() {
     const Camera* const camera = subjects_.cameras.camera();
     if (!camera) return;
     followMotion(*camera);
-    followSwitches(*camera);
-    followPicture(*camera);
+    connect(
+        &camera->settings(), &CameraSettings::changed, cameraListener_.get(),
+        [this, camera](CameraSetting setting) {
+            const SettingRow& row = rowOf(setting);
+            if (const auto parameter = setting_values::parameterOf(row))
+                push(*parameter, setting_values::toText(row, camera->settings().value(setting)));
+        },
+        Qt::QueuedConnection);
     connect(
         camera, &Camera::showToast, cameraListener_.get(),
         [this](const QString& toast) { onShowToast(toast); }, Qt::QueuedConnection);
@@ -178,54 +175,9 @@ void ChangePushes::followMotion(const Camera& camera) {
     pushOn(camera, &Camera::videoModeChanged, PARAM_VIDEO_MODE, &Camera::videoMode);
     pushOn(camera, &Camera::defaultTrackModeChanged, PARAM_DEFAULT_TRACK, &Camera::defaultTrackMode);
     pushOn(camera, &Camera::hostPTZChanged, PARAM_HOST_PTZ_INFO, hostPosition);
-    pushOn(camera, &Camera::rollChanged, PARAM_FINE_TUNING, [](const Camera& c) { return c.ptz().roll(); });
     pushOn(camera, &Camera::pitchChanged, PARAM_PITCH, [](const Camera& c) { return c.ptz().pitch(); });
     pushOn(camera, &Camera::forcedVerticalChanged, PARAM_RESOLUTION,
            [this](const Camera& c) { return snapshot::orientation(c, subjects_.previewer); });
-}
-
-void ChangePushes::followSwitches(const Camera& camera) {
-    const auto on = [&](auto changed, ParamType type, auto read) { pushOn(camera, changed, type, read); };
-    on(&Camera::mirrorCheckedChanged, PARAM_MIRROR_HOR, &Camera::mirrorChecked);
-    on(&Camera::verticallyMirrorCheckedChanged, PARAM_MIRROR_VER, &Camera::verticallyMirrorChecked);
-    on(&Camera::aiZoomCheckedChanged, PARAM_COMPOSITION_STYLE_SWITCH, &Camera::aiZoomChecked);
-    on(&Camera::compositionTypeChanged, PARAM_COMPOSITION_STYLE, &Camera::compositionType);
-    on(&Camera::trackingSpeedChanged, PARAM_TRACK_SPEED, &Camera::trackingSpeed);
-    on(&Camera::enableAutoTrackingChanged, PARAM_AUTO_TRACK, &Camera::enableAutoTracking);
-    on(&Camera::enableSingleTapTrackingChanged, PARAM_SINGLE_TAPTRACKING, &Camera::enableSingleTapTracking);
-    on(&Camera::hdrCheckedStateChanged, PARAM_HDR, &Camera::hdrChecked);
-    on(&Camera::antiFlashChanged, PARAM_AUTI_FLICK, &Camera::antiFlash);
-    on(&Camera::ultiPrivacyModeChanged, PARAM_PRIVACY_MODE, &Camera::ultiPrivacyModeChecked);
-    on(&Camera::privacyModeChanged, PARAM_VIDEO_PRIVACY_MODE, &Camera::privacyModeChecked);
-    on(&Camera::smartAdjustmentCheckStateChanged, PARAM_SMART_ADJUST, &Camera::smartAdjustmentChecked);
-    on(&Camera::lowResolutionChanged, PARAM_LOWER_RES, &Camera::lowResolution);
-    on(&Camera::verticalModeChanged, PARAM_VERTICAL_SCREEN, &Camera::enableVerticalMode);
-    on(&Camera::forcedVerticalChanged, PARAM_VER_SCREEN_LOCK, &Camera::forcedVertical);
-    on(&Camera::audioCaptureModeChanged, PARAM_AUDIO_CAPTURE_MODE, &Camera::audioCaptureMode);
-    on(&Camera::audioDirectionModeChanged, PARAM_AUDIO_MODE, &Camera::audioDirectionMode);
-    on(&Camera::enableAllGesturesChanged, PARAM_GESTURE_TOTAL_SWITCH, &Camera::enableAllGestures);
-    on(&Camera::useGesturePalmChanged, PARAM_GESTURE_PALM_SWITCH, &Camera::useGesturePalm);
-    on(&Camera::useGestureVChanged, PARAM_GESTURE_V_SWITCH, &Camera::useGestureV);
-    on(&Camera::useGestureLChanged, PARAM_GESTURE_L_SWITCH, &Camera::useGestureL);
-    on(&Camera::useGestureRockChanged, PARAM_GESTURE_ROCK_SWITCH, &Camera::useGestureRock);
-    on(&Camera::useGestureOKChanged, PARAM_GESTURE_OK_SWITCH, &Camera::useGestureOK);
-}
-
-void ChangePushes::followPicture(const Camera& camera) {
-    using Picture = CameraPicture;
-    const auto on = [&](auto changed, ParamType type, auto read) { pushOn(camera, changed, type, read); };
-    on(&Camera::brightnessChanged, PARAM_BRIGHTNESS, levelOf<&Picture::brightness>);
-    on(&Camera::contrastChanged, PARAM_CONTRAST, levelOf<&Picture::contrast>);
-    on(&Camera::saturationChanged, PARAM_SATURATION, levelOf<&Picture::saturation>);
-    on(&Camera::sharpeningLevelChanged, PARAM_SHARPNESS, levelOf<&Picture::sharpeningLevel>);
-    on(&Camera::autoExposureChanged, PARAM_AUTO_EXPOSURE, &ofPicture<&Picture::autoExposure>);
-    on(&Camera::isoChanged, PARAM_ISO_VALUE, &ofPicture<&Picture::isoIndex>);
-    on(&Camera::shutterChanged, PARAM_SHUTTER_VALUE, &ofPicture<&Picture::shutterIndex>);
-    on(&Camera::compensationChanged, PARAM_EXPOSURE_COMPENSATION, &ofPicture<&Picture::compensation>);
-    on(&Camera::autoWhiteBalanceChanged, PARAM_AUTO_WHITEBALANCE, &ofPicture<&Picture::autoWhiteBalance>);
-    on(&Camera::whiteBalanceChanged, PARAM_WHITE_BALANCE_TEMP, &ofPicture<&Picture::whiteBalance>);
-    on(&Camera::autoFocusCheckStateChanged, PARAM_AUTO_FOCUS, &ofPicture<&Picture::autoFocusChecked>);
-    on(&Camera::manualFocusValueChanged, PARAM_MANUAL_FOCUS_VALUE, &ofPicture<&Picture::manualFocusValue>);
 }
 
 // The other features

@@ -31,8 +31,6 @@ signals:
 
 private:
     void followActiveCamera();
-    void followSwitches(const CameraKorva& camera);
-    void followPicture(const CameraKorva& camera);
     void followMotion(const CameraKorva& camera);
     void followLists();
     void followPreview();

@@ -8,6 +8,7 @@
 #include "desktop/camera_controls/camera_controls.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
+#include "desktop/remote/bridge/camera_setting_values.h"
 #include "desktop/remote/server/outgoing.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
@@ -50,8 +51,6 @@ void describeView(DeviceBasicInfo& info, const CameraKorva& camera) {
     info.mutable_zoom()->set_maxvalue(camera.ptz().maxZoomPercent());
     if (VideoModeType_IsValid(camera.videoMode()))
         info.set_videomodetype(static_cast<VideoModeType>(camera.videoMode()));
-    info.set_verticallymirror(camera.verticallyMirrorChecked());
-    info.set_horizontallymirror(camera.mirrorChecked());
     if (!camera.isHostCamera()) return;
     info.set_hostptzx(static_cast<float>(camera.ptz().hostPTZX()));
     info.set_hostptzy(static_cast<float>(camera.ptz().hostPTZY()));
@@ -72,45 +71,14 @@ void describePresets(DeviceBasicInfo& info, const PresetList& presets, Outgoing&
     }
 }
 
-void describeSwitches(DeviceSettingInfo& settings, const CameraKorva& camera) {
-    settings.set_compositionstyle(camera.compositionType());
-    settings.set_compositionstyleenabled(camera.aiZoomChecked());
-    settings.set_trackspeed(camera.trackingSpeed());
-    settings.set_enableautotrack(camera.enableAutoTracking());
-    settings.set_enablesingletaptracking(camera.enableSingleTapTracking());
-    settings.set_hdr(camera.hdrChecked());
-    settings.set_antiflicker(camera.antiFlash());
-    settings.set_audiocapturemode(camera.audioCaptureMode());
-    settings.set_audiodirectionmode(camera.audioDirectionMode());
-    settings.set_enablesmartadjust(camera.smartAdjustmentChecked());
-    settings.set_enableprivacymode(camera.ultiPrivacyModeChecked());
-    settings.set_videoprivacymode(camera.privacyModeChecked());
-    settings.set_enablelowerres(camera.lowResolution());
-    settings.set_enableverticalscreen(camera.enableVerticalMode());
-    settings.set_verscreenlock(camera.forcedVertical());
-    settings.set_gestureenabled(camera.enableAllGestures());
-    settings.set_gestureplamenabled(camera.useGesturePalm());
-    settings.set_gesturevenabled(camera.useGestureV());
-    settings.set_gesturelenabled(camera.useGestureL());
-    settings.set_gesturerockenabled(camera.useGestureRock());
-    settings.set_gestureokenabled(camera.useGestureOK());
-    settings.set_funetuningvalue(static_cast<float>(camera.ptz().roll()));
+void describeSettings(DeviceBasicInfo& info, const CameraKorva& camera) {
+    DeviceSettingInfo& settings = *info.mutable_settinginfos();
+    for (const SettingRow& row : settingRows()) {
+        const double value = camera.settings().value(row.setting);
+        setting_values::describe(info, row, value);
+        setting_values::describe(settings, row, value);
+    }
     settings.set_pitch(static_cast<int>(std::lround(camera.ptz().pitch())));
-}
-
-void describePicture(DeviceSettingInfo& settings, const CameraPicture& picture) {
-    settings.set_brightness(percent(picture.brightness()));
-    settings.set_contrast(percent(picture.contrast()));
-    settings.set_satutation(percent(picture.saturation()));
-    settings.set_sharpening(percent(picture.sharpeningLevel()));
-    settings.set_autoexposure(picture.autoExposure());
-    settings.set_isovalue(picture.isoIndex());
-    settings.set_shuttervalue(picture.shutterIndex());
-    settings.set_exposurecompensation(static_cast<int>(picture.compensation()));
-    settings.set_autowhitebalance(picture.autoWhiteBalance());
-    settings.set_whitebalancevalue(picture.whiteBalance());
-    settings.set_enableautofocus(picture.autoFocusChecked());
-    settings.set_maualfocus(static_cast<int>(picture.manualFocusValue()));
 }
 
 void describePreview(DeviceSettingInfo& settings, const CameraKorva& camera,
@@ -183,9 +151,8 @@ bool SetDeviceInfo(DeviceBasicInfo& info, const CameraKorva& camera, Extent exte
     describeView(info, camera);
     describePresets(info, subjects.controls.presets(), message);
 
+    describeSettings(info, camera);
     DeviceSettingInfo& settings = *info.mutable_settinginfos();
-    describeSwitches(settings, camera);
-    describePicture(settings, camera.picture());
     describePreview(settings, camera, subjects.previewer);
     settings.set_enabletrackforiddenarea(subjects.forbiddenAreas.enterSettingPage());
     describeEffects(settings, subjects.effects);
@@ -228,10 +195,6 @@ std::shared_ptr<Outgoing> imageTemplates(const CameraKorva& camera) {
     list.set_curdeviceserialnum(camera.serialNum().toStdString());
     describeTemplates(list, camera.looks());
     return message;
-}
-
-int percent(double level) {
-    return static_cast<int>(std::lround(level * 100));
 }
 
 int zoom(const CameraKorva& camera) {

@@ -32,8 +32,6 @@ bool SetDeviceInfo(DeviceBasicInfo& info, const CameraKorva& camera, Extent exte
 [[nodiscard]] std::shared_ptr<Outgoing> imageTemplates(const CameraKorva& camera);
 
 // Values that the page gets both in a camera's record and on their own.
-/// A level from 0 to 1 as the page has it.
-[[nodiscard]] int percent(double level);
 [[nodiscard]] int zoom(const CameraKorva& camera);
 [[nodiscard]] std::string orientation(const CameraKorva& camera, const CameraPreviewer& previewer);
 [[nodiscard]] int blurRadius(const VirtualCameraZeruzezera& effects);

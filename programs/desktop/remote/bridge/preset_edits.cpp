@@ -29,26 +29,33 @@ void edit(PresetSceneManager& presets, const PresetUpdateRequest& request) {
     }
 }
 
-}  // namespace
-
-std::shared_ptr<Outgoing> HandlePresetUpdateRequest(const PresetUpdateRequest& request,
-                                                    const RemoteSubjects& subjects) {
-    subjects.cameras.NotifyUserOperation(true);
-    const std::shared_ptr<CameraKorva> camera = subjects.cameras.activeCamera();
-    if (!camera) return nullptr;
-
+std::shared_ptr<Outgoing> newAnswer(bool success) {
     auto message = std::make_shared<Outgoing>();
     message->response.set_haspresetupdateresponse(true);
-    PresetUpdateResponse& answer = *message->response.mutable_presetupdateresponse();
-    answer.set_success(request.curdeviceserialnum() == camera->serialNum().toStdString());
-    if (!answer.success()) {
-        answer.set_reason(PresetUpdateResponse::UNKNOW_FAILURE);
-        return message;
+    message->response.mutable_presetupdateresponse()->set_success(success);
+    return message;
+}
+
+}  // namespace
+
+void HandlePresetUpdateRequest(const PresetUpdateRequest& request, const RemoteSubjects& subjects,
+                               const PresetAnswer& answer) {
+    subjects.cameras.NotifyUserOperation(true);
+    const std::shared_ptr<CameraKorva> camera = subjects.cameras.activeCamera();
+    if (!camera) return;
+    if (request.curdeviceserialnum() != camera->serialNum().toStdString()) {
+        const auto refusal = newAnswer(false);
+        refusal->response.mutable_presetupdateresponse()->set_reason(PresetUpdateResponse::UNKNOW_FAILURE);
+        return answer(refusal);
     }
     edit(subjects.controls.presets(), request);
-    const bool known = snapshot::SetDeviceInfo(*answer.mutable_curdeviceinfo(), *camera,
-                                               snapshot::Extent::Full, subjects, *message);
-    return known ? message : nullptr;
+    camera->monitor().perform({.ended = [=](const QStringList&) {
+        const CameraKorva* const active = subjects.cameras.camera();
+        const auto message = newAnswer(true);
+        DeviceBasicInfo& info = *message->response.mutable_presetupdateresponse()->mutable_curdeviceinfo();
+        if (active && snapshot::SetDeviceInfo(info, *active, snapshot::Extent::Full, subjects, *message))
+            answer(message);
+    }});
 }
 
 }  // namespace Webcam

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "desktop/remote/bridge/remote_subjects.h"
@@ -10,9 +11,11 @@ namespace Webcam {
 
 class Outgoing;
 
-/// Edits the active camera's presets as the page asks, and returns the answer for the page. There is none
-/// without a camera, or for one of an unknown model.
-[[nodiscard]] std::shared_ptr<Outgoing> HandlePresetUpdateRequest(const PresetUpdateRequest& request,
-                                                                  const RemoteSubjects& subjects);
+using PresetAnswer = std::function<void(const std::shared_ptr<Outgoing>& message)>;
+
+/// Edits the active camera's presets as the page asks, and answers when the camera has done its part. There
+/// is no answer without a camera, or for one of an unknown model.
+void HandlePresetUpdateRequest(const PresetUpdateRequest& request, const RemoteSubjects& subjects,
+                               const PresetAnswer& answer);
 
 }  // namespace Webcam

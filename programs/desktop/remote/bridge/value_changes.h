@@ -2,12 +2,16 @@
 
 #include <QObject>
 #include <QTimer>
+#include <string>
 
 #include "desktop/remote/bridge/remote_subjects.h"
 
 class ValueChangeNotification;
 
 namespace Webcam {
+
+class CameraKorva;
+struct SettingRow;
 
 /// Applies what the user sets on the remote page to the active camera and its effects. Nothing is answered:
 /// the page learns the outcome as it learns every change.
@@ -24,6 +28,8 @@ signals:
     void deviceNameChanged(const QString& new_name, const QString& serial_num);
 
 private:
+    void changeSetting(CameraKorva& camera, const SettingRow& row, const std::string& text);
+
     const RemoteSubjects subjects_;
     QTimer reportTimer;  ///< One usage event stands for all changes of the picture within some seconds.
 };

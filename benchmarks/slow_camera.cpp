@@ -1,0 +1,219 @@
+#include <algorithm>
+#include <chrono>
+
+#include <benchmark/benchmark.h>
+
+#include "application.h"
+#include "desktop_window/controls_fixture.h"
+#include "foundation/log.h"
+#include "longest_frame.h"
+
+/// The window with cameras that take 50 ms for each request, as some real ones do, one request after the
+/// other.
+namespace {
+
+using namespace std::chrono_literals;
+using namespace Webcam;
+using Clock = std::chrono::steady_clock;
+
+constexpr double kAnswer = 0.05;
+constexpr const char* kSlow = "delay=50";
+
+double seconds(Clock::duration time) {
+    return std::chrono::duration<double>(time).count();
+}
+
+struct SlowCameras : ControlledProgram {
+    explicit SlowCameras(std::vector<std::string> cameras = {"--camera", "4c06"})
+        : ControlledProgram(std::move(cameras)) {
+        qelog::SetLowestLevel(qelog::Level::Error);
+        for (const CameraKorva* camera : (*this)->cameras.cameraList())
+            Camsim::tell({"set", camera->serialNum().toStdString(), kSlow});
+    }
+};
+
+/// The longest that the GUI thread stands still without working, from the action until things have settled.
+double longestWait(const std::function<void()>& action) {
+    double longest = 0;
+    Clock::time_point lastTime = Clock::now();
+    double lastWork = processorTime(CLOCK_THREAD_CPUTIME_ID);
+    QTimer beat;
+    QObject::connect(&beat, &QTimer::timeout, [&] {
+        const Clock::time_point time = Clock::now();
+        const double work = processorTime(CLOCK_THREAD_CPUTIME_ID);
+        longest = std::max(longest, seconds(time - lastTime) - (work - lastWork));
+        lastTime = time;
+        lastWork = work;
+    });
+    beat.start(1ms);
+    action();
+    runFor(1500ms);
+    return longest;
+}
+
+/// What a user does, one after the other.
+const std::pair<const char*, void (*)(SlowCameras&)> kActions[] = {
+    {"mirror", [](SlowCameras& app) { app.camera().setMirrorChecked(true); }},
+    {"HDR on", [](SlowCameras& app) { app->controls.picture().setHdrChecked(true); }},
+    {"HDR off", [](SlowCameras& app) { app->controls.picture().setHdrChecked(false); }},
+    {"auto exposure off", [](SlowCameras& app) { app->controls.picture().setAutoExposure(false); }},
+    {"auto exposure on", [](SlowCameras& app) { app->controls.picture().setAutoExposure(true); }},
+    {"a filter", [](SlowCameras& app) { app->controls.picture().filters().useFilter(5); }},
+    {"the curve",
+     [](SlowCameras& app) {
+         app->controls.curve().ApplyExposureCurve({{0, 1}, {0.5, 0.25}, {1, 0}});
+     }},
+    {"add a preset", [](SlowCameras& app) { app->controls.presets().add(); }},
+    {"desk view", [](SlowCameras& app) { app.camera().deskViewClicked(CameraKorva::App); }},
+    {"use a preset", [](SlowCameras& app) { app->controls.presets().use(0); }},
+    {"pause areas", [](SlowCameras& app) { app->areas.forbiddenAreas().setEnterSettingPage(true); }},
+    {"leave them", [](SlowCameras& app) { app->areas.forbiddenAreas().setEnterSettingPage(false); }},
+    {"a change in the camera", [](SlowCameras& app) { app.set("brightness=70"); }},
+    {"presets changed in the camera", [](SlowCameras& app) { app.set("C28=01"); }},
+    {"the other camera", [](SlowCameras& app) { app->cameras.setCameraIdx(1); }},
+    {"reset", [](SlowCameras& app) { app.camera().resetImageSettings(); }},
+};
+
+void longestWaitOfAll(benchmark::State& state) {
+    needApplication();
+    for (auto _ : state) {
+        SlowCameras app({"--camera", "4c06", "--camera", "4c04"});
+        runFor(1s);
+        double longest = 0;
+        for (const auto& [name, action] : kActions) {
+            const double wait = longestWait([&] { action(app); });
+            if (wait > longest) state.SetLabel(name);
+            longest = std::max(longest, wait);
+        }
+        state.SetIterationTime(longest);
+    }
+}
+
+/// Drags a control for a second, and measures from its last step until the camera has the newest value.
+void lastValueOfADrag(benchmark::State& state, void (*drag)(SlowCameras&, double place),
+                      const char* command) {
+    needApplication();
+    for (auto _ : state) {
+        SlowCameras app;
+        app->controls.curve().updateCoordinateAxisSize(100, 100);
+        const Clock::time_point start = Clock::now();
+        for (double place = 0; place < 1; place = seconds(Clock::now() - start)) {
+            drag(app, place);
+            runFor(16ms);
+        }
+        drag(app, 1);
+        const Clock::time_point released = Clock::now();
+        Clock::time_point last = released;
+        for (QStringList sent; Clock::now() - last < 500ms; runFor(5ms)) {
+            const QStringList now = app.writes(command);
+            if (std::exchange(sent, now) != now) last = Clock::now();
+        }
+        state.SetIterationTime(seconds(last - released));
+    }
+}
+
+void dragBrightness(SlowCameras& app, double place) {
+    app->controls.picture().setBrightness(place);
+}
+
+void dragCurve(SlowCameras& app, double place) {
+    app->controls.curve().controlPointMoved(0, 0, static_cast<float>(100 - 50 * place));
+}
+
+/// Presets of two modes are used in turn, and the camera refuses everything for a moment after each change.
+void presetsOfARefusingCamera(benchmark::State& state) {
+    constexpr int kPresets = 8;
+    needApplication();
+    for (auto _ : state) {
+        ControlledProgram app;
+        for (int i = 0; i < kPresets; ++i) {
+            app.camera().deskViewClicked(CameraKorva::App);
+            runFor(1s);
+            app->controls.picture().setBrightness((i + 1) / 10.0);
+            app->controls.presets().add();
+        }
+        app.set("settling=500");
+        int whole = 0;
+        for (int i = 0; i < kPresets; ++i) {
+            app->controls.presets().use(i);
+            runFor(3s);
+            const int brightness = app.state()["controls"]["brightness"]["value"].toInt();
+            whole += brightness == (i + 1) * 10 && (app.number("mode") == 6) == (i % 2 == 0);
+        }
+        if (whole == 0) return state.SkipWithError("no preset came whole");
+        state.SetIterationTime(double(kPresets) / whole);
+    }
+}
+
+/// All that the camera keeps after the same 50 actions, one each 100 ms.
+QJsonObject settingsAfterActions(const char* delay) {
+    ControlledProgram app;
+    app.set(delay);
+    ImageParamZeruzezera& picture = app->controls.picture();
+    for (int i = 0; i < 50; ++i) {
+        switch (i % 6) {
+            case 0:
+                picture.setBrightness(i / 50.0);
+                break;
+            case 1:
+                picture.setAutoExposure(i % 4 == 1);
+                break;
+            case 2:
+                app.camera().setMirrorChecked(i % 4 == 2);
+                break;
+            case 3:
+                picture.filters().useFilter(i % 8);
+                break;
+            case 4:
+                picture.setHdrChecked(i % 4 == 0);
+                break;
+            default:
+                picture.setSaturation(1 - i / 50.0);
+        }
+        runFor(100ms);
+    }
+    runFor(3s);
+    return {{"controls", app.state()["controls"]}, {"units", app.state()["units"]}};
+}
+
+void settingsAfterFiftyActions(benchmark::State& state) {
+    needApplication();
+    for (auto _ : state) {
+        const bool same = settingsAfterActions("delay=0") == settingsAfterActions(kSlow);
+        if (!same) state.SkipWithError("the camera has other settings than one that answers at once");
+        state.SetIterationTime(1);
+    }
+}
+
+void once(benchmark::internal::Benchmark* row) {
+    row->UseManualTime()->Iterations(1);
+}
+
+// A request of the monitor may be on the cable already.
+BENCHMARK(longestWaitOfAll)->Name("longest wait for a slow camera: ours")->Apply(once);
+BENCHMARK_CAPTURE(limit, wait, 2 * kAnswer)->Name("longest wait for a slow camera: two answers")->Apply(once);
+BENCHMARK_CAPTURE(lastValueOfADrag, brightness, dragBrightness, "brightness")
+    ->Name("newest brightness after a drag, slow camera: ours")
+    ->Apply(once);
+BENCHMARK_CAPTURE(limit, brightness, 4 * kAnswer)
+    ->Name("newest brightness after a drag, slow camera: four answers")
+    ->Apply(once);
+BENCHMARK_CAPTURE(lastValueOfADrag, curve, dragCurve, "A16")
+    ->Name("newest tone curve after a drag, slow camera: ours")
+    ->Apply(once);
+BENCHMARK_CAPTURE(limit, curve, 8 * kAnswer)
+    ->Name("newest tone curve after a drag, slow camera: eight answers")
+    ->Apply(once);
+BENCHMARK(presetsOfARefusingCamera)
+    ->Name("tries for a whole preset while the camera refuses: ours")
+    ->Apply(once);
+BENCHMARK_CAPTURE(limit, presets, 1)
+    ->Name("tries for a whole preset while the camera refuses: one")
+    ->Apply(once);
+
+BENCHMARK(settingsAfterFiftyActions)->Name("settings after 50 actions, slow camera: ours")->Apply(once);
+BENCHMARK_CAPTURE(limit, actions, 1)
+    ->Name("settings after 50 actions, slow camera: as with a quick one")
+    ->Apply(once);
+
+}  // namespace

@@ -1,0 +1,153 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <span>
+
+#include "desktop/camera/device/camera_link.h"
+
+namespace Webcam {
+
+/// The settings that a camera keeps, in the order in which a reset puts them back. What there is to know of
+/// each stands in its row in setting_rows.cpp.
+enum class CameraSetting {
+    // The picture
+    AutoWhiteBalance,
+    WhiteBalance,
+    AutoExposure,
+    Compensation,
+    Iso,
+    Shutter,
+    Brightness,
+    Contrast,
+    Saturation,
+    Sharpness,
+    AutoFocus,
+    ManualFocus,
+
+    AutoTracking,
+    HorizontalCorrection,
+    SingleTapTracking,
+    UltimatePrivacy,
+    AllGestures,
+    PalmGesture,
+    LGesture,
+    VGesture,
+    OkGesture,
+    RockGesture,
+    AiZoom,
+    Privacy,
+    TrackingSpeed,
+    AntiFlash,
+    Denoise,
+    CaptureMode,
+    DirectionMode,
+    Composition,
+    Hdr,
+    Mirror,
+    VerticalMirror,
+    ForcedVertical,
+    SmartAdjustment,
+    Roll,
+    VerticalMode,
+    LowResolution,
+    StartupParameters,
+    ForbiddenArea,
+};
+
+/// A setting as the camera tells it.
+struct Reading {
+    double value = 0;
+    double least = 0;  ///< Both 0 when the camera takes anything.
+    double most = 0;
+};
+
+/// Some answers of a camera hold several settings: each is fetched once.
+class CameraAnswers {
+public:
+    explicit CameraAnswers(const CameraLink& link) : link_(&link) {}
+
+    [[nodiscard]] const CameraLink& link() const { return *link_; }
+
+    std::optional<Reading> function(uvc::ExtendFunc function);
+    std::optional<Reading> gesture(int number);
+    /// Also a failure is an answer, until this.
+    void forget() { *this = CameraAnswers(*link_); }
+
+private:
+    struct Bits {
+        std::optional<Reading> operator()(int number) const;
+        bool known = false;
+        std::map<int, bool> on;
+    };
+    const CameraLink* link_;
+    std::optional<Bits> functions_;
+    std::optional<Bits> gestures_;
+};
+
+struct SettingRow {
+    struct Access {
+        std::optional<Reading> (*read)(CameraAnswers& camera) = nullptr;
+        /// With what the camera last told of the setting. False when it refuses.
+        bool (*send)(const CameraLink& link, double value, const Reading& known) = nullptr;
+    };
+    /// How the value is told to others. A level goes from 0 to 1 here, and in per cent elsewhere.
+    enum Unit { Switch, Number, Level, Decimal };
+    /// How the program treats the setting.
+    enum Trait : unsigned {
+        Dragged = 1 << 0,     ///< Or slow: the monitor sends it, and it counts at once.
+        SentAlways = 1 << 1,  ///< Also when it has the value already.
+        ToldAlways = 1 << 2,  ///< The same for its signal.
+        // A change ends the preset in use,
+        UserLeavesPreset = 1 << 3,    ///< when the user makes it,
+        CameraLeavesPreset = 1 << 4,  ///< when it is made in the camera,
+        AskingLeavesPreset = 1 << 5,  ///< even when nothing changes.
+        // The usage event of a change
+        AdjustsCamera = 1 << 6,
+        AdjustsPicture = 1 << 7,
+        AskingAdjusts = 1 << 8,  ///< Even when nothing changes.
+
+        NotInAllCameras = 1 << 9,
+        KeptByFirstModel = 1 << 10,  ///< Its reset leaves the setting alone.
+    };
+    /// In the basic block of usage events, where a switch is "off" or "on" unless it has words of its own.
+    struct Statistics {
+        const char* name = nullptr;
+        std::span<const char* const> words = {};
+    };
+    /// On the phone's page.
+    struct Phone {
+        const char* parameter = nullptr;  ///< The ParamType of its changes.
+        const char* field = nullptr;      ///< In the description of a camera.
+    };
+
+    CameraSetting setting;
+    const char* name;     ///< For the log.
+    const char* changed;  ///< The signal of CameraKorva.
+    Access access;
+    Unit unit;
+    unsigned traits;
+    std::optional<double> factory;
+    unsigned flags;  ///< Its bits in the camera's report of what has changed.
+    Statistics statistics;
+    Phone phone;
+    std::optional<Capability> needs = {};  ///< Other cameras aren't asked for it.
+
+    [[nodiscard]] bool has(Trait trait) const { return (traits & trait) != 0; }
+};
+
+/// One for each setting, in its order.
+[[nodiscard]] std::span<const SettingRow> settingRows();
+/// Of the picture, without what comes with a mode of the camera.
+[[nodiscard]] inline std::span<const SettingRow> pictureRows() {
+    return settingRows().first(static_cast<std::size_t>(CameraSetting::ManualFocus) + 1);
+}
+[[nodiscard]] inline const SettingRow& rowOf(CameraSetting setting) {
+    return settingRows()[static_cast<std::size_t>(setting)];
+}
+
+/// What ISO and shutter, for manual exposure, are chosen from. Shutter speeds are denominators of a second.
+[[nodiscard]] std::span<const int> isoValues();
+[[nodiscard]] std::span<const int> shutterSpeeds();
+
+}  // namespace Webcam
