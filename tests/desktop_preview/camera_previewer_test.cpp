@@ -19,19 +19,6 @@ using namespace Webcam;
 
 namespace {
 
-struct Memory : PreviewMemory {
-    bool closed = false;
-    QString format = kDefaultFormat;
-
-    bool previewSwitch() const override { return closed; }
-    void setPreviewSwitch(bool now) override { closed = now; }
-    QString currentFormatName() const override { return format; }
-    void setCurrentFormatName(const QString& name) override { format = name; }
-    bool useVirtual() const override { return false; }
-    void setUseVirtual(bool) override {}
-    bool hasVirtualCamera() const override { return false; }
-};
-
 /// The preview with one simulated camera, which is active when activate() was called.
 struct CameraPreviewerTest : testing::Test {
     ScratchPc pc;
@@ -40,10 +27,12 @@ struct CameraPreviewerTest : testing::Test {
     KorTranslator translator;
     Camsim camsim{{"--camera", "4c06"}};
     std::shared_ptr<CameraKorva> camera;
-    Memory memory;
+    VirtualCamParams records;
+    std::shared_ptr<VirtualCamParam> record;
+    bool closedBefore = false;  ///< The user has closed the camera's preview at an earlier time.
     AudioZeruzezera microphones{{.hasActive = [] { return true; }, .isMicrophoneValid = {}}};
     QVideoSink sink;
-    std::unique_ptr<CameraPreviewer> previewer = std::make_unique<CameraPreviewer>(memory, microphones);
+    std::unique_ptr<CameraPreviewer> previewer = std::make_unique<CameraPreviewer>(records, microphones);
 
     void activate() {
         std::vector<uvc::UVCCameraInfo> found;
@@ -52,6 +41,8 @@ struct CameraPreviewerTest : testing::Test {
         ASSERT_EQ(found.size(), 1U);
         camera = std::make_shared<CameraKorva>(found[0]);
         camera->Init();
+        record = records.GetParam(camera->devicePath(), camera->serialNum());
+        record->previewSwitch = closedBefore;
         previewer->setVideoSurface(&sink);
         previewer->setCamera(camera);
     }
@@ -80,19 +71,13 @@ TEST_F(CameraPreviewerTest, ShowsTheActiveCameraWhileThereIsASinkAndAWindow) {
     previewer->setVideoSurface(&sink);
     EXPECT_TRUE(shows({1920, 1080}));
 
-    previewer->setMainWindowShown(false);
-    previewer->startPreview();
-    EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
-    previewer->setMainWindowShown(true);
-    EXPECT_TRUE(shows({1920, 1080}));
-
     previewer->setCamera(nullptr);
     EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
     EXPECT_FALSE(sink.videoFrame().isValid());
 }
 
 TEST_F(CameraPreviewerTest, StaysClosedUntilTheUserWantsIt) {
-    memory.closed = true;
+    closedBefore = true;
     activate();
     previewer->startPreview();
     EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
@@ -101,17 +86,21 @@ TEST_F(CameraPreviewerTest, StaysClosedUntilTheUserWantsIt) {
     previewer->openPreviewByUser();
     EXPECT_TRUE(reaches(PreviewState::Previewing));
     EXPECT_EQ(previewer->previewStreamMainDesc(), "");
-    EXPECT_FALSE(memory.closed);
+    EXPECT_FALSE(record->previewSwitch);
 
-    memory.closed = true;  // As for another camera, chosen while this one streams.
+    record->previewSwitch = true;  // As for another camera, chosen while this one streams.
     previewer->setCamera(camera);
-    EXPECT_TRUE(
-        eventually([&] { return previewer->session().previewer().state() == PreviewState::PreviewClosed; }));
+    EXPECT_TRUE(eventually([&] { return previewer->stream().state() == PreviewState::PreviewClosed; }));
 
     previewer->openPreviewByUser();
     previewer->closePreviewByUser();
     EXPECT_EQ(previewer->state(), PreviewState::PreviewClosed);
-    EXPECT_TRUE(memory.closed);
+    EXPECT_TRUE(record->previewSwitch);
+
+    ASSERT_TRUE(eventually([&] { return previewer->openVirtualCamera(); }))
+        << "the camera has ended its stream";
+    EXPECT_TRUE(reaches(PreviewState::Previewing));
+    EXPECT_TRUE(previewer->closedByUser()) << "this once";
 }
 
 TEST_F(CameraPreviewerTest, SaysWhoHoldsTheCamera) {
@@ -126,11 +115,12 @@ TEST_F(CameraPreviewerTest, SaysWhoHoldsTheCamera) {
     EXPECT_EQ(previewer->previewStreamMainDesc(), "video_screen_occupy");
     EXPECT_TRUE(eventually([&] { return previewer->previewStreamUseDesc() == "stream is ouccpied by %1"; }));
     EXPECT_EQ(previewer->previewStreamUseDescArg(), "Talk.exe,Family.Camera");
+    EXPECT_FALSE(previewer->openVirtualCamera());
 }
 
 TEST_F(CameraPreviewerTest, GivesUpACameraThatSendsNoPicture) {
     const platform::clock::Faster clock(20);
-    previewer = std::make_unique<CameraPreviewer>(memory, microphones);
+    previewer = std::make_unique<CameraPreviewer>(records, microphones);
     set("fail.stream=1");
     activate();
     EXPECT_TRUE(reaches(PreviewState::PreviewClosed));
@@ -188,7 +178,7 @@ TEST_F(CameraPreviewerTest, FollowsTheFormatOfAnotherProgramWhileTheUserKeepsItC
     otherProgram.startCapture(
         {.devicePath = platform::listVideoStreamDevices().at(0).path, .width = 1280, .height = 720});
     ASSERT_TRUE(eventually([&] { return otherProgram.state() == PreviewState::Previewing; }));
-    memory.closed = true;
+    closedBefore = true;
     activate();
     EXPECT_TRUE(eventually([&] { return previewer->selectShowName() == "720p30"; }));
 
@@ -215,7 +205,7 @@ TEST_F(CameraPreviewerTest, ChangesTheFormatAndRemembersIt) {
     previewer->setCurFormat("1280x720P30");
     EXPECT_TRUE(previewer->resolutionSwitching());
     EXPECT_TRUE(shows({1280, 720}));
-    EXPECT_EQ(memory.format, "1280x720P30");
+    EXPECT_EQ(record->format_id, "1280x720P30");
     EXPECT_EQ(previewer->selectShowName(), "720p30");
 
     // The next time the camera is chosen.

@@ -108,7 +108,6 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
     std::vector<std::shared_ptr<AVPacket>> samples;
     std::vector<std::shared_ptr<AVFrame>> decoded;
     std::atomic<bool> full = false;
-    std::atomic<bool> ended = false;
     const auto record = [&](auto& list, const auto& item, const VideoSourceInfo& info) {
         if (full) return;
         EXPECT_TRUE(info.is_mjpeg && info.width == 1280 && info.height == 720 && info.fps == 30);
@@ -121,18 +120,14 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
     QObject::connect(
         &previewer, &Previewer::videoFrameProduced, &previewer,
         [&](const auto& frame, const auto& info) { record(decoded, frame, info); }, Qt::DirectConnection);
-    QObject::connect(
-        &previewer, &Previewer::captureWillStop, &previewer, [&] { ended = true; }, Qt::DirectConnection);
 
     previewer.startCapture(camera());
     ASSERT_TRUE(eventually([&] { return frames.size() >= 10; }));
     const qint64 begun = media::CameraStream::now();
     recording = true;
     ASSERT_TRUE(eventually([&] { return full.load(); }));
-    EXPECT_FALSE(ended);
     previewer.stopCapture();
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
-    EXPECT_TRUE(ended);
 
     constexpr int kInterval = 34;
     EXPECT_GE(samples.front()->pts, begun - kInterval);

@@ -64,7 +64,6 @@ void Program::connectAll() {
     QObject::connect(&application_, &WebcamApplication::deviceChanged, &settings,
                      &AppSettings::checkMediaFolders);
     connectCameras();
-    keepOverlaysOutOfPanoramas();
     QObject::connect(&updates.client(), &ClientUpgradeTask::forceUpdateChanged, &hotkeys,
                      [this] { hotkeys.setUpdateForced(updates.client().forceUpdate()); });
     QObject::connect(&application_, &WebcamApplication::appMousePressEvent, &virtualCameraFeature,
@@ -96,6 +95,8 @@ void Program::connectCameras() {
                      &AudioZeruzezera::onDeviceChanged);
     QObject::connect(&cameras, &CameraZeruzezera::audioDeviceValidChanged, &microphones,
                      &AudioZeruzezera::audioDeviceValidChanged);
+    QObject::connect(&microphones, &AudioZeruzezera::audioInputLostDuringRecording, &cameras,
+                     [this] { emit cameras.showToast("microphone_replaced"); });
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &controls,
                      [this] { controls.setCamera(cameras.activeCamera()); });
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &logUploader,
@@ -105,31 +106,15 @@ void Program::connectCameras() {
         cameras.camera() ? microphones.detectAudioDeviceIfIdle()
                          : microphones.clearSupportHostVolumeWhenNoCamera();
     });
+    QObject::connect(&cameras, &CameraZeruzezera::cameraExpected, &previewer, &CameraPreviewer::expectCamera);
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &previewer,
                      [this] { previewer.setCamera(cameras.activeCamera()); });
-    QObject::connect(&cameras, &CameraZeruzezera::curUIModeChanged, &previewer, [this] {
-        previewer.setMainWindowShown(cameras.curUIMode() == UserInterface::MainWindow);
-    });
     QObject::connect(&previewer, &CameraPreviewer::isVerticalResolutionChanged, &cameras,
                      &CameraZeruzezera::isVerticalResolutionChanged);
-    QObject::connect(&cameras, &CameraZeruzezera::resetStarted, &previewer, [this] {
-        previewer.closePreview();
-        previewer.ResetPreviewerSettings();
-    });
+    QObject::connect(&cameras, &CameraZeruzezera::resetStarted, &previewer,
+                     &CameraPreviewer::ResetPreviewerSettings);
     QObject::connect(&cameras, &CameraZeruzezera::resetFinished, &previewer,
                      &CameraPreviewer::resetPreviewer);
-}
-
-/// Panoramas are made of the preview's pictures. In a call overlays stay, since it shares its pictures with
-/// the preview.
-void Program::keepOverlaysOutOfPanoramas() {
-    const auto update = [this] {
-        const bool inCall = virtualCameraFeature.handOver().inCall();
-        overlays.controller.leaveOut(areas.forbiddenAreas().takesPictures() && !inCall);
-    };
-    QObject::connect(&areas.forbiddenAreas(), &TrackForbiddenAreaSurface::panoImageStateChanged,
-                     &overlays.controller, update);
-    QObject::connect(&virtualCamera.client(), &VcamClient::notifyCall, &overlays.controller, update);
 }
 
 int Program::run() {

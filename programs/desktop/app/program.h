@@ -11,6 +11,7 @@
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/net_work_manager.h"
+#include "desktop/common/settings/virtual_cam_params.h"
 #include "desktop/hotkeys/hotkey_manager.h"
 #include "desktop/meeting/all_meeting_manager.h"
 #include "desktop/overlays/overlay_feature.h"
@@ -54,14 +55,15 @@ public:
         {.hasActive = [this] { return cameras.camera() || meetings.current.isOn(); },
          .isMicrophoneValid =
              [this](const QString& name) { return cameras.IsCameraAudioDeviceValid(name); }}};
-    VirtualCameraZeruzezera virtualCamera;
-    CameraPreviewer previewer{virtualCamera, microphones};
+    VirtualCamParams cameraRecords;
+    CameraPreviewer previewer{cameraRecords, microphones};
+    VirtualCameraZeruzezera virtualCamera{cameraRecords};
     VirtualCameraFeature virtualCameraFeature{virtualCamera, cameras, previewer};
     AiRecordSurface meetingPicture;
     CameraControls controls{cameras, previewer, virtualCamera};
-    AreasFeature areas{cameras, previewer};
+    AreasFeature areas{cameras, previewer, virtualCameraFeature.plainPicture()};
     OverlayFeature overlays{cameras, previewer, virtualCamera, controls.presets()};
-    WhiteboardFeature whiteboard{cameras, previewer, virtualCamera, virtualCameraFeature.handOver()};
+    WhiteboardFeature whiteboard{cameras, previewer, virtualCamera, virtualCameraFeature.plainPicture()};
     AllMeetingManager meetings{cameras, microphones, previewer};
     Teleprompter teleprompter;
     UpdatesFeature updates{web, cameras};
@@ -78,7 +80,6 @@ private:
     void loadLanguage();
     void connectAll();
     void connectCameras();
-    void keepOverlaysOutOfPanoramas();
     void bringToFront();
 
     WebcamApplication& application_;

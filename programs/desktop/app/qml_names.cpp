@@ -46,7 +46,7 @@ void nameCameras(CameraZeruzezera& cameras, AudioZeruzezera& microphones) {
     qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
     registerEnums("Webcam", "Capability", CapabilityEnums::staticMetaObject);
     registerEnums("Webcam", "VideoModes", VideoModes::staticMetaObject);
-    registerEnums("Webcam", "CameraSwitches", CameraSwitches::staticMetaObject);
+    registerEnums("Webcam", "CameraSwitches", CameraSettings::staticMetaObject);
     registerEnums("Webcam", "DetectedRect", DetectedRect::staticMetaObject);
 }
 

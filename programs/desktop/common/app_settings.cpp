@@ -125,8 +125,9 @@ QString AppSettings::getSelectedAudioDevice() const {
                       KorTranslator::instance()->translateText(kSelectedAudioDevice.fallback));
 }
 
-void AppSettings::setSelectedAudioDevice(const QString& device) {
-    if (device != getSelectedAudioDevice()) file_.set(kSelectedAudioDevice, device);
+void AppSettings::setSelectedAudioDevice(const QString& name, const QString& id) {
+    if (name != getSelectedAudioDevice()) file_.set(kSelectedAudioDevice, name);
+    file_.set(kSelectedAudioDeviceId, id);
 }
 
 bool AppSettings::hotkeyDotVisible() {

@@ -161,7 +161,9 @@ public:
     bool getRestartWithAdmin() const { return file_.get(setting::kRestartWithAdmin); }
     void setRestartWithAdmin(bool restart);
     QString getSelectedAudioDevice() const;
-    void setSelectedAudioDevice(const QString& device);
+    /// Cameras of one model have microphones of one name. Empty in settings that only know the name.
+    QString getSelectedAudioDeviceId() const { return file_.get(setting::kSelectedAudioDeviceId); }
+    void setSelectedAudioDevice(const QString& name, const QString& id);
     bool enableGlobalHotkey() const { return file_.get(setting::kEnableGlobalHotkey); }
     void setEnableGlobalHotkey(bool enable) {
         change(setting::kEnableGlobalHotkey, enable, &AppSettings::enableGlobalHotkeyChanged);

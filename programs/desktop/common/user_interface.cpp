@@ -105,7 +105,7 @@ void UserInterface::ShowToolbar() {
 }
 
 void UserInterface::SwitchUIMode() {
-    mode_ == MainWindow ? ShowToolbar() : ShowMainWindow();
+    mode_ == MainWindow ? emit toolbarRequested() : ShowMainWindow();
 }
 
 void UserInterface::StartShowUITimer() {

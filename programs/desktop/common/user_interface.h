@@ -50,7 +50,8 @@ public:
     void setShowToolWin(bool shown);
     /// Shows the toolbar window in place of the main window.
     Q_INVOKABLE void ShowToolbar();
-    /// From the main window to the toolbar; from everywhere else to the main window.
+    /// From the main window to the toolbar, if the views have nothing to ask first; from everywhere else to
+    /// the main window.
     void SwitchUIMode();
     /// Shows the main window a moment from now.
     Q_INVOKABLE void StartShowUITimer();
@@ -105,6 +106,7 @@ signals:
     /// A short notice for the user, as a translation key.
     void showToast(const QString& toast);
     void showDragGuide();
+    void toolbarRequested();
     /// The time of StartShowUITimer() is over, and the main window is shown.
     void mainWindowReturned();
 

@@ -102,7 +102,7 @@ void HotkeyActions::act(Hotkey::Type type, CameraKorva& camera) {
         case Hotkey::UiModeSwitch:
             return cameras_.SwitchUIMode();
         default:
-            return switchesDevice(type) ? cameras_.setCameraIdx(type - Hotkey::Device1)
+            return switchesDevice(type) ? cameras_.cameraRequested(type - Hotkey::Device1)
                                         : presets_.hotkeyUsePTZ(type - Hotkey::PresetPos1);
     }
 }

@@ -152,7 +152,7 @@ void AiRecordingViewModel::markAudio() {
 
 void AiRecordingViewModel::markPhoto() {
     if (!meetingOn()) return;
-    const QVideoFrame frame = devices_.previewer.session().previewer().latestFrame();
+    const QVideoFrame frame = devices_.previewer.stream().latestFrame();
     if (!devices_.previewer.previewing() || !frame.isValid()) return emit photoNeedsPreview();
     meeting_.marks().takePhoto(frame);
 }

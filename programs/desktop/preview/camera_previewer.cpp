@@ -10,7 +10,6 @@
 #include "desktop/common/log.h"
 #include "desktop/preview/media_file.h"
 #include "desktop/preview/video_frames.h"
-#include "desktop/preview/virtual_sources.h"
 #include "platform/system/clock.h"
 #include "platform/system/desktop_shell.h"
 
@@ -27,9 +26,10 @@ constexpr auto kModeCheckDelay = 50ms;
 
 }  // namespace
 
-CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& microphones, QObject* parent)
+CameraPreviewer::CameraPreviewer(VirtualCamParams& records, const AudioZeruzezera& microphones,
+                                 QObject* parent)
     : PropertyOwner(parent),
-      memory_(memory),
+      records_(records),
       recording_(microphones, [this](const char* event,
                                      const QVariantMap& properties) { events_.report(event, properties); }),
       events_(*this, microphones, helpers_) {
@@ -43,19 +43,24 @@ CameraPreviewer::CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& m
 CameraPreviewer::~CameraPreviewer() = default;
 
 void CameraPreviewer::followStreams() {
-    connect(&session_.previewer(), &Previewer::previewerStateChanged, this, [this](PreviewState state) {
+    connect(&stream_, &Previewer::previewerStateChanged, this, [this](PreviewState state) {
+        const PreviewState before = std::exchange(facts_.stream, state);
         // Also before its first picture: a plug often loses contact once more.
-        const bool lost = state == PreviewState::PreviewClosed && state_ != PreviewState::PreviewClosed;
-        if (state != PreviewState::PreviewOccupied || !serviceMayHoldCamera_) setState(state);
-        if (lost) reopenLostStream();
+        if (state == PreviewState::PreviewClosed && before != state) onStreamLost();
+        follow();
     });
-    connect(&session_.previewer(), &Previewer::updateVideoFrame, this, &CameraPreviewer::showFrame);
-    connect(&session_.previewer(), &Previewer::captureStalled, this, [this] {
-        if (resolutionSwitching_) return;  // Another stream is on its way.
+    connect(&stream_, &Previewer::updateVideoFrame, this, &CameraPreviewer::showFrame);
+    connect(&stream_, &Previewer::captureStalled, this, [this] {
+        recording_.recorder().stop(media::RecorderError::CameraDisconnected);
         giveUpStream();
         emit streamLocked();
     });
-    connect(this, &CameraPreviewer::previewStartedResync, this, &CameraPreviewer::onPreviewStartedResync);
+    const auto record = [this](const auto& picture, const VideoSourceInfo& source) {
+        recording_.recorder().add(picture, source);
+    };
+    connect(&stream_, &Previewer::videoFrameProduced, &stream_, record, Qt::DirectConnection);
+    connect(&stream_, &Previewer::videoPacketProduced, &stream_, record, Qt::DirectConnection);
+    connect(this, &CameraPreviewer::preventRepeateOpen, this, [this] { facts_.leftCall = true; });
 }
 
 void CameraPreviewer::followAnswers() {
@@ -83,21 +88,13 @@ void CameraPreviewer::prepareTimers() {
     });
     connect(&streamCheck_, &QTimer::timeout, this, &CameraPreviewer::checkStreamFormat);
     connect(&accessCheck_, &QTimer::timeout, this, [this] {
-        if (closedByUser_) questions_.askSharing();
+        if (facts_.closedByUser) questions_.askSharing();
     });
-}
-
-/// Unlike stopRecording() it has no complaint when nothing is recorded.
-void CameraPreviewer::endRecording(FinishRecordReason reason) {
-    if (recording_.isActive()) stopRecording(reason);
 }
 
 void CameraPreviewer::followRecording() {
     connect(&recording_, &VideoRecording::stateChanged, this, &CameraPreviewer::recorderStateChanged);
-    connect(&recording_, &VideoRecording::stateChanged, this, [this] {
-        if (recorderIdle() && std::exchange(restartAfterRecording_, false)) startPreview();
-    });
-    connect(&recording_, &VideoRecording::microphoneLost, this, [this] { restartAfterRecording_ = true; });
+    connect(&recording_, &VideoRecording::stateChanged, this, &CameraPreviewer::follow);
     connect(&recording_, &VideoRecording::timeChanged, this, &CameraPreviewer::recordingTimeChanged);
     connect(&recording_, &VideoRecording::muteChanged, this, &CameraPreviewer::muteRecordingChanged);
     connect(&recording_, &VideoRecording::failed, this, &CameraPreviewer::recordErrorOccurred);
@@ -109,105 +106,181 @@ void CameraPreviewer::followRecording() {
             &CameraPreviewer::recordFormatIndexChanged);
 }
 
+// What happens
+
+void CameraPreviewer::expectCamera(const CameraLink& camera) {
+    const VirtualCamParam last =
+        records_.savedParam(QString::fromStdString(camera.record.display_name), camera.serial);
+    if (camera_ || last.use_virtual) return;
+    facts_.cameraName = camera.record.friendly_name;
+    facts_.cameraPath = camera.record.display_name;
+    facts_.closedByUser = last.previewSwitch;
+    facts_.wantsVirtual = false;
+    facts_.format = formatByName(QString::fromStdString(last.format_id));
+    follow();
+}
+
 void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
-    endRecording(FinishRecordReason::CameraDisconnected);
+    recording_.stop(FinishRecordReason::CameraDisconnected);
     if (camera_) {
         camera_->disconnect(this);
         camera_->setPreview({});
     }
     camera_ = camera;
+    record_ = camera ? records_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
     questions_.setCamera(camera);
-    openedForFeature_ = false;
-    resetting_ = false;
-    streamFailed_ = false;
     streamCheck_.stop();
     accessCheck_.stop();
-    if (camera_) {
-        closedByUser_ = memory_.previewSwitch();
-        isVirtual_ =
-            memory_.useVirtual() && memory_.hasVirtualCamera() && camera_->can(Capability::VirtualCamera);
-        update(enableHDR_, camera_->can(Capability::HdrInAllFormats), &CameraPreviewer::enableHDRChanged);
-        followCamera();
-        offerFormats(formatByName(memory_.currentFormatName()), false);
-        emit isVirtualChanged();
-    }
+    facts_.cameraPath = camera ? camera->deviceRecord().display_name : std::string();
+    facts_.neededByFeature = facts_.resetting = facts_.strangePortrait = false;
+    camera_ ? followCamera() : setVertical(false);
     streamed_ = currentViewData();
-    noteOrientation(camera_ ? streamed_ : ViewData());
-    if (is4kVertical_) followAudioMode(streamed_);
-    if (camera_ && !closedByUser_) {
-        startPreview();
-    } else {
-        closePreview();
-        // Another program may have the camera, in another format than the remembered one.
-        checkStreamFormat();
-    }
+    if (camera_ && is4kVertical()) followAudioMode(streamed_);
+    startPreview();
+    state_ == PreviewState::Previewing ? tellState() : describe({});  // Its picture may have come first.
+    // Another program may have the camera, in another format than the remembered one.
+    if (!followed_) checkStreamFormat();
     emit cameraChanged();
 }
 
 void CameraPreviewer::setVideoSurface(QVideoSink* surface) {
     if (surface == surface_) return;
-    if (surface_) {
-        surface_->setVideoFrame({});
-        if (state_ != PreviewState::PreviewOccupied) closePreview();
-    }
+    if (surface_) surface_->setVideoFrame({});
     surface_ = surface;
+    facts_.shown = surface != nullptr;
+    if (!surface) facts_.neededByFeature = false;
     emit videoSurfaceChanged();
-    if (camera_ && surface_ && !resolutionSwitching_ && state_ != PreviewState::Previewing) startPreview();
+    follow();
 }
 
-void CameraPreviewer::setMainWindowShown(bool shown) {
-    if (std::exchange(mainWindowShown_, shown) == shown) return;
-    if (!shown) {
-        closePreview();
-    } else if (camera_ && surface_) {
-        startPreview();
+void CameraPreviewer::openPreviewByUser() {
+    LOG_I() << "open preview by user";
+    facts_.closedByUser = false;
+    records_.store(record_.get(), &VirtualCamParam::previewSwitch, false);
+    startPreview();
+}
+
+void CameraPreviewer::closePreviewByUser() {
+    LOG_I() << "close preview by user";
+    facts_.closedByUser = true;
+    facts_.neededByFeature = false;
+    streamFailed_ = false;
+    records_.store(record_.get(), &VirtualCamParam::previewSwitch, true);
+    accessCheck_.start();
+    follow();
+}
+
+void CameraPreviewer::setVirtualImp(bool enable, bool keepPresetSelection) {
+    if (enable && !facts_.virtualCameraInstalled) {
+        emit isVirtualChanged();  // Also without a change: the user's switch has to fall back.
+        return;
     }
+    facts_.wantsVirtual = enable;
+    facts_.leftCall = !enable;
+    if (!enable) emit virtualStreamDeclined();
+    records_.store(record_.get(), &VirtualCamParam::use_virtual, enable);
+    if (enable != isVirtual_) {
+        recording_.stop(FinishRecordReason::Default);
+        if (camera_ && !keepPresetSelection) emit camera_->presetSceneCancelSelected();
+    }
+    follow();
+}
+
+void CameraPreviewer::setVirtualCameraInstalled(bool installed) {
+    facts_.virtualCameraInstalled = installed;
+    follow();
+}
+
+void CameraPreviewer::setService(const ServiceFacts& service) {
+    const ServiceFacts before = std::exchange(facts_.service, service);
+    if (!service.running) facts_.leftCall = false;
+    // A recording keeps the picture that it has, until it ends.
+    if (before.inCall && service.running && recording_.isActive()) facts_.service.inCall = true;
+    const bool resized = facts_.service.inCall ? service.picture != before.picture : before.inCall;
+    if (isVirtual_ && resized) takeDueFormat();
+    if (service.running != before.running) emit virtualStatusChanged();
+    follow();
+}
+
+bool CameraPreviewer::openVirtualCamera() {
+    if (previewing()) return true;
+    if (!camera_ || !facts_.feedsVirtualCamera) return false;
+    uvc::UVCDeviceStatus status;
+    const bool inUse = camera_->link().vendor->GetDeviceStatus(status) && status.streaming;
+    if (inUse && !facts_.service.running) return false;  // Only the service would share it.
+    facts_.neededByFeature = true;
+    startPreview();
+    return true;
+}
+
+void CameraPreviewer::ResetPreviewerSettings() {
+    if (!camera_) return;
+    facts_.resetting = true;
+    facts_.wantsVirtual = false;
+    records_.store(record_.get(), &VirtualCamParam::use_virtual, false);
+    follow();
+    setCurFormat(kDefaultFormat);
+    AppSettings::instance()->setRecordFormat("mp4");
+}
+
+void CameraPreviewer::resetPreviewer() {
+    facts_.resetting = false;
+    startPreview();
+}
+
+// What follows from it
+
+/// Opens or closes the stream if another one is due than before, and tells what has changed.
+void CameraPreviewer::follow() {
+    facts_.recording = recording_.isActive();
+    facts_.joinedCall = joinsCall(facts_);
+    if (showsVirtualCamera(facts_) != isVirtual_) {
+        isVirtual_ = !isVirtual_;
+        LOG_I() << "[test virtual] setVirtual " << isVirtual_;
+        takeDueFormat();
+        emit isVirtualChanged();
+        warnOfRate();
+    }
+    update(virtualPicture_, pictureOfVirtualCamera(facts_), &CameraPreviewer::virtualPictureChanged);
+    const auto due = dueStream(facts_);
+    if (const auto before = std::exchange(followed_, due); before != due) due ? open(*due, before) : close();
+    setState(shownState(facts_));
 }
 
 void CameraPreviewer::startPreview() {
-    LOG_V() << "start render";
-    if (!camera_) {
-        LOG_I() << "current camera is nullptr";
-        return;
-    }
-    if (openedForFeature_) return openStream();
-    if (closedByUser_) {
-        LOG_W() << "previewer is closed by user, shouldn`t open preview!";
-        return;
-    }
-    if (!mainWindowShown_) {
-        LOG_W() << "previewer is not in main window mode, shouldn`t open preview!";
-        return;
-    }
-    openStream();
+    if (facts_.stream == PreviewState::PreviewClosed) followed_.reset();
+    follow();
 }
 
-void CameraPreviewer::openStream() {
-    update(resolutionSwitching_, true, &CameraPreviewer::resolutionSwitchingChanged);
+void CameraPreviewer::open(const CaptureParams& due, const std::optional<CaptureParams>& before) {
+    const bool sameShape = before && (before->width < before->height) == (due.width < due.height);
+    if (recording_.isActive() && !(sameShape && recording_.takesOtherStreams())) {
+        stopRecording();
+        emit recordErrorOccurred("recording_stop_tip_because_call");
+    }
     streamFailed_ = false;
+    facts_.stream = PreviewState::PreviewNull;
+    facts_.service.occupied = false;  // It may have been this preview that had the camera.
     opening_.start();
-    if (isVirtual_ && !memory_.checkVirtualCameraInstalled())
-        update(isVirtual_, false, &CameraPreviewer::isVirtualChanged);
-    const ViewData format = currentViewData();
-    setVertical(format.isUpright());
-    session_.previewer().startCapture(
-        {.deviceName = isVirtual_ ? "Korvel Virtual Camera" : camera_->deviceRecord().friendly_name,
-         .devicePath = camera_->deviceRecord().display_name,
-         .width = format.width,
-         .height = format.height,
-         .fps = isVirtual_ ? std::min(format.frameRate, kVirtualRate) : format.frameRate,
-         .isVirtual = isVirtual_});
+    emit resolutionSwitchingChanged();
+    stream_.startCapture(due);
+}
+
+void CameraPreviewer::close() {
+    recording_.stop(FinishRecordReason::Default);
+    facts_.stream = PreviewState::PreviewClosing;
+    setState(PreviewState::PreviewClosing);
+    if (surface_) surface_->setVideoFrame({});
+    emit updateVideoFrame({});
+    stream_.stopCapture();
+    facts_.stream = PreviewState::PreviewClosed;
 }
 
 void CameraPreviewer::closePreview(bool close_app) {
     LOG_I() << "close Preview";
     if (close_app) recording_.finish();
-    openedForFeature_ = false;
-    setState(PreviewState::PreviewClosing);
-    if (surface_) surface_->setVideoFrame({});
-    emit updateVideoFrame({});
-    session_.previewer().stopCapture();
-    setState(PreviewState::PreviewClosed);
+    close();
+    setState(shownState(facts_));
     if (close_app) helpers_.waitForDone();  // The preview's last event belongs before the program's.
 }
 
@@ -217,124 +290,45 @@ void CameraPreviewer::giveUpStream() {
 }
 
 /// A camera that is plugged in again at once never leaves the list, so nothing else would start its preview.
-void CameraPreviewer::reopenLostStream() {
-    if (!camera_) return;
+void CameraPreviewer::onStreamLost() {
+    recording_.stop(FinishRecordReason::CameraDisconnected);
     QTimer::singleShot(kReopeningDelay, this, [this, lost = std::weak_ptr(camera_)] {
-        const bool stillOff = state_ == PreviewState::PreviewClosed && !resolutionSwitching_ && !resetting_;
-        if (stillOff && camera_ == lost.lock()) startPreview();
+        if (camera_ && camera_ == lost.lock() && facts_.stream == PreviewState::PreviewClosed) startPreview();
     });
-}
-
-void CameraPreviewer::openPreviewByUser() {
-    LOG_I() << "open preview by user";
-    closedByUser_ = false;
-    memory_.setPreviewSwitch(false);
-    startPreview();
-}
-
-void CameraPreviewer::closePreviewByUser() {
-    LOG_I() << "close preview by user";
-    closedByUser_ = true;
-    streamFailed_ = false;
-    memory_.setPreviewSwitch(true);
-    accessCheck_.start();
-    closePreview();
-}
-
-void CameraPreviewer::setVirtualImp(bool enable, bool keepPresetSelection) {
-    if (enable && !memory_.checkVirtualCameraInstalled()) {
-        isVirtual_ = false;
-        emit isVirtualChanged();  // Also without a change: the user's switch has to fall back.
-        return;
-    }
-    if (!enable) emit virtualStreamDeclined();
-    if (std::exchange(isVirtual_, enable) == enable) return;
-    LOG_I() << "[test virtual] setVirtual " << enable;
-    if (camera_) {
-        memory_.setUseVirtual(enable);
-        if (!keepPresetSelection) emit camera_->presetSceneCancelSelected();
-        offerFormats(currentViewData(), false);
-    }
-    emit isVirtualChanged();
-    if (!recording_.isActive()) return startPreview();
-    restartAfterRecording_ = true;
-    stopRecording();
-}
-
-void CameraPreviewer::setVirtualStreamOccupied(bool occupied) {
-    if (state_ == PreviewState::PreviewClosed || state_ == PreviewState::PreviewClosing) return;
-    if (occupied) {
-        setState(PreviewState::PreviewVirtualStreamOccupied);
-    } else if (state_ == PreviewState::PreviewVirtualStreamOccupied) {
-        setState(PreviewState::Previewing);
-    }
-}
-
-void CameraPreviewer::setServiceMayHoldCamera(bool may) {
-    const bool ends = std::exchange(serviceMayHoldCamera_, may) && !may;
-    if (ends && !isVirtual_ && state_ == PreviewState::PreviewNull &&
-        session_.previewer().state() == PreviewState::PreviewOccupied)
-        setState(PreviewState::PreviewOccupied);
-}
-
-bool CameraPreviewer::openVirtualCamera() {
-    if (previewing()) return true;
-    if (!camera_ || !virtualCameraHasSource()) return false;
-    openedForFeature_ = true;
-    openStream();
-    return true;
-}
-
-void CameraPreviewer::ResetPreviewerSettings() {
-    if (!camera_) return;
-    resetting_ = true;
-    memory_.setUseVirtual(false);
-    update(isVirtual_, false, &CameraPreviewer::isVirtualChanged);
-    setCurFormat(kDefaultFormat);
-    AppSettings::instance()->setRecordFormat("mp4");
-}
-
-void CameraPreviewer::resetPreviewer() {
-    resetting_ = false;
-    startPreview();
 }
 
 void CameraPreviewer::setState(PreviewState state) {
     if (state_ == state) return;
-    if (state == PreviewState::PreviewNull) {
-        opening_.start();
-    } else {
-        opening_.stop();
-        update(resolutionSwitching_, false, &CameraPreviewer::resolutionSwitchingChanged);
-    }
     state_ = state;
+    state == PreviewState::PreviewNull ? opening_.start() : opening_.stop();
+    emit resolutionSwitchingChanged();
+    tellState();
+}
+
+void CameraPreviewer::tellState() {
     describe({});
     tellCamera();
-    if (state == PreviewState::Previewing) {
+    if (state_ == PreviewState::Previewing) {
+        // Another program may have had the camera, in a format of its own.
+        if (camera_ && !currentViewData().sameMode(facts_.format)) offerFormats(facts_.format, false);
         checkStreamFormat();
         emit previewStartedResync();
-    } else if (state == PreviewState::PreviewOccupied ||
-               state == PreviewState::PreviewVirtualStreamOccupied) {
+        QTimer::singleShot(kModeCheckDelay, this, [this] {
+            if (camera_) camera_->modes().updateVideoMode();
+        });
+    } else if (state_ == PreviewState::PreviewOccupied ||
+               state_ == PreviewState::PreviewVirtualStreamOccupied) {
         questions_.askOtherPrograms();
     }
     LOG_I() << "preview state changed to : "
-            << QMetaEnum::fromType<PreviewState>().valueToKey(static_cast<int>(state));
+            << QMetaEnum::fromType<PreviewState>().valueToKey(static_cast<int>(state_));
     emit stateChanged();
     emit curFormatChanged();
 }
 
-void CameraPreviewer::onPreviewStartedResync() {
-    QTimer::singleShot(kModeCheckDelay, this, [this] {
-        if (camera_) camera_->modes().updateVideoMode();
-    });
-}
-
 /// Says why there is no picture.
 void CameraPreviewer::describe(const QStringList& otherPrograms) {
-    const PreviewNotice notice = noticeOf({.state = state_,
-                                           .camera = camera_.get(),
-                                           .streamFailed = streamFailed_,
-                                           .otherPrograms = otherPrograms});
+    const PreviewNotice notice = noticeOf(state_, camera_.get(), streamFailed_, otherPrograms);
     update(notice_.use, notice.use, &CameraPreviewer::previewStreamUseDescChanged);
     update(notice_.useArgument, notice.useArgument, &CameraPreviewer::previewStreamUseDescArgChanged);
     update(notice_.main, notice.main, &CameraPreviewer::previewStreamMainDescChanged);
@@ -342,8 +336,7 @@ void CameraPreviewer::describe(const QStringList& otherPrograms) {
 
 void CameraPreviewer::tellCamera() {
     if (!camera_) return;
-    const bool closed = state_ == PreviewState::PreviewClosed || state_ == PreviewState::PreviewClosing;
-    camera_->setPreview({.opened = !closed,
+    camera_->setPreview({.opening = state_ == PreviewState::PreviewNull,
                          .previewing = state_ == PreviewState::Previewing,
                          .vertical = isVerticalResolution_});
 }
@@ -373,7 +366,7 @@ void CameraPreviewer::setRecordFormatIndex(int index) {
 }
 
 void CameraPreviewer::capturePic() {
-    const QVideoFrame frame = session_.previewer().latestFrame();
+    const QVideoFrame frame = stream_.latestFrame();
     if (state_ != PreviewState::Previewing || !frame.isValid()) {
         LOG_E() << "camera is not previewing now, cannot capture";
         return;
@@ -385,6 +378,10 @@ void CameraPreviewer::capturePic() {
         QMetaObject::invokeMethod(
             this, [this, folder, file] { onPhotoTaken(folder, file); }, Qt::QueuedConnection);
     });
+}
+
+QString CameraPreviewer::GenerateThumbnails(const QString& path) const {
+    return saveThumbnail(stream_.latestFrame(), path) ? path : QString();
 }
 
 void CameraPreviewer::showFolder(const QString& folder) const {

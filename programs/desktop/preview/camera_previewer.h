@@ -6,20 +6,18 @@
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/property_owner.h"
+#include "desktop/common/settings/virtual_cam_params.h"
 #include "desktop/preview/frame_rate_meter.h"
 #include "desktop/preview/preview_events.h"
-#include "desktop/preview/preview_formats.h"
-#include "desktop/preview/preview_memory.h"
+#include "desktop/preview/preview_facts.h"
 #include "desktop/preview/preview_notice.h"
-#include "desktop/preview/preview_record_session.h"
 #include "desktop/preview/stream_questions.h"
 #include "desktop/preview/video_recording.h"
 
 namespace Webcam {
 
-/// Shows the active camera's picture in the main window, or says why there is none. It decides when the
-/// camera's stream is open and in which format, and follows a camera that other programs set up differently.
-/// QML knows it as "Previewer".
+/// Shows the active camera's picture in the main window, or says why there is none. Whatever happens changes
+/// a fact in PreviewFacts; follow() then opens or closes what is due. QML knows it as "Previewer".
 class CameraPreviewer : public PropertyOwner {
     Q_OBJECT
     Q_PROPERTY(Webcam::PreviewState state READ state NOTIFY stateChanged)
@@ -41,8 +39,8 @@ class CameraPreviewer : public PropertyOwner {
     Q_PROPERTY(bool isVerticalResolution READ isVerticalResolution NOTIFY isVerticalResolutionChanged)
     Q_PROPERTY(bool enableHDR READ enableHDR NOTIFY enableHDRChanged)
     Q_PROPERTY(bool isVirtual READ isVirtual WRITE setVirtual NOTIFY isVirtualChanged)
-    /// The service has been seen working with this camera since it last started.
-    Q_PROPERTY(bool virtualStatus MEMBER virtualStatus_ NOTIFY virtualStatusChanged)
+    /// The service of the virtual camera runs.
+    Q_PROPERTY(bool virtualStatus READ virtualStatus NOTIFY virtualStatusChanged)
     /// The frame rate of the service's effects.
     Q_PROPERTY(int algFps MEMBER algFps_ NOTIFY algFpsChanged)
 
@@ -55,7 +53,8 @@ class CameraPreviewer : public PropertyOwner {
                    recordFormatIndexChanged)
 
 public:
-    CameraPreviewer(PreviewMemory& memory, const AudioZeruzezera& microphones, QObject* parent = nullptr);
+    /// Each camera's format and switches are kept in its record.
+    CameraPreviewer(VirtualCamParams& records, const AudioZeruzezera& microphones, QObject* parent = nullptr);
     ~CameraPreviewer() override;
 
     /// The active camera; null while there is none.
@@ -63,12 +62,12 @@ public:
     PreviewState state() const { return state_; }
     bool previewing() const { return state_ == PreviewState::Previewing; }
     QVideoSink* videoSurface() const { return surface_; }
-    /// Without a sink there is no preview; the first one opens it.
+    /// Without a sink the camera is free for others, unless it is being recorded.
     void setVideoSurface(QVideoSink* surface);
     /// From the wish for a stream until its picture, or the reason for none.
-    bool resolutionSwitching() const { return resolutionSwitching_; }
+    bool resolutionSwitching() const { return opening_.isActive(); }
     /// The user has closed the preview of this camera.
-    bool closedByUser() const { return closedByUser_; }
+    bool closedByUser() const { return facts_.closedByUser; }
     /// The preview is closed because no picture came, or no more; openPreviewByUser() tries again.
     bool streamFailed() const { return streamFailed_ && state_ == PreviewState::PreviewClosed; }
     const QString& previewStreamMainDesc() const { return notice_.main; }
@@ -80,21 +79,20 @@ public:
     void setCurFormat(const QString& name);
     QString selectShowName() const { return formats_.selectedShowName(); }
     bool is4k() const { return currentViewData().is4K(); }
-    bool is4kVertical() const { return is4kVertical_; }
+    bool is4kVertical() const { return curFormat() == "2176x3840P30"; }
     bool isVerticalResolution() const { return isVerticalResolution_; }
     bool enableHDR() const { return enableHDR_; }
 
     /// The picture is the virtual camera's, with its effects, and not the camera's own.
     bool isVirtual() const { return isVirtual_; }
     void setVirtual(bool enable) { setVirtualImp(enable, false); }
+    const VirtualPicture& virtualPicture() const { return virtualPicture_; }
     /// Remembers the choice for the camera and opens the other stream; a recording ends first.
     void setVirtualImp(bool enable, bool keepPresetSelection);
-    /// Whether another program keeps the service from the camera.
-    void setVirtualStreamOccupied(bool occupied);
-    /// While the service may be the one that has the camera, a camera in use is no news for the user: the
-    /// preview goes on opening.
-    void setServiceMayHoldCamera(bool may);
-    void setVirtualStatus(bool seen) { update(virtualStatus_, seen, &CameraPreviewer::virtualStatusChanged); }
+    void setVirtualCameraInstalled(bool installed);
+    /// The service's status, about once a second.
+    void setService(const ServiceFacts& service);
+    bool virtualStatus() const { return facts_.service.running; }
     void setAlgFps(int fps) { update(algFps_, fps, &CameraPreviewer::algFpsChanged); }
 
     RecorderState recorderState() const { return recording_.state(); }
@@ -112,16 +110,21 @@ public:
     PreviewFormat& formats() { return formats_; }
     ScreenProxyModel& landscapeFormats() { return landscapeFormats_; }
     ScreenProxyModel& uprightFormats() { return uprightFormats_; }
-    PreviewRecordSession& session() { return session_; }
+    /// Its latest frame may be asked for on any thread.
+    Previewer& stream() { return stream_; }
+    /// Writes a small JPEG of the picture and returns its path; empty on failure.
+    QString GenerateThumbnails(const QString& path) const;
 
-    /// Before a reset of the camera's settings: from here to resetPreviewer() the picture stays as it is.
+    /// Before a reset of the camera's settings. There is no picture from here to resetPreviewer().
     void ResetPreviewerSettings();
 
     Q_INVOKABLE
     void resetPreviewer();
+    /// Tries again to open a stream that has failed or was closed.
     Q_INVOKABLE
     void startPreview();
-    /// At the program's end, with `close_app`, it returns when a running recording is saved.
+    /// Until startPreview(), or until another stream is due. At the program's end, with `close_app`, it
+    /// returns when a running recording is saved.
     Q_INVOKABLE
     void closePreview(bool close_app = false);
     /// The user's own choice is remembered for the camera.
@@ -135,6 +138,10 @@ public:
     bool openVirtualCamera();
     Q_INVOKABLE
     void switchHorizontalVertical();
+    /// Nothing needs the virtual camera any more. If the user has chosen more frames a second than it has,
+    /// the camera's own picture comes back.
+    Q_INVOKABLE
+    void returnToChosenRate();
     /// Saves the picture as a photo.
     Q_INVOKABLE
     void capturePic();
@@ -154,10 +161,10 @@ public:
     void continueRecording() { recording_.resume(); }
 
 public slots:
+    /// This camera will be the active one when it is read. Its picture needn't wait for that.
+    void expectCamera(const Webcam::CameraLink& camera);
     /// The active camera is another one, or gone.
     void setCamera(const std::shared_ptr<Webcam::CameraKorva>& camera);
-    /// Without its main window the program leaves the camera to others.
-    void setMainWindowShown(bool shown);
 
 signals:
     /// Each frame that is shown; an invalid one when the picture ends.
@@ -189,69 +196,69 @@ signals:
     void recordFinished(bool success);
     void recordErrorOccurred(const QString& errStr);
     void isVirtualChanged();
+    void virtualPictureChanged();
     /// The camera's own stream is asked for; what needs the virtual one has to end.
     void virtualStreamDeclined();
     void virtualStatusChanged();
     void algFpsChanged();
-    /// Sent by the view in which the user left the virtual stream, so that it doesn't come back by itself.
+    /// The user has left the virtual stream, so it doesn't come back by itself while the service runs.
     void preventRepeateOpen();
+    /// The virtual camera has fewer frames a second than these, which the user has chosen.
+    void closeHighFrameToast(const QString& str);
     void enableHDRChanged();
     void promptFPSToLow();
 
 private:
-    static constexpr int kVirtualRate = 30;  ///< The virtual camera's highest.
-
     void followStreams();
     void followAnswers();
     void followRecording();
     void prepareTimers();
 
-    void followCamera();
-    void tellCamera();
-    void setState(PreviewState state);
-    void onPreviewStartedResync();
-    void openStream();
+    void follow();
+    void open(const CaptureParams& due, const std::optional<CaptureParams>& before);
+    void close();
     void giveUpStream();
-    void reopenLostStream();
+    void onStreamLost();
+    void setState(PreviewState state);
+    void tellState();
     void describe(const QStringList& otherPrograms);
-    void endRecording(FinishRecordReason reason);
     void showFrame(const QVideoFrame& frame);
     void followHdr();
     void onPhotoTaken(const QString& folder, const std::optional<QString>& file);
 
+    void followCamera();
+    void tellCamera();
     FormatCaps formatCaps(const ViewData& wanted) const;
     void offerFormats(const ViewData& wanted, bool streams);
     void offerFormatsAnew();
+    ViewData chosenFormat() const;
+    void warnOfRate();
+    void takeDueFormat();
     void tellFormat();
     void setVertical(bool vertical);
-    void noteOrientation(const ViewData& format);
     void followAudioMode(const ViewData& format);
     void checkStreamFormat();
-    void followStream(ViewData format);
+    void followStream(const ViewData& format);
 
-    PreviewMemory& memory_;
+    VirtualCamParams& records_;
     std::shared_ptr<CameraKorva> camera_;
+    std::shared_ptr<VirtualCamParam> record_;  ///< The camera's.
+    PreviewFacts facts_;
+    /// What was due when a stream was last opened or closed. It may have ended since.
+    std::optional<CaptureParams> followed_;
     PreviewState state_ = PreviewState::PreviewNull;
+    bool isVirtual_ = false;
+    VirtualPicture virtualPicture_;
+    bool streamFailed_ = false;
     QPointer<QVideoSink> surface_;
     PreviewNotice notice_;
     QString toastDesc_;
-    bool mainWindowShown_ = true;
-    bool closedByUser_ = false;
-    bool openedForFeature_ = false;  ///< By openVirtualCamera(), until the preview is closed.
-    bool resetting_ = false;
-    bool resolutionSwitching_ = false;
-    bool streamFailed_ = false;
-    bool restartAfterRecording_ = false;  ///< The stream is opened anew once the recording is saved.
 
     PreviewFormat formats_;
     ScreenProxyModel landscapeFormats_{formats_, true};
     ScreenProxyModel uprightFormats_{formats_, false};
-    ViewData streamed_;  ///< The camera's format, as far as the user knows.
-    bool isVirtual_ = false;
-    bool virtualStatus_ = false;
-    bool serviceMayHoldCamera_ = false;
+    ViewData streamed_;  ///< What the camera told last.
     int algFps_ = 0;
-    bool is4kVertical_ = false;
     bool isVerticalResolution_ = false;
     bool enableHDR_ = false;
     FrameRateMeter frameRate_;
@@ -260,7 +267,8 @@ private:
     QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.
     QTimer accessCheck_;  ///< Runs while the user keeps the preview closed.
     VideoRecording recording_;
-    PreviewRecordSession session_{recording_.recorder()};
+    Previewer stream_{{.active = [this] { return recording_.isActive(); },
+                       .backlogged = [this] { return recording_.recorder().isBacklogged(); }}};
     StreamQuestions questions_{helpers_};
     PreviewEvents events_;
     QThreadPool helpers_;  ///< For what may take long. Last, so that all its work ends before the rest does.

@@ -5,14 +5,17 @@
 namespace Webcam {
 
 void CameraPreviewer::setCurFormat(const QString& name) {
-    if (resolutionSwitching_ || !camera_) return;
+    if (resolutionSwitching() || !camera_) return;
     LOG_I() << "old format name:" << curFormat() << " ->new format name: " << name;
     const bool changed = formats_.select(name, formatCaps(currentViewData()));
     const ViewData format = currentViewData();
     if (changed) {
         if (format.is4K() && camera_->horizontalCorrectionChecked()) emit horizontalCorrectionCloseToast();
-        memory_.setCurrentFormatName(format.name);
-        if (!resetting_) startPreview();
+        recording_.stop(FinishRecordReason::Default);  // A file has one size.
+        records_.store(record_.get(), &VirtualCamParam::format_id, format.name.toStdString());
+        facts_.format = format;
+        follow();
+        warnOfRate();
     }
     if (format.name == "1920x1080P60") {
         update(toastDesc_, "1080P 60F " + KorTranslator::instance()->translateText("doesn`t support HDR"),
@@ -55,26 +58,49 @@ void CameraPreviewer::offerFormats(const ViewData& wanted, bool streams) {
 
 /// The camera has other formats now. Most cameras restart for that, but the menu doesn't count on it.
 void CameraPreviewer::offerFormatsAnew() {
-    const ViewData before = currentViewData();
-    offerFormats(before, false);
-    if (previewing() && !before.sameMode(currentViewData())) startPreview();
+    takeDueFormat();
+    follow();
+}
+
+ViewData CameraPreviewer::chosenFormat() const {
+    return record_ ? formatByName(QString::fromStdString(record_->format_id)) : ViewData();
+}
+
+/// The user's rate comes back with the camera's own stream.
+void CameraPreviewer::warnOfRate() {
+    const int chosen = chosenFormat().frameRate;
+    if (isVirtual_ && chosen > kVirtualRate) emit closeHighFrameToast(QString::number(chosen));
+}
+
+void CameraPreviewer::returnToChosenRate() {
+    // A recording keeps the picture that it has.
+    if (recording_.isActive() || chosenFormat().frameRate <= kVirtualRate) return;
+    facts_.wantsVirtual = false;
+    records_.store(record_.get(), &VirtualCamParam::use_virtual, false);
+    follow();
+}
+
+/// In a call the picture has the format that the video application asked for; the user's own comes back after
+/// it.
+void CameraPreviewer::takeDueFormat() {
+    if (!record_) return;
+    const bool ofCall = isVirtual_ && facts_.service.inCall && facts_.service.picture;
+    offerFormats(ofCall ? *facts_.service.picture : chosenFormat(), ofCall);
+    facts_.format = currentViewData();
 }
 
 void CameraPreviewer::tellFormat() {
-    setVertical(currentViewData().isUpright());
+    const ViewData format = currentViewData();
+    setVertical(format.isUpright());
     emit curFormatChanged();
     emit selectShowNameChanged();
     emit is4kChanged();
+    emit is4kVerticalChanged();
 }
 
 void CameraPreviewer::setVertical(bool vertical) {
     update(isVerticalResolution_, vertical, &CameraPreviewer::isVerticalResolutionChanged);
     tellCamera();
-}
-
-void CameraPreviewer::noteOrientation(const ViewData& format) {
-    setVertical(format.isUpright());
-    update(is4kVertical_, format.name == "2176x3840P30", &CameraPreviewer::is4kVerticalChanged);
 }
 
 void CameraPreviewer::followAudioMode(const ViewData& format) {
@@ -84,6 +110,12 @@ void CameraPreviewer::followAudioMode(const ViewData& format) {
 }
 
 void CameraPreviewer::followCamera() {
+    facts_.cameraName = camera_->deviceRecord().friendly_name;
+    facts_.feedsVirtualCamera = camera_->can(Capability::VirtualCamera);
+    facts_.closedByUser = record_->previewSwitch;
+    facts_.wantsVirtual = record_->use_virtual;
+    isVirtual_ = showsVirtualCamera(facts_);
+    update(enableHDR_, camera_->can(Capability::HdrInAllFormats), &CameraPreviewer::enableHDRChanged);
     connect(camera_.get(), &CameraKorva::videoAuxdataChanged, this,
             [this](VideoMode, const uvc::VideoModeAuxiliaryData& report) {
                 if (report.flag_bit13) checkStreamFormat();
@@ -95,37 +127,32 @@ void CameraPreviewer::followCamera() {
     accessCheck_.start();
     // Cameras with newer firmware report by themselves when another program changes their format.
     if (!camera_->supportFirmwarePresetCheck()) streamCheck_.start();
+    takeDueFormat();
+    emit isVirtualChanged();
 }
 
 void CameraPreviewer::checkStreamFormat() {
-    if (!resolutionSwitching_ && state_ != PreviewState::PreviewNull) questions_.askFormat();
+    if (state_ != PreviewState::PreviewNull) questions_.askFormat();
 }
 
 /// The camera streams in another format than the user knows of, because another program set it up so.
-void CameraPreviewer::followStream(ViewData format) {
-    if (resolutionSwitching_) return;
-    if (isVirtual_)
-        format = makeViewData(format.width, format.height, std::min(format.frameRate, kVirtualRate));
-    if (format.sameMode(streamed_)) return;
+void CameraPreviewer::followStream(const ViewData& format) {
+    if (resolutionSwitching() || format.sameMode(streamed_)) return;
     LOG_I() << "the camera streams " << format.name;
     streamed_ = format;
-    // A file has one size. The format that the user has just chosen is the one of the recording already.
-    const bool foreign = !format.sameMode(currentViewData());
-    if (foreign) endRecording(FinishRecordReason::Default);
-    noteOrientation(format);
     followAudioMode(format);
-    if (format.isUpright() && !camera_->enableVerticalMode()) {
-        setState(PreviewState::PreviewVirtualStreamNotSupport);
-        return;
-    }
-    const bool reopen = foreign || state_ == PreviewState::PreviewVirtualStreamNotSupport;
-    offerFormats(format, true);
-    if (!reopen || resetting_) return;
-    if (closedByUser_ || !mainWindowShown_) {
-        setState(PreviewState::PreviewClosed);
+    if (isVirtual_) return;  // The service has chosen it, and tells what comes out.
+    const bool shared = facts_.stream == PreviewState::Previewing;
+    // A file has one size. The format that the user has just chosen is the one of the recording already.
+    if (!format.sameMode(currentViewData())) recording_.stop(FinishRecordReason::Default);
+    facts_.strangePortrait = format.isUpright() && !camera_->enableVerticalMode();
+    if (facts_.strangePortrait) {
+        setVertical(true);
     } else {
-        startPreview();
+        offerFormats(format, true);
+        if (shared) facts_.format = currentViewData();
     }
+    follow();
 }
 
 }  // namespace Webcam

@@ -38,7 +38,7 @@ PreviewEvents::PreviewEvents(const CameraPreviewer& previewer, const AudioZeruze
 }
 
 void PreviewEvents::followState() {
-    if (previewer_.previewing()) {
+    if (previewer_.previewing() && previewer_.camera()) {
         pictureShown_ = true;
         QTimer::singleShot(kLastingPicture, this, [this] {
             if (previewer_.previewing()) report("preview_on", {});

@@ -24,6 +24,7 @@ struct ViewData {
     bool sameMode(const ViewData& other) const {
         return width == other.width && height == other.height && frameRate == other.frameRate;
     }
+    bool operator==(const ViewData&) const = default;
 };
 
 inline const QString kDefaultFormat = "1920x1080P30";

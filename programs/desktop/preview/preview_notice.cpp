@@ -23,14 +23,14 @@ PreviewNotice noticeOfOccupied(const CameraKorva* camera, const QStringList& oth
 
 }  // namespace
 
-PreviewNotice noticeOf(const PreviewObstacle& obstacle) {
-    const CameraKorva* const camera = obstacle.camera;
-    switch (obstacle.state) {
+PreviewNotice noticeOf(PreviewState state, const CameraKorva* camera, bool streamFailed,
+                       const QStringList& otherPrograms) {
+    switch (state) {
         case PreviewState::PreviewClosed:
-            return noticeOfClosed(camera, obstacle.streamFailed);
+            return noticeOfClosed(camera, streamFailed);
         case PreviewState::PreviewOccupied:
         case PreviewState::PreviewVirtualStreamOccupied:
-            return noticeOfOccupied(camera, obstacle.otherPrograms);
+            return noticeOfOccupied(camera, otherPrograms);
         case PreviewState::PreviewVirtualStreamNotSupport:
             return {.main = "camera_not_open_vectical_setting",
                     .use = camera && camera->can(Capability::PortraitOnlySwitch)

@@ -16,14 +16,9 @@ struct PreviewNotice {
     QString useArgument;
 };
 
-/// What the notice follows from.
-struct PreviewObstacle {
-    PreviewState state = PreviewState::PreviewNull;
-    const CameraKorva* camera = nullptr;
-    bool streamFailed = false;  ///< The preview was closed because no picture came.
-    QStringList otherPrograms;  ///< Those that have the camera's picture, as far as it is known.
-};
-
-[[nodiscard]] PreviewNotice noticeOf(const PreviewObstacle& obstacle);
+/// `streamFailed`: the preview was closed because no picture came. `otherPrograms`: those that have the
+/// camera's picture, as far as it is known.
+[[nodiscard]] PreviewNotice noticeOf(PreviewState state, const CameraKorva* camera, bool streamFailed,
+                                     const QStringList& otherPrograms);
 
 }  // namespace Webcam

@@ -117,7 +117,7 @@ void Previewer::stopCapture() {
 void Previewer::post(std::optional<CaptureParams> wanted) {
     {
         std::lock_guard lock(mutex_);
-        request_ = Request{std::move(wanted)};
+        request_ = Request{std::move(wanted), ++requests_};
         latestFrame_ = {};
     }
     changed_.notify_one();
@@ -145,6 +145,7 @@ void Previewer::work() {
         changed_.wait(lock, [this] { return quit_ || request_; });
         if (quit_) return;
         const Request request = *std::exchange(request_, std::nullopt);
+        working_ = request.number;
         lock.unlock();
         if (request.wanted) {
             stream(*request.wanted);
@@ -177,8 +178,7 @@ bool Previewer::attempt(const CaptureParams& wanted) {
         const bool stalled = stalls(stream, lock);
         ended = !request_;
         lock.unlock();
-        if (stalled) emit captureStalled();
-        emit captureWillStop();
+        if (stalled) tell([this] { emit captureStalled(); });
     }
     platform::returnFreeMemory();  // Pictures and recordings of another size wouldn't fit into the gaps.
     if (ended) setState(PreviewState::PreviewClosed);
@@ -203,8 +203,17 @@ bool Previewer::stalls(const Stream& stream, std::unique_lock<std::mutex>& lock)
 void Previewer::setState(PreviewState state) {
     if (state_.exchange(state) == state) return;
     if (state == PreviewState::PreviewOccupied) LOG_W() << "device is in use";
+    tell([this, state] { emit previewerStateChanged(state); });
+}
+
+template <class Signal>
+void Previewer::tell(Signal signal) {
     QMetaObject::invokeMethod(
-        this, [this, state] { emit previewerStateChanged(state); }, Qt::QueuedConnection);
+        this,
+        [this, signal, number = working_.load()] {
+            if (number == requests_) signal();
+        },
+        Qt::QueuedConnection);
 }
 
 void Previewer::show(const QVideoFrame& picture) {

@@ -24,6 +24,8 @@ struct CaptureParams {
     int height = 1080;
     int fps = 30;
     bool isVirtual = false;  ///< The virtual camera, which is known by its name; others are by their path.
+
+    bool operator==(const CaptureParams&) const = default;
 };
 
 using media::VideoSourceInfo;
@@ -58,7 +60,10 @@ public:
 signals:
     // On this object's thread. Frames that come faster than it takes them are left out.
     void updateVideoFrame(const QVideoFrame& frame);
+    /// Only what came of the newest request.
     void previewerStateChanged(Webcam::PreviewState state);
+    /// The camera is still there, but sends no more pictures; its stream ends.
+    void captureStalled();
 
     // For the recorder, to be connected directly. Both are as media::CameraStream tells them, and shared: not
     // to be written to.
@@ -66,15 +71,12 @@ signals:
     void videoFrameProduced(const std::shared_ptr<AVFrame>& frame, const Webcam::VideoSourceInfo& info);
     /// On the decoder's thread, before the frame that it holds. Only of MJPEG.
     void videoPacketProduced(const std::shared_ptr<AVPacket>& packet, const Webcam::VideoSourceInfo& info);
-    /// On a third thread, while the decoder still runs. The stream ends when all receivers have returned.
-    void captureWillStop();
-    /// On that same thread, before captureWillStop(): the camera is still there, but sends no more pictures.
-    void captureStalled();
 
 private:
     class Stream;
     struct Request {
         std::optional<CaptureParams> wanted;  ///< Nothing: to be closed.
+        int number = 0;
     };
 
     void post(std::optional<CaptureParams> wanted);
@@ -88,9 +90,14 @@ private:
     void setState(PreviewState state);
     void show(const QVideoFrame& picture);
     void tellFrame();
+    /// Calls `signal` on this object's thread, unless something else was asked for by then.
+    template <class Signal>
+    void tell(Signal signal);
 
     const RecorderChecks recorder_;
     std::atomic<PreviewState> state_ = PreviewState::PreviewNull;
+    int requests_ = 0;              ///< On this object's thread.
+    std::atomic<int> working_ = 0;  ///< The number of the request that the worker carries out.
 
     mutable std::mutex mutex_;
     std::condition_variable changed_;

@@ -74,9 +74,22 @@ bool scale(const std::shared_ptr<AVFrame>& source, const std::shared_ptr<AVFrame
     return scaler && scaler->ScaleFrameInto(source, target) >= 0;
 }
 
-enum class Range { AsLabelled, Full };
+QSize thumbnailSize(QSize picture) {
+    const int w = picture.width();
+    const int h = picture.height();
+    // Upright pictures are padded to sizes that aren't exactly 9:16.
+    for (const QSize upright : {QSize(736, 1280), QSize(2176, 3840), QSize(1088, 1920)}) {
+        if (picture == upright) return {180, 320};
+    }
+    if (16 * w == 9 * h) return {180, 320};
+    if (3 * w == 4 * h) return {400, 300};
+    if (4 * w == 3 * h) return {300, 400};
+    return {320, 180};
+}
 
-cv::Mat bgrOf(QVideoFrame frame, QSize size, Range range) {
+}  // namespace
+
+cv::Mat convertQVideoFrameToMat(QVideoFrame frame, QSize size) {
     if (!frame.map(QVideoFrame::ReadOnly)) {
         LOG_V() << "Failed to map video frame";
         return {};
@@ -84,7 +97,6 @@ cv::Mat bgrOf(QVideoFrame frame, QSize size, Range range) {
     if (size.isEmpty()) size = frame.size();
     cv::Mat image;
     if (const auto source = viewOf(frame)) {
-        if (range == Range::Full) source->color_range = AVCOL_RANGE_JPEG;
         image.create(size.height(), size.width(), CV_8UC3);
         const auto target = FrameUtil::NewAVFrame();
         target->width = image.cols;
@@ -97,8 +109,6 @@ cv::Mat bgrOf(QVideoFrame frame, QSize size, Range range) {
     frame.unmap();
     return image;
 }
-
-}  // namespace
 
 std::shared_ptr<AVFrame> newShowableFrame(int width, int height, int pixelFormat) {
     // Into odd pictures the decoder writes one row and column more than there is room for.
@@ -143,14 +153,6 @@ QVideoFrame showableFrame(const std::shared_ptr<AVFrame>& decoded) {
     return video;
 }
 
-cv::Mat convertQVideoFrameToMat(QVideoFrame frame, QSize size) {
-    return bgrOf(std::move(frame), size, Range::AsLabelled);
-}
-
-cv::Mat cameraColorsOf(const QVideoFrame& frame) {
-    return bgrOf(frame, {}, Range::Full);
-}
-
 bool saveVideoFrame(const QVideoFrame& frame, const QString& path, QSize size) {
     constexpr int kBestQuality = 100;
     const cv::Mat pixels = convertQVideoFrameToMat(frame, size);
@@ -160,6 +162,10 @@ bool saveVideoFrame(const QVideoFrame& frame, const QString& path, QSize size) {
     LOG_E() << "failed to save JPG: " << path;
     QFile::remove(path);
     return false;
+}
+
+bool saveThumbnail(const QVideoFrame& frame, const QString& path) {
+    return saveVideoFrame(frame, path, thumbnailSize(frame.size()));
 }
 
 }  // namespace Webcam

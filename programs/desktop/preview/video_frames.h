@@ -21,10 +21,9 @@ QVideoFrame showableFrame(const std::shared_ptr<AVFrame>& decoded);
 
 /// The picture as BGR, scaled to the size if one is given; empty on failure.
 cv::Mat convertQVideoFrameToMat(QVideoFrame frame, QSize size = {});
-/// The same with the colours that the service's effects work on. The virtual camera hands a camera's samples
-/// on as they are, but calls their range limited.
-cv::Mat cameraColorsOf(const QVideoFrame& frame);
 /// Writes the picture as JPEG of the best quality, scaled as above. Leaves no file behind on failure.
 bool saveVideoFrame(const QVideoFrame& frame, const QString& path, QSize size = {});
+/// The same in the size of a preset's picture.
+bool saveThumbnail(const QVideoFrame& frame, const QString& path);
 
 }  // namespace Webcam

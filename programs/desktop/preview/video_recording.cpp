@@ -126,16 +126,13 @@ void VideoRecording::start() {
 }
 
 void VideoRecording::stop(FinishRecordReason reason) {
-    if (!isActive()) {
-        LOG_W() << "recorder is not running";
-        return;
-    }
+    if (!isActive()) return;
     reason_ = reason;
     recorder_.stop();
 }
 
 void VideoRecording::finish() {
-    if (isActive()) stop(FinishRecordReason::AppClosed);
+    stop(FinishRecordReason::AppClosed);
     recorder_.finish();
     QCoreApplication::sendPostedEvents(this);  // How it ended, for which no event loop may run any more.
 }
@@ -145,7 +142,6 @@ void VideoRecording::onMicrophoneLost() {
     if (!isActive() || microphone_ == media::AudioInputDeviceInfo::kNone ||
         microphones_.audioDevices().contains(microphone_))
         return;
-    emit microphoneLost();
     recorder_.stop(media::RecorderError::AudioDeviceLost);
 }
 

@@ -30,6 +30,8 @@ public:
 
     /// From start() until it is told to stop or fails; state() follows a moment later.
     bool isActive() const { return recorder_.isActive(); }
+    /// The file takes the pictures of any stream of its shape. AVI holds a camera's samples as they are.
+    bool takesOtherStreams() const { return file_.endsWith(".mp4"); }
 
     void start();
     void stop(FinishRecordReason reason);
@@ -45,8 +47,6 @@ signals:
     void saved(const QString& folder);
     /// The reason is a translation key.
     void failed(const QString& reason);
-    /// The recording is about to end because its microphone is gone.
-    void microphoneLost();
 
 private:
     void onState(RecorderState state, RecorderError error);

@@ -1,6 +1,7 @@
 #include "desktop/shell/system_tray_icon.h"
 
 #include <QCoreApplication>
+#include <QPainter>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/kor_translator.h"
@@ -8,19 +9,48 @@
 #include "desktop/shell/qml_helper.h"
 
 namespace Webcam {
+namespace {
 
-SystemTrayIcon::SystemTrayIcon() : QSystemTrayIcon(QIcon(":/image/appIcon")) {
+QIcon programIcon() {
+    return QIcon(":/image/appIcon");
+}
+
+/// With the red dot of a recording.
+QIcon recordingIcon() {
+    constexpr int kSize = 64;
+    QPixmap picture = programIcon().pixmap(kSize);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(Qt::white, 3));
+    painter.setBrush(QColor("#e5484d"));
+    const int dot = picture.width() / 2;
+    painter.drawEllipse(picture.width() - dot - 2, picture.height() - dot - 2, dot, dot);
+    return picture;
+}
+
+}  // namespace
+
+SystemTrayIcon::SystemTrayIcon() : QSystemTrayIcon(programIcon()) {
     addEntry("system_pre", &SystemTrayIcon::showSettingsChanged);
     addEntry("system_showMain", &SystemTrayIcon::showMainWindowChanged);
     addEntry("system_showtool", &SystemTrayIcon::showToolbarChanged);
     meetingEntry_ = addEntry("start.airecord", &SystemTrayIcon::aiRecordingToggled);
     connect(meetingEntry_, &QAction::visibleChanged, this, &SystemTrayIcon::offersMeetingChanged);
+    stopEntry_ = addEntry("videotape_off", &SystemTrayIcon::stopRecordingToggled);
+    stopEntry_->setVisible(false);
+    connect(stopEntry_, &QAction::visibleChanged, this, &SystemTrayIcon::recordingChanged);
     addEntry("system_exit", &SystemTrayIcon::onQuitToggled);
     translate();
     setContextMenu(&menu_);  // Some desktops show the menu themselves and tell of no click.
     setToolTip(AppSettings::instance()->appName());
     connect(this, &QSystemTrayIcon::activated, this, &SystemTrayIcon::onActivated);
     KorTranslator::instance()->RegisterDynamicUpdate("SystemTrayIcon", this);
+}
+
+void SystemTrayIcon::setRecording(bool recording) {
+    if (recording == stopEntry_->isVisible()) return;
+    stopEntry_->setVisible(recording);
+    setIcon(recording ? recordingIcon() : programIcon());
 }
 
 /// An entry keeps the key of its text as its data.

@@ -12,12 +12,16 @@ class SystemTrayIcon : public QSystemTrayIcon, public IDynamicUpdate {
     Q_OBJECT
     /// The menu has its entry that starts a meeting's recording.
     Q_PROPERTY(bool offersMeeting READ offersMeeting WRITE setOffersMeeting NOTIFY offersMeetingChanged)
+    /// The preview is being recorded: the icon says so, and the menu has the entry that ends it.
+    Q_PROPERTY(bool recording READ recording WRITE setRecording NOTIFY recordingChanged)
 
 public:
     SystemTrayIcon();
 
     [[nodiscard]] bool offersMeeting() const { return meetingEntry_->isVisible(); }
     void setOffersMeeting(bool offers) { meetingEntry_->setVisible(offers); }
+    [[nodiscard]] bool recording() const { return stopEntry_->isVisible(); }
+    void setRecording(bool recording);
 
 public slots:
     void UpdateTranslation() override { translate(); }
@@ -28,11 +32,13 @@ public slots:
 
 signals:
     void offersMeetingChanged();
+    void recordingChanged();
     // An entry of the menu was chosen.
     void showSettingsChanged();
     void showMainWindowChanged();
     void showToolbarChanged();
     void aiRecordingToggled();
+    void stopRecordingToggled();
     /// The user wants to leave, and must be asked first.
     void quitAppToggled();
     void doubleClicked();
@@ -43,6 +49,7 @@ private:
 
     QMenu menu_;
     QAction* meetingEntry_ = nullptr;
+    QAction* stopEntry_ = nullptr;
 };
 
 }  // namespace Webcam

@@ -57,6 +57,7 @@ inline constexpr Text kFirmwareUpdateIgnored{"update/firmware_ignore_time", "197
 inline constexpr Flag kIgnoreDeskViewError{"notify/ignoreDeskViewError", false};
 inline constexpr Flag kIgnoreWhiteboardError{"notify/ignoreWhiteboardError", false};
 inline constexpr Text kSelectedAudioDevice{"selected_audio_device", "None"};
+inline constexpr Text kSelectedAudioDeviceId{"selected_audio_device_id", ""};
 
 // Guides that are still to be shown
 inline constexpr Flag kEnableAutoframingGuide{"enable_autoframing_guide", true};

@@ -71,6 +71,9 @@ void FluFrameless::componentComplete() {
         setHitTestVisible(button);
     window()->setFlag(Qt::FramelessWindowHint);
     makeRoomForAppbar();
+    connect(window(), &QWindow::visibilityChanged, this, [this](QWindow::Visibility now) {
+        if (now != QWindow::Hidden && now != QWindow::Minimized) setPutAway(false);
+    });
     const auto applyTopmost = [this] { window()->setFlag(Qt::WindowStaysOnTopHint, topmost_); };
     connect(this, &FluFrameless::topmostChanged, this, applyTopmost);
     applyTopmost();
@@ -82,6 +85,10 @@ void FluFrameless::makeRoomForAppbar() {
     window()->setMaximumSize(fixSize_ ? size : window()->maximumSize() + QSize(0, bar));
     window()->setMinimumSize(fixSize_ ? size : window()->minimumSize() + QSize(0, bar));
     window()->resize(size);
+}
+
+void FluFrameless::setPutAway(bool away) {
+    if (std::exchange(putAway_, away) != away) emit putAwayChanged();
 }
 
 void FluFrameless::showFullScreen() {
@@ -193,6 +200,7 @@ bool FluFrameless::eventFilter(QObject*, QEvent* event) {
             } else {
                 window()->hide();
             }
+            setPutAway(true);
             return true;
         default:
             return false;

@@ -24,6 +24,8 @@ class FluFrameless : public QQuickItem {
     Q_PROPERTY(bool captionOff MEMBER captionOff_ NOTIFY captionOffChanged)
     /// Only the tray brings the window back once it is closed. Where there is no tray, closing minimizes it.
     Q_PROPERTY(bool closesToTray MEMBER closesToTray_)
+    /// The window was closed, and hasn't been shown since.
+    Q_PROPERTY(bool putAway MEMBER putAway_ NOTIFY putAwayChanged)
 
     /// The backdrop that is asked for, one of availableEffects. It falls back to "normal".
     Q_PROPERTY(QString effect MEMBER effect_ NOTIFY effectChanged)
@@ -59,6 +61,7 @@ signals:
     void fixSizeChanged();
     void bordersOffChanged();
     void captionOffChanged();
+    void putAwayChanged();
     void effectChanged();
     void effectiveChanged();
     void availableEffectsChanged();
@@ -74,6 +77,7 @@ private:
     [[nodiscard]] bool switchEffect(const QString& effect, bool on);
     void updateEffect();
     void makeRoomForAppbar();
+    void setPutAway(bool away);
 
     [[nodiscard]] platform::frame::State frameState() const;
     [[nodiscard]] platform::frame::Part partAt(QPointF point) const;
@@ -94,6 +98,7 @@ private:
     bool bordersOff_ = false;
     bool captionOff_ = false;
     bool closesToTray_ = false;
+    bool putAway_ = false;
     std::optional<QPointF> captionPress_;  ///< Until the pointer has gone far enough to move the window.
     Qt::Edges cursorEdges_;
 

@@ -1,0 +1,101 @@
+#include "desktop/common/settings/virtual_cam_params.h"
+
+#include <QColor>
+
+#include "desktop/common/log.h"
+#include "effects/system_contex.h"
+#include "foundation/text.h"
+
+namespace Webcam {
+namespace {
+
+QString keyOf(const VirtualCamParam& param) {
+    return QString::fromStdString(param.sn.empty() ? param.name : param.sn);
+}
+
+VirtualCamParam newRecord(const QString& name, const QString& sn) {
+    return {.name = name.toStdString(),
+            .sn = sn.toStdString(),
+            .blur_mode = Util::SystemContex::IsSupportBokeh() ? kGpuBlur : kStandardBlur};
+}
+
+void logChromaKey(const VirtualCamParam& param) {
+    LOG_I() << "Loaded chroma key params - similarity: " << param.similarity
+            << ", smoothness: " << param.smoothness << ", spill: " << param.spill
+            << ", edgeEnhancement: " << param.edgeEnhancement << ", keyColor: " << param.keyColor
+            << ", chromaKeyEnabled: " << param.chromaKeyEnabled;
+}
+
+}  // namespace
+
+VirtualCamParams::VirtualCamParams() {
+    LoadParamFromJsonFile();
+}
+
+void VirtualCamParams::LoadParamFromJsonFile() {
+    if (loaded_) return;
+    auto entries = korva::vcam::ReadVirtualCamParams(file_);
+    if (!entries) {
+        LOG_W() << "JSON config file is empty or invalid: " << text::toUtf8(file_);
+        return;
+    }
+    loaded_ = true;
+    LOG_I() << "JSON array size: " << entries->size();
+    decltype(records_) stored;
+    for (VirtualCamParam& entry : *entries) {
+        entry.keyColor = QColor(QString::fromStdString(entry.keyColor)).name().toStdString();
+        logChromaKey(entry);
+        stored[keyOf(entry)] = std::make_shared<VirtualCamParam>(entry);
+    }
+    records_.merge(stored);  // Records that were handed out before the file could be read stay.
+    copyRecords();
+}
+
+std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name, const QString& sn) {
+    LoadParamFromJsonFile();
+    if (const auto known = records_.find(sn); known != records_.end()) {
+        known->second->name = name.toStdString();
+        return known->second;
+    }
+    if (const auto named = records_.find(name); named != records_.end()) {
+        if (named->second->sn.empty()) named->second->sn = sn.toStdString();
+        return named->second;
+    }
+    const VirtualCamParam fresh = newRecord(name, sn);
+    return records_[keyOf(fresh)] = std::make_shared<VirtualCamParam>(fresh);
+}
+
+void VirtualCamParams::SetLastUsed(const QString& sn) {
+    for (const auto& [key, record] : records_)
+        record->last_used = record->sn == sn.toStdString();
+    Save();
+}
+
+void VirtualCamParams::Save() {
+    saveSoon();
+    writer_.flush();
+}
+
+void VirtualCamParams::saveSoon() {
+    copyRecords();
+    writer_.post(QString::fromStdString(text::toUtf8(file_)), [file = file_, entries = saved_] {
+        // A failure is logged there. The records stay in memory, and the next change tries again.
+        std::ignore = korva::vcam::WriteVirtualCamParams(file, entries);
+    });
+}
+
+void VirtualCamParams::copyRecords() {
+    const std::lock_guard lock(mutex_);
+    saved_.clear();
+    for (const auto& [key, record] : records_)
+        saved_.push_back(*record);
+}
+
+VirtualCamParam VirtualCamParams::savedParam(const QString& name, const QString& sn) const {
+    const std::lock_guard lock(mutex_);
+    for (const QString& key : {sn, name})
+        if (const auto found = std::ranges::find(saved_, key, keyOf); found != saved_.end()) return *found;
+    return newRecord(name, sn);
+}
+
+}  // namespace Webcam

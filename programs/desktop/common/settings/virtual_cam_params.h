@@ -1,0 +1,59 @@
+#pragma once
+
+#include <QString>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "desktop/common/file_writer.h"
+#include "vcam/virtual_cam_param.h"
+
+namespace Webcam {
+
+using korva::vcam::BlurMode;
+using korva::vcam::VirtualCamParam;
+using enum korva::vcam::BlurMode;
+
+/// The parameter file in memory, one record for each camera that was ever active. Holders change a record in
+/// place and then call Save(). For the GUI thread only, but for savedParam().
+class VirtualCamParams {
+public:
+    VirtualCamParams();
+
+    /// The record of the camera with this device path and serial number. A new one is written by the next
+    /// Save().
+    [[nodiscard]] std::shared_ptr<VirtualCamParam> GetParam(const QString& name, const QString& sn);
+    /// Tells the service which camera to open, and saves.
+    void SetLastUsed(const QString& sn);
+    /// Returns when the file is written, so that a service that is started next finds it.
+    void Save();
+    /// Stores and saves a value that differs, and returns whether it did. Without a record it does nothing.
+    template <class T>
+    bool store(VirtualCamParam* record, T VirtualCamParam::*field, const std::type_identity_t<T>& value) {
+        if (!record || record->*field == value) return false;
+        record->*field = value;
+        Save();
+        return true;
+    }
+    /// For the steps of a slider: the file is written in the background.
+    void saveSoon();
+    /// Writes this file, and the others that change with the effects.
+    [[nodiscard]] FileWriter& writer() { return writer_; }
+    /// A copy of a camera's record as it was saved last; for an unknown camera a new record. Any thread.
+    [[nodiscard]] VirtualCamParam savedParam(const QString& name, const QString& sn) const;
+
+private:
+    void LoadParamFromJsonFile();
+    void copyRecords();
+
+    const std::filesystem::path file_ = korva::vcam::VirtualCamParamsFile();
+    std::map<QString, std::shared_ptr<VirtualCamParam>> records_;  ///< By serial number, or else by name.
+    bool loaded_ = false;
+    mutable std::mutex mutex_;  ///< Guards saved_, which only the GUI thread changes.
+    std::vector<VirtualCamParam> saved_;
+    FileWriter writer_;
+};
+
+}  // namespace Webcam
