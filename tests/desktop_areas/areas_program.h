@@ -26,6 +26,23 @@ struct AreasProgram : ControlledProgram {
     void turnTo(Webcam::GimbalAngles angles) {
         EXPECT_TRUE(Webcam::SetCurrentPTZInfo(camera().link(), {.angles = angles}));
     }
+    /// Whether the camera gets there; the editors leave it to its monitor.
+    [[nodiscard]] bool turnsTo(Webcam::GimbalAngles angles) {
+        return eventually([&] { return looksAt() == angles; });
+    }
+    /// Whether the camera enters the setting mode of the pause areas, or leaves it.
+    [[nodiscard]] bool editsAreas(bool edits) {
+        return eventually([&] { return unit("B23") == (edits ? "01" : "00"); });
+    }
+    /// Opens the editor of the tracking angles, or closes it, and returns when the camera takes part.
+    void editAngles(bool edits) {
+        angles().setEnterSettingPage(edits);
+        EXPECT_TRUE(eventually([&] {
+            uvc::UVCTrackAreaInfo record;
+            return camera().link().vendor->GetTrackAreaInfo(record) && record.editing == edits &&
+                   angles().enterSettingPage() == edits;
+        }));
+    }
     [[nodiscard]] Webcam::GimbalAngles looksAt(std::size_t camera = 0) const {
         return {number("yaw", camera), number("pitch", camera)};
     }

@@ -20,7 +20,7 @@ TEST(PauseAreas, TheUserDrawsMovesAndDeletesThem) {
     app.turnTo({300, -50});
     app.choose("Pause areas");
     app.click("Use pause areas");
-    EXPECT_EQ(app.unit("B23"), "01");
+    EXPECT_TRUE(app.editsAreas(true));
 
     app.hold("areaCanvas", {-150, 500});
     EXPECT_TRUE(app.shows("draft"));
@@ -38,10 +38,11 @@ TEST(PauseAreas, TheUserDrawsMovesAndDeletesThem) {
     EXPECT_TRUE(eventually([&] { return app.item("area1").x() > 200; })) << "the area stays in the room";
     app.click("areaTile1", Qt::RightButton);
     app.click("Show in the picture");
-    EXPECT_EQ(app.looksAt(), (GimbalAngles{300, -50}));
+    EXPECT_TRUE(app.turnsTo({300, -50}));
     EXPECT_TRUE(storedIn(app.camera()).empty());
 
     app.click("SheetTitleBar/Close");
+    EXPECT_TRUE(app.editsAreas(false));
     const std::vector<ForbiddenArea> stored = storedIn(app.camera());
     ASSERT_EQ(stored.size(), 2U);
     EXPECT_EQ(stored[0].rectIn({530, 298}), QRect(75, 99, 100, 169));
@@ -49,12 +50,12 @@ TEST(PauseAreas, TheUserDrawsMovesAndDeletesThem) {
     EXPECT_TRUE(stored[0].working());
     EXPECT_EQ(stored[1].id(), 3);
     EXPECT_FALSE(stored[1].working());
-    EXPECT_EQ(app.unit("B23"), "00");
     EXPECT_TRUE(app.camera().forbiddenAreaEnabled());
 
     const QJsonValue units = app.state()["units"];
     for (int i = 0; i < 100; ++i)
         app.areas().setEnterSettingPage(i % 2 == 0);
+    app.camera().monitor().waitForSeries();
     for (const char* control : {"B21", "B23", "A27"})
         EXPECT_EQ(app.unit(control), units[control].toString());
 
@@ -73,43 +74,53 @@ TEST(PauseAreas, OneOutsideTheTrackingAreaIsAskedAbout) {
     app.choose("Pause areas");
     ASSERT_TRUE(eventually([&] { return app.camera().modes().report().yaw == 1700; }));
     app.click("Add an area");
-    EXPECT_EQ(app.areas().trackForboddenCurCount(), 0);
     app.click("Add anyway");
-    EXPECT_EQ(app.areas().trackForboddenCurCount(), 1);
+    EXPECT_TRUE(eventually([&] { return app.areas().trackForboddenCurCount() == 1; }));
 }
 
 TEST(PauseAreas, ARefusingCameraKeepsItsAreasAndLeavesItsSettingMode) {
     AreasProgram app;
     TrackForbiddenAreaSurface& areas = app.areas();
+    const auto hasArea = [&] { return areas.trackForboddenCurCount() == 1; };
     areas.setEnterSettingPage(true);
     areas.addForiddenArea({0, 0, 100, 100});
+    ASSERT_TRUE(eventually(hasArea));
     areas.setEnterSettingPage(false);
+    ASSERT_TRUE(app.editsAreas(false));
 
+    const platform::clock::Faster faster(10);
     app.set("fail.B21=1");
     areas.setEnterSettingPage(true);
+    ASSERT_TRUE(app.editsAreas(true));
     app.set("fail.B21=0");
     areas.setEnterSettingPage(false);
+    ASSERT_TRUE(app.editsAreas(false));
     EXPECT_EQ(storedIn(app.camera()).size(), 1U) << "areas that couldn't be read aren't wiped";
 
     areas.setEnterSettingPage(true);
+    ASSERT_TRUE(eventually(hasArea));
     areas.clearAllForbiddenArea();
     app.set("fail.B21=1");
     app.set("fail.A2=1");
     app.click("SheetTitleBar/Close");
     EXPECT_TRUE(app.hides("Use pause areas"));
     EXPECT_TRUE(app.shows("The camera didn't take the change"));
-    EXPECT_EQ(app.unit("B23"), "00");
+    EXPECT_TRUE(app.editsAreas(false));
 }
 
 TEST(PauseAreas, TheEditorOpensFromThePtzTabAndClosesWithAStalledPreview) {
     AreasProgram app;
     app.click("ptzPane/Set pause areas");
+    app.evaluate("Views.moreGesturePop.open()");
+    EXPECT_FALSE(app.item("DefMoreGesture/Zoom").isEnabled());
+    app.evaluate("Views.moreGesturePop.close()");
     app.click("Add an area");
+    ASSERT_TRUE(app.shows("area1"));
     const platform::clock::Faster faster(10);
     app.set("hang.stream=1");
     EXPECT_TRUE(app.hides("Use pause areas"));
+    EXPECT_TRUE(app.editsAreas(false));
     EXPECT_EQ(storedIn(app.camera()).size(), 1U);
-    EXPECT_EQ(app.unit("B23"), "00");
 }
 
 TEST(PauseAreas, WhatStandsInTheWayIsAskedAbout) {

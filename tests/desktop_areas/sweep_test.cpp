@@ -54,6 +54,7 @@ double likenessOfPlace(AreasProgram& app, GimbalAngles angles, QRect rect) {
     app.turnTo(angles);
     app.areas().clearAllForbiddenArea();
     app.areas().addForiddenAreaIgnoreFailed(rect);
+    EXPECT_TRUE(eventually([&] { return app.areas().trackForboddenCurCount() == 1; }));
     const QRect place =
         app.areas().trackFirboiddenSingleton()->index(0, 0).data(TrackFirboiddenAreaModel::PanoRect).toRect();
     const QImage strip = QImage(app.areas().panoImageUrl().toLocalFile())
@@ -89,7 +90,7 @@ TEST(Sweep, MakesAPanoramaOnWhichAreasLieWhereTheyAreInTheRoom) {
     EXPECT_GT(likenessOfPlace(app, {450, 40}, {60, 50, 260, 200}), 0.8);
 
     app.drag("panoramaWindow", {-500, 0});
-    EXPECT_EQ(app.looksAt(), (GimbalAngles{1370, 40})) << "the panorama is mirrored like the picture";
+    EXPECT_TRUE(app.turnsTo({1370, 40})) << "the panorama is mirrored like the picture";
 
     const auto files = storedFiles();
     app.areas().startPanoImageGenerate();
@@ -130,7 +131,7 @@ TEST_P(MountedSweep, RunsAlongTheRoom) {
     EXPECT_EQ(movesOf(app), mounting.way);
     EXPECT_GT(likenessOfPlace(app, mounting.atArea, {20, 90, 124, 114}), 0.8);
     app.drag("panoramaWindow", {-500, 0});
-    EXPECT_EQ(app.looksAt(), mounting.way.front());
+    EXPECT_TRUE(app.turnsTo(mounting.way.front()));
 }
 
 INSTANTIATE_TEST_SUITE_P(
@@ -218,6 +219,7 @@ TEST(Sweep, IsOfferedAgainWhenTheStoredMapsAreDamagedAndTheAreasStay) {
     app.areas().setEnterSettingPage(true);
     ASSERT_TRUE(app.shows("panoramaWindow"));
     app.areas().addForiddenArea({0, 0, 100, 100});
+    ASSERT_TRUE(eventually([&] { return app.areas().trackForboddenCurCount() == 1; }));
     ASSERT_TRUE(QFile(files.PanoBasePath() + "yaw_pich.yml").open(QFile::WriteOnly));
     app.areas().onPictureChanged();
     EXPECT_TRUE(app.shows("Click to take a panorama"));

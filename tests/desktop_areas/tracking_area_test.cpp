@@ -1,6 +1,7 @@
 #include <QSignalSpy>
 
 #include "areas_program.h"
+#include "platform/system/clock.h"
 
 using namespace Webcam;
 
@@ -56,7 +57,7 @@ TEST(TrackingAngles, TheUserIsGuidedAndPlacesAnEdge) {
     app.camera().setMirrorChecked(true);
     app.choose("Tracking angles");
     EXPECT_TRUE(app.shows("Mirroring is off while you set the angles"));
-    EXPECT_FALSE(app.camera().mirrorChecked());
+    EXPECT_TRUE(eventually([&] { return !app.camera().mirrorChecked(); }));
     EXPECT_TRUE(storedIn(app.camera()).editing);
 
     app.click("Use tracking angles");
@@ -80,18 +81,18 @@ TEST(TrackingAngles, TheUserIsGuidedAndPlacesAnEdge) {
 
     app.click("rightMargin/Edit");
     EXPECT_TRUE(app.shows("Left and right need to be at least 10° apart"));
-    EXPECT_EQ(app.looksAt(), (GimbalAngles{-323, 50})) << "the camera is sent back";
+    EXPECT_TRUE(app.turnsTo({-323, 50})) << "the camera is sent back";
     app.click("rightMargin/Cancel");
     app.click("topMargin/Turn the camera to this edge");
-    EXPECT_EQ(app.looksAt(), (GimbalAngles{-323, 300}));
+    EXPECT_TRUE(app.turnsTo({-323, 300}));
     app.click("Gimbal down");
     EXPECT_TRUE(eventually([&] { return app.looksAt().pitch < 300 && !app.turning(); }));
 
     app.click("Reset");
-    EXPECT_EQ(storedIn(app.camera()).left0, -1000);
+    EXPECT_TRUE(eventually([&] { return storedIn(app.camera()).left0 == -1000; }));
     app.press(Qt::Key_Escape);
     EXPECT_TRUE(app.hides("Use tracking angles"));
-    EXPECT_TRUE(app.camera().mirrorChecked());
+    EXPECT_TRUE(eventually([&] { return app.camera().mirrorChecked(); }));
     EXPECT_FALSE(storedIn(app.camera()).editing);
     EXPECT_TRUE(storedIn(app.camera()).enabled);
 }
@@ -99,26 +100,31 @@ TEST(TrackingAngles, TheUserIsGuidedAndPlacesAnEdge) {
 TEST(TrackingAngles, WhatIsRefusedLeavesNoTrace) {
     AreasProgram app;
     const QString before = app.unit("C31");
-    app.angles().setEnterSettingPage(true);
+    app.editAngles(true);
     QSignalSpy tooNear(&app.angles(), &TrackAreaSurface::verticalMarginToSmall);
+    QSignalSpy refused(&app.angles(), &TrackAreaSurface::refused);
     app.turnTo({0, 201});
     app.angles().setBottomMargin(0);
-    EXPECT_EQ(tooNear.size(), 1);
+    EXPECT_TRUE(eventually([&] { return tooNear.size() == 1; }));
 
+    const platform::clock::Faster faster(10);
     app.set("fail.C31=1");
     app.angles().setEnableTrackArea(true);
     app.angles().setLeftMargin(0);
-    EXPECT_FALSE(app.angles().resetTrackArea());
+    app.angles().resetTrackArea();
     EXPECT_TRUE(app.shows("The camera didn't take the change"));
+    EXPECT_TRUE(eventually([&] { return refused.size() == 3; }));
+    EXPECT_FALSE(app.angles().enableTrackArea());
     app.set("fail.C31=0");
-    app.angles().setEnterSettingPage(false);
+    app.editAngles(false);
     EXPECT_EQ(app.unit("C31"), before);
 
-    app.angles().setEnterSettingPage(true);
+    app.editAngles(true);
     app.set("fail.C31=1");
     app.angles().setEnterSettingPage(false);
     EXPECT_TRUE(app.hides("Use tracking angles")) << "a camera that refuses can't hold the user in the page";
     app.angles().setEnterSettingPage(true);
+    EXPECT_TRUE(eventually([&] { return refused.size() == 4; }));
     EXPECT_FALSE(app.angles().enterSettingPage());
 }
 
@@ -126,11 +132,10 @@ TEST(TrackingAngles, ThePageEndsOnTheCameraOnWhichItWasOpened) {
     AreasProgram app({"--camera", "4c06", "--camera", "4c06"});
     CameraKorva& first = app.camera();
     first.setMirrorChecked(true);
-    app.angles().setEnterSettingPage(true);
+    app.editAngles(true);
     app->cameras.setCameraIdx(1 - app->cameras.cameraIdx());
     EXPECT_FALSE(app.angles().enterSettingPage());
-    EXPECT_TRUE(first.mirrorChecked());
-    EXPECT_FALSE(storedIn(first).editing);
+    EXPECT_TRUE(eventually([&] { return !storedIn(first).editing && first.mirrorChecked(); }));
     EXPECT_FALSE(app.camera().mirrorChecked());
 }
 
@@ -141,36 +146,37 @@ TEST(TrackingAngles, TheGuideFollowsAUserWhoDoesWhatItSays) {
     app.click("leftMargin/Edit");
     EXPECT_TRUE(app.shows("Got it"));
     app.click("leftMargin/OK");
-    EXPECT_FALSE(app.angles().property("isGuiding").toBool());
+    EXPECT_TRUE(eventually([&] { return !app.angles().property("isGuiding").toBool(); }));
     EXPECT_FALSE(app->settings.enableTrackRegionGuide());
 }
 
 TEST(TrackingAngles, NeitherEditorOutlastsTheWindow) {
     AreasProgram app;
     app.camera().setMirrorChecked(true);
-    app.angles().setEnterSettingPage(true);
+    app.editAngles(true);
     app.window().hide();
-    EXPECT_TRUE(eventually([&] { return !storedIn(app.camera()).editing; }));
-    EXPECT_TRUE(app.camera().mirrorChecked());
+    EXPECT_TRUE(eventually([&] { return !storedIn(app.camera()).editing && app.camera().mirrorChecked(); }));
 
     app.window().show();
     app.areas().setEnterSettingPage(true);
+    EXPECT_TRUE(app.editsAreas(true));
     app.window().hide();
-    EXPECT_TRUE(eventually([&] { return app.unit("B23") == "00"; }));
+    EXPECT_TRUE(app.editsAreas(false));
 }
 
 TEST(TrackingAngles, ACameraThatWentWithItsEditorOpenIsAsBeforeWhenItIsBack) {
     AreasProgram app;
     app.camera().setMirrorChecked(true);
-    app.angles().setEnterSettingPage(true);
+    app.editAngles(true);
     app.areas().setEnterSettingPage(true);
+    ASSERT_TRUE(app.editsAreas(true));
     Camsim::tell({"unplug", app.serial()});
     ASSERT_TRUE(eventually([&] { return !app->cameras.camera() && !app->areas.editorOpen(); }));
     ASSERT_EQ(app.unit("B23"), "01");
     Camsim::tell({"plug", app.serial()});
     ASSERT_TRUE(eventually([&] { return app->cameras.camera() != nullptr; }));
     EXPECT_TRUE(eventually([&] { return app.unit("B23") == "00" && !storedIn(app.camera()).editing; }));
-    EXPECT_TRUE(app.camera().mirrorChecked());
+    EXPECT_TRUE(eventually([&] { return app.camera().mirrorChecked(); }));
     EXPECT_FALSE(app.camera().verticallyMirrorChecked());
 }
 

@@ -18,19 +18,20 @@ Desk::Desk()
     cameras.onRefreshingCameras();
     EXPECT_TRUE(eventually([this] { return cameras.cameraSize() == 3; }));
     restart();
-    effects->setUseVirtual(true);
+    store(&Webcam::VirtualCamParam::use_virtual, true);
     effects->setPreview({.isVirtual = true});
     sent();
 }
 
 void Desk::restart() {
-    effects.emplace(Webcam::SetupProgram("none"));
+    effects.reset();
+    effects.emplace(records.emplace(), Webcam::SetupProgram("none"));
     bind(0);
 }
 
 void Desk::bind(int camera) {
     effects->setCamera(cameras.GetCameraByIndex(camera));
-    effects->setPreview({.isVirtual = effects->useVirtual()});
+    effects->setPreview({.isVirtual = record().use_virtual});
 }
 
 std::string Desk::note(const std::string& request) {

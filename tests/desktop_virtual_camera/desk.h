@@ -41,6 +41,12 @@ protected:
     /// The commands since the last call, each as "TYPE [PARAM_TYPE] [param] [reserved]"; of a file only its
     /// name. Those about overlays end in "on", "off", "ID" or "ID hidden".
     std::vector<std::string> sent();
+    /// The active camera's record, and a change in it.
+    const Webcam::VirtualCamParam& record() { return effects->boundCamera().values(); }
+    template <class T>
+    void store(T Webcam::VirtualCamParam::*field, const std::type_identity_t<T>& value) {
+        effects->boundCamera().store(field, value);
+    }
     /// What the parameter file has of a camera.
     Webcam::VirtualCamParam stored(int camera = 0);
 
@@ -50,6 +56,7 @@ protected:
     InstalledVirtualCamera installed;
     Camsim camsim{{"--camera", "4c06", "--camera", "4c05", "--camera", "4c01:WITHOUT"}};
     Webcam::CameraZeruzezera cameras;
+    std::optional<Webcam::VirtualCamParams> records;
     std::optional<Webcam::VirtualCameraZeruzezera> effects;
 
 private:

@@ -13,7 +13,6 @@ using Effects = Desk;
 namespace {
 
 void blur(VirtualCameraZeruzezera& effects, int mode) {
-    effects.setEnableBlurred(true);
     effects.setBlurredMode(mode);
 }
 
@@ -24,17 +23,18 @@ void replace(VirtualCameraZeruzezera& effects, int id) {
 }  // namespace
 
 TEST_F(Effects, SendsTheBlurWithTheRadiusOfItsModeAndBringsItBackAtTheNextStart) {
+    const std::string mode = "USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE ";
     effects->setEnableBlurred(true);
     effects->setBlurRadius(75);
-    EXPECT_THAT(sent(), IsEmpty()) << "only the mode and a new radius send";
     effects->setBlurRadiusPro(30);
-    for (const int mode : {0, 1, 7, 2, 2})
-        effects->setBlurredMode(mode);
-    const std::string mode = "USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE ";
-    EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_BLUR ADJUST_BLUR_RADIUS 30", mode + "0 75", mode + "1 50",
-                                    mode + "7 1", mode + "2 30", mode + "2 30"));
+    EXPECT_THAT(sent(), ElementsAre(mode + "0 75")) << "a radius goes out when it is new and in use";
+    for (const int wanted : {0, 1, 7, 2, 2})
+        effects->setBlurredMode(wanted);
+    effects->setBlurRadiusPro(31);
+    EXPECT_THAT(sent(), ElementsAre(mode + "0 75", mode + "1 50", mode + "2 30", mode + "2 30",
+                                    "USE_BACKGROUND_BLUR ADJUST_BLUR_RADIUS 31"));
     restart();
-    EXPECT_EQ(sent().back(), mode + "2 30");
+    EXPECT_EQ(sent().back(), mode + "2 31");
     EXPECT_FALSE(effects->useVirtualParam());
     effects->setUseVirtualParam(true);
     EXPECT_EQ(sent().back(), "USE_NORMAL");
@@ -43,19 +43,19 @@ TEST_F(Effects, SendsTheBlurWithTheRadiusOfItsModeAndBringsItBackAtTheNextStart)
 
 TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
     blur(*effects, 0);
-    effects->setCurrentFormatName("1280x720P30");
-    effects->setPreviewSwitch(true);
+    store(&VirtualCamParam::format_id, "1280x720P30");
+    store(&VirtualCamParam::previewSwitch, true);
     sent();
     bind(1);
     EXPECT_EQ(sent().back(), "USE_NORMAL");
     EXPECT_TRUE(stored(1).last_used && !stored(0).last_used);
-    EXPECT_FALSE(effects->isBlurred() || effects->useVirtual() || effects->previewSwitch());
+    EXPECT_FALSE(effects->isBlurred() || record().use_virtual || record().previewSwitch);
     effects->saveCurrentFormatWithVertical();
     effects->saveCurrentFormatWithVertical();
     EXPECT_EQ(stored(1).format_id, "1088x1920P30");
     restart();
-    EXPECT_TRUE(effects->isBlurred() && effects->useVirtual() && effects->previewSwitch());
-    EXPECT_EQ(effects->currentFormatName(), "1280x720P30");
+    EXPECT_TRUE(effects->isBlurred() && record().use_virtual && record().previewSwitch);
+    EXPECT_EQ(record().format_id, "1280x720P30");
 
     sent();
     effects->setCamera(nullptr);
@@ -121,7 +121,7 @@ TEST_F(Effects, FindsTheUsersBackgroundAgainUnderItsNewId) {
     restart();
     EXPECT_EQ(effects->backgroundSingleton()->currentBackgroundId(), 16);
     effects->removeCustomReplace(16);
-    EXPECT_EQ(sent().back(), "USE_NORMAL");
+    EXPECT_EQ(sent().back(), "USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 0 75") << "the room stays hidden";
 }
 
 TEST_F(Effects, GreenScreenNeedsABackgroundAndRemembersEachColoursParameters) {
@@ -155,16 +155,11 @@ TEST_F(Effects, GreenScreenNeedsABackgroundAndRemembersEachColoursParameters) {
 
     sent();
     effects->setEnableManualColorPicking(true);
-    effects->setEnableManualColorPicking(false);
-    EXPECT_THAT(sent(), ElementsAre("PAUSE_APPLY_EFFECT", key + "COLOR #123456"));
-    effects->setEnableManualColorPicking(true);
     effects->setChromaKeyEnabled(false);
-    EXPECT_THAT(sent(), ElementsAre("PAUSE_APPLY_EFFECT",
-                                    "USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH default2.jpg",
-                                    "USE_BACKGROUND_REPLACE_IMAGE"));
+    EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH default2.jpg"));
     EXPECT_FALSE(effects->enableManualColorPicking());
     effects->setChromaKeyEnabled(true);
-    EXPECT_EQ(colorNeeded.size(), 1);
+    EXPECT_EQ(colorNeeded.size(), 2) << "until a colour was found";
 }
 
 TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
@@ -227,7 +222,7 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
 
     effects->setPreview({});
     QObject::connect(&*effects, &VirtualCameraZeruzezera::virtualPreviewNeeded, [this] {
-        effects->setUseVirtual(true);
+        store(&VirtualCamParam::use_virtual, true);
         effects->setPreview({.isVirtual = true});
     });
     QSignalSpy unselected(cameras.GetCameraByIndex(0).get(), &CameraKorva::presetSceneCancelSelected);
@@ -288,7 +283,7 @@ TEST_F(Effects, BeautyRestsIn4kAndComesBack) {
 
 TEST_F(Effects, AFilterComesBackWithTheVirtualStreamInItsCamerasOwnStrength) {
     const auto useVirtual = [this](bool use) {
-        effects->setUseVirtual(use);
+        store(&VirtualCamParam::use_virtual, use);
         effects->setPreview({.isVirtual = use});
     };
     effects->setBeautyFilterParams(0, 20);

@@ -55,8 +55,8 @@ TEST(VcamClient, TellsTheServicesStatusAndItsAbsence) {
             &reply));
         return reply.SerializeAsString();
     });
-    ASSERT_TRUE(eventually([&] { return told.contains("3840"); }));
-    EXPECT_EQ(told.mid(told.indexOf("3840") - 2, 2),
+    ASSERT_TRUE(eventually([&] { return told.size() > told.indexOf("3840") + 2 && told.contains("3840"); }));
+    EXPECT_EQ(told.mid(told.indexOf("3840") + 1, 2),
               QStringList({"cam 1 0", R"([{"finished":false,"id":7}])"}));
 }
 

@@ -2,6 +2,7 @@
 
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/preview/camera_previewer.h"
+#include "desktop/virtual_camera/plain_picture.h"
 
 namespace Webcam {
 namespace {
@@ -13,22 +14,25 @@ constexpr auto kPositionInterval = 100ms;
 
 }  // namespace
 
-AreasFeature::AreasFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer)
-    : forbiddenAreas_(previewer) {
+AreasFeature::AreasFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer, PlainPicture& plainPicture)
+    : forbiddenAreas_(previewer), plainPicture_(plainPicture) {
     followPreview(previewer);
     askPosition_.setSingleShot(true);
     askPosition_.setInterval(kPositionInterval);
     askPosition_.callOnTimeout(this, [this] { camera_->modes().updateVideoMode(); });
+    connect(&trackingArea_, &TrackAreaSurface::enterSettingPageChanged, this, &AreasFeature::followEditors);
+    connect(&forbiddenAreas_, &TrackForbiddenAreaSurface::enterSettingPageChanged, this,
+            &AreasFeature::followEditors);
     connect(&cameras, &CameraZeruzezera::cameraChanged, this,
             [this, &cameras] { setCamera(cameras.activeCamera()); });
     connect(&cameras, &CameraZeruzezera::resetStarted, this, [this] {
         forbiddenAreas_.delPanoImageGenerate();
-        closeAndWait();
+        closeEditors();
     });
 }
 
 bool AreasFeature::editorOpen() const {
-    return trackingArea_.enterSettingPage() || forbiddenAreas_.enterSettingPage();
+    return trackingArea_.takesCamera() || forbiddenAreas_.enterSettingPage();
 }
 
 void AreasFeature::closeEditors() {
@@ -37,8 +41,9 @@ void AreasFeature::closeEditors() {
 }
 
 void AreasFeature::closeAndWait() {
-    trackingArea_.setEnterSettingPage(false);
-    forbiddenAreas_.closeAndWait();
+    closeEditors();
+    forbiddenAreas_.waitForSweep();
+    if (camera_) camera_->monitor().waitForSeries();
 }
 
 void AreasFeature::followPreview(const CameraPreviewer& previewer) {
@@ -63,11 +68,23 @@ void AreasFeature::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     if (camera_) followCamera();
 }
 
+void AreasFeature::followEditors() {
+    if (!editorOpen())
+        plain_.reset();
+    else if (!plain_)
+        plain_ = plainPicture_.request({});
+    askPositionSoon();
+}
+
+void AreasFeature::askPositionSoon() {
+    if (editorOpen()) askPosition_.start();
+}
+
 void AreasFeature::takeReport(GimbalAngles angles) {
     if (!angles.valid() || !editorOpen()) return;
     forbiddenAreas_.onGetPTZFromCamera(angles);
     trackingArea_.onGetPTZFromCamera(angles);
-    askPosition_.start();
+    askPositionSoon();
 }
 
 void AreasFeature::followCamera() {

@@ -26,4 +26,10 @@ bool SetCurrentPTZInfo(const CameraLink& camera, const GimbalState& state) {
     return sent;
 }
 
+bool readAngles(const CameraLink& camera, GimbalAngles& angles) {
+    const auto gimbal = GetCurrentPTZInfo(camera);
+    if (gimbal) angles = gimbal->angles;
+    return gimbal.has_value();
+}
+
 }  // namespace Webcam

@@ -37,8 +37,10 @@ struct GimbalState {
     VideoMode mode = VideoMode::Normal;
 };
 
-// Any thread may call these two. They log their failures.
+// Any thread may call these. They log their failures.
 [[nodiscard]] std::optional<GimbalState> GetCurrentPTZInfo(const CameraLink& camera);
 [[nodiscard]] bool SetCurrentPTZInfo(const CameraLink& camera, const GimbalState& state);
+
+[[nodiscard]] bool readAngles(const CameraLink& camera, GimbalAngles& angles);
 
 }  // namespace Webcam

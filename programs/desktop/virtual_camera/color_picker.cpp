@@ -8,6 +8,7 @@
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/preview/video_frames.h"
+#include "desktop/virtual_camera/plain_picture.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 #include "effects/chroma_key/tuning/key_finder.h"
 #include "foundation/stopwatch.h"
@@ -15,11 +16,8 @@
 namespace Webcam {
 namespace {
 
-using namespace std::chrono_literals;
 using zurn::bokeh_blur::FoundKey;
 using zurn::bokeh_blur::KeyFinder;
-
-constexpr auto kPause = 500ms;
 
 /// All that the worker needs.
 struct Job {
@@ -53,7 +51,7 @@ void SaveDebugPickImage(const cv::Mat& bgr, const QString& folder, const char* m
 
 std::optional<FoundKey> processColorPicking(KeyFinder& finder, const Job& job) {
     const Stopwatch watch;
-    KeyFinder::Request request{.picture = cameraColorsOf(job.frame)};
+    KeyFinder::Request request{.picture = convertQVideoFrameToMat(job.frame)};
     if (request.picture.empty()) {
         LOG_E() << "cur_image is empty!";
         return std::nullopt;
@@ -74,15 +72,15 @@ void tellDeveloper(const QString& line) {
 
 }  // namespace
 
-ColorPicker::ColorPicker(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer)
-    : effects_(effects), previewer_(previewer), finder_(std::make_unique<KeyFinder>()) {
+ColorPicker::ColorPicker(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer,
+                         PlainPicture& plainPicture)
+    : effects_(effects),
+      previewer_(previewer),
+      plainPicture_(plainPicture),
+      finder_(std::make_unique<KeyFinder>()) {
     worker_.setObjectName("colour picker");
-    pause_.setSingleShot(true);
-    pause_.setInterval(kPause);
-    connect(&pause_, &QTimer::timeout, this, [this] {
-        takePicture();
-        if (!effects_.picksKeyColorByHand()) effects_.endEffectPause();
-    });
+    connect(&effects, &VirtualCameraZeruzezera::enableManualColorPickingChanged, this,
+            &ColorPicker::followPipette);
 }
 
 ColorPicker::~ColorPicker() {
@@ -95,37 +93,40 @@ void ColorPicker::destroyAll() {
     LOG_I() << "color picking in progress, defer destroyAll to worker thread";
 }
 
+/// While the user looks for the key colour, the preview shows the camera's own colours.
+void ColorPicker::followPipette() {
+    plainForPipette_ = effects_.picksKeyColorByHand() ? plainPicture_.request({}) : nullptr;
+}
+
 void ColorPicker::autoPickColor() {
-    const auto camera = camera_.lock();
-    if (!camera || picking()) return;
-    pick_ = Pick{.camera = camera};
-    effects_.setEnableManualColorPicking(false);
-    pauseAndPick();
+    pick(std::nullopt, /*needsPause=*/true);
 }
 
 void ColorPicker::choosePickColor(const QColor& color, bool need_pause) {
-    const auto camera = camera_.lock();
-    if (!camera || picking()) return;
     if (effects_.colorPickPurpose() == VirtualCameraZeruzezera::Overlay)
         return emit overlayColorPicked(color);
-    pick_ = Pick{.camera = camera, .chosen = color};
-    need_pause ? pauseAndPick() : takePicture();
+    pick(color, need_pause);
 }
 
-void ColorPicker::pauseAndPick() {
-    // Another effect goes on hiding the room: nothing would come of the pick.
-    if (applicable()) effects_.PauseApplyEffect();
-    pause_.start();
+void ColorPicker::pick(std::optional<QColor> chosen, bool needsPause) {
+    const auto camera = camera_.lock();
+    if (!camera || picking()) return;
+    pick_ = Pick{.camera = camera, .chosen = chosen};
+    if (!needsPause) return search(previewer_.stream().latestFrame());
+    effects_.setEnableManualColorPicking(false);
+    plainForPick_ = plainPicture_.request([this](const QVideoFrame& first) {
+        plainForPick_.reset();
+        search(first);
+    });
 }
 
-void ColorPicker::takePicture() {
+void ColorPicker::search(const QVideoFrame& picture) {
     const AppSettings& settings = *AppSettings::instance();
     const Job job{
-        .frame = previewer_.session().previewer().latestFrame(),
+        .frame = picture,
         .people = &pick_->camera->people(),
         .chosen = pick_->chosen,
         .debugFolder = settings.enableDevelop() ? std::optional(settings.capturePath()) : std::nullopt};
-    if (job.chosen && applicable()) applyColor(*job.chosen, "pipette");
     worker_.start([this, job] {
         QMetaObject::invokeMethod(
             this, [this, found = processColorPicking(*finder_, job)] { finish(found); },
@@ -134,14 +135,11 @@ void ColorPicker::takePicture() {
 }
 
 void ColorPicker::finish(const std::optional<FoundKey>& found) {
-    if (found && applicable()) {
-        if (!pick_->chosen) {
-            LOG_I() << "result: " << found->color[0] << " " << found->color[1] << " " << found->color[2];
-            applyColor(colorOf(found->color), "auto");
-        }
-        applyParameters(*found);
-        // Those commands have ended the pause for a pipette that the user has taken up meanwhile.
-        if (effects_.picksKeyColorByHand()) effects_.PauseApplyEffect();
+    if (applicable()) {
+        if (found)
+            apply(*found);
+        else if (!pick_->chosen)
+            emit keyColorNotFound();
     }
     pick_.reset();
     if (!destroyDeferred_) return;
@@ -153,27 +151,26 @@ bool ColorPicker::applicable() const {
     return pick_->camera == camera_.lock() && effects_.isBackReplace() && effects_.chromaKeyEnabled();
 }
 
-void ColorPicker::applyColor(const QColor& color, const char* method) {
-    effects_.setKeyColor(color);
-    effects_.applyCurrentColorParams();
+void ColorPicker::apply(const FoundKey& found) {
+    const bool automatic = !pick_->chosen;
+    const QColor color = pick_->chosen.value_or(colorOf(found.color));
+    LOG_I() << "result: " << color.red() << " " << color.green() << " " << color.blue();
+    effects_.setKey({.keyColor = color.name().toStdString(),
+                     .similarity = found.similarity,
+                     .smoothness = found.smoothness,
+                     .spill = found.spill,
+                     .edgeEnhancement = found.edgeEnhancement});
+    plainPicture_.renew();  // The user may have taken up the pipette meanwhile.
+    if (automatic) AppSettings::instance()->setIsFirstTimeChromaKey(false);
     EventTracker::instance()->reportWithFirmwareVersion(
         "greenscreen_color_select",
-        {{"color_type", ChromaKey::colorNameInEvents(color)},
+        {{"color_type", colorNameInEvents(color)},
          {"rgb_value", QString("%1,%2,%3").arg(color.red()).arg(color.green()).arg(color.blue())},
-         {"selection_method", method}});
-}
-
-void ColorPicker::applyParameters(const FoundKey& found) {
-    effects_.setSimilarity(found.similarity);
-    effects_.setSmoothness(found.smoothness);
-    effects_.setSpill(found.spill);
-    effects_.setEdgeEnhancement(found.edgeEnhancement);
+         {"selection_method", automatic ? "auto" : "pipette"}});
 }
 
 void ColorPicker::munalPickColor(int relativeX, int relativeY, int videoWidth, int videoHeight) {
-    const QVideoFrame frame = previewer_.session().previewer().latestFrame();
-    const bool forKey = effects_.colorPickPurpose() == VirtualCameraZeruzezera::KeyColor;
-    const cv::Mat3b picture = forKey ? cameraColorsOf(frame) : convertQVideoFrameToMat(frame);
+    const cv::Mat3b picture = convertQVideoFrameToMat(previewer_.stream().latestFrame());
     if (picture.empty()) {
         LOG_I() << "cur image is empty";
         return;

@@ -3,7 +3,7 @@
 #include <QColor>
 #include <QObject>
 #include <QThreadPool>
-#include <QTimer>
+#include <QVideoFrame>
 #include <memory>
 #include <optional>
 
@@ -16,17 +16,18 @@ namespace Webcam {
 
 class CameraKorva;
 class CameraPreviewer;
+class PlainPicture;
 class VirtualCameraZeruzezera;
 
 /// Takes colours from the preview: the green screen's, by itself or where the user points, with the
 /// parameters that suit it; or one for an overlay. One pick runs at a time, and others are ignored meanwhile.
-/// The effect is paused only until the picture is taken, so it runs again however the pick ends. QML knows
+/// The preview is plain only until the picture is taken. A pick that finds nothing changes nothing. QML knows
 /// this object as "ColorPicker".
 class ColorPicker : public QObject {
     Q_OBJECT
 
 public:
-    ColorPicker(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer);
+    ColorPicker(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer, PlainPicture& plainPicture);
     /// Waits for a running pick.
     ~ColorPicker() override;
 
@@ -44,6 +45,8 @@ public:
 signals:
     void mouseColorPicked(const QColor& color);
     void overlayColorPicked(const QColor& color);
+    /// An automatic pick has seen no screen.
+    void keyColorNotFound();
 
 private:
     using FoundKey = zurn::bokeh_blur::FoundKey;
@@ -53,20 +56,22 @@ private:
         std::optional<QColor> chosen;  ///< Nothing in an automatic pick.
     };
 
-    void pauseAndPick();
-    void takePicture();
+    void pick(std::optional<QColor> chosen, bool needsPause);
+    void search(const QVideoFrame& picture);
     void finish(const std::optional<FoundKey>& found);
+    void followPipette();
     /// The pick's camera is still the active one, and has its green screen on.
     [[nodiscard]] bool applicable() const;
-    void applyColor(const QColor& color, const char* method);
-    void applyParameters(const FoundKey& found);
+    void apply(const FoundKey& found);
 
     VirtualCameraZeruzezera& effects_;
     CameraPreviewer& previewer_;
+    PlainPicture& plainPicture_;
     std::weak_ptr<CameraKorva> camera_;
     std::optional<Pick> pick_;
     bool destroyDeferred_ = false;
-    QTimer pause_;  ///< Until the picture without the effect has reached the preview.
+    std::shared_ptr<void> plainForPick_;
+    std::shared_ptr<void> plainForPipette_;
     std::unique_ptr<zurn::bokeh_blur::KeyFinder> finder_;  ///< The worker's while a pick runs.
     QThreadPool worker_;
 };

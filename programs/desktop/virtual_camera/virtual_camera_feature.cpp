@@ -21,7 +21,10 @@ bool endsPicking(const QObject& window, const QEvent& event) {
 
 VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, CameraZeruzezera& cameras,
                                            CameraPreviewer& previewer)
-    : effects_(effects), handOver_(previewer, effects), colorPicker_(effects, previewer) {
+    : effects_(effects),
+      handOver_(previewer, effects),
+      plainPicture_(effects, previewer),
+      colorPicker_(effects, previewer, plainPicture_) {
     connect(&cameras, &CameraZeruzezera::cameraChanged, this, [this, &cameras] {
         effects_.setCamera(cameras.activeCamera(), handOver_.inCall());
         handOver_.setCamera(cameras.camera());
@@ -32,13 +35,14 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
             [this, &cameras] { followResets(cameras); });
     connect(&cameras, &CameraZeruzezera::resetStarted, this, [this] {
         effects_.resetVirtualCameraParams();
-        handOver_.ignoreNextRequest();
         colorPicker_.destroyAll();
     });
     connect(&previewer, &CameraPreviewer::isVirtualChanged, this, [this, &previewer] {
         if (!previewer.isVirtual()) colorPicker_.destroyAll();
     });
     connect(&effects, &VirtualCameraZeruzezera::keyColorNeeded, &colorPicker_, &ColorPicker::autoPickColor);
+    connect(&effects.client(), &VcamClient::notifyPersonCutOut, this,
+            &VirtualCameraFeature::followGreenScreen);
     connect(&effects, &VirtualCameraZeruzezera::showToast, &cameras, &CameraZeruzezera::showToast);
     connect(&effects.backgroundBlurViewModel(), &BackgroundBlurViewModel::showMainWindow, &cameras,
             &CameraZeruzezera::onShowMainWindow);
@@ -50,6 +54,15 @@ void VirtualCameraFeature::onAppMousePressEvent(QObject* window, QEvent* event) 
     const auto when = event->type() == QEvent::KeyPress ? Qt::QueuedConnection : Qt::DirectConnection;
     QMetaObject::invokeMethod(
         &effects_, [this] { effects_.setEnableManualColorPicking(false); }, when);
+}
+
+/// The service cuts the person out where there is no screen of the key's colour. Its status may be two
+/// seconds behind the user's choice.
+void VirtualCameraFeature::followGreenScreen(bool personCutOut) {
+    constexpr int kCertain = 3;
+    const bool missing = personCutOut && effects_.isBackReplace() && effects_.chromaKeyEnabled();
+    statusesWithoutScreen_ = missing ? statusesWithoutScreen_ + 1 : 0;
+    if (statusesWithoutScreen_ == kCertain) emit colorPicker_.keyColorNotFound();
 }
 
 /// Any camera can be reset, not only the active one.

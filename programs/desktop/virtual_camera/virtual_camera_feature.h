@@ -2,21 +2,23 @@
 
 #include "desktop/virtual_camera/color_picker.h"
 #include "desktop/virtual_camera/hand_over/preview_hand_over.h"
+#include "desktop/virtual_camera/plain_picture.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
 namespace Webcam {
 
 class CameraZeruzezera;
 
-/// Joins the virtual camera's effects to the cameras and the preview. The effects are made before the
-/// preview, because they keep what it remembers, and for the same reason they hear of another camera before
-/// it does.
+/// Joins the virtual camera's effects to the cameras and the preview. The effects hear of another camera
+/// before the preview does: a service that the preview starts takes the camera and its effects from their
+/// file.
 class VirtualCameraFeature : public QObject {
 public:
     VirtualCameraFeature(VirtualCameraZeruzezera& effects, CameraZeruzezera& cameras,
                          CameraPreviewer& previewer);
 
     [[nodiscard]] const PreviewHandOver& handOver() const { return handOver_; }
+    [[nodiscard]] PlainPicture& plainPicture() { return plainPicture_; }
     [[nodiscard]] ColorPicker& colorPicker() { return colorPicker_; }
 
     /// The user pressed a mouse button or a key in this window. Escape, and a click beside the picture, end
@@ -25,10 +27,13 @@ public:
 
 private:
     void followResets(const CameraZeruzezera& cameras);
+    void followGreenScreen(bool personCutOut);
 
     VirtualCameraZeruzezera& effects_;
     PreviewHandOver handOver_;
+    PlainPicture plainPicture_;
     ColorPicker colorPicker_;
+    int statusesWithoutScreen_ = 0;
 };
 
 }  // namespace Webcam

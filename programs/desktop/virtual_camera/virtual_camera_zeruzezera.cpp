@@ -10,7 +10,6 @@
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "desktop/virtual_camera/settings/virtual_camera_info.h"
 #include "effects/system_contex.h"
-#include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
@@ -47,22 +46,28 @@ bool allowsBackground(const CameraKorva& camera) {
     return !showsBoardOrDesk(camera) && !camera.privacyModeChecked();
 }
 
+/// In a call the room stays hidden: nobody was told that others would see it.
+void reset(VirtualCamParam& record, bool inCall) {
+    const Background before = backgroundOf(record);
+    ResetVirtualCameraParams(record);
+    if (inCall && before.hidesRoom()) storeBackground(before, record);
+}
+
 }  // namespace
 
-VirtualCameraZeruzezera::VirtualCameraZeruzezera(const SetupProgram& setup)
-    : installation_(setup),
+VirtualCameraZeruzezera::VirtualCameraZeruzezera(VirtualCamParams& store, const SetupProgram& setup)
+    : store_(store),
+      installation_(setup),
       blurSupport_(setup),
       computerSupportChromeKey_(Util::SystemContex::IsSupportChromaKey()),
       computerSupport4KChromaKey_(Util::SystemContex::IsSupport4KChromaKey()) {
     // QML would take over what an invokable returns.
     QQmlEngine::setObjectOwnership(&library_, QQmlEngine::CppOwnership);
     QQmlEngine::setObjectOwnership(&sortedLibrary_, QQmlEngine::CppOwnership);
-    pauseRenewal_.setInterval(korva::vcam::kLongestEffectPause / 3);
-    connect(&pauseRenewal_, &QTimer::timeout, this, &Self::PauseApplyEffect);
-    forwardBackgroundSignals();
-    forwardChromaKeySignals();
+    followLibrary();
     followInstallation();
     contributeToEvents();
+    tellChanges();
 }
 
 void VirtualCameraZeruzezera::contributeToEvents() {
@@ -71,67 +76,39 @@ void VirtualCameraZeruzezera::contributeToEvents() {
         return background_.usageProperties(*store_.GetParam(camera.devicePath, camera.serial));
     });
     events.contribute(EventBlock::GreenScreen, *this, [this](const EventCamera& camera) {
-        return ChromaKey::usageProperties(*store_.GetParam(camera.devicePath, camera.serial));
+        return greenScreenProperties(*store_.GetParam(camera.devicePath, camera.serial));
     });
     events.contribute(EventBlock::GreenScreenSource, *this, [this](const EventCamera&) {
-        return EventProperties{{"source", backgroundImage().section('/', -1)}};
+        return EventProperties{{"source", background_.stored().path.section('/', -1)}};
     });
     events.contribute(EventBlock::Connection, *this,
                       [this](const EventCamera&) { return templates_.usageProperties(); });
 }
 
-void VirtualCameraZeruzezera::forwardBackgroundSignals() {
-    connect(&background_, &BackgroundEffect::isBlurredChanged, this, &Self::isBlurredChanged);
-    connect(&background_, &BackgroundEffect::blurredModeChanged, this, &Self::blurredModeChanged);
-    connect(&background_, &BackgroundEffect::spotTypeChanged, this, &Self::spotTypeChanged);
-    connect(&background_, &BackgroundEffect::useVirtualParamChanged, this, &Self::useVirtualParamChanged);
-    connect(&background_, &BackgroundEffect::backgroundTemplateChanged, this,
-            &Self::backgroundTemplateChanged);
-    connect(&background_, &BackgroundEffect::blurRadiusChanged, this, [this](BlurMode mode) {
-        constexpr std::array kSignals{&Self::blurRadiusChanged, &Self::blurRadiusGPUChanged,
-                                      &Self::blurRadiusProChanged};
-        emit(this->*kSignals.at(mode))();
-    });
-    connect(&background_, &BackgroundEffect::isBackReplaceChanged, this, [this] {
-        if (!isBackReplace()) endColorPicking();
-        emit isBackReplaceChanged();
-    });
-    connect(&pause_, &EffectPause::pausedChanged, this, [this] {
-        if (pause_.paused()) endColorPicking();
-        for (const auto changed : {&Self::isBlurredChanged, &Self::isBackReplaceChanged,
-                                   &Self::pauseBlurredChanged, &Self::pauseBackRedChanged})
-            emit(this->*changed)();
-    });
-    connect(&pause_, &EffectPause::blurPaused, this, &Self::noticeBlurredTimeLine);
-    connect(&pause_, &EffectPause::replacementPaused, this, &Self::noticeBackgroudTimeLine);
-    connect(&library_, &QAbstractItemModel::rowsInserted, this, &Self::imageBackgroundCountChanged);
-    connect(&library_, &QAbstractItemModel::rowsRemoved, this, &Self::imageBackgroundCountChanged);
+void VirtualCameraZeruzezera::tellChanges() {
+    const bool keying = isBackReplace() && chromaKeyEnabled();
+    if (std::exchange(keying_, keying) && !keying) endColorPicking();
+    const QMetaObject& type = staticMetaObject;
+    told_.resize(type.propertyCount());
+    for (int i = type.propertyOffset(); i < type.propertyCount(); ++i) {
+        const QMetaProperty property = type.property(i);
+        const QVariant now = property.read(this);
+        if (std::exchange(told_[i], now) != now && property.hasNotifySignal())
+            property.notifySignal().invoke(this, Qt::DirectConnection);
+    }
 }
 
-void VirtualCameraZeruzezera::forwardChromaKeySignals() {
-    connect(&chromaKey_, &ChromaKey::backgroundImageChanged, this, &Self::backgroundImageChanged);
-    connect(&chromaKey_, &ChromaKey::keyColorChanged, this, &Self::keyColorChanged);
-    connect(&chromaKey_, &ChromaKey::parameterChanged, this, [this](ChromaKey::Parameter parameter) {
-        constexpr std::array kSignals{&Self::similarityChanged, &Self::smoothnessChanged, &Self::spillChanged,
-                                      &Self::edgeEnhancementChanged};
-        emit(this->*kSignals.at(static_cast<std::size_t>(parameter)))();
-    });
-    connect(&chromaKey_, &ChromaKey::enabledChanged, this, [this] {
-        if (!chromaKeyEnabled()) endColorPicking();
-        emit chromaKeyEnabledChanged();
-    });
+void VirtualCameraZeruzezera::followLibrary() {
+    for (const auto changed : {&QAbstractItemModel::rowsInserted, &QAbstractItemModel::rowsRemoved})
+        connect(&library_, changed, this, &Self::tellChanges);
 }
 
 void VirtualCameraZeruzezera::followInstallation() {
     using Installation = VirtualCamInstallZeruzezera;
-    connect(&installation_, &Installation::supportVirtualCameraChanged, this, &Self::supportBeautyChanged);
-    connect(&installation_, &Installation::supportVirtualCameraChanged, this, &Self::supportChromaKeyChanged);
+    connect(&installation_, &Installation::supportVirtualCameraChanged, this, &Self::tellChanges);
     connect(&installation_, &Installation::requestExitManualColorPicking, this, &Self::endColorPicking);
-    connect(&installation_, &Installation::virtualCameraInstallStatus, this, [this] {
-        library_.UpdateImageSource();
-        // The preview opened the camera itself while the installation ran.
-        if (camera_.record() && useVirtual()) emit virtualPreviewNeeded();
-    });
+    connect(&installation_, &Installation::virtualCameraInstallStatus, this,
+            [this] { library_.UpdateImageSource(); });
 }
 
 // The camera and its preview
@@ -140,72 +117,49 @@ void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& came
     if (const auto before = camera_.camera())
         disconnect(before.get(), &CameraKorva::resumeApplyEffect, this, nullptr);
     presets_.cancel();
-    pause_.end();
     endColorPicking();
     camera_.bind(camera, inCall);
-    notifyAll();
+    tellChanges();
     if (!camera) return;
     installation_.prepareFor(camera->can(Capability::VirtualCamera));
     connect(camera.get(), &CameraKorva::resumeApplyEffect, this, &Self::onResumeApplyEffect);
-    restoreEffects();
-    if (showsBoardOrDesk(*camera)) pause_.pause();
-}
-
-void VirtualCameraZeruzezera::restoreEffects() {
     templates_.followCamera();
     filters_.followCamera();
     background_.restore({.report = true});
-    // This flag isn't saved with every change, so the stored one may be behind the others.
-    if (useVirtual()) background_.setNoEffectChosen(!isBlurred() && !isBackReplace());
-}
-
-void VirtualCameraZeruzezera::notifyAll() {
-    for (const auto changed :
-         {&Self::similarityChanged, &Self::smoothnessChanged, &Self::spillChanged,
-          &Self::edgeEnhancementChanged, &Self::keyColorChanged, &Self::backgroundImageChanged,
-          &Self::chromaKeyEnabledChanged, &Self::backgroundTemplateChanged, &Self::isBlurredChanged,
-          &Self::blurredModeChanged, &Self::isBackReplaceChanged, &Self::useVirtualParamChanged,
-          &Self::blurRadiusChanged, &Self::blurRadiusProChanged, &Self::blurRadiusGPUChanged,
-          &Self::spotTypeChanged})
-        emit(this->*changed)();
+    if (showsBoardOrDesk(*camera)) onPauseApplyEffect();
 }
 
 void VirtualCameraZeruzezera::setPreview(const VirtualPreview& preview) {
     const VirtualPreview before = std::exchange(preview_, preview);
     previewIsVirtual_ = preview.isVirtual;
-    if (preview.is4k != before.is4k) emit supportChromaKeyChanged();
     blurSupport_.setPreviewIs4k(preview.is4k);
     if (preview.vertical != before.vertical) background_.setVertical(preview.vertical);
     updateBeautyAvailability();
     dropChromaKeyAt4k();
+    tellChanges();
 }
 
 void VirtualCameraZeruzezera::updateBeautyAvailability() {
     for (BeautyModel* const model : std::initializer_list<BeautyModel*>{&filters_, &templates_}) {
         model->setEnable(!preview_.is4k);
-        model->enable() && preview_.isVirtual ? model->restore() : model->suspend();
+        if (!preview_.isVirtual)
+            model->hide();
+        else
+            model->enable() ? model->restore() : model->suspend();
     }
 }
 
 void VirtualCameraZeruzezera::dropChromaKeyAt4k() {
     if (!preview_.isVirtual || !preview_.is4k || supportChromaKey() || !chromaKeyEnabled()) return;
     LOG_I() << "4K resolution detected, auto disabling chromakey but keeping background replace mode";
-    chromaKey_.setChromaKeyEnabledImp(false, kByUser);
-    background_.restore(kByPreset);
+    background_.setGreenScreen(false, kByUser);
     if (!chromaKeyEnabled()) emit showToast("chromakey_disabled_tip");
 }
 
-void VirtualCameraZeruzezera::setUseVirtual(bool use) {
-    if (camera_.store(&VirtualCamParam::use_virtual, use) && !use) endColorPicking();
-}
-
-bool VirtualCameraZeruzezera::checkVirtualCameraInstalled() {
-    return AppSettings::instance()->userUnInstallVcam() || installation_.lookForDevice();
-}
-
 void VirtualCameraZeruzezera::saveCurrentFormatWithVertical() {
-    setCurrentFormatName(uprightFormatName(currentFormatName()));
-    LOG_I() << "new format type: " << currentFormatName();
+    const QString upright = uprightFormatName(QString::fromStdString(values().format_id));
+    camera_.store(&VirtualCamParam::format_id, upright.toStdString());
+    LOG_I() << "new format type: " << upright;
 }
 
 // Presets and resets
@@ -225,9 +179,6 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
         return;
     }
     logBeauty(info);
-    // Else the end of the camera's mode would put the paused effect over the preset's.
-    const bool hidesRoom = info.virtual_camera_opened && (info.enable_blur || info.enable_background_replace);
-    hidesRoom ? pause_.end() : pause_.dropEffect();
     if (!presets_.hasEffects(info)) return presets_.switchOff(delayed);
     if (!preview_.isVirtual) emit virtualPreviewNeeded();
     presets_.apply(info);
@@ -236,38 +187,27 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
 void VirtualCameraZeruzezera::resetVirtualCameraParams() {
     VirtualCamParam* const record = camera_.record();
     if (!record) return;
-    const VirtualCamParam fresh;
     presets_.cancel();
-    pause_.dropEffect();
     filters_.resetAllFilters();
     templates_.resetAllTemplates();
     record->beaty_name = record->beaty_template = {};  // The models store nothing for a direct preview.
-    setUseVirtual(false);
-    background_.setNoEffectChosen(false);
-    // Each of these commands switches the service to its effect, so they come before those that switch it
-    // off.
-    setBlurRadius(fresh.blur_radius);
-    setBlurRadiusPro(fresh.blur_radius_pro);
-    setBlurRadiusGPU(fresh.blur_radius_gpu);
-    chromaKey_.resetAllChromaKeyParamsToDefault();
-    background_.switchOff({.byUser = true});
-    chromaKey_.setChromaKeyEnabledImp(false, kByUser);
+    reset(*record, client_.inCall());
+    background_.setKey(rememberedKey(*record, key()), kByPreset);
+    background_.restore(kByUser);
 }
 
 void VirtualCameraZeruzezera::resetRecordOf(const CameraKorva& camera) {
-    ResetVirtualCameraParams(*store_.GetParam(camera.devicePath(), camera.serialNum()));
+    reset(*store_.GetParam(camera.devicePath(), camera.serialNum()), client_.inCall());
     store_.Save();
-    notifyAll();
+    tellChanges();
 }
 
 // Blur and replacement
 
-void VirtualCameraZeruzezera::setUseVirtualParam(bool none) {
-    if (none) {
-        library_.ClearSelection();
-        pause_.paused() ? pause_.dropEffect() : background_.switchOff(kByPreset);
-    }
-    background_.setNoEffectChosen(none);
+void VirtualCameraZeruzezera::onPauseApplyEffect() {
+    // A preset that has no effect is about to switch this one off.
+    if (!background_.setResting(true) || presets_.switchingOff()) return;
+    pauseBlurred() ? emit noticeBlurredTimeLine() : emit noticeBackgroudTimeLine();
 }
 
 int VirtualCameraZeruzezera::blurredMode() const {
@@ -276,44 +216,47 @@ int VirtualCameraZeruzezera::blurredMode() const {
 }
 
 void VirtualCameraZeruzezera::backgroundReplace(bool is_back_rep, int id, const QString& url) {
-    if (!is_back_rep) return background_.stopReplacing(kByUser, id);
+    if (!is_back_rep) return background_.bareRoom(kByUser);
     // The effect that is on stays, or the click would show the room to a running call.
     if (!url.isEmpty() && !QFileInfo::exists(MapLegacyDefaultVideo(url))) return emit backgroundFileMissing();
-    background_.replace({.id = id, .path = url}, kByUser);
+    background_.replace({.id = id, .path = url, .greenScreen = chromaKeyEnabled()}, kByUser);
+}
+
+void VirtualCameraZeruzezera::setIsBackReplace(bool on) {
+    if (on == isBackReplace()) return;
+    on ? background_.replace(background_.stored(), kByUser) : background_.bareRoom(kByUser);
 }
 
 void VirtualCameraZeruzezera::setNoUseBlurTimeLine(bool refused) {
-    noUseBlurTimeLine_ = refused;
-    emit noUseBlurTimeLineChanged();
+    std::exchange(noUseBlurTimeLine_, refused) == refused ? emit noUseBlurTimeLineChanged() : tellChanges();
 }
 
 void VirtualCameraZeruzezera::setNoUseBackTimeLine(bool refused) {
-    noUseBackTimeLine_ = refused;
-    emit noUseBackTimeLineChanged();
+    std::exchange(noUseBackTimeLine_, refused) == refused ? emit noUseBackTimeLineChanged() : tellChanges();
 }
 
 void VirtualCameraZeruzezera::appendFiles(const QList<QUrl>& urls) {
     const auto camera = camera_.camera();
     if (!camera || urls.isEmpty()) return;
-    std::optional<Background> newest;
+    std::optional<LibraryBackground> newest;
     for (const QUrl& url : urls) {
         const auto added = library_.AddItem(url.toLocalFile());
         if (added.result == 0) {
-            newest = {.id = added.id, .path = url.toLocalFile()};
+            newest = {.id = added.id, .path = url.toLocalFile(), .greenScreen = chromaKeyEnabled()};
         } else {
             emit addBackGroundTemplateFailedToast(added.result, added.isVideo);
         }
     }
     if (newest && allowsBackground(*camera)) background_.replace(*newest, kByUser);
-    background_.reportBackground("add");
+    background_.report("add");
 }
 
 void VirtualCameraZeruzezera::removeCustomReplace(int id) {
     if (!camera_.record()) return;
     const bool inUse = library_.currentBackgroundId() == id;
     library_.RemoveItem(id);
-    if (inUse) pause_.paused() ? pause_.dropEffect() : background_.stopReplacing(kByUser);
-    background_.reportBackground("delete");
+    if (inUse) background_.blur(blurredMode(), kByUser);  // The room stays hidden.
+    background_.report("delete");
 }
 
 void VirtualCameraZeruzezera::reportAddBackground() {
@@ -332,45 +275,65 @@ bool VirtualCameraZeruzezera::supportChromaKey() const {
 }
 
 void VirtualCameraZeruzezera::setChromaKeyEnabled(bool enable) {
-    chromaKey_.setChromaKeyEnabledImp(enable, kByUser);
-    if (enable && !chromaKeyEnabled() && isBackReplace()) emit backgroundFileMissing();
-    AppSettings& settings = *AppSettings::instance();
-    if (!enable || !chromaKeyEnabled() || !settings.isFirstTimeChromaKey()) return;
-    emit keyColorNeeded();
-    settings.setIsFirstTimeChromaKey(false);
+    background_.setGreenScreen(enable, kByUser);
+    if (enable != chromaKeyEnabled()) {
+        emit chromaKeyEnabledChanged();  // The user's switch has to fall back.
+        if (isBackReplace()) emit backgroundFileMissing();
+    }
+    if (enable && chromaKeyEnabled() && AppSettings::instance()->isFirstTimeChromaKey())
+        emit keyColorNeeded();
 }
 
 QVariantMap VirtualCameraZeruzezera::chromaKeyDefaults() const {
-    using enum ChromaKey::Parameter;
-    return {{"similarity", chromaKey_.factoryValue(Similarity)},
-            {"smoothness", chromaKey_.factoryValue(Smoothness)},
-            {"spill", chromaKey_.factoryValue(Spill)},
-            {"edgeEnhancement", chromaKey_.factoryValue(EdgeEnhancement)}};
+    QVariantMap defaults;
+    for (const KeyParameter& parameter : kKeyParameters)
+        defaults[parameter.nameInViews] = factoryKey(key()).*parameter.value;
+    return defaults;
+}
+
+void VirtualCameraZeruzezera::setKeyColor(const QColor& color) {
+    LOG_I() << "setKeyColor: " << color.name();
+    ChromaKeyConfig changed = key();
+    changed.keyColor = color.name().toStdString();
+    background_.setKey(changed, kByUser);
+}
+
+void VirtualCameraZeruzezera::setKeyValue(std::int32_t ChromaKeyConfig::*value, int to) {
+    ChromaKeyConfig changed = key();
+    changed.*value = to;
+    const auto& parameter = *std::ranges::find(kKeyParameters, value, &KeyParameter::value);
+    LOG_I() << parameter.nameInLog << to;
+    reportKeyValue(parameter, to, false);
+    background_.setKey(changed, kByUser);
+}
+
+void VirtualCameraZeruzezera::setKey(const ChromaKeyConfig& key, bool isReset) {
+    for (const KeyParameter& parameter : kKeyParameters)
+        reportKeyValue(parameter, key.*parameter.value, isReset);
+    background_.setKey(key, kByUser);
+}
+
+void VirtualCameraZeruzezera::reportKeyValue(const KeyParameter& parameter, int value, bool isReset) const {
+    const auto camera = camera_.camera();
+    if (!camera) return;
+    camera_.report("greenscreen_params_adjust", {{"param_type", parameter.nameInEvents},
+                                                 {"param_value", value},
+                                                 {"is_reset", isReset},
+                                                 {"firmware_version", camera->version()}});
 }
 
 void VirtualCameraZeruzezera::setEnableManualColorPicking(bool on) {
-    if (on && colorPickPurpose_ == KeyColor) PauseApplyEffect();
-    if (!on && picking_) endEffectPause();
-    if (std::exchange(picking_, on) != on) {
-        emit enableManualColorPickingChanged();
-        LOG_I() << "set manual color picking: " << on;
-    }
-    if (!on && std::exchange(colorPickPurpose_, KeyColor) != KeyColor) emit colorPickPurposeChanged();
+    if (std::exchange(picking_, on) != on) LOG_I() << "set manual color picking: " << on;
+    if (!on) colorPickPurpose_ = KeyColor;
+    tellChanges();
 }
 
 void VirtualCameraZeruzezera::endColorPicking() {
     if (picking_) setEnableManualColorPicking(false);
 }
 
-void VirtualCameraZeruzezera::PauseApplyEffect() {
-    pauseRenewal_.start();
-    camera_.send(PAUSE_APPLY_EFFECT);
-}
-
-void VirtualCameraZeruzezera::endEffectPause() {
-    if (!pauseRenewal_.isActive()) return;
-    pauseRenewal_.stop();
-    background_.sendType();
+void VirtualCameraZeruzezera::PauseApplyEffect(VcamClient::Answered answered) const {
+    camera_.send(PAUSE_APPLY_EFFECT, std::move(answered));
 }
 
 // Beauty

@@ -7,13 +7,11 @@
 #include <atomic>
 
 #include "desktop/camera/presets/preset_scene.h"
-#include "desktop/preview/preview_memory.h"
 #include "desktop/virtual_camera/backgrounds/background_template_manager.h"
 #include "desktop/virtual_camera/beauty/beauty_info_role_view_model.h"
 #include "desktop/virtual_camera/beauty/beauty_template_info_role_view_model.h"
 #include "desktop/virtual_camera/effects/background_blur_view_model.h"
-#include "desktop/virtual_camera/effects/chroma_key.h"
-#include "desktop/virtual_camera/effects/effect_pause.h"
+#include "desktop/virtual_camera/effects/green_screen.h"
 #include "desktop/virtual_camera/effects/preset_effects.h"
 #include "desktop/virtual_camera/service/vcam_client.h"
 #include "desktop/virtual_camera/service/virtual_cam_install_zeruzezera.h"
@@ -31,7 +29,7 @@ struct VirtualPreview {
 /// is done by its parts, to which most members only forward; here stands what concerns several of them.
 /// Without a camera every property has a fixed value and nothing can be changed. QML knows this object as
 /// "VirtualZeruzezera".
-class VirtualCameraZeruzezera : public QObject, public PreviewMemory {
+class VirtualCameraZeruzezera : public QObject {
     Q_OBJECT
     /// No background effect is chosen. Writing true switches the present one off.
     Q_PROPERTY(
@@ -43,6 +41,7 @@ class VirtualCameraZeruzezera : public QObject, public PreviewMemory {
     Q_PROPERTY(int blurRadiusGPU READ blurRadiusGPU WRITE setBlurRadiusGPU NOTIFY blurRadiusGPUChanged)
     Q_PROPERTY(bool useSpot READ useSpot WRITE setUseSpot NOTIFY spotTypeChanged)
     Q_PROPERTY(bool isBackReplace READ isBackReplace WRITE setIsBackReplace NOTIFY isBackReplaceChanged)
+    Q_PROPERTY(int currentBackgroundId READ currentBackgroundId NOTIFY backgroundTemplateChanged)
     Q_PROPERTY(int imageBackgroundCount READ imageBackgroundCount NOTIFY imageBackgroundCountChanged)
     Q_PROPERTY(bool pauseBlurred READ pauseBlurred NOTIFY pauseBlurredChanged)
     Q_PROPERTY(bool pauseBackRed READ pauseBackRed NOTIFY pauseBackRedChanged)
@@ -78,7 +77,7 @@ public:
     enum ColorPickPurpose { KeyColor, Overlay };
     Q_ENUM(ColorPickPurpose)
 
-    explicit VirtualCameraZeruzezera(const SetupProgram& setup = {});
+    explicit VirtualCameraZeruzezera(VirtualCamParams& store, const SetupProgram& setup = {});
 
     // Its parts
     [[nodiscard]] VcamClient& client() { return client_; }
@@ -94,8 +93,9 @@ public:
     /// The active camera is another one, or gone. Its stored effects go to the service.
     void setCamera(const std::shared_ptr<CameraKorva>& camera, bool inCall = false);
     void setPreview(const VirtualPreview& preview);
-    void onPauseApplyEffect() { pause_.pause(); }
-    void onResumeApplyEffect() { pause_.resume(); }
+    /// The camera shows a whiteboard or a desk, where no person is, or the room again.
+    void onPauseApplyEffect();
+    void onResumeApplyEffect() { background_.setResting(false); }
 
     /// Returns when all that was set is on disk.
     void flush() { store_.writer().flush(); }
@@ -111,54 +111,50 @@ public:
     void UseVirtualCameraInfo(const VirtualCameraInfo& info, bool delayed);
 
     // Resets
-    /// No effect and the factory's values for the active camera, in the service too.
+    /// No effect and the factory's values for the active camera, in the service too. In a call its background
+    /// stays.
     void resetVirtualCameraParams();
     /// The record's part in the reset of any camera.
     void resetRecordOf(const CameraKorva& camera);
 
-    // What the preview remembers
-    [[nodiscard]] bool previewSwitch() const override { return values().previewSwitch; }
-    void setPreviewSwitch(bool closed) override { camera_.store(&VirtualCamParam::previewSwitch, closed); }
-    [[nodiscard]] QString currentFormatName() const override {
-        return QString::fromStdString(values().format_id);
-    }
-    void setCurrentFormatName(const QString& format) override {
-        camera_.store(&VirtualCamParam::format_id, format.toStdString());
-    }
-    [[nodiscard]] bool useVirtual() const override { return values().use_virtual; }
-    void setUseVirtual(bool use) override;
-    [[nodiscard]] bool hasVirtualCamera() const override { return installation_.hasVirtualCamera(); }
-    /// Looks among the system's devices, unless the user has removed the virtual camera: then it is true.
-    [[nodiscard]] bool checkVirtualCameraInstalled() override;
-    /// Turns the stored format upright, for a camera that is about to restart in its vertical mode.
+    [[nodiscard]] bool hasVirtualCamera() const { return installation_.hasVirtualCamera(); }
+    /// Turns the preview's stored format upright, for a camera that is about to restart in its vertical mode.
     Q_INVOKABLE void saveCurrentFormatWithVertical();
 
     // Blur and replacement
-    [[nodiscard]] bool useVirtualParam() const { return values().use_virtual_param; }
-    void setUseVirtualParam(bool none);
-    /// Like isBackReplace() it is false while the effect is paused.
-    [[nodiscard]] bool isBlurred() const { return values().enable_bokeh && !pause_.paused(); }
-    void setIsBlurred(bool on) { background_.setIsBlurred(on); }
+    [[nodiscard]] bool useVirtualParam() const { return !background_.chosen().hidesRoom(); }
+    void setUseVirtualParam(bool none) {
+        if (none) background_.bareRoom(kByPreset);
+    }
+    /// Like isBackReplace() it is false while the effect rests.
+    [[nodiscard]] bool isBlurred() const { return values().enable_bokeh && !background_.resting(); }
+    void setIsBlurred(bool on) { on == isBlurred() ? void() : setEnableBlurred(on); }
     Q_INVOKABLE void setEnableBlurred(bool is_blurred) {
-        background_.setEnableBlurredImp(is_blurred, kByUser);
+        is_blurred ? setBlurredMode(blurredMode()) : background_.bareRoom(kByUser);
     }
     [[nodiscard]] bool supportSupperBokeh() const { return supportSupperBokeh_; }
     [[nodiscard]] int blurredMode() const;
-    void setBlurredMode(int mode) { background_.setBlurredModeImp(mode, kByUser); }
+    /// Also switches the blur on.
+    void setBlurredMode(int mode) { background_.blur(mode, kByUser); }
     [[nodiscard]] int blurRadius() const { return values().blur_radius; }
-    void setBlurRadius(int radius) { background_.setBlurRadiusImp(kStandardBlur, radius, kByUser); }
+    void setBlurRadius(int radius) { background_.setStrength(kStandardBlur, radius, kByUser); }
     [[nodiscard]] int blurRadiusPro() const { return values().blur_radius_pro; }
-    void setBlurRadiusPro(int radius) { background_.setBlurRadiusImp(kProBlur, radius, kByUser); }
+    void setBlurRadiusPro(int radius) { background_.setStrength(kProBlur, radius, kByUser); }
     [[nodiscard]] int blurRadiusGPU() const { return values().blur_radius_gpu; }
-    void setBlurRadiusGPU(int radius) { background_.setBlurRadiusImp(kGpuBlur, radius, kByPreset); }
+    void setBlurRadiusGPU(int radius) { background_.setStrength(kGpuBlur, radius, {.report = true}); }
     [[nodiscard]] bool useSpot() const { return values().enable_spot; }
-    void setUseSpot(bool on) { background_.setUseSpot(on); }
-    Q_INVOKABLE void enableSpot(bool enable) { background_.enableSpot(enable); }
-    [[nodiscard]] bool isBackReplace() const { return values().enable_backgroup_replace && !pause_.paused(); }
-    void setIsBackReplace(bool on) { background_.setIsBackReplace(on); }
+    void setUseSpot(bool on) { background_.setSpot(on); }
+    Q_INVOKABLE void enableSpot(bool enable) { background_.setSpot(enable); }
+    [[nodiscard]] bool isBackReplace() const {
+        return values().enable_backgroup_replace && !background_.resting();
+    }
+    void setIsBackReplace(bool on);
     Q_INVOKABLE void backgroundReplace(bool is_back_rep, int id = -1, const QString& url = {});
-    [[nodiscard]] bool pauseBlurred() const { return values().enable_bokeh && pause_.paused(); }
-    [[nodiscard]] bool pauseBackRed() const { return values().enable_backgroup_replace && pause_.paused(); }
+    [[nodiscard]] int currentBackgroundId() const { return library_.currentBackgroundId(); }
+    [[nodiscard]] bool pauseBlurred() const { return values().enable_bokeh && background_.resting(); }
+    [[nodiscard]] bool pauseBackRed() const {
+        return values().enable_backgroup_replace && background_.resting();
+    }
     void setNoUseBlurTimeLine(bool refused);
     void setNoUseBackTimeLine(bool refused);
 
@@ -175,31 +171,33 @@ public:
     [[nodiscard]] bool supportChromaKey() const;
     [[nodiscard]] bool chromaKeyEnabled() const { return values().chromaKeyEnabled; }
     void setChromaKeyEnabled(bool enable);
-    [[nodiscard]] QColor keyColor() const { return chromaKey_.keyColor(); }
-    void setKeyColor(const QColor& color) { chromaKey_.setKeyColorImp(color, kByUser); }
+    [[nodiscard]] ChromaKeyConfig key() const { return background_.chosen().key; }
+    /// The colour and all its values at once.
+    void setKey(const ChromaKeyConfig& key, bool isReset = false);
+    [[nodiscard]] QColor keyColor() const { return QColor(QString::fromStdString(values().keyColor)); }
+    void setKeyColor(const QColor& color);
     [[nodiscard]] int similarity() const { return values().similarity; }
-    void setSimilarity(int value) { chromaKey_.setParameter(ChromaKey::Parameter::Similarity, value); }
+    void setSimilarity(int value) { setKeyValue(&ChromaKeyConfig::similarity, value); }
     [[nodiscard]] int smoothness() const { return values().smoothness; }
-    void setSmoothness(int value) { chromaKey_.setParameter(ChromaKey::Parameter::Smoothness, value); }
+    void setSmoothness(int value) { setKeyValue(&ChromaKeyConfig::smoothness, value); }
     [[nodiscard]] int spill() const { return values().spill; }
-    void setSpill(int value) { chromaKey_.setParameter(ChromaKey::Parameter::Spill, value); }
+    void setSpill(int value) { setKeyValue(&ChromaKeyConfig::spill, value); }
     [[nodiscard]] int edgeEnhancement() const { return values().edgeEnhancement; }
-    void setEdgeEnhancement(int value) {
-        chromaKey_.setParameter(ChromaKey::Parameter::EdgeEnhancement, value);
-    }
+    void setEdgeEnhancement(int value) { setKeyValue(&ChromaKeyConfig::edgeEnhancement, value); }
     [[nodiscard]] QVariantMap chromaKeyDefaults() const;
     [[nodiscard]] QString backgroundImage() const { return QString::fromStdString(values().backgroundImage); }
-    void setBackgroundImage(const QString& path) { chromaKey_.setBackgroundImageImp(path, kByUser); }
-    Q_INVOKABLE void applyCurrentColorParams() { chromaKey_.applyCurrentColorParams(); }
-    Q_INVOKABLE void resetParamsToCurrentColorDefault() { chromaKey_.resetParamsToCurrentColorDefault(); }
+    void setBackgroundImage(const QString& path) { backgroundReplace(true, -1, path); }
+    Q_INVOKABLE void applyCurrentColorParams() { setKey(rememberedKey(values(), key())); }
+    Q_INVOKABLE void resetParamsToCurrentColorDefault() { setKey(factoryKey(key()), true); }
     [[nodiscard]] bool enableManualColorPicking() const { return picking_; }
     void setEnableManualColorPicking(bool on);
     [[nodiscard]] ColorPickPurpose colorPickPurpose() const { return colorPickPurpose_; }
     [[nodiscard]] bool picksKeyColorByHand() const { return picking_ && colorPickPurpose_ == KeyColor; }
-    /// The service shows the camera's own colours until the next effect command, or until this program dies.
-    void PauseApplyEffect();
-    /// Sends that command, if there was such a pause.
-    void endEffectPause();
+    /// The service gives this program the camera's own picture until the next effect command, or until this
+    /// program dies. It answers when the first such picture is there.
+    void PauseApplyEffect(VcamClient::Answered answered = {}) const;
+    /// Sends that command.
+    void endEffectPause() const { background_.sendKind(); }
 
     // Beauty, as the remote control sets it
     [[nodiscard]] bool supportBeauty() const { return installation_.supportVirtualCamera(); }
@@ -252,17 +250,18 @@ signals:
 
 private:
     [[nodiscard]] const VirtualCamParam& values() const { return camera_.values(); }
-    void forwardBackgroundSignals();
-    void forwardChromaKeySignals();
+    /// Emits the signal of each property that reads differently than it did when it was told last.
+    void tellChanges();
+    void followLibrary();
     void followInstallation();
     void contributeToEvents();
-    void notifyAll();
-    void restoreEffects();
+    void setKeyValue(std::int32_t ChromaKeyConfig::*value, int to);
+    void reportKeyValue(const KeyParameter& parameter, int value, bool isReset) const;
     void updateBeautyAvailability();
     void dropChromaKeyAt4k();
     void endColorPicking();
 
-    VirtualCamParams store_;
+    VirtualCamParams& store_;
     VcamClient client_;
     BoundCamera camera_{store_, client_};
     VirtualCamInstallZeruzezera installation_;
@@ -271,21 +270,20 @@ private:
     BackgroundTemplateProxyModel sortedLibrary_{library_};
     BeautyInfoRoleViewModel filters_{camera_};
     BeautyTemplateInfoRoleViewModel templates_{camera_};
-    ChromaKey chromaKey_{camera_};
-    BackgroundEffect background_{camera_, library_, chromaKey_};
-    EffectPause pause_{camera_, background_, library_};
-    PresetEffects presets_{camera_, {background_, chromaKey_, filters_, templates_}};
+    BackgroundEffect background_{camera_, library_, [this] { tellChanges(); }};
+    PresetEffects presets_{{background_, filters_, templates_}};
 
     VirtualPreview preview_;
     std::atomic<bool> previewIsVirtual_ = false;  ///< A copy for other threads.
     const bool computerSupportChromeKey_;
     const bool computerSupport4KChromaKey_;
     bool picking_ = false;
-    QTimer pauseRenewal_;  ///< Runs while the effect is paused for a pick.
     ColorPickPurpose colorPickPurpose_ = KeyColor;
     bool noUseBlurTimeLine_ = false;
     bool noUseBackTimeLine_ = false;
     bool supportSupperBokeh_ = true;
+    bool keying_ = false;  ///< There was a green screen when the properties were told last.
+    QVariantList told_;    ///< Their values.
 };
 
 }  // namespace Webcam

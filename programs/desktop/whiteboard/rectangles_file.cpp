@@ -26,6 +26,22 @@ WhiteboardFile::Board boardOf(const BoardCorners& corners) {
     return board;
 }
 
+/// The corners still begin at the top left.
+void mirrorBoard(WhiteboardFile::Board& board, bool across, bool vertically) {
+    if (across) {
+        for (auto& corner : board)
+            corner.x = 1 - corner.x;
+        std::swap(board[0], board[1]);
+        std::swap(board[2], board[3]);
+    }
+    if (vertically) {
+        for (auto& corner : board)
+            corner.y = 1 - corner.y;
+        std::swap(board[0], board[3]);
+        std::swap(board[1], board[2]);
+    }
+}
+
 }  // namespace
 
 BoardCorners RectanglesFile::read(int index) const {
@@ -58,6 +74,14 @@ void RectanglesFile::edit(int index, const BoardCorners& corners) const {
     if (!content.board(content.select)) return;
     content.rectangles[content.select] = boardOf(corners);
     store(path_, content);
+}
+
+BoardCorners RectanglesFile::mirror(bool across, bool vertically) const {
+    WhiteboardFile content = load(path_);
+    for (WhiteboardFile::Board& board : content.rectangles)
+        if (board.size() == 4) mirrorBoard(board, across, vertically);
+    store(path_, content);
+    return read(content.select);
 }
 
 }  // namespace Webcam

@@ -25,6 +25,8 @@ public:
     /// Gives a board other corners and selects it; a negative index means the first one. A file that is
     /// missing or has no boards gets this one; a file with too few stays as it is.
     void edit(int index, const BoardCorners& corners) const;
+    /// All boards follow a picture that is mirrored now. Returns the corners of the selected one.
+    BoardCorners mirror(bool across, bool vertically) const;
 
 private:
     QString path_;

@@ -7,7 +7,7 @@
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
-#include "desktop/virtual_camera/hand_over/preview_hand_over.h"
+#include "desktop/virtual_camera/plain_picture.h"
 #include "platform/system/clock.h"
 
 namespace Webcam {
@@ -32,8 +32,8 @@ bool isSettling(uvc::UVCCameraExtendZeruzezera& camera) {
 }  // namespace
 
 SmartWhiteboardSurface::SmartWhiteboardSurface(CameraZeruzezera& cameras, CameraPreviewer& previewer,
-                                               const PreviewHandOver& handOver, VcamClient& service)
-    : cameras_(cameras), previewer_(previewer), handOver_(handOver), model_(cameras, service, this) {
+                                               PlainPicture& plainPicture, VcamClient& service)
+    : cameras_(cameras), previewer_(previewer), plainPicture_(plainPicture), model_(cameras, service, this) {
     rescan_.setInterval(
         std::chrono::duration_cast<std::chrono::milliseconds>(platform::clock::onMachine(kRescanInterval)));
     connect(&rescan_, &QTimer::timeout, this, &Self::OnRescanTimer);
@@ -110,6 +110,7 @@ void SmartWhiteboardSurface::endSetUp() {
 
 void SmartWhiteboardSurface::onProcessVideoFrame(const QVideoFrame& frame) {
     if (sink_ && open_) sink_->setVideoFrame(frame);
+    if (startScan_ && !plain_ && previewer_.isVirtual()) askForPlainPicture();
 }
 
 void SmartWhiteboardSurface::ShowBlackFrame() {
@@ -138,6 +139,7 @@ void SmartWhiteboardSurface::setStartScan(bool start) {
     } else {
         LOG_I() << "Scan over";
         scan_.StopScanThread();
+        plain_.reset();
     }
     emit startScanChanged();
 }
@@ -148,13 +150,20 @@ WhiteboardScan::Sources SmartWhiteboardSurface::scanSources() const {
     const auto vendor = camera ? camera->GetExtendZeruzezera() : nullptr;
     return {.turningBack = before == VideoMode::WhiteBoard || before == VideoMode::DeskView,
             .cameraSettles = [vendor] { return vendor && isSettling(*vendor); },
-            .frame =
-                [&stream = previewer_.session().previewer(), &handOver = handOver_] {
-                    return handOver.IsVirtualCameraOpened() ? stream.latestFrame() : QVideoFrame();
-                }};
+            .frame = [this] { return plainShows_ ? previewer_.stream().latestFrame() : QVideoFrame(); }};
+}
+
+/// A light overlay would count as a board.
+void SmartWhiteboardSurface::askForPlainPicture() {
+    plainShows_ = false;
+    plain_ = plainPicture_.request([this](const QVideoFrame& first) {
+        plainShows_ = first.isValid();
+        if (!plainShows_) plain_.reset();  // The next picture asks again.
+    });
 }
 
 void SmartWhiteboardSurface::GetScanResult(const WhiteboardScan::Result& result) {
+    if (!result.boards.isEmpty()) plain_.reset();  // Before the service shows the board in its place.
     model_.takeScanned(result.boards, result.landscape);
     LOG_I() << "SmartWhiteCount:" << result.boards.size();
     setSmartWhiteCount(static_cast<int>(result.boards.size()));
@@ -237,6 +246,12 @@ void SmartWhiteboardSurface::SmartWhiteBoardPoints(int i, const QList<QPointF>& 
     if (std::exchange(pointsAdjusted_, false)) model_.file().edit(i, points);
     corners_ = points;
     model_.SetCameraWhiteBoardMode(SmartWhiteBoard::CameraMode::Showing, points);
+    model_.StartSmartWhiteBoard(true);
+}
+
+void SmartWhiteboardSurface::mirrorBoards(bool across, bool vertically) {
+    corners_ = model_.file().mirror(across, vertically);
+    model_.SetCameraWhiteBoardMode(SmartWhiteBoard::CameraMode::Showing, corners_);
     model_.StartSmartWhiteBoard(true);
 }
 

@@ -13,7 +13,7 @@ namespace Webcam {
 
 class CameraKorva;
 class CameraPreviewer;
-class PreviewHandOver;
+class PlainPicture;
 
 /// Sets the smart whiteboard up: it prepares the camera, scans the picture, and carries out what the user
 /// chooses in the whiteboard's window. QML knows it as "SmartVideo".
@@ -43,8 +43,8 @@ class SmartWhiteboardSurface : public PropertyOwner {
     Q_PROPERTY(bool enableScanLine MEMBER scanLine_ NOTIFY enableScanLineChanged)
 
 public:
-    SmartWhiteboardSurface(CameraZeruzezera& cameras, CameraPreviewer& previewer,
-                           const PreviewHandOver& handOver, VcamClient& service);
+    SmartWhiteboardSurface(CameraZeruzezera& cameras, CameraPreviewer& previewer, PlainPicture& plainPicture,
+                           VcamClient& service);
 
     [[nodiscard]] QVideoSink* videoSurface() const { return sink_; }
     void setVideoSurface(QVideoSink* sink) { sink_ = sink; }
@@ -59,6 +59,8 @@ public:
     void showStoredBoard() { model_.StartSmartWhiteBoard(true); }
     /// Lets the service show the plain picture again.
     void DisableVirtualSmartWhite() { model_.StartSmartWhiteBoard(false); }
+    /// The camera has begun to mirror its picture, or has ceased to, while a board is in use.
+    void mirrorBoards(bool across, bool vertically);
     /// Another camera is active, to which the corners of the one before mean nothing.
     void forgetCorners() { corners_.clear(); }
 
@@ -106,6 +108,7 @@ private:
     void ForceSetSmartWhiteMode(VideoMode mode) const;
     void endSetUp();
     WhiteboardScan::Sources scanSources() const;
+    void askForPlainPicture();
     void GetScanResult(const WhiteboardScan::Result& result);
     void OnRescanTimer();
     void ShowBlackFrame();
@@ -113,7 +116,7 @@ private:
 
     CameraZeruzezera& cameras_;
     CameraPreviewer& previewer_;
-    const PreviewHandOver& handOver_;
+    PlainPicture& plainPicture_;
     SmartWhiteBoard model_;
     QPointer<QVideoSink> sink_;
 
@@ -132,6 +135,8 @@ private:
     bool virtual_notify_smart_whiteBoard_status_ = false;
     BoardCorners corners_;  ///< Those that the user has chosen or placed last.
     QTimer rescan_;
+    std::shared_ptr<void> plain_;  ///< Held while boards are looked for.
+    std::atomic<bool> plainShows_ = false;
     WhiteboardScan scan_;
 };
 

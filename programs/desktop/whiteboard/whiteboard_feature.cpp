@@ -20,8 +20,8 @@ bool takesCameraAway(const uvc::VideoModeAuxiliaryData& report) {
 }  // namespace
 
 WhiteboardFeature::WhiteboardFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer,
-                                     VirtualCameraZeruzezera& effects, const PreviewHandOver& handOver)
-    : effects_(effects), surface_(cameras, previewer, handOver, effects.client()) {
+                                     VirtualCameraZeruzezera& effects, PlainPicture& plainPicture)
+    : effects_(effects), surface_(cameras, previewer, plainPicture, effects.client()) {
     followPreview(previewer);
     followService(effects.client());
     connect(&cameras, &CameraZeruzezera::cameraChanged, this,
@@ -68,6 +68,10 @@ void WhiteboardFeature::setCamera(CameraKorva* camera) {
     setInMode(false);  // Also a camera that is in that mode itself has other corners.
     followMode();
     if (!camera) return;
+    followMirrors();
+    for (const auto changed :
+         {&CameraKorva::mirrorCheckedChanged, &CameraKorva::verticallyMirrorCheckedChanged})
+        connect(camera, changed, this, &WhiteboardFeature::followMirrors);
     connect(camera, &CameraKorva::videoModeChanged, this, &WhiteboardFeature::followMode);
     connect(camera, &CameraKorva::requestSetSmartboard, this,
             [this](bool open) { surface_.setIsSmartboard(open); });
@@ -79,6 +83,12 @@ void WhiteboardFeature::setCamera(CameraKorva* camera) {
                 if (camera_->can(Capability::StateReport) && takesCameraAway(report))
                     surface_.setIsSmartboard(false);
             });
+}
+
+void WhiteboardFeature::followMirrors() {
+    const bool across = std::exchange(mirrored_, camera_->mirrorChecked()) != mirrored_;
+    const bool vertically = std::exchange(flipped_, camera_->verticallyMirrorChecked()) != flipped_;
+    if ((across || vertically) && boardInUse()) surface_.mirrorBoards(across, vertically);
 }
 
 /// Privacy closes the window and takes the board from the service, but the camera may keep its mode. A set-up

@@ -11,7 +11,7 @@ class VirtualCameraZeruzezera;
 class WhiteboardFeature : public QObject {
 public:
     WhiteboardFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer, VirtualCameraZeruzezera& effects,
-                      const PreviewHandOver& handOver);
+                      PlainPicture& plainPicture);
 
     [[nodiscard]] SmartWhiteboardSurface& surface() { return surface_; }
 
@@ -20,6 +20,7 @@ private:
     void followService(const VcamClient& service);
     [[nodiscard]] bool boardInUse() const;
     void setCamera(CameraKorva* camera);
+    void followMirrors();
     void followPrivacy();
     void followMode();
     void setInMode(bool inMode);
@@ -27,6 +28,8 @@ private:
     VirtualCameraZeruzezera& effects_;
     SmartWhiteboardSurface surface_;
     QPointer<CameraKorva> camera_;
+    bool mirrored_ = false;
+    bool flipped_ = false;
     bool inMode_ = false;  ///< The active camera is in the smart whiteboard's mode.
     bool serviceRuns_ = false;
     int statusesWithoutBoard_ = 0;  ///< In a row, while a board is in use.

@@ -12,29 +12,26 @@
 namespace Webcam {
 namespace {
 
-constexpr auto kSwitch = uvc::ExtendFunc::TrackForbiddenArea;
 /// How far the window on the panorama can move.
 constexpr double kSelectorTravel = 420;
 
-bool sendEnabled(uvc::UVCCameraExtendZeruzezera& camera, bool enabled) {
-    const bool sent = camera.SetForbiddenAreaEnabled(enabled);
-    if (!sent) LOG_E() << "failed to  setEnableForbiddenArea: " << enabled;
-    return sent;
+const QString kAreas = QStringLiteral("pause areas");
+const QString kSettingMode = QStringLiteral("setting mode of the pause areas");
+
+using Records = TrackFirboiddenAreaModel::Records;
+
+Series::Step leaveSettingMode(const CameraLink& camera) {
+    return {kSettingMode, [&camera] { return camera.vendor->ExitTrackForbiddenAreaSetting(); }};
 }
 
-void leaveSettingMode(uvc::UVCCameraExtendZeruzezera& camera) {
-    if (camera.ExitTrackForbiddenAreaSetting()) return AppSettings::instance()->setAreasEditedOn({});
-    LOG_E() << "failed to  ExitTrackForbiddenAreaSetting";
+Series::Step sendEnabled(const CameraLink& camera, bool enabled) {
+    return {"use of the pause areas",
+            [&camera, enabled] { return camera.vendor->SetForbiddenAreaEnabled(enabled); }};
 }
 
-/// False when the camera refused the areas. It is told to leave its setting mode all the same.
-bool FinishExitSettingPage(uvc::UVCCameraExtendZeruzezera& camera,
-                           const std::optional<TrackFirboiddenAreaModel::Records>& areas, bool enabled) {
-    const bool sent = !areas || camera.SetTrackForbiddenAreas(*areas);
-    if (!sent) LOG_E() << "failed to clear forbidden area infos";
-    leaveSettingMode(camera);
-    sendEnabled(camera, enabled);
-    return sent;
+/// The editor was open on this camera, and it has left its setting mode.
+void noteLeft(const QStringList& refused) {
+    if (!refused.contains(kSettingMode)) AppSettings::instance()->setAreasEditedOn({});
 }
 
 }  // namespace
@@ -58,47 +55,47 @@ TrackForbiddenAreaSurface::TrackForbiddenAreaSurface(CameraPreviewer& previewer)
 
 void TrackForbiddenAreaSurface::onCameraChanged(std::shared_ptr<CameraKorva> camera) {
     setEnterSettingPage(false);
-    if (camera_) camera_->switches().disconnect(this);
-    camera_ = camera && camera->can(Capability::AreaTrack) ? std::move(camera) : nullptr;
-    loadAreas();
+    if (const auto before = camera_.lock()) before->settings().disconnect(this);
+    if (camera && !camera->can(Capability::AreaTrack)) camera.reset();
+    camera_.replace(camera, *this);
+    model_.LoadFromCamera({});
+    update(currentId_, -1, &Self::trackForboddenCurIDChanged);
     emit enableForbiddenAreaChanged();
-    if (!camera_) return;
+    if (!camera) return;
     // The program was killed, or the camera unplugged, while the editor was open.
-    if (AppSettings::instance()->areasEditedOn() == camera_->serialNum())
-        leaveSettingMode(*camera_->link().vendor);
-    connect(&camera_->switches(), &CameraSwitches::functionChanged, this, [this](uvc::ExtendFunc function) {
-        if (function == kSwitch) emit enableForbiddenAreaChanged();
+    if (AppSettings::instance()->areasEditedOn() == camera->serialNum())
+        camera_.perform({.steps = {leaveSettingMode(camera->link())}, .ended = noteLeft});
+    connect(&camera->settings(), &CameraSettings::changed, this, [this](CameraSetting setting) {
+        if (setting == CameraSetting::ForbiddenArea) emit enableForbiddenAreaChanged();
     });
 }
 
-bool TrackForbiddenAreaSurface::loadAreas() {
-    TrackFirboiddenAreaModel::Records records;
-    areasLoaded_ = camera_ && camera_->link().vendor->GetTrackForbiddenAreas(records);
-    if (camera_ && !areasLoaded_) LOG_E() << "failed to get track forbidden area infos";
-    model_.LoadFromCamera(records);
-    update(currentId_, -1, &Self::trackForboddenCurIDChanged);
-    return areasLoaded_;
-}
-
 bool TrackForbiddenAreaSurface::enableForbiddenArea() const {
-    return camera_ && camera_->forbiddenAreaEnabled();
+    const auto camera = camera_.lock();
+    return camera && camera->forbiddenAreaEnabled();
 }
 
 void TrackForbiddenAreaSurface::setEnableForbiddenArea(bool enable) {
+    const auto camera = camera_.lock();
     if (enable == enableForbiddenArea()) return;
-    if (camera_ && sendEnabled(*camera_->link().vendor, enable)) {
-        camera_->switches().takeFunction(kSwitch, {{static_cast<int>(kSwitch), enable}});
-    } else {
-        emit enableForbiddenAreaChanged();  // The user's switch has to fall back.
-        emit refused();
-    }
+    if (!camera) return emit refused();
+    const auto take = [&settings = camera->settings()](bool enabled) {
+        settings.assume(CameraSetting::ForbiddenArea, enabled);
+    };
+    take(enable);
+    camera_.perform(
+        {.steps = {sendEnabled(camera->link(), enable)}, .ended = [=, this](const QStringList& missing) {
+             if (missing.isEmpty()) return;
+             take(!enable);
+             emit refused();
+         }});
 }
 
 // The editor
 
 void TrackForbiddenAreaSurface::setEnterSettingPage(bool open) {
     if (open == open_) return;
-    open_ = open && camera_;
+    open_ = open && camera_.lock();
     if (open_) openEditor();
     if (!open) closeEditor();
     emit enterSettingPageChanged();
@@ -106,42 +103,69 @@ void TrackForbiddenAreaSurface::setEnterSettingPage(bool open) {
 
 void TrackForbiddenAreaSurface::openEditor() {
     sweep_.cancelAndWait();  // The areas of the last time may still wait for its end.
+    areasLoaded_ = false;
+    // What is known from the last time can't be edited: the camera's own areas would take its place.
+    model_.LoadFromCamera({});
     loadAreas();
     onPictureChanged();
-    uvc::UVCCameraExtendZeruzezera& vendor = *camera_->link().vendor;
-    AppSettings::instance()->setAreasEditedOn(camera_->serialNum());
-    if (!vendor.EnterTrackForbiddenAreaSetting()) LOG_W() << "failed to EnterTrackForbiddenAreaSetting";
-    if (std::map<int, bool> word; vendor.GetExtendFuncStatus(word))
-        camera_->switches().takeFunction(kSwitch, word);
+    const auto camera = camera_.lock();
+    const auto enter = [&vendor = *camera->link().vendor] { return vendor.EnterTrackForbiddenAreaSetting(); };
+    const auto noteEntered = [serial = camera->serialNum()](const QStringList&) {
+        AppSettings::instance()->setAreasEditedOn(serial);
+    };
+    camera_.perform({.steps = {{kSettingMode, enter}}, .ended = noteEntered});
+    camera->settings().readAgain({CameraSetting::ForbiddenArea});
+}
+
+void TrackForbiddenAreaSurface::loadAreas() {
+    const auto read = [](const CameraLink& camera, Records& records) {
+        return camera.vendor->GetTrackForbiddenAreas(records);
+    };
+    camera_.fetch<Records>(kAreas, read, [this](const Records* records) {
+        if (!records || std::exchange(areasLoaded_, true)) return;
+        model_.LoadFromCamera(*records);
+        update(currentId_, -1, &Self::trackForboddenCurIDChanged);
+    });
 }
 
 void TrackForbiddenAreaSurface::closeEditor() {
     sweep_.cancel();
-    sweep_.whenEnded([this, vendor = camera_->link().vendor, enabled = enableForbiddenArea(),
+    sweep_.whenEnded([this, camera = std::weak_ptr(camera_.lock()), enabled = enableForbiddenArea(),
                       edited = model_.edited(),
                       areas = areasLoaded_ ? std::optional(model_.ToCameraRecords()) : std::nullopt] {
-        if (!FinishExitSettingPage(*vendor, areas, enabled) && edited) emit refused();
+        if (const auto owner = camera.lock()) FinishExitSettingPage(*owner, areas, edited, enabled);
     });
     dragging_ = false;
     showStoredPanorama();
     if (sink_) sink_->setVideoFrame({});
 }
 
-void TrackForbiddenAreaSurface::closeAndWait() {
-    setEnterSettingPage(false);
-    sweep_.cancelAndWait();
+/// A camera that refuses the areas is told to leave its setting mode all the same.
+void TrackForbiddenAreaSurface::FinishExitSettingPage(CameraKorva& camera,
+                                                      const std::optional<Records>& areas, bool edited,
+                                                      bool enabled) {
+    Series series{.steps = {leaveSettingMode(camera.link()), sendEnabled(camera.link(), enabled)},
+                  .ended = [edited, self = QPointer(this)](const QStringList& missing) {
+                      noteLeft(missing);
+                      if (self && edited && missing.contains(kAreas)) emit self->refused();
+                  }};
+    const auto send = [areas, &vendor = *camera.link().vendor] {
+        return vendor.SetTrackForbiddenAreas(*areas);
+    };
+    if (areas) series.steps.insert(series.steps.begin(), {kAreas, send});
+    camera.monitor().perform(std::move(series));
 }
 
 void TrackForbiddenAreaSurface::onPictureChanged() {
     if (!open_) return;
+    const auto camera = camera_.lock();
     form_ = {.portrait = previewer_.isVerticalResolution(),
-             .mirrored = camera_->mirrorChecked(),
-             .mirroredVertically = camera_->verticallyMirrorChecked(),
-             .rotation = camera_->cameraRotate()};
+             .mirrored = camera->mirrorChecked(),
+             .mirroredVertically = camera->verticallyMirrorChecked(),
+             .rotation = camera->cameraRotate()};
     model_.setForm(form_);
     emit previewResChanged();
     stopPanoImageGenerate();
-    if (const auto gimbal = GetCurrentPTZInfo(camera_->link())) follow(gimbal->angles);
 }
 
 void TrackForbiddenAreaSurface::onProcessVideoFrame(const QVideoFrame& frame) {
@@ -163,28 +187,37 @@ void TrackForbiddenAreaSurface::addForiddenArea(QRect rect) {
     if (form_.mirroredVertically) seen.y = 1 - seen.y;
     LOG_I() << "addForiddenArea uvc_rect: x: " << seen.x << " y: " << seen.y << " width: " << seen.width
             << " height: " << seen.height;
-    if (!camera_->people().TrackAreaContainSelectedObj(seen, /*centreOnly=*/false))
-        return emit forbiddenAreaExeceed(rect);
-    addForiddenAreaIgnoreFailed(rect);
+    using Limits = uvc::UVCTrackAreaInfo;
+    const auto read = [](const CameraLink& camera, Limits& limits) {
+        // Those that aren't told bound nothing.
+        if (camera.can(Capability::TrackAreaLimits)) std::ignore = camera.vendor->GetTrackAreaInfo(limits);
+        return true;
+    };
+    camera_.fetch<Limits>("tracking area", read, [=, this](const Limits* limits) {
+        camera_.lock()->people().mayLookAt(*limits, seen, /*centreOnly=*/false)
+            ? addForiddenAreaIgnoreFailed(rect)
+            : emit forbiddenAreaExeceed(rect);
+    });
 }
 
 void TrackForbiddenAreaSurface::addForiddenAreaIgnoreFailed(QRect rect) {
-    const auto angles = anglesForEdit();
-    if (const auto id = angles ? model_.AddArea(rect, *angles) : std::nullopt)
-        update(currentId_, *id, &Self::trackForboddenCurIDChanged);
+    edit([=, this](GimbalAngles angles) {
+        if (const auto id = model_.AddArea(rect, angles))
+            update(currentId_, *id, &Self::trackForboddenCurIDChanged);
+    });
 }
 
 void TrackForbiddenAreaSurface::updateForiddenArea(int id, QRect rect) {
-    if (const auto angles = anglesForEdit()) model_.UpdateArea(id, rect, *angles);
+    edit([=, this](GimbalAngles angles) { model_.UpdateArea(id, rect, angles); });
 }
 
-/// Where the gimbal looks; nothing when the camera keeps back that, or the areas that it has.
-std::optional<GimbalAngles> TrackForbiddenAreaSurface::anglesForEdit() {
-    if (!open_) return std::nullopt;
-    const auto gimbal = areasLoaded_ || loadAreas() ? GetCurrentPTZInfo(camera_->link()) : std::nullopt;
-    if (gimbal) return gimbal->angles;
-    emit refused();
-    return std::nullopt;
+/// Goes on with where the gimbal looks, unless the camera keeps back that, or the areas that it has.
+void TrackForbiddenAreaSurface::edit(const std::function<void(GimbalAngles)>& change) {
+    if (!open_) return;
+    if (!areasLoaded_) loadAreas();
+    camera_.fetch<GimbalAngles>("position", readAngles, [=, this](const GimbalAngles* angles) {
+        if (open_) angles&& areasLoaded_ ? change(*angles) : emit refused();
+    });
 }
 
 // The gimbal
@@ -195,32 +228,42 @@ void TrackForbiddenAreaSurface::onGetPTZFromCamera(GimbalAngles angles) {
 
 void TrackForbiddenAreaSurface::follow(GimbalAngles angles) {
     const double share = std::clamp(SweepPath(form_).shareOf(angles), 0.0, 1.0);
-    update(selector_, static_cast<float>(share * kSelectorTravel), &Self::moveSelectPanoImageChanged);
+    if (!dragging_)
+        update(selector_, static_cast<float>(share * kSelectorTravel), &Self::moveSelectPanoImageChanged);
     model_.UpdateSecondRects(angles);
 }
 
 void TrackForbiddenAreaSurface::turn(const std::function<GimbalAngles(GimbalAngles)>& target) {
-    auto gimbal = open_ ? GetCurrentPTZInfo(camera_->link()) : std::nullopt;
-    if (!gimbal) return;
-    gimbal->angles = target(gimbal->angles);
-    if (SetCurrentPTZInfo(camera_->link(), *gimbal)) follow(gimbal->angles);
+    if (!open_) return;
+    const auto angles = std::make_shared<GimbalAngles>();
+    const auto send = [=, &link = camera_.lock()->link()] {
+        auto gimbal = GetCurrentPTZInfo(link);
+        if (!gimbal) return false;
+        *angles = gimbal->angles = target(gimbal->angles);
+        return SetCurrentPTZInfo(link, *gimbal);
+    };
+    camera_.perform({.subject = "turn to a pause area",
+                     .steps = {{"position", send}},
+                     .ended = [=, this](const QStringList& missing) {
+                         if (missing.isEmpty()) follow(*angles);
+                     }});
 }
 
 void TrackForbiddenAreaSurface::setMoveSelectPanoImage(float x) {
-    if (x == selector_) return;
+    if (!open_ || !update(selector_, x, &Self::moveSelectPanoImageChanged)) return;
     const double share = std::clamp(x / kSelectorTravel, 0.0, 1.0);
-    turn([&](GimbalAngles now) { return SweepPath(form_).atShare(share, now); });
+    turn([path = SweepPath(form_), share](GimbalAngles now) { return path.atShare(share, now); });
 }
 
 void TrackForbiddenAreaSurface::selectedForiddenArea(int id) {
-    if (const auto drawnAt = model_.SelectArea(id)) turn([&](GimbalAngles) { return *drawnAt; });
+    if (const auto drawnAt = model_.SelectArea(id)) turn([=](GimbalAngles) { return *drawnAt; });
 }
 
 // The panorama
 
 PanoramaFiles TrackForbiddenAreaSurface::files() const {
     const ViewData format = previewer_.currentViewData();
-    return {camera_->serialNum(), {format.width, format.height}};
+    return {camera_.lock()->serialNum(), {format.width, format.height}};
 }
 
 /// A closed editor shows none, and so holds no maps. They are some twenty megabytes.
@@ -251,10 +294,10 @@ void TrackForbiddenAreaSurface::startPanoImageGenerate() {
     update(progress_, 0, &Self::panoProgressChanged);
     update(panoImageUrl_, {}, &Self::panoImageUrlChanged);  // The new picture will have the name of the old.
     update(state_, Start, &Self::panoImageStateChanged);
-    sweep_.start({.camera = camera_->link(),
+    sweep_.start({.camera = camera_.lock()->link(),
                   .form = form_,
                   .files = files(),
-                  .frame = [&stream = previewer_.session().previewer()] { return stream.latestFrame(); }});
+                  .frame = [&stream = previewer_.stream()] { return stream.latestFrame(); }});
 }
 
 void TrackForbiddenAreaSurface::stopPanoImageGenerate() {
@@ -268,7 +311,7 @@ void TrackForbiddenAreaSurface::onSweepFinished(bool stored) {
 }
 
 void TrackForbiddenAreaSurface::delPanoImageGenerate() {
-    if (!camera_) return;
+    if (!camera_.lock()) return;
     sweep_.cancel();
     sweep_.whenEnded([this, stored = files()] {
         stored.remove();

@@ -7,11 +7,11 @@
 
 #include "desktop/areas/forbidden/track_forbidden_area_model.h"
 #include "desktop/areas/sweep/panorama_sweep.h"
+#include "desktop/camera_controls/active_camera.h"
 #include "desktop/common/property_owner.h"
 
 namespace Webcam {
 
-class CameraKorva;
 class CameraPreviewer;
 
 /// The editor of the areas in which a camera's tracking pauses; the user knows them as pause areas. They are
@@ -60,8 +60,6 @@ public:
     [[nodiscard]] bool canAdd() const { return model_.areaCount() < ForbiddenArea::kMost; }
     [[nodiscard]] QSize previewSize() const { return model_.previewSize(); }
     [[nodiscard]] PanoImageState panoImageState() const { return state_; }
-    /// The preview's pictures are being taken for a panorama.
-    [[nodiscard]] bool takesPictures() const { return state_ == Start || state_ == Scan; }
     [[nodiscard]] double panoProgress() const { return progress_; }
     [[nodiscard]] const QUrl& panoImageUrl() const { return panoImageUrl_; }
     [[nodiscard]] float moveSelectPanoImage() const { return selector_; }
@@ -93,8 +91,8 @@ public:
     /// An invalid frame ends the picture.
     void onProcessVideoFrame(const QVideoFrame& frame);
     void onGetPTZFromCamera(GimbalAngles angles);
-    /// Closes the editor, and returns when the camera has been sent its areas.
-    void closeAndWait();
+    /// Returns when a cancelled sweep commands its camera no longer, which gets its areas then.
+    void waitForSweep() { sweep_.cancelAndWait(); }
 
 signals:
     void videoSurfaceChanged();
@@ -116,17 +114,20 @@ private:
 
     void openEditor();
     void closeEditor();
-    bool loadAreas();
+    void loadAreas();
+    void FinishExitSettingPage(CameraKorva& camera,
+                               const std::optional<TrackFirboiddenAreaModel::Records>& areas, bool edited,
+                               bool enabled);
+    void edit(const std::function<void(GimbalAngles now)>& change);
     void showStoredPanorama();
     void showPanorama(const QUrl& picture, std::shared_ptr<PanoramaMap> map);
     void onSweepFinished(bool stored);
     void follow(GimbalAngles angles);
     void turn(const std::function<GimbalAngles(GimbalAngles now)>& target);
-    [[nodiscard]] std::optional<GimbalAngles> anglesForEdit();
     [[nodiscard]] PanoramaFiles files() const;
 
     CameraPreviewer& previewer_;
-    std::shared_ptr<CameraKorva> camera_;  ///< Null unless the active camera has forbidden areas.
+    ActiveCamera camera_;  ///< None unless the active camera has forbidden areas.
     QPointer<QVideoSink> sink_;
     TrackFirboiddenAreaModel model_;
     PictureForm form_;  ///< While the editor is open.

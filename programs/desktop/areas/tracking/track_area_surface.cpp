@@ -10,6 +10,68 @@
 namespace Webcam {
 namespace {
 
+using Record = uvc::UVCTrackAreaInfo;
+
+const QString kRecord = QStringLiteral("tracking area");
+
+/// What the page switches off on its camera, and where that is remembered until it is on again.
+struct Mirror {
+    CameraSetting setting;
+    QString (AppSettings::*offOn)() const;
+    void (AppSettings::*setOffOn)(const QString& serial);
+
+    [[nodiscard]] bool isOffOn(const CameraKorva& camera) const {
+        return (AppSettings::instance()->*offOn)() == camera.serialNum();
+    }
+};
+constexpr Mirror kMirrors[] = {
+    {CameraSetting::Mirror, &AppSettings::mirrorOffOn, &AppSettings::setMirrorOffOn},
+    {CameraSetting::VerticalMirror, &AppSettings::verticalMirrorOffOn, &AppSettings::setVerticalMirrorOffOn}};
+
+void switchMirror(CameraKorva& camera, const Mirror& mirror, bool on) {
+    const auto send = [&link = camera.link(), &row = rowOf(mirror.setting), on] {
+        return row.access.send(link, on, {});
+    };
+    const auto ended = [&camera, mirror, on](const QStringList& refused) {
+        if (!refused.isEmpty()) return;
+        camera.settings().assume(mirror.setting, on);
+        if (on) (AppSettings::instance()->*mirror.setOffOn)({});
+    };
+    camera.monitor().perform({.steps = {{"mirror", send}}, .ended = ended});
+}
+
+/// Returns whether there was one to switch off.
+bool switchMirrorsOff(CameraKorva& camera) {
+    bool mirrored = false;
+    for (const Mirror& mirror : kMirrors) {
+        if (!camera.settings().on(mirror.setting) && !mirror.isOffOn(camera)) continue;
+        (AppSettings::instance()->*mirror.setOffOn)(camera.serialNum());
+        switchMirror(camera, mirror, false);
+        mirrored = true;
+    }
+    return mirrored;
+}
+
+/// Those that the page has switched off on this camera, which may have been unplugged since.
+void bringMirrorsBack(CameraKorva& camera) {
+    for (const Mirror& mirror : kMirrors)
+        if (mirror.isOffOn(camera)) switchMirror(camera, mirror, true);
+}
+
+bool read(const CameraLink& camera, Record& record) {
+    return camera.vendor->GetTrackAreaInfo(record);
+}
+
+/// Changes the camera's own record, of which more may have changed than is known here. The camera may keep
+/// other limits than it is sent, so they are read back.
+auto edit(std::function<void(Record&)> change) {
+    return [change = std::move(change)](const CameraLink& camera, Record& record) {
+        if (!read(camera, record)) return false;
+        change(record);
+        return camera.vendor->SetTrackAreaInfo(record) && read(camera, record);
+    };
+}
+
 std::optional<AreaEdge> edgeNumbered(int number) {
     if (number < static_cast<int>(AreaEdge::Top) || number > static_cast<int>(AreaEdge::Right)) return {};
     return static_cast<AreaEdge>(number);
@@ -21,127 +83,100 @@ std::optional<AreaEdge> edgeNumbered(int number) {
 
 void TrackAreaSurface::onCameraChanged(std::shared_ptr<CameraKorva> camera) {
     setEnterSettingPage(false);
-    if (camera_) camera_->disconnect(this);
-    camera_ = camera && camera->can(Capability::TrackAreaLimits) ? std::move(camera) : nullptr;
+    if (camera && !camera->can(Capability::TrackAreaLimits)) camera.reset();
+    camera_.replace(camera, *this);
     takeRecord({});
-    if (!camera_) return;
-    connect(camera_.get(), &CameraKorva::cameraRotateChanged, this,
-            &TrackAreaSurface::onCameraRotatedChanged);
-    connect(camera_.get(), &CameraKorva::trackAreaStatusExceptionChanged, this,
+    if (!camera) return;
+    connect(camera.get(), &CameraKorva::cameraRotateChanged, this, &TrackAreaSurface::onCameraRotatedChanged);
+    connect(camera.get(), &CameraKorva::trackAreaStatusExceptionChanged, this,
             &TrackAreaSurface::onTrackAreaStatusExceptionChanged);
-    connect(camera_.get(), &CameraKorva::resetFinished, this, &TrackAreaSurface::readRecord);
+    connect(camera.get(), &CameraKorva::resetFinished, this, [this] { readRecord([] {}); });
     onCameraRotatedChanged();
     // The program may have been killed, or the camera unplugged, while the page was open.
-    if (readRecord() && area_.record.editing) endEditing();
-    bringMirrorsBack();
+    readRecord([this] {
+        if (area_.record.editing && !open_ && !opening_) endEditing();
+    });
+    bringMirrorsBack(*camera);
 }
 
 void TrackAreaSurface::onCameraRotatedChanged() {
-    if (std::exchange(area_.rotation, camera_->cameraRotate()) == area_.rotation) return;
+    const int rotation = camera_.lock()->cameraRotate();
+    if (std::exchange(area_.rotation, rotation) == rotation) return;
     emit cameraRotateChanged();
     emit marginsChanged();
     emit positionChanged();
 }
 
 void TrackAreaSurface::onTrackAreaStatusExceptionChanged() {
-    if (!readRecord()) return;
-    uvc::UVCTrackAreaInfo record = area_.record;
-    const int status = std::exchange(record.exception_status, 0);
-    writeRecord(record);
-    if (status != 0) emit statusExceptionChanged(status);
+    readRecord([this] {
+        const int status = area_.record.exception_status;
+        UpdateTrackAreaData([](Record& record) { record.exception_status = 0; }, [] {});
+        if (status != 0) emit statusExceptionChanged(status);
+    });
 }
 
-bool TrackAreaSurface::readRecord() {
-    uvc::UVCTrackAreaInfo record;
-    if (!camera_ || !camera_->link().vendor->GetTrackAreaInfo(record)) {
-        LOG_V() << "failed to getTrackAreaInfo";
-        return false;
-    }
-    takeRecord(record);
-    return true;
+void TrackAreaSurface::readRecord(const std::function<void()>& then) {
+    camera_.fetch<Record>(kRecord, read, [=, this](const Record* record) {
+        if (!record) return;
+        takeRecord(*record);
+        then();
+    });
 }
 
-bool TrackAreaSurface::writeRecord(const uvc::UVCTrackAreaInfo& record) {
-    if (!camera_ || !camera_->link().vendor->SetTrackAreaInfo(record)) {
-        LOG_V() << "failed to setTrackAreaInfo";
-        return false;
-    }
-    takeRecord(record);
-    return true;
-}
-
-void TrackAreaSurface::takeRecord(const uvc::UVCTrackAreaInfo& record) {
+void TrackAreaSurface::takeRecord(const Record& record) {
     if (std::exchange(area_.record, record).enabled != record.enabled) emit enableTrackAreaChanged();
     emit marginsChanged();
 }
 
-/// The camera may keep other limits than it was sent, so they are read back.
-bool TrackAreaSurface::UpdateTrackAreaData(const TrackArea& changed) {
-    if (!writeRecord(changed.record)) {
-        emit refused();
-        return false;
-    }
-    readRecord();
-    return true;
+void TrackAreaSurface::UpdateTrackAreaData(const std::function<void(Record&)>& change,
+                                           const std::function<void()>& taken) {
+    if (!camera_.lock()) return emit refused();
+    const Record before = area_.record;
+    Record wanted = before;
+    change(wanted);
+    takeRecord(wanted);
+    camera_.fetch<Record>(kRecord, edit(change), [=, this](const Record* record) {
+        takeRecord(record ? *record : before);
+        record ? taken() : emit refused();
+    });
 }
 
 // The page
 
 void TrackAreaSurface::setEnterSettingPage(bool open) {
-    if (open == open_) return;
-    if (!open) closePage();
-    const bool mirrored = camera_ && (camera_->mirrorChecked() || camera_->verticallyMirrorChecked());
-    open_ = open && openPage();
-    emit enterSettingPageChanged();
-    if (open && !open_) emit refused();
-    if (open_ && mirrored) emit closeMirrorToast();
+    if (open != takesCamera()) open ? openPage() : closePage();
 }
 
-bool TrackAreaSurface::openPage() {
-    if (!camera_) return false;
-    camera_->people().StopSelectingPerson();
-    camera_->setVideoModeToCamera(VideoMode::Normal);
-    if (!readRecord()) return false;
-    uvc::UVCTrackAreaInfo record = area_.record;
-    record.editing = true;
-    if (!writeRecord(record)) return false;
-    readPosition();
-    switchMirrorsOff();
-    return true;
-}
-
-void TrackAreaSurface::switchMirrorsOff() {
-    AppSettings& settings = *AppSettings::instance();
-    if (camera_->mirrorChecked()) settings.setMirrorOffOn(camera_->serialNum());
-    if (camera_->verticallyMirrorChecked()) settings.setVerticalMirrorOffOn(camera_->serialNum());
-    camera_->setMirrorChecked(false);
-    camera_->setVerticallyMirrorChecked(false);
-}
-
-/// Those that the page has switched off on this camera, which may have been unplugged since.
-void TrackAreaSurface::bringMirrorsBack() {
-    AppSettings& settings = *AppSettings::instance();
-    if (settings.mirrorOffOn() == camera_->serialNum()) {
-        camera_->setMirrorChecked(true);
-        if (camera_->mirrorChecked()) settings.setMirrorOffOn({});
-    }
-    if (settings.verticalMirrorOffOn() == camera_->serialNum()) {
-        camera_->setVerticallyMirrorChecked(true);
-        if (camera_->verticallyMirrorChecked()) settings.setVerticalMirrorOffOn({});
-    }
-}
-
-void TrackAreaSurface::endEditing() {
-    area_.record.editing = false;
-    writeRecord(area_.record);
+void TrackAreaSurface::openPage() {
+    const auto camera = camera_.lock();
+    if (!camera) return emit refused();
+    opening_ = true;
+    camera->people().StopSelectingPerson();
+    camera->setVideoModeToCamera(VideoMode::Normal);
+    const auto begin = edit([](Record& record) { record.editing = true; });
+    camera_.fetch<Record>(kRecord, begin, [this](const Record* record) {
+        if (!std::exchange(opening_, false)) return;  // It was closed meanwhile.
+        if (!record) return emit refused();
+        open_ = true;
+        takeRecord(*record);
+        emit enterSettingPageChanged();
+        if (switchMirrorsOff(*camera_.lock())) emit closeMirrorToast();
+    });
 }
 
 void TrackAreaSurface::closePage() {
+    open_ = opening_ = false;
     endEditing();
-    bringMirrorsBack();
+    if (const auto camera = camera_.lock()) bringMirrorsBack(*camera);
     setProperty("editState", 0);
     setProperty("isGuiding", false);
     clearVideoSink();
+    emit enterSettingPageChanged();
+}
+
+void TrackAreaSurface::endEditing() {
+    camera_.fetch<Record>(kRecord, edit([](Record& record) { record.editing = false; }),
+                          [](const Record*) {});
 }
 
 void TrackAreaSurface::onProcessVideoFrame(const QVideoFrame& frame) {
@@ -156,36 +191,36 @@ void TrackAreaSurface::clearVideoSink() {
 
 void TrackAreaSurface::setEnableTrackArea(bool enable) {
     if (enable == enableTrackArea()) return;
-    // While the page is closed the limits here may be unknown or old, and the record goes out whole.
-    const bool known = open_ || readRecord();
-    uvc::UVCTrackAreaInfo record = area_.record;
-    record.enabled = enable;
-    if (!known || !writeRecord(record)) {
-        LOG_E() << "failed to setEnableTrackArea: " << enable;
-        emit enableTrackAreaChanged();  // The user's switch has to fall back.
-        emit refused();
-    }
-    if (!enableTrackArea()) clearVideoSink();
-    if (camera_) report(enable ? "enable" : "disable");
+    UpdateTrackAreaData([enable](Record& record) { record.enabled = enable; }, [] {});
+    if (!enable) clearVideoSink();
+    if (camera_.lock()) report(enable ? "enable" : "disable");
 }
 
-bool TrackAreaSurface::resetTrackArea() {
-    TrackArea changed = area_;
-    changed.reset();
-    return UpdateTrackAreaData(changed);
+void TrackAreaSurface::resetTrackArea() {
+    const auto reset = [](Record& record) {
+        TrackArea area{record};
+        area.reset();
+        record = area.record;
+    };
+    UpdateTrackAreaData(reset, [this] { emit areaReset(); });
 }
 
 void TrackAreaSurface::placeEdge(AreaEdge edge) {
-    if (!open_) return;
     // The camera may have turned on since its last report.
-    if (!readPosition()) return emit refused();
-    if (area_.nearestAllowed(edge, position_) != position_)
-        return emit TrackArea::isSide(edge) ? horizontalMarginToSmall() : verticalMarginToSmall();
-    TrackArea changed = area_;
-    changed.moveEdge(edge, position_);
-    if (!UpdateTrackAreaData(changed)) return;
-    emit edgePlaced(static_cast<int>(edge));
-    report("adjust");
+    if (open_)
+        readPosition([=, this] {
+            if (area_.nearestAllowed(edge, position_) != position_)
+                return emit TrackArea::isSide(edge) ? horizontalMarginToSmall() : verticalMarginToSmall();
+            const auto move = [edge, rotation = area_.rotation, position = position_](Record& record) {
+                TrackArea area{record, rotation};
+                area.moveEdge(edge, position);
+                record = area.record;
+            };
+            UpdateTrackAreaData(move, [=, this] {
+                emit edgePlaced(static_cast<int>(edge));
+                report("adjust");
+            });
+        });
 }
 
 void TrackAreaSurface::report(const char* action) const {
@@ -199,12 +234,13 @@ void TrackAreaSurface::report(const char* action) const {
 
 // The gimbal
 
-bool TrackAreaSurface::readPosition() {
-    const auto state = GetCurrentPTZInfo(camera_->link());
-    if (!state) return false;
-    position_ = state->angles;
-    emit positionChanged();
-    return true;
+void TrackAreaSurface::readPosition(const std::function<void()>& then) {
+    camera_.fetch<GimbalAngles>("position", readAngles, [=, this](const GimbalAngles* angles) {
+        if (!angles) return emit refused();
+        position_ = *angles;
+        emit positionChanged();
+        then();
+    });
 }
 
 void TrackAreaSurface::onGetPTZFromCamera(GimbalAngles position) {
@@ -221,11 +257,12 @@ void TrackAreaSurface::onGetPTZFromCamera(GimbalAngles position) {
 
 void TrackAreaSurface::turnToEdge(int edge) {
     const auto wanted = edgeNumbered(edge);
-    if (open_ && wanted && readPosition()) turnTo(area_.onEdge(*wanted, position_));
+    if (open_ && wanted) readPosition([=, this] { turnTo(area_.onEdge(*wanted, position_)); });
 }
 
 void TrackAreaSurface::turnTo(GimbalAngles position) const {
-    camera_->ptz().SetVideoModePosition(static_cast<float>(position.yaw), static_cast<float>(position.pitch));
+    camera_.lock()->ptz().SetVideoModePosition(static_cast<float>(position.yaw),
+                                               static_cast<float>(position.pitch));
 }
 
 }  // namespace Webcam

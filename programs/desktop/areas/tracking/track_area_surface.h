@@ -2,16 +2,15 @@
 
 #include <QPointer>
 #include <QVideoSink>
-#include <memory>
+#include <functional>
 
 #include "desktop/areas/tracking/track_area.h"
+#include "desktop/camera_controls/active_camera.h"
 
 namespace Webcam {
 
-class CameraKorva;
-
 /// The editor of the angles within which a camera tracks: the user turns the camera to where an edge is to
-/// lie and confirms it. Every change goes to the camera at once; one that it refuses leaves no trace here.
+/// lie and confirms it. Every change shows and goes to the camera at once; one that it refuses is taken back.
 /// QML knows it as "TrackAreaSurface".
 class TrackAreaSurface : public QObject {
     Q_OBJECT
@@ -41,8 +40,10 @@ public:
     [[nodiscard]] QVideoSink* videoSurface() const { return sink_; }
     void setVideoSurface(QVideoSink* sink) { sink_ = sink; }
     [[nodiscard]] bool enterSettingPage() const { return open_; }
-    /// The editor opens only if the camera takes part, and closes whatever the camera says.
+    /// The editor opens when the camera takes part, and closes at once whatever the camera says.
     void setEnterSettingPage(bool open);
+    /// The page is open, or is about to.
+    [[nodiscard]] bool takesCamera() const { return open_ || opening_; }
     [[nodiscard]] bool enableTrackArea() const { return area_.record.enabled; }
     void setEnableTrackArea(bool enable);
     [[nodiscard]] int cameraRotate() const { return area_.rotation; }
@@ -59,8 +60,7 @@ public:
     [[nodiscard]] float currentYaw() const { return degrees(area_.angleAt(AreaEdge::Left, position_)); }
     [[nodiscard]] float currentPitch() const { return degrees(area_.angleAt(AreaEdge::Top, position_)); }
 
-    /// False when the camera refused.
-    Q_INVOKABLE bool resetTrackArea();
+    Q_INVOKABLE void resetTrackArea();
     /// Turns the camera straight to an edge, numbered as in editState.
     Q_INVOKABLE void turnToEdge(int edge);
 
@@ -83,6 +83,8 @@ signals:
 
     /// The camera has taken the new place of this edge.
     void edgePlaced(int edge);
+    /// The camera has the limits of the factory again.
+    void areaReset();
     // An edge was not placed, since it would lie too near the opposite one.
     void horizontalMarginToSmall();
     void verticalMarginToSmall();
@@ -98,28 +100,29 @@ signals:
 private:
     [[nodiscard]] static float degrees(int tenths) { return static_cast<float>(tenths) / 10; }
 
-    [[nodiscard]] bool openPage();
+    using Record = uvc::UVCTrackAreaInfo;
+
+    void openPage();
     void closePage();
     void endEditing();
-    void switchMirrorsOff();
-    void bringMirrorsBack();
     void placeEdge(AreaEdge edge);
     void turnTo(GimbalAngles position) const;
-    bool readPosition();
-    bool readRecord();
-    bool writeRecord(const uvc::UVCTrackAreaInfo& record);
-    void takeRecord(const uvc::UVCTrackAreaInfo& record);
-    [[nodiscard]] bool UpdateTrackAreaData(const TrackArea& changed);
+    // `then` and `taken` don't run when the camera refuses, or is no longer the active one.
+    void readPosition(const std::function<void()>& then);
+    void readRecord(const std::function<void()>& then);
+    void takeRecord(const Record& record);
+    void UpdateTrackAreaData(const std::function<void(Record&)>& change, const std::function<void()>& taken);
     void onCameraRotatedChanged();
     void onTrackAreaStatusExceptionChanged();
     void clearVideoSink();
     void report(const char* action) const;
 
-    std::shared_ptr<CameraKorva> camera_;  ///< Null unless the active camera has a tracking area.
+    ActiveCamera camera_;  ///< None unless the active camera has a tracking area.
     QPointer<QVideoSink> sink_;
     TrackArea area_;
     GimbalAngles position_;
     bool open_ = false;
+    bool opening_ = false;  ///< The camera is being asked to take part.
     bool guiding_ = false;
     int editState_ = 0;
 };

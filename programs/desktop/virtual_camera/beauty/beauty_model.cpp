@@ -53,11 +53,15 @@ void BeautyModel::restore() {
     if (const int id = storedId(); id != kNone && id != selectId_) setSelectIdImp(id, kByPreset);
 }
 
-void BeautyModel::select(int id) {
+void BeautyModel::mark(int id) {
     selectId_ = id >= 0 && id < rowCount() ? id : kNone;
     for (int row = 0; row < rowCount(); ++row)
         item(row)->setData(row == selectId_, selectedRole_);
     emit selectIdChanged();
+}
+
+void BeautyModel::select(int id) {
+    mark(id);
     if (selectId_ == kNone) return sendNone();
     for (const int role : strengthRoles())
         applyStrength(role);

@@ -33,6 +33,8 @@ public:
 
     /// Switches the effect off for a time in which it can't run. The camera's choice stays stored.
     void suspend();
+    /// Shows none, while the preview shows the camera's own picture. A call keeps its effect.
+    void hide() { mark(kNone); }
     /// Selects the camera's stored choice again.
     void restore();
 
@@ -69,6 +71,7 @@ private:
     virtual void saveFile() const = 0;
 
     void select(int id);
+    void mark(int id);
     /// Puts the selection into the camera's record, and returns whether that changed it.
     [[nodiscard]] bool remember();
 

@@ -6,29 +6,27 @@
 #include "desktop/common/log.h"
 #include "desktop/virtual_camera/backgrounds/background_template_manager.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
-#include "desktop/virtual_camera/effects/chroma_key.h"
+#include "desktop/virtual_camera/effects/green_screen.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
 namespace {
 
-/// Where the record keeps the radius of each BlurMode.
-constexpr std::array kRadii{&VirtualCamParam::blur_radius, &VirtualCamParam::blur_radius_gpu,
-                            &VirtualCamParam::blur_radius_pro};
-
-bool isBlurMode(int mode) {
-    return mode >= kStandardBlur && mode <= kProBlur;
-}
+using korva::vcam::blurStrengthIn;
 
 bool isVideo(const QString& file) {
     quint8 type = Helper::Image;
     return Helper::GetMediaType(file, type) == 0 && type == Helper::Video;
 }
 
+ControlType kindFor(const LibraryBackground& background) {
+    if (background.greenScreen) return USE_CHROMA_KEY;
+    return isVideo(background.path) ? USE_BACKGROUND_REPLACE_VIDEO : USE_BACKGROUND_REPLACE_IMAGE;
+}
+
 QVariantMap blurProperties(const VirtualCamParam& record) {
     constexpr std::array kNames{"blur", "blur_pro", "bokeh"};
-    if (!record.enable_bokeh || !isBlurMode(record.blur_mode))
-        return {{"background_blur", 0.0}, {"background_type", ""}};
+    if (!record.enable_bokeh) return {{"background_blur", 0.0}, {"background_type", ""}};
     const int radius = record.blur_mode == kStandardBlur ? record.blur_radius : record.blur_radius_pro;
     return {{"background_blur", radius / 100.0}, {"background_type", kNames.at(record.blur_mode)}};
 }
@@ -42,183 +40,188 @@ QVariantMap beautyProperties(const VirtualCamParam& record) {
 
 }  // namespace
 
-// Blur
+// The choice
 
-void BackgroundEffect::setEnableBlurredImp(bool on, Marking marking) {
-    if (!camera_.record()) return;
-    if (on) {
-        setNoEffectChosen(false);
-        setIsBackReplace(false);
-        setIsBlurred(true);
-        library_.ClearSelection();
-        LOG_I() << "enter setEnableBlurred Success";
-        return;
-    }
-    setIsBlurred(false);
-    camera_.record()->enable_backgroup_replace = false;
-    LOG_I() << "exit setEnableBlurred Success";
-    camera_.save();
-    camera_.send(USE_NORMAL);
-    camera_.finishChange(marking);
-}
-
-void BackgroundEffect::setBlurredModeImp(int mode, Marking marking) {
+void BackgroundEffect::choose(const Background& wanted, int id, Marking marking) {
     VirtualCamParam* const record = camera_.record();
     if (!record) return;
-    record->blur_mode = mode;
-    const int radius = isBlurMode(mode) ? record->*kRadii.at(mode) : 1;
-    emit blurRadiusChanged(kStandardBlur);
-    emit blurredModeChanged();
-    camera_.save();
-    camera_.send(USE_BACKGROUND_BLUR, CHANGE_BOKEH_MODE, std::to_string(mode), std::to_string(radius));
-    reportBackground();
-    camera_.finishChange(marking);
+    LOG_I() << "background: " << ControlType_Name(wanted.kind);
+    storeBackground(wanted, *record);
+    record->blackground_replace_id = id;
+    camera_.save();  // A service that starts now reads it.
+    send(wanted);
+    markInLibrary();
+    finish(marking);
 }
 
-void BackgroundEffect::setBlurRadiusImp(BlurMode mode, int radius, Marking marking) {
-    VirtualCamParam* const record = camera_.record();
-    if (!record) return;
-    const bool changed = std::exchange(record->*kRadii.at(mode), radius) != radius;
-    emit blurRadiusChanged(mode);
-    if (!changed) return;
-    camera_.saveSoon();
-    if (mode == kStandardBlur) LOG_I() << "SetBlurRadius" << radius;
-    camera_.send(USE_BACKGROUND_BLUR, ADJUST_BLUR_RADIUS, std::to_string(radius));
-    reportBackground();
-    camera_.finishChange(marking);
+void BackgroundEffect::bareRoom(Marking marking) {
+    Background wanted = chosen();
+    wanted.kind = USE_NORMAL;
+    choose(wanted, -1, marking);
 }
 
-void BackgroundEffect::enableSpot(bool on) {
-    setUseSpot(on);
-    camera_.send(USE_BACKGROUND_BLUR, ENABLE_SPOT, on ? "1" : "0");
+void BackgroundEffect::bareRoomByPreset() {
+    if (!camera_.inCall()) bareRoom(kByPreset);
 }
 
-/// In this order, because only setting the mode saves the record.
-void BackgroundEffect::startBlur() {
-    setEnableBlurredImp(true, kByPreset);
-    setBlurredModeImp(camera_.values().blur_mode, kByPreset);
+void BackgroundEffect::blur(int mode, Marking marking) {
+    if (mode < kStandardBlur || mode > kProBlur) return;  // The remote control can send any number.
+    Background wanted = chosen();
+    wanted.kind = USE_BACKGROUND_BLUR;
+    wanted.blurMode = BlurMode{mode};
+    wanted.strength = camera_.values().*blurStrengthIn(wanted.blurMode);
+    choose(wanted, -1, marking);
 }
 
-// Replacement
-
-void BackgroundEffect::replace(const Background& background, Marking marking) {
-    VirtualCamParam* const record = camera_.record();
-    if (!record) return;
-    const QString file =
+void BackgroundEffect::replace(LibraryBackground background, Marking marking) {
+    background.path =
         AdjustBackgroundPathForResolution(MapLegacyDefaultVideo(background.path), background.id, vertical_);
-    if (!file.isEmpty() && !QFileInfo::exists(file)) {
-        if (!record->enable_bokeh) startBlur();  // It hides the room as the background would have.
-        return;
-    }
-
+    if (!QFileInfo::exists(background.path)) return blur(camera_.values().blur_mode, marking);
     // The stored id may be another background's by now: the user's get new ones at every start.
-    const int id = library_.presentId(background.id, file);
-    id < 0 ? library_.ClearSelection() : library_.SelectItem(id);
-    record->blackground_replace_id = id < 0 ? background.id : id;
-    setNoEffectChosen(false);
-    setIsBlurred(false);
-    setIsBackReplace(true);
-    record->enable_video_replace = isVideo(file);
-    record->enable_image_replace = !record->enable_video_replace;
-    (record->enable_video_replace ? record->video_replace_path : record->image_replace_path) =
-        file.toStdString();
-    sendBackground(file);
-    emit backgroundTemplateChanged();
-    finishReplacement(marking);
+    const int id = library_.presentId(background.id, background.path);
+    Background wanted = chosen();
+    wanted.kind = kindFor(background);
+    wanted.file = background.path.toStdString();
+    choose(wanted, id < 0 ? background.id : id, marking);
 }
 
-void BackgroundEffect::sendBackground(const QString& file) {
-    if (camera_.values().chromaKeyEnabled) {
-        LOG_I() << "USE_CHROMAKEY";
-        return chromaKey_.updateBackgroundImage(file);
-    }
-    const ControlType type = isVideo(file) ? USE_BACKGROUND_REPLACE_VIDEO : USE_BACKGROUND_REPLACE_IMAGE;
-    LOG_I() << ControlType_Name(type);
-    camera_.send(type, IMAGE_VIDEO_PATH, file.toStdString());
-    LOG_I() << "enter black replace success";
-}
-
-void BackgroundEffect::stopReplacing(Marking marking, int id) {
-    if (!camera_.record()) return;
-    setIsBackReplace(false);
-    id < 0 ? library_.ClearSelection() : library_.UnselectItem(id);
-    LOG_I() << "exit black replace success";
-    camera_.send(USE_NORMAL);
-    finishReplacement(marking);
-}
-
-void BackgroundEffect::finishReplacement(Marking marking) {
-    camera_.save();
-    if (marking.report) reportBackground();
-    camera_.finishChange(marking);
-}
-
-Background BackgroundEffect::stored() const {
+LibraryBackground BackgroundEffect::stored() const {
     const VirtualCamParam& record = camera_.values();
-    Background background{.id = record.blackground_replace_id};
-    if (record.enable_image_replace) background.path = QString::fromStdString(record.image_replace_path);
-    if (record.enable_video_replace) background.path = QString::fromStdString(record.video_replace_path);
-    return background;
+    return {.id = record.blackground_replace_id,
+            .path = MapLegacyDefaultVideo(QString::fromStdString(chosen().file)),
+            .greenScreen = record.chromaKeyEnabled};
+}
+
+void BackgroundEffect::setGreenScreen(bool on, Marking marking) {
+    VirtualCamParam* const record = camera_.record();
+    if (!record || record->chromaKeyEnabled == on) return;
+    LibraryBackground background = stored();
+    background.greenScreen = on;
+    if (chosen().isReplaced()) {
+        if (QFileInfo::exists(background.path)) replace(background, marking);
+    } else if (!on) {
+        adjust(marking, [](VirtualCamParam& edited) { edited.chromaKeyEnabled = false; });
+    }
+}
+
+void BackgroundEffect::restore(Marking marking) {
+    resting_ = false;
+    const Background wanted = chosen();
+    wanted.isReplaced() ? replace(stored(), marking) : choose(wanted, -1, marking);
+}
+
+// Its settings
+
+void BackgroundEffect::adjust(Marking marking, const std::function<void(VirtualCamParam&)>& edit) {
+    VirtualCamParam* const record = camera_.record();
+    if (!record) return;
+    const VirtualCamParam before = *record;
+    edit(*record);
+    if (*record == before) return changed_();  // A view that shows another value falls back.
+    sendDifference(backgroundOf(before), chosen());
+    camera_.saveSoon();
+    finish(marking);
+}
+
+void BackgroundEffect::setStrength(BlurMode mode, int strength, Marking marking) {
+    adjust(marking, [&](VirtualCamParam& record) { record.*blurStrengthIn(mode) = strength; });
+}
+
+void BackgroundEffect::setSpot(bool on) {
+    adjust(kByPreset, [&](VirtualCamParam& record) { record.enable_spot = on; });
+}
+
+void BackgroundEffect::setKey(const ChromaKeyConfig& key, Marking marking) {
+    adjust(marking, [&](VirtualCamParam& record) {
+        rememberKey(key, record);
+        Background edited = backgroundOf(record);
+        edited.key = key;
+        storeBackground(edited, record);
+    });
+}
+
+void BackgroundEffect::finish(Marking marking) const {
+    if (marking.report) report();
+    camera_.finishChange(marking);
+    changed_();
+}
+
+// The camera's picture
+
+bool BackgroundEffect::setResting(bool resting) {
+    if (std::exchange(resting_, resting) == resting || !chosen().hidesRoom()) return false;
+    if (resting) {
+        camera_.send(PAUSE_BLUR_REPLACE, None, ControlType_Name(chosen().kind));
+    } else {
+        send(chosen());
+    }
+    markInLibrary();
+    changed_();
+    return resting;
 }
 
 void BackgroundEffect::setVertical(bool vertical) {
     vertical_ = vertical;
-    if (!camera_.values().enable_backgroup_replace) return;
-    const Background current = stored();
+    if (!chosen().isReplaced()) return;
+    const LibraryBackground current = stored();
     if (AdjustBackgroundPathForResolution(current.path, current.id, vertical) != current.path)
         replace(current, kByPreset);
 }
 
-// Both
+// The service
 
-void BackgroundEffect::switchOff(Marking marking) {
-    setEnableBlurredImp(false, marking);
-    stopReplacing(marking);
+void BackgroundEffect::send(const Background& background) const {
+    switch (background.kind) {
+        case USE_NORMAL:
+            // While the effect rests, USE_NORMAL would end the smart whiteboard.
+            return resting_ ? camera_.send(PAUSE_BLUR_REPLACE, None, ControlType_Name(USE_NORMAL))
+                            : camera_.send(USE_NORMAL);
+        case USE_BACKGROUND_BLUR:
+            return camera_.send(USE_BACKGROUND_BLUR, CHANGE_BOKEH_MODE, std::to_string(background.blurMode),
+                                std::to_string(background.strength));
+        case USE_CHROMA_KEY:
+            camera_.send(USE_CHROMA_KEY, CHROMA_KEY_BACKGROUD_IMAGE, background.file);
+            return sendKey(background.key);
+        default:
+            return camera_.send(background.kind, IMAGE_VIDEO_PATH, background.file);
+    }
 }
 
-void BackgroundEffect::restore(Marking marking) {
-    const VirtualCamParam record = camera_.values();  // A copy: a replacement clears the blur's flag.
-    if (record.enable_backgroup_replace) replace(stored(), marking);
-    if (record.enable_bokeh) startBlur();
-    if (!record.enable_backgroup_replace && !record.enable_bokeh) switchOff(kByPreset);
+void BackgroundEffect::sendDifference(const Background& before, const Background& now) const {
+    if (now.kind == USE_CHROMA_KEY) return sendKey(now.key, &before.key);
+    if (now.kind != USE_BACKGROUND_BLUR) return;
+    if (now.strength != before.strength)
+        camera_.send(now.kind, ADJUST_BLUR_RADIUS, std::to_string(now.strength));
+    if (now.spot != before.spot) camera_.send(now.kind, ENABLE_SPOT, now.spot ? "1" : "0");
 }
 
-ControlType BackgroundEffect::type() const {
-    const VirtualCamParam& record = camera_.values();
-    if (record.enable_bokeh) return USE_BACKGROUND_BLUR;
-    if (!record.enable_backgroup_replace) return USE_NORMAL;
-    if (record.chromaKeyEnabled) return USE_CHROMA_KEY;
-    return record.enable_video_replace ? USE_BACKGROUND_REPLACE_VIDEO : USE_BACKGROUND_REPLACE_IMAGE;
+/// All of it, or what differs from the one before. A picture may be keyed between two commands: the screen
+/// stays hidden in it, since the new colour goes while the wider similarity holds.
+void BackgroundEffect::sendKey(const ChromaKeyConfig& key, const ChromaKeyConfig* before) const {
+    const bool newColor = !before || before->keyColor != key.keyColor;
+    const bool colorFirst = before && newColor && key.similarity < before->similarity;
+    if (colorFirst) camera_.send(USE_CHROMA_KEY, CHROMA_KEY_COLOR, key.keyColor);
+    for (const KeyParameter& parameter : kKeyParameters)
+        if (!before || before->*parameter.value != key.*parameter.value)
+            camera_.send(USE_CHROMA_KEY, parameter.command, std::to_string(key.*parameter.value));
+    if (newColor && !colorFirst) camera_.send(USE_CHROMA_KEY, CHROMA_KEY_COLOR, key.keyColor);
 }
 
-void BackgroundEffect::sendType() const {
-    if (type() != USE_CHROMA_KEY) return camera_.send(type());
-    camera_.send(USE_CHROMA_KEY, CHROMA_KEY_COLOR, camera_.values().keyColor);
+void BackgroundEffect::sendKind() const {
+    if (resting_) return;  // It would take the place of the smart whiteboard.
+    const Background now = chosen();
+    if (now.kind != USE_CHROMA_KEY) return camera_.send(now.kind);
+    camera_.send(USE_CHROMA_KEY, CHROMA_KEY_COLOR, now.key.keyColor);
 }
 
-void BackgroundEffect::setIsBlurred(bool on) {
-    VirtualCamParam* const record = camera_.record();
-    if (record && std::exchange(record->enable_bokeh, on) != on) emit isBlurredChanged();
+void BackgroundEffect::markInLibrary() const {
+    const LibraryBackground background = stored();
+    const int id = chosen().isReplaced() ? library_.presentId(background.id, background.path) : -1;
+    id < 0 ? library_.ClearSelection() : library_.SelectItem(id);
+    if (resting()) library_.PauseCurrentItem();
 }
 
-void BackgroundEffect::setIsBackReplace(bool on) {
-    VirtualCamParam* const record = camera_.record();
-    if (!record) return;
-    record->enable_backgroup_replace = on;
-    if (!on) record->blackground_replace_id = -1;
-    emit isBackReplaceChanged();
-}
-
-void BackgroundEffect::setUseSpot(bool on) {
-    if (camera_.store(&VirtualCamParam::enable_spot, on)) emit spotTypeChanged();
-}
-
-void BackgroundEffect::setNoEffectChosen(bool none) {
-    VirtualCamParam* const record = camera_.record();
-    if (!record) return;
-    record->use_virtual_param = none;
-    emit useVirtualParamChanged();
-}
+// Usage events
 
 QVariantMap BackgroundEffect::usageProperties(const VirtualCamParam& record) const {
     QVariantMap properties{
@@ -230,12 +233,10 @@ QVariantMap BackgroundEffect::usageProperties(const VirtualCamParam& record) con
     return properties;
 }
 
-void BackgroundEffect::reportBackground(const QString& action) const {
+void BackgroundEffect::report(const QString& action) const {
     QVariantMap properties = usageProperties(camera_.values());
     if (!action.isEmpty()) properties["current_type"] = action;
     camera_.report("finish_background", std::move(properties));
 }
 
 }  // namespace Webcam
-
-#include "moc_background_effect.cpp"

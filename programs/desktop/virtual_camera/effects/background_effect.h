@@ -1,83 +1,84 @@
 #pragma once
 
-#include <QObject>
+#include <QVariantMap>
+#include <functional>
 
 #include "desktop/virtual_camera/settings/bound_camera.h"
 
 namespace Webcam {
 
+using korva::vcam::Background;
+using korva::vcam::ChromaKeyConfig;
+
 class BackgroundTemplateManager;
-class ChromaKey;
 
 /// A background of the library: its id and its file.
-struct Background {
+struct LibraryBackground {
     int id = -1;
     QString path;
+    bool greenScreen = false;  ///< It takes the place of a green screen, and else of all but the person.
 };
 
-/// What happens behind the person: nothing, a blur, or a replacement by a picture or a video. Switching one
-/// on switches the other off. Without a camera nothing changes.
-class BackgroundEffect : public QObject {
-    Q_OBJECT
-
+/// What is behind the person in the active camera's picture: one value, and one way to change it, which
+/// stores it, sends it to the service, marks it in the library, leaves the preset and tells the views.
+/// Without a camera nothing changes.
+///
+/// While the camera shows a whiteboard or a desk, where no person is, the value rests. The record keeps it: a
+/// preset that is saved now has it, and so has whatever starts before the room is back. The service hides the
+/// room again by itself, since it hears sooner of its return.
+class BackgroundEffect {
 public:
-    BackgroundEffect(BoundCamera& camera, BackgroundTemplateManager& library, ChromaKey& chromaKey)
-        : camera_(camera), library_(library), chromaKey_(chromaKey) {}
+    /// `changed` is called after each change.
+    BackgroundEffect(BoundCamera& camera, BackgroundTemplateManager& library, std::function<void()> changed)
+        : camera_(camera), library_(library), changed_(std::move(changed)) {}
 
-    /// Switching on only prepares the record: the blur reaches the service with the mode that is set next.
-    void setEnableBlurredImp(bool on, Marking marking);
-    /// Always sends, also an unchanged mode.
-    void setBlurredModeImp(int mode, Marking marking);
-    void setBlurRadiusImp(BlurMode mode, int radius, Marking marking);
-    void enableSpot(bool on);
-    /// Switches the blur on in the mode that the camera has stored.
-    void startBlur();
+    [[nodiscard]] Background chosen() const { return backgroundOf(camera_.values()); }
+    [[nodiscard]] bool resting() const { return resting_ && chosen().hidesRoom(); }
 
-    /// A background whose file is gone switches the replacement off.
-    void replace(const Background& background, Marking marking);
-    /// Other backgrounds than the one with this id keep their marks in the library; -1 clears all.
-    void stopReplacing(Marking marking, int id = -1);
-    /// The background that the camera has stored.
-    [[nodiscard]] Background stored() const;
+    void bareRoom(Marking marking);
+    /// For a preset that has no background. In a call the room stays hidden: nobody was told that others
+    /// would see it.
+    void bareRoomByPreset();
+    void blur(int mode, Marking marking);
+    /// For a background whose file is gone a blur hides the room.
+    void replace(LibraryBackground background, Marking marking);
+    /// The background that the camera has stored, also while it isn't in use.
+    [[nodiscard]] LibraryBackground stored() const;
+    /// Needs a background that is in use and whose file is there; without one the switch stays off.
+    void setGreenScreen(bool on, Marking marking);
+    /// Sends what the camera has stored. It doesn't rest until setResting() says so.
+    void restore(Marking marking);
+
+    // Settings, of which the service gets those that are in use and differ
+    void setStrength(BlurMode mode, int strength, Marking marking);
+    void setSpot(bool on);
+    void setKey(const ChromaKeyConfig& key, Marking marking);
+
+    /// Whether the camera shows a whiteboard or a desk. True when an effect has begun to rest.
+    bool setResting(bool resting);
     /// Most built-in pictures have another file for upright output.
     void setVertical(bool vertical);
-
-    /// Ends the blur and the replacement.
-    void switchOff(Marking marking);
-    /// Sends the effect that the camera has stored.
-    void restore(Marking marking);
-    /// The effect that the camera has, as the service calls it.
-    [[nodiscard]] ControlType type() const;
-    /// Sends only that; the service still knows its settings.
-    void sendType() const;
-
-    // These change a flag of the record and send nothing.
-    void setIsBlurred(bool on);
-    void setIsBackReplace(bool on);
-    void setUseSpot(bool on);
-    void setNoEffectChosen(bool none);
+    /// Sends only the kind; the service still knows its settings.
+    void sendKind() const;
 
     /// What usage events tell of the background of the camera with this record.
     [[nodiscard]] QVariantMap usageProperties(const VirtualCamParam& record) const;
     /// The usage event that tells all about the background; `action` is what the user did to the library.
-    void reportBackground(const QString& action = {}) const;
-
-signals:
-    void isBlurredChanged();
-    void blurredModeChanged();
-    void blurRadiusChanged(Webcam::BlurMode mode);
-    void spotTypeChanged();
-    void isBackReplaceChanged();
-    void useVirtualParamChanged();
-    void backgroundTemplateChanged();
+    void report(const QString& action = {}) const;
 
 private:
-    void sendBackground(const QString& file);
-    void finishReplacement(Marking marking);
+    void choose(const Background& wanted, int id, Marking marking);
+    void adjust(Marking marking, const std::function<void(VirtualCamParam&)>& edit);
+    void finish(Marking marking) const;
+    void send(const Background& background) const;
+    void sendDifference(const Background& before, const Background& now) const;
+    void sendKey(const ChromaKeyConfig& key, const ChromaKeyConfig* before = nullptr) const;
+    void markInLibrary() const;
 
     BoundCamera& camera_;
     BackgroundTemplateManager& library_;
-    ChromaKey& chromaKey_;
+    const std::function<void()> changed_;
+    bool resting_ = false;
     bool vertical_ = false;
 };
 

@@ -15,17 +15,17 @@ class PresetEffects {
 public:
     struct Effects {
         BackgroundEffect& background;
-        ChromaKey& chromaKey;
         BeautyInfoRoleViewModel& filters;
         BeautyTemplateInfoRoleViewModel& templates;
     };
-    PresetEffects(BoundCamera& camera, Effects effects);
+    explicit PresetEffects(const Effects& effects);
 
     /// Whether the preset has any effect, and so needs the virtual camera.
     [[nodiscard]] bool hasEffects(const VirtualCameraInfo& info) const;
     void apply(const VirtualCameraInfo& info);
     /// Switches every effect off: soon, or if `delayed` when the gimbal has turned down to the desk.
     void switchOff(bool delayed);
+    [[nodiscard]] bool switchingOff() const { return switchingOff_.isActive(); }
     /// Drops a switching off that is still to come; it was meant for another camera or preset.
     void cancel() { switchingOff_.stop(); }
 
@@ -33,9 +33,7 @@ private:
     void applyReplacement(const VirtualCameraInfo& info);
     void applyBlur(const VirtualCameraInfo& info);
     void applyBeauty(const VirtualCameraInfo& info);
-    void switchOffNow();
 
-    BoundCamera& camera_;
     const Effects effects_;
     QTimer switchingOff_;
 };

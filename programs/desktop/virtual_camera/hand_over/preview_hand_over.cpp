@@ -1,9 +1,7 @@
 #include "desktop/virtual_camera/hand_over/preview_hand_over.h"
 
-#include "desktop/common/app_settings.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
-#include "foundation/log.h"
 
 namespace Webcam {
 
@@ -13,18 +11,37 @@ PreviewHandOver::PreviewHandOver(CameraPreviewer& previewer, VirtualCameraZeruze
       }) {
     followService();
     followPreview();
-    followInstallation();
     connect(&effects_, &VirtualCameraZeruzezera::virtualPreviewNeeded, this,
             [this] { previewer_.setVirtualImp(true, /*keepPresetSelection=*/true); });
     connect(&alg_fps_monitor_, &AlgFpsMonitor::lowFpsDetected, &previewer_, &CameraPreviewer::promptFPSToLow);
+    const VirtualCamInstallZeruzezera* const installation = &effects_.virtualCamInstallZeruzezera();
+    connect(installation, &VirtualCamInstallZeruzezera::requestDirectPreview, this,
+            [this] { previewer_.setVirtual(false); });
+    const auto tellInstalled = [this] { previewer_.setVirtualCameraInstalled(effects_.hasVirtualCamera()); };
+    connect(installation, &VirtualCamInstallZeruzezera::hasVirtualCameraChanged, this, tellInstalled);
+    tellInstalled();
 }
 
 void PreviewHandOver::followService() {
     const VcamClient* const client = &effects_.client();
+    // Each status brings all of these, the last of them last.
+    connect(client, &VcamClient::notifyCall, this, [this](bool running) { service_.inCall = running; });
+    connect(client, &VcamClient::cameraResolutionChanged, this, [this](int width, int height, float rate) {
+        service_.picture = makeViewData(width, height, qRound(rate));
+    });
     connect(client, &VcamClient::requestOpenVirtualCamera, this,
-            &PreviewHandOver::onRequestOpenVirtualCamera);
-    connect(client, &VcamClient::notifyVirtualNoRunning, this, &PreviewHandOver::onNotifyVirtualNoRunning);
-    connect(client, &VcamClient::notifyCall, this, [this](bool running) { inCall_ = running; });
+            [this](const QString& camera, bool occupied, bool opened) {
+                // Until the service has followed to another camera, the rest is about the one before.
+                const bool here = camera_ && camera == camera_->devicePath();
+                service_.running = true;
+                service_.opened = here && opened;
+                service_.occupied = here && occupied;
+                previewer_.setService(service_);
+            });
+    connect(client, &VcamClient::notifyVirtualNoRunning, this, [this] {
+        service_ = {};
+        previewer_.setService(service_);
+    });
     connect(client, &VcamClient::updateAlgFps, &alg_fps_monitor_, &AlgFpsMonitor::setFps);
     connect(client, &VcamClient::updateAlgFps, &previewer_, &CameraPreviewer::setAlgFps);
 }
@@ -35,27 +52,11 @@ void PreviewHandOver::followPreview() {
         connect(&previewer_, changed, this, &PreviewHandOver::tellEffects);
     connect(&previewer_, &CameraPreviewer::stateChanged, this,
             [this] { effects_.setEnableManualColorPicking(false); });
-    connect(&previewer_, &CameraPreviewer::preventRepeateOpen, this,
-            [this] { auto_virtual_blocked_ = true; });
-}
-
-void PreviewHandOver::followInstallation() {
-    const VirtualCamInstallZeruzezera* const installation = &effects_.virtualCamInstallZeruzezera();
-    connect(installation, &VirtualCamInstallZeruzezera::requestDirectPreview, this, [this] {
-        previewer_.setVirtual(false);
-        auto_virtual_blocked_ = true;
-    });
-    connect(installation, &VirtualCamInstallZeruzezera::virtualCameraUnInstallStatus, &previewer_,
-            &CameraPreviewer::startPreview);
 }
 
 void PreviewHandOver::setCamera(CameraKorva* camera) {
     if (camera_) camera_->disconnect(this);
     camera_ = camera;
-    // A running service follows to the new camera, and may be there before the preview.
-    switchedWithService_ = virtual_camera_opened_ || switchedWithService_;
-    previewer_.setServiceMayHoldCamera(switchedWithService_ && camera_ &&
-                                       camera_->can(Capability::VirtualCamera));
     if (camera_)
         connect(camera_, &CameraKorva::videoAuxdataChanged, this, &PreviewHandOver::onVideoModeChanged);
 }
@@ -64,40 +65,6 @@ void PreviewHandOver::tellEffects() {
     effects_.setPreview({.isVirtual = previewer_.isVirtual(),
                          .is4k = previewer_.is4k(),
                          .vertical = previewer_.isVerticalResolution()});
-}
-
-void PreviewHandOver::onRequestOpenVirtualCamera(const QString& cameraName, bool device_occupied,
-                                                 bool device_opened) {
-    virtual_camera_opened_ = device_opened;
-    if (!camera_) return;
-    if (AppSettings::instance()->userUnInstallVcam()) return previewer_.setVirtual(false);
-    // A service that had only the preview to serve is about to end; the next status tells.
-    if (std::exchange(switchedWithService_, false) && previewer_.state() == PreviewState::PreviewNull) return;
-    if (cameraName != camera_->devicePath()) return;  // It is still on its way, or can't open this model.
-    if (device_occupied) previewer_.setServiceMayHoldCamera(false);
-    previewer_.isVirtual() ? previewer_.setVirtualStreamOccupied(device_occupied) : joinVirtualStream();
-    previewer_.setServiceMayHoldCamera(false);
-}
-
-void PreviewHandOver::joinVirtualStream() {
-    const PreviewState state = previewer_.state();
-    const bool othersHaveCamera = state == PreviewState::PreviewOccupied && !virtual_camera_opened_;
-    if (state == PreviewState::PreviewClosed || state == PreviewState::PreviewClosing || othersHaveCamera)
-        return;
-    if (std::exchange(ignoreNextRequest_, false) || auto_virtual_blocked_) return;
-    LOG_I() << "[test virtual] virtual camera is " << previewer_.isVirtual();
-    previewer_.setVirtualStatus(true);
-    previewer_.setVirtual(true);
-}
-
-void PreviewHandOver::onNotifyVirtualNoRunning() {
-    previewer_.setVirtualStatus(false);
-    previewer_.setServiceMayHoldCamera(false);
-    switchedWithService_ = false;
-    inCall_ = false;
-    virtual_camera_opened_ = false;
-    auto_virtual_blocked_ = false;
-    ignoreNextRequest_ = false;
 }
 
 /// The camera still has its old mode when it tells the new one.

@@ -42,19 +42,20 @@ CameraControl completed(const CameraControl& given) {
     return control;
 }
 
-void SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
+[[nodiscard]] bool SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
     LOG_V() << "SetCameraParam was called! param type: " << control.type();
     CameraMessageRequest request = newRequest(CONTROL);
     *request.mutable_control_type() = completed(control);
     CameraMessageResponse reply;
     const ExchangeResult result = Exchange(kControlPipe, request, reply, stop);
     // The next service to start finds the settings in their file.
-    if (result.end == End::Cancelled || result.serviceIsGone()) return;
+    if (result.end == End::Cancelled || result.serviceIsGone()) return false;
     if (!result) {
         LOG_E() << "Reply is empty! " << result.text();
     } else if (reply.type() != CONTROL_REPLY) {
         LOG_E() << "Reply type error!";
     }
+    return result && reply.error_code() == CODE_SUCCESS;
 }
 
 QString overlayStatusText(const CameraStatus& status) {
@@ -70,10 +71,10 @@ VcamClient::VcamClient()
     : sender_([this](const std::stop_token& stop) { SenderLoop(stop); }),
       status_([this](const std::stop_token& stop) { StatusLoop(stop); }) {}
 
-void VcamClient::PushCameraControl(std::shared_ptr<const CameraControl> control) {
+void VcamClient::PushCameraControl(std::shared_ptr<const CameraControl> control, Answered answered) {
     {
         const std::lock_guard lock(mutex_);
-        queue_.push_back(std::move(control));
+        queue_.emplace_back(std::move(control), std::move(answered));
     }
     queued_.notify_one();
 }
@@ -82,10 +83,11 @@ void VcamClient::SenderLoop(const std::stop_token& stop) {
     platform::nameThisThread("vcam sender");
     std::unique_lock lock(mutex_);
     while (queued_.wait(lock, stop, [this] { return !queue_.empty(); }) && !stop.stop_requested()) {
-        const auto control = std::move(queue_.front());
+        const auto [control, answered] = std::move(queue_.front());
         queue_.pop_front();
         lock.unlock();
-        SetCameraParam(*control, stop);
+        const bool done = SetCameraParam(*control, stop);
+        if (answered) answered(done);
         lock.lock();
     }
 }
@@ -102,6 +104,7 @@ void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
     const ExchangeResult result = Exchange(kStatusPipe, newRequest(QUERY_CAMERA), reply, stop);
     if (result.end == End::Cancelled) return;
     if (result.end == End::NoService) {
+        inCall_ = false;
         emit notifyVirtualNoRunning();
     } else if (result.end == End::NotRead) {
         LOG_I() << result.text();  // The service may end between a question and its answer.
@@ -116,19 +119,22 @@ void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
 
 void VcamClient::tellStatus(const CameraStatus& status) {
     emit notifySmartBoardChanged(status.type() == USE_SMART_WHITEBOARD);
-    emit notifyCall(status.used_by_others());
-    if (!status.device_name().empty()) {
-        emit requestOpenVirtualCamera(QString::fromStdString(status.device_name()), status.device_occupied(),
-                                      status.opened());
-        emit updateAlgFps(status.alg_fps());
-    }
-    emit updateOverlayStatus(overlayStatusText(status));
+    emit notifyPersonCutOut(status.type() == USE_BACKGROUND_REPLACE_IMAGE ||
+                            status.type() == USE_BACKGROUND_REPLACE_VIDEO);
+    inCall_ = status.used_by_others();
+    emit notifyCall(inCall_);
     VirtualCameraMode mode;
     if (GetVirtualCameraModeByIndex(status.resolution(), mode.width, mode.height, mode.framerate)) {
         emit cameraResolutionChanged(mode.width, mode.height, mode.framerate);
     } else {
         LOG_E() << "Get resolution failed, res: " << status.resolution();
     }
+    if (!status.device_name().empty()) {
+        emit requestOpenVirtualCamera(QString::fromStdString(status.device_name()), status.device_occupied(),
+                                      status.opened());
+        emit updateAlgFps(status.alg_fps());
+    }
+    emit updateOverlayStatus(overlayStatusText(status));
 }
 
 }  // namespace Webcam

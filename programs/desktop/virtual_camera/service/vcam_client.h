@@ -1,8 +1,10 @@
 #pragma once
 
 #include <QObject>
+#include <atomic>
 #include <condition_variable>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -21,9 +23,16 @@ class VcamClient : public QObject {
 public:
     VcamClient();
 
+    /// Called on the sender's thread. False when the service didn't do what the control asks for.
+    using Answered = std::function<void(bool done)>;
+
     /// Any thread. A control that the service doesn't take is logged and not tried again: a service that
     /// starts later reads the parameter file.
-    void PushCameraControl(std::shared_ptr<const CameraControl> control);
+    void PushCameraControl(std::shared_ptr<const CameraControl> control, Answered answered = {});
+
+    /// Whether a video application besides this program used the virtual camera at the last status. Any
+    /// thread.
+    [[nodiscard]] bool inCall() const { return inCall_; }
 
 signals:
     // All come from the status thread, after every poll, whether or not anything has changed.
@@ -34,7 +43,9 @@ signals:
     /// An array of objects with "id" and "finished".
     void updateOverlayStatus(const QString& status_json);
     void notifySmartBoardChanged(bool enabled);
-    /// Whether a video application besides this program uses the virtual camera.
+    /// Whether a background replaces all but the person, without a green screen.
+    void notifyPersonCutOut(bool cutOut);
+    /// As inCall() says.
     void notifyCall(bool running);
     void cameraResolutionChanged(int width, int height, float framerate);
 
@@ -44,9 +55,10 @@ private:
     void QueryVirtualCam(const std::stop_token& stop);
     void tellStatus(const CameraStatus& status);
 
+    std::atomic<bool> inCall_ = false;
     std::mutex mutex_;  ///< Guards the queue.
     std::condition_variable_any queued_;
-    std::deque<std::shared_ptr<const CameraControl>> queue_;
+    std::deque<std::pair<std::shared_ptr<const CameraControl>, Answered>> queue_;
     std::jthread sender_;
     std::jthread status_;
 };

@@ -1,22 +1,22 @@
 #include "desktop/virtual_camera/settings/bound_camera.h"
 
 #include "desktop/camera/camera_korva.h"
-#include "desktop/virtual_camera/service/vcam_client.h"
 #include "desktop/virtual_camera/settings/json_list.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
 namespace {
 
-bool hidesRoom(const VirtualCamParam& record) {
-    return record.enable_bokeh || record.enable_backgroup_replace;
-}
+using korva::vcam::Background;
+using korva::vcam::blurStrengthIn;
 
 /// Always with a blur: a background may need the green screen that the camera before looks at.
-void hideRoomLike(const VirtualCamParam& before, VirtualCamParam& record) {
-    record.enable_bokeh = true;
-    record.blur_mode = before.enable_bokeh ? before.blur_mode : VirtualCamParam{}.blur_mode;
-    record.use_virtual_param = false;
+void hideRoomLike(const Background& before, VirtualCamParam& record) {
+    Background now = backgroundOf(record);
+    now.kind = USE_BACKGROUND_BLUR;
+    now.blurMode = before.kind == USE_BACKGROUND_BLUR ? before.blurMode : kStandardBlur;
+    now.strength = record.*blurStrengthIn(now.blurMode);
+    storeBackground(now, record);
 }
 
 }  // namespace
@@ -26,9 +26,9 @@ void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool inCall) 
     record_ = camera ? store_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
     if (!camera || !camera->can(Capability::VirtualCamera)) return;
     const auto before = std::exchange(served_, record_);
-    if (inCall && before && hidesRoom(*before) && !hidesRoom(*record_) &&
+    if (inCall && before && backgroundOf(*before).hidesRoom() && !backgroundOf(*record_).hidesRoom() &&
         blurredByCall_.insert(record_->sn).second)
-        hideRoomLike(*before, *record_);
+        hideRoomLike(backgroundOf(*before), *record_);
     store_.SetLastUsed(camera->serialNum());
 }
 
@@ -42,12 +42,12 @@ void BoundCamera::saveListSoon(const QString& file, const QJsonArray& list) cons
     store_.writer().post(file, [file, list] { writeJsonList(file, list); });
 }
 
-void BoundCamera::send(ControlType type) const {
-    send(type, None, {});
+void BoundCamera::send(ControlType type, VcamClient::Answered answered) const {
+    send(type, None, {}, {}, std::move(answered));
 }
 
 void BoundCamera::send(ControlType type, ControlParamType what, const std::string& param,
-                       const std::string& reserved) const {
+                       const std::string& reserved, VcamClient::Answered answered) const {
     if (!record_ || record_ != served_) return;
     const auto control = std::make_shared<CameraControl>();
     control->set_type(type);
@@ -55,7 +55,7 @@ void BoundCamera::send(ControlType type, ControlParamType what, const std::strin
     control->set_param(param);
     control->set_reserved(reserved);
     control->set_device_name(record_->name);
-    client_.PushCameraControl(control);
+    client_.PushCameraControl(control, std::move(answered));
 }
 
 void BoundCamera::finishChange(Marking marking) const {

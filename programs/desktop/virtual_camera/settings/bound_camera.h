@@ -5,7 +5,8 @@
 #include <set>
 #include <string>
 
-#include "desktop/virtual_camera/settings/virtual_cam_params.h"
+#include "desktop/common/settings/virtual_cam_params.h"
+#include "desktop/virtual_camera/service/vcam_client.h"
 
 class QJsonArray;
 enum ControlType : int;
@@ -14,7 +15,6 @@ enum ControlParamType : int;
 namespace Webcam {
 
 class CameraKorva;
-class VcamClient;
 
 /// Where a change of an effect comes from.
 struct Marking {
@@ -40,6 +40,7 @@ public:
     [[nodiscard]] VirtualCamParam* record() const { return record_.get(); }
     /// The record to read; without a camera, what the views show then.
     [[nodiscard]] const VirtualCamParam& values() const;
+    [[nodiscard]] bool inCall() const { return client_.inCall(); }
     void save() const { store_.Save(); }
     /// For the steps of a slider: both write in the background.
     void saveSoon() const { store_.saveSoon(); }
@@ -47,17 +48,14 @@ public:
     /// Stores and saves a value that differs, and returns whether it did.
     template <class T>
     bool store(T VirtualCamParam::*field, const std::type_identity_t<T>& value) const {
-        if (!record_ || record()->*field == value) return false;
-        record()->*field = value;
-        save();
-        return true;
+        return store_.store(record(), field, value);
     }
 
     /// Queues a command for the service; nothing without a camera, or with one that the service can't open:
     /// it stays with the camera before.
-    void send(ControlType type) const;
+    void send(ControlType type, VcamClient::Answered answered = {}) const;
     void send(ControlType type, ControlParamType what, const std::string& param,
-              const std::string& reserved = {}) const;
+              const std::string& reserved = {}, VcamClient::Answered answered = {}) const;
 
     /// Ends every change of an effect: the user's own unselects the preset.
     void finishChange(Marking marking) const;

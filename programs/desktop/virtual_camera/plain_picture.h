@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QTimer>
+#include <QVideoFrame>
+#include <functional>
+#include <memory>
+#include <vector>
+
+namespace Webcam {
+
+class CameraPreviewer;
+class VirtualCameraZeruzezera;
+
+/// The preview without effects and overlays, for whoever needs to see the room itself. The service gives such
+/// pictures to this program alone: in a call the others keep the last one that they had.
+class PlainPicture : public QObject {
+public:
+    /// Gets the first plain picture; an invalid one when none came in time.
+    using Ready = std::function<void(const QVideoFrame& first)>;
+
+    PlainPicture(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer);
+
+    /// From `ready` on the preview's pictures are plain, until everybody has let go of what this returned.
+    /// Who lets go earlier isn't called any more.
+    [[nodiscard]] std::shared_ptr<void> request(Ready ready);
+    /// An effect's command has ended the pause; who still needs it gets it again.
+    void renew();
+
+private:
+    void pause();
+    void onPaused();
+    void onFrame(const QVideoFrame& frame);
+    void tell(const QVideoFrame& first);
+    void endIfUnused();
+
+    VirtualCameraZeruzezera& effects_;
+    CameraPreviewer& previewer_;
+    std::vector<std::weak_ptr<Ready>> requests_;
+    QTimer renewal_;  ///< Runs while somebody needs plain pictures: the service ends an abandoned pause.
+    QTimer limit_;    ///< Runs while somebody waits for the first one.
+    int framesOnTheWay_ = -1;  ///< Taken before the pause, perhaps; -1 while the pause has yet to begin.
+};
+
+}  // namespace Webcam
