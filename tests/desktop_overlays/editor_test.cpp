@@ -82,12 +82,16 @@ TEST_F(OverlayEditing, ADragWritesTheFileOnceAndAClickIsNoEdit) {
     overlays.selectOverlay(kNoOverlay);
     const QSignalSpy saved(&overlays, &OverlayZeruzezera::sceneSaved);
     const QSignalSpy mutated(&overlays, &OverlayZeruzezera::overlayMutated);
+    testing::internal::CaptureStdout();
     editor.press(banner, OverlayEditor::Body, {480, 270});
     for (const int x : {500, 540, 580}) {
         editor.drag(QPointF(x, 270));
         EXPECT_TRUE(eventually([&] { return qRound(item(banner).x * 960) == x; }));
     }
     editor.release();
+    const QStringList log = QString::fromStdString(testing::internal::GetCapturedStdout()).split('\n');
+    EXPECT_EQ(log.filter("overlay").size(), 1) << log.join('\n').toStdString();
+    EXPECT_TRUE(log.filter("logo.png").isEmpty());
     EXPECT_EQ(saved.size(), 1);
     EXPECT_NEAR(storedScene().items[0].x, 0.604, 0.001);
     EXPECT_EQ(item(banner).height, before.height) << "its frame is higher than it is";

@@ -3,7 +3,6 @@
 
 #include "desktop/common/path_helper.h"
 #include "desktop/overlays/content/media_limits.h"
-#include "desktop/overlays/content/media_probes.h"
 #include "desktop/overlays/content/overlay_fonts.h"
 #include "desktop/overlays/content/overlay_helper.h"
 #include "overlay_desk.h"
@@ -49,7 +48,7 @@ TEST_F(OverlayFiles, AreRefusedForTheFirstLimitThatTheyBreak) {
         {withSize(still("cut.png", "640x640"), 100), Undecodable},
         {path("missing.png"), Undecodable}};
     for (const auto& [file, refusal] : pictures)
-        EXPECT_EQ(validateImageFile(file), refusal) << file.toStdString();
+        EXPECT_EQ(checkMedia(OverlayKind::Image, file).refusal, refusal) << file.toStdString();
 
     const std::pair<QString, MediaRefusal> videos[] = {
         {film("good.mp4", "s=64x64:r=32"), None},
@@ -60,7 +59,7 @@ TEST_F(OverlayFiles, AreRefusedForTheFirstLimitThatTheyBreak) {
         {withSize(film("cut.mp4", "s=64x64"), 60), Undecodable},
         {"concat:" + path("good.mp4"), Undecodable}};
     for (const auto& [file, refusal] : videos)
-        EXPECT_EQ(validateVideoFile(file), refusal) << file.toStdString();
+        EXPECT_EQ(checkMedia(OverlayKind::Video, file).refusal, refusal) << file.toStdString();
 }
 
 TEST_F(OverlayFiles, AVideoThatLiesOnItsSideHasItsUprightSize) {
@@ -69,7 +68,7 @@ TEST_F(OverlayFiles, AVideoThatLiesOnItsSideHasItsUprightSize) {
          {std::pair("90", QSize(64, 128)), {"180", {128, 64}}, {"270", {64, 128}}}) {
         const QString turned =
             made("turned.mp4", "-i '" + source + "' -c copy -metadata:s:v rotate=" + angle);
-        EXPECT_EQ(OverlayHelper::videoPixelSize(turned), size) << angle;
+        EXPECT_EQ(checkMedia(OverlayKind::Video, turned).size, size) << angle;
     }
 }
 

@@ -18,6 +18,7 @@ protected:
         EXPECT_TRUE(translator.loadLanguage("English"));
         connectAsTheProgramDoes();
         emit cameras.cameraChanged();
+        previewer.setVirtualCameraInstalled(true);
         previewer.setCurFormat("1920x1080P30");
         previewer.setVirtual(true);
         editor.setPicture({960, 540});
@@ -32,8 +33,16 @@ protected:
         EXPECT_TRUE(image.save(file));
         return file;
     }
-    int addPicture(QSize size = {400, 200}) {
-        return overlays.addImageOverlayToCanvas(picture(size), 0.5, 0.5, 0, 0);
+    int addPicture(QSize size = {400, 200}) { return addFile(picture(size)); }
+    int addFile(const QString& file) {
+        overlays.addImageOverlayToCanvas(file, 0.5, 0.5, 0, 0);
+        return nextOverlay();
+    }
+    /// Returns when a file that is being read has become an overlay.
+    int nextOverlay() {
+        const int id = view.itemModel()->nextId();
+        EXPECT_TRUE(eventually([&] { return view.itemById(id).has_value(); }));
+        return id;
     }
     /// Returns when it is measured.
     int addText() {
@@ -49,7 +58,7 @@ protected:
     Webcam::KorTranslator translator;
     Webcam::AudioZeruzezera microphones{
         {.hasActive = [] { return false; }, .isMicrophoneValid = [](const QString&) { return false; }}};
-    Webcam::CameraPreviewer previewer{*effects, microphones};
+    Webcam::CameraPreviewer previewer{*records, microphones};
     Webcam::CameraControls controls{cameras, previewer, *effects};
     std::optional<Webcam::OverlayFeature> feature;
     Webcam::OverlayZeruzezera& overlays = makeFeature().controller;
@@ -60,7 +69,7 @@ private:
     Webcam::OverlayFeature& makeFeature() {
         QObject::connect(&cameras, &Webcam::CameraZeruzezera::cameraChanged, &previewer, [this] {
             effects->setCamera(cameras.activeCamera());
-            effects->setPreviewSwitch(true);
+            store(&Webcam::VirtualCamParam::previewSwitch, true);
         });
         return feature.emplace(cameras, previewer, *effects, controls.presets());
     }

@@ -26,6 +26,14 @@ protected:
             names += sorted.index(row, 0).data().toString();
         return names;
     }
+    /// Saves a preset, and returns its id when it is the one in use.
+    int addPreset() {
+        PresetSceneManager& presets = controls.presets();
+        presets.add();
+        const int id = presets.presets().back().id;
+        EXPECT_TRUE(eventually([&] { return presets.getSelectId() == id; }));
+        return id;
+    }
     void turnUpright() {
         cameras.setVerticalModeEnabled(true);
         previewer.setCurFormat("1088x1920P30");
@@ -43,10 +51,6 @@ TEST_F(Overlays, TheServiceHearsOfChangesOnlyWhileTheyAreOn) {
     const int doomed = addText();
     overlays.updateOverlayVisible(logo, false);
     told();
-
-    overlays.leaveOut(true);
-    overlays.leaveOut(false);
-    EXPECT_THAT(told(), ElementsAre("off", "on"));
 
     overlays.setEnabled(false);
     overlays.updateOverlayPosition(text, 0.25, 0.75);
@@ -81,6 +85,31 @@ TEST_F(Overlays, FollowThePreviewWithoutTouchingTheUsersChoice) {
     previewer.setVirtual(false);
     previewer.setVirtual(true);
     EXPECT_FALSE(view.enabled());
+}
+
+TEST_F(Overlays, BelongToThePictureOfACallWhateverThePreviewIsSetTo) {
+    const auto call = [](int width, int height) {
+        return ServiceFacts{.running = true, .inCall = true, .picture = makeViewData(width, height, 30)};
+    };
+    addText();
+    const QString wideScene = view.storagePath();
+    previewer.setVirtual(false);
+    previewer.setCurFormat("3840x2160P30");
+    EXPECT_FALSE(view.enabled() || view.overlayAvailable());
+    previewer.setService(call(1280, 720));
+    EXPECT_TRUE(view.enabled() && view.overlayAvailable()) << "what shows can be switched off";
+    told();
+    overlays.setEnabled(false);
+    EXPECT_THAT(told(), ElementsAre("off"));
+    overlays.setEnabled(true);
+
+    previewer.setService({});
+    turnUpright();
+    EXPECT_NE(view.storagePath(), wideScene);
+    previewer.setService(call(1280, 720));
+    EXPECT_EQ(view.storagePath(), wideScene) << "the call's scene is edited";
+    previewer.setService(call(3840, 2160));
+    EXPECT_FALSE(view.overlayAvailable());
 }
 
 TEST_F(Overlays, EachShapeOfThePictureHasItsScene) {
@@ -150,13 +179,14 @@ TEST_F(Overlays, AreNamedCopiedAndOrdered) {
 TEST_F(Overlays, AReplacedPictureKeepsItsWidthAndARefusedOneChangesNothing) {
     const int logo = addPicture();
     overlays.updateOverlaySize(logo, 0.5, 0.1F);
-    ASSERT_TRUE(overlays.updateOverlayContent(
-        logo, QUrl::fromLocalFile(picture({100, 100}, "square.png")).toString()));
+    const QString square = picture({100, 100}, "square.png");
+    overlays.updateOverlayContent(logo, QUrl::fromLocalFile(square).toString());
+    EXPECT_TRUE(eventually([&] { return item(logo).content == square; }));
     EXPECT_FLOAT_EQ(item(logo).height, 960.0F / 1080);
     const OverlayItemData before = item(logo);
     const QSignalSpy refused(&overlays, &OverlayZeruzezera::overlayImageResolutionExceeded);
-    EXPECT_FALSE(overlays.updateOverlayContent(logo, picture({2000, 1200}, "large.png")));
-    EXPECT_EQ(refused.size(), 1);
+    overlays.updateOverlayContent(logo, picture({2000, 1200}, "large.png"));
+    EXPECT_TRUE(eventually([&] { return refused.size() == 1; }));
     EXPECT_EQ(item(logo), before);
 }
 
@@ -175,12 +205,12 @@ TEST_F(Overlays, AStyleChangesOnlyWhatItNamesAndItsFontServesNewTexts) {
 
 TEST_F(Overlays, AVideoThatHasEndedIsPausedOnce) {
     const auto file = madeByFfmpeg(pc.folder() / "a.mp4", "-f lavfi -i color=s=64x32 -frames:v 3 -c:v mpeg4");
-    const int video = overlays.addVideoOverlayToCanvas(QString::fromStdString(file), 0.5, 0.5, 0, 0);
+    overlays.addVideoOverlayToCanvas(QString::fromStdString(file), 0.5, 0.5, 0, 0);
+    const int video = nextOverlay();
     const QSignalSpy changed(&overlays, &OverlayZeruzezera::overlayRuntimeStatusChanged);
     overlays.updateOverlayStatus(R"([{"id": 1, "finished": 1}, {"id": 0, "finished": true}])");
     EXPECT_FALSE(item(video).paused);
-    controls.presets().add();
-    const int preset = controls.presets().getSelectId();
+    const int preset = addPreset();
     const QString ended = R"({"overlay_status": [], "overlayStatus": [{"id": "1", "finished": "TRUE"}]})";
     overlays.updateOverlayStatus(ended);
     EXPECT_TRUE(view.selectedOverlayPaused() && view.selectedOverlayFinished());
@@ -197,10 +227,6 @@ TEST_F(Overlays, AVideoThatHasEndedIsPausedOnce) {
 
 TEST_F(Overlays, APresetShowsWhatItSawAndHidesTheRest) {
     PresetSceneManager& presets = controls.presets();
-    const auto addPreset = [&] {
-        presets.add();
-        return presets.getSelectId();
-    };
     const int bare = addPreset();
     const int logo = addPicture();
     EXPECT_EQ(presets.getSelectId(), PresetList::kNone) << "an edit leaves the preset";
@@ -232,13 +258,12 @@ TEST_F(Overlays, APresetShowsWhatItSawAndHidesTheRest) {
 TEST_F(Overlays, APresetDoesNotTurnANewOverlayIntoADroppedOneWithItsId) {
     const QString lost = item(addPicture()).content;
     addPicture();
-    controls.presets().add();
-    const int preset = controls.presets().getSelectId();
+    const int preset = addPreset();
     ASSERT_TRUE(QFile::remove(lost));
     overlays.reloadStorageForVirtualCameraReady();
     ASSERT_EQ(addText(), 1);
     const QString other = picture({100, 100}, "other.png");
-    ASSERT_EQ(overlays.addImageOverlayToCanvas(other, 0.5, 0.5, 0, 0), 2);
+    ASSERT_EQ(addFile(other), 2);
 
     controls.presets().use(preset);
     EXPECT_TRUE(item(1).isText());

@@ -4,12 +4,11 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
-#include "desktop/overlays/content/media_limits.h"
-#include "desktop/overlays/content/media_probes.h"
 #include "desktop/overlays/content/overlay_fonts.h"
 #include "desktop/overlays/content/overlay_helper.h"
 #include "desktop/overlays/content/overlay_names.h"
 #include "desktop/overlays/scene/playback_status.h"
+#include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 #include "foundation/log.h"
 #include "media/text/font.h"
@@ -72,6 +71,12 @@ OverlayZeruzezera::OverlayZeruzezera(VirtualCameraZeruzezera& effects, CameraPre
       canvas_(scene_, previewer),
       presets_(scene_, power_, presets),
       reports_(effects.boundCamera()) {
+    reader_.setObjectName("overlay files");
+    reader_.setMaxThreadCount(1);
+    connect(&previewer, &CameraPreviewer::virtualPictureChanged, this, [this] {
+        canvas_.follow();
+        power_.follow();
+    });
     connect(&scene_, &LiveScene::sceneSaved, this, &Self::sceneSaved);
     connect(&scene_, &LiveScene::overlayMutated, this, &Self::overlayMutated);
     connect(this, &Self::overlayItemRemoved, &presets_, &OverlayPresets::onOverlayItemRemoved);
@@ -128,9 +133,19 @@ bool OverlayZeruzezera::loadScene(const QString& file_path) {
 
 // Adding and removing
 
-bool OverlayZeruzezera::acceptsFile(OverlayKind::Type type, const QString& file) {
+void OverlayZeruzezera::readFile(OverlayKind::Type type, const QString& file,
+                                 const std::function<void(QSize)>& goOn) {
+    reader_.start([=, this] {
+        const auto finish = [=, this, check = checkMedia(type, file)] {
+            if (accepts(type, check.refusal)) goOn(check.size);
+        };
+        QMetaObject::invokeMethod(this, finish, Qt::QueuedConnection);
+    });
+}
+
+bool OverlayZeruzezera::accepts(OverlayKind::Type type, MediaRefusal refusal) {
     const bool video = type == OverlayKind::Video;
-    switch (video ? validateVideoFile(file) : validateImageFile(file)) {
+    switch (refusal) {
         case MediaRefusal::None:
             return true;
         case MediaRefusal::Resolution:
@@ -149,8 +164,12 @@ bool OverlayZeruzezera::acceptsFile(OverlayKind::Type type, const QString& file)
     return false;
 }
 
+int OverlayZeruzezera::addMedia(const Item& media) {
+    const MediaCheck check = checkMedia(media.type, media.content);
+    return accepts(media.type, check.refusal) ? addItemAndApply(media) : kNoOverlay;
+}
+
 int OverlayZeruzezera::addItemAndApply(Item item) {
-    if (item.isMedia() && !acceptsFile(item.type, item.content)) return kNoOverlay;
     setEnabled(true);
     item.id = scene_.model().nextId();
     item.zIndex = nextZIndex(scene_.items());
@@ -166,31 +185,33 @@ int OverlayZeruzezera::addItemAndApply(Item item) {
     return item.id;
 }
 
-int OverlayZeruzezera::addToCanvas(Item media) {
-    canvas_.giveUsualSize(media);
-    const int id = addItemAndApply(media);
-    if (id != kNoOverlay) reports_.added(media.type);
-    return id;
+void OverlayZeruzezera::addToCanvas(const Item& media) {
+    readFile(media.type, media.content, [this, media](QSize pixels) {
+        Item item = media;
+        canvas_.giveUsualSize(item, pixels);
+        addItemAndApply(item);
+        reports_.added(item.type);
+    });
 }
 
 int OverlayZeruzezera::addImageOverlay(const QString& image_path, float x, float y, float width, float height,
                                        bool initially_visible) {
-    return addItemAndApply(mediaItem(OverlayKind::Image, image_path, x, y, width, height, initially_visible));
+    return addMedia(mediaItem(OverlayKind::Image, image_path, x, y, width, height, initially_visible));
 }
 
 int OverlayZeruzezera::addVideoOverlay(const QString& video_path, float x, float y, float width, float height,
                                        bool initially_visible) {
-    return addItemAndApply(mediaItem(OverlayKind::Video, video_path, x, y, width, height, initially_visible));
+    return addMedia(mediaItem(OverlayKind::Video, video_path, x, y, width, height, initially_visible));
 }
 
-int OverlayZeruzezera::addImageOverlayToCanvas(const QString& image_path, float x, float y, float width,
-                                               float height) {
-    return addToCanvas(mediaItem(OverlayKind::Image, image_path, x, y, width, height));
+void OverlayZeruzezera::addImageOverlayToCanvas(const QString& image_path, float x, float y, float width,
+                                                float height) {
+    addToCanvas(mediaItem(OverlayKind::Image, image_path, x, y, width, height));
 }
 
-int OverlayZeruzezera::addVideoOverlayToCanvas(const QString& video_path, float x, float y, float width,
-                                               float height) {
-    return addToCanvas(mediaItem(OverlayKind::Video, video_path, x, y, width, height));
+void OverlayZeruzezera::addVideoOverlayToCanvas(const QString& video_path, float x, float y, float width,
+                                                float height) {
+    addToCanvas(mediaItem(OverlayKind::Video, video_path, x, y, width, height));
 }
 
 int OverlayZeruzezera::addTextOverlay(const QString& text, float x, float y, float width, float height,
@@ -226,7 +247,6 @@ int OverlayZeruzezera::duplicateOverlay(int id) {
     copy->y = static_cast<float>(clampUnit(copy->y + kCopyOffset.y()));
     copy->paused = false;
     const int copyId = addItemAndApply(*copy);
-    if (copyId == kNoOverlay) return kNoOverlay;
     if (copy->isVideo())
         reportPreviewManagement(copyId, copy->noLoop ? "loop_playback_off" : "loop_playback_on");
     reports_.material("copy");
@@ -337,14 +357,19 @@ bool OverlayZeruzezera::updateOverlayContent(int id, const QString& content) {
         emit overlayMediaPathExceeded();
         return false;
     }
-    if (!acceptsFile(item->type, path)) return false;
-    const auto replace = [&](Item& media) {
-        media.content = path;
-        OverlayHelper::fitItemToMedia(OverlayHelper::mediaPixelSize(media), canvas_.overlayCanvasSize(),
-                                      media);
+    readFile(item->type, path, [=, this](QSize pixels) { replaceFile(*item, path, pixels); });
+    return true;
+}
+
+void OverlayZeruzezera::replaceFile(const Item& media, const QString& file, QSize pixels) {
+    // Another scene may have come meanwhile, in which the id means another overlay.
+    if (itemOf(media.id).content != media.content) return;
+    const auto replace = [&](Item& item) {
+        item.content = file;
+        OverlayHelper::fitItemToMedia(pixels, canvas_.overlayCanvasSize(), item);
     };
-    return reportOnPreview(scene_.mutateItem(id, replace, OVERLAY_CONTENT), id,
-                           item->isVideo() ? "replace_video" : "replace_image");
+    reportOnPreview(scene_.mutateItem(media.id, replace, OVERLAY_CONTENT), media.id,
+                    media.isVideo() ? "replace_video" : "replace_image");
 }
 
 bool OverlayZeruzezera::updateOverlayContent(int id, const QString& content, double content_pixel_w, double) {

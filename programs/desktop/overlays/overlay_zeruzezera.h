@@ -1,7 +1,9 @@
 #pragma once
 
+#include <QThreadPool>
 #include <QVariantMap>
 
+#include "desktop/overlays/content/media_limits.h"
 #include "desktop/overlays/scene/live_scene.h"
 #include "desktop/overlays/scene/overlay_canvas.h"
 #include "desktop/overlays/scene/overlay_presets.h"
@@ -35,8 +37,6 @@ public:
     /// The effects and the preview have this camera already, or there is none.
     void setCamera(const CameraKorva* camera);
     void reloadStorageForVirtualCameraReady();
-    /// For a while the picture shows none, though they are on.
-    void leaveOut(bool leave) { scene_.leaveOut(leave); }
 
     // The scene
     Q_INVOKABLE void setEnabled(bool enable) { power_.setEnabled(enable); }
@@ -57,11 +57,12 @@ public:
                                     bool initially_visible = true);
     Q_INVOKABLE int addVideoOverlay(const QString& video_path, float x, float y, float width, float height,
                                     bool initially_visible = true);
-    /// These two give it the usual width and the file's shape; the size passed serves where that is unknown.
-    Q_INVOKABLE int addImageOverlayToCanvas(const QString& image_path, float x, float y, float width,
-                                            float height);
-    Q_INVOKABLE int addVideoOverlayToCanvas(const QString& video_path, float x, float y, float width,
-                                            float height);
+    /// These two add it when its file is read, which nobody has to wait for. They give it the usual width and
+    /// the file's shape; the size passed serves where that is unknown.
+    Q_INVOKABLE void addImageOverlayToCanvas(const QString& image_path, float x, float y, float width,
+                                             float height);
+    Q_INVOKABLE void addVideoOverlayToCanvas(const QString& video_path, float x, float y, float width,
+                                             float height);
     Q_INVOKABLE int addTextOverlay(const QString& text, float x, float y, float width, float height,
                                    const QString& font_path, float font_size, const QString& font_color,
                                    int font_style, bool initially_visible = true);
@@ -91,7 +92,7 @@ public:
     Q_INVOKABLE bool refreshTextOverlaySize(int id, double content_pixel_w, double content_pixel_h);
 
     // Content and look
-    /// A picture or video keeps its width and takes the new file's shape.
+    /// A picture or video takes the new file when that is read. It keeps its width and gets the file's shape.
     Q_INVOKABLE bool updateOverlayContent(int id, const QString& content);
     /// For texts only: the text is cut to its greatest length and measured.
     Q_INVOKABLE bool updateOverlayContent(int id, const QString& content, double content_pixel_w,
@@ -164,9 +165,13 @@ private:
         return view_.itemById(id).value_or(OverlayItemData());
     }
     void bind(const QString& serial);
-    [[nodiscard]] bool acceptsFile(OverlayKind::Type type, const QString& file);
+    /// Goes on with the file's size in pixels, unless the file is refused.
+    void readFile(OverlayKind::Type type, const QString& file, const std::function<void(QSize)>& goOn);
+    [[nodiscard]] bool accepts(OverlayKind::Type type, MediaRefusal refusal);
+    int addMedia(const OverlayItemData& media);
     int addItemAndApply(OverlayItemData item);
-    int addToCanvas(OverlayItemData media);
+    void addToCanvas(const OverlayItemData& media);
+    void replaceFile(const OverlayItemData& media, const QString& file, QSize pixels);
     void reorderLayers(int from, int to);
     /// Sets one field of an item.
     template <class T>
@@ -183,6 +188,8 @@ private:
     OverlayCanvas canvas_;
     OverlayPresets presets_;
     OverlayReports reports_;
+    QThreadPool
+        reader_;  ///< Of files. One at a time, so that overlays come in the order of the user's choice.
 };
 
 }  // namespace Webcam

@@ -21,8 +21,7 @@ qint64 bytesOf(const QString& file) {
     return QFileInfo(localFilePath(file)).size();
 }
 
-}  // namespace
-
+/// A size that isn't known is allowed.
 bool mediaResolutionAllowed(QSize size) {
     const auto exceeds = [size](QSize limit) {
         return size.width() > limit.width() && size.height() > limit.height();
@@ -30,17 +29,28 @@ bool mediaResolutionAllowed(QSize size) {
     return !exceeds(kLargestLandscape) && !exceeds(kLargestPortrait);
 }
 
-MediaRefusal validateImageFile(const QString& file) {
-    if (!mediaResolutionAllowed(imagePixelSize(file))) return MediaRefusal::Resolution;
+MediaRefusal refusalOfImage(const QString& file, QSize size) {
+    if (!mediaResolutionAllowed(size)) return MediaRefusal::Resolution;
     if (bytesOf(file) > kMostImageBytes) return MediaRefusal::FileSize;
     return imageDecodable(file) ? MediaRefusal::None : MediaRefusal::Undecodable;
 }
 
-MediaRefusal validateVideoFile(const QString& file) {
-    if (!mediaResolutionAllowed(videoPixelSize(file))) return MediaRefusal::Resolution;
-    if (videoFrameRate(file) > kHighestFrameRate) return MediaRefusal::FrameRate;
+MediaRefusal refusalOfVideo(const QString& file, const VideoFacts& video) {
+    if (!mediaResolutionAllowed(video.size)) return MediaRefusal::Resolution;
+    if (video.frameRate > kHighestFrameRate) return MediaRefusal::FrameRate;
     if (bytesOf(file) > kMostVideoBytes) return MediaRefusal::FileSize;
-    return videoDecodable(file) ? MediaRefusal::None : MediaRefusal::Undecodable;
+    return video.decodable ? MediaRefusal::None : MediaRefusal::Undecodable;
+}
+
+}  // namespace
+
+MediaCheck checkMedia(OverlayKind::Type type, const QString& file) {
+    if (type == OverlayKind::Video) {
+        const VideoFacts video = videoFacts(file);
+        return {refusalOfVideo(file, video), video.size};
+    }
+    const QSize size = imagePixelSize(file);
+    return {refusalOfImage(file, size), size};
 }
 
 }  // namespace Webcam

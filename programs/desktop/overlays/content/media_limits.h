@@ -1,7 +1,8 @@
 #pragma once
 
 #include <QSize>
-#include <QString>
+
+#include "desktop/overlays/model/overlay_item_data.h"
 
 /// Which files may become overlays: the service has to decode them beside its other work.
 namespace Webcam {
@@ -9,11 +10,12 @@ namespace Webcam {
 /// The first limit that a file breaks.
 enum class MediaRefusal { None, Resolution, FrameRate, FileSize, Undecodable };
 
-/// A size that isn't known is allowed.
-[[nodiscard]] bool mediaResolutionAllowed(QSize size);
+struct MediaCheck {
+    MediaRefusal refusal = MediaRefusal::None;
+    QSize size;  ///< Of the upright picture; invalid when unknown.
+};
 
-// Both take a path or a file URL.
-[[nodiscard]] MediaRefusal validateImageFile(const QString& file);
-[[nodiscard]] MediaRefusal validateVideoFile(const QString& file);
+/// Opens the file, which may take long. Any thread.
+[[nodiscard]] MediaCheck checkMedia(OverlayKind::Type type, const QString& file);
 
 }  // namespace Webcam

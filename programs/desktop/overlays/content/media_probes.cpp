@@ -22,34 +22,6 @@ QString errorText(int error) {
     return QString(", ffmpeg error: ") + text;
 }
 
-/// A video file that is open for questions.
-class VideoFile {
-public:
-    /// A failure to open is logged with `logPrefix` before it.
-    VideoFile(const QString& pathOrUrl, const char* logPrefix) : path(localFilePath(pathOrUrl)) {
-        // Without the scheme FFmpeg would take a name such as "concat:a|b" for a protocol.
-        const int error =
-            avformat_open_input(&file_, ("file:" + path).toUtf8().constData(), nullptr, nullptr);
-        if (error < 0) LOG_W() << logPrefix << "failed to open overlay video: " << path << errorText(error);
-    }
-    ~VideoFile() { avformat_close_input(&file_); }
-    Q_DISABLE_COPY_MOVE(VideoFile)
-
-    [[nodiscard]] bool isOpen() const { return file_ != nullptr; }
-    /// Negative for an error of FFmpeg.
-    [[nodiscard]] int readStreamInfo() { return avformat_find_stream_info(file_, nullptr); }
-    [[nodiscard]] const AVStream* firstVideoStream() const {
-        for (const AVStream* const stream : std::span(file_->streams, file_->nb_streams))
-            if (stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO) return stream;
-        return nullptr;
-    }
-
-    const QString path;
-
-private:
-    AVFormatContext* file_ = nullptr;
-};
-
 /// Empty when the stream's decoder opens.
 QString decoderTrouble(const AVCodecParameters& stream) {
     const AVCodec* const codec = avcodec_find_decoder(stream.codec_id);
@@ -65,12 +37,6 @@ QString decoderTrouble(const AVCodecParameters& stream) {
     return opens ? "" : "failed to open decoder";
 }
 
-QString decodingTrouble(VideoFile& video) {
-    if (video.readStreamInfo() < 0) return "failed to read stream info";
-    const AVStream* const stream = video.firstVideoStream();
-    return stream ? decoderTrouble(*stream->codecpar) : "no video stream";
-}
-
 double rotationOf(const AVStream& stream) {
     std::size_t size = 0;
     const uint8_t* const matrix = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
@@ -83,6 +49,23 @@ double rotationOf(const AVStream& stream) {
 bool liesOnItsSide(const AVStream& stream) {
     const double angle = std::abs(rotationOf(stream));
     return std::abs(angle - 90) < 1 || std::abs(angle - 270) < 1;
+}
+
+QSize uprightSizeOf(const AVStream& stream) {
+    const QSize size(stream.codecpar->width, stream.codecpar->height);
+    return liesOnItsSide(stream) ? size.transposed() : size;
+}
+
+double frameRateOf(const AVStream& stream) {
+    for (const AVRational rate : {stream.avg_frame_rate, stream.r_frame_rate})
+        if (rate.num > 0 && rate.den > 0) return av_q2d(rate);
+    return 0;
+}
+
+const AVStream* firstVideoStream(const AVFormatContext& file) {
+    for (const AVStream* const stream : std::span(file.streams, file.nb_streams))
+        if (stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO) return stream;
+    return nullptr;
 }
 
 }  // namespace
@@ -102,39 +85,29 @@ QSize imagePixelSize(const QString& file) {
     return onItsSide ? reader.size().transposed() : reader.size();
 }
 
-bool videoDecodable(const QString& file) {
-    VideoFile video(file, "videoDecodable: ");
-    if (!video.isOpen()) return false;
-    const QString trouble = decodingTrouble(video);
-    if (!trouble.isEmpty()) LOG_W() << "videoDecodable: " << trouble << ": " << video.path;
-    return trouble.isEmpty();
-}
-
-double videoFrameRate(const QString& file) {
-    VideoFile video(file, "videoFrameRate: ");
-    const AVStream* const stream =
-        video.isOpen() && video.readStreamInfo() >= 0 ? video.firstVideoStream() : nullptr;
-    if (!stream) return 0;
-    for (const AVRational rate : {stream->avg_frame_rate, stream->r_frame_rate})
-        if (rate.num > 0 && rate.den > 0) return av_q2d(rate);
-    return 0;
-}
-
-QSize videoPixelSize(const QString& file) {
-    VideoFile video(file, "");
-    if (!video.isOpen()) return {};
-    if (const int error = video.readStreamInfo(); error < 0) {
-        LOG_W() << "failed to read overlay video stream info: " << video.path << errorText(error);
-        return {};
-    }
-    const AVStream* const stream = video.firstVideoStream();
-    const QSize size = stream ? QSize(stream->codecpar->width, stream->codecpar->height) : QSize();
-    if (size.isEmpty()) return {};
-    return liesOnItsSide(*stream) ? size.transposed() : size;
+VideoFacts videoFacts(const QString& file) {
+    const QString path = localFilePath(file);
+    const auto fail = [&path](const QString& trouble, const QString& error = {}) {
+        LOG_W() << "videoDecodable: " << trouble << ": " << path << error;
+        return VideoFacts();
+    };
+    AVFormatContext* video = nullptr;
+    // Without the scheme FFmpeg would take a name such as "concat:a|b" for a protocol.
+    const int opened = avformat_open_input(&video, ("file:" + path).toUtf8().constData(), nullptr, nullptr);
+    if (opened < 0) return fail("failed to open overlay video", errorText(opened));
+    const auto close = qScopeGuard([&video] { avformat_close_input(&video); });
+    if (const int read = avformat_find_stream_info(video, nullptr); read < 0)
+        return fail("failed to read stream info", errorText(read));
+    const AVStream* const stream = firstVideoStream(*video);
+    if (!stream) return fail("no video stream");
+    const QString trouble = decoderTrouble(*stream->codecpar);
+    if (!trouble.isEmpty()) fail(trouble);
+    return {
+        .size = uprightSizeOf(*stream), .frameRate = frameRateOf(*stream), .decodable = trouble.isEmpty()};
 }
 
 QSize mediaPixelSize(const OverlayItemData& item) {
-    return item.isVideo() ? videoPixelSize(item.content) : imagePixelSize(item.content);
+    return item.isVideo() ? videoFacts(item.content).size : imagePixelSize(item.content);
 }
 
 }  // namespace Webcam::OverlayHelper

@@ -12,11 +12,14 @@ namespace Webcam::OverlayHelper {
 /// Reads only the file's header.
 [[nodiscard]] QSize imagePixelSize(const QString& file);
 
-/// There is a decoder for it; no picture is decoded.
-[[nodiscard]] bool videoDecodable(const QString& file);
-/// 0 when unknown.
-[[nodiscard]] double videoFrameRate(const QString& file);
-[[nodiscard]] QSize videoPixelSize(const QString& file);
+/// Of a video. What can't be told keeps its default.
+struct VideoFacts {
+    QSize size;
+    double frameRate = 0;
+    bool decodable = false;  ///< There is a decoder for it; no picture is decoded.
+};
+/// Opens the file once.
+[[nodiscard]] VideoFacts videoFacts(const QString& file);
 
 /// Of the item's file.
 [[nodiscard]] QSize mediaPixelSize(const OverlayItemData& item);

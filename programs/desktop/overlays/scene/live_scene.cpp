@@ -34,8 +34,6 @@ void LiveScene::applyOverlayParam(ControlParamType aspect, const OverlayItemData
     if (!view_.enabled()) return;
     const auto control = newControl(aspect, true);
     toProto(item, *control->mutable_overlay_item());
-    LOG_I() << "[OverlayProto] -> service param_type=" << aspect
-            << " payload=" << control->ShortDebugString();
     client_.PushCameraControl(control);
 }
 
@@ -62,11 +60,7 @@ void LiveScene::withdrawAll() {
 }
 
 void LiveScene::sendOverlayEnabled() {
-    client_.PushCameraControl(newControl(None, view_.enabled() && !leftOut_));
-}
-
-void LiveScene::leaveOut(bool leave) {
-    if (std::exchange(leftOut_, leave) != leave && view_.enabled()) sendOverlayEnabled();
+    client_.PushCameraControl(newControl(None, view_.enabled()));
 }
 
 void LiveScene::resendAll() {
@@ -87,12 +81,15 @@ void LiveScene::endInteractiveSession() {
 }
 
 void LiveScene::flush() {
-    if (std::exchange(pendingSave_, false)) saveSceneToFile();
+    if (std::exchange(pendingSave_, false)) {
+        LOG_I() << "overlays changed: " << items().size() << ", selected: " << view_.selectedId();
+        saveSceneToFile();
+    }
     if (std::exchange(pendingMutated_, false)) emit overlayMutated();
 }
 
 OverlaySceneData LiveScene::currentSceneData() const {
-    return {.selectedId = view_.selectedId(), .items = items(), .enabled = view_.enabled() || autoDisabled_};
+    return {.selectedId = view_.selectedId(), .items = items(), .enabled = wanted_};
 }
 
 bool LiveScene::saveSceneToFile(const QString& path) {

@@ -27,10 +27,9 @@ public:
     [[nodiscard]] OverlayViewModel& view() { return view_; }
     [[nodiscard]] const std::vector<OverlayItemData>& items() const { return model_.items(); }
 
-    /// Overlays are off only because the preview has left the virtual camera. The scene file goes on saying
-    /// that they are on.
-    [[nodiscard]] bool autoDisabled() const { return autoDisabled_; }
-    void setAutoDisabled(bool disabled) { autoDisabled_ = disabled; }
+    /// The user's wish, which the scene file tells. OverlaySwitch works out whether they are on.
+    [[nodiscard]] bool wanted() const { return wanted_; }
+    void setWanted(bool wanted) { wanted_ = wanted; }
 
     /// Changes an item, sends it and saves. False when no item has this id.
     bool mutateItem(int id, const Change& change, ControlParamType aspect);
@@ -45,8 +44,6 @@ public:
     void withdraw(int id);
     void withdrawAll();
     void sendOverlayEnabled();
-    /// For a while the service draws none, though they are on.
-    void leaveOut(bool leave);
     /// Tells the service all that it has to know, as if it had heard nothing yet.
     void resendAll();
 
@@ -75,8 +72,7 @@ private:
     VcamClient& client_;
     OverlayItemModel model_;
     OverlayViewModel view_{model_};
-    bool autoDisabled_ = false;
-    bool leftOut_ = false;
+    bool wanted_ = false;
     bool suppressMutated_ = false;
     int interactiveDepth_ = 0;
     bool pendingSave_ = false;

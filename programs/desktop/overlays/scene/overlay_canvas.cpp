@@ -34,13 +34,8 @@ QString overlayAspectWord(int width, int height) {
     return QString::fromStdString(korva::vcam::GetOverlayAspectName(width, height));
 }
 
-OverlayCanvas::OverlayCanvas(LiveScene& scene, const CameraPreviewer& previewer)
-    : scene_(scene), previewer_(previewer) {
-    connect(&previewer, &CameraPreviewer::curFormatChanged, this, &OverlayCanvas::onAspectRatioChanged);
-}
-
 QString OverlayCanvas::aspectWord() const {
-    const ViewData format = previewer_.currentViewData();
+    const ViewData& format = previewer_.virtualPicture().format;
     return overlayAspectWord(format.width, format.height);
 }
 
@@ -48,16 +43,11 @@ QSize OverlayCanvas::overlayCanvasSize() const {
     return canvasOf(aspectWord());
 }
 
-void OverlayCanvas::onAspectRatioChanged() {
+void OverlayCanvas::follow() {
     const QString word = aspectWord();
     OverlayItemModel& model = scene_.model();
     if (model.cameraKey().isEmpty()) return model.setAspectRatio(word);
-    if (word == model.aspectRatio()) {
-        remeasureTextItems();
-    } else {
-        changeScene(word);
-    }
-    scene_.resendAll();
+    word == model.aspectRatio() ? remeasureTextItems() : changeScene(word);
 }
 
 /// A shape that has no scene yet starts with the items of the one before.
@@ -86,25 +76,24 @@ void OverlayCanvas::setOverlayCanvasSize(QSizeF onScreen) {
 }
 
 /// The views hear of a new shape before its scene is loaded.
-bool OverlayCanvas::sceneHasPreviewsShape() const {
+bool OverlayCanvas::sceneHasPicturesShape() const {
     return scene_.model().aspectRatio() == aspectWord();
 }
 
-bool OverlayCanvas::giveUsualSize(OverlayItemData& media) const {
-    const QSize pixels = OverlayHelper::mediaPixelSize(media);
+bool OverlayCanvas::giveUsualSize(OverlayItemData& media, QSize pixels) const {
     if (pixels.isEmpty()) return false;
     media.width = 0;
     return OverlayHelper::fitItemToMedia(pixels, overlayCanvasSize(), media);
 }
 
 void OverlayCanvas::fitUnsizedItems() {
-    if (!sceneHasPreviewsShape() || !haveOneShape(onScreen_, overlayCanvasSize())) return;
+    if (!sceneHasPicturesShape() || !haveOneShape(onScreen_, overlayCanvasSize())) return;
     const auto quiet = scene_.quietly();
     for (OverlayItemData item : std::vector(scene_.items())) {
         if (item.hasSize()) continue;
         if (item.isText()) {
             measureAndWriteSize(item.id, onScreen_.width());
-        } else if (giveUsualSize(item)) {
+        } else if (giveUsualSize(item, OverlayHelper::mediaPixelSize(item))) {
             writeSize(item.id, {item.width, item.height});
         }
     }
@@ -112,7 +101,7 @@ void OverlayCanvas::fitUnsizedItems() {
 
 void OverlayCanvas::remeasureTextItems() {
     const QSize canvas = overlayCanvasSize();
-    if (!sceneHasPreviewsShape() || std::exchange(lastCanvasSize_, canvas) == canvas) return;
+    if (!sceneHasPicturesShape() || std::exchange(lastCanvasSize_, canvas) == canvas) return;
     const auto quiet = scene_.quietly();
     for (const OverlayItemData& item : std::vector(scene_.items()))
         if (item.isText()) measureAndWriteSize(item.id, onScreen_.width());

@@ -16,12 +16,16 @@ class LiveScene;
 
 /// Overlays are stored in fractions of the picture, but texts and files have sizes in pixels. Those count on
 /// an output canvas, of which there is one for each shape of the picture, as there is one scene. This class
-/// follows the preview's shape and gives items their sizes.
+/// follows the virtual camera's picture and gives items their sizes.
 class OverlayCanvas : public QObject {
 public:
-    OverlayCanvas(LiveScene& scene, const CameraPreviewer& previewer);
+    OverlayCanvas(LiveScene& scene, const CameraPreviewer& previewer)
+        : scene_(scene), previewer_(previewer) {}
 
-    // Of the preview's format
+    /// The virtual camera's picture is another one: takes the scene of its shape.
+    void follow();
+
+    // Of the virtual camera's picture
     [[nodiscard]] QString aspectWord() const;
     [[nodiscard]] QSize overlayCanvasSize() const;
 
@@ -31,14 +35,13 @@ public:
     /// Gives a text the size in which the service draws it. An empty one gets a box that can be grabbed in a
     /// picture that is `shownWidth` pixels wide. False when that changes nothing.
     bool measureAndWriteSize(int id, double shownWidth);
-    /// Gives a picture or video the usual width and its file's shape. False, with nothing changed, when the
-    /// file doesn't tell its size.
-    bool giveUsualSize(OverlayItemData& media) const;
+    /// Gives a picture or video the usual width and the shape of its file, which has so many pixels. False,
+    /// with nothing changed, when they aren't known.
+    bool giveUsualSize(OverlayItemData& media, QSize pixels) const;
 
 private:
-    void onAspectRatioChanged();
     void changeScene(const QString& word);
-    [[nodiscard]] bool sceneHasPreviewsShape() const;
+    [[nodiscard]] bool sceneHasPicturesShape() const;
     void fitUnsizedItems();
     void remeasureTextItems();
     [[nodiscard]] std::optional<QSizeF> boxOf(const OverlayItemData& text, double shownWidth);

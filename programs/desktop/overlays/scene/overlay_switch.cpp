@@ -8,37 +8,24 @@ namespace Webcam {
 
 OverlaySwitch::OverlaySwitch(LiveScene& scene, CameraPreviewer& previewer, const BoundCamera& camera)
     : scene_(scene), previewer_(previewer), camera_(camera) {
-    connect(&previewer, &CameraPreviewer::isVirtualChanged, this, &OverlaySwitch::onPreviewerVirtualChanged);
-    connect(&previewer, &CameraPreviewer::is4kChanged, this, &OverlaySwitch::updateAvailability);
     // A service that was just starting has missed what was changed after it read the scene file.
-    connect(&previewer, &CameraPreviewer::previewStartedResync, this, [this] {
-        if (scene_.view().enabled()) scene_.resendAll();
-    });
+    connect(&previewer, &CameraPreviewer::previewStartedResync, this, [this] { scene_.resendAll(); });
 }
 
 void OverlaySwitch::setEnabled(bool enable) {
     if (enable == scene_.view().enabled()) return;
-    scene_.setAutoDisabled(false);
+    scene_.setWanted(enable);
     if (enable) showVirtualCamera();
-    setEnabledInternal(enable);
+    if (enable != scene_.view().enabled()) follow();
     persistOverlayEnabled(enable);
     scene_.markMutated();
 }
 
 void OverlaySwitch::restore() {
     const VirtualCamParam* const record = scene_.model().cameraKey().isEmpty() ? nullptr : camera_.record();
-    const bool wanted = record && (scene_.model().sceneEnabled() || record->overlay_enabled);
-    const bool on = wanted && record->use_virtual;
-    scene_.setAutoDisabled(false);
-    if (on == scene_.view().enabled()) {
-        scene_.pushAllToService();
-    } else {
-        if (on) showVirtualCamera();
-        setEnabledInternal(on);
-    }
-    scene_.setAutoDisabled(wanted && !on);
+    scene_.setWanted(record && (scene_.model().sceneEnabled() || record->overlay_enabled));
+    follow();
     scene_.view().setSelectedId(kNoOverlay);
-    updateAvailability();
 }
 
 void OverlaySwitch::selectAndActivate(int id) {
@@ -51,14 +38,23 @@ void OverlaySwitch::selectAndActivate(int id) {
     scene_.markMutated();
 }
 
-void OverlaySwitch::setEnabledInternal(bool enable) {
-    scene_.view().setEnabled(enable);
-    scene_.sendOverlayEnabled();
-    if (enable) {
-        scene_.pushAllToService();
+void OverlaySwitch::follow() {
+    const VirtualPicture& picture = previewer_.virtualPicture();
+    // Nobody misses overlays that aren't there, so such a wish ends with the picture.
+    if (!picture.seen && scene_.items().empty()) scene_.setWanted(false);
+    const bool on = scene_.wanted() && picture.seen;
+    const bool available = !picture.format.is4K();
+    OverlayViewModel& view = scene_.view();
+    if (on == view.enabled()) {
+        scene_.resendAll();
     } else {
-        scene_.view().setSelectedId(kNoOverlay);
+        view.setEnabled(on);
+        scene_.sendOverlayEnabled();
+        scene_.pushAllToService();
     }
+    view.setOverlayAvailable(available);
+    if (!on || !available) view.setSelectedId(kNoOverlay);
+    if (!available) view.setOverlayListEditing(false);
 }
 
 void OverlaySwitch::showVirtualCamera() {
@@ -68,23 +64,6 @@ void OverlaySwitch::showVirtualCamera() {
 void OverlaySwitch::persistOverlayEnabled(bool enabled) {
     scene_.model().writeEnabledToAllScenes(enabled);
     camera_.store(&VirtualCamParam::overlay_enabled, enabled);
-}
-
-void OverlaySwitch::onPreviewerVirtualChanged() {
-    const bool isVirtual = previewer_.isVirtual();
-    const bool follows =
-        isVirtual ? scene_.autoDisabled() && !scene_.items().empty() : scene_.view().enabled();
-    if (!follows) return;
-    scene_.setAutoDisabled(!isVirtual);
-    setEnabledInternal(isVirtual);
-}
-
-void OverlaySwitch::updateAvailability() {
-    OverlayViewModel& view = scene_.view();
-    view.setOverlayAvailable(!previewer_.is4k());
-    if (view.overlayAvailable()) return;
-    view.setSelectedId(kNoOverlay);
-    view.setOverlayListEditing(false);
 }
 
 }  // namespace Webcam

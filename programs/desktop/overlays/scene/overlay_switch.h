@@ -8,25 +8,24 @@ class BoundCamera;
 class CameraPreviewer;
 class LiveScene;
 
-/// Decides whether overlays are on. They need the preview to show the virtual camera: switching them on takes
-/// the preview there, and when it leaves they are off until it returns. Only the user's own choice is stored.
+/// Decides whether overlays are on: when the user wants them, and somebody sees the virtual camera's picture.
+/// Only the wish is stored.
 class OverlaySwitch : public QObject {
 public:
     OverlaySwitch(LiveScene& scene, CameraPreviewer& previewer, const BoundCamera& camera);
 
-    /// The user's choice.
+    /// The user's wish. Switching them on takes the preview to the virtual camera.
     void setEnabled(bool enable);
-    /// A camera's scene was loaded, or that of no camera: takes up the choice that is stored for it.
+    /// A camera's scene was loaded, or that of no camera: takes up the wish that is stored for it.
     void restore();
     /// Selects an item, which switches overlays on, or with kNoOverlay none.
     void selectAndActivate(int id);
+    /// The wish or the picture is another one. Works out what follows, and tells the service and the views.
+    void follow();
 
 private:
-    void setEnabledInternal(bool enable);
     void showVirtualCamera();
     void persistOverlayEnabled(bool enabled);
-    void onPreviewerVirtualChanged();
-    void updateAvailability();
 
     LiveScene& scene_;
     CameraPreviewer& previewer_;
