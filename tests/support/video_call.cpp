@@ -41,8 +41,7 @@ Look lookOf(const QImage& picture) {
 }
 
 Look previewed(RunningProgram& app) {
-    cv::Mat pixels;
-    if (app->previewer.previewing()) app->previewer.session().GetCurrentFrameMat(pixels);
+    const cv::Mat pixels = Webcam::convertQVideoFrameToMat(app->previewer.stream().latestFrame());
     return lookOf(QImage(pixels.data, pixels.cols, pixels.rows, static_cast<qsizetype>(pixels.step),
                          QImage::Format_BGR888));
 }

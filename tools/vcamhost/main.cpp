@@ -4,6 +4,7 @@
 #include <cmath>
 #include <condition_variable>
 #include <cstdio>
+#include <fstream>
 #include <mutex>
 #include <optional>
 #include <span>
@@ -25,7 +26,8 @@ enum Exit { kDone = 0, kFailed = 1, kWrongWords = 2 };
 
 constexpr const char* kUsage = R"(usage: vcamhost COMMAND
   list                                     the cameras that a video application sees
-  open WxH@FPS --seconds N [--png FILE]    watches the virtual camera, from its first picture on; saves the last one
+  open WxH@FPS --seconds N [--png FILE] [--raw FILE]
+        watches the virtual camera, from its first picture on; saves the last one, or each as it comes (YUY2)
 )";
 
 constexpr double kTicksPerSecond = 10'000'000;
@@ -48,6 +50,7 @@ struct Order {
     VirtualCameraMode mode;
     std::chrono::duration<double> time{};
     std::string png;
+    std::string raw;
 };
 
 std::optional<VirtualCameraMode> parseMode(std::string_view word) {
@@ -71,6 +74,8 @@ std::optional<Order> parseOrder(Words words) {
             order.time = std::chrono::duration<double>(text::number<double>(words[1]).value_or(0));
         } else if (words[0] == "--png") {
             order.png = words[1];
+        } else if (words[0] == "--raw") {
+            order.raw = words[1];
         } else {
             return std::nullopt;
         }
@@ -81,11 +86,16 @@ std::optional<Order> parseOrder(Words words) {
 /// Counts the pictures that come in the ordered time, and keeps the last.
 class Viewer {
 public:
-    explicit Viewer(const Order& order) : order_(order) {}
+    explicit Viewer(const Order& order) : order_(order) {
+        if (!order.raw.empty()) raw_.open(text::pathFromUtf8(order.raw), std::ios::binary);
+    }
+    [[nodiscard]] bool canWrite() const { return order_.raw.empty() || raw_.is_open(); }
 
     void take(std::span<const std::byte> picture, std::int64_t time) {
         const std::lock_guard lock(lock_);
         if (ended_) return;
+        if (raw_.is_open())
+            raw_.write(reinterpret_cast<const char*>(picture.data()), std::ssize(picture)).flush();
         if (frames_ == 0) end_ = time + std::llround(order_.time.count() * kTicksPerSecond);
         if (time < end_) {
             ++frames_;
@@ -113,6 +123,7 @@ public:
 
 private:
     const Order& order_;
+    std::ofstream raw_;
     std::mutex lock_;
     std::condition_variable changed_;
     std::int64_t end_ = 0;
@@ -149,6 +160,7 @@ Exit open(Words words) {
     const auto order = parseOrder(words);
     if (!order) return kWrongWords;
     Viewer viewer(*order);
+    if (!viewer.canWrite()) return fail("can't write " + order->raw);
     if (const Exit shown = show(order->mode, viewer); shown != kDone) return shown;
     if (!order->png.empty() && !saveYuy2AsPng(viewer.last(), order->mode.width, order->mode.height,
                                               text::pathFromUtf8(order->png))) {
