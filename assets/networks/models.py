@@ -19,7 +19,8 @@ MODELS = [
 ]
 # Our own network, as whiteboard/train.py has made it.
 WHITEBOARD, WHITEBOARD_FILE = pathlib.Path(__file__).parent / "whiteboard/whiteboard.onnx", "ba4086f5.kor"
-NETWORKS = ["selfie_segmentation_landscape.tflite", "selfie_segmentation.tflite"]
+# Each sees an image of its own shape best, and together they see groups worse.
+LANDSCAPE, PORTRAIT = "selfie_segmentation_landscape.tflite", "selfie_segmentation.tflite"
 
 
 def make(source, key_table, folder):
@@ -28,11 +29,12 @@ def make(source, key_table, folder):
     import person_graphs
     import tflite
 
-    networks = [tflite.read(source / name) for name in NETWORKS]
+    landscape, portrait = (tflite.read(source / name) for name in (LANDSCAPE, PORTRAIT))
     keys = cipher.read_keys(key_table)
     builders = {MATTING: person_graphs.matting, DEPTH: person_graphs.depth}
     for number, (kind, height, width, files) in enumerate(MODELS):
-        build = functools.cache(functools.partial(builders[kind], networks, height, width))
+        network = landscape if width > height else portrait
+        build = functools.cache(functools.partial(builders[kind], network, height, width))
         for file in files:
             model = build(half=file.endswith(".enc"))  # TensorRT is fed in half precision.
             (folder / file).write_bytes(cipher.encipher(model, keys, number % len(keys)))

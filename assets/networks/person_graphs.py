@@ -1,4 +1,4 @@
-"""The matting and depth models, both built around networks that tell how likely each pixel shows a person."""
+"""The matting and depth models, both built around a network that tells how likely each pixel shows a person."""
 import numpy
 
 from onnx_graph import Graph, add_network
@@ -12,15 +12,20 @@ DEPTH_DEVIATION = (58.395, 57.12, 57.375)
 PERSON, NEAR_FLOOR, WALL = 0.5, 2.0, 4.4
 WALL_SHARE = 0.55  # Of the image's height. Below it the floor comes nearer.
 
+# The network loses people in the dark. An image with a lower mean than this is brightened, up to so many times.
+DIM, MOST_GAIN = 0.25, 3.0
+# Below the first probability there is nobody, from the second on somebody for certain.
+NOBODY, SOMEBODY = 0.2, 0.55
 
-def matting(networks, height, width, half):
+
+def matting(network, height, width, half):
     """Red, green and blue from 0 to 1 and four states in; the matte and the next four states out."""
     graph = Graph(half)
     image = graph.input("src", [1, 3, height, width])
     shapes = [[1, channels, height >> level, width >> level] for level, channels in enumerate(STATE_CHANNELS, 1)]
     states = [graph.input(f"r{level}i", shape) for level, shape in enumerate(shapes, 1)]
 
-    person = _steadied(graph, _probability(graph, networks, image, height, width), states[0])
+    person = _steadied(graph, _probability(graph, network, image, height, width), states[0])
     graph.output("pha", [1, 1, height, width], _matte(graph, person))
     states[0] = _remembered(graph, person, shapes[0])  # The other three only pass through.
     for level, (shape, state) in enumerate(zip(shapes, states), 1):
@@ -28,13 +33,13 @@ def matting(networks, height, width, half):
     return graph.serialized()
 
 
-def depth(networks, height, width, half):
+def depth(network, height, width, half):
     """A substitute for a depth network: people are near, and all else is an empty room's wall and floor."""
     graph = Graph(half)
     normalised = graph.input("x_1", [1, 3, height, width])
     deviation, mean = (numpy.reshape(each, (1, 3, 1, 1)) / 255 for each in (DEPTH_DEVIATION, DEPTH_MEAN))
     image = graph.add("Add", graph.add("Mul", normalised, deviation), mean)
-    matte = _matte(graph, _probability(graph, networks, image, height, width))
+    matte = _matte(graph, _probability(graph, network, image, height, width))
 
     rows = numpy.linspace(0, 1, height).reshape(1, 1, height, 1)
     room = numpy.interp(rows, [WALL_SHARE, 1], [WALL, NEAR_FLOOR])
@@ -43,20 +48,22 @@ def depth(networks, height, width, half):
     return graph.serialized()
 
 
-def _probability(graph, networks, image, height, width):
-    """The mean of the networks. Each sees the image at the size that it was trained on: at a larger one it
-    takes the wall for a person."""
-    results = []
-    for network in networks:
-        _, own_height, own_width, _ = network.shapes[network.input]
-        result = add_network(graph, network, graph.resize(image, 3, own_height, own_width))
-        results.append(graph.resize(result, 1, height, width))
-    return graph.add("Mul", graph.add("Sum", *results), 1 / len(results))
+def _probability(graph, network, image, height, width):
+    """The network sees the image at the size that it was trained on: at a larger one it takes the wall for a
+    person."""
+    _, own_height, own_width, _ = network.shapes[network.input]
+    result = add_network(graph, network, _brightened(graph, graph.resize(image, 3, own_height, own_width)))
+    return graph.resize(result, 1, height, width)
+
+
+def _brightened(graph, image):
+    gain = graph.add("Clip", graph.add("Div", DIM, graph.add("ReduceMean", image)), 1.0, MOST_GAIN)
+    return graph.add("Clip", graph.add("Mul", image, gain), 0.0, 1.0)
 
 
 def _matte(graph, probability):
     """Faint background must be exactly 0, since the blur takes all above it for a part of somebody."""
-    return graph.add("Clip", graph.add("Div", graph.add("Sub", probability, 0.15), 0.7), 0.0, 1.0)
+    return graph.add("Clip", graph.add("Div", graph.add("Sub", probability, NOBODY), SOMEBODY - NOBODY), 0.0, 1.0)
 
 
 def _remembered(graph, probability, shape):

@@ -45,7 +45,7 @@ TEST(VideoPage, RollsAndLocksThePictureOfTheFirstModel) {
     QSignalSpy restarts(&app->cameras, &CameraZeruzezera::cameraRestart);
     app.evaluate("Views.softwareSettings.openVideoSettings()");
     app.typeInto("fineTuning", "-0.4");
-    EXPECT_TRUE(eventually([&] { return app.camera().ptz().roll() == -4; }));
+    EXPECT_TRUE(eventually([&] { return app.camera().settings().value(CameraSetting::Roll) == -4; }));
     EXPECT_FALSE(app.find("Low resolution"));
 
     app.click("portraitOption/DefGestureControl");
@@ -96,7 +96,8 @@ TEST(AudioPage, OffersOnlyTheOriginalSoundIn4KPortrait) {
 
     app.camera().setVerticalModeEnabled(true);
     app->previewer.setCurFormat("2176x3840P30");
-    ASSERT_TRUE(eventually([&] { return app->previewer.is4kVertical(); }));
+    ASSERT_TRUE(
+        eventually([&] { return app->previewer.is4kVertical() && app.camera().audioDirectionMode() == 3; }));
     app.click("AudioSettings/Wide");
     EXPECT_EQ(app.camera().audioDirectionMode(), 3);
     EXPECT_TRUE(app.shows("Wide isn't available in 4K portrait"));

@@ -40,7 +40,7 @@ protected:
     VirtualCameraZeruzezera& effects() { return app->virtualCamera; }
     ColorPicker& picker() { return app->virtualCameraFeature.colorPicker(); }
 
-    cv::Mat3b previewed() { return cameraColorsOf(app->previewer.session().previewer().latestFrame()); }
+    cv::Mat3b previewed() { return convertQVideoFrameToMat(app->previewer.stream().latestFrame()); }
     /// The share of the preview that is green; negative without a picture that has some light.
     double greenShare() {
         const cv::Mat3b picture = previewed();
@@ -71,9 +71,6 @@ protected:
 };
 
 TEST_F(GreenScreenWindow, FindsTheScreensColourWhenItIsFirstSwitchedOn) {
-    // On a busy machine the picture without the effect may come too late for a pick.
-    effects().PauseApplyEffect();
-    ASSERT_TRUE(eventually([&] { return showsScreen(); }));
     effects().setChromaKeyEnabled(true);
     EXPECT_TRUE(picker().picking());
     ASSERT_TRUE(eventually([&] { return !picker().picking(); }));
@@ -104,10 +101,26 @@ TEST_F(GreenScreenWindow, ThePipetteTakesTheColourUnderItAndAlwaysBringsTheEffec
     effects().setEnableManualColorPicking(true);
     ASSERT_TRUE(eventually([&] { return showsScreen(); }));
     QTest::mouseClick(&app.window(), Qt::LeftButton, {}, app.item("pipette").mapToScene({20, 40}).toPoint());
+    EXPECT_TRUE(eventually([&] { return !picker().picking() && showsBackground(); }));
     EXPECT_LE(farthestChannel(effects().keyColor(), kScreenInTheCorner), 12)
         << effects().keyColor().name().toStdString();
-    EXPECT_TRUE(eventually([&] { return !picker().picking() && showsBackground(); }));
     EXPECT_LT(effects().similarity(), 40);
+}
+
+TEST_F(GreenScreenWindow, TellsThatABeigeWallIsNoScreenAndChangesNothing) {
+    switchOn();
+    const auto wall = app.pc().folder() / "wall.png";
+    QImage picture(1280, 720, QImage::Format_RGB32);
+    picture.fill(QColor(200, 180, 150));
+    ASSERT_TRUE(picture.save(QString::fromStdString(wall.string())));
+    Camsim::tell({"set", app.serial(), "scene=" + wall.string()});
+    ASSERT_TRUE(eventually([&] { return greenShare() == 0; }));
+    app.click("autoPickColor");
+    EXPECT_TRUE(eventually([&] { return !picker().picking(); }));
+    EXPECT_TRUE(
+        app.shows("No green or blue screen was found. Click its color with the pipette if there is one."));
+    app.screenshot("noScreen");
+    EXPECT_EQ(std::pair(effects().keyColor(), effects().similarity()), std::pair(QColor(Qt::green), 77));
 }
 
 TEST_F(GreenScreenWindow, APickThatFailsOrIsForAnOverlayChangesNothing) {
@@ -152,7 +165,7 @@ TEST(SwitchInMidCall, ThePreviewJoinsTheCallInPlaceOfBlamingAnotherProgram) {
     QObject::connect(&app->previewer, &CameraPreviewer::previewStreamMainDescChanged, &listener,
                      [&] { told << app->previewer.previewStreamMainDesc(); });
     app->cameras.setCameraIdx(1 - app->cameras.cameraIdx());
-    ASSERT_FALSE(app->previewer.isVirtual());
+    ASSERT_FALSE(app->previewer.previewing()) << "still the other camera's picture";
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_FALSE(told.contains("video_screen_occupy"));
     host->kill();

@@ -167,19 +167,19 @@ TEST(ToneCurveCanvas, AddsDragsAndDeletesAPointForCameraAndFile) {
     app.drag("CurveCanvas", {0, -40});
     ASSERT_EQ(stored().size(), 3);
     EXPECT_NEAR(stored()[1].y(), 0.25, 0.01);
-    EXPECT_NEAR(middleLevel(), 767, 10);
+    EXPECT_TRUE(eventually([&] { return std::abs(middleLevel() - 767) < 10; }));
 
     app.click("Delete the selected point");
-    EXPECT_EQ(middleLevel(), 512);
+    EXPECT_TRUE(eventually([&] { return middleLevel() == 512; }));
     app.drag("curvePoint0", {30, -16});
     EXPECT_EQ(stored()[0].x(), 0) << "an end moves only up and down";
     EXPECT_NEAR(stored()[0].y(), 0.9, 0.01);
 
     app.restart();
-    EXPECT_GT(middleLevel(), 540);
+    EXPECT_TRUE(eventually([&] { return middleLevel() > 540; }));
     app.click("Picture");
     app.click("imageSection/reset");
-    EXPECT_EQ(middleLevel(), 512);
+    EXPECT_TRUE(eventually([&] { return middleLevel() == 512; }));
     EXPECT_EQ(stored()[0], QPointF(0, 1));
 }
 

@@ -105,6 +105,43 @@ TEST(MainWindow, ClosesAsTheSettingsSayAndAsksWhileRecording) {
     EXPECT_TRUE(endsProgram([&] { app.click("TopBarWin/Close"); }));
 }
 
+TEST(MainWindow, ClosedItLeavesTheCameraDarkUnlessItRecords) {
+    RunningProgram app;
+    app->settings.setCloseWindowType(0);
+    const auto films = [&] {
+        return Camsim::tell({"state", app.serial()}).find("\"streaming\": true") != std::string::npos;
+    };
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+    app.click("TopBarWin/Close");
+    EXPECT_TRUE(eventually([&] { return !films(); }));
+    EXPECT_FALSE(trayOf(app).recording());
+    chooseInTray(app, "Show main window");
+
+    record(app);
+    app.click("TopBarWin/Close");
+    EXPECT_TRUE(trayOf(app).recording());
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:02"; }));
+    QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
+    chooseInTray(app, "Stop recording");
+    EXPECT_TRUE(eventually([&] { return saved.size() == 1 && !films(); }));
+    EXPECT_FALSE(trayOf(app).recording());
+}
+
+TEST(MainWindow, AsksBeforeAnythingEndsARecording) {
+    RunningProgram app({.cameras = {"--camera", "4c06", "--camera", "4c05"}});
+    record(app);
+    app->cameras.SwitchUIMode();  // As the hotkey does.
+    app.click("ExitRecordingToolbarPop/Cancel");
+    app.click("DefCameraCombo");
+    app.click("cameraRow1");
+    app.click("exitRecordingCamera/Cancel");
+    EXPECT_EQ(app->cameras.cameraIdx(), 0);
+    EXPECT_EQ(app->previewer.recorderState(), RecorderState::Recording);
+    emit app->cameras.cameraRequested(1);
+    app.click("exitRecordingCamera/Confirm");
+    EXPECT_EQ(app->cameras.cameraIdx(), 1);
+}
+
 TEST(MainWindow, HelpOpensThePageOfTheCamera) {
     RunningProgram app({.cameras = {"--camera", "4c06"}, .prepare = [](const ScratchPc& pc, AppSettings&) {
                             pc.write("pc/services.ini",

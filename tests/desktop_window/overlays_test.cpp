@@ -5,6 +5,8 @@
 
 #include "controls_fixture.h"
 #include "media/text/font_cache.h"
+#include "support/ffmpeg_tool.h"
+#include "support/tool_process.h"
 #include "support/video_call.h"
 #include "support/virtual_camera.h"
 
@@ -107,7 +109,7 @@ TEST_F(OverlayWindow, ATextIsTypedStyledAndMovedAndAnApplicationSeesItInItsFrame
     app->overlays.editor.applyStyle({{"textColor", "#FF00FF"}});
 
     const QSizeF box = app.item("overlayFrame1").size();
-    app.drag("overlayFrame1/bottomRight", QPointF(box.width() / 2, box.height() / 2).toPoint());
+    app.drag("overlayHandles/bottomRight", QPointF(box.width() / 2, box.height() / 2).toPoint());
     EXPECT_NEAR(overlay(1).fontSize, 72, 1);
     const float x = overlay(1).x;
     app.drag("overlayFrame1", {100, 60});
@@ -129,7 +131,7 @@ TEST_F(OverlayWindow, APictureIsTurnedMirroredAndFittedAndTheWheelZoomsOnlyWitho
     overlays().addImageOverlayToCanvas(file, 0.5, 0.5, 0, 0);
 
     const double arm = app.item("overlayFrame1").height() / 2 + 24;
-    app.drag("overlayFrame1/rotateHandle",
+    app.drag("overlayHandles/rotateHandle",
              (overlayUtils::rotated({0, arm}, 88.5) - QPointF(0, arm)).toPoint());
     EXPECT_EQ(overlay(1).rotation, 90);
     const QRectF frame = inPicture("overlayFrame1");
@@ -144,6 +146,65 @@ TEST_F(OverlayWindow, APictureIsTurnedMirroredAndFittedAndTheWheelZoomsOnlyWitho
     overlays().selectOverlay(kNoOverlay);
     app.turnWheel();
     EXPECT_TRUE(eventually([&] { return app.number("zoom") == 110; }));
+}
+
+TEST_F(OverlayWindow, WhatIsSelectedIsDraggedByItsHandlesAndByItsPlaybackButton) {
+    const std::string film =
+        madeByFfmpeg(app.pc().folder() / "a.mp4", "-f lavfi -i color=s=64x36 -frames:v 3 -c:v mpeg4");
+    overlays().addVideoOverlayToCanvas(QString::fromStdString(film), 0.5, 0.5, 0, 0);
+    ASSERT_TRUE(app.shows("overlayFrame1"));
+    overlays().updateOverlaySize(1, 0.3F, 0.3F);
+    ASSERT_TRUE(eventually([&] { return overlay(1).paused; })) << "it has ended";
+    app.drag("playbackButton", {60, 40});
+    EXPECT_NEAR(overlay(1).x - 0.5, 60 / app.item("pictureContent").width(), 0.001);
+    EXPECT_TRUE(overlay(1).paused) << "a drag doesn't play it";
+    app.click("playbackButton");
+    EXPECT_FALSE(overlay(1).paused);
+
+    addText();
+    overlays().updateOverlaySize(2, 1, 1);
+    overlays().selectOverlay(1);
+    const OverlayItemData above = overlay(2);
+    app.screenshot("overlay_below_another");
+    app.drag("overlayHandles/bottomRight", {40, 40});
+    EXPECT_GT(overlay(1).width, 0.3F);
+    EXPECT_EQ(overlay(2), above);
+}
+
+TEST_F(OverlayWindow, InACallOfAnotherShapeAFrameLiesOnWhatItMoves) {
+    QImage logo(200, 100, QImage::Format_RGB32);
+    logo.fill(Qt::magenta);
+    const QString file = QString::fromStdString(app.pc().folder() / "logo.png");
+    ASSERT_TRUE(logo.save(file));
+    overlays().addImageOverlayToCanvas(file, 0.3F, 0.3F, 0, 0);
+    app.item("overlayFrame1");
+    app.camera().setVerticalModeEnabled(true);
+    chooseFormat("1088x1920P30");
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing() && overlay(1).x == 0.5; }));
+
+    ToolProcess call("vcamhost", {"open", "1280x720@30", "--seconds", "300"});
+    ASSERT_TRUE(eventually(
+        [&] { return app->previewer.previewing() && app->previewer.virtualPicture().format.width == 1280; }));
+    app.drag("overlayFrame1", {100, 60});
+    app.screenshot("overlay_upright_preview_in_call");
+    expectMagentaAt(inPicture("overlayFrame1"));
+    call.end(SIGKILL);
+}
+
+TEST_F(OverlayWindow, TheTextFieldShowsThePresetsText) {
+    addText();
+    app.item("overlayText");
+    app.type("One");
+    PresetSceneManager& presets = app->controls.presets();
+    presets.add();
+    const int preset = presets.presets().back().id;
+    ASSERT_TRUE(eventually([&] { return presets.getSelectId() == preset; }));
+    app.type(" more");
+    EXPECT_EQ(overlay(1).content, "One more");
+    presets.use(preset);
+    EXPECT_TRUE(eventually([&] { return overlay(1).content == "One"; }));
+    app.type("!");
+    EXPECT_EQ(overlay(1).content, "One!");
 }
 
 TEST_F(OverlayWindow, TheToolbarStepsWhileHeldAndTakesAColourByItsNumber) {

@@ -14,6 +14,14 @@ namespace {
 
 const CurvePoints kLifted{{0, 1}, {0.5, 0.25}, {1, 0}};
 
+/// Saves how things are now as a preset, and returns when the camera has told all that it knows.
+void add(ControlledProgram& app) {
+    PresetSceneManager& presets = app->controls.presets();
+    presets.add();
+    const int id = presets.presets().back().id;
+    EXPECT_TRUE(eventually([&] { return presets.itemById(id).valid; }));
+}
+
 /// Saves preset 0 with all that comes back late, and leaves the camera as it was.
 void addElaboratePreset(ControlledProgram& app) {
     CameraControls& controls = app->controls;
@@ -21,7 +29,7 @@ void addElaboratePreset(ControlledProgram& app) {
     app.set("zoom=200");
     controls.curve().ApplyExposureCurve(kLifted);
     controls.picture().filters().useFilter(5);
-    controls.presets().add();
+    add(app);
     controls.picture().filters().useFilter(0);
     controls.curve().resetControlPoint();
     app.set("pan=0");
@@ -43,6 +51,7 @@ TEST(Presets, AreTenWithTheirOwnPicturesAlsoAfterARestart) {
         QSignalSpy frames(&app->previewer, &CameraPreviewer::updateVideoFrame);
         ASSERT_TRUE(eventually([&] { return frames.size() >= 3; }));
         app.click("addPreset");
+        ASSERT_TRUE(eventually([&] { return app->controls.presets().itemById(place).valid; }));
     }
     app.click("addPreset");
     EXPECT_TRUE(app.shows("There is no room for another preset. Delete one first."));
@@ -68,7 +77,7 @@ TEST(Presets, BringBackPositionThenCurveThenFilter) {
     QElapsedTimer sinceUse;
     sinceUse.start();
     app.click("preset0/Thumbnail");
-    EXPECT_EQ(std::pair(app.number("yaw"), app.number("zoom")), std::pair(200, 200));
+    EXPECT_TRUE(eventually([&] { return app.number("yaw") == 200 && app.number("zoom") == 200; }));
     EXPECT_TRUE(eventually([&] { return curve_file::read(app.camera().serialNum()) == kLifted; }));
     EXPECT_GE(sinceUse.elapsed(), 1100);
     EXPECT_TRUE(eventually([&] { return app.unit("B22") == "05"; }));
@@ -77,6 +86,67 @@ TEST(Presets, BringBackPositionThenCurveThenFilter) {
 
     app.set("mode=5");
     EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == PresetList::kNone; }));
+}
+
+TEST(Presets, AreWholeAlsoWithASlowCameraThatRefusesForAMoment) {
+    ControlledProgram app;
+    const auto isIn = [&](VideoMode mode) {
+        return eventually([&] { return app.camera().modes().mode() == mode; });
+    };
+    constexpr int kFocusOnMiddle = 2;
+    app.set("mode=7");
+    ASSERT_TRUE(isIn(VideoMode::AutoFraming));
+    app.camera().setAudioDirectionMode(kFocusOnMiddle);
+    addElaboratePreset(app);
+    app.camera().setAudioDirectionMode(0);
+    app.set("mode=0");
+    ASSERT_TRUE(isIn(VideoMode::Normal));
+
+    app.set("delay=50");
+    app.set("settling=500");
+    PresetSceneManager& presets = app->controls.presets();
+    QSignalSpy incomplete(&presets, &PresetSceneManager::incomplete);
+    app.click("preset0/Thumbnail");
+    EXPECT_TRUE(eventually([&] { return app.unit("B22") == "05"; }));
+    EXPECT_TRUE(isIn(VideoMode::AutoFraming));
+    EXPECT_EQ(std::pair(app.number("yaw"), app.number("zoom")), std::pair(200, 200));
+    EXPECT_EQ(app.unit("B31"), "02");
+    EXPECT_EQ(curve_file::read(app.camera().serialNum()), kLifted);
+    EXPECT_TRUE(incomplete.isEmpty());
+    EXPECT_EQ(presets.getSelectId(), 0);
+
+    app.camera().setAudioDirectionMode(0);
+    app.set("fail.B31=1");
+    app.set("fail.B22=1");
+    presets.use(0);
+    EXPECT_TRUE(app.shows("The camera didn't take the whole preset. Missing: Sound pickup, Filters"));
+    EXPECT_EQ(app.camera().audioDirectionMode(), 0) << "the views show what the camera has";
+}
+
+TEST(Presets, AreUsedWholeOrNotAtAll) {
+    ControlledProgram app;
+    app.set("mode=6");
+    ASSERT_TRUE(eventually([&] { return app.camera().deskViewMode(); }));
+    add(app);
+    app.set("mode=0");
+    PresetSceneManager& presets = app->controls.presets();
+    ASSERT_TRUE(eventually([&] { return presets.getSelectId() == PresetList::kNone; }));
+
+    app.camera().setPreview({.previewing = true, .vertical = true});
+    const QSignalSpy applied(&presets, &PresetSceneManager::presetApplied);
+    app.click("preset0/Thumbnail");
+    EXPECT_TRUE(app.shows("Desk view isn't available with a portrait picture"));
+    EXPECT_EQ(presets.getSelectId(), PresetList::kNone);
+    EXPECT_TRUE(applied.isEmpty());
+}
+
+TEST(Presets, AreNotSavedOfTheSmartWhiteboard) {
+    ControlledProgram app;
+    app.camera().setVideoModeToCamera(VideoMode::SmartWhiteBoard);
+    ASSERT_TRUE(eventually([&] { return app.camera().smartWhiteMode(); }));
+    app.click("addPreset");
+    EXPECT_TRUE(app.shows("Leave the smart whiteboard to save a preset"));
+    EXPECT_EQ(app->controls.presets().presetSceneCount(), 0);
 }
 
 TEST(Presets, LeaveAnotherCameraAloneThatIsChosenMeanwhile) {
@@ -99,9 +169,9 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
         app.click("PresetMenu/" + entry);
     };
     app.set("pan=30");
-    app->controls.presets().add();
+    add(app);
     app.set("pan=0");
-    app->controls.presets().add();
+    add(app);
 
     choose("Rename");
     app.type("../<b>desk\r");
@@ -115,26 +185,27 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
     app->controls.presets().rename(1, longName);
     app.set("fail.C28=1");
     app->controls.presets().rename(1, "refused");
+    EXPECT_TRUE(app.shows("The camera didn't answer, so the preset wasn't saved"));
     app.set("fail.C28=0");
     app.restart();
     EXPECT_EQ(app->controls.presets().name(1), longName);
 
     choose("Delete");
-    app.click("DeletePreset/Confirm");
+    app.click("DeleteQuestion/Confirm");
     EXPECT_TRUE(app.hides("preset0"));
     EXPECT_EQ(app->controls.presets().presetSceneCount(), 1);
 }
 
 TEST(Presets, StayAsTheyAreWhenTheCameraDoesNotTellWhereItLooks) {
     ControlledProgram app;
-    app->controls.presets().add();
+    add(app);
     const PresetSceneInfo before = app->controls.presets().itemById(0);
     app.set("pan=30");
     app.set("fail.A2=1");
     app->controls.presets().update(0);
     app->controls.presets().add();
     EXPECT_TRUE(app.shows("The camera didn't answer, so the preset wasn't saved"));
-    EXPECT_EQ(app.camera().presets().presetInfos(), std::vector{before});
+    EXPECT_TRUE(eventually([&] { return app->controls.presets().presets() == std::vector{before}; }));
 }
 
 TEST(Presets, CeaseToBeInUseWhenTheCameraZoomsItself) {
@@ -142,7 +213,7 @@ TEST(Presets, CeaseToBeInUseWhenTheCameraZoomsItself) {
     app.set("flag15=1");
     QSignalSpy reports(&app.camera(), &CameraKorva::videoAuxdataChanged);
     ASSERT_TRUE(eventually([&] { return reports.size() >= 2; }));
-    app->controls.presets().add();
+    add(app);
     app.set("zoom=150");
     EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == PresetList::kNone; }));
 }
@@ -156,7 +227,7 @@ TEST(Presets, OfAnOldFileGetTheCurveThatIsStillUnderTheCamerasName) {
     ASSERT_TRUE(old.open(QIODevice::WriteOnly));
     old.write(R"({"ptz_info": [{"id ": 0, "name ": "Desk"}]})");
     old.close();
-    app.camera().presets().ReloadProjectFile(true);
+    app.camera().presets().ReloadProjectFile();
     EXPECT_EQ(app.camera().presets().presetInfos().at(0).image_info.exposure_curve, kLifted);
 }
 
@@ -164,7 +235,7 @@ TEST(Presets, GetNoPictureOfAnotherCamera) {
     ControlledProgram app({"--camera", "4c06:A", "--camera", "4c06:B"});
     const auto previewing = [&] { return app->previewer.state() == PreviewState::Previewing; };
     ASSERT_TRUE(eventually(previewing));
-    app->controls.presets().add();
+    add(app);
     app->controls.presets().setCurItem(PresetList::kNone);
     app->controls.presets().use(0);
     CameraPresets& ofFirst = app.camera().presets();
@@ -173,7 +244,9 @@ TEST(Presets, GetNoPictureOfAnotherCamera) {
     app.set("pan=90", 1);
     app->cameras.setCameraIdx(1);
     ASSERT_TRUE(eventually(previewing));
-    ofFirst.ReloadProjectFile(false);  // As when its presets were changed on the camera itself.
+    QSignalSpy loaded(&ofFirst, &CameraPresets::presetSceneInfosChanged);
+    ofFirst.follow();  // As when its presets were changed on the camera itself.
+    ASSERT_TRUE(eventually([&] { return !loaded.isEmpty(); }));
     EXPECT_FALSE(own.isEmpty());
     EXPECT_TRUE(pictureOf(ofFirst.presetInfos().at(0)) == own);
 }

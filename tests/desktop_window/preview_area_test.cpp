@@ -93,6 +93,25 @@ TEST(PreviewArea, TellsInWordsWhatAFormatDoesToTheSound) {
     EXPECT_TRUE(app.shows("The video size has changed, back to wide sound"));
 }
 
+TEST(PreviewArea, ShowsThePictureOfACameraThatIsStillBeingRead) {
+    ProgramWithPicture app;
+    Camsim::tell({"unplug", app.serial()});
+    EXPECT_TRUE(app.shows("PreviewMask/No camera connected"));
+    app.set("delay=100");  // All that is read takes some seconds.
+    Camsim::tell({"plug", app.serial()});
+    EXPECT_TRUE(app.shows("PreviewMask/Connecting"));
+    EXPECT_TRUE(app.hides("PreviewMask"));
+    EXPECT_TRUE(app->previewer.previewing());
+    EXPECT_TRUE(app.shows("PreviewNotices/Connecting"));
+    EXPECT_FALSE(app->cameras.camera());
+    const QSignalSpy states(&app->previewer, &CameraPreviewer::resolutionSwitchingChanged);
+    app.set("delay=0");
+    EXPECT_TRUE(app.hides("Connecting"));
+    EXPECT_TRUE(app->cameras.camera());
+    EXPECT_TRUE(app.hasPicture());
+    EXPECT_EQ(states.count(), 0) << "the stream goes on";
+}
+
 TEST(PreviewArea, AsksForPatienceWhileTheCameraRestarts) {
     ProgramWithPicture app;
     emit app->cameras.cameraRestart();

@@ -103,6 +103,40 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     host->kill();
 }
 
+TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
+    app->previewer.setCurFormat("1920x1080P60");
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+    app->previewer.startRecording();
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
+    QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
+    auto host = platform::ChildProcess::start(
+        {platform::folders::program() / "vcamhost", {"open", "1280x720@30", "--seconds", "100"}});
+    ASSERT_TRUE(host);
+    ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
+    EXPECT_EQ(app->previewer.curFormat(), "1280x720P30") << "the application's, which it mustn't lose";
+    const QString sinceCall = app->previewer.recordingTime();
+    EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() > sinceCall; }));
+    EXPECT_TRUE(saved.isEmpty());
+
+    host->kill();
+    app->previewer.stopRecording();
+    EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
+    EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
+    EXPECT_EQ(app->previewer.curFormat(), "1920x1080P60");
+}
+
+TEST_F(VirtualCameraWindow, AnEffectSaysThatItTakesTheHighFrameRateAndGivesItBack) {
+    app->previewer.setCurFormat("1280x720P60");
+    startWith("blurTile");
+    EXPECT_TRUE(
+        app.shows("The virtual camera shows at most 30 frames a second. Your 60 come back when it is off"));
+    EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
+    EXPECT_EQ(app->previewer.curFormat(), "1280x720P30");
+    app.click("noEffectTile");
+    EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
+    EXPECT_EQ(app->previewer.curFormat(), "1280x720P60");
+}
+
 TEST_F(VirtualCameraWindow, ASwitchOfTheStreamEndsTheRecordingFirst) {
     app->previewer.startRecording();
     ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
@@ -130,6 +164,7 @@ TEST_F(VirtualCameraWindow, TheUsersBackgroundsCanBeDeletedAndTheTwentyFirstIsRe
     EXPECT_TRUE(app.shows(app->translator.translateText("background_count_exceed")));
     app.hover("background33");
     app.click("background33/delete");
+    app.click("DeleteQuestion/Confirm");
     EXPECT_EQ(effects().imageBackgroundCount(), 34);
     EXPECT_FALSE(app->previewer.isVirtual()) << "the click went through to the tile";
 
@@ -173,7 +208,7 @@ TEST_F(VirtualCameraWindow, TheToolbarChoosesABackgroundWithoutOpeningThePreview
     app.click("ToolbarImageBackground/background7");
     app.click("FirstUseNotice/Got it");
     EXPECT_EQ(effects().backgroundSingleton()->currentBackgroundId(), 7);
-    EXPECT_TRUE(effects().useVirtual());
+    EXPECT_TRUE(app->previewer.isVirtual());
     EXPECT_FALSE(serviceRuns());
 }
 

@@ -2,6 +2,7 @@
 #include <QSignalSpy>
 
 #include "controls_fixture.h"
+#include "desktop/preview/video_frames.h"
 #include "effects/whiteboard/wboard_detector.h"
 #include "support/drawn_board.h"
 #include "support/virtual_camera.h"
@@ -42,11 +43,7 @@ protected:
         app.set("scene=" + file);
     }
 
-    cv::Mat previewed() {
-        cv::Mat pixels;
-        if (app->previewer.previewing()) app->previewer.session().GetCurrentFrameMat(pixels);
-        return pixels;
-    }
+    cv::Mat previewed() { return convertQVideoFrameToMat(app->previewer.stream().latestFrame()); }
     /// The width over the height of what isn't black in the preview; 0 without a picture.
     double shownProportions() {
         cv::Mat grey = previewed();
@@ -58,6 +55,8 @@ protected:
     [[nodiscard]] bool comesToShow(double proportions) {
         return eventually([&] { return std::abs(shownProportions() - proportions) < 0.04; });
     }
+    /// A board is brighter than the wall.
+    double shownBrightness() { return cv::mean(previewed())[0]; }
     korva::vcam::WhiteboardFile stored() {
         const auto* const model = static_cast<SmartWhiteBoard*>(surface().smartWhiteBoardSingleton());
         return korva::vcam::ReadWhiteboardFile(model->GetRectanglesJsonPath().toStdString()).content;
@@ -128,6 +127,44 @@ TEST_F(SmartWhiteboard, TheUserPicksAnotherBoardAndMovesItsCorners) {
     EXPECT_NEAR(stored().rectangles.at(1).at(2).y, before.rectangles.at(1).at(2).y + 0.1, 0.004);
     EXPECT_EQ(stored().rectangles.at(0).at(2).y, before.rectangles.at(0).at(2).y);
     EXPECT_TRUE(comesToShow(squareFirst ? 2 * 0.4 / 0.5 : 0.6 / 0.7));
+}
+
+TEST_F(SmartWhiteboard, AnOverlayIsNoBoard) {
+    showBoards({});
+    app->previewer.setVirtual(true);
+    cv::Mat3b picture(800, 1200);
+    DrawnBoard().withTags().hang(picture,
+                                 DrawnBoard::scaled({{0, 0}, {1, 0}, {1, 1}, {0, 1}}, picture.size()));
+    const std::string file = app.pc().folder() / "overlay.png";
+    ASSERT_TRUE(QImage(picture.data, 1200, 800, QImage::Format_BGR888).save(file.c_str()));
+    ASSERT_TRUE(comesToShow(kPlain));
+    const double wall = shownBrightness();
+    app->overlays.controller.setEnabled(true);
+    app->overlays.controller.addImageOverlayToCanvas(QString::fromStdString(file), 0.5, 0.5, 0, 0);
+    ASSERT_TRUE(eventually([&] { return shownBrightness() > wall + 3; }));
+    chooseSmartKind();
+    ASSERT_TRUE(eventually([&] { return count() >= 0; }));
+    EXPECT_EQ(count(), 0);
+}
+
+TEST_F(SmartWhiteboard, TheBoardInUseIsMirroredWithThePicture) {
+    showBoards({kSquare});
+    chooseSmartKind();
+    ASSERT_TRUE(comesToShow(1));
+    app.click("useBoard");
+    ASSERT_TRUE(eventually([&] { return app.camera().modes().mode() == VideoMode::SmartWhiteBoard; }));
+    const auto before = stored().rectangles.at(0);
+    const double board = shownBrightness();
+    const auto stillShowsIt = [&] {
+        const QSignalSpy pictures(&app->previewer, &CameraPreviewer::updateVideoFrame);
+        return eventually([&] { return pictures.size() > 30; }) && std::abs(shownBrightness() - board) < 5;
+    };
+    app.camera().setMirrorChecked(true);
+    EXPECT_TRUE(stillShowsIt());
+    EXPECT_NEAR(stored().rectangles.at(0).at(0).x, 1 - before.at(1).x, 0.001);
+    app.camera().setVerticallyMirrorChecked(true);
+    EXPECT_TRUE(stillShowsIt());
+    EXPECT_NEAR(stored().rectangles.at(0).at(0).y, 1 - before.at(3).y, 0.001);
 }
 
 TEST_F(SmartWhiteboard, WithoutABoardTheUserPlacesTheCornersAndTheCameraGetsThem) {

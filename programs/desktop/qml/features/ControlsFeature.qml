@@ -4,7 +4,7 @@ import QtQuick
 import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../custom"
-import "../modules/presets"
+import "../modules/popup"
 import "../modules/preview"
 import "../modules/right_panel"
 
@@ -18,7 +18,7 @@ Item {
     LazyPopup {
         id: deletePreset
 
-        DeletePreset { onConfirmed: feature.rightSettings.deletePreset() }
+        DeleteQuestion { onConfirmed: feature.rightSettings.deletePreset() }
     }
 
     Binding {

@@ -47,6 +47,15 @@ Item {
             openInFront(exitRecordingToolbar)
     }
 
+    function chooseCamera(index) {
+        if (Previewer.recorderIdle || index === Zeruzezera.cameraIdx || index >= Zeruzezera.cameraSize) {
+            Zeruzezera.cameraIdx = index
+            return
+        }
+        showInFront()
+        exitRecordingCamera.open({ chosen: index })
+    }
+
     /// The main window, in which all pop-ups lie, may be hidden when the tray asks for one.
     function openInFront(popup) {
         showInFront()
@@ -98,6 +107,8 @@ Item {
         objectName: "tray"
         visible: true
         offersMeeting: Zeruzezera.camera !== null
+        recording: !Previewer.recorderIdle
+        onStopRecordingToggled: Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.MainWindowClicked)
         onAiRecordingToggled: shell.meetingRequested()
         onShowSettingsChanged: shell.openInFront(softwareSettings)
         onShowMainWindowChanged: shell.showInFront()
@@ -116,6 +127,8 @@ Item {
     Connections {
         target: Zeruzezera
         function onShowSystemPermissionsChanged() { systemPermissions.open() }
+        function onToolbarRequested() { shell.requestToolbar() }
+        function onCameraRequested(index) { shell.chooseCamera(index) }
         function onCameraChanged() {
             beginnerGuide.close()
             if (Zeruzezera.camera && shell.coldStartPlayed)
@@ -212,6 +225,18 @@ Item {
                 Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.SwitchToolbar)
                 Zeruzezera.ShowToolbar()
             }
+        }
+    }
+    LazyPopup {
+        id: exitRecordingCamera
+
+        QuestionPop {
+            property int chosen
+
+            objectName: "exitRecordingCamera"
+            titleStr: TS.korTr("recording_camera_end_sure_switch")
+            okText: TS.korTr("Confirm")
+            onConfirmed: Zeruzezera.cameraIdx = chosen
         }
     }
     LazyPopup {

@@ -8,6 +8,7 @@ import Webcam 1.0 as Webcam
 import "../custom"
 import "../def"
 import "../modules/cuspopup"
+import "../modules/popup"
 import "../modules/preview"
 import "../modules/right_panel"
 import "../modules/virtual_camera"
@@ -88,14 +89,19 @@ Item {
         function onBackgroundFileMissing() { feature.previewer.notify("background_file_missing", { milliseconds: 3000 }) }
     }
     Connections {
+        target: Webcam.ColorPicker
+
+        function onKeyColorNotFound() { feature.previewer.notify("chroma.auto.color.none", { milliseconds: 5000 }) }
+    }
+    Connections {
         target: Webcam.BackgroundBlur
 
         function onShowAmdBokehTost() { feature.previewer.notify("check_computer_config_desc", { milliseconds: 0 }) }
         function onBokehTestResultChanged() {
             feature.previewer.dismiss("check_computer_config_desc")
-            if (!Webcam.BackgroundBlur.supportBokeh || !Webcam.BackgroundBlur.support4KBokeh)
+            if (!Webcam.BackgroundBlur.bokehEnabled)
                 benchmarkResult.open()
-            else if (effects.camera)
+            else if (effects.blurShows)
                 effects.startBlur(effects.proBlur)
         }
         function onBokehEnabledChanged() {
@@ -140,6 +146,15 @@ Item {
     LazyPopup {
         name: "openGreenScreenCutoutPop"
         OpenGreenScreenCutoutPop {}
+    }
+    LazyPopup {
+        name: "deleteBackground"
+
+        DeleteQuestion {
+            property int backgroundId
+
+            onConfirmed: Webcam.VirtualZeruzezera.removeCustomReplace(backgroundId)
+        }
     }
     LazyPopup {
         id: benchmarkResult

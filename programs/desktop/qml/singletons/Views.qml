@@ -41,6 +41,7 @@ QtObject {
     property var firstBackVirtualPop
     property var vulkanTip
     property var openGreenScreenCutoutPop
+    property var deleteBackground
 
     // Areas
     property var enterTrackForbidden

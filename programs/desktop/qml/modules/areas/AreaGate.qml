@@ -4,12 +4,10 @@ import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 import "../cuspopup"
-import "../virtual_camera"
 
 /// The way into both editors: it opens one, or first asks the user about what stands in its way.
 LazyPopup {
     readonly property CameraKorva camera: Zeruzezera.camera
-    readonly property EffectChoices effects: EffectChoices {}
 
     function openTrackingAngles() {
         Views.exitprivacyMsg.guard("track_angle", () => enter(TrackAreaSurface, "angleSetting", "trackRegion"))
@@ -17,13 +15,9 @@ LazyPopup {
     function openPauseAreas() {
         wherePauseAreasWork(() => enter(TrackForbiddenAreaSurface, "forbidden", "trackForbodden"))
     }
-    /// Ends blur and replacement unasked, and leaves the camera's mode alone.
+    /// Leaves the camera's mode alone.
     function openPauseAreasDirectly() {
-        wherePauseAreasWork(() => {
-            if (effectInTheWay() !== "")
-                effects.chooseNone()
-            enterWithPicture(TrackForbiddenAreaSurface, "trackForbodden")
-        })
+        wherePauseAreasWork(() => enterWithPicture(TrackForbiddenAreaSurface, "trackForbodden"))
     }
 
     function wherePauseAreasWork(action) {
@@ -46,16 +40,12 @@ LazyPopup {
         else
             editor.enterSettingPage = true
     }
-    /// What turns the camera by itself or hides the room; empty when nothing does.
+    /// What turns the camera by itself; empty when nothing does.
     function modeInTheWay() {
         return camera.whiteBoardMode ? "whiteboard"
              : camera.deskViewMode ? "deskview"
              : camera.autoFramingMode || camera.autoTrackingMode ? "track"
-             : camera.smartWhiteMode ? "smartwhiteboard" : effectInTheWay()
-    }
-    function effectInTheWay() {
-        return Previewer.isVirtual && VirtualZeruzezera.isBlurred ? "backgroundblur"
-             : Previewer.isVirtual && VirtualZeruzezera.isBackReplace ? "backgroundreplacement" : ""
+             : camera.smartWhiteMode ? "smartwhiteboard" : ""
     }
 
     EnterTrackForbidden {}

@@ -55,7 +55,7 @@ Grid {
             checked: gestures.camera?.[modelData.setting] ?? false
             enabled: (gestures.showsPeople
                       || (modelData.setting === "useGestureV" && (gestures.camera?.whiteBoardMode ?? false)))
-                     && (modelData.setting === "useGestureL" || !TrackForbiddenAreaSurface.enterSettingPage)
+                     && !TrackForbiddenAreaSurface.enterSettingPage
             hasHelp: modelData.setting === "useGestureL" && !gestures.forToolbar
             onToggle: gestures.toggle(modelData.setting)
             onHelpEntered: teach(true)

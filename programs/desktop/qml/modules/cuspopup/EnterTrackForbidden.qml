@@ -2,9 +2,8 @@ import KorTS 1.0
 import Webcam 1.0
 import "../camera"
 import "../popup"
-import "../virtual_camera"
 
-/// Offers to end the mode or the effect that `usageFuc` names, and then opens an editor of areas.
+/// Offers to end the mode that `usageFuc` names, and then opens an editor of areas.
 QuestionPop {
     /// The editor: "angleSetting" or "forbidden".
     property string titleType: "forbidden"
@@ -13,9 +12,7 @@ QuestionPop {
         whiteboard: { name: "area_obstacle_whiteboard", end: () => modes.camera.whiteBoardMode && modes.toggleWhiteboard() },
         deskview: { name: "area_obstacle_deskview", end: () => modes.camera.deskViewMode && modes.toggleDeskView() },
         track: { name: "area_obstacle_tracking", end: () => modes.camera.exitTrackingMode() },
-        smartwhiteboard: { name: "area_obstacle_smartwhiteboard", end: () => modes.leaveSmartWhiteboard() },
-        backgroundblur: { name: "area_obstacle_blur", end: () => effects.chooseNone() },
-        backgroundreplacement: { name: "area_obstacle_replacement", end: () => effects.chooseNone() }
+        smartwhiteboard: { name: "area_obstacle_smartwhiteboard", end: () => modes.leaveSmartWhiteboard() }
     })
 
     usageFuc: "track"
@@ -33,5 +30,4 @@ QuestionPop {
     }
 
     CameraModes { id: modes }
-    EffectChoices { id: effects }
 }

@@ -17,6 +17,8 @@ Window {
     property bool wasFullScreen: false
     property bool windowRestored: false
     readonly property bool large: visibility === Window.Maximized || visibility === Window.FullScreen
+    /// The user has closed it: nobody sees it before it is shown again.
+    readonly property alias putAway: frame.putAway
     readonly property int cornerRadius: large ? 0 : KorUI.radiusStandard
 
     /// The user has moved the window to another screen.

@@ -49,10 +49,12 @@ AreaSheet {
     Connections {
         target: TrackAreaSurface
 
-        function onEdgePlaced() {
-            sheet.notify(sheet.edited.placed, { succeeded: true })
-            TrackAreaSurface.editState = 0
+        function onEdgePlaced(edge) {
+            sheet.notify(sheet.edges.find(one => one.edge === edge).placed, { succeeded: true })
+            if (TrackAreaSurface.editState === edge)
+                TrackAreaSurface.editState = 0
         }
+        function onAreaReset() { sheet.notify("tracking_angle_reset_toast", { succeeded: true }) }
         function onHorizontalMarginToSmall() { sheet.warnTooNarrow(true) }
         function onVerticalMarginToSmall() { sheet.warnTooNarrow(false) }
         function onReachTheThreshold() { sheet.warnTooNarrow(sheet.edited.side) }
@@ -146,8 +148,7 @@ AreaSheet {
                 text: TS.korTr("tracking_angle_reset")
                 onClicked: {
                     TrackAreaSurface.editState = 0
-                    if (TrackAreaSurface.resetTrackArea())
-                        sheet.notify("tracking_angle_reset_toast", { succeeded: true })
+                    TrackAreaSurface.resetTrackArea()
                 }
             }
         }

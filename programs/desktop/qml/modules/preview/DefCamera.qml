@@ -1,8 +1,10 @@
 import QtMultimedia
 import QtQuick
+import QtQuick.Window
 import KorUI 1.0
 import Webcam 1.0 as Webcam
 import "../controls"
+import "../main_window"
 import "../main_window/overlay"
 
 /// The live picture, as large as its place allows, with what is drawn over it; else the reason why there is none.
@@ -13,6 +15,7 @@ Item {
     property bool coldStartPlayed: false
     readonly property alias notices: notices
 
+    readonly property MainWindow mainWindow: Window.window as MainWindow
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property bool previewing: Webcam.Previewer.previewing
     readonly property bool opening: Webcam.Previewer.state === Webcam.PreviewRecordEnums.PreviewState.PreviewNull
@@ -54,7 +57,8 @@ Item {
     Binding {
         target: Webcam.Previewer
         property: "videoSurface"
-        value: Webcam.Zeruzezera.curUIMode === Webcam.Zeruzezera.MainWindow ? picture.videoSink : null
+        value: Webcam.Zeruzezera.curUIMode === Webcam.Zeruzezera.MainWindow && !area.mainWindow?.putAway
+               ? picture.videoSink : null
     }
 
     // The picture's rectangle; without a picture, the one that it will have.
@@ -107,7 +111,7 @@ Item {
 
     PreviewMask {
         anchors.fill: parent
-        visible: area.camera === null || !(area.previewing || area.opening || area.choosingBlind)
+        visible: !area.previewing && (area.camera === null || !(area.opening || area.choosingBlind))
         entranceOver: area.coldStartPlayed
     }
     WhiteboardScan {

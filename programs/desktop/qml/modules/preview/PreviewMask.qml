@@ -10,9 +10,7 @@ Item {
 
     /// Until then the entrance lies over it, and it loads no picture.
     property bool entranceOver: false
-    /// The camera was told to restart and isn't back yet.
-    property bool restarting: false
-
+    readonly property bool restarting: Webcam.Zeruzezera.restarting
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property string backdropName: {
         if (!camera)
@@ -21,25 +19,8 @@ Item {
                + (camera.isVzt3 ? "" : "_vzt2") + (camera.isHostCamera ? "_host" : "")
     }
 
-    onVisibleChanged: if (!visible) restarting = false
-
-    Connections {
-        target: Webcam.Zeruzezera
-
-        function onCameraRestart() {
-            mask.restarting = true
-            restartLimit.restart()
-        }
-        function onCameraChanged() {
-            if (Webcam.Zeruzezera.camera)
-                mask.restarting = false
-        }
-    }
-    Timer {
-        id: restartLimit
-        interval: 20000
-        onTriggered: mask.restarting = false
-    }
+    // Then the camera is back, or never went.
+    onVisibleChanged: if (!visible && camera) Webcam.Zeruzezera.endRestart()
 
     Image {
         anchors.fill: parent

@@ -55,12 +55,20 @@ Column {
         }
         function onHorizontalCorrectionCloseToast() { notices.showAboutStream("4k_hc_suspended") }
         function onVertical4k30SupportAudioMode(keys) { notices.showAboutStream(keys) }
+        function onCloseHighFrameToast(rate) { notices.show("stop_high_frame_first", { value: rate, subject: "stream" }) }
         function onStreamLocked() { notices.showAboutStream("stream_is_locked") }
     }
     Connections {
         target: Webcam.Zeruzezera
 
         function onShowToast(toast) { notices.show(toast) }
+    }
+    Connections {
+        target: Webcam.PresetSceneManager
+
+        function onIncomplete(parts) {
+            notices.show("preset_incomplete_%1", { value: parts.map(part => TS.korTr(part)).join(", ") })
+        }
     }
     Connections {
         target: notices.camera
@@ -77,6 +85,13 @@ Column {
         text: TS.korTr(nobody ? "track_no_face_detected" : "track_select_target")
         pic: nobody ? KorIcon.iconJingshizhuangtai : KorIcon.iconDianjitishi
         colorIcon: nobody ? KorUI.warning : KorUI.brandText
+    }
+    Notice {
+        show: Webcam.Zeruzezera.connecting && Webcam.Previewer.previewing
+        lasting: true
+        text: TS.korTr("camera_connecting")
+        pic: KorIcon.iconCamera
+        colorIcon: KorUI.brandText
     }
     CustomToastEnter {
         id: saved

@@ -59,7 +59,7 @@ Item {
     DefCameraCombo {
         id: selector
         anchors { left: picture.right; leftMargin: 8; top: picture.top; topMargin: 2 }
-        onSelectIndex: index => Webcam.Zeruzezera.cameraIdx = index
+        onSelectIndex: index => Webcam.Zeruzezera.cameraRequested(index)
     }
     Row {
         anchors { left: selector.left; leftMargin: 1; top: selector.bottom; topMargin: 4 }

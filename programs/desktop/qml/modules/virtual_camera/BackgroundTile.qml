@@ -27,7 +27,7 @@ EffectTile {
     chosen: Previewer.isVirtual && (backgroundSelect || backgroundPause)
     resting: backgroundPause
     onClicked: choices.chooseBackground(backgroundId, backgroundlocalSource)
-    Keys.onDeletePressed: if (backgroundModelType === "custom") VirtualZeruzezera.removeCustomReplace(backgroundId)
+    Keys.onDeletePressed: if (backgroundModelType === "custom") choices.deleteBackground(backgroundId, backgroundlocalSource)
 
     KorIconText {
         anchors { right: parent.right; bottom: parent.bottom; rightMargin: 5; bottomMargin: 4 }
@@ -49,7 +49,7 @@ EffectTile {
         visible: tile.hovered && tile.backgroundModelType === "custom"
         hoverEnabled: true
         Accessible.name: TS.korTr("hover_button_delete")
-        onClicked: VirtualZeruzezera.removeCustomReplace(tile.backgroundId)
+        onClicked: tile.choices.deleteBackground(tile.backgroundId, tile.backgroundlocalSource)
 
         background: Rectangle {
             radius: 8

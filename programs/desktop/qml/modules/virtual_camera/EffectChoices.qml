@@ -60,13 +60,14 @@ QtObject {
     function chooseNone() {
         if (showVirtualCameraMessageBox())
             return
-        if (!VirtualZeruzezera.useVirtualParam) {
-            VirtualZeruzezera.useVirtualParam = true
-            if (!inToolbar)
-                camera.presetSceneCancelSelected()
-        }
+        if (VirtualZeruzezera.useVirtualParam)
+            return
+        VirtualZeruzezera.useVirtualParam = true
         if (!inToolbar)
-            VirtualZeruzezera.isBackReplace = false
+            camera.presetSceneCancelSelected()
+        if (!camera.smartWhiteMode && !OverlayViewModel.enabled && BeautyInfo.selectId === -1
+                && BeautyTemplateInfo.selectId === -1)
+            Previewer.returnToChosenRate()
     }
     function chooseBlur() {
         if (canRunEffects())
@@ -76,12 +77,16 @@ QtObject {
         if (!canRunEffects())
             return
         if (BackgroundBlur.needBokehTest) {
-            // A background stays on meanwhile: without it a running call would show the room.
+            startBlur(standardBlur) // Until the test is done.
             BackgroundBlur.showAmdBokehTost()
             BackgroundBlur.amdBokehTest()
         } else if (BackgroundBlur.bokehEnabled) {
             startBlur(proBlur)
         }
+    }
+    function deleteBackground(id, file) {
+        showMainWindow()
+        Views.deleteBackground.open({ backgroundId: id, name: file.slice(file.lastIndexOf("/") + 1) })
     }
     function startBlur(mode) {
         if (modeForbidsEffects()) {
@@ -90,9 +95,7 @@ QtObject {
         }
         Views.exitprivacyMsg.blurMode = mode
         outsidePrivacy("backgroundblur", () => {
-            // Setting the mode saves the choice, which the service reads when the preview starts it.
-            VirtualZeruzezera.setEnableBlurred(true)
-            VirtualZeruzezera.blurredMode = mode
+            VirtualZeruzezera.blurredMode = mode // Also switches the blur on.
             choices.showVirtualCamera()
         })
     }

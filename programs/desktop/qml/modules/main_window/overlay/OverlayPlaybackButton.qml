@@ -6,11 +6,14 @@ import KorUI 1.0
 import Webcam 1.0 as Webcam
 import "../../../custom"
 
-/// In the middle of the selected video: plays it, pauses it, or plays it again after its end.
+/// In the middle of the selected video: plays it, pauses it, or plays it again after its end. A drag moves the video.
 AbstractButton {
     id: button
 
-    /// Its frame is that of the selected video, and has room for it.
+    /// The selected overlay's, whose parent is as large as the picture.
+    required property Item frame
+    required property int overlayId
+    /// The overlay is a video, and has room for it.
     property bool offered
     property bool pointerOnVideo
 
@@ -21,10 +24,10 @@ AbstractButton {
     objectName: "playbackButton"
     width: 56
     height: 56
-    visible: offered && (ended || pointerOnVideo || hovered)
+    visible: offered && (ended || pointerOnVideo || hovered || drag.active)
     hoverEnabled: true
     text: TS.korTr(ended ? "overlay_play_again" : paused ? "play" : "pause")
-    onClicked: Webcam.OverlayZeruzezera.toggleOverlayPaused(Webcam.OverlayViewModel.selectedId)
+    onClicked: Webcam.OverlayZeruzezera.toggleOverlayPaused(overlayId)
 
     background: Rectangle {
         radius: width / 2
@@ -39,4 +42,20 @@ AbstractButton {
         colorNormal: KorUI.white100
     }
     HoverHandler { cursorShape: Qt.PointingHandCursor }
+    DragHandler {
+        id: drag
+
+        function inPicture(point) {
+            return button.frame.parent.mapFromItem(null, point)
+        }
+
+        target: null
+        onActiveChanged: {
+            if (active)
+                Webcam.OverlayEditor.press(button.overlayId, Webcam.OverlayEditor.Body, inPicture(centroid.scenePressPosition))
+            else
+                Webcam.OverlayEditor.release()
+        }
+        onCentroidChanged: if (active) Webcam.OverlayEditor.drag(inPicture(centroid.scenePosition))
+    }
 }

@@ -11,21 +11,23 @@ Rectangle {
 
     readonly property int overlayId: Webcam.OverlayViewModel.selectedId
     readonly property string stored: Webcam.OverlayViewModel.selectedContent
-    /// The text is being put in, not typed.
-    property bool filling: false
+    /// One of the two texts is being made like the other.
+    property bool adjusting: false
 
     function fill(text, cursor) {
-        filling = true
+        adjusting = true
         input.text = text
         input.cursorPosition = Math.min(cursor ?? input.length, input.length)
-        filling = false
+        adjusting = false
     }
     function reload() {
         if (input.text !== Webcam.OverlayViewModel.selectedContent)
             fill(Webcam.OverlayViewModel.selectedContent)
     }
     function applyTyped() {
+        adjusting = true
         const accepted = Webcam.OverlayEditor.applyText(input.text)
+        adjusting = false
         if (accepted !== input.text)
             fill(accepted, input.cursorPosition)
     }
@@ -36,7 +38,7 @@ Rectangle {
     color: KorUI.block01
     border { width: input.activeFocus ? 1 : 0; color: KorUI.brandGreen }
     onOverlayIdChanged: reload()
-    onStoredChanged: if (!input.activeFocus) reload()
+    onStoredChanged: if (!adjusting) reload()  // A preset may bring another text while the user types.
     onVisibleChanged: {
         input.focus = false
         // The caret that was painted when the field was hidden stays until it changes in sight.
@@ -75,7 +77,7 @@ Rectangle {
             textFormat: TextEdit.PlainText
             wrapMode: TextEdit.Wrap
             Accessible.name: placeholderText
-            onTextChanged: if (activeFocus && !editor.filling) editor.applyTyped()
+            onTextChanged: if (activeFocus && !editor.adjusting) editor.applyTyped()
             onActiveFocusChanged: editor.reload()
             Keys.onTabPressed: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
         }

@@ -1,8 +1,7 @@
 import QtQuick
 import KorTS 1.0
-import "../popup"
 
-/// Asks before a preset is deleted.
+/// Asks before something with a name is deleted.
 QuestionPop {
     property string name
 
