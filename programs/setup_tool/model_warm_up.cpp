@@ -38,8 +38,7 @@ std::shared_ptr<vexa::Segmentor> createProbe(const ModelChoice& choice) {
 }
 
 std::optional<float> scoreOfGpuMode(int gpuMode) {
-    const auto probe =
-        createProbe({.version = vexa::kCpuLandscapeMatting, .gpuMode = gpuMode, .preBlur = false});
+    const auto probe = createProbe({.version = vexa::kCpuLandscapeMatting, .gpuMode = gpuMode});
     return probe ? std::optional(vexa::SegValidation(*probe, vexa::ImageFormat::I420)) : std::nullopt;
 }
 
