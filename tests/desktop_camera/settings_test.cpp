@@ -180,7 +180,6 @@ TEST(CameraSettings, StayLocalWhereTheModelHasNone) {
 }
 
 TEST(CameraSettings, AiZoomBringsItsOwnComposition) {
-    const platform::clock::Faster faster(100);
     ConnectedCamera camera("4c05", {"A19=02"});
     const auto composition = [&](Asker asker) {
         camera->setAiZoomChecked(true, asker);
@@ -191,6 +190,7 @@ TEST(CameraSettings, AiZoomBringsItsOwnComposition) {
     EXPECT_EQ(composition(Asker::User), 1) << "a host camera has no half body";
     EXPECT_EQ(composition(Asker::Preset), 2) << "but a preset may say so";
     camera.set({"fail.A19=1"});
+    const platform::clock::Faster faster(100);  // Only now: it also brings the camera's own reports sooner.
     EXPECT_EQ(composition(Asker::User), 1);
 }
 

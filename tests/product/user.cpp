@@ -42,7 +42,9 @@ void User::writeMagentaTitle() {
     overtype("colorNumber", "FF00FF");
 }
 
+/// The button rests while the preview changes its format, as it does after a call.
 void User::startRecording() {
+    std::ignore = eventually([&] { return app_->previewer.previewing(); });
     app_.click("recordButton");
 }
 

@@ -4,6 +4,7 @@
 
 #include <opencv2/imgproc.hpp>
 
+#include "effects/blur/i420.h"
 #include "effects/chroma_key/chroma_key_filter_wrapper.h"
 #include "effects/chroma_key/key_color.h"
 #include "foundation/log.h"
@@ -32,15 +33,18 @@ qorm::bokeh_blur::KeySettings settingsOf(const ChromaKeyConfig& key) {
 }
 
 /// Seen in every sixteenth pixel of both directions.
-bool isHardlyKeyed(const cv::Mat& before, const cv::Mat& after, cv::Size size) {
+bool isHardlyKeyed(const cv::Mat& before, const cv::Mat& after) {
     constexpr int kStep = 16, kVisible = 12;
     constexpr double kSmallestScreen = 0.08;
+    const qorm::I420Planes was(before), is(after);
+    const auto differ = [](const cv::Mat& one, const cv::Mat& other, int y, int x) {
+        return std::abs(one.at<std::uint8_t>(y, x) - other.at<std::uint8_t>(y, x)) > kVisible;
+    };
     int seen = 0, replaced = 0;
-    for (int y = kStep / 2; y < size.height; y += kStep) {
-        const auto* const was = before.ptr(y);
-        const auto* const is = after.ptr(y);
-        for (int x = kStep / 2; x < size.width; x += kStep, ++seen)
-            replaced += std::abs(is[x] - was[x]) > kVisible;
+    for (int y = kStep / 2; y < was.y.rows; y += kStep) {
+        for (int x = kStep / 2; x < was.y.cols; x += kStep, ++seen)
+            replaced += differ(was.y, is.y, y, x) || differ(was.u, is.u, y / 2, x / 2) ||
+                        differ(was.v, is.v, y / 2, x / 2);
     }
     return replaced < kSmallestScreen * seen;
 }
@@ -82,8 +86,8 @@ IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& 
 
 /// Such a picture shows the room. After some of them there is no screen.
 bool ChromaKeyEffect::misses(const Background& background) {
-    constexpr int kPatience = 5;
-    if (!isHardlyKeyed(work_, keyed_, size_)) {
+    constexpr int kPatience = 30;
+    if (!isHardlyKeyed(keyedFrom_, keyed_)) {
         unkeyed_ = 0;
         return false;
     }
@@ -97,6 +101,7 @@ bool ChromaKeyEffect::misses(const Background& background) {
 }
 
 bool ChromaKeyEffect::keyOnProcessor(const ChromaKeyConfig& key) {
+    keyedFrom_ = work_;
     return succeeded(filter_->ApplyFilter(work_, settingsOf(key), keyed_), "ApplyFilter");
 }
 
@@ -114,6 +119,8 @@ bool ChromaKeyEffect::keyOnGpu(const ChromaKeyConfig& key) {
         return false;
     }
     slot_ = before;
+    std::swap(keyedFrom_, uploaded_);
+    std::swap(uploaded_, work_);
     return std::exchange(primed_, true);
 }
 
@@ -214,8 +221,8 @@ void ChromaKeyEffect::ReleaseResources(SharedFxContext& context) {
     gpuFailed_ = false;
     loaded_.reset();
     background_.release();
-    work_.release();
-    keyed_.release();
+    for (cv::Mat* const picture : {&work_, &keyed_, &keyedFrom_, &uploaded_})
+        picture->release();
 }
 
 }  // namespace korva::vcam

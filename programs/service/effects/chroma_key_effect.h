@@ -48,6 +48,8 @@ private:
     std::optional<BackgroundFile> loaded_;
     bool videoMode_ = false;
     cv::Mat work_, keyed_;  ///< I420.
+    cv::Mat keyedFrom_;     ///< The picture of which keyed_ was made.
+    cv::Mat uploaded_;      ///< The one that the graphics card has now.
     cv::Size size_;         ///< Of the last frame.
     int slot_ = 0;          ///< Takes the next frame: 0 or 1.
     bool primed_ = false;   ///< The other slot holds the frame before.

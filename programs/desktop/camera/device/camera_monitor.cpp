@@ -1,5 +1,6 @@
 #include "desktop/camera/device/camera_monitor.h"
 
+#include <QCoreApplication>
 #include <algorithm>
 #include <cmath>
 #include <semaphore>
@@ -111,14 +112,17 @@ void CameraMonitor::follow(const QString& subject, std::function<bool()> request
 }
 
 void CameraMonitor::waitForSeries() {
-    const auto done = std::make_shared<std::binary_semaphore>(0);
-    const auto release = [done] {
-        done->release();
-        return true;
-    };
-    perform({.steps = {{"end", release}}});
-    if (running_ && !done->try_acquire_for(kPatience))
-        LOG_W() << "the camera hasn't got all that it was to get";
+    for (int round = 0; round < 2; ++round) {  // The end of one may ask for another.
+        const auto done = std::make_shared<std::binary_semaphore>(0);
+        const auto release = [done] {
+            done->release();
+            return true;
+        };
+        perform({.steps = {{"end", release}}});
+        if (running_ && !done->try_acquire_for(kPatience))
+            LOG_W() << "the camera hasn't got all that it was to get";
+        QCoreApplication::sendPostedEvents(&listener_);
+    }
 }
 
 /// One at a time, so that a command to the gimbal needn't wait for the end of a series.

@@ -222,16 +222,17 @@ PresetPositions::Steps PresetPositions::moveWithMode(const PTZInfo& position) {
     const int trackModeBefore = modes_.defaultTrackMode();
     entered(mode, position);
 
-    const auto move = [this, mode, data] {
-        const bool sent = link_.sendMode(mode, data);
-        if (sent) monitor_.modeWasChanged();
-        return sent;
+    const auto moved = std::make_shared<bool>(false);  // The rest belongs to a camera that is there.
+    const auto move = [this, mode, data, moved] {
+        *moved = link_.sendMode(mode, data);
+        if (*moved) monitor_.modeWasChanged();
+        return *moved;
     };
-    const auto setTrackMode = [&vendor = *link_.vendor, trackMode = modes_.defaultTrackMode()] {
-        return vendor.SetDefaultTrackMode(trackMode);
+    const auto setTrackMode = [&vendor = *link_.vendor, trackMode = modes_.defaultTrackMode(), moved] {
+        return !*moved || vendor.SetDefaultTrackMode(trackMode);
     };
-    const auto tellInUse = [&vendor = *link_.vendor, id = position.firmware_preset_id] {
-        return vendor.SetCurrentPresetId(id);
+    const auto tellInUse = [&vendor = *link_.vendor, id = position.firmware_preset_id, moved] {
+        return !*moved || vendor.SetCurrentPresetId(id);
     };
     Steps steps{{kView, move}};
     if (modes_.defaultTrackMode() != trackModeBefore) steps.push_back({kView, setTrackMode});

@@ -34,6 +34,9 @@ CameraSettings::CameraSettings(const CameraLink& link, CameraMonitor& monitor)
     : CameraPart(link), monitor_(monitor) {
     for (const SettingRow& row : settingRows())
         states_.push_back({.value = row.factory.value_or(0)});
+    // Their values are places in a list, also when the camera hasn't told them.
+    at(CameraSetting::Iso).camera.most = isoValues().size() - 1.0;
+    at(CameraSetting::Shutter).camera.most = shutterSpeeds().size() - 1.0;
 }
 
 bool CameraSettings::isTold(const SettingRow& row) const {
