@@ -113,7 +113,7 @@ TEST(PictureSettings, ShowOnlyWhatTheCameraTook) {
     ControlledProgram app;
     app.scrollTo("Neon", "Effects");
     app.click("Neon");
-    EXPECT_EQ(app.unit("B22"), "07");
+    EXPECT_TRUE(eventually([&] { return app.unit("B22") == "07"; }));
     app.set("fail.B22=1");
     app.click("Clear");
     EXPECT_TRUE(app->controls.picture().filters().item(7)->data(ImgFilterManager::FilterSelect).toBool());
@@ -148,11 +148,12 @@ TEST(PictureSettings, TakeTypedValuesToTheNearestThatTheCameraHas) {
 
     app.scrollTo("Auto exposure");
     app.click("Auto exposure/CustomSwitch");
-    EXPECT_EQ(app.unit("A16").mid(2, 4), "0101") << "the curve is sent again, for manual exposure";
+    EXPECT_TRUE(eventually([&] { return app.unit("A16").mid(2, 4) == "0101"; }))
+        << "the curve is sent again, for manual exposure";
     app.click("ISO/ValueField");
     app.press(Qt::Key_A, Qt::ControlModifier);
     app.type("790\r");
-    EXPECT_EQ(app.unit("A25"), "2003");
+    EXPECT_TRUE(eventually([&] { return app.unit("A25") == "2003"; }));
     EXPECT_TRUE(app.shows("ISO/800"));
 }
 

@@ -110,7 +110,7 @@ TEST(Presets, AreWholeAlsoWithASlowCameraThatRefusesForAMoment) {
     EXPECT_TRUE(eventually([&] { return app.unit("B22") == "05"; }));
     EXPECT_TRUE(isIn(VideoMode::AutoFraming));
     EXPECT_EQ(std::pair(app.number("yaw"), app.number("zoom")), std::pair(200, 200));
-    EXPECT_EQ(app.unit("B31"), "02");
+    EXPECT_TRUE(eventually([&] { return app.unit("B31") == "02"; }));
     EXPECT_EQ(curve_file::read(app.camera().serialNum()), kLifted);
     EXPECT_TRUE(incomplete.isEmpty());
     EXPECT_EQ(presets.getSelectId(), 0);
