@@ -61,9 +61,9 @@ void AreasFeature::followPreview(const CameraPreviewer& previewer) {
 
 void AreasFeature::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     if (camera_) camera_->disconnect(this);
-    askPosition_.stop();
     forbiddenAreas_.onCameraChanged(camera);
     trackingArea_.onCameraChanged(camera);
+    askPosition_.stop();  // An editor that closes may have started it.
     camera_ = camera.get();
     if (camera_) followCamera();
 }

@@ -13,4 +13,9 @@ enum class Asker {
     Camera,  ///< The camera itself: by a gesture, or with the values that it has when it is connected.
 };
 
+/// A step of a larger change, not a choice of its own.
+constexpr bool isStep(Asker asker) {
+    return asker == Asker::Preset || asker == Asker::Reset || asker == Asker::Camera;
+}
+
 }  // namespace Webcam

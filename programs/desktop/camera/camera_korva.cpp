@@ -153,7 +153,7 @@ void CameraKorva::relayOtherNames() {
     relay(reset_, &CameraReset::brokenOff, &CameraKorva::resetBrokenOff);
     relay(reset_, &CameraReset::finished, &CameraKorva::resetFinished);
     for (const CameraPart* part :
-         std::initializer_list<const CameraPart*>{&settings_, &looks_, &sound_, &ptz_, &buttons_, &reset_})
+         std::initializer_list<const CameraPart*>{&settings_, &looks_, &sound_, &ptz_, &buttons_})
         relay(*part, &CameraPart::presetLeft, &CameraKorva::presetSceneCancelSelected);
 }
 
@@ -169,8 +169,7 @@ void CameraKorva::relaySettings() {
           &CameraKorva::showHorizontalCorrectionErrorToast);
     // A preset and a reset say at their end what is missing.
     relay(settings_, &CameraSettings::refused, [this](CameraSetting, Asker asker) {
-        const bool isStep = asker == Asker::Preset || asker == Asker::Reset || asker == Asker::Camera;
-        if (!isStep) emit showToast("area_change_refused");
+        if (!isStep(asker)) emit showToast("area_change_refused");
     });
 }
 

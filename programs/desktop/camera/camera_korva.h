@@ -407,7 +407,7 @@ private:
     ModeButtons buttons_{link_, modes_, ptz_, people_};
     PresetPositions positions_{link_, situation_, {monitor_, settings_, modes_, ptz_, people_, buttons_}};
     CameraPresets presets_{link_, monitor_, settings_, looks_, positions_};
-    ChangedSettings changedSettings_{link_, settings_, presets_};
+    ChangedSettings changedSettings_{settings_, presets_};
     CameraReset reset_{link_, {monitor_, settings_, looks_, modes_, ptz_, presets_}};
     CameraReports reports_{link_, {monitor_, settings_, modes_, ptz_, changedSettings_, reset_}};
     CameraEvents events_{

@@ -1,7 +1,6 @@
 #include "desktop/camera_controls/ptz_zeruzezera.h"
 
 #include "desktop/camera/camera_korva.h"
-#include "desktop/common/log.h"
 
 namespace Webcam {
 namespace {

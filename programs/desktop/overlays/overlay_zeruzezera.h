@@ -188,8 +188,8 @@ private:
     OverlayCanvas canvas_;
     OverlayPresets presets_;
     OverlayReports reports_;
-    QThreadPool
-        reader_;  ///< Of files. One at a time, so that overlays come in the order of the user's choice.
+    /// Reads files one at a time, so that overlays come in the order of the user's choice.
+    QThreadPool reader_;
 };
 
 }  // namespace Webcam

@@ -86,7 +86,8 @@ void PreviewFormat::build(const FormatCaps& caps, const std::optional<ViewData>&
         }
     }
     replace(std::move(formats));
-    if (std::exchange(showRatio_, caps.enableVerticalMode) != showRatio_) emit showRatioChanged();
+    if (std::exchange(showRatio_, caps.enableVerticalMode) != caps.enableVerticalMode)
+        emit showRatioChanged();
 }
 
 bool PreviewFormat::select(const QString& name, const FormatCaps& caps) {

@@ -1,5 +1,7 @@
 #include "desktop/virtual_camera/plain_picture.h"
 
+#include <QPointer>
+
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 #include "platform/system/clock.h"
@@ -46,8 +48,12 @@ void PlainPicture::renew() {
 
 void PlainPicture::pause() {
     if (!previewer_.isVirtual()) return onPaused();  // It shows the camera's own picture anyway.
-    effects_.PauseApplyEffect([this](bool paused) {
-        if (paused) QMetaObject::invokeMethod(this, &PlainPicture::onPaused, Qt::QueuedConnection);
+    // The answer comes on another thread, maybe when this object is gone.
+    effects_.PauseApplyEffect([&effects = effects_, self = QPointer<PlainPicture>(this)](bool paused) {
+        const auto onPaused = [self] {
+            if (self) self->onPaused();
+        };
+        if (paused) QMetaObject::invokeMethod(&effects, onPaused, Qt::QueuedConnection);
     });
 }
 

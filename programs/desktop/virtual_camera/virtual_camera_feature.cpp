@@ -26,7 +26,7 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
       plainPicture_(effects, previewer),
       colorPicker_(effects, previewer, plainPicture_) {
     connect(&cameras, &CameraZeruzezera::cameraChanged, this, [this, &cameras] {
-        effects_.setCamera(cameras.activeCamera(), handOver_.inCall());
+        effects_.setCamera(cameras.activeCamera(), effects_.client().inCall());
         handOver_.setCamera(cameras.camera());
         colorPicker_.destroyAll();
         colorPicker_.setCamera(cameras.activeCamera());

@@ -17,7 +17,6 @@ public:
     VirtualCameraFeature(VirtualCameraZeruzezera& effects, CameraZeruzezera& cameras,
                          CameraPreviewer& previewer);
 
-    [[nodiscard]] const PreviewHandOver& handOver() const { return handOver_; }
     [[nodiscard]] PlainPicture& plainPicture() { return plainPicture_; }
     [[nodiscard]] ColorPicker& colorPicker() { return colorPicker_; }
 

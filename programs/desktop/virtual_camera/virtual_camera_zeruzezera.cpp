@@ -285,9 +285,10 @@ void VirtualCameraZeruzezera::setChromaKeyEnabled(bool enable) {
 }
 
 QVariantMap VirtualCameraZeruzezera::chromaKeyDefaults() const {
+    const ChromaKeyConfig factory = factoryKey(key());
     QVariantMap defaults;
     for (const KeyParameter& parameter : kKeyParameters)
-        defaults[parameter.nameInViews] = factoryKey(key()).*parameter.value;
+        defaults[parameter.nameInViews] = factory.*parameter.value;
     return defaults;
 }
 

@@ -195,7 +195,7 @@ public:
     [[nodiscard]] bool picksKeyColorByHand() const { return picking_ && colorPickPurpose_ == KeyColor; }
     /// The service gives this program the camera's own picture until the next effect command, or until this
     /// program dies. It answers when the first such picture is there.
-    void PauseApplyEffect(VcamClient::Answered answered = {}) const;
+    void PauseApplyEffect(VcamClient::Answered answered) const;
     /// Sends that command.
     void endEffectPause() const { background_.sendKind(); }
 

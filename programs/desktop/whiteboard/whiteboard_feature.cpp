@@ -68,7 +68,8 @@ void WhiteboardFeature::setCamera(CameraKorva* camera) {
     setInMode(false);  // Also a camera that is in that mode itself has other corners.
     followMode();
     if (!camera) return;
-    followMirrors();
+    mirrored_ = camera->mirrorChecked();  // The stored board is mirrored like that already.
+    flipped_ = camera->verticallyMirrorChecked();
     for (const auto changed :
          {&CameraKorva::mirrorCheckedChanged, &CameraKorva::verticallyMirrorCheckedChanged})
         connect(camera, changed, this, &WhiteboardFeature::followMirrors);
@@ -86,8 +87,9 @@ void WhiteboardFeature::setCamera(CameraKorva* camera) {
 }
 
 void WhiteboardFeature::followMirrors() {
-    const bool across = std::exchange(mirrored_, camera_->mirrorChecked()) != mirrored_;
-    const bool vertically = std::exchange(flipped_, camera_->verticallyMirrorChecked()) != flipped_;
+    const bool wasMirrored = std::exchange(mirrored_, camera_->mirrorChecked());
+    const bool wasFlipped = std::exchange(flipped_, camera_->verticallyMirrorChecked());
+    const bool across = wasMirrored != mirrored_, vertically = wasFlipped != flipped_;
     if ((across || vertically) && boardInUse()) surface_.mirrorBoards(across, vertically);
 }
 

@@ -35,7 +35,6 @@ struct BeautyConfig {
 struct CameraConfig {
     [[nodiscard]] bool overlaysAreOff() const { return !overlayEnabled || overlayLayers.empty(); }
 
-    VideoResolution res;
     Background background;
     int fileRevision = 0;  ///< Counts how often its file was named: the same one may have new content.
     BeautyConfig beauty;

@@ -87,6 +87,9 @@ void TrackForbiddenAreaSurface::setEnableForbiddenArea(bool enable) {
         {.steps = {sendEnabled(camera->link(), enable)}, .ended = [=, this](const QStringList& missing) {
              if (missing.isEmpty()) return;
              take(!enable);
+             // It may have been switched again meanwhile.
+             if (const auto current = camera_.lock())
+                 current->settings().readAgain({CameraSetting::ForbiddenArea});
              emit refused();
          }});
 }
@@ -216,7 +219,9 @@ void TrackForbiddenAreaSurface::edit(const std::function<void(GimbalAngles)>& ch
     if (!open_) return;
     if (!areasLoaded_) loadAreas();
     camera_.fetch<GimbalAngles>("position", readAngles, [=, this](const GimbalAngles* angles) {
-        if (open_) angles&& areasLoaded_ ? change(*angles) : emit refused();
+        if (!open_) return;
+        if (!angles || !areasLoaded_) return emit refused();
+        change(*angles);
     });
 }
 

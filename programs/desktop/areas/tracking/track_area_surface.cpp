@@ -5,7 +5,6 @@
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
-#include "desktop/common/log.h"
 
 namespace Webcam {
 namespace {

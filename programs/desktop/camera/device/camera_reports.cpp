@@ -41,7 +41,7 @@ void CameraReports::take(VideoMode mode, const VideoModeAuxiliaryData& report, A
     if (tellsState) takeUrgent(report, age);
     if (takeConnection(report)) {
         if (tellsState) takeState(report);
-        // What is read again during a reset would count as a change by the user, which the reset keeps.
+        // During a reset the camera flags what the reset itself changes.
         if (!parts_.reset.running()) parts_.changedSettings.take(report.value_mask);
         if (fresh) takeMode(mode, report);
     }

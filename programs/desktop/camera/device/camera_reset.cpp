@@ -11,9 +11,8 @@
 namespace Webcam {
 namespace {
 
-// Steps whose end matters
+/// The step whose end matters.
 const QString kFilter = QStringLiteral("image filter");
-const QString kAnswer = QStringLiteral("answer");
 
 }  // namespace
 
@@ -54,7 +53,7 @@ void CameraReset::sendEachSetting() {
     for (const SettingRow& row : settingRows().subspan(pictureRows().size()))
         parts_.settings.reset(row.setting);
     if (newer) resetLooksAndPosition();
-    perform({{kAnswer, [this] { return link_.readMode().has_value(); }}},
+    perform({{"answer", [this] { return link_.readMode().has_value(); }}},
             [this, newer](const QStringList& refused) {
                 parts_.modes.updateVideoMode();
                 parts_.monitor.post([this, newer, silent = !refused.isEmpty()] {
@@ -83,7 +82,7 @@ void CameraReset::resetLooksAndPosition() {
     parts_.ptz.adoptZoom(zoom);
     parts_.modes.assumeDeskViewAngle(uvc::VideoModeAuxiliaryData().hostpitch);
     perform(std::move(steps), [this](const QStringList& refused) {
-        if (!refused.contains(kFilter)) parts_.looks.adopt({});
+        if (!refused.contains(kFilter)) parts_.looks.assumeFilter(0);
     });
 }
 

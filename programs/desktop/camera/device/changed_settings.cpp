@@ -13,35 +13,32 @@ constexpr int kProjectFile = 28;
 
 }  // namespace
 
-ChangedSettings::ChangedSettings(const CameraLink& link, CameraSettings& settings, CameraPresets& presets)
-    : CameraPart(link), settings_(settings), presets_(presets) {
+ChangedSettings::ChangedSettings(CameraSettings& settings, CameraPresets& presets)
+    : settings_(settings), presets_(presets) {
     sincePresetList_.start();
     sinceProjectFile_.start();
 }
 
 void ChangedSettings::take(const Flags& changed) {
     if (skipNext_.exchange(false)) return;
+    unsigned flags = 0;
+    for (std::size_t bit = 0; bit < changed.size(); ++bit)
+        if (changed[bit]) flags |= 1U << bit;
     std::vector<CameraSetting> settings;
-    for (const SettingRow& row : settingRows()) {
-        for (std::size_t bit = 0; bit < changed.size(); ++bit)
-            if (changed[bit] && (row.flags >> bit & 1U) != 0) settings.push_back(row.setting);
-    }
+    for (const SettingRow& row : settingRows())
+        if ((row.flags & flags) != 0) settings.push_back(row.setting);
     settings_.readAgain(settings, Asker::Camera);
 
-    const bool newList = changed[kPresetList];
-    if (newList && !reloadPresets(sincePresetList_)) return;
-    if (!newList && changed[kCurrentPreset]) presets_.followCurrent();
-    if (!newList && changed[kProjectFile]) reloadPresets(sinceProjectFile_);
+    if (changed[kPresetList]) return reloadPresets(sincePresetList_);
+    if (changed[kCurrentPreset]) presets_.followCurrent();
+    if (changed[kProjectFile]) reloadPresets(sinceProjectFile_);
 }
 
 /// At most once in 3 seconds: the camera flags a list while it still works on it.
-bool ChangedSettings::reloadPresets(QElapsedTimer& last) {
-    if (!last.hasExpired(3000)) return false;
+void ChangedSettings::reloadPresets(QElapsedTimer& last) {
+    if (!last.hasExpired(3000)) return;
     last.start();
     presets_.follow();
-    return true;
 }
 
 }  // namespace Webcam
-
-#include "moc_changed_settings.cpp"

@@ -4,8 +4,6 @@
 #include <array>
 #include <atomic>
 
-#include "desktop/camera/camera_part.h"
-
 namespace Webcam {
 
 class CameraPresets;
@@ -13,20 +11,18 @@ class CameraSettings;
 
 /// Follows settings that change in the camera itself: by a button on it, a gesture, another program or one of
 /// its own presets. The camera flags what changed, and exactly that is read again.
-class ChangedSettings : public CameraPart {
-    Q_OBJECT
-
+class ChangedSettings {
 public:
     using Flags = std::array<bool, 31>;
 
-    ChangedSettings(const CameraLink& link, CameraSettings& settings, CameraPresets& presets);
+    ChangedSettings(CameraSettings& settings, CameraPresets& presets);
 
     void take(const Flags& changed);
     /// The next report only repeats what the user does here. Any thread may call.
     void skipNext(bool skip) { skipNext_ = skip; }
 
 private:
-    bool reloadPresets(QElapsedTimer& last);
+    void reloadPresets(QElapsedTimer& last);
 
     CameraSettings& settings_;
     CameraPresets& presets_;

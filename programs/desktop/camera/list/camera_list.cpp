@@ -67,7 +67,8 @@ void CameraList::look() {
 }
 
 void CameraList::compare(std::vector<uvc::UVCCameraInfo> found) {
-    if (std::exchange(anyConnected_, !found.empty()) != anyConnected_) emit anyConnectedChanged();
+    const bool anyConnected = !found.empty();
+    if (std::exchange(anyConnected_, anyConnected) != anyConnected) emit anyConnectedChanged();
     if (std::ranges::is_permutation(found, records_, sameDevice)) {
         looking_ = false;
         return;

@@ -17,20 +17,6 @@ bool isStored(const uvc::UVCTemplateInfo& status, int id) {
 
 }  // namespace
 
-CameraLooks::Values CameraLooks::values() const {
-    const std::scoped_lock guard(lock_);
-    return {.filter = filter_, .status = status_, .templates = templates_};
-}
-
-void CameraLooks::adopt(const Values& values) {
-    {
-        const std::scoped_lock guard(lock_);
-        status_ = values.status;
-        templates_ = values.templates;
-    }
-    update(filter_, values.filter, &CameraLooks::filterModeChanged);
-}
-
 void CameraLooks::Init() {
     uvc::UVCCameraExtendZeruzezera& camera = *link_.vendor;
     if (link_.can(Capability::ImageFilters) && !camera.GetFilterInfo(filter_))

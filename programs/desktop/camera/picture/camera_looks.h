@@ -14,18 +14,8 @@ class CameraLooks : public CameraPart {
     Q_OBJECT
 
 public:
-    /// All that this part knows of the camera.
-    struct Values {
-        int filter = 0;
-        uvc::UVCTemplateInfo status;
-        std::map<int, QString> templates;
-    };
-
     explicit CameraLooks(const CameraLink& link) : CameraPart(link) {}
 
-    [[nodiscard]] Values values() const;
-    /// Takes these values as the camera's without sending them.
-    void adopt(const Values& values);
     void Init();
 
     /// 0: none.

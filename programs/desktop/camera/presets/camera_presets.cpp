@@ -104,14 +104,19 @@ void CameraPresets::clear() {
 }
 
 void CameraPresets::ReloadProjectFile() {
-    if (link_.can(Capability::FirmwarePreset)) link_.vendor->GetPresetSlotCount(slotCount_);
+    askSlotCount();
     const auto stored = std::make_shared<Stored>();
     for (const Series::Step& step : readCamera(stored))
         step.request();
     load(std::move(*stored), true);
 }
 
+void CameraPresets::askSlotCount() {
+    if (link_.can(Capability::FirmwarePreset)) link_.vendor->GetPresetSlotCount(slotCount_);
+}
+
 void CameraPresets::follow() {
+    if (slotCount_ <= 0) askSlotCount();  // It may have failed to tell at the start.
     const auto stored = std::make_shared<Stored>();
     monitor_.perform({.subject = "presets of the camera",
                       .steps = readCamera(stored),

@@ -75,6 +75,7 @@ private:
     void save(const std::vector<PresetSceneInfo>& scenes);
     std::optional<std::vector<PresetSceneInfo>> readFile() const;
     std::optional<std::vector<PresetSceneInfo>> readOldFile() const;
+    void askSlotCount();
     [[nodiscard]] std::vector<Series::Step> readCamera(const std::shared_ptr<Stored>& stored) const;
     void load(Stored stored, bool keepThumbnails);
     void sendToCamera(std::vector<PresetSceneInfo>& scenes, const Stored& stored);

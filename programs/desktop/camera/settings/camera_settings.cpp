@@ -91,8 +91,8 @@ void CameraSettings::set(CameraSetting setting, double value, Asker asker) {
         return leavePreset(asker);
     }
     if (!row.has(SettingRow::SentAlways) && same(row, state.value, value)) return answerUnchanged(row, asker);
-    const bool isStep = asker == Asker::Preset || asker == Asker::Reset || asker == Asker::Camera;
-    if (row.has(SettingRow::Dragged) || isStep || state.underWay) return sendByMonitor(row, value, asker);
+    if (row.has(SettingRow::Dragged) || isStep(asker) || state.underWay)
+        return sendByMonitor(row, value, asker);
     sendNow(row, value, asker);
 }
 

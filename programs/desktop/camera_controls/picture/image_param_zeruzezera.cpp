@@ -2,7 +2,6 @@
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera_controls/curve/spline_manager.h"
-#include "desktop/common/log.h"
 
 namespace Webcam {
 namespace {

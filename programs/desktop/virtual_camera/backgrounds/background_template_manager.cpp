@@ -195,11 +195,6 @@ void BackgroundTemplateManager::SelectItem(int id) {
     if (find(id)) currentId_ = id;
 }
 
-void BackgroundTemplateManager::UnselectItem(int id) {
-    if (QStandardItem* const unselected = find(id)) unselected->setData(false, Selected);
-    currentId_ = -1;
-}
-
 void BackgroundTemplateManager::ClearSelection() {
     SelectItem(-1);
     currentId_ = -1;

@@ -46,7 +46,6 @@ public:
 
     /// Unselects all others and clears every pause mark. An unknown id leaves the current id as it is.
     void SelectItem(int id);
-    void UnselectItem(int id);
     void ClearSelection();
     void PauseCurrentItem();
 

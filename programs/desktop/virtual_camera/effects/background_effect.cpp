@@ -117,7 +117,7 @@ void BackgroundEffect::adjust(Marking marking, const std::function<void(VirtualC
     if (!record) return;
     const VirtualCamParam before = *record;
     edit(*record);
-    if (*record == before) return changed_();  // A view that shows another value falls back.
+    if (*record == before) return;
     sendDifference(backgroundOf(before), chosen());
     camera_.saveSoon();
     finish(marking);

@@ -23,8 +23,6 @@ public:
 
     /// The active camera is another one, or null.
     void setCamera(CameraKorva* camera);
-    /// A video application uses the virtual camera.
-    [[nodiscard]] bool inCall() const { return service_.inCall; }
 
 private:
     void followService();
