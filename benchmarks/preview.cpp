@@ -18,6 +18,7 @@ extern "C" {
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/preview/video_frames.h"
 #include "foundation/log.h"
+#include "measuring.h"
 #include "platform/devices/video_stream.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
@@ -142,13 +143,7 @@ void handleFrame(benchmark::State& state) {
     if (shown < state.iterations()) state.SkipWithError("the sink dropped frames");
 }
 
-void limit(benchmark::State& state) {
-    state.SetLabel("1");
-    for (auto _ : state)
-        state.SetIterationTime(0.0002);
-}
-
 BENCHMARK(handleFrame)->Name("frame on the GUI thread: ours")->UseRealTime();
-BENCHMARK(limit)->Name("frame on the GUI thread: 0.2 ms")->UseManualTime()->Iterations(10);
+BENCHMARK_CAPTURE(limit, , 0.0002)->Name("frame on the GUI thread: 0.2 ms")->UseManualTime()->Iterations(10);
 
 }  // namespace

@@ -34,21 +34,10 @@ struct SlowCameras : ControlledProgram {
 
 /// The longest that the GUI thread stands still without working, from the action until things have settled.
 double longestWait(const std::function<void()>& action) {
-    double longest = 0;
-    Clock::time_point lastTime = Clock::now();
-    double lastWork = processorTime(CLOCK_THREAD_CPUTIME_ID);
-    QTimer beat;
-    QObject::connect(&beat, &QTimer::timeout, [&] {
-        const Clock::time_point time = Clock::now();
-        const double work = processorTime(CLOCK_THREAD_CPUTIME_ID);
-        longest = std::max(longest, seconds(time - lastTime) - (work - lastWork));
-        lastTime = time;
-        lastWork = work;
-    });
-    beat.start(1ms);
-    action();
-    runFor(1500ms);
-    return longest;
+    const auto idleTime = [] {
+        return seconds(Clock::now().time_since_epoch()) - processorTime(CLOCK_THREAD_CPUTIME_ID);
+    };
+    return longestStep(idleTime, action, 1500ms);
 }
 
 /// What a user does, one after the other.
@@ -108,6 +97,7 @@ void lastValueOfADrag(benchmark::State& state, void (*drag)(SlowCameras&, double
             const QStringList now = app.writes(command);
             if (std::exchange(sent, now) != now) last = Clock::now();
         }
+        if (last == released) return state.SkipWithError("the camera got no value");
         state.SetIterationTime(seconds(last - released));
     }
 }

@@ -60,7 +60,10 @@ void untilPicture(benchmark::State& state, std::vector<std::string> cameras, dou
         const auto start = std::chrono::steady_clock::now();
         const auto process = startUntil("OstrelZeruzezera", "preview state changed to : Previewing");
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        if (!process) return 0.0;
+        if (!process) {
+            state.SkipWithError("the program showed no picture");
+            return 0.0;
+        }
         process->terminate();
         process->waitForFinished();
         return time.count();

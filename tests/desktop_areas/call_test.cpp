@@ -25,6 +25,8 @@ protected:
         ASSERT_TRUE(logo.save(file.c_str()));
         app->overlays.controller.setEnabled(true);
         app->overlays.controller.addImageOverlayToCanvas(QString::fromStdString(file), 0.5, 0.5, 0, 0);
+        ASSERT_TRUE(
+            eventually([&] { return !magentaIn(app->previewer.stream().latestFrame().toImage()).isNull(); }));
         call.emplace(app.pc());
         expectTheOthersSeeNoRoom();
     }

@@ -12,10 +12,6 @@ using Effects = Desk;
 
 namespace {
 
-void blur(VirtualCameraZeruzezera& effects, int mode) {
-    effects.setBlurredMode(mode);
-}
-
 void replace(VirtualCameraZeruzezera& effects, int id) {
     effects.backgroundReplace(true, id, builtinBackgroundFile(id));
 }
@@ -42,7 +38,7 @@ TEST_F(Effects, SendsTheBlurWithTheRadiusOfItsModeAndBringsItBackAtTheNextStart)
 }
 
 TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
-    blur(*effects, 0);
+    effects->setBlurredMode(0);
     store(&VirtualCamParam::format_id, "1280x720P30");
     store(&VirtualCamParam::previewSwitch, true);
     sent();
@@ -59,7 +55,7 @@ TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
 
     sent();
     effects->setCamera(nullptr);
-    blur(*effects, 2);
+    effects->setBlurredMode(2);
     effects->setSimilarity(5);
     EXPECT_THAT(sent(), IsEmpty());
     EXPECT_EQ(effects->similarity(), 40);
@@ -85,7 +81,7 @@ TEST_F(Effects, ACallThatHidesTheRoomHidesItOnTheNextCameraToo) {
 }
 
 TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
-    blur(*effects, 0);
+    effects->setBlurredMode(0);
     sent();
     replace(*effects, 5);
     EXPECT_FALSE(stored().enable_bokeh);
@@ -163,7 +159,7 @@ TEST_F(Effects, GreenScreenNeedsABackgroundAndRemembersEachColoursParameters) {
 }
 
 TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
-    blur(*effects, 2);
+    effects->setBlurredMode(2);
     sent();
     effects->onPauseApplyEffect();
     EXPECT_TRUE(effects->pauseBlurred() && !effects->isBlurred());
@@ -188,7 +184,7 @@ TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
 }
 
 TEST_F(Effects, ACameraThatStillShowsTheWhiteboardIsBoundWithItsEffectPaused) {
-    blur(*effects, 0);
+    effects->setBlurredMode(0);
     effects->onPauseApplyEffect();
     bind(1);
     cameras.GetCameraByIndex(0)->modes().assume(VideoMode::WhiteBoard);
@@ -201,7 +197,7 @@ TEST_F(Effects, ACameraThatStillShowsTheWhiteboardIsBoundWithItsEffectPaused) {
 TEST_F(Effects, APresetTakesThePlaceOfAPausedEffect) {
     replace(*effects, 6);
     const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
-    blur(*effects, 0);
+    effects->setBlurredMode(0);
     effects->onPauseApplyEffect();
     effects->UseVirtualCameraInfo(preset, false);
     effects->onResumeApplyEffect();
@@ -236,13 +232,13 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     EXPECT_TRUE(
         eventually([this] { return !stored().enable_backgroup_replace && stored().beaty_name.empty(); }));
     EXPECT_EQ(unselected.size(), 0);
-    blur(*effects, 0);
+    effects->setBlurredMode(0);
     EXPECT_EQ(unselected.size(), 1);
 }
 
 TEST_F(Effects, ALateSwitchingOffLeavesAnotherCameraAlone) {
     bind(1);
-    blur(*effects, 0);
+    effects->setBlurredMode(0);
     bind(0);
     const platform::clock::Faster faster(100);
     effects->UseVirtualCameraInfo({}, true);

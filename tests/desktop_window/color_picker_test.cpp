@@ -4,6 +4,7 @@
 
 #include "controls_fixture.h"
 #include "desktop/preview/video_frames.h"
+#include "support/tool_process.h"
 #include "support/virtual_camera.h"
 
 using namespace Webcam;
@@ -136,8 +137,7 @@ TEST_F(GreenScreenWindow, APickThatFailsOrIsForAnOverlayChangesNothing) {
     EXPECT_FALSE(picker().picking());
 
     // An application keeps the service running while the preview has no picture to pick from.
-    auto host = platform::ChildProcess::start(
-        {platform::folders::program() / "vcamhost", {"open", "1280x720@30", "--seconds", "100"}});
+    ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     app.click("autoPickColor");
     picker().destroyAll();
     app->previewer.closePreview();
@@ -145,15 +145,14 @@ TEST_F(GreenScreenWindow, APickThatFailsOrIsForAnOverlayChangesNothing) {
     app->previewer.startPreview();
     EXPECT_TRUE(eventually([&] { return showsBackground(); }));
     EXPECT_EQ(std::pair(effects().keyColor(), effects().similarity()), std::pair(QColor(Qt::green), 77));
-    host->kill();
+    host.end(SIGKILL);
 }
 
 TEST(SwitchInMidCall, ThePreviewJoinsTheCallInPlaceOfBlamingAnotherProgram) {
     RunningProgram app({.cameras = {"--camera", "4c06:SN1", "--camera", "4c04:SN2"}});
     ASSERT_TRUE(
         eventually([&] { return app->virtualCamera.hasVirtualCamera() && app->previewer.previewing(); }));
-    auto host = platform::ChildProcess::start(
-        {platform::folders::program() / "vcamhost", {"open", "1280x720@30", "--seconds", "100"}});
+    ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     bool opened = false;
     const QObject listener;
     QObject::connect(&app->virtualCamera.client(), &VcamClient::requestOpenVirtualCamera, &listener,
@@ -168,7 +167,7 @@ TEST(SwitchInMidCall, ThePreviewJoinsTheCallInPlaceOfBlamingAnotherProgram) {
     ASSERT_FALSE(app->previewer.previewing()) << "still the other camera's picture";
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_FALSE(told.contains("video_screen_occupy"));
-    host->kill();
+    host.end(SIGKILL);
     app->previewer.closePreviewByUser();
     EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
 }

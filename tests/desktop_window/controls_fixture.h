@@ -38,6 +38,14 @@ struct ControlledProgram : RunningProgram {
     void set(const std::string& change, std::size_t camera = 0) const {
         Camsim::tell({"set", serial(camera), change});
     }
+    /// Saves how things are now as a preset, and returns its id when the camera has told all that it knows.
+    int addPreset() {
+        Webcam::PresetSceneManager& presets = (*this)->controls.presets();
+        presets.add();
+        const int id = presets.presets().back().id;
+        EXPECT_TRUE(eventually([&] { return presets.itemById(id).valid; }));
+        return id;
+    }
 
     /// Presses the mouse on a view, moves it, and keeps it down until release().
     void hold(const QString& path, QPoint by = {}) {

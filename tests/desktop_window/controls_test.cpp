@@ -140,7 +140,7 @@ TEST(PictureSettings, TakeTypedValuesToTheNearestThatTheCameraHas) {
     EXPECT_EQ(picture.shutterIndexFor(static_cast<int>(shutters[5]) - 1), 6);
     EXPECT_EQ(picture.shutterIndexFor(1), shutters.size() - 1);
 
-    app->controls.presets().add();
+    app.addPreset();
     app.scrollTo("Brightness");
     app.click("Brightness/ValueField");
     app.press(Qt::Key_Return);

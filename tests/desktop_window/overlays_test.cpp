@@ -195,13 +195,10 @@ TEST_F(OverlayWindow, TheTextFieldShowsThePresetsText) {
     addText();
     app.item("overlayText");
     app.type("One");
-    PresetSceneManager& presets = app->controls.presets();
-    presets.add();
-    const int preset = presets.presets().back().id;
-    ASSERT_TRUE(eventually([&] { return presets.getSelectId() == preset; }));
+    const int preset = app.addPreset();
     app.type(" more");
     EXPECT_EQ(overlay(1).content, "One more");
-    presets.use(preset);
+    app->controls.presets().use(preset);
     EXPECT_TRUE(eventually([&] { return overlay(1).content == "One"; }));
     app.type("!");
     EXPECT_EQ(overlay(1).content, "One!");

@@ -14,14 +14,6 @@ namespace {
 
 const CurvePoints kLifted{{0, 1}, {0.5, 0.25}, {1, 0}};
 
-/// Saves how things are now as a preset, and returns when the camera has told all that it knows.
-void add(ControlledProgram& app) {
-    PresetSceneManager& presets = app->controls.presets();
-    presets.add();
-    const int id = presets.presets().back().id;
-    EXPECT_TRUE(eventually([&] { return presets.itemById(id).valid; }));
-}
-
 /// Saves preset 0 with all that comes back late, and leaves the camera as it was.
 void addElaboratePreset(ControlledProgram& app) {
     CameraControls& controls = app->controls;
@@ -29,7 +21,7 @@ void addElaboratePreset(ControlledProgram& app) {
     app.set("zoom=200");
     controls.curve().ApplyExposureCurve(kLifted);
     controls.picture().filters().useFilter(5);
-    add(app);
+    app.addPreset();
     controls.picture().filters().useFilter(0);
     controls.curve().resetControlPoint();
     app.set("pan=0");
@@ -127,7 +119,7 @@ TEST(Presets, AreUsedWholeOrNotAtAll) {
     ControlledProgram app;
     app.set("mode=6");
     ASSERT_TRUE(eventually([&] { return app.camera().deskViewMode(); }));
-    add(app);
+    app.addPreset();
     app.set("mode=0");
     PresetSceneManager& presets = app->controls.presets();
     ASSERT_TRUE(eventually([&] { return presets.getSelectId() == PresetList::kNone; }));
@@ -169,9 +161,9 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
         app.click("PresetMenu/" + entry);
     };
     app.set("pan=30");
-    add(app);
+    app.addPreset();
     app.set("pan=0");
-    add(app);
+    app.addPreset();
 
     choose("Rename");
     app.type("../<b>desk\r");
@@ -198,7 +190,7 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
 
 TEST(Presets, StayAsTheyAreWhenTheCameraDoesNotTellWhereItLooks) {
     ControlledProgram app;
-    add(app);
+    app.addPreset();
     const PresetSceneInfo before = app->controls.presets().itemById(0);
     app.set("pan=30");
     app.set("fail.A2=1");
@@ -213,7 +205,7 @@ TEST(Presets, CeaseToBeInUseWhenTheCameraZoomsItself) {
     app.set("flag15=1");
     QSignalSpy reports(&app.camera(), &CameraKorva::videoAuxdataChanged);
     ASSERT_TRUE(eventually([&] { return reports.size() >= 2; }));
-    add(app);
+    app.addPreset();
     app.set("zoom=150");
     EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == PresetList::kNone; }));
 }
@@ -235,7 +227,7 @@ TEST(Presets, GetNoPictureOfAnotherCamera) {
     ControlledProgram app({"--camera", "4c06:A", "--camera", "4c06:B"});
     const auto previewing = [&] { return app->previewer.state() == PreviewState::Previewing; };
     ASSERT_TRUE(eventually(previewing));
-    add(app);
+    app.addPreset();
     app->controls.presets().setCurItem(PresetList::kNone);
     app->controls.presets().use(0);
     CameraPresets& ofFirst = app.camera().presets();

@@ -5,6 +5,7 @@
 
 #include "controls_fixture.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
+#include "support/tool_process.h"
 #include "support/video_call.h"
 
 using namespace Webcam;
@@ -60,9 +61,7 @@ TEST_F(VirtualCameraWindow, TheBlurTileBlursThePreviewAndEveryApplicationAlsoWit
 }
 
 TEST_F(VirtualCameraWindow, ThePreviewMakesWayForAnApplicationUnlessTheUserSaidNo) {
-    auto host = platform::ChildProcess::start(
-        {platform::folders::program() / "vcamhost", {"open", "1280x720@30", "--seconds", "100"}});
-    ASSERT_TRUE(host);
+    ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_TRUE(app->previewer.property("virtualStatus").toBool());
 
@@ -74,7 +73,7 @@ TEST_F(VirtualCameraWindow, ThePreviewMakesWayForAnApplicationUnlessTheUserSaidN
                      [&] { ++statuses; });
     EXPECT_TRUE(eventually([&] { return statuses == 2; }));
     EXPECT_FALSE(app->previewer.isVirtual());
-    host->kill();
+    host.end(SIGKILL);
     EXPECT_TRUE(eventually([&] { return !serviceRuns() && app->previewer.previewing(); }))
         << "the camera is the preview's again";
 }
@@ -92,15 +91,13 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     const QObject follower;
     QObject::connect(&effects().client(), &VcamClient::notifyCall, &follower,
                      [&](bool running) { inCall = running; });
-    auto host = platform::ChildProcess::start(
-        {platform::folders::program() / "vcamhost", {"open", "1280x720@30", "--seconds", "100"}});
-    ASSERT_TRUE(host);
+    ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     ASSERT_TRUE(eventually([&] { return inCall && previewed(app).isBlurred(room); }));
 
     app->cameras.setCameraIdx(1);
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
-    host->kill();
+    host.end(SIGKILL);
 }
 
 TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
@@ -109,16 +106,14 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
     app->previewer.startRecording();
     ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
     QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
-    auto host = platform::ChildProcess::start(
-        {platform::folders::program() / "vcamhost", {"open", "1280x720@30", "--seconds", "100"}});
-    ASSERT_TRUE(host);
+    ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_EQ(app->previewer.curFormat(), "1280x720P30") << "the application's, which it mustn't lose";
     const QString sinceCall = app->previewer.recordingTime();
     EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() > sinceCall; }));
     EXPECT_TRUE(saved.isEmpty());
 
-    host->kill();
+    host.end(SIGKILL);
     app->previewer.stopRecording();
     EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
     EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));

@@ -15,6 +15,9 @@ namespace {
 /// A program with the virtual camera installed, whose preview runs.
 class SmartWhiteboard : public testing::Test {
 protected:
+    explicit SmartWhiteboard(std::vector<std::string> cameras = {"--camera", "4c06"})
+        : app(std::move(cameras)) {}
+
     void SetUp() override {
         ASSERT_TRUE(
             eventually([&] { return app->virtualCamera.hasVirtualCamera() && app->previewer.previewing(); }));
@@ -165,6 +168,27 @@ TEST_F(SmartWhiteboard, TheBoardInUseIsMirroredWithThePicture) {
     app.camera().setVerticallyMirrorChecked(true);
     EXPECT_TRUE(stillShowsIt());
     EXPECT_NEAR(stored().rectangles.at(0).at(0).y, 1 - before.at(3).y, 0.001);
+}
+
+struct SmartWhiteboardOfOneOfTwoCameras : SmartWhiteboard {
+    SmartWhiteboardOfOneOfTwoCameras() : SmartWhiteboard({"--camera", "4c06:A", "--camera", "4c06:B"}) {}
+};
+
+TEST_F(SmartWhiteboardOfOneOfTwoCameras, StaysMirroredAsItIsWhenTheCameraComesBack) {
+    app.camera().setMirrorChecked(true);
+    showBoards({kSquare});
+    chooseSmartKind();
+    ASSERT_TRUE(comesToShow(1));
+    app.click("useBoard");
+    ASSERT_TRUE(eventually([&] { return app.camera().modes().mode() == VideoMode::SmartWhiteBoard; }));
+    const float left = stored().rectangles.at(0).at(0).x;
+    for (const int camera : {1, 0}) {
+        const QSignalSpy changed(&app->cameras, &CameraZeruzezera::cameraChanged);
+        app->cameras.setCameraIdx(camera);
+        ASSERT_TRUE(eventually([&] { return !changed.empty(); }));
+    }
+    ASSERT_TRUE(eventually([&] { return app.camera().modes().mode() == VideoMode::SmartWhiteBoard; }));
+    EXPECT_EQ(stored().rectangles.at(0).at(0).x, left);
 }
 
 TEST_F(SmartWhiteboard, WithoutABoardTheUserPlacesTheCornersAndTheCameraGetsThem) {

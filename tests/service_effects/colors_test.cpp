@@ -13,7 +13,6 @@
 #include "support/scratch_pc.h"
 #include "support/validated_vulkan.h"
 #include "uvc/camera_list.h"
-#include "vcam/frame_block.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 using namespace korva::vcam;
@@ -87,14 +86,8 @@ protected:
         source.Close();
         pipeline.StopPipeline();
         if (!isShown) return {};
-
-        cv::Mat picture;
-        FrameBlockReader::open()->read(std::chrono::seconds(5), [&](auto block) {
-            const cv::Mat yuy2(kResolution.height, kResolution.width, CV_8UC2,
-                               const_cast<std::byte*>(block.data()));
-            cv::cvtColor(yuy2, picture, cv::COLOR_YUV2BGR_YUY2);
-        });
-        return picture;
+        auto reader = FrameBlockReader::open().value();
+        return scene::shownBy(reader, {kResolution.width, kResolution.height});
     }
 
     ScratchPc pc;

@@ -1,10 +1,7 @@
-#include <opencv2/imgcodecs.hpp>
-#include <opencv2/imgproc.hpp>
-
 #include "service/running_service.h"
+#include "service_effects/scene.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
-#include "vcam/frame_block.h"
 
 using namespace korva::vcam;
 using namespace std::chrono_literals;
@@ -15,11 +12,7 @@ const cv::Size kSize(1280, 720);
 
 /// Where the virtual camera shows a green background. Skin and hair are far redder.
 cv::Mat greenPartOf(FrameBlockReader& reader) {
-    cv::Mat red;
-    reader.read(5s, [&](std::span<const std::byte> block) {
-        const cv::Mat yuy2(kSize, CV_8UC2, const_cast<std::byte*>(block.data()));
-        cv::cvtColor(yuy2, red, cv::COLOR_YUV2BGR_YUY2);
-    });
+    cv::Mat red = scene::shownBy(reader, kSize);
     cv::cvtColor(red, red, cv::COLOR_BGR2YCrCb);
     cv::extractChannel(red, red, 1);
     return red < 80;

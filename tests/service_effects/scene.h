@@ -8,6 +8,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "media/frame_util.h"
+#include "vcam/frame_block.h"
 #include "vision/matting/seg_validation.h"
 
 /// A photograph of a person under fine stripes, which show wherever the picture is still sharp.
@@ -44,6 +45,16 @@ inline bool isSharp(const cv::Mat& luma) {
     cv::reduce(luma, rows, 1, cv::REDUCE_AVG, CV_32F);
     cv::blur(rows, smooth, {1, 9});
     return cv::norm(rows, smooth, cv::NORM_L1) / rows.rows > kStripe / 6.0;
+}
+
+/// What the virtual camera shows in this size, in BGR.
+inline cv::Mat shownBy(korva::vcam::FrameBlockReader& reader, cv::Size size) {
+    cv::Mat picture;
+    reader.read(std::chrono::seconds(5), [&](std::span<const std::byte> block) {
+        const cv::Mat yuy2(size, CV_8UC2, const_cast<std::byte*>(block.data()));
+        cv::cvtColor(yuy2, picture, cv::COLOR_YUV2BGR_YUY2);
+    });
+    return picture;
 }
 
 }  // namespace scene
