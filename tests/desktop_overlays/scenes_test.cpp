@@ -124,6 +124,8 @@ TEST_F(Overlays, EachShapeOfThePictureHasItsScene) {
     EXPECT_THAT(told(), testing::IsSupersetOf({"OVERLAY_VISIBLE 1 hidden", "OVERLAY_VISIBLE 2 hidden"}));
     EXPECT_FALSE(item(logo).hasSize()) << "the picture on the screen is still wide";
     editor.setPicture({304, 540});
+    EXPECT_FALSE(item(logo).hasSize()) << "the window doesn't wait for the file";
+    ASSERT_TRUE(eventually([&] { return item(logo).hasSize(); }));
     EXPECT_EQ(item(logo).x, 0.5);
     EXPECT_EQ(item(logo).rotation, 0);
     EXPECT_FLOAT_EQ(item(logo).width, 240.0F / 1080);

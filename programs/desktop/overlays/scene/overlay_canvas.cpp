@@ -34,6 +34,12 @@ QString overlayAspectWord(int width, int height) {
     return QString::fromStdString(korva::vcam::GetOverlayAspectName(width, height));
 }
 
+OverlayCanvas::OverlayCanvas(LiveScene& scene, const CameraPreviewer& previewer)
+    : scene_(scene), previewer_(previewer) {
+    reader_.setObjectName("overlay sizes");
+    reader_.setMaxThreadCount(1);
+}
+
 QString OverlayCanvas::aspectWord() const {
     const ViewData& format = previewer_.virtualPicture().format;
     return overlayAspectWord(format.width, format.height);
@@ -89,14 +95,30 @@ bool OverlayCanvas::giveUsualSize(OverlayItemData& media, QSize pixels) const {
 void OverlayCanvas::fitUnsizedItems() {
     if (!sceneHasPicturesShape() || !haveOneShape(onScreen_, overlayCanvasSize())) return;
     const auto quiet = scene_.quietly();
-    for (OverlayItemData item : std::vector(scene_.items())) {
+    reader_.clear();  // What is still waiting there is asked for again.
+    for (const OverlayItemData& item : std::vector(scene_.items())) {
         if (item.hasSize()) continue;
         if (item.isText()) {
             measureAndWriteSize(item.id, onScreen_.width());
-        } else if (giveUsualSize(item, OverlayHelper::mediaPixelSize(item))) {
-            writeSize(item.id, {item.width, item.height});
+        } else {
+            fitToFile(item);
         }
     }
+}
+
+void OverlayCanvas::fitToFile(const OverlayItemData& media) {
+    reader_.start([this, media] {
+        const auto fit = [this, media, pixels = OverlayHelper::mediaPixelSize(media)] {
+            std::optional<OverlayItemData> item = scene_.view().itemById(media.id);
+            // Another scene may have come meanwhile, in which the id means another overlay.
+            if (!item || item->content != media.content || item->hasSize() || !sceneHasPicturesShape())
+                return;
+            if (!giveUsualSize(*item, pixels)) return;
+            const auto quiet = scene_.quietly();
+            writeSize(item->id, {item->width, item->height});
+        };
+        QMetaObject::invokeMethod(this, fit, Qt::QueuedConnection);
+    });
 }
 
 void OverlayCanvas::remeasureTextItems() {

@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <QSize>
+#include <QThreadPool>
 
 #include "desktop/overlays/content/text_measurer.h"
 #include "desktop/overlays/model/overlay_item_data.h"
@@ -19,8 +20,7 @@ class LiveScene;
 /// follows the virtual camera's picture and gives items their sizes.
 class OverlayCanvas : public QObject {
 public:
-    OverlayCanvas(LiveScene& scene, const CameraPreviewer& previewer)
-        : scene_(scene), previewer_(previewer) {}
+    OverlayCanvas(LiveScene& scene, const CameraPreviewer& previewer);
 
     /// The virtual camera's picture is another one: takes the scene of its shape.
     void follow();
@@ -43,6 +43,8 @@ private:
     void changeScene(const QString& word);
     [[nodiscard]] bool sceneHasPicturesShape() const;
     void fitUnsizedItems();
+    /// Reads the picture's or video's file, which nobody has to wait for.
+    void fitToFile(const OverlayItemData& media);
     void remeasureTextItems();
     [[nodiscard]] std::optional<QSizeF> boxOf(const OverlayItemData& text, double shownWidth);
     void writeSize(int id, QSizeF size);
@@ -52,6 +54,7 @@ private:
     TextMeasurer measurer_;
     QSizeF onScreen_{0, 0};
     QSize lastCanvasSize_;  ///< The texts were measured for this output canvas.
+    QThreadPool reader_;    ///< Last, so that its work ends before the rest does.
 };
 
 }  // namespace Webcam
