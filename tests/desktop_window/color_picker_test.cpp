@@ -5,7 +5,7 @@
 #include "controls_fixture.h"
 #include "desktop/preview/video_frames.h"
 #include "support/tool_process.h"
-#include "support/virtual_camera.h"
+#include "support/video_call.h"
 
 using namespace Webcam;
 
@@ -32,11 +32,7 @@ protected:
         app.click("FirstBacngroundVirPop/Got it");
         ASSERT_TRUE(eventually([&] { return showsBackground(); }));
     }
-    /// The service must be gone before its PC is.
-    void TearDown() override {
-        app->previewer.closePreviewByUser();
-        EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
-    }
+    void TearDown() override { endPreview(app); }
 
     VirtualCameraZeruzezera& effects() { return app->virtualCamera; }
     ColorPicker& picker() { return app->virtualCameraFeature.colorPicker(); }
@@ -168,8 +164,7 @@ TEST(SwitchInMidCall, ThePreviewJoinsTheCallInPlaceOfBlamingAnotherProgram) {
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_FALSE(told.contains("video_screen_occupy"));
     host.end(SIGKILL);
-    app->previewer.closePreviewByUser();
-    EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
+    endPreview(app);
 }
 
 }  // namespace

@@ -3,7 +3,7 @@
 
 #include "controls_fixture.h"
 #include "support/ffmpeg_tool.h"
-#include "support/virtual_camera.h"
+#include "support/video_call.h"
 
 using namespace Webcam;
 
@@ -80,8 +80,7 @@ TEST(Colors, OfPhotosRecordingsAndThumbnailsAreTheCamerasAlsoFromTheVirtualCamer
         for (const QString& file : files)
             EXPECT_LE(farthestFromGreys(firstPictureOf(folder.filePath(file))), 4) << file.toStdString();
     }
-    preview.closePreviewByUser();
-    EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
+    endPreview(app);
 }
 
 }  // namespace

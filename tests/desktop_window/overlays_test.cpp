@@ -8,7 +8,6 @@
 #include "support/ffmpeg_tool.h"
 #include "support/tool_process.h"
 #include "support/video_call.h"
-#include "support/virtual_camera.h"
 
 using namespace Webcam;
 
@@ -41,11 +40,7 @@ protected:
         app.click("FirstBacngroundVirPop/Got it");
         ASSERT_TRUE(app.shows("overlayEditor"));
     }
-    /// The service must be gone before its PC is.
-    void TearDown() override {
-        app->previewer.closePreviewByUser();
-        EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
-    }
+    void TearDown() override { endPreview(app); }
 
     OverlayZeruzezera& overlays() { return app->overlays.controller; }
     OverlayItemData overlay(int id) { return overlays().viewModel()->itemById(id).value(); }

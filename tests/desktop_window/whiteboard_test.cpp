@@ -3,9 +3,10 @@
 
 #include "controls_fixture.h"
 #include "desktop/preview/video_frames.h"
+#include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "effects/whiteboard/wboard_detector.h"
 #include "support/drawn_board.h"
-#include "support/virtual_camera.h"
+#include "support/video_call.h"
 #include "vcam/whiteboard_file.h"
 
 using namespace Webcam;
@@ -24,11 +25,7 @@ protected:
         app->previewer.setCurFormat("1280x720P30");
         ASSERT_TRUE(eventually([&] { return !app->previewer.resolutionSwitching(); }));
     }
-    /// The service must be gone before its PC is.
-    void TearDown() override {
-        app->previewer.closePreviewByUser();
-        EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
-    }
+    void TearDown() override { endPreview(app); }
 
     SmartWhiteboardSurface& surface() { return app->whiteboard.surface(); }
     int count() { return surface().property("smartWhiteCount").toInt(); }
@@ -57,6 +54,11 @@ protected:
     }
     [[nodiscard]] bool comesToShow(double proportions) {
         return eventually([&] { return std::abs(shownProportions() - proportions) < 0.04; });
+    }
+    /// Whether it holds after some more pictures.
+    bool aWhileLater(const std::function<bool()>& holds) {
+        const QSignalSpy pictures(&app->previewer, &CameraPreviewer::updateVideoFrame);
+        return eventually([&] { return pictures.size() > 30; }) && holds();
     }
     /// A board is brighter than the wall.
     double shownBrightness() { return cv::mean(previewed())[0]; }
@@ -132,6 +134,28 @@ TEST_F(SmartWhiteboard, TheUserPicksAnotherBoardAndMovesItsCorners) {
     EXPECT_TRUE(comesToShow(squareFirst ? 2 * 0.4 / 0.5 : 0.6 / 0.7));
 }
 
+TEST_F(SmartWhiteboard, TheCornersArePlacedInThePlainPictureAndTheBoardOutlastsADeletedBackground) {
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = ::previewed(app)).detail > 0; }));
+    VirtualCameraZeruzezera& effects = app->virtualCamera;
+    effects.appendFiles({QUrl::fromLocalFile(builtinThumbnailFile(4))});
+    app->previewer.setVirtual(true);
+    chooseSmartKind();
+    ASSERT_TRUE(app.shows("ScannedBoards/pin"));
+    app.click("adjustCorners");
+    EXPECT_TRUE(eventually([&] { return ::previewed(app).isSharp(room); }));
+    screenshot("whiteboard_corners");
+    EXPECT_FALSE(lookOf(seenByAnApplication(app)).isSharp(room)) << "others see the background";
+
+    app.click("useBoard");
+    const auto showsBoard = [&] { return shownProportions() < kPlain - 0.05; };
+    ASSERT_TRUE(eventually([&] { return showsBoard() && effects.pauseBackRed(); }));
+    effects.removeCustomReplace(effects.currentBackgroundId());
+    EXPECT_TRUE(aWhileLater(showsBoard));
+    app.click("whiteboardButton");
+    EXPECT_TRUE(eventually([&] { return ::previewed(app).isBlurred(room); }));
+}
+
 TEST_F(SmartWhiteboard, AnOverlayIsNoBoard) {
     showBoards({});
     app->previewer.setVirtual(true);
@@ -159,8 +183,7 @@ TEST_F(SmartWhiteboard, TheBoardInUseIsMirroredWithThePicture) {
     const auto before = stored().rectangles.at(0);
     const double board = shownBrightness();
     const auto stillShowsIt = [&] {
-        const QSignalSpy pictures(&app->previewer, &CameraPreviewer::updateVideoFrame);
-        return eventually([&] { return pictures.size() > 30; }) && std::abs(shownBrightness() - board) < 5;
+        return aWhileLater([&] { return std::abs(shownBrightness() - board) < 5; });
     };
     app.camera().setMirrorChecked(true);
     EXPECT_TRUE(stillShowsIt());

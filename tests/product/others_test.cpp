@@ -1,7 +1,7 @@
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "product/memory_diary.h"
 #include "product/user.h"
-#include "support/virtual_camera.h"
+#include "support/video_call.h"
 #include "support/watched_call.h"
 
 using namespace Webcam;
@@ -21,11 +21,9 @@ protected:
         app.click("blurTile");
         ASSERT_TRUE(eventually([&] { return hidden(); }));
     }
-    /// The service must be gone before its PC is.
     void TearDown() override {
         call.reset();
-        app->previewer.closePreviewByUser();
-        EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
+        endPreview(app);
     }
 
     /// Whether the next pictures hide the room.

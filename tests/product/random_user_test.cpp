@@ -5,7 +5,7 @@
 #include "product/memory_diary.h"
 #include "product/user.h"
 #include "support/cloudsim.h"
-#include "support/virtual_camera.h"
+#include "support/video_call.h"
 
 using namespace Webcam;
 
@@ -336,8 +336,7 @@ TEST(RandomUser, MeetsNoWarningNoCrashAndNoPopupThatCannotBeLeft) {
         }
     }
     surroundings.endCall();
-    app->previewer.closePreviewByUser();
-    EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
+    endPreview(app);
     if (isLong) memory.print();
 }
 

@@ -7,7 +7,6 @@
 #include "support/ffmpeg_tool.h"
 #include "support/sound_server.h"
 #include "support/video_call.h"
-#include "support/virtual_camera.h"
 
 using namespace Webcam;
 using testing::IsEmpty;
@@ -90,10 +89,7 @@ protected:
         app.click("teleprompterButton");
         EXPECT_TRUE(app.shows("TeleprompterScriptList/Script 1"));
     }
-    void leave() {
-        app->previewer.closePreviewByUser();
-        EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
-    }
+    void leave() { endPreview(app); }
 
 private:
     void turnBack() {

@@ -190,6 +190,10 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
         RunningService::control(command);
         ASSERT_TRUE(eventually([type] { return RunningService::status().type() == type; }));
     }
+    ASSERT_TRUE(grows(viewer.sharpRooms));
+    const int shown = viewer.sharpRooms;
+    RunningService::control(USE_BACKGROUND_BLUR, ADJUST_BLUR_RADIUS, "90");
+    EXPECT_TRUE(eventually([&] { return viewer.sharpRooms > shown + 200; })) << "it waits for the room";
     Camsim::tell({"set", "SN1", "mode=0"});
     ASSERT_TRUE(grows(viewer.blurredRooms));
 

@@ -7,6 +7,11 @@
 #include "desktop/preview/video_frames.h"
 #include "support/virtual_camera.h"
 
+void endPreview(RunningProgram& app) {
+    app->previewer.closePreviewByUser();
+    EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
+}
+
 QImage seenByAnApplication(const RunningProgram& app, int seconds) {
     const std::filesystem::path file = app.pc().folder() / "seen.png";
     std::filesystem::remove(file);

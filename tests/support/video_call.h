@@ -5,6 +5,9 @@
 
 #include "support/running_program.h"
 
+/// Closes the preview and waits for the service, which must be gone before its PC is.
+void endPreview(RunningProgram& app);
+
 /// The picture that a video application gets from the virtual camera after so many seconds, while the desktop
 /// program goes on; null when it gets none. The test program needs vcamhost.
 [[nodiscard]] QImage seenByAnApplication(const RunningProgram& app, int seconds = 1);

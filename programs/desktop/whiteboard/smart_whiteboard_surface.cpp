@@ -110,7 +110,7 @@ void SmartWhiteboardSurface::endSetUp() {
 
 void SmartWhiteboardSurface::onProcessVideoFrame(const QVideoFrame& frame) {
     if (sink_ && open_) sink_->setVideoFrame(frame);
-    if (startScan_ && !plain_ && previewer_.isVirtual()) askForPlainPicture();
+    if ((startScan_ || adjusting_) && !plain_ && previewer_.isVirtual()) askForPlainPicture();
 }
 
 void SmartWhiteboardSurface::ShowBlackFrame() {
@@ -153,7 +153,7 @@ WhiteboardScan::Sources SmartWhiteboardSurface::scanSources() const {
             .frame = [this] { return plainShows_ ? previewer_.stream().latestFrame() : QVideoFrame(); }};
 }
 
-/// A light overlay would count as a board.
+/// A light overlay would count as a board, and a blur would hide the corners from the user.
 void SmartWhiteboardSurface::askForPlainPicture() {
     plainShows_ = false;
     plain_ = plainPicture_.request([this](const QVideoFrame& first) {
@@ -205,13 +205,18 @@ void SmartWhiteboardSurface::closeVirtualSmartWhite() {
 
 // Choosing and adjusting
 
+void SmartWhiteboardSurface::showStoredBoard() {
+    plain_.reset();  // Its end would take the board away again.
+    model_.StartSmartWhiteBoard(true);
+}
+
 void SmartWhiteboardSurface::selectSmartWhiteBoardTemplate(int i) {
     model_.SelectItem(i);
     LOG_I() << "selectSmartWhiteBoardTemplateID: " << i;
     const RectanglesFile file = model_.file();
     file.select(i);
     corners_ = file.read(i);
-    model_.StartSmartWhiteBoard(true);
+    showStoredBoard();
 }
 
 void SmartWhiteboardSurface::setAdjustSmartWhite(bool adjust) {
@@ -246,13 +251,13 @@ void SmartWhiteboardSurface::SmartWhiteBoardPoints(int i, const QList<QPointF>& 
     if (std::exchange(pointsAdjusted_, false)) model_.file().edit(i, points);
     corners_ = points;
     model_.SetCameraWhiteBoardMode(SmartWhiteBoard::CameraMode::Showing, points);
-    model_.StartSmartWhiteBoard(true);
+    showStoredBoard();
 }
 
 void SmartWhiteboardSurface::mirrorBoards(bool across, bool vertically) {
     corners_ = model_.file().mirror(across, vertically);
     model_.SetCameraWhiteBoardMode(SmartWhiteBoard::CameraMode::Showing, corners_);
-    model_.StartSmartWhiteBoard(true);
+    showStoredBoard();
 }
 
 }  // namespace Webcam

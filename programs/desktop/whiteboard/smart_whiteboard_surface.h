@@ -56,7 +56,7 @@ public:
     void setLandScreen(bool landscape) { update(landScreen_, landscape, &Self::landScreenChanged); }
 
     /// Lets the service show the board that is selected in the active camera's file.
-    void showStoredBoard() { model_.StartSmartWhiteBoard(true); }
+    void showStoredBoard();
     /// Lets the service show the plain picture again.
     void DisableVirtualSmartWhite() { model_.StartSmartWhiteBoard(false); }
     /// The camera has begun to mirror its picture, or has ceased to, while a board is in use.
@@ -135,7 +135,7 @@ private:
     bool virtual_notify_smart_whiteBoard_status_ = false;
     BoardCorners corners_;  ///< Those that the user has chosen or placed last.
     QTimer rescan_;
-    std::shared_ptr<void> plain_;  ///< Held while boards are looked for.
+    std::shared_ptr<void> plain_;  ///< Held while boards are looked for, or corners placed.
     std::atomic<bool> plainShows_ = false;
     WhiteboardScan scan_;
 };

@@ -44,7 +44,7 @@ void LiveConfig::apply(const CameraControl& control) {
         case USE_BACKGROUND_REPLACE_IMAGE:
         case USE_BACKGROUND_REPLACE_VIDEO:
         case USE_CHROMA_KEY:
-            board_.reset();
+            if (!camera_.isInSmartWhiteboard()) board_.reset();  // Else it is chosen for afterwards.
             break;
         default:
             break;
