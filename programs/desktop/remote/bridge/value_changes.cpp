@@ -139,6 +139,11 @@ void setGreenScreen(const Change& c) {
     if (key.has_enhance()) c.effects.setEdgeEnhancement(key.enhance());
 }
 
+/// Without an effect it means nothing, and the preset in use stays.
+void closeEffect(const Change& c) {
+    if (!c.effects.useVirtualParam()) c.effects.setEnableBlurred(false);
+}
+
 // What each type does. The tables differ in what goes with the change.
 
 const Actions kPlain{
@@ -157,7 +162,7 @@ const Actions kPlain{
     {PARAM_IMAGEPARAM_RESET, resetPicture},
     {PARAM_REPLACE_INDEX, replaceBackground},
     {PARAM_BACKGROUND_DETELE, deleteBackground},
-    {PARAM_CLOSE_BLUR_REPLACE, [](const Change& c) { c.effects.setEnableBlurred(false); }},
+    {PARAM_CLOSE_BLUR_REPLACE, closeEffect},
     {PARAM_GREEN_SCREEN, setGreenScreen},
     {PARAM_AUTO_PICK_COLOR, [](const Change& c) { emit c.effects.keyColorNeeded(); }},
 };
