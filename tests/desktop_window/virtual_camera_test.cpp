@@ -21,11 +21,7 @@ protected:
         ASSERT_TRUE(eventually([&] { return !app->previewer.resolutionSwitching(); }));
         scrollTo("backgroundPanel");
     }
-    /// The service must be gone before its PC is.
-    void TearDown() override {
-        app->previewer.closePreviewByUser();
-        EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
-    }
+    void TearDown() override { endPreview(app); }
 
     VirtualCameraZeruzezera& effects() { return app->virtualCamera; }
     /// Clicks a tile that starts the virtual camera, and closes the notice about it.
@@ -130,6 +126,35 @@ TEST_F(VirtualCameraWindow, AnEffectSaysThatItTakesTheHighFrameRateAndGivesItBac
     app.click("noEffectTile");
     EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_EQ(app->previewer.curFormat(), "1280x720P60");
+}
+
+TEST_F(VirtualCameraWindow, TheHighFrameRateComesBackHoweverTheLastEffectEnds) {
+    app->previewer.setCurFormat("1280x720P60");
+    BeautyModel& beauty = effects().beautyInfoViewModel();
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"a preset without effects", [&] { effects().UseVirtualCameraInfo({}, false); }},
+        {"another effect that goes on, and then that", [&] {
+             beauty.setSelectId(1);
+             effects().setEnableBlurred(false);
+             beauty.setSelectId(BeautyModel::kNone);
+         }},
+        {"a recording", [&] {
+             app->previewer.startRecording();
+             EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
+             effects().setEnableBlurred(false);
+             EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:02"; }));
+             app->previewer.stopRecording();
+         }}};
+    for (const auto& [name, end] : ends) {
+        effects().setEnableBlurred(true);
+        app->previewer.setVirtual(true);
+        ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); })) << name;
+        EXPECT_EQ(app->previewer.curFormat(), "1280x720P30");
+        end();
+        EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }))
+            << name;
+        EXPECT_EQ(app->previewer.curFormat(), "1280x720P60") << name;
+    }
 }
 
 TEST_F(VirtualCameraWindow, ASwitchOfTheStreamEndsTheRecordingFirst) {

@@ -61,6 +61,8 @@ void CameraPreviewer::followStreams() {
     connect(&stream_, &Previewer::videoFrameProduced, &stream_, record, Qt::DirectConnection);
     connect(&stream_, &Previewer::videoPacketProduced, &stream_, record, Qt::DirectConnection);
     connect(this, &CameraPreviewer::preventRepeateOpen, this, [this] { facts_.leftCall = true; });
+    // Queued, because who saves a record may be in the middle of a change.
+    connect(&records_, &VirtualCamParams::saved, this, &CameraPreviewer::follow, Qt::QueuedConnection);
 }
 
 void CameraPreviewer::followAnswers() {
@@ -132,7 +134,7 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     streamCheck_.stop();
     accessCheck_.stop();
     facts_.cameraPath = camera ? camera->deviceRecord().display_name : std::string();
-    facts_.neededByFeature = facts_.resetting = facts_.strangePortrait = false;
+    facts_.neededByFeature = facts_.resetting = facts_.strangePortrait = facts_.effects = false;
     camera_ ? followCamera() : setVertical(false);
     streamed_ = currentViewData();
     if (camera_ && is4kVertical()) followAudioMode(streamed_);
@@ -232,6 +234,7 @@ void CameraPreviewer::resetPreviewer() {
 
 /// Opens or closes the stream if another one is due than before, and tells what has changed.
 void CameraPreviewer::follow() {
+    followEffects();
     facts_.recording = recording_.isActive();
     facts_.joinedCall = joinsCall(facts_);
     if (showsVirtualCamera(facts_) != isVirtual_) {

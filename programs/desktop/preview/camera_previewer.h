@@ -138,10 +138,6 @@ public:
     bool openVirtualCamera();
     Q_INVOKABLE
     void switchHorizontalVertical();
-    /// Nothing needs the virtual camera any more. If the user has chosen more frames a second than it has,
-    /// the camera's own picture comes back.
-    Q_INVOKABLE
-    void returnToChosenRate();
     /// Saves the picture as a photo.
     Q_INVOKABLE
     void capturePic();
@@ -215,6 +211,7 @@ private:
     void prepareTimers();
 
     void follow();
+    void followEffects();
     void open(const CaptureParams& due, const std::optional<CaptureParams>& before);
     void close();
     void giveUpStream();

@@ -72,12 +72,15 @@ void CameraPreviewer::warnOfRate() {
     if (isVirtual_ && chosen > kVirtualRate) emit closeHighFrameToast(QString::number(chosen));
 }
 
-void CameraPreviewer::returnToChosenRate() {
-    // A recording keeps the picture that it has.
-    if (recording_.isActive() || chosenFormat().frameRate <= kVirtualRate) return;
+/// Once nothing needs the virtual camera any more, who has chosen more frames a second than it has gets the
+/// camera's own picture back.
+void CameraPreviewer::followEffects() {
+    if (recording_.isActive()) return;  // It keeps the picture that it has.
+    const bool before = std::exchange(
+        facts_.effects, record_ && (hasEffects(*record_) || camera_->smartWhiteMode()));
+    if (!before || facts_.effects || chosenFormat().frameRate <= kVirtualRate) return;
     facts_.wantsVirtual = false;
     records_.store(record_.get(), &VirtualCamParam::use_virtual, false);
-    follow();
 }
 
 /// In a call the picture has the format that the video application asked for; the user's own comes back after
@@ -122,6 +125,7 @@ void CameraPreviewer::followCamera() {
             });
     connect(camera_.get(), &CameraKorva::forcedVerticalChanged, this,
             [this] { setVertical(camera_->forcedVertical()); });
+    connect(camera_.get(), &CameraKorva::videoModeChanged, this, &CameraPreviewer::follow);
     connect(camera_.get(), &CameraKorva::verticalModeChanged, this, &CameraPreviewer::offerFormatsAnew);
     connect(camera_.get(), &CameraKorva::lowResolutionChanged, this, &CameraPreviewer::offerFormatsAnew);
     accessCheck_.start();

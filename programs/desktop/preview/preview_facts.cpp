@@ -23,6 +23,11 @@ bool showsVirtualCamera(const PreviewFacts& facts) {
            (facts.wantsVirtual || facts.joinedCall);
 }
 
+bool hasEffects(const VirtualCamParam& record) {
+    return backgroundOf(record).hidesRoom() || record.overlay_enabled || !record.beaty_name.empty() ||
+           !record.beaty_template.empty();
+}
+
 VirtualPicture pictureOfVirtualCamera(const PreviewFacts& facts) {
     const bool inCall = facts.service.inCall;
     return {.format = inCall ? facts.service.picture.value_or(facts.format) : facts.format,

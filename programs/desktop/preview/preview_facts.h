@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "desktop/common/settings/virtual_cam_params.h"
 #include "desktop/preview/preview_formats.h"
 #include "desktop/preview/previewer.h"
 
@@ -36,6 +37,7 @@ struct PreviewFacts {
 
     bool virtualCameraInstalled = false;
     bool wantsVirtual = false;  ///< The user's switch "Virtual camera".
+    bool effects = false;       ///< What only the virtual camera's picture has is chosen.
     bool joinedCall = false;    ///< The preview shows the picture of a call, whatever that switch says.
     bool leftCall = false;      ///< The user has left it; that holds until the service has ended.
     ServiceFacts service;
@@ -48,6 +50,9 @@ struct PreviewFacts {
 [[nodiscard]] bool joinsCall(const PreviewFacts& facts);
 /// The picture is the virtual camera's, with its effects, and not the camera's own.
 [[nodiscard]] bool showsVirtualCamera(const PreviewFacts& facts);
+
+/// Whether a camera with this record has an effect, or overlays.
+[[nodiscard]] bool hasEffects(const VirtualCamParam& record);
 
 /// The virtual camera's picture, with all that is drawn into it.
 struct VirtualPicture {

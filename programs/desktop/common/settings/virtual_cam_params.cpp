@@ -82,6 +82,7 @@ void VirtualCamParams::saveSoon() {
         // A failure is logged there. The records stay in memory, and the next change tries again.
         std::ignore = korva::vcam::WriteVirtualCamParams(file, entries);
     });
+    emit saved();
 }
 
 void VirtualCamParams::copyRecords() {
@@ -99,3 +100,5 @@ VirtualCamParam VirtualCamParams::savedParam(const QString& name, const QString&
 }
 
 }  // namespace Webcam
+
+#include "moc_virtual_cam_params.cpp"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QObject>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -18,7 +18,9 @@ using enum korva::vcam::BlurMode;
 
 /// The parameter file in memory, one record for each camera that was ever active. Holders change a record in
 /// place and then call Save(). For the GUI thread only, but for savedParam().
-class VirtualCamParams {
+class VirtualCamParams : public QObject {
+    Q_OBJECT
+
 public:
     VirtualCamParams();
 
@@ -43,6 +45,10 @@ public:
     [[nodiscard]] FileWriter& writer() { return writer_; }
     /// A copy of a camera's record as it was saved last; for an unknown camera a new record. Any thread.
     [[nodiscard]] VirtualCamParam savedParam(const QString& name, const QString& sn) const;
+
+signals:
+    /// A record was saved.
+    void saved();
 
 private:
     void LoadParamFromJsonFile();

@@ -65,9 +65,6 @@ QtObject {
         VirtualZeruzezera.useVirtualParam = true
         if (!inToolbar)
             camera.presetSceneCancelSelected()
-        if (!camera.smartWhiteMode && !OverlayViewModel.enabled && BeautyInfo.selectId === -1
-                && BeautyTemplateInfo.selectId === -1)
-            Previewer.returnToChosenRate()
     }
     function chooseBlur() {
         if (canRunEffects())
