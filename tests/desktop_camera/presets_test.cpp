@@ -1,5 +1,8 @@
 #include <QDir>
 #include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 
 #include <gmock/gmock.h>
 
@@ -7,6 +10,7 @@
 #include "desktop/camera/presets/project_file.h"
 #include "desktop/common/path_helper.h"
 #include "platform/system/clock.h"
+#include "vcam/virtual_camera_message.pb.h"
 
 using namespace Webcam;
 
@@ -372,10 +376,8 @@ TEST(ProjectFile, ReadsWhatItWrites) {
     scene.create_time = 1766743200123;
     scene.ptz_info.whiteboard_extend[7] = 200;
     scene.image_info = {2, true, false, 33, {{0, 1}, {0.25, 0.5}, {1, 0}}};
-    scene.virtual_camera_info = {.enable_blur = true,
-                                 .blur_radius = 40,
+    scene.virtual_camera_info = {.background = {.kind = USE_BACKGROUND_BLUR, .strength = 40},
                                  .background_id = 6,
-                                 .chroma_key_color = "#00ff00",
                                  .enable_smart_whiteboard = true,
                                  .points = {{0.5, 0.25}},
                                  .beauty_intensity = 9};
@@ -389,6 +391,45 @@ TEST(ProjectFile, ReadsWhatItWrites) {
                              "\"insensity\": 9", "\"whiteboard_extend7: \": 200"}) {
         EXPECT_TRUE(text.contains(part)) << part;
     }
+}
+
+TEST(ProjectFile, KeepsTheFormInWhichBackgroundsAreStored) {
+    QJsonObject replacement{{"enable_background_replace", true},
+                            {"enable_image_replace", true},
+                            {"image_replace_path", "a.jpg"},
+                            {"enable_video_replace", false},
+                            {"video_replace_path", ""},
+                            {"enable_chroma_key", true},
+                            {"chroma_key_path", "a.jpg"},
+                            {"backgroud_id", 5},
+                            {"chroma_key_color", "#0000ff"},
+                            {"similarity", 1},
+                            {"smoothness", 2},
+                            {"spill", 3},
+                            {"edge_enhancement", 4}};
+    QJsonObject blur{{"enable_blur", false}, {"blur_mode", 2}, {"blur_radius", 30}};
+    const auto read = [&] {
+        const QJsonObject info{{"background_replace_info", replacement}, {"blur_info", blur}};
+        const QJsonArray scenes{QJsonObject{{"virtual_camera_info", info}}};
+        return project_file::read(QJsonDocument(QJsonObject{{"preset_scence_info", scenes}}).toJson())
+            .value();
+    };
+    const auto expectKept = [&](ControlType kind) {
+        const std::vector<PresetSceneInfo> scenes = read();
+        EXPECT_EQ(scenes[0].virtual_camera_info.background.kind, kind);
+        const QJsonDocument written = QJsonDocument::fromJson(project_file::write("KV1", scenes));
+        const QJsonValue info = written["preset_scence_info"][0]["virtual_camera_info"];
+        EXPECT_EQ(info["background_replace_info"], replacement);
+        EXPECT_EQ(info["blur_info"], blur);
+    };
+    expectKept(USE_CHROMA_KEY);
+    replacement["enable_chroma_key"] = false;
+    replacement["chroma_key_path"] = "";
+    expectKept(USE_BACKGROUND_REPLACE_IMAGE);
+    blur["enable_blur"] = true;
+    EXPECT_EQ(read()[0].virtual_camera_info.background.kind, USE_BACKGROUND_BLUR) << "of both";
+    replacement["enable_background_replace"] = false;
+    expectKept(USE_BACKGROUND_BLUR);
 }
 
 TEST(ProjectFile, MissingMembersAreEmpty) {

@@ -98,7 +98,7 @@ TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
     EXPECT_EQ(effects->backgroundSingleton()->currentBackgroundId(), 13);
 
     VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
-    preset.video_replace_path = "/gone.mp4";
+    preset.background.file = "/gone.mp4";
     effects->UseVirtualCameraInfo(preset, false);
     EXPECT_TRUE(effects->isBlurred());
     EXPECT_THAT(sent(), testing::Not(Contains("USE_NORMAL"))) << "a call would see the room";
@@ -164,7 +164,7 @@ TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
     effects->onPauseApplyEffect();
     EXPECT_TRUE(effects->pauseBlurred() && !effects->isBlurred());
     EXPECT_TRUE(stored().enable_bokeh) << "what starts now must blur when the room is back";
-    EXPECT_TRUE(effects->GetCurrentVirtualCameraInfo().enable_blur)
+    EXPECT_TRUE(effects->GetCurrentVirtualCameraInfo().background.hidesRoom())
         << "and so must a preset that is saved now";
     effects->onResumeApplyEffect();
     EXPECT_THAT(sent(), ElementsAre("PAUSE_BLUR_REPLACE USE_BACKGROUND_BLUR",

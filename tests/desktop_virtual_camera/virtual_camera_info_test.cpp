@@ -10,9 +10,10 @@ TEST(VirtualCameraInfo, TakesTheRadiusOfTheBlurMode) {
         .blur_radius = 10, .blur_radius_pro = 20, .blur_radius_gpu = 30, .keyColor = "#FF0000FF"};
     for (const auto& [mode, radius] : {std::pair(0, 10), std::pair(1, 0), std::pair(2, 20)}) {
         param.blur_mode = mode;
-        EXPECT_EQ(GetCurrentVirtualCameraInfo(param, false).blur_radius, radius);
+        EXPECT_EQ(GetCurrentVirtualCameraInfo(param, false).background.strength, radius);
     }
-    EXPECT_EQ(GetCurrentVirtualCameraInfo(param, true).chroma_key_color, "#0000ff") << "without its opacity";
+    EXPECT_EQ(GetCurrentVirtualCameraInfo(param, true).background.key.keyColor, "#0000ff")
+        << "without its opacity";
 }
 
 TEST(VirtualCameraInfo, AResetKeepsBeautyAndFiles) {

@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "desktop/camera/motion/video_mode.h"
+#include "vcam/background.h"
 
 namespace Webcam {
 
@@ -41,22 +42,8 @@ struct ImageInfo {
 /// The virtual camera's settings for one camera.
 struct VirtualCameraInfo {
     bool virtual_camera_opened = false;
-    bool enable_blur = false;
-    int blur_mode = 0;
-    int blur_radius = 0;
-    bool enable_background_replace = false;
-    bool enable_image_replace = false;
-    bool enable_video_replace = false;
-    bool enable_chroma_key = false;
-    int background_id = 0;
-    QString image_replace_path;
-    QString video_replace_path;
-    QString chroma_key_path;
-    QString chroma_key_color;
-    int similarity = 50;
-    int smoothness = 50;
-    int spill = 50;
-    int edge_enhancement = 50;
+    korva::vcam::Background background;
+    int background_id = 0;  ///< In the library.
     bool enable_smart_whiteboard = false;
     QList<QPointF> points;  ///< Of the smart whiteboard.
     QString beauty_name;

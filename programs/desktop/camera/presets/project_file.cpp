@@ -5,12 +5,15 @@
 #include <QJsonObject>
 
 #include "desktop/common/log.h"
+#include "vcam/virtual_cam_param.h"
 
 // Some keys are misspelt, and older ones end in a blank: files out there have them so.
 
 namespace Webcam::project_file {
 
 namespace {
+
+using korva::vcam::VirtualCamParam;
 
 /// Reads an object's members. One that is missing, or of another kind, is 0, false or empty.
 class Reader {
@@ -30,6 +33,7 @@ public:
     void operator()(const QString& key, std::int64_t& value) { value = object_[key].toInteger(); }
     void operator()(const QString& key, double& value) { value = object_[key].toDouble(); }
     void operator()(const QString& key, QString& value) { value = object_[key].toString(); }
+    void operator()(const QString& key, std::string& value) { value = object_[key].toString().toStdString(); }
     void operator()(const QString& key, QList<QPointF>& points) {
         for (const QJsonValue point : object_[key].toArray()) {
             points.append(
@@ -56,6 +60,9 @@ public:
     }
     void operator()(const QString& key, VideoMode mode) { object_[key] = static_cast<int>(mode); }
     void operator()(const QString& key, std::int64_t value) { object_[key] = static_cast<qint64>(value); }
+    void operator()(const QString& key, const std::string& value) {
+        object_[key] = QString::fromStdString(value);
+    }
     void operator()(const QString& key, const QList<QPointF>& points) {
         QJsonArray array;
         for (const QPointF& point : points)
@@ -97,29 +104,50 @@ void describePosition(Form& form, Position& position) {
     whiteboard(form, position);
 }
 
+/// Much as a camera's entry in the parameter file has it.
+template <class Form>
+void describeBackground(Form& form, VirtualCamParam& entry) {
+    form.group("background_replace_info", [&](Form& background) {
+        background("enable_background_replace", entry.enable_backgroup_replace);
+        background("enable_video_replace", entry.enable_video_replace);
+        background("enable_image_replace", entry.enable_image_replace);
+        background("enable_chroma_key", entry.chromaKeyEnabled);
+        background("chroma_key_color", entry.keyColor);
+        background("image_replace_path", entry.image_replace_path);
+        background("video_replace_path", entry.video_replace_path);
+        background("chroma_key_path", entry.backgroundImage);
+        background("similarity", entry.similarity);
+        background("smoothness", entry.smoothness);
+        background("spill", entry.spill);
+        background("edge_enhancement", entry.edgeEnhancement);
+        background("backgroud_id", entry.blackground_replace_id);
+    });
+    form.group("blur_info", [&](Form& blur) {
+        blur("enable_blur", entry.enable_bokeh);
+        blur("blur_mode", entry.blur_mode);
+        blur("blur_radius", entry.*blurStrengthIn(korva::vcam::BlurMode{entry.blur_mode}));
+    });
+}
+
+void background(Reader& form, VirtualCameraInfo& info) {
+    VirtualCamParam entry;
+    describeBackground(form, entry);
+    if (entry.enable_bokeh) entry.enable_backgroup_replace = false;  // Of both, presets have shown the blur.
+    info.background = backgroundOf(entry);
+    info.background_id = entry.blackground_replace_id;
+}
+
+void background(Writer& form, const VirtualCameraInfo& info) {
+    VirtualCamParam entry;
+    storeBackground(info.background, entry);
+    entry.blackground_replace_id = info.background_id;
+    describeBackground(form, entry);
+}
+
 template <class Form, class Info>
 void describeVirtualCamera(Form& form, Info& info) {
     form("virtual_camera_opened", info.virtual_camera_opened);
-    form.group("background_replace_info", [&](Form& background) {
-        background("enable_background_replace", info.enable_background_replace);
-        background("enable_video_replace", info.enable_video_replace);
-        background("enable_image_replace", info.enable_image_replace);
-        background("enable_chroma_key", info.enable_chroma_key);
-        background("chroma_key_color", info.chroma_key_color);
-        background("image_replace_path", info.image_replace_path);
-        background("video_replace_path", info.video_replace_path);
-        background("chroma_key_path", info.chroma_key_path);
-        background("similarity", info.similarity);
-        background("smoothness", info.smoothness);
-        background("spill", info.spill);
-        background("edge_enhancement", info.edge_enhancement);
-        background("backgroud_id", info.background_id);
-    });
-    form.group("blur_info", [&](Form& blur) {
-        blur("enable_blur", info.enable_blur);
-        blur("blur_mode", info.blur_mode);
-        blur("blur_radius", info.blur_radius);
-    });
+    background(form, info);
     form.group("beauty_info", [&](Form& beauty) {
         beauty("name", info.beauty_name);
         beauty("insensity", info.beauty_intensity);

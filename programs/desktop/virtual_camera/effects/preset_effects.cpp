@@ -4,6 +4,7 @@
 #include "desktop/virtual_camera/beauty/beauty_info_role_view_model.h"
 #include "desktop/virtual_camera/beauty/beauty_template_info_role_view_model.h"
 #include "platform/system/clock.h"
+#include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
 namespace {
@@ -25,42 +26,35 @@ PresetEffects::PresetEffects(const Effects& effects) : effects_(effects) {
 
 bool PresetEffects::hasEffects(const VirtualCameraInfo& info) const {
     return info.virtual_camera_opened &&
-           (info.enable_background_replace || info.enable_blur ||
+           (info.background.hidesRoom() ||
             effects_.filters.idOf(info.beauty_name) != BeautyModel::kNone ||
             effects_.templates.idOf(info.beauty_template_name) != BeautyModel::kNone);
 }
 
 void PresetEffects::apply(const VirtualCameraInfo& info) {
     cancel();
-    if (info.enable_blur) {
-        applyBlur(info);
-    } else if (info.enable_background_replace) {
-        applyReplacement(info);
+    if (info.background.kind == USE_BACKGROUND_BLUR) {
+        applyBlur(info.background);
+    } else if (info.background.isReplaced()) {
+        applyReplacement(info.background, info.background_id);
     } else {
         effects_.background.bareRoomByPreset();
     }
     applyBeauty(info);
 }
 
-void PresetEffects::applyReplacement(const VirtualCameraInfo& info) {
-    if (info.enable_chroma_key)
-        effects_.background.setKey({.keyColor = info.chroma_key_color.toStdString(),
-                                    .similarity = info.similarity,
-                                    .smoothness = info.smoothness,
-                                    .spill = info.spill,
-                                    .edgeEnhancement = info.edge_enhancement},
-                                   kByPreset);
+void PresetEffects::applyReplacement(const Background& background, int id) {
+    const bool greenScreen = background.kind == USE_CHROMA_KEY;
+    if (greenScreen) effects_.background.setKey(background.key, kByPreset);
     effects_.background.replace(
-        {.id = info.background_id,
-         .path = info.enable_image_replace ? info.image_replace_path : info.video_replace_path,
-         .greenScreen = info.enable_chroma_key},
+        {.id = id, .path = QString::fromStdString(background.file), .greenScreen = greenScreen},
         {.report = true});
 }
 
-void PresetEffects::applyBlur(const VirtualCameraInfo& info) {
-    if (info.blur_mode == kStandardBlur || info.blur_mode == kProBlur)
-        effects_.background.setStrength(BlurMode{info.blur_mode}, info.blur_radius, kByPreset);
-    effects_.background.blur(info.blur_mode, {.report = true});
+void PresetEffects::applyBlur(const Background& background) {
+    if (background.blurMode != kGpuBlur)
+        effects_.background.setStrength(background.blurMode, background.strength, kByPreset);
+    effects_.background.blur(background.blurMode, {.report = true});
 }
 
 void PresetEffects::applyBeauty(const VirtualCameraInfo& info) {

@@ -30,8 +30,8 @@ public:
     void cancel() { switchingOff_.stop(); }
 
 private:
-    void applyReplacement(const VirtualCameraInfo& info);
-    void applyBlur(const VirtualCameraInfo& info);
+    void applyReplacement(const Background& background, int id);
+    void applyBlur(const Background& background);
     void applyBeauty(const VirtualCameraInfo& info);
 
     const Effects effects_;

@@ -8,28 +8,12 @@ using korva::vcam::VirtualCamParam;
 using enum korva::vcam::BlurMode;
 
 VirtualCameraInfo GetCurrentVirtualCameraInfo(const VirtualCamParam& param, bool opened) {
-    VirtualCameraInfo info;
-    info.virtual_camera_opened = opened;
-    info.enable_blur = param.enable_bokeh;
-    info.blur_mode = param.blur_mode;
-    if (param.blur_mode == kStandardBlur) info.blur_radius = param.blur_radius;
-    if (param.blur_mode == kProBlur) info.blur_radius = param.blur_radius_pro;
-
-    info.enable_background_replace = param.enable_backgroup_replace;
-    info.enable_image_replace = param.enable_image_replace;
-    info.enable_video_replace = param.enable_video_replace;
-    info.background_id = param.blackground_replace_id;
-    info.image_replace_path = QString::fromStdString(param.image_replace_path);
-    info.video_replace_path = QString::fromStdString(param.video_replace_path);
-
-    info.enable_chroma_key = param.chromaKeyEnabled;
-    info.chroma_key_path = QString::fromStdString(param.backgroundImage);
-    info.chroma_key_color = QColor(QString::fromStdString(param.keyColor)).name();
-    info.similarity = param.similarity;
-    info.smoothness = param.smoothness;
-    info.spill = param.spill;
-    info.edge_enhancement = param.edgeEnhancement;
-
+    VirtualCameraInfo info{.virtual_camera_opened = opened,
+                           .background = backgroundOf(param),
+                           .background_id = param.blackground_replace_id};
+    if (param.blur_mode == kGpuBlur) info.background.strength = 0;  // Presets leave it as it is.
+    std::string& keyColor = info.background.key.keyColor;
+    keyColor = QColor(QString::fromStdString(keyColor)).name().toStdString();
     info.beauty_name = QString::fromStdString(param.beaty_name);
     info.beauty_intensity = param.beaty_strength;
     info.beauty_template_name = QString::fromStdString(param.beaty_template);
