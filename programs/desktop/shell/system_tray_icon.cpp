@@ -35,10 +35,8 @@ SystemTrayIcon::SystemTrayIcon() : QSystemTrayIcon(programIcon()) {
     addEntry("system_showMain", &SystemTrayIcon::showMainWindowChanged);
     addEntry("system_showtool", &SystemTrayIcon::showToolbarChanged);
     meetingEntry_ = addEntry("start.airecord", &SystemTrayIcon::aiRecordingToggled);
-    connect(meetingEntry_, &QAction::visibleChanged, this, &SystemTrayIcon::offersMeetingChanged);
     stopEntry_ = addEntry("videotape_off", &SystemTrayIcon::stopRecordingToggled);
     stopEntry_->setVisible(false);
-    connect(stopEntry_, &QAction::visibleChanged, this, &SystemTrayIcon::recordingChanged);
     addEntry("system_exit", &SystemTrayIcon::onQuitToggled);
     translate();
     setContextMenu(&menu_);  // Some desktops show the menu themselves and tell of no click.

@@ -11,9 +11,9 @@ namespace Webcam {
 class SystemTrayIcon : public QSystemTrayIcon, public IDynamicUpdate {
     Q_OBJECT
     /// The menu has its entry that starts a meeting's recording.
-    Q_PROPERTY(bool offersMeeting READ offersMeeting WRITE setOffersMeeting NOTIFY offersMeetingChanged)
+    Q_PROPERTY(bool offersMeeting READ offersMeeting WRITE setOffersMeeting)
     /// The preview is being recorded: the icon says so, and the menu has the entry that ends it.
-    Q_PROPERTY(bool recording READ recording WRITE setRecording NOTIFY recordingChanged)
+    Q_PROPERTY(bool recording READ recording WRITE setRecording)
 
 public:
     SystemTrayIcon();
@@ -31,8 +31,6 @@ public slots:
     void onQuitToggled(bool checked);
 
 signals:
-    void offersMeetingChanged();
-    void recordingChanged();
     // An entry of the menu was chosen.
     void showSettingsChanged();
     void showMainWindowChanged();
