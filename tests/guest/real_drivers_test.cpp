@@ -1,6 +1,8 @@
 #include <array>
 #include <optional>
 
+#include <gmock/gmock.h>
+
 #include "foundation/files.h"
 #include "platform/system/folders.h"
 #include "support/camsim.h"
@@ -130,17 +132,33 @@ TEST_F(RealDrivers, MicrophoneIsKnownByItsCameraWhateverItIsCalled) {
     Camsim::tell({"unplug", kSecond});
 }
 
-/// What an application has read, made small: of each picture a point on the person and one on the backdrop.
+constexpr std::array kGreys{17, 34, 221, 238};
+
+/// A camera's picture with these greys beside a green screen.
+bool saveGreysAndGreen(const std::filesystem::path& file) {
+    constexpr int kWidth = 160, kHeight = 90;
+    std::vector<std::uint8_t> yuy2;
+    while (yuy2.size() < 2 * kWidth * kHeight) {
+        for (const int grey : kGreys) {
+            const auto luma = static_cast<std::uint8_t>(16 + (219 * grey + 127) / 255);
+            for (int x = 0; x < kWidth / 8; ++x)
+                yuy2.insert(yuy2.end(), {luma, 128});
+        }
+        for (int x = 0; x < kWidth / 2; x += 2)
+            yuy2.insert(yuy2.end(), {112, 105, 112, 58});
+    }
+    return korva::vcam::saveYuy2AsPng(std::as_bytes(std::span(yuy2)), kWidth, kHeight, file);
+}
+
+/// What an application has read, made small: of each picture a row of points, one on each grey and as many on
+/// the backdrop.
 struct Seen {
-    struct Point {
-        std::uint8_t red, green, blue;
-        [[nodiscard]] bool isBlue() const { return blue > 200 && red < 60 && green < 60; }
-        [[nodiscard]] bool isDarkGrey() const { return std::max({red, green, blue}) < 80 && red > 10; }
-    } person, backdrop;
+    using Point = std::array<std::uint8_t, 3>;  ///< Red, green, blue.
+    std::array<Point, 4> greys, backdrop;
 
     static constexpr const char* kReader =
         "ffmpeg -f v4l2 -i /dev/video20 -vf "
-        "crop=iw*0.8:2:iw*0.2:ih*0.85,format=rgb24,scale=2:1:flags=neighbor"
+        "crop=iw:2:0:ih*0.85,format=rgb24,scale=8:1:flags=neighbor"
         " -f rawvideo -flush_packets 1 -y";
 
     static std::vector<Seen> in(const std::filesystem::path& file) {
@@ -149,11 +167,17 @@ struct Seen {
         std::copy_n(bytes.data(), pictures.size() * sizeof(Seen), reinterpret_cast<char*>(pictures.data()));
         return pictures;
     }
-    [[nodiscard]] bool isPlaceholder() const { return person.isDarkGrey() && backdrop.isDarkGrey(); }
-    [[nodiscard]] bool isPersonBeforeBlue() const { return person.red > 100 && backdrop.isBlue(); }
+    [[nodiscard]] bool isPlaceholder() const {
+        const auto isDark = [](const Point& point) { return std::ranges::max(point) < 80 && point[0] > 10; };
+        return std::ranges::all_of(greys, isDark) && std::ranges::all_of(backdrop, isDark);
+    }
+    [[nodiscard]] bool isBeforeBlue() const {
+        return std::ranges::all_of(
+            backdrop, [](const Point& point) { return point[2] > 200 && point[0] < 60 && point[1] < 60; });
+    }
 };
 
-TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffect) {
+TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffectAndTrueGreys) {
     const korva::vcam::VirtualCamParam blue{.name = "usb#vid_2e1a&pid_4c06&mi_00#1-1&0&0&0000#",
                                             .sn = kFirst,
                                             .enable_backgroup_replace = true,
@@ -164,7 +188,8 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffect) {
     ASSERT_TRUE(
         korva::vcam::saveYuy2AsPng(std::as_bytes(std::span(blueYuy2)), 2, 2, pc->folder() / "blue.png"));
     ASSERT_TRUE(korva::vcam::WriteVirtualCamParams(korva::vcam::VirtualCamParamsFile(), {&blue, 1}));
-    Camsim::tell({"set", kFirst, "scene=green"});
+    ASSERT_TRUE(saveGreysAndGreen(pc->folder() / "greys.png"));
+    Camsim::tell({"set", kFirst, "scene=" + (pc->folder() / "greys.png").string()});
     guest->run("cp -r home/.local ~");
     guest->run(
         "export VK_ICD_FILENAMES=none");  // Finding out that software Vulkan is too slow takes a minute here.
@@ -181,9 +206,14 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffect) {
     for (const std::string call : {"first.rgb", "second.rgb"}) {
         const auto seen = [&] { return Seen::in(pc->folder() / call); };
         guest->run(Seen::kReader + (" " + call) + " >/dev/null 2>&1 &");
-        ASSERT_TRUE(eventually([&] { return std::ranges::any_of(seen(), &Seen::isPersonBeforeBlue); }, 300s))
+        ASSERT_TRUE(eventually([&] { return std::ranges::any_of(seen(), &Seen::isBeforeBlue); }, 300s))
             << guest->run("find ~ -name 'service*.log' | xargs tail -n 40").output;
-        EXPECT_TRUE(seen().front().isPlaceholder()) << call;
+        const std::vector<Seen> pictures = seen();
+        EXPECT_TRUE(pictures.front().isPlaceholder()) << call;
+        const Seen& keyed = *std::ranges::find_if(pictures, &Seen::isBeforeBlue);
+        for (std::size_t k = 0; k < kGreys.size(); ++k)
+            EXPECT_THAT(keyed.greys[k], testing::Each(testing::AllOf(testing::Ge(kGreys[k] - 5),
+                                                                     testing::Le(kGreys[k] + 5))));
         guest->run("kill $!; wait $!");
         EXPECT_TRUE(comesToSay(kFirst, kRests));
     }
