@@ -70,7 +70,7 @@ void longestWaitOfAll(benchmark::State& state) {
         runFor(1s);
         double longest = 0;
         for (const auto& [name, action] : kActions) {
-            const double wait = longestWait([&] { action(app); });
+            const double wait = longestWait([&, act = action] { act(app); });
             if (wait > longest) state.SetLabel(name);
             longest = std::max(longest, wait);
         }
@@ -110,25 +110,30 @@ void dragCurve(SlowCameras& app, double place) {
     app->controls.curve().controlPointMoved(0, 0, static_cast<float>(100 - 50 * place));
 }
 
-/// Presets of two modes are used in turn, and the camera refuses everything for a moment after each change.
-void presetsOfARefusingCamera(benchmark::State& state) {
+/// Presets of two modes are used in turn while something is wrong with the camera.
+void wholePresets(benchmark::State& state, const std::vector<std::string>& faults) {
     constexpr int kPresets = 8;
+    constexpr int kDeskView = 6;
     needApplication();
     for (auto _ : state) {
         ControlledProgram app;
+        const auto modeOf = [](int i) { return i % 2 == 0 ? kDeskView : 0; };
+        std::vector<int> ids;
         for (int i = 0; i < kPresets; ++i) {
             app.camera().deskViewClicked(CameraKorva::App);
-            runFor(1s);
             app->controls.picture().setBrightness((i + 1) / 10.0);
-            app->controls.presets().add();
+            if (!eventually(
+                    [&] { return app.number("mode") == modeOf(i) && app.camera().videoMode() == modeOf(i); }))
+                return state.SkipWithError("the camera didn't change its mode");
+            ids.push_back(app.addPreset());
         }
-        app.set("settling=500");
         int whole = 0;
         for (int i = 0; i < kPresets; ++i) {
-            app->controls.presets().use(i);
+            app.set(faults[i % faults.size()]);
+            app->controls.presets().use(ids[i]);
             runFor(3s);
             const int brightness = app.state()["controls"]["brightness"]["value"].toInt();
-            whole += brightness == (i + 1) * 10 && (app.number("mode") == 6) == (i % 2 == 0);
+            whole += brightness == (i + 1) * 10 && app.number("mode") == modeOf(i);
         }
         if (whole == 0) return state.SkipWithError("no preset came whole");
         state.SetIterationTime(double(kPresets) / whole);
@@ -163,7 +168,10 @@ QJsonObject settingsAfterActions(const char* delay) {
         runFor(100ms);
     }
     runFor(3s);
-    return {{"controls", app.state()["controls"]}, {"units", app.state()["units"]}};
+    const QJsonDocument state = app.state();
+    QJsonObject units = state["units"].toObject();
+    units.remove("B7");  // A time of day.
+    return {{"controls", state["controls"]}, {"units", units}};
 }
 
 void settingsAfterFiftyActions(benchmark::State& state) {
@@ -176,7 +184,7 @@ void settingsAfterFiftyActions(benchmark::State& state) {
 }
 
 void once(benchmark::internal::Benchmark* row) {
-    row->UseManualTime()->Iterations(1);
+    row->UseManualTime()->Iterations(1)->Repetitions(3);  // They take minutes.
 }
 
 // A request of the monitor may be on the cable already.
@@ -194,13 +202,19 @@ BENCHMARK_CAPTURE(lastValueOfADrag, curve, dragCurve, "A16")
 BENCHMARK_CAPTURE(limit, curve, 8 * kAnswer)
     ->Name("newest tone curve after a drag, slow camera: eight answers")
     ->Apply(once);
-BENCHMARK(presetsOfARefusingCamera)
+BENCHMARK_CAPTURE(wholePresets, refusing, {"settling=500"})
     ->Name("tries for a whole preset while the camera refuses: ours")
     ->Apply(once);
 BENCHMARK_CAPTURE(limit, presets, 1)
     ->Name("tries for a whole preset while the camera refuses: one")
     ->Apply(once);
-
+BENCHMARK_CAPTURE(wholePresets, late,
+                  {"late.A2=1000", "late.C27=1000", "late.B4=1000", "late.B22=1000", "late.A16=1000"})
+    ->Name("tries for a whole preset while one answer is late: ours")
+    ->Apply(once);
+BENCHMARK_CAPTURE(limit, late, 1)
+    ->Name("tries for a whole preset while one answer is late: one")
+    ->Apply(once);
 BENCHMARK(settingsAfterFiftyActions)->Name("settings after 50 actions, slow camera: ours")->Apply(once);
 BENCHMARK_CAPTURE(limit, actions, 1)
     ->Name("settings after 50 actions, slow camera: as with a quick one")

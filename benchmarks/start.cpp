@@ -1,3 +1,4 @@
+#include <QDeadlineTimer>
 #include <QProcess>
 #include <chrono>
 
@@ -12,16 +13,14 @@ namespace {
 
 /// Starts a program and returns when it has written the line; null when it doesn't within 30 s.
 std::unique_ptr<QProcess> startUntil(const char* program, const char* line) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_QUICK_BACKEND", "software");
     auto process = std::make_unique<QProcess>();
     process->setProcessChannelMode(QProcess::MergedChannels);
     process->start(QString::fromStdString((platform::folders::program() / program).string()), QStringList());
-    QByteArray output;
-    while (!output.contains(line))
-        if (process->waitForReadyRead(30000)) {
-            output += process->readAll();
-        } else {
-            return nullptr;
-        }
+    const QDeadlineTimer limit(30000);
+    for (QByteArray output; !output.contains(line); output += process->readAll())
+        if (!process->waitForReadyRead(static_cast<int>(limit.remainingTime()))) return nullptr;
     return process;
 }
 
@@ -33,8 +32,6 @@ void untilLine(benchmark::State& state, const char* program, const char* line, c
     const ScratchPc pc;
     std::optional<Cloudsim> cloud;
     if (services == Services::Simulated) cloud.emplace();
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    setenv("QT_QUICK_BACKEND", "software", 1);
     state.SetLabel(goal);
     const auto end = [&](const std::unique_ptr<QProcess>& process) {
         if (!process) return state.SkipWithError("the program didn't get that far");
@@ -54,8 +51,6 @@ void untilLine(benchmark::State& state, const char* program, const char* line, c
 void untilPicture(benchmark::State& state, std::vector<std::string> cameras, double more = 0) {
     const ScratchPc pc;
     const Camsim camsim(cameras);
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    setenv("QT_QUICK_BACKEND", "software", 1);
     const auto measure = [&] {
         const auto start = std::chrono::steady_clock::now();
         const auto process = startUntil("OstrelZeruzezera", "preview state changed to : Previewing");

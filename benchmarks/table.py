@@ -10,6 +10,7 @@ import tempfile
 # Both sides of a pair take turns, so that whatever else the machine does slows both.
 OPTIONS = ["--benchmark_repetitions=7", "--benchmark_enable_random_interleaving=true", "--benchmark_min_time=0.05",
            "--benchmark_out_format=json"]
+HIDDEN = ("real_time", "manual_time", "iterations:", "repeats:")
 NANOSECONDS = {"ns": 1, "us": 1e3, "ms": 1e6, "s": 1e9}
 
 
@@ -34,7 +35,7 @@ def rows(program):
     for name, label, time in medians(program):
         path, _, side = name.partition(": ")
         side, *variants = side.split("/")
-        shown_variants = (v for v in variants if not v.startswith(("real_time", "manual_time", "iterations:")))
+        shown_variants = (v for v in variants if not v.startswith(HIDDEN))
         path = ", ".join([path, *(v.replace(":", " ") for v in shown_variants)])
         sides.setdefault(path, {})[side] = (time, label)
     for path, times in sorted(sides.items()):

@@ -1,6 +1,7 @@
 #include "camsim/camera.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/devices/standard_properties.h"
 
@@ -87,8 +88,9 @@ std::string Camera::nameOf(int set, int control) {
 
 Camera::Obstacle Camera::obstacle(const std::string& control) {
     const std::lock_guard lock(mutex_);
-    const Fault fault = parts_.faults.of(control);
-    return {.delay = fault.delay, .silent = fault.hang || parts_.faults.of(control.substr(0, 1)).hang};
+    Fault& fault = parts_.faults.change(control);
+    return {.delay = fault.delay + std::exchange(fault.late, {}),
+            .silent = fault.hang || parts_.faults.of(control.substr(0, 1)).hang};
 }
 
 std::chrono::milliseconds Camera::requestTime() {

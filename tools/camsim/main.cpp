@@ -43,6 +43,7 @@ camsim set SERIAL KEY=VALUE... changes the camera itself:
     event=TEXT firmware=TEXT   a record for the program; another firmware
     fail.NAME=1 hang.NAME=1 delay.NAME=MS length.NAME=N
                                NAME: a control as A2 or zoom, a unit (fail.B hang.B), usb1 to usb6, stream, microphone
+    late.NAME=MS               delays the next answer only
     stale_mode one_format      A2 keeps telling the mode before; a single format, which several programs may open
     driver strict              0: its vendor's USB mode needs UsbDriverSetup; 1: takes only firmware images with their digest
     size=WxH usb_rate=N        another size of the running stream's pictures; the speed test's megabytes a second

@@ -92,9 +92,10 @@ bool setFault(CameraParts& camera, const std::string& key, int value) {
     Fault& fault = camera.faults.change(key.substr(dot + 1));
     if (kind == "length") fault.length = static_cast<std::size_t>(value);
     if (kind == "delay") fault.delay = std::chrono::milliseconds(value);
+    if (kind == "late") fault.late = std::chrono::milliseconds(value);
     if (kind == "fail") fault.refuse = value != 0;
     if (kind == "hang") fault.hang = value != 0;
-    return kind == "length" || kind == "delay" || kind == "fail" || kind == "hang";
+    return kind == "length" || kind == "delay" || kind == "late" || kind == "fail" || kind == "hang";
 }
 
 bool setSwitch(CameraParts& camera, const std::string& key, int value) {

@@ -9,6 +9,7 @@ struct Fault {
     bool refuse = false;
     bool hang = false;
     std::chrono::milliseconds delay{0};
+    std::chrono::milliseconds late{0};  ///< Delays the next answer only.
     std::optional<std::size_t> length;
 };
 
