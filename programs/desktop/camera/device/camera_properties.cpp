@@ -19,8 +19,9 @@ const QStringList kTrackingSpeedNames{"fast", "normal", "slow"};
 /// A value of a setting in the words of the basic block.
 QVariant statistic(const SettingRow& row, double value) {
     if (row.unit == SettingRow::Level) return static_cast<int>(value * 100);
+    if (row.statistics.words.empty())
+        return row.unit == SettingRow::Switch ? QVariant(onOrOff(value != 0)) : value;
     const auto place = static_cast<std::size_t>(value);
-    if (row.statistics.words.empty()) return onOrOff(value != 0);
     return place < row.statistics.words.size() ? row.statistics.words[place] : "";
 }
 
