@@ -178,6 +178,17 @@ TEST(Sweep, EndsWithItsEditorAndNeverTouchesTheNextCamera) {
         EXPECT_EQ(app.writes(control, 1 - first), QStringList());
 }
 
+TEST(Sweep, LeavesThePresetInUseWhichBringsTheViewBack) {
+    AreasProgram app;
+    app->controls.presets().use(app.addPreset());
+    app.areas().setEnterSettingPage(true);
+    app.click("Click to take a panorama");
+    ASSERT_TRUE(eventually([&] { return app.looksAt().yaw == -1370; }));
+    app.areas().setEnterSettingPage(false);
+    app.click("preset0/Thumbnail");
+    EXPECT_TRUE(app.turnsTo({}));
+}
+
 TEST(Sweep, FailsWithACoveredLens) {
     AreasProgram app;
     QImage cover(640, 360, QImage::Format_RGB888);

@@ -3,11 +3,19 @@
 #include <QElapsedTimer>
 #include <chrono>
 
+extern "C" {
+#include <libavutil/frame.h>
+#include <libavutil/imgutils.h>
+}
+
 #include "desktop/common/log.h"
 #include "desktop/preview/video_frames.h"
+#include "media/frame_util.h"
 #include "platform/system/clock.h"
 #include "platform/system/heap.h"
 #include "platform/system/thread_name.h"
+#include "vcam/frame_block.h"
+#include "vcam/virtual_camera_mode.h"
 
 namespace Webcam {
 namespace {
@@ -16,6 +24,9 @@ using namespace std::chrono_literals;
 using platform::VideoStreamStart;
 
 constexpr auto kBusyRetry = 1s;
+/// A picture may wait so long for its turn, in milliseconds.
+constexpr std::int64_t kLongestQueue = 500;
+constexpr auto kLockTime = 100ms;
 
 /// The name of the virtual camera and the paths of others may come with more text around them.
 std::optional<platform::VideoStreamDevice> find(const CaptureParams& wanted) {
@@ -25,6 +36,28 @@ std::optional<platform::VideoStreamDevice> find(const CaptureParams& wanted) {
         if (!key.empty() && text.find(key) != std::string::npos) return device;
     }
     return std::nullopt;
+}
+
+/// The virtual camera's picture as video applications have it; null when it can't be had.
+std::shared_ptr<AVFrame> seenByOthers(std::int64_t time) {
+    using namespace korva::vcam;
+    std::shared_ptr<AVFrame> picture;
+    const auto copy = [&](std::span<const std::byte> block) {
+        VirtualCameraMode mode;
+        if (!GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), mode.width,
+                                         mode.height, mode.framerate))
+            return;
+        picture = FrameUtil::NewVideoFrame(mode.width, mode.height, AV_PIX_FMT_YUYV422, AVCOL_RANGE_MPEG,
+                                           AVCOL_SPC_SMPTE170M);
+        if (!picture) return;
+        picture->pts = time;
+        const int row = 2 * mode.width;
+        av_image_copy_plane(picture->data[0], picture->linesize[0],
+                            reinterpret_cast<const std::uint8_t*>(block.data()), row, row, mode.height);
+    };
+    auto shared = FrameBlockReader::open();
+    if (!shared || !shared->read(kLockTime, copy)) LOG_W() << "no picture to record";
+    return picture;
 }
 
 }  // namespace
@@ -42,6 +75,7 @@ private:
     bool onSample(const std::shared_ptr<AVPacket>& sample, const VideoSourceInfo& info);
     void onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info);
     bool isRecording() const { return previewer_.recorder_.active && previewer_.recorder_.active(); }
+    std::shared_ptr<AVFrame> forOthers(const std::shared_ptr<AVFrame>& frame);
 
     Previewer& previewer_;
     QElapsedTimer sinceOpening_;
@@ -49,6 +83,7 @@ private:
     quint64 dropped_ = 0;
     bool recording_ = false;  ///< As it was asked for the present sample.
     bool shown_ = false;
+    std::int64_t plainUntil_ = 0;
     media::CameraStream stream_{
         {.onFrame = [this](const auto& frame, const auto& info) { onFrame(frame, info); },
          .onSample = [this](const auto& sample, const auto& info) { return onSample(sample, info); },
@@ -84,11 +119,18 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const 
 void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info) {
     const QVideoFrame picture = showableFrame(frame);
     if (!picture.isValid()) return;
-    if (recording_) emit previewer_.videoFrameProduced(frame, info);
+    if (const auto recorded = recording_ ? forOthers(frame) : nullptr)
+        emit previewer_.videoFrameProduced(recorded, info);
     if (!std::exchange(shown_, true)) {
         LOG_I() << "open device -> decode first frame cost: " << sinceOpening_.elapsed() << "ms";
     }
     previewer_.show(picture);
+}
+
+/// What is recorded may be shown to anybody, so it never is the bare room that this program alone gets.
+std::shared_ptr<AVFrame> Previewer::Stream::forOthers(const std::shared_ptr<AVFrame>& frame) {
+    if (korva::vcam::FrameBlockReader::openPlain()) plainUntil_ = frame->pts + kLongestQueue;
+    return frame->pts > plainUntil_ ? frame : seenByOthers(frame->pts);
 }
 
 Previewer::Previewer(RecorderChecks recorder, QObject* parent)

@@ -299,6 +299,7 @@ void TrackForbiddenAreaSurface::startPanoImageGenerate() {
     update(progress_, 0, &Self::panoProgressChanged);
     update(panoImageUrl_, {}, &Self::panoImageUrlChanged);  // The new picture will have the name of the old.
     update(state_, Start, &Self::panoImageStateChanged);
+    emit camera_.lock()->presetSceneCancelSelected();  // A sweep that is cancelled stays where it is.
     sweep_.start({.camera = camera_.lock()->link(),
                   .form = form_,
                   .files = files(),
