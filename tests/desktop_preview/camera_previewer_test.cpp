@@ -214,6 +214,22 @@ TEST_F(CameraPreviewerTest, ChangesTheFormatAndRemembersIt) {
     EXPECT_TRUE(shows({1280, 720}));
 }
 
+TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
+    closedBefore = true;
+    activate();
+    previewer->setVirtualCameraInstalled(true);
+    previewer->setVirtual(true);
+    // The service has the application's size already, and hasn't heard its first heartbeat.
+    ServiceFacts service{.running = true, .picture = makeViewData(1280, 720, 30)};
+    previewer->setService(service);
+    EXPECT_EQ(previewer->curFormat(), kDefaultFormat);
+    service.inCall = true;
+    previewer->setService(service);
+    EXPECT_EQ(previewer->curFormat(), "1280x720P30");
+    previewer->setService({});
+    EXPECT_EQ(previewer->curFormat(), kDefaultFormat);
+}
+
 TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
     activate();
     ASSERT_TRUE(shows({1920, 1080}));

@@ -198,8 +198,7 @@ void CameraPreviewer::setService(const ServiceFacts& service) {
     if (!service.running) facts_.leftCall = false;
     // A recording keeps the picture that it has, until it ends.
     if (before.inCall && service.running && recording_.isActive()) facts_.service.inCall = true;
-    const bool resized = facts_.service.inCall ? service.picture != before.picture : before.inCall;
-    if (isVirtual_ && resized) takeDueFormat();
+    if (isVirtual_ && facts_.service.pictureOfCall() != before.pictureOfCall()) takeDueFormat();
     if (service.running != before.running) emit virtualStatusChanged();
     follow();
 }

@@ -76,8 +76,8 @@ void CameraPreviewer::warnOfRate() {
 /// camera's own picture back.
 void CameraPreviewer::followEffects() {
     if (recording_.isActive()) return;  // It keeps the picture that it has.
-    const bool before = std::exchange(
-        facts_.effects, record_ && (hasEffects(*record_) || camera_->smartWhiteMode()));
+    const bool before =
+        std::exchange(facts_.effects, record_ && (hasEffects(*record_) || camera_->smartWhiteMode()));
     if (!before || facts_.effects || chosenFormat().frameRate <= kVirtualRate) return;
     facts_.wantsVirtual = false;
     records_.store(record_.get(), &VirtualCamParam::use_virtual, false);
@@ -87,8 +87,8 @@ void CameraPreviewer::followEffects() {
 /// it.
 void CameraPreviewer::takeDueFormat() {
     if (!record_) return;
-    const bool ofCall = isVirtual_ && facts_.service.inCall && facts_.service.picture;
-    offerFormats(ofCall ? *facts_.service.picture : chosenFormat(), ofCall);
+    const auto ofCall = isVirtual_ ? facts_.service.pictureOfCall() : std::nullopt;
+    offerFormats(ofCall.value_or(chosenFormat()), ofCall.has_value());
     facts_.format = currentViewData();
 }
 

@@ -29,9 +29,8 @@ bool hasEffects(const VirtualCamParam& record) {
 }
 
 VirtualPicture pictureOfVirtualCamera(const PreviewFacts& facts) {
-    const bool inCall = facts.service.inCall;
-    return {.format = inCall ? facts.service.picture.value_or(facts.format) : facts.format,
-            .seen = inCall || showsVirtualCamera(facts)};
+    return {.format = facts.service.pictureOfCall().value_or(facts.format),
+            .seen = facts.service.inCall || showsVirtualCamera(facts)};
 }
 
 std::optional<CaptureParams> dueStream(const PreviewFacts& facts) {

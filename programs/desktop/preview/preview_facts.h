@@ -18,6 +18,8 @@ struct ServiceFacts {
     bool opened = false;              ///< It has the active camera's picture.
     bool occupied = false;            ///< Another program keeps it from that camera.
     std::optional<ViewData> picture;  ///< The format that its viewers asked for.
+
+    [[nodiscard]] std::optional<ViewData> pictureOfCall() const { return inCall ? picture : std::nullopt; }
 };
 
 /// All that decides about the preview. An event changes one of these; what is due then follows from the
