@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <chrono>
+#include <future>
 
 #include <benchmark/benchmark.h>
 
@@ -30,6 +31,13 @@ struct SlowCameras : ControlledProgram {
         for (const CameraKorva* camera : (*this)->cameras.cameraList())
             Camsim::tell({"set", camera->serialNum().toStdString(), kSlow});
     }
+    /// Returns at once, since camsim's own time is no wait of the program.
+    void changeItself(const std::string& change) {
+        telling_ = std::async(std::launch::async, [this, change] { set(change); });
+    }
+
+private:
+    std::future<void> telling_;
 };
 
 /// The longest that the GUI thread stands still without working, from the action until things have settled.
@@ -57,8 +65,8 @@ const std::pair<const char*, void (*)(SlowCameras&)> kActions[] = {
     {"use a preset", [](SlowCameras& app) { app->controls.presets().use(0); }},
     {"pause areas", [](SlowCameras& app) { app->areas.forbiddenAreas().setEnterSettingPage(true); }},
     {"leave them", [](SlowCameras& app) { app->areas.forbiddenAreas().setEnterSettingPage(false); }},
-    {"a change in the camera", [](SlowCameras& app) { app.set("brightness=70"); }},
-    {"presets changed in the camera", [](SlowCameras& app) { app.set("C28=01"); }},
+    {"a change in the camera", [](SlowCameras& app) { app.changeItself("brightness=70"); }},
+    {"presets changed in the camera", [](SlowCameras& app) { app.changeItself("C28=01"); }},
     {"the other camera", [](SlowCameras& app) { app->cameras.setCameraIdx(1); }},
     {"reset", [](SlowCameras& app) { app.camera().resetImageSettings(); }},
 };
