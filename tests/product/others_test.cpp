@@ -141,6 +141,7 @@ TEST_F(WhatOthersSee, IsNeverTheBareRoomWhileItIsToBeHidden) {
         EXPECT_TRUE(eventually([&] { return app.number("yaw") == 0; }));
     });
 
+    app.set("settling=500");
     during("whiteboard", [&] {
         app.camera().setVideoModeToCamera(VideoMode::WhiteBoard);
         EXPECT_TRUE(eventually([&] { return effects().pauseBlurred(); }));
@@ -157,6 +158,7 @@ TEST_F(WhatOthersSee, IsNeverTheBareRoomWhileItIsToBeHidden) {
         app.camera().exitAllMode();
         EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
     });
+    app.set("settling=0");
     during("smart whiteboard", [&] {
         app.click("whiteboardButton/modeMenu");
         app.click("whiteboardKind1");

@@ -149,18 +149,24 @@ TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitFor
     RunningService service(start);
     service.beat();
     ASSERT_TRUE(viewer.seesFace(720));
-    const std::pair<std::string, std::optional<ControlType>> modes[] = {
-        {"mode=4", std::nullopt}, {"mode=4", PAUSE_BLUR_REPLACE}, {"mode=8", USE_SMART_WHITEBOARD}};
-    for (const auto& [mode, command] : modes) {
+    struct Case {
+        const char* mode;
+        std::optional<ControlType> command;
+        const char* atItsEnd;  ///< The camera answers at once, late or never.
+    };
+    const Case cases[] = {{"mode=4", std::nullopt, "settling=0"},
+                          {"mode=4", PAUSE_BLUR_REPLACE, "settling=2000"},
+                          {"mode=8", USE_SMART_WHITEBOARD, "fail.A2=1"}};
+    for (const auto& [mode, command, atItsEnd] : cases) {
         Camsim::tell({"set", "SN1", mode});
         if (command) RunningService::control(*command, None, "USE_BACKGROUND_BLUR");
         ASSERT_TRUE(grows(viewer.sharpRooms));
         Camsim::tell({"set", "SN1", "scene=" + board});
         ASSERT_TRUE(grows(viewer.blurredRooms));
         const int before = viewer.sharpRooms;
-        Camsim::tell({"set", "SN1", "mode=0", "scene=" + room});
+        Camsim::tell({"set", "SN1", atItsEnd, "mode=0", "scene=" + room});
         ASSERT_TRUE(viewer.seesFace(720));
-        EXPECT_EQ(viewer.sharpRooms, before);
+        EXPECT_EQ(viewer.sharpRooms, before) << atItsEnd;
     }
 }
 

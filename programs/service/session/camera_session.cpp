@@ -311,8 +311,9 @@ void CameraSession::ProcessFrame(PrivacyMonitor& monitor, std::stop_token stop) 
 
 void CameraSession::OnFrame(PrivacyMonitor& monitor, const std::stop_token& stop,
                             std::shared_ptr<AVFrame> frame) {
-    // Only an answer that is younger than the picture tells that it isn't the room again.
-    if (effectWaitsForRoom()) monitor.askNow();
+    // Only an answer that is younger than the picture tells that it isn't the room again. Until it comes, the
+    // viewers keep the last picture.
+    const bool mayBeRoom = effectWaitsForRoom() && !monitor.askNow();
     auto record = std::make_shared<PipelineFrame>();
     record->frame = std::move(frame);
     std::shared_ptr<PlainPicture> plain;
@@ -324,7 +325,7 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, const std::stop_token& stop
         plain = plain_;
     }
     if (plain) writePlain(*plain, *record->frame);
-    pipeline_.SubmitFrame(std::move(record));
+    if (!mayBeRoom) pipeline_.SubmitFrame(std::move(record));
 }
 
 bool CameraSession::effectWaitsForRoom() const {
@@ -342,6 +343,7 @@ void CameraSession::writePlain(PlainPicture& plain, const AVFrame& picture) {
 // What clients ask for
 
 void CameraSession::ResetCamParam(const CameraControl& control) {
+    LOG_V() << "ResolveChangeRequest, param->type: " << ControlType_Name(control.type());
     LOG_I() << "Reset camera parameter";
     LOG_I() << "display_mode: " << ControlType_Name(control.type());
     const VirtualCamParam file = ReadLastUsedParam(VirtualCamParamsFile());
@@ -356,6 +358,8 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
     }
     if (setsBackground(control)) plain_.reset();
     live_.apply(control);
+    if (live_.current().background.kind == kBareRoom)
+        LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
 }
 
 std::optional<int> CameraSession::iterationWithOtherCamera(const VirtualCamParam& file) const {
