@@ -70,6 +70,25 @@ TEST(WatchDog, EndsTheSessionWithTheLastClient) {
     EXPECT_EQ(session.exits, 0);
 }
 
+TEST(WatchDog, AsksTheProgramForASizeOnlyWhileNobodyElseIsThere) {
+    Session session;
+    const VideoResolution small{640, 480, 30}, medium{1280, 720, 30}, large{1920, 1080, 30};
+    session.dog.HasClientsOutside("1");
+    const auto join = [&](const std::string& client, const VideoResolution& size) {
+        session.dog.RecordHeartbeat(client);
+        return session.dog.want(client, size);
+    };
+    EXPECT_EQ(join("1-2", large), large);
+    EXPECT_EQ(join("1-2", medium), medium);
+    EXPECT_EQ(join("3-4", small), small);
+    EXPECT_EQ(join("5-6", large), large);
+    EXPECT_EQ(join("1-2", medium), large);
+    session.dog.ClientClosed("5-6");
+    EXPECT_EQ(session.width, small.width);
+    session.dog.ClientClosed("3-4");
+    EXPECT_EQ(session.width, medium.width);
+}
+
 TEST(WatchDog, GivesBackTheSizeOfTheOneBefore) {
     const platform::clock::Faster faster(20);
     Session session;

@@ -164,9 +164,9 @@ bool PipeServer::changeResolution(const std::string& client, const VideoResoluti
         LOG_E() << "Invalid resolution requested: " << resolution.ToString();
         return false;
     }
-    watchDog_.want(client, resolution);
+    const VideoResolution due = watchDog_.want(client, resolution);
     LOG_V() << "Before exec SyncResetCamParam, res: " << resolution.ToString();
-    const bool done = session_.SyncResetCamParam(resolution);
+    const bool done = session_.SyncResetCamParam(due);
     LOG_V() << "After exec SyncResetCamParam";
     return done;
 }

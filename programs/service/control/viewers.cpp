@@ -36,11 +36,13 @@ void Viewers::beat(const std::string& client, Time now) {
         close(std::ranges::min_element(lastBeats_, {}, [](const auto& beat) { return beat.second; })->first);
 }
 
-void Viewers::want(const std::string& client, const VideoResolution& size) {
-    std::erase_if(wishes_,
-                  [process = processOf(client)](const Wish& wish) { return wish.process == process; });
-    wishes_.push_back({processOf(client), size});
-    if (wishes_.size() > kMostClients) wishes_.erase(wishes_.begin());
+VideoResolution Viewers::want(const std::string& client, const VideoResolution& size) {
+    const std::string process = processOf(client);
+    std::erase_if(wishes_, [&](const Wish& wish) { return wish.process == process; });
+    if (wishes_.size() == kMostClients) wishes_.erase(wishes_.begin());
+    const bool isProgram = process == program_;
+    wishes_.insert(isProgram ? wishes_.begin() : wishes_.end(), {process, size});
+    return isProgram ? this->size().value_or(size) : size;
 }
 
 void Viewers::close(const std::string& client) {

@@ -27,7 +27,11 @@ public:
 
     /// A client's name comes from outside: only its beginning counts, and only so many are remembered.
     void beat(const std::string& client, Time now);
-    void want(const std::string& client, const VideoResolution& size);
+    /// Returns the size that all get from now on.
+    VideoResolution want(const std::string& client, const VideoResolution& size);
+    /// The process of the program that sets the effects. Its preview follows the others: what it wants counts
+    /// only while nobody else is there.
+    void setProgram(const std::string& process) { program_ = process; }
 
     void close(const std::string& client);
     /// Those who haven't been heard for too long.
@@ -52,7 +56,9 @@ private:
 
     std::optional<VideoResolution> first_;
     std::map<std::string, Time> lastBeats_;
-    std::vector<Wish> wishes_;  ///< The newest last. A process may want a size before it beats.
+    /// The program's first, then the newest last. A process may want a size before it beats.
+    std::vector<Wish> wishes_;
+    std::string program_;
 };
 
 }  // namespace korva::vcam

@@ -77,9 +77,9 @@ void WatchDog::RecordHeartbeat(const std::string& client) {
     viewers_.beat(client, fedAt_);
 }
 
-void WatchDog::want(const std::string& client, const VideoResolution& size) {
+VideoResolution WatchDog::want(const std::string& client, const VideoResolution& size) {
     std::lock_guard lock(lock_);
-    viewers_.want(client, size);
+    return viewers_.want(client, size);
 }
 
 void WatchDog::ClientClosed(const std::string& client) {
@@ -107,9 +107,10 @@ bool WatchDog::HasClients() {
     return viewers_.any(clock::now());
 }
 
-bool WatchDog::HasClientsOutside(const std::string& process) {
+bool WatchDog::HasClientsOutside(const std::string& program) {
     std::lock_guard lock(lock_);
-    return viewers_.anyOutside(process, clock::now());
+    viewers_.setProgram(program);
+    return viewers_.anyOutside(program, clock::now());
 }
 
 }  // namespace korva::vcam

@@ -32,12 +32,13 @@ public:
     void Postpone();
 
     void RecordHeartbeat(const std::string& client);
-    /// The caller gives the session this size.
-    void want(const std::string& client, const VideoResolution& size);
+    /// Returns the size that the caller has to give the session.
+    VideoResolution want(const std::string& client, const VideoResolution& size);
     /// With the last client gone, returns when the session has ended.
     void ClientClosed(const std::string& client);
     bool HasClients();
-    bool HasClientsOutside(const std::string& process);
+    /// For the program that sets the effects, which asks again and again.
+    bool HasClientsOutside(const std::string& program);
 
 private:
     void Run(std::stop_token stop);
