@@ -55,7 +55,7 @@ protected:
             .frame = FrameUtil::NewAVFrameWithBuffer(size.width, size.height, AV_PIX_FMT_YUVJ420P),
             .config = config};
         frame.frame->pts = time += 33;
-        EXPECT_TRUE(context.StoreI420(frame, i420Of(halves(size, kScreen, person))));
+        EXPECT_TRUE(context.StoreI420(frame, i420Of(halves(size, screen, person))));
         cv::Mat work;
         if (effect.Apply(context, frame) == IEffect::Result::Drop || !context.PackI420(frame, work))
             return {};
@@ -81,6 +81,7 @@ protected:
         [onVulkan = GetParam()](std::stop_token) { return Capabilities{.vulkan_ok = onVulkan}; }};
     ChromaKeyEffect effect;
     CameraConfig config;
+    cv::Scalar screen = kScreen;
     std::int64_t time = 0;
 };
 
@@ -107,6 +108,22 @@ TEST_P(GreenScreen, CutsThePersonOutWhereThereIsNone) {
     EXPECT_LE(farthestFrom(kBlue, left(shown)), 5);
     config.background.key = green;
     EXPECT_TRUE(comesToShow(kBlue) && !cutsOut());
+}
+
+TEST_P(GreenScreen, IsKeyedAgainWhenItIsBack) {
+    const auto becomes = [this](ControlType type) {
+        return eventually([&] {
+            const cv::Mat shown = next();
+            if (shown.empty()) return false;
+            EXPECT_LE(farthestFrom(kBlue, left(shown)), 5) << "the room was shown";
+            return effect.AppliedType() == type;
+        });
+    };
+    ASSERT_TRUE(becomes(USE_CHROMA_KEY));
+    screen = kSkin;
+    ASSERT_TRUE(becomes(USE_BACKGROUND_REPLACE_IMAGE));
+    screen = kScreen;
+    EXPECT_TRUE(becomes(USE_CHROMA_KEY));
 }
 
 TEST_P(GreenScreen, KeepsItsBackgroundUntilTheNextOneCanBeLoaded) {

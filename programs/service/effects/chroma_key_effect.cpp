@@ -1,5 +1,6 @@
 #include "service/effects/chroma_key_effect.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include <opencv2/imgproc.hpp>
@@ -32,10 +33,11 @@ qorm::bokeh_blur::KeySettings settingsOf(const ChromaKeyConfig& key) {
             .edgeEnhancement = static_cast<float>(key.edgeEnhancement)};
 }
 
-/// Seen in every sixteenth pixel of both directions.
-bool isHardlyKeyed(const cv::Mat& before, const cv::Mat& after) {
+constexpr double kSmallestScreen = 0.08;  ///< Of the picture.
+
+/// How much of the picture was replaced, seen in every sixteenth pixel of both directions.
+double shareKeyed(const cv::Mat& before, const cv::Mat& after) {
     constexpr int kStep = 16, kVisible = 12;
-    constexpr double kSmallestScreen = 0.08;
     const qorm::I420Planes was(before), is(after);
     const auto differ = [](const cv::Mat& one, const cv::Mat& other, int y, int x) {
         return std::abs(one.at<std::uint8_t>(y, x) - other.at<std::uint8_t>(y, x)) > kVisible;
@@ -46,7 +48,7 @@ bool isHardlyKeyed(const cv::Mat& before, const cv::Mat& after) {
             replaced += differ(was.y, is.y, y, x) || differ(was.u, is.u, y / 2, x / 2) ||
                         differ(was.v, is.v, y / 2, x / 2);
     }
-    return replaced < kSmallestScreen * seen;
+    return static_cast<double>(replaced) / std::max(seen, 1);
 }
 
 }  // namespace
@@ -68,16 +70,17 @@ ControlType ChromaKeyEffect::AppliedType() const {
 }
 
 IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
-    if (withoutScreen_ == frame.config.background) return cutter_->Apply(context, frame);
+    if (withoutScreen_ == frame.config.background && !screenIsBack(context, frame))
+        return cutter_->Apply(context, frame);
     if (withoutScreen_) ReleaseResources(context);
     if (!PrepareFilter(context, frame)) return Result::Drop;
     const Stopwatch watch;
     if (!context.PackI420(frame, work_)) return Result::Drop;
     if (videoMode_) followVideo(context, frame);
     const double preparing = watch.milliseconds();
-    const bool keyed =
-        onGpu_ ? keyOnGpu(frame.config.background.key) : keyOnProcessor(frame.config.background.key);
-    if (!keyed || misses(frame.config.background) || !context.StoreI420(frame, keyed_)) return Result::Drop;
+    if (!key(frame.config.background.key) || misses(frame.config.background) ||
+        !context.StoreI420(frame, keyed_))
+        return Result::Drop;
     const double total = watch.milliseconds();
     LOG_I() << "ChromaKeyFilter Performance: Pre Process=" << preparing
             << "ms, ApplyFilter=" << total - preparing << "ms, Total=" << total << "ms!";
@@ -87,17 +90,35 @@ IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& 
 /// Such a picture shows the room. After some of them there is no screen.
 bool ChromaKeyEffect::misses(const Background& background) {
     constexpr int kPatience = 30;
-    if (!isHardlyKeyed(keyedFrom_, keyed_)) {
+    if (shareKeyed(keyedFrom_, keyed_) >= kSmallestScreen) {
         unkeyed_ = 0;
         return false;
     }
     if (++unkeyed_ < kPatience) return true;
     LOG_W() << "there is no screen of the key's colour: the person is cut out";
-    unkeyed_ = 0;
+    unkeyed_ = cutOut_ = sightings_ = 0;
     withoutScreen_ = background;
     cutter_ = videoMode_ ? std::unique_ptr<IEffect>(std::make_unique<ReplaceVideoEffect>())
                          : std::make_unique<ReplaceImageEffect>();
     return true;
+}
+
+/// Keys a frame now and then to see it. It must be larger and stay for a while, or both effects would take
+/// turns with a screen that hardly shows.
+bool ChromaKeyEffect::screenIsBack(SharedFxContext& context, const PipelineFrame& frame) {
+    constexpr int kPause = 10, kCertain = 3;
+    constexpr double kClearlyThere = 1.5 * kSmallestScreen;
+    if (++cutOut_ % kPause != 0 || !EnsureFilterCreated(context.capabilities())) return false;
+    primed_ = false;
+    bool keyed = false;
+    for (int time = 0; time < (onGpu_ ? 2 : 1); ++time)  // A graphics card gives the frame before.
+        keyed = context.PackI420(frame, work_) && key(frame.config.background.key);
+    sightings_ = keyed && shareKeyed(keyedFrom_, keyed_) >= kClearlyThere ? sightings_ + 1 : 0;
+    return sightings_ == kCertain;
+}
+
+bool ChromaKeyEffect::key(const ChromaKeyConfig& key) {
+    return onGpu_ ? keyOnGpu(key) : keyOnProcessor(key);
 }
 
 bool ChromaKeyEffect::keyOnProcessor(const ChromaKeyConfig& key) {

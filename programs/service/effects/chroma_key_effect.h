@@ -17,7 +17,7 @@ namespace korva::vcam {
 /// Puts a picture or a video in the place of a green or blue screen. A graphics card keys one frame while the
 /// next one comes, which delays the picture by a frame; the processor doesn't. A background that can't be
 /// loaded is tried again with each frame, and the one before stays. Where there is no such screen, the person
-/// is cut out instead, until the user chooses another key or background.
+/// is cut out instead, until it is there or the user chooses another key or background.
 class ChromaKeyEffect final : public IEffect {
 public:
     ChromaKeyEffect();
@@ -36,10 +36,12 @@ private:
     bool LoadVideoBackground(SharedFxContext& context, const BackgroundFile& file);
     void followVideo(SharedFxContext& context, const PipelineFrame& frame);
     void setBackground(const cv::Mat& rgba);
+    bool key(const ChromaKeyConfig& key);
     bool keyOnGpu(const ChromaKeyConfig& key);
     bool keyOnProcessor(const ChromaKeyConfig& key);
     void giveUpGpu();
     bool misses(const Background& background);
+    bool screenIsBack(SharedFxContext& context, const PipelineFrame& frame);
 
     std::unique_ptr<zurn::bokeh_blur::ChromaKeyFilterWrapper> filter_;
     bool onGpu_ = false;
@@ -56,6 +58,8 @@ private:
     int unkeyed_ = 0;       ///< Frames in a row in which hardly anything had the key's colour.
     std::optional<Background> withoutScreen_;  ///< The choice for which there is no screen.
     std::unique_ptr<IEffect> cutter_;
+    int cutOut_ = 0;     ///< Frames since then.
+    int sightings_ = 0;  ///< How often in a row the screen was seen again.
 };
 
 }  // namespace korva::vcam
