@@ -1,9 +1,10 @@
+#include <QDir>
 #include <QImage>
 
 #include "areas_program.h"
 #include "platform/system/clock.h"
+#include "support/ffmpeg_tool.h"
 #include "support/video_call.h"
-#include "support/virtual_camera.h"
 #include "support/watched_call.h"
 
 using namespace Webcam;
@@ -30,11 +31,9 @@ protected:
         call.emplace(app.pc());
         expectTheOthersSeeNoRoom();
     }
-    /// The service must be gone before its PC is.
     void TearDown() override {
         call.reset();
-        app->previewer.closePreviewByUser();
-        EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
+        endPreview(app);
     }
     /// In all pictures since the last look, and in some that are yet to come.
     void expectTheOthersSeeNoRoom() {
@@ -60,6 +59,27 @@ TEST_F(AreasInACall, EveryWayInShowsTheRoomToTheUserAlone) {
         EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
         expectTheOthersSeeNoRoom();
     }
+}
+
+TEST_F(AreasInACall, ARecordingShowsWhatTheOthersSee) {
+    const QDir folder(QString::fromStdString(app.pc().folder() / "recorded"));
+    ASSERT_TRUE(folder.mkpath("."));
+    app->settings.setRecordingPath(folder.path());
+    app->previewer.startRecording();
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
+    app.click("ptzPane/Set pause areas");
+    ASSERT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
+    app.click("SheetTitleBar/Close");
+    ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+    app->previewer.stopRecording();
+    ASSERT_TRUE(eventually([&] { return app->previewer.recorderIdle(); }));
+
+    const std::string film = folder.filePath(folder.entryList(QDir::Files).value(0)).toStdString();
+    madeByFfmpeg(folder.filePath("%d.png").toStdString(), "-i '" + film + "'");
+    const QStringList pictures = folder.entryList({"*.png"});
+    EXPECT_GT(pictures.size(), 30);
+    for (const QString& picture : pictures)
+        EXPECT_TRUE(lookOf(QImage(folder.filePath(picture))).isBlurred(room)) << picture.toStdString();
 }
 
 TEST_F(AreasInACall, ThePanoramaShowsTheRoomWithoutOverlays) {
