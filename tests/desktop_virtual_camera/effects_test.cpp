@@ -292,6 +292,37 @@ TEST_F(Effects, AFilterComesBackWithTheVirtualStreamInItsCamerasOwnStrength) {
     EXPECT_EQ(sent().back(), "USE_BYTEDANCE_EFFECT qise 20");
 }
 
+TEST_F(Effects, ACallsMakeUpShowsAndIsKeptWhileTheUsersSwitchIsOff) {
+    effects->setBeautyFilterParams(0, 20);
+    store(&VirtualCamParam::use_virtual, false);
+    effects->setPreview({});
+    sent();
+    restart();
+    EXPECT_THAT(sent(), testing::Not(Contains("USE_BYTEDANCE_EFFECT 0"))) << "the call would lose it";
+    effects->setPreview({.isVirtual = true});  // It joins the call.
+    EXPECT_EQ(effects->beautyInfoViewModel().selectId(), 0);
+    effects->setBeautyFilterParams(3, 45);
+    EXPECT_EQ(std::tuple(stored().beaty_name, stored().beaty_strength),
+              std::tuple("style_makeup/touxianggan", 45));
+}
+
+TEST_F(Effects, UsageEventsTellOfTheBackgroundAndOfTheGreenScreenApart) {
+    settings.setEnableReportData(true);
+    std::vector<std::string> told;
+    QObject::connect(&events, &EventTracker::reported,
+                     [&](const QString& event) { told.push_back(event.toStdString()); });
+    bind(1);
+    effects->setBlurredMode(0);
+    effects->setBlurRadius(20);
+    replace(*effects, 1);
+    EXPECT_THAT(std::exchange(told, {}), std::vector<std::string>(3, "finish_background"));
+    effects->setChromaKeyEnabled(true);
+    effects->setKeyColor(Qt::blue);
+    effects->setSpill(20);
+    effects->setEnableBlurred(false);
+    EXPECT_THAT(told, ElementsAre("greenscreen_params_adjust"));
+}
+
 TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {
     const ScratchPc pc;
     VirtualCamParams store;

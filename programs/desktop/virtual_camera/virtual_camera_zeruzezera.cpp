@@ -79,7 +79,7 @@ void VirtualCameraZeruzezera::contributeToEvents() {
         return greenScreenProperties(*store_.GetParam(camera.devicePath, camera.serial));
     });
     events.contribute(EventBlock::GreenScreenSource, *this, [this](const EventCamera&) {
-        return EventProperties{{"source", background_.stored().path.section('/', -1)}};
+        return EventProperties{{"source", backgroundImage().section('/', -1)}};
     });
     events.contribute(EventBlock::Connection, *this,
                       [this](const EventCamera&) { return templates_.usageProperties(); });
@@ -142,10 +142,7 @@ void VirtualCameraZeruzezera::setPreview(const VirtualPreview& preview) {
 void VirtualCameraZeruzezera::updateBeautyAvailability() {
     for (BeautyModel* const model : std::initializer_list<BeautyModel*>{&filters_, &templates_}) {
         model->setEnable(!preview_.is4k);
-        if (!preview_.isVirtual)
-            model->hide();
-        else
-            model->enable() ? model->restore() : model->suspend();
+        model->setShown(preview_.isVirtual);
     }
 }
 
@@ -191,9 +188,11 @@ void VirtualCameraZeruzezera::resetVirtualCameraParams() {
     filters_.resetAllFilters();
     templates_.resetAllTemplates();
     record->beaty_name = record->beaty_template = {};  // The models store nothing for a direct preview.
+    LOG_I() << "Resetting all chroma key parameters to default values";
     reset(*record, client_.inCall());
     background_.setKey(rememberedKey(*record, key()), kByPreset);
-    background_.restore(kByUser);
+    background_.restore({.byUser = true});
+    LOG_I() << "All chroma key parameters reset to default values successfully";
 }
 
 void VirtualCameraZeruzezera::resetRecordOf(const CameraKorva& camera) {
@@ -224,7 +223,7 @@ void VirtualCameraZeruzezera::backgroundReplace(bool is_back_rep, int id, const 
 
 void VirtualCameraZeruzezera::setIsBackReplace(bool on) {
     if (on == isBackReplace()) return;
-    on ? background_.replace(background_.stored(), kByUser) : background_.bareRoom(kByUser);
+    on ? background_.replace(background_.stored(), kByUser) : background_.bareRoom({.byUser = true});
 }
 
 void VirtualCameraZeruzezera::setNoUseBlurTimeLine(bool refused) {

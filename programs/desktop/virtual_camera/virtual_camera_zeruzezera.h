@@ -130,7 +130,7 @@ public:
     [[nodiscard]] bool isBlurred() const { return values().enable_bokeh && !background_.resting(); }
     void setIsBlurred(bool on) { on == isBlurred() ? void() : setEnableBlurred(on); }
     Q_INVOKABLE void setEnableBlurred(bool is_blurred) {
-        is_blurred ? setBlurredMode(blurredMode()) : background_.bareRoom(kByUser);
+        is_blurred ? setBlurredMode(blurredMode()) : background_.bareRoom({.byUser = true});
     }
     [[nodiscard]] bool supportSupperBokeh() const { return supportSupperBokeh_; }
     [[nodiscard]] int blurredMode() const;
@@ -186,7 +186,9 @@ public:
     void setEdgeEnhancement(int value) { setKeyValue(&ChromaKeyConfig::edgeEnhancement, value); }
     [[nodiscard]] QVariantMap chromaKeyDefaults() const;
     [[nodiscard]] QString backgroundImage() const { return QString::fromStdString(values().backgroundImage); }
-    void setBackgroundImage(const QString& path) { backgroundReplace(true, -1, path); }
+    void setBackgroundImage(const QString& path) {
+        background_.replace({.path = path, .greenScreen = true}, {.byUser = true});
+    }
     Q_INVOKABLE void applyCurrentColorParams() { setKey(rememberedKey(values(), key())); }
     Q_INVOKABLE void resetParamsToCurrentColorDefault() { setKey(factoryKey(key()), true); }
     [[nodiscard]] bool enableManualColorPicking() const { return picking_; }

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "foundation/log.h"
+#include "foundation/text.h"
 #include "vcam/virtual_cam_param.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -120,6 +121,7 @@ void applyControl(const CameraControl& control, CameraConfig& config) {
         case USE_BACKGROUND_REPLACE_VIDEO:
             if (namesFile(control)) {
                 background.file = control.param();
+                LOG_I() << "background_path: " << text::oneLine(background.file);
                 ++config.fileRevision;
             }
             background.kind = control.type();

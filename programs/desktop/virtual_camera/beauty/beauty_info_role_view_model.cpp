@@ -62,10 +62,9 @@ void BeautyInfoRoleViewModel::setSelectIdStrength(int strength) {
 
 void BeautyInfoRoleViewModel::followCamera() {
     if (!camera_.record()) return;
-    // Also while the camera isn't on the virtual stream: its filter comes back with that.
-    const int own = idOf(QString::fromStdString(camera_.values().beaty_name));
-    if (own != kNone) item(own)->setData(camera_.values().beaty_strength, Strength);
-    setSelectIdImp(storedId(), kByPreset);
+    if (const int own = storedId(); own != kNone)
+        item(own)->setData(camera_.values().beaty_strength, Strength);
+    selectStored();
 }
 
 void BeautyInfoRoleViewModel::resetAllFilters() {
@@ -86,7 +85,7 @@ void BeautyInfoRoleViewModel::sendNone() {
 }
 
 void BeautyInfoRoleViewModel::storeStrengths(VirtualCamParam& record) const {
-    if (record.use_virtual) record.beaty_strength = std::max(selectIdStrength(), 0);
+    if (shown()) record.beaty_strength = std::max(selectIdStrength(), 0);
 }
 
 void BeautyInfoRoleViewModel::loadFile() {

@@ -25,8 +25,7 @@ int BeautyModel::selectedValue(int role) const {
 }
 
 int BeautyModel::storedId() const {
-    const VirtualCamParam& record = camera_.values();
-    return record.use_virtual ? idOf(QString::fromStdString(record.*storedName_)) : kNone;
+    return idOf(QString::fromStdString(camera_.values().*storedName_));
 }
 
 void BeautyModel::setSelectIdImp(int id, Marking marking) {
@@ -45,12 +44,15 @@ void BeautyModel::setSelectIdInfoImp(int role, int value, Marking marking) {
     camera_.finishChange(marking);
 }
 
-void BeautyModel::suspend() {
-    if (selectId_ != kNone) select(kNone);
+void BeautyModel::setShown(bool shown) {
+    shown_ = shown;
+    const int id = shown && enable_ ? storedId() : kNone;
+    if (id != selectId_) shown ? select(id) : mark(id);
 }
 
-void BeautyModel::restore() {
-    if (const int id = storedId(); id != kNone && id != selectId_) setSelectIdImp(id, kByPreset);
+void BeautyModel::selectStored() {
+    mark(kNone);
+    setShown(shown_);
 }
 
 void BeautyModel::mark(int id) {
@@ -71,7 +73,7 @@ bool BeautyModel::remember() {
     VirtualCamParam* const record = camera_.record();
     if (!record) return false;
     const VirtualCamParam before = *record;
-    if (record->use_virtual) record->*storedName_ = selectedName().toStdString();
+    if (shown_) record->*storedName_ = selectedName().toStdString();
     storeStrengths(*record);
     return *record != before;
 }

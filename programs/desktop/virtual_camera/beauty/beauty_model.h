@@ -26,17 +26,14 @@ public:
     /// The id of the row that the service and the stored settings know by this name, or kNone.
     [[nodiscard]] int idOf(const QString& name) const { return static_cast<int>(names_.indexOf(name)); }
 
-    /// Selects a row or none, and remembers that for the camera while it uses the virtual camera.
+    /// Selects a row or none, and remembers that for the camera while the virtual camera is shown.
     void setSelectIdImp(int id, Marking marking);
     /// Sets a strength of the selected row; nothing without one.
     void setSelectIdInfoImp(int role, int value, Marking marking);
 
-    /// Switches the effect off for a time in which it can't run. The camera's choice stays stored.
-    void suspend();
-    /// Shows none, while the preview shows the camera's own picture. A call keeps its effect.
-    void hide() { mark(kNone); }
-    /// Selects the camera's stored choice again.
-    void restore();
+    /// Whether the preview shows the virtual camera. While it doesn't, none is selected: a call keeps its
+    /// effect, and the camera its choice. Where beauty can't be chosen, it is off in the call too.
+    void setShown(bool shown);
 
 signals:
     void selectIdChanged();
@@ -55,8 +52,11 @@ protected:
     [[nodiscard]] QString selectedName() const { return names_.value(selectId_); }
     /// A strength of the selected row; -1 for none.
     [[nodiscard]] int selectedValue(int role) const;
-    /// The id that the bound camera has stored, if it uses the virtual camera.
+    [[nodiscard]] bool shown() const { return shown_; }
+    /// The id that the bound camera has stored.
     [[nodiscard]] int storedId() const;
+    /// Takes the choice of the camera that was just bound.
+    void selectStored();
 
     BoundCamera& camera_;
 
@@ -80,6 +80,7 @@ private:
     std::string VirtualCamParam::*const storedName_;
     int selectId_ = kNone;
     bool enable_ = false;
+    bool shown_ = false;
 };
 
 }  // namespace Webcam

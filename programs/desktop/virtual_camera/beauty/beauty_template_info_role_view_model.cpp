@@ -141,12 +141,11 @@ void BeautyTemplateInfoRoleViewModel::followCamera() {
     file_ = fileOfCamera(QString::fromStdString(record->sn));
     takeDefaults();
     LoadJsonFile();
-    const int id = storedId();
-    if (id != kNone) {
+    if (const int id = storedId(); id != kNone) {
         for (const Strength& strength : kStrengths)
             item(id)->setData(record->*strength.stored, strength.role);
     }
-    setSelectIdImp(id, kByPreset);
+    selectStored();
 }
 
 void BeautyTemplateInfoRoleViewModel::resetAllTemplates() {

@@ -24,6 +24,18 @@ ControlType kindFor(const LibraryBackground& background) {
     return isVideo(background.path) ? USE_BACKGROUND_REPLACE_VIDEO : USE_BACKGROUND_REPLACE_IMAGE;
 }
 
+/// Support looks for these lines in the log.
+void logChoice(const Background& before, const Background& now) {
+    if (now.kind == USE_BACKGROUND_BLUR) LOG_I() << "enter setEnableBlurred Success";
+    if (now.isReplaced()) {
+        LOG_I() << (now.kind == USE_CHROMA_KEY ? "USE_CHROMAKEY" : ControlType_Name(now.kind));
+        LOG_I() << "enter black replace success";
+    }
+    if (now.hidesRoom()) return;
+    if (before.kind == USE_BACKGROUND_BLUR) LOG_I() << "exit setEnableBlurred Success";
+    if (before.isReplaced()) LOG_I() << "exit black replace success";
+}
+
 QVariantMap blurProperties(const VirtualCamParam& record) {
     constexpr std::array kNames{"blur", "blur_pro", "bokeh"};
     if (!record.enable_bokeh) return {{"background_blur", 0.0}, {"background_type", ""}};
@@ -45,7 +57,7 @@ QVariantMap beautyProperties(const VirtualCamParam& record) {
 void BackgroundEffect::choose(const Background& wanted, int id, Marking marking) {
     VirtualCamParam* const record = camera_.record();
     if (!record) return;
-    LOG_I() << "background: " << ControlType_Name(wanted.kind);
+    logChoice(chosen(), wanted);
     storeBackground(wanted, *record);
     record->blackground_replace_id = id;
     camera_.save();  // A service that starts now reads it.
@@ -93,7 +105,9 @@ LibraryBackground BackgroundEffect::stored() const {
 }
 
 void BackgroundEffect::setGreenScreen(bool on, Marking marking) {
+    marking.report = false;
     VirtualCamParam* const record = camera_.record();
+    LOG_I() << "setChromaKeyEnabled: " << on;
     if (!record || record->chromaKeyEnabled == on) return;
     LibraryBackground background = stored();
     background.greenScreen = on;
@@ -107,6 +121,7 @@ void BackgroundEffect::setGreenScreen(bool on, Marking marking) {
 void BackgroundEffect::restore(Marking marking) {
     resting_ = false;
     const Background wanted = chosen();
+    marking.report &= wanted.hidesRoom();
     wanted.isReplaced() ? replace(stored(), marking) : choose(wanted, -1, marking);
 }
 
@@ -124,7 +139,10 @@ void BackgroundEffect::adjust(Marking marking, const std::function<void(VirtualC
 }
 
 void BackgroundEffect::setStrength(BlurMode mode, int strength, Marking marking) {
-    adjust(marking, [&](VirtualCamParam& record) { record.*blurStrengthIn(mode) = strength; });
+    adjust(marking, [&](VirtualCamParam& record) {
+        const bool changed = std::exchange(record.*blurStrengthIn(mode), strength) != strength;
+        if (changed && mode == kStandardBlur) LOG_I() << "SetBlurRadius" << strength;
+    });
 }
 
 void BackgroundEffect::setSpot(bool on) {
@@ -132,6 +150,7 @@ void BackgroundEffect::setSpot(bool on) {
 }
 
 void BackgroundEffect::setKey(const ChromaKeyConfig& key, Marking marking) {
+    marking.report = false;
     adjust(marking, [&](VirtualCamParam& record) {
         rememberKey(key, record);
         Background edited = backgroundOf(record);

@@ -49,7 +49,8 @@ public:
     /// Sends what the camera has stored. It doesn't rest until setResting() says so.
     void restore(Marking marking);
 
-    // Settings, of which the service gets those that are in use and differ
+    // Settings, of which the service gets those that are in use and differ. The green screen and its key have
+    // usage events of their own.
     void setStrength(BlurMode mode, int strength, Marking marking);
     void setSpot(bool on);
     void setKey(const ChromaKeyConfig& key, Marking marking);
