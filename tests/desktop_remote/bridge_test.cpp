@@ -3,8 +3,11 @@
 #include <google/protobuf/text_format.h>
 
 #include "desktop/remote/server/outgoing.h"
+#include "platform/system/process.h"
 #include "remote_fixture.h"
-#include "support/virtual_camera.h"
+#include "support/video_call.h"
+#include "vcam/pipe_exchange.h"
+#include "vcam/virtual_camera_message.pb.h"
 
 using namespace Webcam;
 using testing::HasSubstr;
@@ -39,6 +42,13 @@ struct Controlled {
             })
             .hasvaluechangenotify();
     }
+    void chooseCamera(const std::string& serial) {
+        Request request;
+        request.set_hasswitchdevicerequest(true);
+        request.mutable_switchdevicerequest()->set_curdeviceserialnum("");
+        request.mutable_switchdevicerequest()->set_newdeviceserialnum(serial);
+        page.send(request);
+    }
     PresetUpdateResponse edit(PresetUpdateRequest::PresetUpdateType type, int id = 0,
                               const std::string& serial = {}) {
         Request request;
@@ -65,13 +75,29 @@ struct Setting {
     std::string pushed = sent;
 };
 
-void expectBothWays(Controlled& desk, const std::vector<Setting>& settings) {
+/// Also that each of them changes something at the other end, which isn't this program.
+void expectBothWays(Controlled& desk, const std::vector<Setting>& settings,
+                    const std::function<std::string()>& otherEnd) {
     for (const Setting& setting : settings) {
         SCOPED_TRACE(ParamType_Name(setting.type));
+        const std::string before = otherEnd();
         desk.page.change(setting.type, setting.sent);
         EXPECT_EQ(desk.page.nextChange(setting.type, setting.pushed).curdeviceserialnum(), desk.app.serial());
         EXPECT_THAT(desk.snapshot().ShortDebugString() + ' ', HasSubstr(setting.field + ' '));
+        EXPECT_TRUE(eventually([&] { return otherEnd() != before; }));
     }
+}
+
+/// What the service does to the picture.
+std::string effectInService() {
+    CameraMessageRequest question;
+    question.set_type(QUERY_CAMERA);
+    question.set_pid(std::to_string(platform::ownProcessId()));
+    CameraMessageResponse answer;
+    std::ignore = korva::vcam::Exchange(korva::vcam::kStatusPipe, question, answer);
+    const CameraStatus& status = answer.status();
+    return ControlType_Name(status.type()) + ' ' + std::to_string(status.blur_mode()) + ' ' +
+           std::to_string(status.blur_radius()) + ' ' + std::filesystem::path(status.path()).stem().string();
 }
 
 TEST(RemoteChanges, TellThePageThatPauseAreasAreBeingEdited) {
@@ -83,48 +109,52 @@ TEST(RemoteChanges, TellThePageThatPauseAreasAreBeingEdited) {
 
 TEST(RemoteChanges, OfTheCameraAreAppliedPushedAndInItsRecord) {
     Controlled desk;
-    expectBothWays(desk, {
-                             {PARAM_ZOOM, "115", "curValue: 120 minValue: 100 maxValue: 400", "120"},
-                             {PARAM_MIRROR_VER, "false", "verticallyMirror: true", "1"},
-                             {PARAM_MIRROR_HOR, "1", "horizontallyMirror: true"},
-                             {PARAM_TRACK_SPEED, "2", "trackSpeed: 2"},
-                             {PARAM_COMPOSITION_STYLE_SWITCH, "1", "compositionStyleEnabled: true"},
-                             {PARAM_COMPOSITION_STYLE, "3", "compositionStyle: 3"},
-                             {PARAM_AUTO_TRACK, "1", "enableAutoTrack: true"},
-                             {PARAM_SINGLE_TAPTRACKING, "0", "enableSingleTapTracking: false"},
-                             {PARAM_EXPOSURE_COMPENSATION, "-1.7", "exposureCompensation: -1", "-1.700000"},
-                             {PARAM_AUTO_EXPOSURE, "0", "autoExposure: false"},
-                             {PARAM_ISO_VALUE, "7", "isoValue: 7"},
-                             {PARAM_SHUTTER_VALUE, "3", "shutterValue: 3"},
-                             {PARAM_AUTO_FOCUS, "0", "enableAutoFocus: false"},
-                             {PARAM_MANUAL_FOCUS_VALUE, "33.9", "maualFocus: 33", "33.000000"},
-                             {PARAM_AUTO_WHITEBALANCE, "0", "autoWhiteBalance: false"},
-                             {PARAM_WHITE_BALANCE_TEMP, "4200", "whiteBalanceValue: 4200"},
-                             {PARAM_BRIGHTNESS, "55", "brightness: 55"},
-                             {PARAM_CONTRAST, "29", "contrast: 29"},
-                             {PARAM_SATURATION, "5000", "satutation: 100", "100"},
-                             {PARAM_SHARPNESS, "abc", "sharpening: 0", "0"},
-                             {PARAM_HDR, "1", "hdr: true"},
-                             {PARAM_AUTI_FLICK, "2", "antiFlicker: 2"},
-                             {PARAM_IMAGE_FILTER, "7", "curImageFilter: 7"},
-                             {PARAM_AUDIO_CAPTURE_MODE, "1", "audioCaptureMode: 1"},
-                             {PARAM_AUDIO_MODE, "2", "audioDirectionMode: 2"},
-                             {PARAM_SMART_ADJUST, "1", "enableSmartAdjust: true"},
-                             {PARAM_PRIVACY_MODE, "1", "enablePrivacyMode: true"},
-                             {PARAM_GESTURE_PALM_SWITCH, "0", "gesturePlamEnabled: false"},
-                             {PARAM_GESTURE_V_SWITCH, "0", "gestureVEnabled: false"},
-                             {PARAM_GESTURE_L_SWITCH, "0", "gestureLEnabled: false"},
-                             {PARAM_GESTURE_ROCK_SWITCH, "0", "gestureRockEnabled: false"},
-                             {PARAM_GESTURE_OK_SWITCH, "0", "gestureOkEnabled: false"},
-                             {PARAM_GESTURE_TOTAL_SWITCH, "0", "gestureEnabled: false"},
-                             {PARAM_FINE_TUNING, "1e300", "funeTuningValue: 10", "10.000000"},
-                             {PARAM_DEFAULT_TRACK, "1", ""},
-                             {PARAM_VIDEO_MODE, "7", "VideoModeType: AUTOFRAMEING_MODE"},
-                             {PARAM_VIDEO_MODE, "6", "VideoModeType: DESKVIEW_MODE"},
-                             {PARAM_PITCH, "30", "pitch: 30", "30.000000"},
-                             {PARAM_VER_SCREEN_LOCK, "1",
-                              "resolution: \"vertical\" funeTuningValue: 10 verScreenLock: true"},
-                         });
+    expectBothWays(
+        desk,
+        {
+            {PARAM_ZOOM, "115", "curValue: 120 minValue: 100 maxValue: 400", "120"},
+            {PARAM_MIRROR_VER, "false", "verticallyMirror: true", "1"},
+            {PARAM_MIRROR_HOR, "1", "horizontallyMirror: true"},
+            {PARAM_TRACK_SPEED, "2", "trackSpeed: 2"},
+            {PARAM_COMPOSITION_STYLE_SWITCH, "1", "compositionStyleEnabled: true"},
+            {PARAM_COMPOSITION_STYLE, "3", "compositionStyle: 3"},
+            {PARAM_AUTO_TRACK, "1", "enableAutoTrack: true"},
+            {PARAM_SINGLE_TAPTRACKING, "0", "enableSingleTapTracking: false"},
+            {PARAM_EXPOSURE_COMPENSATION, "-1.7", "exposureCompensation: -1", "-1.700000"},
+            {PARAM_AUTO_EXPOSURE, "0", "autoExposure: false"},
+            {PARAM_ISO_VALUE, "7", "isoValue: 7"},
+            {PARAM_SHUTTER_VALUE, "3", "shutterValue: 3"},
+            {PARAM_AUTO_FOCUS, "0", "enableAutoFocus: false"},
+            {PARAM_MANUAL_FOCUS_VALUE, "33.9", "maualFocus: 33", "33.000000"},
+            {PARAM_AUTO_WHITEBALANCE, "0", "autoWhiteBalance: false"},
+            {PARAM_WHITE_BALANCE_TEMP, "4200", "whiteBalanceValue: 4200"},
+            {PARAM_BRIGHTNESS, "55", "brightness: 55"},
+            {PARAM_CONTRAST, "29", "contrast: 29"},
+            {PARAM_SATURATION, "5000", "satutation: 100", "100"},
+            {PARAM_SHARPNESS, "abc", "sharpening: 0", "0"},
+            {PARAM_HDR, "1", "hdr: true"},
+            {PARAM_AUTI_FLICK, "2", "antiFlicker: 2"},
+            {PARAM_IMAGE_FILTER, "7", "curImageFilter: 7"},
+            {PARAM_AUDIO_CAPTURE_MODE, "1", "audioCaptureMode: 1"},
+            {PARAM_AUDIO_MODE, "2", "audioDirectionMode: 2"},
+            {PARAM_SMART_ADJUST, "1", "enableSmartAdjust: true"},
+            {PARAM_PRIVACY_MODE, "1", "enablePrivacyMode: true"},
+            {PARAM_GESTURE_PALM_SWITCH, "0", "gesturePlamEnabled: false"},
+            {PARAM_GESTURE_V_SWITCH, "0", "gestureVEnabled: false"},
+            {PARAM_GESTURE_L_SWITCH, "0", "gestureLEnabled: false"},
+            {PARAM_GESTURE_ROCK_SWITCH, "0", "gestureRockEnabled: false"},
+            {PARAM_GESTURE_OK_SWITCH, "0", "gestureOkEnabled: false"},
+            {PARAM_GESTURE_TOTAL_SWITCH, "0", "gestureEnabled: false"},
+            {PARAM_FINE_TUNING, "1e300", "funeTuningValue: 10", "10.000000"},
+            {PARAM_DEFAULT_TRACK, "1", ""},
+            {PARAM_VIDEO_MODE, "7", "VideoModeType: AUTOFRAMEING_MODE"},
+            {PARAM_VIDEO_MODE, "6", "VideoModeType: DESKVIEW_MODE"},
+            {PARAM_PITCH, "30", "pitch: 30", "30.000000"},
+            {PARAM_VER_SCREEN_LOCK, "1", "resolution: \"vertical\" funeTuningValue: 10 verScreenLock: true"},
+        },
+        [&] {
+            return Camsim::tell({"commands", desk.app.serial()});
+        });
     EXPECT_EQ(cameraState(desk.app)["controls"].toObject()["brightness"].toObject()["value"], 55);
     desk.page.change(PARAM_IMAGEPARAM_RESET);
     desk.page.nextChange(PARAM_BRIGHTNESS, "50");
@@ -152,18 +182,23 @@ TEST(RemoteChanges, OfTheModeEndATrackingThatWaitsForAPerson) {
 TEST(RemoteChanges, OfEffectsTurnThePreviewToTheVirtualCamera) {
     Controlled desk;
     VirtualCameraZeruzezera& effects = desk.app->virtualCamera;
-    ASSERT_TRUE(eventually([&] { return effects.hasVirtualCamera(); }));
+    Look room;
+    ASSERT_TRUE(
+        eventually([&] { return effects.hasVirtualCamera() && (room = previewed(desk.app)).detail > 0; }));
     desk.page.change(PARAM_BLUR_MODE, "0");
     desk.page.nextChange(PARAM_IS_VIRTUAL_CAMERA, "1");
     desk.page.nextChange(PARAM_BLUR_SWITCH, "1");
+    EXPECT_TRUE(eventually([&] { return previewed(desk.app).isBlurred(room); }));
     expectBothWays(
         desk,
         {{PARAM_BLUR_RADIUS, "17", "blurRadius: 17"},
          {PARAM_BLUR_MODE, "2", "curBlurMode: 2"},
          {PARAM_BLUR_RADIUS, "71", "blurRadius: 71"},
          {PARAM_REPLACE_INDEX, "3",
-          "enableBackGroudReplace: true supportBlurModeList: 0 supportBlurModeList: 2 replaceIndex: 3"}});
-    EXPECT_EQ(effects.blurRadius(), 17);
+          "enableBackGroudReplace: true supportBlurModeList: 0 supportBlurModeList: 2 replaceIndex: 3"}},
+        effectInService);
+    EXPECT_TRUE(eventually([] { return effectInService() == "USE_BACKGROUND_REPLACE_IMAGE 2 71 default3"; }))
+        << effectInService();
     desk.page.change(PARAM_REPLACE_INDEX, "99");
     EXPECT_EQ(desk.snapshot().settinginfos().replaceindex(), 3);
 
@@ -185,10 +220,13 @@ TEST(RemoteChanges, OfEffectsTurnThePreviewToTheVirtualCamera) {
     desk.page.change(PARAM_CLOSE_BLUR_REPLACE);
     desk.page.nextChange(PARAM_BLUR_SWITCH, "0");
     desk.page.nextChange(PARAM_REPLACE_SWITCH, "0");
-    EXPECT_FALSE(effects.isBackReplace());
-    desk.app->previewer.closePreviewByUser();
+    EXPECT_TRUE(eventually([&] { return previewed(desk.app).isSharp(room); }));
+    const QSignalSpy presetLeft(&desk.app.camera(), &CameraKorva::presetSceneCancelSelected);
+    desk.page.change(PARAM_CLOSE_BLUR_REPLACE);
+    desk.page.settle();
+    EXPECT_EQ(presetLeft.count(), 0) << "there was nothing to close";
+    endPreview(desk.app);
     desk.page.nextChange(PARAM_PREVIEW_STATE, "0");
-    EXPECT_TRUE(eventually([] { return !serviceRuns(); }));
 }
 
 TEST(RemotePushes, TellWhatOnlyTheProgramChanges) {
@@ -225,13 +263,8 @@ TEST(RemotePushes, FollowTheActiveCamera) {
     Controlled desk({"--camera", "4c06", "--camera", "4c05"});
     ASSERT_TRUE(eventually([&] { return desk.app->cameras.cameraSize() == 2; }));
     CameraKorva& gimbal = *desk.app->cameras.GetCameraBySerial(desk.app.serial(0).c_str());
-    for (const std::string& serial : {desk.app.serial(0), desk.app.serial(1), std::string("unknown")}) {
-        Request request;
-        request.set_hasswitchdevicerequest(true);
-        request.mutable_switchdevicerequest()->set_curdeviceserialnum("");
-        request.mutable_switchdevicerequest()->set_newdeviceserialnum(serial);
-        desk.page.send(request);
-    }
+    for (const std::string& serial : {desk.app.serial(0), desk.app.serial(1), std::string("unknown")})
+        desk.chooseCamera(serial);
     desk.page.settle();
     EXPECT_EQ(desk.app.camera().serialNum().toStdString(), desk.app.serial(1));
     desk.page.received.clear();
@@ -251,6 +284,24 @@ TEST(RemotePushes, FollowTheActiveCamera) {
     EXPECT_EQ(
         list.deviceinfonotify().basicinfo(desk.app->cameras.cameraList().indexOf(&gimbal)).ShortDebugString(),
         R"(deviceName: "B\303\274ro" serialNum: ")" + desk.app.serial(0) + R"(" cameraType: VZT3_Gimbal)");
+}
+
+TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhileHeRecords) {
+    Controlled desk({"--camera", "4c06", "--camera", "4c05"});
+    CameraPreviewer& preview = desk.app->previewer;
+    ASSERT_TRUE(eventually([&] { return desk.app->cameras.cameraSize() == 2 && preview.previewing(); }));
+    const QString recorded = desk.app.camera().serialNum();
+    const std::string other = desk.app.serial(recorded.toStdString() == desk.app.serial(0) ? 1 : 0);
+    preview.startRecording();
+    ASSERT_TRUE(eventually([&] { return preview.recordingTime() == "00:01"; }));
+    desk.app.window().hide();
+    desk.chooseCamera(other);
+    EXPECT_TRUE(desk.app.shows("exitRecordingCamera"));
+    desk.app.screenshot("remote_camera_question");
+    EXPECT_EQ(desk.app.camera().serialNum(), recorded);
+    EXPECT_EQ(preview.recorderState(), RecorderState::Recording);
+    desk.app.click("exitRecordingCamera/Confirm");
+    EXPECT_TRUE(eventually([&] { return desk.app.camera().serialNum().toStdString() == other; }));
 }
 
 class RemoteSnapshot : public testing::TestWithParam<std::tuple<std::string, MettingCameraType, bool>> {};

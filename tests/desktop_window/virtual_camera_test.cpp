@@ -133,7 +133,8 @@ TEST_F(VirtualCameraWindow, TheHighFrameRateComesBackHoweverTheLastEffectEnds) {
     BeautyModel& beauty = effects().beautyInfoViewModel();
     const std::pair<const char*, std::function<void()>> ends[] = {
         {"a preset without effects", [&] { effects().UseVirtualCameraInfo({}, false); }},
-        {"another effect that goes on, and then that", [&] {
+        {"another effect that goes on, and then that",
+         [&] {
              beauty.setSelectId(1);
              effects().setEnableBlurred(false);
              beauty.setSelectId(BeautyModel::kNone);

@@ -168,7 +168,7 @@ int RemoteControl::placeOf(const QString& serial) const {
 }
 
 void RemoteControl::HandleSwitchDeviceRequest(const QString& serial) {
-    if (const int place = placeOf(serial); place >= 0) subjects_.cameras.setCameraIdx(place);
+    if (const int place = placeOf(serial); place >= 0) emit subjects_.cameras.cameraRequested(place);
 }
 
 /// The hotkeys keep the names that the user gives to the places in the list of cameras.

@@ -26,8 +26,7 @@ PresetEffects::PresetEffects(const Effects& effects) : effects_(effects) {
 
 bool PresetEffects::hasEffects(const VirtualCameraInfo& info) const {
     return info.virtual_camera_opened &&
-           (info.background.hidesRoom() ||
-            effects_.filters.idOf(info.beauty_name) != BeautyModel::kNone ||
+           (info.background.hidesRoom() || effects_.filters.idOf(info.beauty_name) != BeautyModel::kNone ||
             effects_.templates.idOf(info.beauty_template_name) != BeautyModel::kNone);
 }
 
