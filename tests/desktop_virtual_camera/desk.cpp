@@ -1,5 +1,7 @@
 #include "desk.h"
 
+#include <google/protobuf/text_format.h>
+
 #include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -12,6 +14,16 @@ ServedPipe::ServedPipe(const char* name, std::function<std::string(const std::st
               return std::vector(bytes.begin(), bytes.end());
           });
       }) {}
+
+std::string statusReply(const std::string& fields) {
+    CameraMessageResponse reply;
+    EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(
+        "type: QUERY_REPLY status { device_name: 'cam' opened: false type: USE_NORMAL blur_radius: 0 "
+        "blur_mode: 0 enable_spot: false path: '' resolution: 0 error_code: 0 " +
+            fields + " }",
+        &reply));
+    return reply.SerializeAsString();
+}
 
 Desk::Desk()
     : service_(korva::vcam::kControlPipe, [this](const std::string& request) { return note(request); }) {

@@ -29,6 +29,9 @@ private:
     std::jthread thread_;
 };
 
+/// The service's answer to a question for its status, with these fields besides the required ones.
+std::string statusReply(const std::string& fields);
+
 /// The virtual camera's effects with two cameras and one that has none, the first of them bound and previewed
 /// through the virtual camera. In the service's place something writes the commands down.
 class Desk : public testing::Test {

@@ -3,6 +3,7 @@
 #include "desk.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "platform/system/clock.h"
+#include "vcam/pipe_exchange.h"
 
 using namespace Webcam;
 using testing::Contains;
@@ -78,6 +79,13 @@ TEST_F(Effects, ACallThatHidesTheRoomHidesItOnTheNextCameraToo) {
     bind(0);
     effects->setCamera(cameras.GetCameraByIndex(1), /*inCall=*/true);
     EXPECT_FALSE(effects->isBlurred()) << "the user has switched it off";
+
+    const ServedPipe service(korva::vcam::kStatusPipe,
+                             [](const std::string&) { return statusReply("used_by_others: true"); });
+    ASSERT_TRUE(eventually([&] { return effects->client().inCall(); }));
+    bind(0);
+    effects->setCamera(cameras.GetCameraByIndex(1), /*inCall=*/true);
+    EXPECT_TRUE(effects->isBlurred()) << "he was in another call then";
 }
 
 TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {

@@ -1,7 +1,5 @@
 #include <QSignalSpy>
 
-#include <google/protobuf/text_format.h>
-
 #include "desk.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/virtual_camera/hand_over/alg_fps_monitor.h"
@@ -46,14 +44,7 @@ TEST(VcamClient, TellsTheServicesStatusAndItsAbsence) {
     ASSERT_TRUE(eventually([&] { return told.contains("none"); }));
 
     const ServedPipe service(korva::vcam::kStatusPipe, [](const std::string&) {
-        CameraMessageResponse reply;
-        EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(
-            "type: QUERY_REPLY status { device_name: 'cam' opened: false type: USE_NORMAL blur_radius: 0 "
-            "blur_mode: 0 "
-            "enable_spot: false path: '' resolution: 0 error_code: 0 device_occupied: true overlay_status { "
-            "id: 7 } }",
-            &reply));
-        return reply.SerializeAsString();
+        return statusReply("device_occupied: true overlay_status { id: 7 }");
     });
     ASSERT_TRUE(eventually([&] { return told.size() > told.indexOf("3840") + 2 && told.contains("3840"); }));
     EXPECT_EQ(told.mid(told.indexOf("3840") + 1, 2),

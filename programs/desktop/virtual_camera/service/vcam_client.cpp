@@ -121,6 +121,7 @@ void VcamClient::tellStatus(const CameraStatus& status) {
     emit notifySmartBoardChanged(status.type() == USE_SMART_WHITEBOARD);
     emit notifyPersonCutOut(status.type() == USE_BACKGROUND_REPLACE_IMAGE ||
                             status.type() == USE_BACKGROUND_REPLACE_VIDEO);
+    if (status.used_by_others() && !inCall_) ++calls_;
     inCall_ = status.used_by_others();
     emit notifyCall(inCall_);
     VirtualCameraMode mode;

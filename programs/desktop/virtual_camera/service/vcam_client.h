@@ -33,6 +33,8 @@ public:
     /// Whether a video application besides this program used the virtual camera at the last status. Any
     /// thread.
     [[nodiscard]] bool inCall() const { return inCall_; }
+    /// How many such calls have begun. Any thread.
+    [[nodiscard]] int calls() const { return calls_; }
 
 signals:
     // All come from the status thread, after every poll, whether or not anything has changed.
@@ -56,6 +58,7 @@ private:
     void tellStatus(const CameraStatus& status);
 
     std::atomic<bool> inCall_ = false;
+    std::atomic<int> calls_ = 0;
     std::mutex mutex_;  ///< Guards the queue.
     std::condition_variable_any queued_;
     std::deque<std::pair<std::shared_ptr<const CameraControl>, Answered>> queue_;

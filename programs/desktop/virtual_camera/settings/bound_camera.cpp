@@ -27,7 +27,7 @@ void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool inCall) 
     if (!camera || !camera->can(Capability::VirtualCamera)) return;
     const auto before = std::exchange(served_, record_);
     if (inCall && before && backgroundOf(*before).hidesRoom() && !backgroundOf(*record_).hidesRoom() &&
-        blurredByCall_.insert(record_->sn).second)
+        blurredByCall_.emplace(client_.calls(), record_->sn).second)
         hideRoomLike(backgroundOf(*before), *record_);
     store_.SetLastUsed(camera->serialNum());
 }

@@ -32,7 +32,7 @@ public:
 
     /// Takes the camera's record and marks it as the one that the service opens, if it can. Null leaves no
     /// camera bound. In a call, a user who hides the room must not be shown by the new camera: without an
-    /// effect of its own it gets a blur, but only once: the user may have switched it off since.
+    /// effect of its own it gets a blur, but only once a call: the user may have switched it off since.
     void bind(const std::shared_ptr<CameraKorva>& camera, bool inCall);
 
     [[nodiscard]] std::shared_ptr<CameraKorva> camera() const { return camera_.lock(); }
@@ -68,7 +68,7 @@ private:
     std::weak_ptr<CameraKorva> camera_;
     std::shared_ptr<VirtualCamParam> record_;
     std::shared_ptr<VirtualCamParam> served_;  ///< Of the camera that the service was last told to open.
-    std::set<std::string> blurredByCall_;      ///< Serial numbers.
+    std::set<std::pair<int, std::string>> blurredByCall_;  ///< The call's number and a serial number.
 };
 
 }  // namespace Webcam
