@@ -59,13 +59,9 @@ void LiveScene::withdrawAll() {
         withdraw(item.id);
 }
 
-void LiveScene::sendOverlayEnabled() {
-    client_.PushCameraControl(newControl(None, view_.enabled()));
-}
-
 void LiveScene::resendAll() {
+    client_.PushCameraControl(newControl(None, view_.enabled()));
     pushAllToService();
-    sendOverlayEnabled();
 }
 
 // The file

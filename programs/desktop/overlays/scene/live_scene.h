@@ -43,7 +43,6 @@ public:
     /// Makes the service forget an item that is leaving the model.
     void withdraw(int id);
     void withdrawAll();
-    void sendOverlayEnabled();
     /// Tells the service all that it has to know, as if it had heard nothing yet.
     void resendAll();
 

@@ -45,13 +45,8 @@ void OverlaySwitch::follow() {
     const bool on = scene_.wanted() && picture.seen;
     const bool available = !picture.format.is4K();
     OverlayViewModel& view = scene_.view();
-    if (on == view.enabled()) {
-        scene_.resendAll();
-    } else {
-        view.setEnabled(on);
-        scene_.sendOverlayEnabled();
-        scene_.pushAllToService();
-    }
+    view.setEnabled(on);
+    scene_.resendAll();
     view.setOverlayAvailable(available);
     if (!on || !available) view.setSelectedId(kNoOverlay);
     if (!available) view.setOverlayListEditing(false);
