@@ -194,7 +194,7 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
         {USE_SMART_WHITEBOARD, USE_SMART_WHITEBOARD}};
     for (const auto& [command, type] : commands) {
         RunningService::control(command);
-        ASSERT_TRUE(eventually([type] { return RunningService::status().type() == type; }));
+        ASSERT_TRUE(eventually([type = type] { return RunningService::status().type() == type; }));
     }
     ASSERT_TRUE(grows(viewer.sharpRooms));
     const int shown = viewer.sharpRooms;
