@@ -140,10 +140,11 @@ TEST(PauseAreas, WhatStandsInTheWayIsAskedAbout) {
     app.click("Got it");
 
     app.camera().setVideoModeToCamera(VideoMode::AutoFraming);
+    ASSERT_TRUE(eventually([&] { return app.camera().autoFramingMode(); }));
     app.choose("Pause areas");
     EXPECT_TRUE(app.shows("Exit tracking to set the pause areas?"));
     app.click("Exit");
-    EXPECT_EQ(app.number("mode"), 0);
+    EXPECT_TRUE(eventually([&] { return app.number("mode") == 0; }));
     EXPECT_TRUE(eventually([&] { return app.areas().videoSurface()->videoFrame().isValid(); }));
 
     app.camera().setPrivacyModeChecked(true);

@@ -1,4 +1,5 @@
 #include "connected_camera.h"
+#include "platform/system/clock.h"
 
 using namespace Webcam;
 
@@ -35,10 +36,12 @@ TEST(VideoModes, ButtonsGoThereAndBack) {
                                Case{&CameraKorva::autoFramingClicked, VideoMode::AutoFraming}}) {
         const QString number = QString::number(static_cast<int>(button.mode));
         ((*camera).*button.clicked)(CameraKorva::App);
+        camera.settle();
         EXPECT_EQ(camera->modes().mode(), button.mode);
         EXPECT_TRUE(camera.told().contains("requestSetSmartboard"));
         EXPECT_TRUE(camera.events().contains("switch_mode"));
         ((*camera).*button.clicked)(CameraKorva::Hotkey);
+        camera.settle();
         EXPECT_EQ(camera->modes().mode(), VideoMode::Normal);
         EXPECT_EQ(modesIn(camera.commands()), QStringList({number, "0"}));
         EXPECT_FALSE(camera.events().contains("switch_mode")) << "a hotkey reports for itself";
@@ -56,12 +59,16 @@ TEST(VideoModes, MayChangeTheHorizontalCorrection) {
 }
 
 TEST(VideoModes, DeskViewCountsWhenTheCameraIsThere) {
-    ConnectedCamera camera("4c06");
+    ConnectedCamera camera("4c06", {}, kNoReports);
     camera->deskViewClicked(CameraKorva::App);
+    camera.settle();
     EXPECT_EQ(camera.commands().value(0).mid(3 + 2 * 52, 4), "3efe") << "looks down by 45 degrees";
     EXPECT_FALSE(camera->deskViewMode());
     EXPECT_EQ(camera.events(), QStringList("finish_deskview"));
-    EXPECT_TRUE(eventually([&] { return camera->deskViewMode(); }));
+    EXPECT_TRUE(eventually([&] {
+        camera->modes().updateVideoMode();
+        return camera->deskViewMode();
+    }));
 }
 
 TEST(VideoModes, AFailedEntryIsToldOnce) {
@@ -81,17 +88,35 @@ TEST(VideoModes, AFailedEntryIsToldOnce) {
     }
 }
 
-TEST(VideoModes, ARefusedModeChangesNothing) {
+TEST(VideoModes, ARefusedModeChangesNothingAndIsTold) {
     ConnectedCamera camera("4c06", {"fail.A2=1"});
-    camera->whiteBoardClicked(CameraKorva::App);
+    {
+        const platform::clock::Faster faster(100);
+        camera->whiteBoardClicked(CameraKorva::App);
+        camera.settle();
+    }
     EXPECT_EQ(camera->videoMode(), 0);
+    EXPECT_EQ(camera.told().count("showToast"), 1);
     camera.set({"fail.A2=0", "mode=5"});
     EXPECT_TRUE(eventually([&] { return camera->overheadShotMode(); })) << "the camera is still followed";
+}
+
+TEST(VideoModes, TheLastOneWantedWinsWhileTheCameraRefuses) {
+    ConnectedCamera camera("4c06", {"settling=300"}, kNoReports);
+    camera->autoFramingClicked(CameraKorva::App);  // Now it refuses everything for a while.
+    camera->monitor().perform({.steps = camera->positions().UsePTZInfo({.video_mode = VideoMode::DeskView})});
+    camera->overheadShotClicked(CameraKorva::App);
+    camera->whiteBoardClicked(CameraKorva::App);
+    camera.settle();
+    EXPECT_TRUE(camera->whiteBoardMode());
+    EXPECT_EQ(modesIn(camera.commands()).last(), "4");
+    EXPECT_FALSE(camera.told().contains("showToast"));
 }
 
 TEST(VideoModes, AnOldReportDoesNotTakeAModeBack) {
     ConnectedCamera camera("4c06");
     camera->whiteBoardClicked(CameraKorva::App);
+    camera.settle();
     camera->reports().take(VideoMode::Normal, {.connect_flag = 1}, CameraReports::Age::Stale);
     camera->reports().take(VideoMode::Normal, {.connect_flag = 1}, CameraReports::Age::Stale);
     EXPECT_TRUE(camera->whiteBoardMode());
@@ -124,8 +149,8 @@ TEST(PersonSelection, FollowsTheOnlyPerson) {
     startPreview(camera);
     camera->setMainWindowShown(true);
     camera->autoTrackClicked(CameraKorva::App);
-    EXPECT_TRUE(camera->gettingTrackObjs());
     EXPECT_TRUE(eventually([&] { return camera->autoTrackingMode(); }));
+    camera.settle();
     const QStringList commands = camera.commands();
     // 0.3, 0.3: the person's centre.
     EXPECT_TRUE(commands.contains("A21 9a99993e9a99993e0000000000000000"))
@@ -135,6 +160,7 @@ TEST(PersonSelection, FollowsTheOnlyPerson) {
     EXPECT_FALSE(camera->gettingTrackObjs() || camera->selectingPerson());
 
     camera->autoTrackClicked(CameraKorva::App);
+    camera.settle();
     EXPECT_EQ(camera->videoMode(), 0);
 }
 
@@ -144,6 +170,7 @@ TEST(PersonSelection, LetsTheUserChooseInTheMainWindow) {
     camera->setMainWindowShown(true);
     camera->autoTrackClicked(CameraKorva::App);
     ASSERT_TRUE(eventually([&] { return camera->selectingPerson(); }));
+    EXPECT_TRUE(camera->gettingTrackObjs());
     ASSERT_EQ(camera->rects().size(), 3);
     EXPECT_EQ(camera->rects()[1]->property("kind").toInt(), DetectedRect::Candidate);
     EXPECT_FLOAT_EQ(camera->rects()[1]->property("x").toFloat(), 0.25F);
@@ -161,7 +188,8 @@ TEST(PersonSelection, TakesTheLargestInTheToolbar) {
     // Another program has the picture.
     ConnectedCamera camera("4c06", {kThreePeople, "streaming=1"});
     camera->autoTrackClicked(CameraKorva::App);
-    EXPECT_TRUE(eventually([&] { return !camera->gettingTrackObjs(); }));
+    EXPECT_TRUE(eventually([&] { return camera->autoTrackingMode(); }));
+    EXPECT_FALSE(camera->gettingTrackObjs());
     // 0.375, 0.5: of two equal ones the first.
     EXPECT_TRUE(camera.commands().contains("A21 0000c03e0000003f0000000000000000"));
 }
@@ -185,6 +213,7 @@ TEST(PersonSelection, GivesWayToTheModeThatIsChosenMeanwhile) {
     ConnectedCamera camera("4c06", {kOnePerson});
     camera->autoTrackClicked(CameraKorva::App);
     camera->whiteBoardClicked(CameraKorva::App);
+    camera.settle();
     startPreview(camera);
     EXPECT_FALSE(QTest::qWaitFor([&] { return !camera->whiteBoardMode(); }, 1500))
         << "it looked again after 700 ms";
@@ -201,16 +230,21 @@ TEST(PersonSelection, AStartOutsideTheTrackingAreaIsOver) {
 
 TEST(PersonSelection, StaysInsideTheTrackingArea) {
     // Enabled, from -30.0 to 30.0 degrees both ways.
-    ConnectedCamera camera("4c06", {"C31=0100d4fe2c012c01d4fed4fe2c012c01d4fe"});
+    ConnectedCamera camera("4c06", {"C31=0100d4fe2c012c01d4fed4fe2c012c01d4fe"}, kNoReports);
     camera->reports().take(VideoMode::Normal, {.yaw = 0, .pitch = 0, .zoom = 400});
-    EXPECT_TRUE(camera->people().TrackAreaContainSelectedObj({0.5F, 0.5F, 0, 0}, true));
+    uvc::UVCTrackAreaInfo area;
+    ASSERT_TRUE(camera->link().vendor->GetTrackAreaInfo(area));
+    EXPECT_TRUE(camera->people().mayLookAt(area, {0.5F, 0.5F, 0, 0}, true));
     camera->reports().take(VideoMode::Normal, {.yaw = 200, .pitch = 0, .zoom = 400});
-    EXPECT_FALSE(camera->people().TrackAreaContainSelectedObj({0.9F, 0.5F, 0, 0}, true));
-    EXPECT_FALSE(camera->people().TrackAreaContainSelectedObj({0.6F, 0.5F, 0.6F, 0.2F}, false));
+    EXPECT_FALSE(camera->people().mayLookAt(area, {0.9F, 0.5F, 0, 0}, true));
+    EXPECT_FALSE(camera->people().mayLookAt(area, {0.6F, 0.5F, 0.6F, 0.2F}, false));
     camera.told();
     camera->selectRect(DetectedRect::Candidate, 0.9F, 0.5F);
+    camera.settle();
     EXPECT_TRUE(camera.told().contains("trackingAreaExceeded"));
     EXPECT_EQ(camera.commands(), QStringList());
     camera.set({"hang.C31=1"});
-    EXPECT_TRUE(camera->people().TrackAreaContainSelectedObj({0.9F, 0.5F, 0, 0}, true));
+    camera->selectRect(DetectedRect::Candidate, 0.9F, 0.5F);
+    camera.settle();
+    EXPECT_TRUE(camera.commands().value(0).startsWith("A21 ")) << "an area that isn't told bounds nothing";
 }

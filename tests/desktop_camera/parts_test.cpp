@@ -5,6 +5,7 @@
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/settings/camera_settings.h"
 #include "support/camsim.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 #include "uvc/camera_list.h"
 
@@ -22,11 +23,14 @@ TEST(CameraParts, WorkWithOnlyWhatTheyAreGiven) {
     CameraMonitor monitor(link);
     CameraSettings settings(link, monitor);
     ASSERT_TRUE(settings.Init());
+    monitor.start(std::chrono::hours(1));
 
     QSignalSpy left(&settings, &CameraPart::presetLeft);
     QSignalSpy taken(&settings, &CameraSettings::taken);
-    for (const Asker asker : {Asker::User, Asker::Hotkey, Asker::RemoteControl})
+    for (const Asker asker : {Asker::User, Asker::Hotkey, Asker::RemoteControl}) {
         settings.set(CameraSetting::Hdr, !settings.on(CameraSetting::Hdr), asker);
+        EXPECT_TRUE(taken.wait(kPatience));
+    }
     EXPECT_EQ(left.count(), 3);
     EXPECT_EQ(taken.count(), 3);
 }

@@ -1,6 +1,7 @@
 #include <QElapsedTimer>
 
 #include "connected_camera.h"
+#include "platform/system/clock.h"
 
 using namespace Webcam;
 
@@ -99,8 +100,11 @@ TEST(PanTiltZoom, DeskViewHasAPitchOfItsOwn) {
     camera->setPitch(45);
     EXPECT_EQ(camera->ptz().hostPitch(), -450);
     EXPECT_EQ(camera->ptz().pitch(), 45);
+    camera.settle();
     camera.set({"fail.A2=1"});
+    const platform::clock::Faster faster(100);
     camera->setPitch(80);
+    camera.settle();
     EXPECT_EQ(camera->ptz().pitch(), 45);
 }
 
@@ -109,12 +113,15 @@ TEST(PanTiltZoom, TheFirstModelComesUpWithItsDeskViewPitch) {
     camera->deskViewClicked(CameraKorva::App);
     ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
     camera->setPitch(70);
+    camera.settle();
     CameraKorva again(camera->deviceRecord());
     again.Init();
     EXPECT_EQ(again.ptz().pitch(), 70);
     camera.commands();
     again.deskViewClicked(CameraKorva::App);
-    EXPECT_EQ(camera.commands().value(0).mid(3 + 2 * 52, 4), "38ff") << "-200, as the camera had it";
+    QStringList sent;
+    EXPECT_TRUE(eventually([&] { return !(sent = camera.commands()).isEmpty(); }));
+    EXPECT_EQ(sent.value(0).mid(3 + 2 * 52, 4), "38ff") << "-200, as the camera had it";
 }
 
 TEST(PanTiltZoom, AZoomThatCannotBeReadIsOne) {
@@ -130,11 +137,11 @@ TEST(PanTiltZoom, ResetGoesBackToTheStartOfTheMode) {
     camera->resetPTZ();
     EXPECT_EQ(settled(camera), QStringList({"A26 0000000000000000", "zoom 100"}));
     camera->autoFramingClicked(CameraKorva::App);
-    camera.commands();
+    settled(camera);
     camera->resetPTZ();
     EXPECT_EQ(settled(camera), QStringList("A24 ff7fff7f"));
     camera->overheadShotClicked(CameraKorva::App);
-    camera.commands();
+    settled(camera);
     camera->resetPTZ();
     // Pitch -802, roll 0, zoom 100.
     EXPECT_EQ(settled(camera).join("").mid(3 + 2 * 38, 28), "00000000defcffff000000006400");

@@ -153,6 +153,7 @@ TEST(CameraPresets, BringBackWhiteboardAndDeskView) {
     EXPECT_EQ(desk.host_pitch, -300);
     camera->setPitch(20);
 
+    camera.settle();
     camera.commands();
     use(camera, whiteboard);
     EXPECT_TRUE(camera.commands().first().startsWith("A2 0400" + QString("07").repeated(36)));
@@ -204,6 +205,7 @@ TEST(CameraPresets, RefusedPositionsChangeNothing) {
     camera.commands();
     use(camera, {.video_mode = VideoMode::DeskView});
     camera->setPrivacyModeChecked(true);
+    camera.settle();
     camera.commands();
     use(camera, {});
     EXPECT_EQ(camera.commands(), QStringList());
@@ -238,6 +240,17 @@ TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
     EXPECT_TRUE(eventually([&] { return !surroundings.pictures.isEmpty(); }));
     EXPECT_EQ(surroundings.pictures, QStringList(presets.ThumbnailPath("1")));
     EXPECT_EQ(presets.presetInfos()[0].virtual_camera_info.beauty_name, "now");
+}
+
+TEST(CameraPresets, OneDeletedWhileTheListIsReadStaysAway) {
+    ConnectedCamera camera("4c06");
+    CameraPresets& presets = camera->presets();
+    presets.SetPresetInfos({saved(camera, 0, "Door"), saved(camera, 1, "Desk")});
+    presets.follow();
+    camera->monitor().perform({.steps = camera->positions().DeletePTZInfo(0)});
+    presets.SetPresetInfos({presets.presetInfos()[1]});
+    camera.settle();
+    EXPECT_THAT(names(presets.presetInfos()), ElementsAre("Desk"));
 }
 
 TEST(CameraPresets, AllComeBackInOrderFromTheCameraAlone) {
@@ -357,6 +370,7 @@ TEST(CameraPresets, AnOldFirstModelMovesStepByStep) {
     EXPECT_EQ(stored.yaw, 10);
 
     camera->overheadShotClicked(CameraKorva::App);
+    camera.settle();
     ASSERT_TRUE(camera->overheadShotMode());
     camera.commands();
     use(camera, stored);

@@ -27,7 +27,10 @@ const Setter kSetters[] = {
      "A27 9000",
      {"aiZoomCheckedChanged", kCancelled},
      {}},
-    {SET(setHdrChecked(true)), "A27 9400", {"hdrCheckedStateChanged", kCancelled}, {kAdjusted}},
+    {SET(setHdrChecked(true)),
+     "A27 9400",
+     {"hdrCheckedStateChanged", kCancelled, "compensationChanged"},
+     {kAdjusted}},
     {SET(setMirrorChecked(true)), "A27 9c00", {"mirrorCheckedChanged"}, {kAdjusted}},
     {SET(setEnableAllGestures(false)), "A27 8c00", {"enableAllGesturesChanged"}, {kAdjusted}},
     {SET(setVerticalModeEnabled(true)),
@@ -136,7 +139,7 @@ std::vector<double> valuesOf(const CameraKorva& camera) {
 
 TEST(CameraSettings, AreThoseThatTheCameraAccepts) {
     const platform::clock::Faster faster(100);  // A refused value is tried again for some seconds.
-    ConnectedCamera camera("4c04", {}, kNoReports);
+    ConnectedCamera camera("4c04", {"A9=1400"}, kNoReports);
     const auto events = [&] {
         QStringList names = camera.events();
         names.removeAll("adjust_image_settings");  // Seconds after a burst of changes.
@@ -149,7 +152,8 @@ TEST(CameraSettings, AreThoseThatTheCameraAccepts) {
         camera.set({"fail." + control + "=1"});
         setter.set(*camera);
         camera.settle();
-        const QStringList refused = camera.told();
+        QStringList refused = camera.told();
+        refused.removeAll("showToast");
         EXPECT_TRUE(refused.isEmpty() || refused.contains(setter.signals_sent.front())) << "or it went back";
         EXPECT_EQ(valuesOf(*camera), before);
         EXPECT_EQ(events(), QStringList());
@@ -177,6 +181,31 @@ TEST(CameraSettings, StayLocalWhereTheModelHasNone) {
     camera->setHorizontalCorrectionChecked(true);
     EXPECT_TRUE(camera->smartAdjustmentChecked() && camera->horizontalCorrectionChecked());
     EXPECT_EQ(camera.commands(), QStringList());
+}
+
+TEST(CameraSettings, GesturesWithoutTheirMasterSwitchGoOffAtTheStart) {
+    const ConnectedCamera camera("4c06", {"A27=8000"});
+    const QString commands = QString::fromStdString(Camsim::tell({"commands", camera.serial()}));
+    EXPECT_TRUE(commands.contains("A5 1b\nA5 13\nA5 11\n")) << qPrintable(commands);
+}
+
+TEST(CameraSettings, TheLimitOfTheHorizontalCorrectionIsToldOnce) {
+    ConnectedCamera camera("4c06", {"B28=01"}, kNoReports);
+    uvc::VideoModeAuxiliaryData report;
+    report.flag_bit6 = true;
+    for (int i = 0; i < 2; ++i)
+        camera->reports().take(VideoMode::Normal, report);
+    EXPECT_EQ(camera.told().count("showHorizontalCorrectionErrorToast"), 1);
+}
+
+/// Others end a mode or an area when they hear of these.
+TEST(CameraSettings, ANewActiveCameraTellsOfNoPrivacyAndNoCorrection) {
+    ConnectedCamera camera("4c06", {"B28=01"}, kNoReports);
+    camera->RefreshUI();
+    const QStringList told = camera.told();
+    EXPECT_TRUE(told.contains("mirrorCheckedChanged"));
+    EXPECT_FALSE(told.contains("privacyModeChanged") ||
+                 told.contains("horizontalCorrectionCheckStateChanged"));
 }
 
 TEST(CameraSettings, AiZoomBringsItsOwnComposition) {
@@ -297,6 +326,16 @@ TEST(CameraReset, KeepsWhatTheUserChangesMeanwhile) {
     CameraKorva readAnew(camera->deviceRecord());
     readAnew.Init();
     EXPECT_EQ(valuesOf(readAnew), valuesOf(*camera));
+}
+
+TEST(CameraReset, LeavesTheFormatsForTheEnd) {
+    ConnectedCamera camera("4c04::v2.5.6.8_build6", {"A27=2e24", "A5=00", "A18=02"}, kNoReports);
+    camera->resetCameraSettings();
+    ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
+    QStringList controls;
+    for (const QString& command : camera.commands())
+        controls += command.section(' ', 0, 0);
+    EXPECT_EQ(controls.join(' '), "");
 }
 
 TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {

@@ -71,6 +71,7 @@ TEST(ChangedSettings, GesturesTakeTheirMasterSwitchAlong) {
     settle(camera);
     camera.set({"A5=01"});
     EXPECT_TRUE(eventually([&] { return !camera->enableAllGestures(); })) << "only OK is left";
+    EXPECT_TRUE(eventually([&] { return camera.events().contains("adjust_camera_settings"); }));
     camera.set({"A5=09"});
     EXPECT_TRUE(eventually([&] { return camera->enableAllGestures(); }));
     EXPECT_TRUE(camera->useGestureV() && !camera->useGestureL());
@@ -173,16 +174,15 @@ TEST(CameraMonitor, NoticesACameraThatIsGone) {
 TEST(CameraMonitor, ASilentCameraIsLeftAloneUntilItAnswersAgain) {
     ConnectedCamera camera("4c06");
     camera.set({"hang.A=1"});
-    camera->setMirrorChecked(true);  // Times out.
-    camera->setAntiFlash(2);
+    EXPECT_FALSE(camera->sound().UpdateAudioVolumeSetting());  // Times out.
+    camera->setPrivacyModeChecked(true);
     EXPECT_EQ(camera.commands(), QStringList()) << "not even a control that would have answered is asked";
-    EXPECT_FALSE(camera->mirrorChecked());
-    EXPECT_EQ(camera->antiFlash(), 0);
+    EXPECT_FALSE(camera->privacyModeChecked());
 
     camera.set({"hang.A=0"});
     EXPECT_TRUE(eventually([&] {
-        camera->setMirrorChecked(true);
-        return camera->mirrorChecked();
+        camera->setPrivacyModeChecked(true);
+        return camera->privacyModeChecked();
     }));
 }
 
@@ -232,4 +232,16 @@ TEST(CameraMonitor, LivesThroughPluggingUnderLoad) {
         camera->setAntiFlash(camera->antiFlash() == 1 ? 2 : 1);
         return camera.told().contains("antiFlashChanged");
     })) << "it works again as soon as the camera is back";
+}
+
+TEST(CameraMonitor, AStepThatIsGivenUpLeavesTheNextItsOwnTime) {
+    const platform::clock::Faster faster(100);
+    ConnectedCamera camera("4c06", {}, kNoReports);
+    int tries = 0;
+    std::optional<QStringList> missing;
+    camera->monitor().perform(
+        {.steps = {{"never", [] { return false; }}, {"second time", [&] { return ++tries == 2; }}},
+         .ended = [&](const QStringList& refused) { missing = refused; }});
+    EXPECT_TRUE(eventually([&] { return missing.has_value(); }));
+    EXPECT_EQ(missing, QStringList("never"));
 }

@@ -68,8 +68,10 @@ TEST(Gestures, TheLastOneSwitchesThemAllOffFirst) {
     camera.setUseGestureL(false);
     camera.setUseGestureV(true);
     app.evaluate("Views.moreGesturePop.open()");
+    camera.monitor().waitForSeries();
     const std::size_t before = app.commands().size();
     app.click("DefMoreGesture/Whiteboard");
+    camera.monitor().waitForSeries();
     EXPECT_FALSE(camera.enableAllGestures() || camera.useGestureV());
     EXPECT_THAT(app.commands().substr(before), testing::ContainsRegex("A27 .*A5 "));
     app.click("DefMoreGesture/Tracking");

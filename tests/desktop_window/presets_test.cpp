@@ -108,6 +108,7 @@ TEST(Presets, AreWholeAlsoWithASlowCameraThatRefusesForAMoment) {
     EXPECT_EQ(presets.getSelectId(), 0);
 
     app.camera().setAudioDirectionMode(0);
+    app.camera().monitor().waitForSeries();
     app.set("fail.B31=1");
     app.set("fail.B22=1");
     presets.use(0);

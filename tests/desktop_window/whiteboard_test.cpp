@@ -256,7 +256,7 @@ TEST_F(SmartWhiteboard, LeavingBringsBackTheZoomAndThePausedBlur) {
     EXPECT_TRUE(app.hides("useBoard"));
     EXPECT_TRUE(eventually([&] { return app.number("mode") == 0 && app.number("zoom") == 250; }));
     EXPECT_TRUE(comesToShow(kPlain));
-    EXPECT_TRUE(app->virtualCamera.isBlurred());
+    EXPECT_TRUE(eventually([&] { return app->virtualCamera.isBlurred(); }));
 }
 
 TEST_F(SmartWhiteboard, TheBoardInUseOutlastsTheService) {

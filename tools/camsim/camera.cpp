@@ -93,8 +93,9 @@ Camera::Obstacle Camera::obstacle(const std::string& control) {
             .silent = fault.hang || parts_.faults.of(control.substr(0, 1)).hang};
 }
 
-std::chrono::milliseconds Camera::requestTime() {
+std::chrono::milliseconds Camera::beginRequest() {
     const std::lock_guard lock(mutex_);
+    ++parts_.requests;
     return parts_.bus.requestTime;
 }
 

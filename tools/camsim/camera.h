@@ -31,7 +31,8 @@ public:
         bool silent = false;
     };
     Obstacle obstacle(const std::string& control);
-    std::chrono::milliseconds requestTime();
+    /// Returns how long it takes.
+    std::chrono::milliseconds beginRequest();
     static std::string nameOf(const platform::simulated::PropertyHead& property);
     static std::string nameOf(int set, int control);
 

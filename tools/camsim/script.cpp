@@ -69,7 +69,8 @@ std::string state(const CameraParts& camera) {
         {"moving", camera.motion.moving(camera.circumstances())},
         {"host_x", camera.motion.window.x},
         {"host_y", camera.motion.window.y},
-        {"privacy", camera.units.privacy()}};
+        {"privacy", camera.units.privacy()},
+        {"requests", camera.requests}};
     if (const auto target = camera.motion.target()) state["target"] = *target;
     for (const StandardControl& control : kStandard) {
         if (StandardValues::isPosition(control.set, control.number)) continue;

@@ -140,7 +140,7 @@ bool Server::reply(Link& link, const std::string& control, const Head& answer,
 }
 
 void Server::carryRequest() {
-    const std::chrono::milliseconds time = camera_.requestTime();
+    const std::chrono::milliseconds time = camera_.beginRequest();
     if (time.count() == 0) return;
     const std::lock_guard turn(cable_);
     std::this_thread::sleep_for(time);

@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 #include <QMetaMethod>
 
+#include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
@@ -80,7 +81,8 @@ void CameraKorva::Init() {
     initSucceeded_ = !link_.anonymous() && readSettings() && identified_;
     initialized_ = true;
     LOG_I() << "Init camera used time " << clock.elapsed() << " ms";
-    monitor_.start();  // From here on the GUI thread hears of the camera.
+    // From here on the GUI thread hears of the camera.
+    monitor_.start(std::chrono::milliseconds(AppSettings::instance()->getCameraStatusFreq()));
 }
 
 /// What the camera refuses leaves its default, and the rest is read all the same.
@@ -97,8 +99,11 @@ bool CameraKorva::readSettings() {
 }
 
 void CameraKorva::RefreshUI() {
-    for (const SettingRow& row : settingRows())
-        tell(row.setting);
+    for (const SettingRow& row : settingRows()) {
+        // Whoever hears of these two acts on the camera, and nothing has changed.
+        if (row.setting != CameraSetting::Privacy && row.setting != CameraSetting::HorizontalCorrection)
+            tell(row.setting);
+    }
     emit whiteBoardModeChanged();
     emit enableZoomChanged();
     emit zoomChanged();
@@ -145,6 +150,7 @@ void CameraKorva::relayOtherNames() {
         relay(modes_, &VideoModes::assumed, signal);
     }
     relay(modes_, &VideoModes::deskViewAngleChanged, &CameraKorva::pitchChanged);
+    relay(modes_, &VideoModes::refused, [this] { emit showToast("area_change_refused"); });
     relay(buttons_, &ModeButtons::smartWhiteBoardDisplaced, [this] { emit requestSetSmartboard(false); });
     relay(ptz_, &PanTiltZoom::gimbalFailed, &CameraKorva::ptzCheckResultFailedToast);
     relay(positions_, &PresetPositions::refusedForPrivacy, [this] { emit popupPrivacyConfirmation(0); });

@@ -174,7 +174,6 @@ public:
 
     // Its parts
     const CameraLink& link() const { return link_; }
-    std::shared_ptr<uvc::UVCCameraZeruzezera> GetUvcZeruzezera() const { return link_.standard; }
     std::shared_ptr<uvc::UVCCameraExtendZeruzezera> GetExtendZeruzezera() const { return link_.vendor; }
     CameraMonitor& monitor() { return monitor_; }
     CameraEvents& events() { return events_; }
@@ -203,7 +202,6 @@ public:
     void setSkipNextReport(bool skip) { changedSettings_.skipNext(skip); }
 
     bool forbiddenAreaEnabled() const { return settings_.on(CameraSetting::ForbiddenArea); }
-    bool trackAreaInfoEnabled() const { return people_.trackAreaEnabled(); }
     bool hdrChecked() const { return settings_.on(CameraSetting::Hdr); }
     bool audioDeviceValid() const { return reports_.audioDeviceValid(); }
     bool uacStreaming() const { return reports_.uacStreaming(); }
@@ -234,8 +232,6 @@ public:
 
 public slots:
     bool supportForcedVerticalAndRollAdjustment() const { return can(Capability::ForcedVerticalAndRoll); }
-    bool supportSetStartupParamsToCamera() const { return can(Capability::StartupParams); }
-    bool supportAutoTrackingTriggeredByCamera() const { return can(Capability::AutoTrackingByCamera); }
 
     /// Back to the factory's settings, in the camera and for its presets. Returns at once.
     void resetCameraSettings() { reset_.start(); }
@@ -263,7 +259,6 @@ public slots:
 
     /// Makes the camera a read-only disk with its log files.
     void enterReadOnlyStorageMode() { device_.enterReadOnlyStorageMode(); }
-    void reportToolbarAdjustCameraEvent() { events_.toolbarSettingsAdjusted(); }
     /// -1: no preset is in use any longer.
     void setPTZPresetIndex(int index);
 

@@ -64,7 +64,7 @@ void SmartWhiteboardSurface::enterMode(CameraKorva& camera) {
 }
 
 void SmartWhiteboardSurface::leaveMode(CameraKorva& camera) {
-    if (camera.smartWhiteMode()) {
+    if (isSmartWhiteBoard(camera.modes().wanted())) {
         camera.setVideoModeToCamera(VideoMode::Normal);
         camera.setZoom(camera.ptz().savedZoom() / 100.0);
     }

@@ -16,6 +16,7 @@ struct CameraParts {
     Usage usage;
     Events events;
     std::deque<std::string> commands;  ///< The writes that it received.
+    int requests = 0;                  ///< All that it was asked or told.
     Bus bus{identity, clock};
     Motion motion{identity.model, clock};
     ModeReport report{identity.model, clock, motion};

@@ -155,12 +155,6 @@ std::optional<GimbalAngles> TrackFirboiddenAreaModel::SelectArea(int id) {
     return item->area.angles();
 }
 
-void TrackFirboiddenAreaModel::DeselectAll() {
-    for (ForbiddenAreaItem& item : items_)
-        item.selected = false;
-    tellAllChanged({Selected});
-}
-
 // Rows
 
 TrackFirboiddenAreaModel::ForbiddenAreaItem* TrackFirboiddenAreaModel::find(int id) {

@@ -53,7 +53,6 @@ public:
     void SetWorking(int id, bool working);
     /// Returns where the gimbal looked when the area was drawn.
     std::optional<GimbalAngles> SelectArea(int id);
-    void DeselectAll();
 
     [[nodiscard]] int areaCount() const { return static_cast<int>(items_.size()); }
     [[nodiscard]] QSize previewSize() const;

@@ -72,7 +72,6 @@ public:
     Q_INVOKABLE void updateForiddenArea(int id, QRect rect);
     Q_INVOKABLE void deleteForbiddenArea(int id) { model_.DeleteArea(id); }
     Q_INVOKABLE void clearAllForbiddenArea() { model_.ClearAreas(); }
-    Q_INVOKABLE void noSelectAllForbiddenArea() { model_.DeselectAll(); }
     Q_INVOKABLE void useForiddenArea(int id, bool enabled) { model_.SetWorking(id, enabled); }
     /// Turns the camera to where the area was drawn.
     Q_INVOKABLE void selectedForiddenArea(int id);

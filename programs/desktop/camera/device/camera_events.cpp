@@ -70,7 +70,7 @@ void CameraEvents::listenToDevice() {
 /// The remote control and a reset send usage events of their own.
 void CameraEvents::settingTaken(CameraSetting setting, Asker asker) {
     const SettingRow& row = rowOf(setting);
-    const bool counts = asker == Asker::User || asker == Asker::Hotkey || asker == Asker::Preset;
+    const bool counts = asker != Asker::RemoteControl && asker != Asker::Reset;
     if (counts && row.has(SettingRow::AdjustsCamera)) settingsAdjusted(false);
     if (counts && row.has(SettingRow::AdjustsPicture) && !imageBurst_.isActive()) imageBurst_.start(3s);
     if (asker == Asker::Preset) return;
@@ -99,11 +99,6 @@ void CameraEvents::disconnected(const char* reason) {
 void CameraEvents::settingsAdjusted(bool reset) {
     reportSettings("adjust_camera_settings", "camera_settings", &CameraProperties::cameraSettings,
                    {{"reset", reset}});
-}
-
-void CameraEvents::toolbarSettingsAdjusted() {
-    reportSettings("toolbar_adjust_camera_settings", "toolbar_camera_settings",
-                   &CameraProperties::quickSettings, {});
 }
 
 void CameraEvents::remoteSettingsAdjusted() {

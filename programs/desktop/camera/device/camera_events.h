@@ -27,7 +27,6 @@ public:
 
     // What only the features above know
     void settingsAdjusted(bool reset);
-    void toolbarSettingsAdjusted();
     void remoteSettingsAdjusted();
     void remoteImageAdjusted(bool reset);
     void remoteTouchpadAdjusted(bool reset);

@@ -6,7 +6,6 @@
 #include <semaphore>
 #include <thread>
 
-#include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "platform/system/thread_name.h"
 #include "uvc/impatience.h"
@@ -55,7 +54,7 @@ CameraMonitor::CameraMonitor(const CameraLink& link) : link_(link) {
     moveToThread(&thread_);
     connect(&thread_, &QThread::started, this, [this] {
         platform::nameThisThread("camera monitor");
-        modeTimer_.start(AppSettings::instance()->getCameraStatusFreq());
+        modeTimer_.start();
     });
     // Timers can only be stopped in their own thread.
     connect(
@@ -71,7 +70,8 @@ CameraMonitor::~CameraMonitor() {
     stop();
 }
 
-void CameraMonitor::start() {
+void CameraMonitor::start(std::chrono::milliseconds interval) {
+    modeTimer_.setInterval(interval);
     running_ = true;
     thread_.start();
 }
@@ -100,7 +100,9 @@ void CameraMonitor::perform(Series series) {
         if (!series.subject.isEmpty())
             std::erase_if(series_, [&](const Series& older) { return older.subject == series.subject; });
         series_.push_back({series});
-        if (!stepTimer_.isActive()) stepTimer_.start(0ms);
+        if (stepTimer_.isActive()) return;
+        // What no newer one replaces begins at once, so that a command which follows comes second.
+        series.subject.isEmpty() ? takeStep() : stepTimer_.start(0ms);
     });
 }
 
@@ -139,6 +141,8 @@ void CameraMonitor::takeStep() {
         } else {
             LOG_E() << "the camera refuses: " << name;
             series.refused << name;
+            // One that answers refuses only this, and the next step gets its own time.
+            if (uvc::UVCDeviceStatus status; link_.vendor->GetDeviceStatus(status)) refusing_.reset();
         }
         ++series.next;
     }
@@ -200,11 +204,13 @@ void CameraMonitor::ResetPanTiltZoom(int minZoom) {
 }
 
 void CameraMonitor::SetPresetPositionParams(VideoMode mode, const VideoModeAuxiliaryData& preset) {
-    post([=, this] {
+    const auto begin = [=, this] {
         presetMode_ = mode;
         preset_ = preset;
         if (!presetTimer_.isActive()) presetTimer_.start();
-    });
+        return true;
+    };
+    perform({.steps = {{"preset", begin}}});
 }
 
 void CameraMonitor::applyPreset() {
@@ -233,12 +239,12 @@ void CameraMonitor::SetCheckDrawRects(bool check) {
     post([=, this] { check ? boxesTimer_.start() : boxesTimer_.stop(); });
 }
 
-void CameraMonitor::modeWasChanged() {
+bool CameraMonitor::changeMode(VideoMode mode, const VideoModeAuxiliaryData& data) {
+    presetTimer_.stop();
+    if (!link_.sendMode(mode, data)) return false;
     ++changes_;
-    post([this] {
-        ++changes_;
-        modeTimer_.start();
-    });
+    modeTimer_.start();  // The camera gets a whole interval before it is asked again.
+    return true;
 }
 
 void CameraMonitor::pollPeople() {

@@ -6,6 +6,7 @@
 #include <QThread>
 #include <QTimer>
 #include <atomic>
+#include <chrono>
 #include <deque>
 #include <functional>
 #include <optional>
@@ -38,8 +39,8 @@ struct Series {
 /// Talks to one camera in a thread of its own: asks for its state every second, and sends what comes fast
 /// while the user drags a control. Its operations return at once, and do nothing unless it runs.
 ///
-/// Whoever changes more than one thing, or one thing again and again, leaves it to the monitor, so that the
-/// window never waits: perform() and follow() keep the order in which they were called.
+/// Whoever changes something leaves it to the monitor, so that the window never waits: perform() and follow()
+/// keep the order in which they were called.
 class CameraMonitor : public QObject {
     Q_OBJECT
 
@@ -47,7 +48,8 @@ public:
     explicit CameraMonitor(const CameraLink& link);
     ~CameraMonitor() override;
 
-    void start();
+    /// The camera is asked for its mode once an interval.
+    void start(std::chrono::milliseconds interval);
     /// Waits for the one request that may be under way.
     void stop();
     bool running() const { return running_; }
@@ -74,6 +76,7 @@ public:
     void SetRoll(double roll);
     void ResetPanTiltZoom(int minZoom);
     /// Sends the mode until the camera shows it, then the zoom, which older firmware loses with the change.
+    /// Its turn comes as that of a series does.
     void SetPresetPositionParams(VideoMode mode, const uvc::VideoModeAuxiliaryData& preset);
 
     /// Asks for the people in view, or for the boxes that the camera draws, five times a second.
@@ -84,8 +87,8 @@ public:
 
     /// Something that the camera reports was changed: what was read before is stale now.
     void outdateReports() { ++changes_; }
-    /// The same for the mode, and the camera gets a whole interval before it is asked again.
-    void modeWasChanged();
+    /// Sends a mode, as a step of a series. A mode of SetPresetPositionParams is older, and no longer wanted.
+    [[nodiscard]] bool changeMode(VideoMode mode, const uvc::VideoModeAuxiliaryData& data);
     /// Asks for the mode now, not only when its time has come.
     void askMode() {
         post([this] { pollMode(); });
@@ -134,7 +137,7 @@ private:
         QStringList refused;
     };
     std::deque<UnderWay> series_;
-    std::optional<platform::clock::Duration> refusing_;  ///< Since the first try after the last step taken.
+    std::optional<platform::clock::Duration> refusing_;  ///< Since the first try of the step.
     bool stopOwed_ = false;  ///< The gimbal didn't take a stop, and may still be turning.
     VideoMode mode_ = VideoMode::Normal;
     VideoMode presetMode_ = VideoMode::Normal;

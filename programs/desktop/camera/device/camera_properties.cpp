@@ -13,8 +13,6 @@ namespace Webcam {
 namespace {
 
 const QStringList kCompositionNames{"none", "head", "half_body", "whole_body"};
-const QStringList kAntiFlickerNames{"NotUse", "50hz", "60hz", "auto"};
-const QStringList kTrackingSpeedNames{"fast", "normal", "slow"};
 
 /// A value of a setting in the words of the basic block.
 QVariant statistic(const SettingRow& row, double value) {
@@ -27,10 +25,6 @@ QVariant statistic(const SettingRow& row, double value) {
 
 bool isGesture(CameraSetting setting) {
     return setting >= CameraSetting::PalmGesture && setting <= CameraSetting::RockGesture;
-}
-
-const char* autoOrManual(bool automatic) {
-    return automatic ? "auto" : "manual";
 }
 
 int percent(double level) {
@@ -92,6 +86,10 @@ QString CameraProperties::composition() const {
         settings.on(CameraSetting::AiZoom) ? settings.number(CameraSetting::Composition) : 0);
 }
 
+QVariant CameraProperties::word(CameraSetting setting) const {
+    return statistic(rowOf(setting), parts_.settings.value(setting));
+}
+
 EventProperties CameraProperties::collect(EventBlock block) const {
     return EventTracker::instance()->collect(
         block, {.devicePath = QString::fromStdString(link_.record.display_name), .serial = link_.serial});
@@ -149,14 +147,13 @@ EventProperties CameraProperties::manualPicture() const {
 // A camera that has just come
 
 EventProperties CameraProperties::connection() const {
-    const CameraSettings& settings = parts_.settings;
     EventProperties properties = sharedSettings();
     properties.insert({
         {"kor_app_version", AppSettings::getVersion()},
-        {"anti_flicker", kAntiFlickerNames.value(settings.number(CameraSetting::AntiFlash), "auto")},
-        {"camera_focus", autoOrManual(settings.on(CameraSetting::AutoFocus))},
-        {"exposure_option", autoOrManual(settings.on(CameraSetting::AutoExposure))},
-        {"white_balance", autoOrManual(settings.on(CameraSetting::AutoWhiteBalance))},
+        {"anti_flicker", word(CameraSetting::AntiFlash)},
+        {"camera_focus", word(CameraSetting::AutoFocus)},
+        {"exposure_option", word(CameraSetting::AutoExposure)},
+        {"white_balance", word(CameraSetting::AutoWhiteBalance)},
         {"firmware_version", link_.version},
         {"gimbal_version", link_.ptzVersion},
         {"current_mode", VideoModeName(parts_.modes.mode())},
@@ -189,10 +186,9 @@ EventProperties CameraProperties::presets() const {
 // What the user adjusts
 
 EventProperties CameraProperties::quickSettings() const {
-    return {
-        {"ai_zoom", composition()},
-        {"hdr", parts_.settings.on(CameraSetting::Hdr)},
-        {"tracking_speed", kTrackingSpeedNames.value(parts_.settings.number(CameraSetting::TrackingSpeed))}};
+    return {{"ai_zoom", composition()},
+            {"hdr", parts_.settings.on(CameraSetting::Hdr)},
+            {"tracking_speed", word(CameraSetting::TrackingSpeed)}};
 }
 
 /// What is told in the same words when a camera comes and when its settings change.
@@ -219,7 +215,7 @@ EventProperties CameraProperties::cameraSettings() const {
         {"af", settings.on(CameraSetting::AutoFocus)},
         {"vertical_mode", settings.on(CameraSetting::VerticalMode) ? forced : ""},
         {"horizontal_adjustment", settings.value(CameraSetting::Roll)},
-        {"anti_flicker", kAntiFlickerNames.value(settings.number(CameraSetting::AntiFlash))},
+        {"anti_flicker", word(CameraSetting::AntiFlash)},
         {"enable_auto_tracking", settings.on(CameraSetting::AutoTracking)},
         {"enable_single_tap_tracking", settings.on(CameraSetting::SingleTapTracking)},
     });
@@ -229,7 +225,7 @@ EventProperties CameraProperties::cameraSettings() const {
 
 EventProperties CameraProperties::imageSettings() const {
     const CameraSettings& settings = parts_.settings;
-    EventProperties properties{{"exposure_option", autoOrManual(settings.on(CameraSetting::AutoExposure))},
+    EventProperties properties{{"exposure_option", word(CameraSetting::AutoExposure)},
                                {"wb_mode", settings.on(CameraSetting::AutoWhiteBalance)},
                                {"brightness", percent(settings.value(CameraSetting::Brightness))},
                                {"saturation", percent(settings.value(CameraSetting::Saturation))},

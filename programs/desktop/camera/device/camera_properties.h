@@ -14,6 +14,7 @@ class CameraPresets;
 class CameraSettings;
 class PanTiltZoom;
 class PersonSelection;
+enum class CameraSetting;
 enum class EventBlock;
 
 // The words by which usage events name things.
@@ -53,6 +54,8 @@ private:
     [[nodiscard]] EventProperties thirdGeneration() const;
     [[nodiscard]] EventProperties presets() const;
     [[nodiscard]] QString composition() const;
+    /// A setting's value as the statistics call it.
+    [[nodiscard]] QVariant word(CameraSetting setting) const;
     [[nodiscard]] EventProperties collect(EventBlock block) const;
 
     const CameraLink& link_;

@@ -52,7 +52,6 @@ std::vector<Row> table() {
     const Rule roll = above("v1.3.1.8_build7");
     const Rule level = above("v2.5.8.8_build1");
     const Rule smart = above("v1.3.1.0_build0");
-    const Rule byCamera = above("v1.1.4.0_build0");
     const Rule ultraHd = aboveByNumbers("v1.1.3.5_build14");
     const Rule portrait = from("V3.2.7.8_build1");
     const Rule volume = above("v3.1.0.8_build1");
@@ -60,7 +59,6 @@ std::vector<Row> table() {
     const Rule remind3 = above("V0.2.5.8_build1");
     const Rule presets2 = above("V3.2.6.8_build0");
     const Rule presets3 = above("V0.1.6.8_build0");
-    const Rule startup = above("v1.1.2.0_build0");
     const Rule ready = above("v3.0.3.8_build1");
     const Rule format = aboveOrExactly("v3.0.9.8_build1", "v3.0.8.8_build1");
     const Rule events = above("v3.0.1.8_build1");
@@ -79,7 +77,6 @@ std::vector<Row> table() {
         {SmartAdjustment,         {smart,    no,       yes,      no,       yes,      yes}},
 
         {AutoTrack,               {yes,      no,       yes,      no,       yes,      yes}},
-        {AutoTrackingByCamera,    {byCamera, yes,      yes,      yes,      yes,      yes}},
         {AutoFraming,             {no,       yes,      yes,      yes,      yes,      yes}},
         {TrackSpeed,              {yes,      no,       yes,      no,       yes,      yes}},
         {AreaTrack,               {no,       no,       yes,      no,       yes,      no}},
@@ -116,7 +113,6 @@ std::vector<Row> table() {
         {FirmwarePreset,          {no,       presets2, presets2, presets3, presets3, no}},
         {PositionWithMode,        {mature,   yes,      yes,      yes,      yes,      yes}},
         {KeepsZoomWithMode,       {mature,   mature,   mature,   mature,   mature,   mature}},
-        {StartupParams,           {startup,  startup,  startup,  startup,  startup,  startup}},
         {TellsOfSleep,            {no,       yes,      yes,      yes,      yes,      no}},
         {AwakeForSound,           {no,       no,       no,       yes,      yes,      no}},
 

@@ -24,7 +24,6 @@ enum class Capability {
 
     // Following people
     AutoTrack,
-    AutoTrackingByCamera,  ///< Begins to follow somebody without being asked by the program.
     AutoFraming,
     TrackSpeed,
     AreaTrack,
@@ -65,9 +64,8 @@ enum class Capability {
     FirmwarePreset,     ///< Keeps the positions of presets itself.
     PositionWithMode,   ///< Takes a position along with a mode.
     KeepsZoomWithMode,  ///< Doesn't lose its zoom when the mode changes.
-    StartupParams,
-    TellsOfSleep,   ///< Its status says whether a program uses it.
-    AwakeForSound,  ///< Also a program that only listens keeps it awake.
+    TellsOfSleep,       ///< Its status says whether a program uses it.
+    AwakeForSound,      ///< Also a program that only listens keeps it awake.
 
     // What it tells, and how it is reset
     StateReport,         ///< Its report has more than the mode: privacy, clicks, rotation, its microphone.

@@ -285,8 +285,11 @@ bool CameraZeruzezera::showAudioVolumeSetting() const {
 }
 
 void CameraZeruzezera::applyMicrophoneVolumeSetting() {
-    for (const auto& camera : list_.cameras())
-        if (camera->supportAllowHostAdjustVolume()) camera->sound().UpdateAudioVolumeSetting();
+    for (const auto& camera : list_.cameras()) {
+        const auto send = [&sound = camera->sound()] { return sound.UpdateAudioVolumeSetting(); };
+        if (camera->supportAllowHostAdjustVolume())
+            camera->monitor().perform({.steps = {{"volume by the PC", send}}});
+    }
 }
 
 bool CameraZeruzezera::IsCameraAudioDeviceValid(const QString& microphone) const {

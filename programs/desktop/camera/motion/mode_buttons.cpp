@@ -40,10 +40,10 @@ void ModeButtons::press(VideoMode button, Asker asker) {
 }
 
 void ModeButtons::toggle(VideoMode button) {
-    const bool leaves = modes_.mode() == button;
+    const bool leaves = modes_.wanted() == button;
     // The camera goes from following one person to framing all without a stop in between.
     const bool endsFollowing =
-        button == VideoMode::AutoFraming ? leaves : modes_.mode() == VideoMode::AutoTracking;
+        button == VideoMode::AutoFraming ? leaves : modes_.wanted() == VideoMode::AutoTracking;
     if (endsFollowing || people_.modeChangePending()) people_.exitTracking();
     if (!leaves) emit smartWhiteBoardDisplaced();
     modes_.send(leaves ? VideoMode::Normal : button);

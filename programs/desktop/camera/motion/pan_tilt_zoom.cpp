@@ -231,7 +231,8 @@ double PanTiltZoom::pitch() const {
 
 void PanTiltZoom::setPitch(double pitch, const std::string& operation) {
     const double angle = (pitch - kMinPitch) * kAnglePerPitch + kSteepestAngle;
-    emit pitchSent(modes_.sendDeskViewAngle(static_cast<float>(angle)), operation, pitch);
+    modes_.sendDeskViewAngle(static_cast<float>(angle),
+                             [=, this](bool taken) { emit pitchSent(taken, operation, pitch); });
 }
 
 // The window of a host camera
@@ -282,8 +283,7 @@ void PanTiltZoom::resetPTZ(Asker asker) {
             break;
         case VideoMode::OverheadShot:
         case VideoMode::DeskView:
-            if (!resetDeskPosition()) return;
-            break;
+            return resetDeskPosition(asker);
         default:
             if (!monitor_.running()) return;
             lateZoom_.stop();
@@ -291,6 +291,10 @@ void PanTiltZoom::resetPTZ(Asker asker) {
             zoom_ = minZoom_;
             emit zoomChanged();
     }
+    noteReset(asker);
+}
+
+void PanTiltZoom::noteReset(Asker asker) {
     emit presetLeft();
     emit positionReset(asker);
 }
@@ -303,16 +307,21 @@ bool PanTiltZoom::resetTrackedPosition() {
     return true;
 }
 
-bool PanTiltZoom::resetDeskPosition() {
-    std::optional<ModeReport> report = link_.readMode();
-    if (!report) return false;
-    VideoModeAuxiliaryData& data = report->data;
-    data.whiteboard_extend_data.resize(36);
-    data.yaw = 0;
-    data.pitch = modes_.mode() == VideoMode::DeskView ? kDeskViewAngle : kOverheadAngle;
-    data.roll = 0;
-    data.zoom = 100;
-    return link_.sendMode(modes_.mode(), data);
+void PanTiltZoom::resetDeskPosition(Asker asker) {
+    const auto send = [&link = link_, mode = modes_.mode()] {
+        std::optional<ModeReport> report = link.readMode();
+        if (!report) return false;
+        VideoModeAuxiliaryData& data = report->data;
+        data.whiteboard_extend_data.resize(36);
+        data.yaw = 0;
+        data.pitch = mode == VideoMode::DeskView ? kDeskViewAngle : kOverheadAngle;
+        data.roll = 0;
+        data.zoom = 100;
+        return link.sendMode(mode, data);
+    };
+    monitor_.follow("position", send, [=, this](bool taken) {
+        if (taken) noteReset(asker);
+    });
 }
 
 }  // namespace Webcam

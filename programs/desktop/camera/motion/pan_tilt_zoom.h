@@ -113,7 +113,8 @@ private:
     void sendZoom(int percent);
     void stepZoom(int percent);
     bool resetTrackedPosition();
-    bool resetDeskPosition();
+    void resetDeskPosition(Asker asker);
+    void noteReset(Asker asker);
 
     CameraMonitor& monitor_;
     const CameraSettings& settings_;

@@ -54,8 +54,9 @@ bool mayStartTracking() {
 PersonSelection::PersonSelection(const CameraLink& link, const CameraSituation& situation,
                                  CameraMonitor& monitor, VideoModes& modes, const PanTiltZoom& ptz)
     : CameraPart(link), situation_(situation), monitor_(monitor), modes_(modes), ptz_(ptz) {
+    retry_.setSingleShot(true);
     retry_.setInterval(kRetryInterval);
-    retry_.callOnTimeout(this, &PersonSelection::retryTrackStart);
+    retry_.callOnTimeout(this, &PersonSelection::startWhenStreaming);
     connect(&monitor, &CameraMonitor::peopleCounted, this, [this](std::size_t count) {
         if (std::exchange(reportedCount_, count) != count)
             emit trackingCounted(reportedKind_, static_cast<int>(count));
@@ -94,20 +95,24 @@ void PersonSelection::setNobodyInView(bool nobody) {
 }
 
 void PersonSelection::toggleTracking() {
-    startPending_ = modes_.mode() != VideoMode::AutoTracking && !nobodyInView_;
-    if (startPending_) emit trackingAsked();
+    if (modes_.wanted() == VideoMode::AutoTracking || nobodyInView_) return exitTracking();
+    startPending_ = true;
+    emit trackingAsked();
+    retry_.stop();
+    retriesLeft_ = kRetries;
+    startWhenStreaming();
+}
 
-    uvc::UVCDeviceStatus status;
-    if (!link_.vendor->GetDeviceStatus(status)) {
-        LOG_E() << "uvc transmission failed! Ready to exit track mode";
-        exitTracking();
-    } else if (status.streaming && !situation_.preview.opening) {
-        startOrLeaveTracking();
-    } else {
+void PersonSelection::startWhenStreaming() {
+    const auto status = std::make_shared<uvc::UVCDeviceStatus>();
+    const auto read = [status, &vendor = *link_.vendor] { return vendor.GetDeviceStatus(*status); };
+    monitor_.follow("start of tracking", read, [this, status](bool told) {
+        if (!startPending_) return;  // Given up meanwhile.
+        if (!told) return exitTracking();
+        if (status->streaming && !situation_.preview.opening) return startTracking();
         LOG_W() << "preview is closed! Waiting for opening...";
-        retriesLeft_ = kRetries;
-        retry_.start();
-    }
+        if (retriesLeft_-- > 0) retry_.start();
+    });
 }
 
 void PersonSelection::cancelTrackStart() {
@@ -115,21 +120,9 @@ void PersonSelection::cancelTrackStart() {
     retry_.stop();  // Another try would end the mode that the user chose instead.
 }
 
-void PersonSelection::retryTrackStart() {
-    if (--retriesLeft_ <= 0) retry_.stop();
-    uvc::UVCDeviceStatus status;
-    if (!link_.vendor->GetDeviceStatus(status)) {
-        LOG_E() << "uvc transmission failed!";
-    } else if (status.streaming && !situation_.preview.opening) {
-        startOrLeaveTracking();
-    }
-}
-
-void PersonSelection::startOrLeaveTracking() {
-    retry_.stop();
-    if (!startPending_) return exitTracking();
-    if (modes_.mode() > VideoMode::AutoTracking) {
-        LOG_I() << "exit from video mode: " << static_cast<int>(modes_.mode())
+void PersonSelection::startTracking() {
+    if (modes_.wanted() > VideoMode::AutoTracking) {
+        LOG_I() << "exit from video mode: " << static_cast<int>(modes_.wanted())
                 << ", then enter tracking mode";
         modes_.send(VideoMode::Normal);
     }
@@ -191,30 +184,40 @@ void PersonSelection::choose(const std::vector<UVCRect>& people) {
 void PersonSelection::select(int kind, float x, float y) {
     const VideoMode mode = modes_.mode();
     if (mode == VideoMode::AutoTracking) {
-        if (kind == DetectedRect::Head && !link_.vendor->SelectTrackObject({x, y, 0, 0})) {
-            LOG_E() << "failed to select another head";
-        }
+        if (kind == DetectedRect::Head) tellCamera(x, y, [] {});
     } else if (mode != VideoMode::AutoFraming) {
         follow(x, y);
     }
     setSelecting(false);
 }
 
+void PersonSelection::tellCamera(float x, float y, const std::function<void()>& taken) {
+    const auto send = [=, &vendor = *link_.vendor] { return vendor.SelectTrackObject({x, y, 0, 0}); };
+    monitor_.follow("person", send, [taken](bool done) {
+        if (done) taken();
+    });
+}
+
 void PersonSelection::follow(float x, float y) {
-    if (!TrackAreaContainSelectedObj({x, y, 0, 0}, true)) {
-        stopLooking();
-        cancelTrackStart();
-        emit trackingAreaExceeded();
-        modes_.send(VideoMode::Normal);
-        return;
-    }
-    LOG_I() << "select person at x: " << x << " y: " << y;
-    if (!link_.vendor->SelectTrackObject({x, y, 0, 0})) {
-        LOG_E() << "cur video mode: " << static_cast<int>(modes_.mode()) << ", failed to select obj";
-        return;
-    }
-    if (situation_.preview.previewing) stopLooking();
-    if (startPending_ && mayStartTracking()) modes_.send(VideoMode::AutoTracking);
+    const auto area = std::make_shared<uvc::UVCTrackAreaInfo>();  // One that isn't told bounds nothing.
+    const auto read = [area, &link = link_] {
+        if (link.can(Capability::TrackAreaLimits)) std::ignore = link.vendor->GetTrackAreaInfo(*area);
+        return true;
+    };
+    monitor_.follow("tracking area", read, [=, this, mode = modes_.wanted()](bool) {
+        if (modes_.wanted() != mode) return;  // The user has chosen another one meanwhile.
+        if (!mayLookAt(*area, {x, y, 0, 0}, /*centreOnly=*/true)) {
+            stopLooking();
+            cancelTrackStart();
+            emit trackingAreaExceeded();
+            return modes_.send(VideoMode::Normal);
+        }
+        LOG_I() << "select person at x: " << x << " y: " << y;
+        tellCamera(x, y, [this] {
+            if (situation_.preview.previewing) stopLooking();
+            if (startPending_ && mayStartTracking()) modes_.send(VideoMode::AutoTracking);
+        });
+    });
 }
 
 void PersonSelection::stoppedByMonitor() {
@@ -225,21 +228,21 @@ void PersonSelection::stoppedByMonitor() {
 
 void PersonSelection::countPeople(VideoMode mode) {
     if (mode != VideoMode::AutoTracking && mode != VideoMode::AutoFraming) return;
-    const auto people = link_.readPeople();
-    reportedKind_ = mode == VideoMode::AutoTracking ? "single" : "multiple";
-    reportedCount_ = people ? people->size() : 1;
-    emit trackingCounted(reportedKind_, static_cast<int>(reportedCount_));
+    const auto count = std::make_shared<std::size_t>(1);  // Unless the camera says otherwise.
+    const auto read = [count, &link = link_] {
+        if (const auto people = link.readPeople()) *count = people->size();
+        return true;
+    };
+    monitor_.follow("number of people", read, [=, this](bool) {
+        reportedKind_ = mode == VideoMode::AutoTracking ? "single" : "multiple";
+        reportedCount_ = *count;
+        emit trackingCounted(reportedKind_, static_cast<int>(reportedCount_));
+    });
 }
 
 bool PersonSelection::HasTrackObj() const {
     const auto people = link_.readPeople();
     return !people || !people->empty();
-}
-
-bool PersonSelection::TrackAreaContainSelectedObj(const UVCRect& rect, bool centreOnly) const {
-    uvc::UVCTrackAreaInfo area;
-    if (!link_.can(Capability::TrackAreaLimits) || !link_.vendor->GetTrackAreaInfo(area)) return true;
-    return mayLookAt(area, rect, centreOnly);
 }
 
 bool PersonSelection::mayLookAt(const uvc::UVCTrackAreaInfo& area, const UVCRect& rect,

@@ -57,8 +57,6 @@ public:
     /// Asks the camera itself; any thread may call. True also when the camera doesn't answer.
     bool HasTrackObj() const;
     /// Whether the camera may look at this rectangle, given by its centre and size; or only at its centre.
-    bool TrackAreaContainSelectedObj(const uvc::UVCRect& rect, bool centreOnly) const;
-    /// The same for a tracking area that is known already.
     bool mayLookAt(const uvc::UVCTrackAreaInfo& area, const uvc::UVCRect& rect, bool centreOnly) const;
 
 signals:
@@ -75,8 +73,8 @@ signals:
 private:
     using Rects = std::vector<std::unique_ptr<DetectedRect>>;
 
-    void retryTrackStart();
-    void startOrLeaveTracking();
+    void startWhenStreaming();
+    void startTracking();
     void countPeople(VideoMode mode);
     void found(const std::vector<uvc::UVCRect>& people);
     void stoppedByMonitor();
@@ -84,6 +82,7 @@ private:
     void take(const std::vector<uvc::UVCRect>& people);
     void choose(const std::vector<uvc::UVCRect>& people);
     void follow(float x, float y);
+    void tellCamera(float x, float y, const std::function<void()>& taken);
     void setSelecting(bool selecting);
     void setNobodyInView(bool nobody);
 

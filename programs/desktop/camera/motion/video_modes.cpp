@@ -31,7 +31,7 @@ void VideoModes::Init() {
 // Changes that the program asks for
 
 void VideoModes::send(VideoMode mode, const std::vector<std::uint8_t>& whiteboard) {
-    if (mode == mode_ || !monitor_.running()) return;
+    if (mode == wanted() || !monitor_.running()) return;
     VideoModeAuxiliaryData data;
     data.whiteboard_extend_data =
         whiteboard.empty() ? std::vector<std::uint8_t>(kWhiteboardDataSize) : whiteboard;
@@ -39,17 +39,30 @@ void VideoModes::send(VideoMode mode, const std::vector<std::uint8_t>& whiteboar
         data.hostpitch = static_cast<std::int16_t>(deskViewAngle_);
         LOG_I() << "Set DeskView mode with hostpitch: " << data.hostpitch;
     }
-    if (!link_.sendMode(mode, data)) return;
+    wanted_ = mode;
+    ++underWay_;
+    const auto change = [=, &monitor = monitor_] { return monitor.changeMode(mode, data); };
+    const auto ended = [=, this, asker = std::exchange(asker_, Asker::Camera)](const QStringList& missing) {
+        --underWay_;
+        if (missing.isEmpty()) return taken(mode, data, asker);
+        if (underWay_ == 0) emit refused();
+    };
+    // Effects for people must be back before the camera turns to them.
+    if (!showsScene(mode)) emit videoAuxdataChanged(mode, data);
+    monitor_.perform({.steps = {{"video mode", change}}, .ended = ended});
+}
+
+void VideoModes::taken(VideoMode mode, const VideoModeAuxiliaryData& data, Asker asker) {
     LOG_V() << "set video mode: " << static_cast<int>(mode);
-    monitor_.modeWasChanged();
     emit sent(mode);
     settings_.readAgain({CameraSetting::HorizontalCorrection});
 
+    asker_ = asker;
     // It takes the gimbal a while to look at the desk: that mode counts when the camera reports it.
     if (mode == VideoMode::DeskView) return;
-    emit videoAuxdataChanged(mode, data);
+    if (showsScene(mode)) emit videoAuxdataChanged(mode, data);
     // A hotkey sends a usage event of its own.
-    asker_ == Asker::Hotkey ? enter(mode) : takeMode(mode);
+    asker == Asker::Hotkey ? enter(mode) : takeMode(mode);
 }
 
 void VideoModes::updateVideoMode() {
@@ -116,24 +129,33 @@ void VideoModes::enter(VideoMode mode) {
 
 // What belongs to single modes
 
-bool VideoModes::sendDeskViewAngle(float angle) {
-    std::optional<ModeReport> now = link_.readMode();
-    if (!now) return false;
+void VideoModes::sendDeskViewAngle(float angle, const std::function<void(bool taken)>& ended) {
     LOG_I() << "set host pitch to " << angle;
-    now->data.hostpitch = static_cast<std::int16_t>(angle);
-    if (!link_.sendMode(mode_, now->data)) return false;
-    monitor_.outdateReports();
+    const auto send = [&link = link_, mode = wanted(), angle] {
+        std::optional<ModeReport> now = link.readMode();
+        if (!now) return false;
+        now->data.hostpitch = static_cast<std::int16_t>(angle);
+        return link.sendMode(mode, now->data);
+    };
+    monitor_.follow("angle of the desk view", send, [=, this](bool done) {
+        if (!done) {
+            rereadDeskViewAngle();
+            emit refused();
+        }
+        ended(done);
+    });
     deskViewAngle_ = angle;
     emit deskViewAngleChanged();
-    return true;
 }
 
 void VideoModes::setDefaultTrackMode(int mode) {
     if (defaultTrackMode_ == mode) return;
-    if (!link_.vendor->SetDefaultTrackMode(mode)) {
-        LOG_E() << "failed to set default track mode: " << mode;
-        return;
-    }
+    const auto send = [&vendor = *link_.vendor, mode] { return vendor.SetDefaultTrackMode(mode); };
+    monitor_.follow("default track mode", send, [this, before = defaultTrackMode_](bool taken) {
+        if (taken) return;
+        assumeDefaultTrackMode(before);
+        emit refused();
+    });
     assumeDefaultTrackMode(mode);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "desktop/camera/camera_part.h"
@@ -27,6 +28,8 @@ public:
     void Init();
 
     VideoMode mode() const { return mode_; }
+    /// The mode that the camera is in, or that it is about to be sent.
+    VideoMode wanted() const { return underWay_ > 0 ? wanted_ : mode_; }
     /// The mode when a mode button was last pressed.
     VideoMode previousVideoMode() const { return previousMode_; }
     void rememberAsPrevious() { previousMode_ = mode_; }
@@ -35,7 +38,8 @@ public:
     /// Of the whiteboard that the camera shows; empty when it has left it.
     const std::vector<std::uint8_t>& whiteboardData() const { return whiteboardData_; }
 
-    /// Sends a mode that differs from the present one. Without data, a whiteboard gets 36 zeros.
+    /// Sends a mode that differs from the wanted one. It counts when the camera has taken it. Without data, a
+    /// whiteboard gets 36 zeros.
     void send(VideoMode mode, const std::vector<std::uint8_t>& whiteboard = {});
     /// A preset changed the mode past this part: it counts as this one until the camera reports.
     void assume(VideoMode mode);
@@ -51,8 +55,8 @@ public:
 
     /// How far the gimbal looks down in desk view, in tenths of a degree.
     float deskViewAngle() const { return deskViewAngle_; }
-    /// False when the camera refused.
-    [[nodiscard]] bool sendDeskViewAngle(float angle);
+    /// It counts at once, and goes back when the camera refuses it.
+    void sendDeskViewAngle(float angle, const std::function<void(bool taken)>& ended);
     /// The camera has this angle already.
     void assumeDeskViewAngle(float angle) {
         update(deskViewAngle_, angle, &VideoModes::deskViewAngleChanged);
@@ -77,6 +81,8 @@ public:
 signals:
     /// The camera accepted this mode; `changed` follows when it counts.
     void sent(Webcam::VideoMode mode);
+    /// The camera took neither this mode nor a later one, or not what belongs to its mode.
+    void refused();
     void changed(Webcam::VideoMode before, Webcam::VideoMode now);
     void assumed();
     /// A change that the usage statistics hear of.
@@ -96,12 +102,15 @@ signals:
     void cameraRotateChanged();
 
 private:
+    void taken(VideoMode mode, const uvc::VideoModeAuxiliaryData& data, Asker asker);
     void enter(VideoMode mode);
     void enteringWhiteBoardFailed();
 
     CameraMonitor& monitor_;
     CameraSettings& settings_;
     VideoMode mode_ = VideoMode::Normal;
+    VideoMode wanted_ = VideoMode::Normal;
+    int underWay_ = 0;  ///< Modes that the monitor has yet to send.
     VideoMode previousMode_ = VideoMode::Normal;
     Asker asker_ = Asker::Camera;
     int status_ = 0;

@@ -76,6 +76,7 @@ std::vector<PresetSceneInfo> CameraPresets::presetInfos() const {
 }
 
 void CameraPresets::SetPresetInfos(std::vector<PresetSceneInfo> scenes) {
+    ++changes_;
     // An empty list isn't worth the presets in a file that may be readable next time.
     if (!fileUnread_ || !scenes.empty()) save(scenes);
     keep(std::move(scenes));
@@ -98,6 +99,7 @@ void CameraPresets::save(const std::vector<PresetSceneInfo>& scenes) {
 }
 
 void CameraPresets::clear() {
+    ++changes_;
     save({});
     keep({});
     emit presetSceneInfosChanged();
@@ -120,7 +122,9 @@ void CameraPresets::follow() {
     const auto stored = std::make_shared<Stored>();
     monitor_.perform({.subject = "presets of the camera",
                       .steps = readCamera(stored),
-                      .ended = [this, stored](const QStringList& refused) {
+                      .ended = [this, stored, changes = changes_](const QStringList& refused) {
+                          // What was deleted here meanwhile would come back.
+                          if (changes != changes_) return follow();
                           const int current = stored->current;
                           load(std::move(*stored), false);
                           if (!refused.contains(kInUse)) emit currentPresetChanged(current);

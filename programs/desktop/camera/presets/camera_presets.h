@@ -92,6 +92,7 @@ private:
     PresetSurroundings* surroundings_ = nullptr;
     std::int32_t slotCount_ = 0;  ///< 0 for a camera that keeps no presets, or hasn't told yet.
     bool fileUnread_ = false;     ///< There is a project file whose presets aren't in the list.
+    unsigned changes_ = 0;        ///< Of the list, by the program.
     mutable std::mutex lock_;     ///< Guards the list.
     std::vector<PresetSceneInfo> scenes_;
 };

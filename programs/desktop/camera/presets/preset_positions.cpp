@@ -223,11 +223,7 @@ PresetPositions::Steps PresetPositions::moveWithMode(const PTZInfo& position) {
     entered(mode, position);
 
     const auto moved = std::make_shared<bool>(false);  // The rest belongs to a camera that is there.
-    const auto move = [this, mode, data, moved] {
-        *moved = link_.sendMode(mode, data);
-        if (*moved) monitor_.modeWasChanged();
-        return *moved;
-    };
+    const auto move = [this, mode, data, moved] { return *moved = monitor_.changeMode(mode, data); };
     const auto setTrackMode = [&vendor = *link_.vendor, trackMode = modes_.defaultTrackMode(), moved] {
         return !*moved || vendor.SetDefaultTrackMode(trackMode);
     };

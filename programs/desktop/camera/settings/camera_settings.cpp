@@ -12,8 +12,8 @@
 namespace Webcam {
 namespace {
 
-constexpr CameraSetting kMasterGestures[] = {CameraSetting::PalmGesture, CameraSetting::LGesture,
-                                             CameraSetting::VGesture};
+constexpr CameraSetting kMasterGestures[] = {CameraSetting::LGesture, CameraSetting::VGesture,
+                                             CameraSetting::PalmGesture};
 
 /// Between a number as the program has it and the same from a camera.
 constexpr double kRounding = 0.000001;
@@ -65,6 +65,7 @@ bool CameraSettings::Init() {
         const State& state = at(setting);
         rowOf(setting).access.send(link_, state.value, state.camera);
     };
+    warnOfHorizontalLimit_ = on(CameraSetting::HorizontalCorrection);
     sendAgain(CameraSetting::AutoExposure);
     sendAgain(CameraSetting::AutoFocus);
     if (!on(CameraSetting::AutoFocus)) sendAgain(CameraSetting::ManualFocus);
@@ -91,9 +92,7 @@ void CameraSettings::set(CameraSetting setting, double value, Asker asker) {
         return leavePreset(asker);
     }
     if (!row.has(SettingRow::SentAlways) && same(row, state.value, value)) return answerUnchanged(row, asker);
-    if (row.has(SettingRow::Dragged) || isStep(asker) || state.underWay)
-        return sendByMonitor(row, value, asker);
-    sendNow(row, value, asker);
+    send(row, value, asker);
 }
 
 void CameraSettings::answerUnchanged(const SettingRow& row, Asker asker) {
@@ -102,26 +101,20 @@ void CameraSettings::answerUnchanged(const SettingRow& row, Asker asker) {
     if (row.has(SettingRow::AskingLeavesPreset)) leavePreset(asker);
 }
 
-void CameraSettings::sendNow(const SettingRow& row, double value, Asker asker) {
-    if (!row.access.send(link_, value, at(row.setting).camera)) {
-        LOG_E() << "failed to set " << row.name << ": " << value;
-        return;
-    }
-    count(row, value, asker);
-    noteTaken(row, value, asker);
-}
-
-void CameraSettings::sendByMonitor(const SettingRow& row, double value, Asker asker) {
+void CameraSettings::send(const SettingRow& row, double value, Asker asker) {
     if (!monitor_.running()) return;
-    State& state = at(row.setting);
-    state.underWay = true;
+    // Whoever ends privacy goes on only if the camera agrees.
+    if (row.setting == CameraSetting::Privacy && !isStep(asker)) {
+        if (!row.access.send(link_, value, {})) return emit refused(row.setting, asker);
+        count(row, value, asker);
+        return noteTaken(row, value, asker);
+    }
     monitor_.follow(
         row.name,
-        [&link = link_, send = row.access.send, value, known = state.camera] {
+        [&link = link_, send = row.access.send, value, known = at(row.setting).camera] {
             return send(link, value, known);
         },
         [this, &row, value, asker](bool done) {
-            at(row.setting).underWay = false;
             if (done) return noteTaken(row, value, asker);
             store(row.setting, at(row.setting).camera.value);
             emit refused(row.setting, asker);
@@ -137,8 +130,6 @@ void CameraSettings::count(const SettingRow& row, double value, Asker asker) {
         nextPrivacyIsOld_ = true;
         if (value == 0) privacyIgnored_.setRemainingTime(std::chrono::seconds(1));
     }
-    if (row.setting == CameraSetting::Hdr && value != 0 && !link_.can(Capability::HdrWithExposure))
-        assume(CameraSetting::Compensation, 0);
 }
 
 void CameraSettings::noteTaken(const SettingRow& row, double value, Asker asker) {
@@ -146,6 +137,8 @@ void CameraSettings::noteTaken(const SettingRow& row, double value, Asker asker)
     at(row.setting).camera.value = value;
     emit taken(row.setting, asker);
     if (row.setting == CameraSetting::AutoExposure) emit toneCurveOutdated();
+    if (row.setting == CameraSetting::Hdr && value != 0 && !link_.can(Capability::HdrWithExposure))
+        assume(CameraSetting::Compensation, 0);
     if (row.setting == CameraSetting::AiZoom) {
         if (value != 0) readComposition(asker);
     } else {

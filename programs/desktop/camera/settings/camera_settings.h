@@ -14,9 +14,7 @@ class CameraMonitor;
 /// The settings that the camera keeps, as it last told or took them. What is said of a setting in its row
 /// needs no code here; what follows knows single ones only where they have a will of their own.
 ///
-/// A choice counts when the camera has taken it, and one that it refuses leaves no trace but a line in the
-/// log. What the user drags, a preset and a reset are sent by the monitor: those values count at once, and a
-/// refused one goes back.
+/// The monitor sends each value. It counts at once, and goes back when the camera refuses it to the last.
 class CameraSettings : public CameraPart {
     Q_OBJECT
 
@@ -85,7 +83,6 @@ private:
         double value = 0;
         Reading camera;        ///< What the camera last told or took.
         unsigned changes = 0;  ///< So that an answer from before a change doesn't take it back.
-        bool underWay = false;
     };
     [[nodiscard]] State& at(CameraSetting setting) { return states_[static_cast<std::size_t>(setting)]; }
     [[nodiscard]] const State& at(CameraSetting setting) const {
@@ -95,8 +92,7 @@ private:
 
     void switchOffMasterGestures();
     void answerUnchanged(const SettingRow& row, Asker asker);
-    void sendNow(const SettingRow& row, double value, Asker asker);
-    void sendByMonitor(const SettingRow& row, double value, Asker asker);
+    void send(const SettingRow& row, double value, Asker asker);
     void count(const SettingRow& row, double value, Asker asker);
     void noteTaken(const SettingRow& row, double value, Asker asker);
     bool store(CameraSetting setting, double value);

@@ -95,20 +95,19 @@ struct SettingRow {
     enum Unit { Switch, Number, Level, Decimal };
     /// How the program treats the setting.
     enum Trait : unsigned {
-        Dragged = 1 << 0,     ///< Or slow: the monitor sends it, and it counts at once.
-        SentAlways = 1 << 1,  ///< Also when it has the value already.
-        ToldAlways = 1 << 2,  ///< The same for its signal.
+        SentAlways = 1 << 0,  ///< Also when it has the value already.
+        ToldAlways = 1 << 1,  ///< The same for its signal.
         // A change ends the preset in use,
-        UserLeavesPreset = 1 << 3,    ///< when the user makes it,
-        CameraLeavesPreset = 1 << 4,  ///< when it is made in the camera,
-        AskingLeavesPreset = 1 << 5,  ///< even when nothing changes.
+        UserLeavesPreset = 1 << 2,    ///< when the user makes it,
+        CameraLeavesPreset = 1 << 3,  ///< when it is made in the camera,
+        AskingLeavesPreset = 1 << 4,  ///< even when nothing changes.
         // The usage event of a change
-        AdjustsCamera = 1 << 6,
-        AdjustsPicture = 1 << 7,
-        AskingAdjusts = 1 << 8,  ///< Even when nothing changes.
+        AdjustsCamera = 1 << 5,
+        AdjustsPicture = 1 << 6,
+        AskingAdjusts = 1 << 7,  ///< Even when nothing changes.
 
-        NotInAllCameras = 1 << 9,
-        KeptByFirstModel = 1 << 10,  ///< Its reset leaves the setting alone.
+        NotInAllCameras = 1 << 8,
+        KeptByFirstModel = 1 << 9,  ///< Its reset leaves the setting alone.
     };
     /// In the basic block of usage events, where a switch is "off" or "on" unless it has words of its own.
     struct Statistics {

@@ -192,9 +192,9 @@ constexpr unsigned flag(int bit) {
 using enum CameraSetting;
 using enum SettingRow::Unit;
 using enum SettingRow::Trait;
-constexpr unsigned kPicture = Dragged | UserLeavesPreset | CameraLeavesPreset | AdjustsPicture;
+constexpr unsigned kPicture = UserLeavesPreset | CameraLeavesPreset | AdjustsPicture;
 constexpr unsigned kLevel = kPicture | AskingLeavesPreset;
-constexpr unsigned kFocus = Dragged | UserLeavesPreset | CameraLeavesPreset | AdjustsCamera;
+constexpr unsigned kFocus = UserLeavesPreset | CameraLeavesPreset | AdjustsCamera;
 constexpr unsigned kSound = UserLeavesPreset | NotInAllCameras;
 constexpr std::nullopt_t kStays = std::nullopt;  ///< A reset doesn't touch it.
 
@@ -306,7 +306,7 @@ constexpr SettingRow kRows[] = {
      ifAble<switchOf<ExtendFunc::SmartAdjustment>, Capability::SmartAdjustment>,
      Switch, AdjustsCamera, 0, 0, {"set_smart_adjustment"}, {"PARAM_SMART_ADJUST", "enableSmartAdjust"}},
     {Roll, "roll value", "rollChanged", {readRoll, sendRoll},
-     Decimal, Dragged | AdjustsCamera, 0, 0, {}, {"PARAM_FINE_TUNING", "funeTuningValue"}},
+     Decimal, AdjustsCamera, 0, 0, {}, {"PARAM_FINE_TUNING", "funeTuningValue"}},
     {VerticalMode, "vertical mode", "verticalModeChanged", switchOf<ExtendFunc::VerticalMode>,
      Switch, AdjustsCamera | ToldAlways | AskingAdjusts, 0, flag(18), {"set_portrait_spec"},
      {"PARAM_VERTICAL_SCREEN", "enableVerticalScreen"}},

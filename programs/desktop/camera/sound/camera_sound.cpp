@@ -32,11 +32,11 @@ int CameraSound::modeOf4kPortrait() const {
     return mode() == CameraSetting::DirectionMode ? kMusic : kLiveBroadcast;
 }
 
-void CameraSound::UpdateAudioVolumeSetting() {
+bool CameraSound::UpdateAudioVolumeSetting() {
     const bool allowed = AppSettings::instance()->enableHostAdjustMicrophoneVolume();
-    if (!link_.vendor->SetExtendFuncStatus(uvc::ExtendFunc::HostVolume, allowed)) {
-        LOG_E() << "failed to set audio system volume: " << allowed;
-    }
+    const bool taken = link_.vendor->SetExtendFuncStatus(uvc::ExtendFunc::HostVolume, allowed);
+    if (!taken) LOG_E() << "failed to set audio system volume: " << allowed;
+    return taken;
 }
 
 QString CameraSound::GetResolutionText(const QString& format) {

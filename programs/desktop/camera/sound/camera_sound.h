@@ -17,8 +17,9 @@ class CameraSound : public CameraPart {
 public:
     CameraSound(const CameraLink& link, CameraSettings& settings);
 
-    /// Tells the camera whether the PC may set the microphone's volume, as the user's settings say.
-    void UpdateAudioVolumeSetting();
+    /// Tells the camera whether the PC may set the microphone's volume, as the user's settings say. Any
+    /// thread may call; false when the camera refuses.
+    bool UpdateAudioVolumeSetting();
 
     /// In 4K portrait at 30 frames a second the camera knows only one audio mode. Follows a change of the
     /// stream's format, as "2176x3840P30", and returns the translation keys of a tip, or nothing.

@@ -193,10 +193,7 @@ void SplineManager::SetCurveToCamera(const std::function<void(bool taken)>& ende
                                   .curve_flag1 = true,
                                   .curve_flag2 = !camera->settings().on(CameraSetting::AutoExposure)};
     const auto send = [curve, &vendor = *camera->link().vendor] { return vendor.SetCurveData(curve); };
-    camera->monitor().follow("tone curve", send, [ended](bool taken) {
-        if (!taken) LOG_V() << "failed to set curve data!";
-        if (ended) ended(taken);
-    });
+    camera->monitor().follow("tone curve", send, ended);
 }
 
 void SplineManager::sendAndStore(const std::function<void(bool taken)>& ended) {

@@ -24,7 +24,8 @@ public:
     /// Reads the active camera's curve anew and sends it.
     void init();
     /// Makes this the active camera's curve. `ended` hears whether the camera took it.
-    void ApplyExposureCurve(const CurvePoints& points, const std::function<void(bool taken)>& ended = {});
+    void ApplyExposureCurve(
+        const CurvePoints& points, const std::function<void(bool taken)>& ended = [](bool) {});
     /// A camera's stored curve, or the neutral one.
     [[nodiscard]] static CurvePoints LoadExposureCurve(const CameraKorva& camera);
     /// Stores the neutral curve for the camera with this serial number; the editor doesn't change.
@@ -57,8 +58,8 @@ private:
     [[nodiscard]] int pointCount() const { return static_cast<int>(controlPoints_.size()); }
     void replacePoints(const CurvePoints& points);
     void RebuildLinePoints();
-    void SetCurveToCamera(const std::function<void(bool taken)>& ended = {});
-    void sendAndStore(const std::function<void(bool taken)>& ended = {});
+    void SetCurveToCamera(const std::function<void(bool taken)>& ended = [](bool) {});
+    void sendAndStore(const std::function<void(bool taken)>& ended = [](bool) {});
     void leavePreset();
 
     ActiveCamera camera_;
