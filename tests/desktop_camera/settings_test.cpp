@@ -323,6 +323,7 @@ TEST(CameraReset, KeepsWhatTheUserChangesMeanwhile) {
     EXPECT_EQ(camera->antiFlash(), 2);
     EXPECT_TRUE(camera->enableAutoTracking() && camera->ultiPrivacyModeChecked());
     EXPECT_FALSE(camera->mirrorChecked());
+    camera.settle();
     CameraKorva readAnew(camera->deviceRecord());
     readAnew.Init();
     EXPECT_EQ(valuesOf(readAnew), valuesOf(*camera));
@@ -335,7 +336,9 @@ TEST(CameraReset, LeavesTheFormatsForTheEnd) {
     QStringList controls;
     for (const QString& command : camera.commands())
         controls += command.section(' ', 0, 0);
-    EXPECT_EQ(controls.join(' '), "");
+    EXPECT_EQ(
+        controls.join(' ').toStdString(),
+        "B12 B20 A27 white_balance A2 A27 B22 A27 A5 A5 A5 A5 A5 A18 A27 A27 A26 zoom B26 A2 A27 A27 B12");
 }
 
 TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {

@@ -50,9 +50,10 @@ void CameraReset::sendEachSetting() {
     }
     parts_.settings.resetImageSettings(Asker::Reset);
     if (newer) perform({{"video mode", [this] { return link_.sendMode(VideoMode::Normal, {}); }}});
-    for (const SettingRow& row : settingRows().subspan(pictureRows().size()))
+    for (const SettingRow& row : settingRows().subspan(pictureRows().size())) {
+        if (newer) resetWhatComesBefore(row.setting);
         parts_.settings.reset(row.setting);
-    if (newer) resetLooksAndPosition();
+    }
     perform({{"answer", [this] { return link_.readMode().has_value(); }}},
             [this, newer](const QStringList& refused) {
                 parts_.modes.updateVideoMode();
@@ -64,26 +65,32 @@ void CameraReset::sendEachSetting() {
             });
 }
 
-/// A gimbal looks straight ahead, and then follows whoever it sees.
-void CameraReset::resetLooksAndPosition() {
-    const int zoom = parts_.ptz.minZoomPercent();
-    std::vector<Series::Step> steps{
-        {kFilter, [this] { return link_.vendor->SetFilterType(0); }},
-        {"image templates", [this] { return parts_.looks.ClearTemplate(), true; }},
-        {"position", [this] { return link_.vendor->SetPanTiltAbsolute(0, 0); }},
-        {"zoom", [this, zoom] { return link_.standard->SetZoom(zoom); }},
-    };
-    if (link_.can(Capability::AutoTrack))
-        steps.push_back({"tracking", [this] {
-                             return link_.vendor->SetDefaultTrackMode(0) &&
-                                    link_.sendMode(VideoMode::AutoTracking, {});
-                         }});
+/// The last settings change the camera's formats, so all else is done by then.
+void CameraReset::resetWhatComesBefore(CameraSetting setting) {
+    if (setting == CameraSetting::UltimatePrivacy) resetLooks();
+    if (setting == CameraSetting::Roll) resetPosition();
+    if (setting == CameraSetting::VerticalMode && link_.can(Capability::AutoTrack))
+        perform({{"tracking", [this] {
+                      return link_.vendor->SetDefaultTrackMode(0) &&
+                             link_.sendMode(VideoMode::AutoTracking, {});
+                  }}});
+}
+
+void CameraReset::resetLooks() {
     emit parts_.looks.filterAsked(0);
+    perform({{kFilter, [this] { return link_.vendor->SetFilterType(0); }},
+             {"image templates", [this] { return parts_.looks.ClearTemplate(), true; }}},
+            [this](const QStringList& refused) {
+                if (!refused.contains(kFilter)) parts_.looks.assumeFilter(0);
+            });
+}
+
+void CameraReset::resetPosition() {
+    const int zoom = parts_.ptz.minZoomPercent();
     parts_.ptz.adoptZoom(zoom);
     parts_.modes.assumeDeskViewAngle(uvc::VideoModeAuxiliaryData().hostpitch);
-    perform(std::move(steps), [this](const QStringList& refused) {
-        if (!refused.contains(kFilter)) parts_.looks.assumeFilter(0);
-    });
+    perform({{"position", [this] { return link_.vendor->SetPanTiltAbsolute(0, 0); }},
+             {"zoom", [this, zoom] { return link_.standard->SetZoom(zoom); }}});
 }
 
 void CameraReset::perform(std::vector<Series::Step> steps,

@@ -5,6 +5,7 @@
 
 #include "desktop/camera/camera_part.h"
 #include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/settings/setting.h"
 
 namespace Webcam {
 
@@ -46,7 +47,9 @@ signals:
 private:
     void leaveItToCamera();
     void sendEachSetting();
-    void resetLooksAndPosition();
+    void resetWhatComesBefore(CameraSetting setting);
+    void resetLooks();
+    void resetPosition();
     void perform(
         std::vector<Series::Step> steps,
         std::function<void(const QStringList& refused)> ended = [](const QStringList&) {});
