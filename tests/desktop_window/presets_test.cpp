@@ -116,6 +116,18 @@ TEST(Presets, AreWholeAlsoWithASlowCameraThatRefusesForAMoment) {
     EXPECT_EQ(app.camera().audioDirectionMode(), 0) << "the views show what the camera has";
 }
 
+TEST(Presets, AreBothSavedWhileThoseOfTheCameraAreRead) {
+    ControlledProgram app;
+    app.set("delay=50");
+    PresetSceneManager& presets = app->controls.presets();
+    QSignalSpy loaded(&app.camera(), &CameraKorva::presetSceneInfosChanged);
+    app.camera().presets().follow();
+    presets.add();
+    ASSERT_TRUE(eventually([&] { return !loaded.isEmpty(); }));
+    presets.add();
+    EXPECT_TRUE(eventually([&] { return presets.itemById(0).valid && presets.itemById(1).valid; }));
+}
+
 TEST(Presets, AreUsedWholeOrNotAtAll) {
     ControlledProgram app;
     app.set("mode=6");

@@ -72,12 +72,18 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
                     if (asker == Asker::Preset) *missing_ += nameOf(setting);
                 });
     }
-    reloadFromCamera();
+    replaceAll(camera ? camera->presets().presetInfos() : std::vector<PresetSceneInfo>{});
 }
 
+/// A preset that is still being saved isn't among them, and keeps its place.
 void PresetSceneManager::reloadFromCamera() {
     const auto camera = camera_.lock();
-    replaceAll(camera ? camera->presets().presetInfos() : std::vector<PresetSceneInfo>{});
+    if (!camera) return;
+    std::vector<PresetSceneInfo> listed = camera->presets().presetInfos();
+    for (const PresetSceneInfo& preset : presets())
+        if (!preset.valid && !std::ranges::count(listed, preset.id, &PresetSceneInfo::id))
+            listed.push_back(preset);
+    replaceAll(std::move(listed));
 }
 
 void PresetSceneManager::store(CameraKorva& camera) const {
