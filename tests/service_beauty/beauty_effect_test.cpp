@@ -7,6 +7,7 @@
 #include "service_beauty/portrait.h"
 #include "support/planar_picture.h"
 #include "support/scratch_pc.h"
+#include "vcam/virtual_cam_param.h"
 
 using namespace korva::vcam;
 using namespace portrait;
@@ -67,7 +68,8 @@ protected:
 };
 
 TEST_F(Beauty, SmoothsSkinByItsStrengthAndLeavesEyesAndHair) {
-    const cv::Mat none = treated(own(0)), half = treated(own(50)), full = treated(own(100));
+    constexpr int kMost = 100 / kSmoothingDivisor;  // With the user's slider at its end.
+    const cv::Mat none = treated(own(0)), half = treated(own(kMost / 2)), full = treated(own(kMost));
     EXPECT_LT(detail(half(kCheek)), 0.85 * detail(none(kCheek)));
     EXPECT_LT(detail(full(kCheek)), 0.75 * detail(half(kCheek)));
     EXPECT_GT(detail(full(kEye)), 0.95 * detail(none(kEye)));

@@ -126,6 +126,7 @@ TEST_P(Effects, BlurKeepsItsModelsForOneShapeAndMode) {
             EXPECT_EQ(linesWith(log, std::string("debug version: ") + model), 1);
         }
     }
+    EXPECT_EQ(linesWith(log, "init blur 1280 720 1 2"), 1);
     EXPECT_EQ(linesWith(log, "init blur 3840 2160 1 0"), 1);
 
     WriteBokehTestResult(0, kMinimumBokehFps);  // The benchmark has run while the blur was on.

@@ -17,7 +17,7 @@ namespace korva::vcam {
 class BokehEffect final : public IEffect {
 public:
     /// Person blurs all but the person alike; Depth blurs more what is farther away.
-    enum class Mode { Person, Depth };
+    enum class Mode { Person = kStandardBlur, Depth = kProBlur };
 
     BokehEffect();
     ~BokehEffect() override;

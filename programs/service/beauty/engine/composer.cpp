@@ -3,6 +3,12 @@
 #include <algorithm>
 
 namespace beauty {
+namespace {
+
+/// The most "smooth" that anybody asks for: the user's slider at its end, and every style.
+constexpr float kMostSmooth = 0.5F;
+
+}  // namespace
 
 void Composer::setNodes(std::span<const char* const> paths) {
     std::map<std::string, Strengths> nodes;
@@ -25,7 +31,7 @@ Look Composer::look() const {
             const auto found = strengths.find(key);
             return found == strengths.end() ? 0 : found->second;
         };
-        look.smooth = std::max(look.smooth, strength("smooth"));
+        look.smooth = std::max(look.smooth, std::min(strength("smooth") / kMostSmooth, 1.0F));
         look.whiten = std::max(look.whiten, strength("whiten"));
         look.sharp = std::max(look.sharp, strength("sharp"));
         look.clear = std::max(look.clear, strength("clear"));
