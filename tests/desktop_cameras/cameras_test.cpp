@@ -225,6 +225,7 @@ TEST_F(ConnectedCameras, ResetOneAndCloseItsPicture) {
     Camsim::tell({"unplug", "B001"});
     ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 1; }));
     EXPECT_EQ(finished.count(), 1);
+    EXPECT_EQ(cameras.camera(), nullptr) << "the other one doesn't take its place";
 }
 
 TEST_F(ConnectedCameras, ResetAnotherOneWithoutTouchingThePicture) {

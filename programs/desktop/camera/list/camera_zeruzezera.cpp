@@ -265,6 +265,7 @@ void CameraZeruzezera::resetCameraSettings(int index) {
     if (!camera || camera->resetting()) return;
     if (camera == active_) emit resetStarted();
     camera->resetCameraSettings();
+    if (camera == active_ && camera->can(Capability::ResetsItself)) emit cameraRestart();
 }
 
 /// The preview shows the active camera, and is left alone when another one was reset.
