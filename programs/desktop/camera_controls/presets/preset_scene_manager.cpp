@@ -278,15 +278,17 @@ void PresetSceneManager::rename(int index, const QString& new_name) {
         emit presetPosRenamed();
         store(*camera_.lock());
     };
-    reportManagement("rename", preset, {{"old_name", preset.name}, {"new_name", new_name}});
+    const auto report = [=] {
+        reportManagement("rename", preset, {{"old_name", preset.name}, {"new_name", new_name}});
+    };
     setName(new_name);
-    if (!camera->supportFirmwarePreset()) return;
+    if (!camera->supportFirmwarePreset()) return report();
     const auto send = [&positions = camera->positions(), preset, new_name] {
         return positions.storeInCamera(preset.id, new_name, preset.ptz_info);
     };
     camera_.perform({.steps = {{"name of a preset", send}, tellPresetInUse(camera->link(), getSelectId())},
                      .ended = [=, this](const QStringList& refused) {
-                         if (!refused.contains("name of a preset")) return;
+                         if (!refused.contains("name of a preset")) return report();
                          setName(preset.name);
                          emit camera_.lock()->showToast("preset_not_saved");
                      }});
