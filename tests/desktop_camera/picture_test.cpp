@@ -156,6 +156,7 @@ TEST(CameraPicture, HdrTakesTheExposureOver) {
     ConnectedCamera camera("4c04", {"A9=3200"});
     EXPECT_EQ(camera->settings().value(Compensation), 0.5);
     camera->setHdrChecked(true);
+    camera.settle();
     EXPECT_EQ(camera->settings().value(Compensation), 0);
     camera.set({"A30=01", "A29=f401"});
     camera.told();

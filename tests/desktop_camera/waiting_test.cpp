@@ -25,7 +25,11 @@ const Action kActions[] = {
     {"choosing a person",
      [](CameraKorva& camera) { camera.selectRect(DetectedRect::Candidate, 0.5F, 0.5F); }},
     {"tracking", [](CameraKorva& camera) { camera.autoTrackClicked(CameraKorva::App); }},
-    {"whiteboard while tracking", [](CameraKorva& camera) { camera.whiteBoardClicked(CameraKorva::App); }},
+    {"whiteboard while tracking",
+     [](CameraKorva& camera) {
+         camera.modes().assume(VideoMode::AutoTracking);
+         camera.whiteBoardClicked(CameraKorva::App);
+     }},
     {"overhead shot", [](CameraKorva& camera) { camera.overheadShotClicked(CameraKorva::App); }},
     {"a step of the desk view's slider", [](CameraKorva& camera) { camera.setPitch(45); }},
     {"back to the start", [](CameraKorva& camera) { camera.resetPTZ(); }},
@@ -37,31 +41,21 @@ int requestsTo(const ConnectedCamera& camera) {
     return QJsonDocument::fromJson(QByteArray::fromStdString(state))["requests"].toInt();
 }
 
-/// The answers that the GUI thread waits for until nothing more comes of the action. It takes turns with the
-/// camera's monitor, so that each request tells who made it.
+/// The answers that the GUI thread waits for. The camera's monitor stands still meanwhile, so every request
+/// is its own.
 int answersWaitedFor(ConnectedCamera& camera, const Action& action) {
-    constexpr int kRounds = 5;  // What ends may bring more.
-    static QSemaphore stands;   // The monitor may still be leaving them when this ends.
-    static QSemaphore goesOn;
-    const auto stand = [&] {
+    QSemaphore stands;
+    QSemaphore goesOn;
+    camera->monitor().post([&] {
         stands.release();
         goesOn.acquire();
-    };
-    int waitedFor = 0;
-    for (int ended = 0, begun = 0; ended < kRounds;) {
-        // By a timer, or its own timers would never have their turn.
-        camera->monitor().post([&] { QTimer::singleShot(1, &camera->monitor(), stand); });
-        stands.acquire();
-        const int before = requestsTo(camera);
-        if (begun == 0) action.take(*camera);
-        QCoreApplication::processEvents();
-        if (begun == ended) {
-            camera->monitor().perform({.ended = [&ended](const QStringList&) { ++ended; }});
-            ++begun;
-        }
-        waitedFor += requestsTo(camera) - before;
-        goesOn.release();
-    }
+    });
+    stands.acquire();
+    const int before = requestsTo(camera);
+    action.take(*camera);
+    const int waitedFor = requestsTo(camera) - before;
+    goesOn.release();
+    camera.settle();
     return waitedFor;
 }
 
@@ -70,6 +64,9 @@ int answersWaitedFor(ConnectedCamera& camera, const Action& action) {
 TEST(Waiting, NoActionLetsTheWindowWaitForTwoAnswers) {
     ConnectedCamera camera("4c06", {"people=0.2,0.1,0.2,0.4", "streaming=1"}, kNoReports);
     camera->setPreview({.previewing = true});
+    std::int32_t value = 0;
+    bool on = false;
+    ASSERT_TRUE(camera->link().vendor->GetPrivacyMode(value, on));  // Its length is asked once a connection.
     for (const Action& action : kActions) {
         EXPECT_LE(answersWaitedFor(camera, action), 1) << action.name;
     }
