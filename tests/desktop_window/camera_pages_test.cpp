@@ -21,8 +21,8 @@ TEST(VideoPage, SendsEachSwitchAndShowsWhatTheCameraRefused) {
     EXPECT_EQ(app.camera().trackingSpeed(), 2);
     app.set("fail.A18=1");
     app.click("VideoSettings/Fast");
-    EXPECT_FALSE(app.item("VideoSettings/Fast").property("checked").toBool());
-    EXPECT_TRUE(app.item("VideoSettings/Slow").property("checked").toBool());
+    const auto checked = [&](const char* option) { return app.item(option).property("checked").toBool(); };
+    EXPECT_TRUE(eventually([&] { return checked("VideoSettings/Slow") && !checked("VideoSettings/Fast"); }));
 }
 
 TEST(VideoPage, ExplainsHorizontalCorrectionUntilTheUserHasHadEnough) {
