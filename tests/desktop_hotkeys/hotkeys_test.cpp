@@ -177,7 +177,8 @@ TEST(Hotkeys, LeavePrivacyModeUnlessTheyUseAPreset) {
     EXPECT_TRUE(desk.trigger(Hotkey::ZoomIn));
     EXPECT_FALSE(camera.privacyModeChecked());
     EXPECT_TRUE(eventually([&] { return desk.position().zoom == 110; }));
-    EXPECT_TRUE(desk.trigger(Hotkey::Whiteboard) && camera.whiteBoardMode());
+    EXPECT_TRUE(desk.trigger(Hotkey::Whiteboard));
+    EXPECT_TRUE(eventually([&] { return camera.whiteBoardMode(); }));
     EXPECT_TRUE(desk.trigger(Hotkey::UiModeSwitch));
     EXPECT_EQ(desk.app->cameras.curUIMode(), UserInterface::Toolbar);
 
