@@ -128,6 +128,19 @@ TEST(Presets, AreBothSavedWhileThoseOfTheCameraAreRead) {
     EXPECT_TRUE(eventually([&] { return presets.itemById(0).valid && presets.itemById(1).valid; }));
 }
 
+TEST(Presets, AreLeftForAModeThatIsChosenWhileTheCameraIsOnItsWay) {
+    ControlledProgram app;
+    PresetSceneManager& presets = app->controls.presets();
+    const int id = app.addPreset();
+    presets.setCurItem(PresetList::kNone);
+    app.set("delay=50");
+    presets.use(id);
+    app.camera().whiteBoardClicked(CameraKorva::App);
+    EXPECT_TRUE(eventually([&] { return presets.getSelectId() == PresetList::kNone; }));
+    app.camera().monitor().waitForSeries();
+    EXPECT_EQ(app.number("mode"), 4);
+}
+
 TEST(Presets, AreUsedWholeOrNotAtAll) {
     ControlledProgram app;
     app.set("mode=6");

@@ -182,6 +182,7 @@ public:
     CameraSound& sound() { return sound_; }
     CameraLooks& looks() { return looks_; }
     const CameraLooks& looks() const { return looks_; }
+    ModeButtons& buttons() { return buttons_; }
     VideoModes& modes() { return modes_; }
     const VideoModes& modes() const { return modes_; }
     PersonSelection& people() { return people_; }

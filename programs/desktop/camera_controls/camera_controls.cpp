@@ -18,7 +18,7 @@ CameraControls::CameraControls(CameraZeruzezera& cameras, CameraPreviewer& previ
     });
     connect(&virtualCamera.virtualCamInstallZeruzezera(),
             &VirtualCamInstallZeruzezera::virtualCameraInstallStatus, &presets_,
-            &PresetSceneManager::useAgain);
+            &PresetSceneManager::useEffectsAgain);
 }
 
 /// Any camera can be reset, not only the active one.

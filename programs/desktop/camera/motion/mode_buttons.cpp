@@ -36,7 +36,7 @@ void ModeButtons::press(VideoMode button, Asker asker) {
     modes_.rememberAsPrevious();
     modes_.setAsker(asker);
     button == VideoMode::AutoTracking ? people_.toggleTracking() : toggle(button);
-    emit presetLeft();
+    leavePreset(asker);
 }
 
 void ModeButtons::toggle(VideoMode button) {

@@ -42,9 +42,13 @@ void PresetContents::apply(CameraKorva& camera, const PresetSceneInfo& preset, b
     sources_.picture.useImageInfo(preset.image_info, refused);
     camera.positions().ApplyZoomState(
         {.ai_zoom = preset.enable_ai_zoom, .composition_type = preset.composition_style});
+    applyEffects(preset);
+    applySound(camera, preset);
+}
+
+void PresetContents::applyEffects(const PresetSceneInfo& preset) const {
     sources_.virtualCamera.UseVirtualCameraInfo(preset.virtual_camera_info,
                                                 preset.ptz_info.video_mode == VideoMode::DeskView);
-    applySound(camera, preset);
 }
 
 void PresetContents::applySound(CameraKorva& camera, const PresetSceneInfo& preset) const {

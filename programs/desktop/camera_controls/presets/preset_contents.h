@@ -35,6 +35,8 @@ public:
     /// Brings everything back but the position, if `moves` isn't set, and the filter. The camera gets its
     /// part through its monitor.
     void apply(CameraKorva& camera, const PresetSceneInfo& preset, bool moves, const Refused& refused);
+    /// Brings back what the virtual camera shows, if there is one.
+    void applyEffects(const PresetSceneInfo& preset) const;
     /// The step that sends the preset's filter; none for a camera without filters.
     [[nodiscard]] Steps applyFilter(CameraKorva& camera, int filter) const;
     /// Removes what the camera and the disk keep for this preset alone.

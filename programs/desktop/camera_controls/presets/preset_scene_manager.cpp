@@ -55,7 +55,10 @@ PresetSceneManager::PresetSceneManager(PresetContents& contents) : contents_(con
 }
 
 void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
-    if (const auto before = camera_.lock()) before->settings().disconnect(this);
+    if (const auto before = camera_.lock()) {
+        before->settings().disconnect(this);
+        before->buttons().disconnect(this);
+    }
     camera_.replace(camera, *this);
     filterTimer_.stop();
     thumbnailTimer_.stop();
@@ -67,6 +70,8 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
         connect(camera.get(), &CameraKorva::presetSceneCancelSelected, this, [this] {
             if (!applying()) setCurItem(kNone);
         });
+        // Only the user presses a mode button, so it counts also while the camera is on its way to a preset.
+        connect(&camera->buttons(), &ModeButtons::presetLeft, this, [this] { setCurItem(kNone); });
         connect(&camera->settings(), &CameraSettings::refused, this,
                 [this](CameraSetting setting, Asker asker) {
                     if (asker == Asker::Preset) *missing_ += nameOf(setting);
@@ -201,11 +206,14 @@ void PresetSceneManager::use(int index, bool update_ptz) {
     reportManagement("switch", preset);
 }
 
-void PresetSceneManager::useAgain() {
-    const int id = getSelectId();
-    if (id == kNone) return;
-    setCurItem(kNone);
-    use(id);
+void PresetSceneManager::useEffectsAgain() {
+    const auto camera = camera_.lock();
+    const PresetSceneInfo preset = presetInUse();
+    if (!camera || !preset.valid) return;
+    ++applying_;
+    contents_.applyEffects(preset);
+    emit presetApplied(preset);
+    --applying_;
 }
 
 void PresetSceneManager::hotkeyUsePTZ(int displayIndex) {

@@ -30,8 +30,9 @@ public:
     /// kNone: no preset is the default.
     Q_INVOKABLE void setDefault(int index);
 
-    /// Applies the preset in use once more: some of it may only now be possible.
-    void useAgain();
+    /// For a virtual camera that has just been installed: it gets what the preset in use has for it. The
+    /// camera has its part already, and the user may have changed that since.
+    void useEffectsAgain();
     /// The shape of the picture for which the preset has overlays; empty when it has none.
     void setOverlayKey(int id, const QString& key);
     /// Hotkeys count from the oldest preset, which is 0.
