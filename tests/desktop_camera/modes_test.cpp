@@ -184,6 +184,18 @@ TEST(PersonSelection, LetsTheUserChooseInTheMainWindow) {
     EXPECT_FALSE(camera->selectingPerson());
 }
 
+TEST(PersonSelection, IsOverWhenAPresetIsUsed) {
+    ConnectedCamera camera("4c06", {kThreePeople});
+    startPreview(camera);
+    camera->setMainWindowShown(true);
+    camera->autoTrackClicked(CameraKorva::App);
+    ASSERT_TRUE(eventually([&] { return camera->selectingPerson(); }));
+    camera->monitor().perform({.steps = camera->positions().UsePTZInfo({})});
+    const uvc::UVCRect person{0.25F, 0.5F, 0.25F, 0.5F};
+    emit camera->monitor().gotRect({person, person});  // An answer that was already on its way.
+    EXPECT_FALSE(camera->selectingPerson());
+}
+
 TEST(PersonSelection, TakesTheLargestInTheToolbar) {
     // Another program has the picture.
     ConnectedCamera camera("4c06", {kThreePeople, "streaming=1"});

@@ -155,7 +155,7 @@ PresetPositions::Steps PresetPositions::UsePTZInfo(const PTZInfo& position) {
         emit refusedForPrivacy();
         return {};
     }
-    people_.stopLooking();
+    people_.StopSelectingPerson();
     if (link_.can(Capability::PositionWithMode)) return moveWithMode(position);
     if (modes_.mode() != VideoMode::OverheadShot ||
         restorable(position.video_mode) == VideoMode::OverheadShot) {
@@ -239,10 +239,7 @@ PresetPositions::Steps PresetPositions::moveWithMode(const PTZInfo& position) {
 /// The mode itself is taken from the camera's next report.
 void PresetPositions::entered(VideoMode mode, const PTZInfo& position) {
     modes_.setAsker(Asker::Preset);
-    if (mode == VideoMode::DeskView) {
-        modes_.assumeDeskViewAngle(static_cast<float>(position.host_pitch));
-        people_.cancelTrackStart();
-    }
+    if (mode == VideoMode::DeskView) modes_.assumeDeskViewAngle(static_cast<float>(position.host_pitch));
     if (mode != VideoMode::AutoTracking && mode != VideoMode::AutoFraming) return;
     modes_.assumeDefaultTrackMode(mode == VideoMode::AutoFraming);
     if (showsScene(modes_.mode()) && modes_.mode() != VideoMode::OverheadShot) emit resumeApplyEffect();
