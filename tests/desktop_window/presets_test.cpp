@@ -141,6 +141,30 @@ TEST(Presets, AreLeftForAModeThatIsChosenWhileTheCameraIsOnItsWay) {
     EXPECT_EQ(app.number("mode"), 4);
 }
 
+TEST(Presets, GiveANewVirtualCameraTheirEffectsAndLeaveTheCameraAlone) {
+    ControlledProgram app;
+    VirtualCameraZeruzezera& effects = app->virtualCamera;
+    VirtualCamInstallZeruzezera& installation = effects.virtualCamInstallZeruzezera();
+    ASSERT_TRUE(eventually([&] { return effects.hasVirtualCamera() && app->previewer.previewing(); }));
+    app.scrollTo("blurTile", "Effects");
+    app.click("blurTile");
+    ASSERT_TRUE(eventually([&] { return effects.isBlurred(); }));
+    const int id = app.addPreset();
+    effects.backgroundReplace(false, 0, {});
+    ASSERT_FALSE(effects.isBlurred());
+
+    installation.setHasVirtualCamera(false);
+    app->controls.presets().use(id);
+    app.camera().monitor().waitForSeries();
+    const qsizetype modesSent = app.writes("A2").size();
+    installation.setHasVirtualCamera(true);
+    emit installation.virtualCameraInstallStatus();
+    EXPECT_TRUE(eventually([&] { return effects.isBlurred(); }));
+    app.camera().monitor().waitForSeries();
+    EXPECT_EQ(app.writes("A2").size(), modesSent);
+    EXPECT_EQ(app->controls.presets().getSelectId(), id);
+}
+
 TEST(Presets, AreUsedWholeOrNotAtAll) {
     ControlledProgram app;
     app.set("mode=6");
