@@ -12,7 +12,7 @@ inline constexpr platform::Guid kFilterClass = platform::guid("{B6FB98A8-05A4-49
 /// The system says so when it loads the library.
 void setOwnLibraryFile(const std::filesystem::path& file);
 
-/// The service's program as the registry names it, else the one that was installed with this library.
+/// The service's program as it was registered, else the one that was installed with this library.
 std::filesystem::path GetServiceExePath();
 
 enum class Registration { Write, Remove };

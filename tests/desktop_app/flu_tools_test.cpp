@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "support/scratch_pc.h"
-
 TEST(FluTools, MainColourIsTheMeanOfAGridOfPixels) {
     QImage image(21, 20, QImage::Format_RGB32);
     image.fill(Qt::blue);
@@ -18,17 +16,4 @@ TEST(FluTools, TextsAreTakenAsUtf8) {
     EXPECT_EQ(FluTools::md5("é"), "66ddcd97cfdeabb2f6fb8a999b4bc76f");
     EXPECT_EQ(FluTools::toBase64("é"), "w6k=");
     EXPECT_EQ(FluTools::fromBase64("w6k="), "é");
-}
-
-TEST(FluTools, BuildNumberComesFromTheRegistry) {
-    const ScratchPc pc;
-    const auto numberFor = [&](const std::string& value) {
-        pc.write(
-            "pc/registry.json",
-            R"({"HKEY_LOCAL_MACHINE": {"SOFTWARE/Microsoft/Windows NT/CurrentVersion": {"CurrentBuildNumber": )" +
-                value + "}}}");
-        return FluTools::windowBuildNumber();
-    };
-    EXPECT_EQ(numberFor(R"("19045")"), 19045);
-    EXPECT_EQ(numberFor("null"), -1);
 }

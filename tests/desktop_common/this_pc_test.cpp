@@ -4,9 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "desktop/common/app_settings.h"
-#include "desktop/common/consent.h"
 #include "desktop/common/firewall_rule.h"
-#include "desktop/common/machine_facts.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/common/report_context.h"
 #include "desktop/common/services.h"
@@ -24,14 +22,12 @@ protected:
 };
 
 TEST_F(ThisPcTest, IsDescribedInReports) {
-    pc.write("pc/facts.json", R"({"memoryBytes": 8588886016, "fileVersions": {"kernel32": "10.0.19045.0"},
+    pc.write("pc/facts.json", R"({"memoryBytes": 8588886016, "processor": {"name": "Quick CPU"},
+        "operatingSystem": {"name": "System", "shortName": "System 7", "fullName": "System 7.1 (x)"},
         "graphicsAdapters": [{"description": "Card A", "vendorId": 1, "deviceId": 2},
                              {"description": "Basic Render", "vendorId": 5140, "deviceId": 140},
                              {"description": "Card B", "vendorId": 1, "deviceId": 3}],
         "displayDrivers": [{"name": "Card A", "version": "31.0"}]})");
-    pc.write("pc/registry.json", R"({"HKEY_LOCAL_MACHINE": {
-        "HARDWARE/DESCRIPTION/System/CentralProcessor/0": {"ProcessorNameString": "Quick CPU"},
-        "SOFTWARE/Microsoft/Windows NT/CurrentVersion": {"UBR": 3803}}})");
     pc.write("pc/services.ini",
              "[other]\nanalytics=https://a\nanalytics_app_id=10000029\n"
              "analytics_app_id_develop=10000030\nopen_api=https://o\n");
@@ -39,7 +35,8 @@ TEST_F(ThisPcTest, IsDescribedInReports) {
     auto annotations = Helper::GetAnnotations();
     EXPECT_EQ(annotations["kor_gpu"], "Card A, Card B, ");
     EXPECT_EQ(annotations["kor_cpu"], "Quick CPU");
-    EXPECT_EQ(annotations["kor_os_version"], "Windows 10.0 Build 19045 (revision: 3803; 64bit)");
+    EXPECT_EQ(annotations["kor_os_version"], "System 7.1 (x)");
+    EXPECT_EQ(annotations["kor_os"], "System");
     EXPECT_EQ(annotations["app_id"], "10000029");
     EXPECT_EQ(annotations["app_domain"], "https://a");
     EXPECT_EQ(annotations["oss_request_upload_url"], "https://o/app/service/common/info");
@@ -48,7 +45,7 @@ TEST_F(ThisPcTest, IsDescribedInReports) {
     EXPECT_EQ(context["gpu"], "Card A, Card B");
     EXPECT_EQ(context["ram"], "8.000000");
     EXPECT_EQ(context["driver"], "Card A, driver version: 31.0");
-    EXPECT_EQ(context["windows_os_version"], "Windows 10.0");
+    EXPECT_EQ(context["windows_os_version"], "System 7");
     EXPECT_EQ(context["uuid"], annotations["kor_uuid"]);
 }
 
@@ -60,31 +57,6 @@ TEST_F(ThisPcTest, KeepsItsIdentity) {
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));  // Emptied.
     file.close();
     EXPECT_NE(Helper::GetHostUUID(), identity);
-}
-
-TEST_F(ThisPcTest, TellsWhoMayUseCameraAndMicrophone) {
-    const auto consent = [&](const char* desktopPrograms) {
-        pc.write("pc/registry.json", std::string(R"({"HKEY_CURRENT_USER": {
-            "SOFTWARE/Microsoft/Windows/CurrentVersion/CapabilityAccessManager/ConsentStore/webcam": {
-                "NonPackaged/C:#Program Files#Meet#meet.exe": {"LastUsedTimeStop": 0},
-                "NonPackaged/C:#idle.exe": {"LastUsedTimeStop": 133000000000000000},
-                "Family.Camera_8wekyb3d8bbwe": {"LastUsedTimeStop": 0, "Value": "Allow"}},
-            "SOFTWARE/Microsoft/Windows/CurrentVersion/CapabilityAccessManager/ConsentStore/microphone": {
-                "Value": "Allow", "NonPackaged": {"Value": ")") +
-                                         desktopPrograms + R"("}}}})");
-    };
-    pc.write("pc/facts.json", R"({"osVersion": {"major": 10, "minor": 0, "build": 17763}})");
-    consent("Allow");
-    EXPECT_EQ(Helper::GetAppNameUsingCamera(), QStringList({"meet.exe", "Family.Camera"}));
-    EXPECT_TRUE(Helper::IsMicrophoneAccessAllowed());
-    consent("Deny");
-    EXPECT_FALSE(Helper::IsMicrophoneAccessAllowed());
-    consent("Allowed, but in too many words");
-    EXPECT_FALSE(Helper::IsMicrophoneAccessAllowed());
-
-    pc.write("pc/facts.json", R"({"osVersion": {"major": 10, "minor": 0, "build": 17134}})");
-    EXPECT_EQ(Helper::GetAppNameUsingCamera(), QStringList());
-    EXPECT_TRUE(Helper::IsMicrophoneAccessAllowed());
 }
 
 TEST_F(ThisPcTest, HasOneRightFirewallRule) {

@@ -136,9 +136,8 @@ TEST(Meeting, LeavesNothingWhenDiscardedOrRefused) {
     EXPECT_TRUE(app.shows("The recording has failed"));
     app.click("Got it");
 
-    app.pc().write("pc/registry.json", R"({"HKEY_CURRENT_USER": {
-        "SOFTWARE/Microsoft/Windows/CurrentVersion/CapabilityAccessManager/ConsentStore/microphone":
-            {"Value": "Deny"}}})");
+    app.pc().write("pc/facts.json",
+                   R"({"microphoneRefusal": "record_failed_tip_because_audio_device_right_win11"})");
     app.click("meetingButton");
     EXPECT_TRUE(app.shows("RecordingErrPop"));
     EXPECT_FALSE(app.records());

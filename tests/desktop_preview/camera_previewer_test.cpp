@@ -104,17 +104,13 @@ TEST_F(CameraPreviewerTest, StaysClosedUntilTheUserWantsIt) {
 }
 
 TEST_F(CameraPreviewerTest, SaysWhoHoldsTheCamera) {
-    pc.write("pc/registry.json", R"({"HKEY_CURRENT_USER": {
-        "SOFTWARE/Microsoft/Windows/CurrentVersion/CapabilityAccessManager/ConsentStore/webcam": {
-            "NonPackaged/C:#Meet#Talk.exe": {"LastUsedTimeStop": 0},
-            "NonPackaged/C:#Own#VcamService.exe": {"LastUsedTimeStop": 0},
-            "Family.Camera_8wekyb3d8bbwe": {"LastUsedTimeStop": 0}}}})");
+    pc.write("pc/facts.json", R"({"cameraUsers": ["talk", "meet"]})");
     Camsim::tell({"busy", camsim.serial()});
     activate();
     ASSERT_TRUE(reaches(PreviewState::PreviewOccupied));
     EXPECT_EQ(previewer->previewStreamMainDesc(), "video_screen_occupy");
     EXPECT_TRUE(eventually([&] { return previewer->previewStreamUseDesc() == "stream is ouccpied by %1"; }));
-    EXPECT_EQ(previewer->previewStreamUseDescArg(), "Talk.exe,Family.Camera");
+    EXPECT_EQ(previewer->previewStreamUseDescArg(), "talk,meet");
     EXPECT_FALSE(previewer->openVirtualCamera());
 }
 

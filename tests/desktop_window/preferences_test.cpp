@@ -30,10 +30,9 @@ TEST(Preferences, GeneralPageStoresWhatTheUserChooses) {
     scrollToEnd(app.item("Convention"));
     app.click("Convention/Light");
     EXPECT_TRUE(app.evaluate("KorUI.isLightMode").toBool());
-    app.pc().write("pc/registry.json", R"({"HKEY_CURRENT_USER":
-        {"Software/Microsoft/Windows/CurrentVersion/Themes/Personalize": {"AppsUseLightTheme": 0}}})");
     app.click("Convention/System");
-    EXPECT_FALSE(app.evaluate("KorUI.isLightMode").toBool());
+    app.pc().write("pc/facts.json", R"({"dark": true})");
+    EXPECT_TRUE(eventually([&] { return !app.evaluate("KorUI.isLightMode").toBool(); }));
     EXPECT_EQ(app->settings.getUiColorMode(), UserInterface::AutoColor);
 
     app.item("Convention").setProperty("contentY", 0);

@@ -19,9 +19,9 @@ struct Pc {
     int answers;
 };
 
-std::string pcWith(const std::string& adapters, const std::string& cudaDevices, int batteryFlag = 128) {
+std::string pcWith(const std::string& adapters, const std::string& cudaDevices, bool laptop = false) {
     return R"({"graphicsAdapters": [)" + adapters + R"(], "cudaDevices": [)" + cudaDevices +
-           R"(], "batteryFlag": )" + std::to_string(batteryFlag) + "}";
+           R"(], "hasBattery": )" + (laptop ? "true" : "false") + "}";
 }
 
 TEST(SystemContexDeathTest, DecidesByTheGraphicsHardware) {
@@ -35,14 +35,14 @@ TEST(SystemContexDeathTest, DecidesByTheGraphicsHardware) {
     const std::string black = R"==({"description": "INTEL(R) Arc(TM) 130T GPU (16GB)"})==";
     const Pc pcs[] = {
         {"desktop, 8.6", pcWith(nvidia, card86), 0b1111},
-        {"battery, 8.6", pcWith(nvidia, card86, 1), 0b1011},
-        {"laptop, 8.9", pcWith(nvidia, card89, 1), 0b1111},
+        {"battery, 8.6", pcWith(nvidia, card86, true), 0b1011},
+        {"laptop, 8.9", pcWith(nvidia, card89, true), 0b1111},
         {"the first device of 7.5 or more decides", pcWith(nvidia, card70 + "," + card89), 0b1111},
         {"also when a better one follows", pcWith(nvidia, card75 + "," + card89), 0b1011},
         {"6.0", pcWith(nvidia, card60), 0b0000},
         {"6.1", pcWith(nvidia, card61), 0b1011},
         {"NVIDIA without a driver", pcWith(nvidia, ""), 0b0000},
-        {"no adapter known", R"({"graphicsAdapters": null})", 0b0011},
+        {"no adapter known", R"({"graphicsAdapters": "unknown"})", 0b0011},
         {"black-listed card alone", pcWith(black, ""), 0b0000},
         {"black-listed card beside a good one", pcWith(nvidia + "," + black, card86), 0b1100},
     };

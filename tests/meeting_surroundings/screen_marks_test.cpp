@@ -91,9 +91,8 @@ protected:
         }
     }
 
-    void describePc(int build, int protectedWindows) {
-        pc.write("pc/facts.json", R"({"osVersion": {"build": )" + std::to_string(build) +
-                                      R"(}, "protectedWindows": )" + std::to_string(protectedWindows) + "}");
+    void describePc(int protectedWindows) {
+        pc.write("pc/facts.json", R"({"protectedWindows": )" + std::to_string(protectedWindows) + "}");
     }
 
     using State = std::pair<bool, Capture>;
@@ -114,11 +113,10 @@ protected:
 
 TEST_F(WindowGuard, ExcludesAllWindowsOrHidesAll) {
     const QWindow neverShown;
-    const std::tuple<int, int, State> cases[] = {
-        {19041, 3, kExcluded}, {19040, 3, kHidden}, {22000, 2, kHidden}, {22000, 0, kHidden}};
-    for (const auto& [build, protectedWindows, expected] : cases) {
-        SCOPED_TRACE(testing::Message() << build << " " << protectedWindows);
-        describePc(build, protectedWindows);
+    const std::pair<int, State> cases[] = {{3, kExcluded}, {2, kHidden}, {0, kHidden}};
+    for (const auto& [protectedWindows, expected] : cases) {
+        SCOPED_TRACE(protectedWindows);
+        describePc(protectedWindows);
         {
             const ScreenCaptureWindowGuard guard;
             EXPECT_THAT(states(), Each(expected));
@@ -129,7 +127,7 @@ TEST_F(WindowGuard, ExcludesAllWindowsOrHidesAll) {
 }
 
 TEST_F(WindowGuard, LeavesAWindowProtectedThatWasBefore) {
-    describePc(22000, 3);
+    describePc(3);
     ASSERT_TRUE(platform::desktop::setCapture(windows[1].winId(), Capture::Excluded));
     ScreenCaptureWindowGuard().RestoreWindows();
     EXPECT_THAT(states(), ElementsAre(kShown, kExcluded, kShown));

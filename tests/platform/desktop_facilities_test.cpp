@@ -1,14 +1,17 @@
 #include <condition_variable>
 #include <mutex>
 
-#include <gtest/gtest.h>
+#include <fcntl.h>
+#include <gmock/gmock.h>
 
+#include "platform/system/appearance.h"
 #include "platform/system/folders.h"
 #include "platform/system/locale.h"
-#include "platform/system/power_events.h"
 #include "platform/system/single_instance.h"
+#include "platform/system/sleep_watch.h"
 #include "platform/system/user_secret.h"
 #include "support/other_process.h"
+#include "support/scratch_bus.h"
 #include "support/scratch_pc.h"
 
 using namespace platform;
@@ -88,21 +91,83 @@ TEST(UserSecret, IsReadableByItsUserOnly) {
     EXPECT_EQ(unprotectSecret(text), std::nullopt);
 }
 
-TEST(PowerWatch, TellsOfSleepAndWaking) {
+/// What a watch for sleep tells.
+platform::SleepHandlers tellSleep(Heard& heard) {
+    return {.beforeSleep = [&] { heard.add("sleeps"); }, .afterWaking = [&] { heard.add("wakes"); }};
+}
+
+TEST(SleepWatch, TellsOfASimulatedPc) {
     const ScratchPc pc;
     Heard heard;
-    const auto watch = PowerWatch::create([&](PowerEvent event, int kind) {
-        heard.add(std::to_string(int(event)) + " " + std::to_string(kind));
+    const auto watch = SleepWatch::create(tellSleep(heard));
+    pc.write("pc/facts.json", R"({"asleep": true})");
+    EXPECT_EQ(heard.wait(1), std::vector<std::string>{"sleeps"});
+    pc.write("pc/facts.json", "{}");
+    EXPECT_EQ(heard.wait(2).back(), "wakes");
+}
+
+TEST(SleepWatch, LetsTheMachineWaitUntilAllIsDone) {
+    const ScratchPc pc;
+    const ScratchBus bus(pc);
+    constexpr char kObject[] = "/org/freedesktop/login1", kName[] = "org.freedesktop.login1";
+    Heard heard;
+    std::vector<int> locks;  // The machine's ends: they hang up when the program gives its own back.
+    BusProgram signIn(kName, kObject, [&](sd_bus_message* call, const std::string&) {
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC) != 0) return -errno;
+        locks.push_back(ends[0]);
+        const int sent = sd_bus_reply_method_return(call, "h", ends[1]);
+        close(ends[1]);
+        heard.add("asks");
+        return sent;
     });
-    const std::pair<const char*, const char*> events[] = {
-        {"4\n", "0 4"}, {"18\n", "1 18"}, {"7\n", "2 7"}, {"9\n", "3 9"}};
-    std::vector<std::string> expected;
-    for (const auto& [written, told] : events) {
-        pc.write("pc/other", "4\n");
-        pc.write("pc/power", written);
-        expected.push_back(told);
-        EXPECT_EQ(heard.wait(expected.size()), expected);
+    const auto isFree = [&](std::size_t lock) {
+        pollfd end{.fd = locks.at(lock)};
+        return poll(&end, 1, 0) > 0;
+    };
+    auto handlers = tellSleep(heard);
+    handlers.beforeSleep = [&] { heard.add(isFree(0) ? "too late" : "sleeps"); };
+    const auto watch = SleepWatch::create(handlers);
+    EXPECT_EQ(heard.wait(1).back(), "asks");
+    EXPECT_FALSE(isFree(0));
+    signIn.emit(kObject, "org.freedesktop.login1.Manager", "PrepareForSleep", "b", 1);
+    EXPECT_EQ(heard.wait(2).back(), "sleeps");
+    EXPECT_TRUE(eventually([&] { return isFree(0); }));
+    signIn.emit(kObject, "org.freedesktop.login1.Manager", "PrepareForSleep", "b", 0);
+    EXPECT_THAT(heard.wait(4), testing::ElementsAre("asks", "sleeps", "wakes", "asks"));
+    EXPECT_FALSE(isFree(1));
+}
+
+TEST(AppearanceWatch, FollowsTheDesktop) {
+    const ScratchPc pc;
+    Heard heard;
+    const auto tell = [&](Appearance appearance) {
+        heard.add(appearance == Appearance::Dark ? "dark" : "light");
+    };
+    {
+        const auto watch = AppearanceWatch::create(tell);
+        EXPECT_EQ(heard.wait(1).back(), "light");
+        pc.write("pc/facts.json", R"({"dark": true})");
+        EXPECT_EQ(heard.wait(2).back(), "dark");
     }
+    const ScratchBus bus(pc);
+    {
+        const auto watch = AppearanceWatch::create(tell);
+        EXPECT_EQ(heard.wait(3).back(), "light") << "nobody answers";
+    }
+    constexpr char kObject[] = "/org/freedesktop/portal/desktop", kColors[] = "color-scheme";
+    BusProgram portal("org.freedesktop.portal.Desktop", kObject, [](sd_bus_message* call, const std::string&) {
+        return sd_bus_reply_method_return(call, "v", "v", "u", 1);
+    });
+    const auto watch = AppearanceWatch::create(tell);
+    EXPECT_EQ(heard.wait(4).back(), "dark");
+    const auto change = [&](const char* group, unsigned scheme) {
+        portal.emit(kObject, "org.freedesktop.portal.Settings", "SettingChanged", "ssv", group, kColors, "u",
+                    scheme);
+    };
+    change("org.other", 1);
+    change("org.freedesktop.appearance", 2);
+    EXPECT_THAT(heard.wait(5), testing::ElementsAre("light", "dark", "light", "dark", "light"));
 }
 
 TEST(Locale, ComesFromTheEnvironment) {

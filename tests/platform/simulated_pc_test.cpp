@@ -5,7 +5,6 @@
 #include "platform/system/folders.h"
 #include "platform/system/machine.h"
 #include "platform/system/process.h"
-#include "platform/system/registry.h"
 #include "platform/system/shader_cache.h"
 #include "support/scratch_pc.h"
 
@@ -19,22 +18,17 @@ protected:
 };
 
 TEST_F(SimulatedPcTest, FactsChangeAnOrdinaryPc) {
-    EXPECT_EQ(machine::batteryFlag(), machine::kNoBattery);
+    EXPECT_FALSE(machine::hasBattery());
+    EXPECT_EQ(machine::cudaDevices().at(0).minor, 6);
     EXPECT_GT(machine::memoryBytes(), 0U);
     EXPECT_GT(machine::freeDiskBytes(pc_.folder()), 0U);
     EXPECT_FALSE(machine::freeDiskBytes(pc_.folder() / "missing"));
-    EXPECT_FALSE(machine::processor().vendor.empty());
 
-    pc_.write("pc/facts.json",
-              R"({"graphicsAdapters": null, "cudaDevices": [{"name": "A", "major": 7, "minor": 5}],
-        "batteryFlag": 1, "osVersion/build": 17134, "fileVersions": {"NvCuda.dll": "31.0.15.3699"}, "memoryBytes": 5})");
+    pc_.write("pc/facts.json", R"({"graphicsAdapters": "unknown", "hasBattery": true, "memoryBytes": 5,
+                                   "cudaDevices": [{"name": "A", "major": 7, "minor": 5}]})");
     EXPECT_FALSE(machine::graphicsAdapters());
+    EXPECT_TRUE(machine::hasBattery());
     EXPECT_EQ(machine::cudaDevices().at(0).minor, 5);
-    EXPECT_EQ(machine::batteryFlag(), 1);
-    EXPECT_EQ(machine::osVersion().major, 10U);
-    EXPECT_EQ(machine::osVersion().build, 17134U);
-    EXPECT_EQ(machine::fileVersion("nvcuda.dll"), (std::array<std::uint16_t, 4>{31, 0, 15, 3699}));
-    EXPECT_FALSE(machine::fileVersion("other.dll"));
     EXPECT_EQ(machine::memoryBytes(), 5U);
 }
 
@@ -77,8 +71,8 @@ TEST_F(SimulatedPcTest, TheProcessorIsNoGraphicsCard) {
 
 TEST_F(SimulatedPcTest, DamagedFilesAreToldAndIgnored) {
     testing::internal::CaptureStderr();
-    pc_.write("pc/facts.json", R"({"batteryFlag": 1, )");
-    EXPECT_EQ(machine::batteryFlag(), machine::kNoBattery);
+    pc_.write("pc/facts.json", R"({"hasBattery": true, )");
+    EXPECT_FALSE(machine::hasBattery());
     pc_.write("pc/facts.json", R"({"cudaDevices": 5})");
     EXPECT_TRUE(machine::cudaDevices().empty());
     pc_.write("pc/firewall.json", R"([{"name": 5}])");
@@ -87,22 +81,6 @@ TEST_F(SimulatedPcTest, DamagedFilesAreToldAndIgnored) {
     for (const char* file : {"facts.json is ignored", "cudaDevices", "firewall.json"}) {
         EXPECT_NE(told.find(file), std::string::npos) << file;
     }
-}
-
-TEST_F(SimulatedPcTest, RegistryTellsWhatIsMissing) {
-    using namespace platform::registry;
-    pc_.write("pc/registry.json", R"({"HKEY_CURRENT_USER": {"Software\\Test": 1, "software/Test": {
-        "Word": "Allow", "Number": 7, "Long": 9007199254740993, "NonPackaged/C:#Tools#app.exe": {"LastUsedTimeStop": 0}}}})");
-    const auto hive = Hive::CurrentUser;
-    EXPECT_EQ(readText(hive, "SOFTWARE\\test", "word", 6), Read<std::string>("Allow"));
-    EXPECT_EQ(readText(hive, "Software/Test", "Word", 5), Read<std::string>(Missing::Room));
-    EXPECT_EQ(readText(hive, "Software/Test", "Other", 6), Read<std::string>(Missing::Value));
-    EXPECT_EQ(readText(hive, "Software/Other", "Word", 6), Read<std::string>(Missing::Key));
-    EXPECT_EQ(readU32(hive, "Software/Test", "Number"), Read<std::uint32_t>(7U));
-    EXPECT_EQ(readI64(hive, "Software/Test", "Long"), Read<std::int64_t>(9007199254740993));
-    EXPECT_EQ(listValuePaths(hive, "Software/Test"),
-              Read<std::vector<std::string>>(std::vector<std::string>{
-                  "Word", "Number", "Long", "NonPackaged/C:#Tools#app.exe/LastUsedTimeStop"}));
 }
 
 TEST_F(SimulatedPcTest, AdministratorReplacesTheFirewallRule) {

@@ -46,14 +46,11 @@ TEST(VideoInput, ReadsWhatFitsAndTellsTheWholeLength) {
 
 TEST(VideoInput, ListsARegisteredVirtualCamera) {
     ScratchPc pc;
-    pc.write("pc/registry.json", R"({"HKEY_CLASSES_ROOT": {
-        "CLSID/{860BB310-5D01-11D0-BD3B-00A0C911CE86}/Instance/{B6FB98A8-05A4-49DC-99E4-11905FD7E26F}":
-            {"CLSID": "{B6FB98A8-05A4-49DC-99E4-11905FD7E26F}", "FriendlyName": "KORVEL Virtual Camera"},
-        "CLSID/{860BB310-5D01-11D0-BD3B-00A0C911CE86}/Instance/{C6FB98A8-05A4-49DC-99E4-11905FD7E26F}":
-            {"FriendlyName": "Another maker's camera"},
-        "CLSID/{860BB310-5D01-11D0-BD3B-00A0C911CE86}/Instance/{D6FB98A8-05A4-49DC-99E4-11905FD7E26F}":
-            {"FriendlyName": "A camera whose program was deleted"},
-        "CLSID/{D6FB98A8-05A4-49DC-99E4-11905FD7E26F}/InprocServer32": {"": "/gone/filter.dll"}}})");
+    pc.write("pc/filters.json", R"({
+        "{B6FB98A8-05A4-49DC-99E4-11905FD7E26F}": {"name": "KORVEL Virtual Camera", "isVideoInput": true},
+        "{C6FB98A8-05A4-49DC-99E4-11905FD7E26F}": {"name": "Another maker's camera", "isVideoInput": true},
+        "{D6FB98A8-05A4-49DC-99E4-11905FD7E26F}": {"name": "A camera whose program was deleted",
+                                                   "library": "/gone/filter.dll", "isVideoInput": true}})");
     std::vector<VideoInputEntry> inputs;
     EXPECT_EQ(listVideoInputs(inputs), device_result::kOk);
     ASSERT_EQ(inputs.size(), 2u);

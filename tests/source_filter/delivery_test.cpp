@@ -7,7 +7,6 @@
 #include "foundation/files.h"
 #include "foundation/paths.h"
 #include "platform/system/process.h"
-#include "platform/system/registry.h"
 #include "source_filter/application.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
@@ -33,6 +32,11 @@ protected:
         const std::string text = log("client");
         const std::regex wanted(pattern);
         return std::distance(std::sregex_iterator(text.begin(), text.end(), wanted), {});
+    }
+    static void registerService(const std::filesystem::path& service) {
+        const auto files = filesOfClass(kVirtualCameraClass);
+        ASSERT_EQ(RegisterServer({.classId = kVirtualCameraClass}, {.library = files.library, .service = service}),
+                  hresult::kOk);
     }
     static void killService() {
         const std::string text = log("service");
@@ -129,8 +133,7 @@ TEST_F(Delivery, GoesOnAtItsPaceAfterAStall) {
 }
 
 TEST_F(Delivery, IsBlackAndCalmWithoutAService) {
-    ASSERT_TRUE(
-        platform::registry::writeClassText("korvel/virtualcamservice", "install_location", "/missing"));
+    registerService("/missing");
     Application application;
     ASSERT_TRUE(application.run(640, 360));
     ASSERT_TRUE(eventually([&] { return application.samples().size() > 6; }));
@@ -143,8 +146,7 @@ TEST_F(Delivery, IsBlackAndCalmWithoutAService) {
 }
 
 TEST_F(Delivery, EndsWhenTheBlocksMutexCantBeHad) {
-    ASSERT_TRUE(
-        platform::registry::writeClassText("korvel/virtualcamservice", "install_location", "/missing"));
+    registerService("/missing");
     namespace block = korva::vcam::frame_block;
     const auto memory = platform::SharedMemory::createOrOpen(block::kName, block::kSize, {});
     const auto inTheMutexsPlace = platform::SharedMemory::createOrOpen(block::kMutex, 1, {});
@@ -154,8 +156,8 @@ TEST_F(Delivery, EndsWhenTheBlocksMutexCantBeHad) {
     EXPECT_EQ(logged("create mutex error: "), 1);
 }
 
-TEST_F(Delivery, FindsTheServiceBesideItselfWhenTheRegistryIsSilent) {
-    ASSERT_TRUE(platform::registry::removeClassKey("korvel"));
+TEST_F(Delivery, FindsTheServiceBesideItselfWhenNoneIsRegistered) {
+    registerService("");
     Application application;
     ASSERT_TRUE(application.run(1280, 720));
     EXPECT_TRUE(application.seesLivePicture());

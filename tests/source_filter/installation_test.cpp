@@ -3,7 +3,6 @@
 #include "foundation/files.h"
 #include "platform/devices/video_stream.h"
 #include "platform/filter/registration.h"
-#include "platform/system/registry.h"
 #include "source_filter/application.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
@@ -21,26 +20,22 @@ bool isListed() {
     return listed;
 }
 
-TEST(Installation, ComesAndGoesAndLeavesTheRestOfTheRegistry) {
+TEST(Installation, ComesAndGoesAndLeavesOtherFilters) {
     ScratchPc pc;
-    pc.write("pc/registry.json",
-             R"({"HKEY_CURRENT_USER/Other": {"Value": 7}, "HKEY_CLASSES_ROOT/other": {"Value": 8}})");
+    constexpr platform::Guid kOther = platform::guid("{00000000-0000-0000-0000-000000000007}");
+    ASSERT_EQ(RegisterServer({.classId = kOther, .name = "Other"}, {.library = "/other"}), hresult::kOk);
     EXPECT_EQ(runProgram("InstallVcam", {"{INSTALL}"}), 1);
     EXPECT_EQ(runProgram("InstallVcam", {"{install}", "now"}), 1);
     EXPECT_FALSE(isListed());
 
     EXPECT_EQ(runProgram("InstallVcam", {"{install}"}), 1);
     EXPECT_TRUE(isListed());
-    using namespace platform::registry;
-    EXPECT_EQ(std::get<std::string>(
-                  readText(Hive::ClassesRoot, "korvel\\virtualcamservice", "install_location", 2048)),
-              platform::folders::program() / "VcamService");
+    EXPECT_EQ(filesOfClass(kVirtualCameraClass).service, platform::folders::program() / "VcamService");
 
     EXPECT_EQ(runProgram("InstallVcam", {"{uninstall}"}), 1);
     EXPECT_FALSE(isListed());
-    EXPECT_TRUE(libraryOfClass(kVirtualCameraClass).empty());
-    EXPECT_EQ(std::get<std::uint32_t>(readU32(Hive::CurrentUser, "Other", "Value")), 7);
-    EXPECT_EQ(std::get<std::uint32_t>(readU32(Hive::ClassesRoot, "other", "Value")), 8);
+    EXPECT_TRUE(filesOfClass(kVirtualCameraClass).library.empty());
+    EXPECT_EQ(filesOfClass(kOther).library, "/other");
 }
 
 TEST(Installation, AFailedStepEndsIt) {
@@ -50,17 +45,17 @@ TEST(Installation, AFailedStepEndsIt) {
     ASSERT_EQ(library->registerServer(), hresult::kOk);
     ASSERT_EQ(UnregisterFilter(kVirtualCameraClass), hresult::kOk);
     EXPECT_EQ(library->unregisterServer(), hresult::kNotFound);
-    EXPECT_FALSE(libraryOfClass(kVirtualCameraClass).empty());
+    EXPECT_FALSE(filesOfClass(kVirtualCameraClass).library.empty());
 
-    pc.write("pc/registry.json", "damaged");
+    pc.write("pc/filters.json", "damaged");
     EXPECT_LT(library->registerServer(), 0);
-    EXPECT_EQ(files::read(pc.pc() / "registry.json"), "damaged");
+    EXPECT_EQ(files::read(pc.pc() / "filters.json"), "damaged");
 }
 
 TEST(Installation, TheLibraryKnowsWhenItsFiltersAreGone) {
     ScratchPc pc;
     InstalledVirtualCamera installed;
-    const auto library = FilterLibrary::load(libraryOfClass(kVirtualCameraClass));
+    const auto library = FilterLibrary::load(filesOfClass(kVirtualCameraClass).library);
     ASSERT_TRUE(library);
     EXPECT_FALSE(library->createFilter(kMediaTypeVideo));
     auto formats = library->createFilter(kVirtualCameraClass).as<IAMStreamConfig>();

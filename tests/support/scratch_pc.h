@@ -36,7 +36,7 @@ public:
 
     const std::filesystem::path& folder() const { return folder_; }
     std::filesystem::path home() const { return folder_ / "home"; }
-    /// The folder of facts.json, registry.json and firewall.json.
+    /// The folder of facts.json and of what the PC itself writes.
     std::filesystem::path pc() const { return folder_ / "pc"; }
 
     void write(const std::filesystem::path& file, const std::string& content) const {

@@ -56,6 +56,7 @@ struct MenuState {
 [[nodiscard]] MenuState systemMenuState(const State& state);
 
 enum class Backdrop { Mica, MicaAlt, Acrylic, Blur };
+[[nodiscard]] bool hasBackdrop(Backdrop backdrop);
 /// Lets the desktop shine through the window, or no longer; false where the system can't.
 [[nodiscard]] bool setBackdrop(std::uintptr_t window, Backdrop backdrop, bool on);
 void setBackdropDark(std::uintptr_t window, bool dark);

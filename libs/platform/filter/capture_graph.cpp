@@ -5,7 +5,7 @@
 namespace platform::filter {
 
 std::unique_ptr<CaptureGraph> CaptureGraph::create(const Guid& classId, Receivers receivers) {
-    auto library = FilterLibrary::load(libraryOfClass(classId));
+    auto library = FilterLibrary::load(filesOfClass(classId).library);
     if (!library) return nullptr;
     std::unique_ptr<CaptureGraph> graph(new CaptureGraph(std::move(*library), std::move(receivers)));
     graph->filter_ = graph->library_.createFilter(classId);

@@ -22,7 +22,12 @@ struct FilterSetup {
     Guid subtype;
 };
 
-[[nodiscard]] HResult RegisterServer(const FilterSetup& filter, const std::filesystem::path& library);
+struct FilterFiles {
+    std::filesystem::path library;
+    std::filesystem::path service;  ///< The program that gives the filter its pictures.
+};
+
+[[nodiscard]] HResult RegisterServer(const FilterSetup& filter, const FilterFiles& files);
 [[nodiscard]] HResult UnregisterServer(const Guid& classId);
 /// Lists the filter among the video inputs, and takes it off that list.
 [[nodiscard]] HResult RegisterFilter(const FilterSetup& filter);
@@ -30,12 +35,12 @@ struct FilterSetup {
 
 struct RegisteredInput {
     std::string name;
-    std::string classId;  ///< As the registry holds it.
+    std::string classId;  ///< In text, as guidText() writes it.
 };
 /// Without those whose library is gone, so that they can be installed again.
 [[nodiscard]] std::vector<RegisteredInput> registeredVideoInputs();
 /// Empty when the class isn't registered.
-[[nodiscard]] std::filesystem::path libraryOfClass(const Guid& classId);
+[[nodiscard]] FilterFiles filesOfClass(const Guid& classId);
 
 /// The system's program that lets a library register itself: `TOOL /s [/u] LIBRARY` ends with 0 when that
 /// worked.

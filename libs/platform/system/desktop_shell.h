@@ -11,9 +11,6 @@ bool open(const std::string& addressOrFile);
 
 /// Opens the folder of a file in the file manager, which may mark the file.
 bool showInFolder(const std::string& file);
-/// The picture behind all windows; empty when it isn't known.
-std::string wallpaperFile();
-
 bool rebootComputer();
 
 enum class Capture { Allowed, Excluded, Black };

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <filesystem>
 #include <optional>
@@ -38,6 +37,7 @@ struct DisplayDriver {
 std::vector<DisplayDriver> displayDrivers();
 
 struct Processor {
+    std::string name;    ///< As its maker sells it.
     std::string vendor;  ///< As the processor gives it, for example "GenuineIntel".
     int family = 0;
     int model = 0;
@@ -57,20 +57,21 @@ struct InstructionSets {
 };
 InstructionSets instructionSets();
 
-inline constexpr std::uint8_t kNoBattery = 128;
-std::uint8_t batteryFlag();
+/// Whether it is a laptop.
+bool hasBattery();
 
 std::uint64_t memoryBytes();
 
-struct OsVersion {
-    std::uint32_t major = 0;
-    std::uint32_t minor = 0;
-    std::uint32_t build = 0;
+/// The operating system in words for reports.
+struct OperatingSystem {
+    std::string name;       ///< "Debian GNU/Linux"
+    std::string shortName;  ///< "Debian GNU/Linux 12"
+    std::string fullName;   ///< "Debian GNU/Linux 12 (bookworm), Linux 6.1.0-18-amd64"
 };
-OsVersion osVersion();
+OperatingSystem operatingSystem();
 
-/// Four-part version of a system file such as a driver library.
-std::optional<std::array<std::uint16_t, 4>> fileVersion(const std::string& name);
+/// Tells this installation of the system from all others, to our programs only. Empty when it has no identity.
+std::string installationId();
 
 /// Free bytes of the volume that holds the path; nothing when it can't be told.
 std::optional<std::uint64_t> freeDiskBytes(const std::filesystem::path& path);

@@ -3,6 +3,7 @@
 #include <QEvent>
 #include <QFileDialog>
 #include <QIcon>
+#include <QSemaphore>
 
 #include "desktop/common/log.h"
 #include "desktop/shell/fonts.h"
@@ -28,10 +29,8 @@ WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc
 void WebcamApplication::watchSystem() {
     devices_ = platform::DeviceWatch::create(
         [this] { QMetaObject::invokeMethod(this, &WebcamApplication::deviceChanged, Qt::QueuedConnection); });
-    power_ = platform::PowerWatch::create([this](platform::PowerEvent event, int kind) {
-        QMetaObject::invokeMethod(
-            this, [=, this] { onPower(event, kind); }, Qt::QueuedConnection);
-    });
+    sleep_ = platform::SleepWatch::create({.beforeSleep = [this] { tellOfSleep(); },
+                                           .afterWaking = [] { LOG_I() << "System resumed from suspend"; }});
 }
 
 bool WebcamApplication::event(QEvent* event) {
@@ -48,22 +47,15 @@ bool WebcamApplication::eventFilter(QObject* object, QEvent* event) {
     return false;
 }
 
-void WebcamApplication::onPower(platform::PowerEvent event, int kind) {
-    switch (event) {
-        case platform::PowerEvent::Suspending:
-            LOG_I() << "System is going to suspend";
-            emit systemSuspendChanged();
-            break;
-        case platform::PowerEvent::ResumedAutomatically:
-            LOG_I() << "System resumed automatically";
-            break;
-        case platform::PowerEvent::ResumedByUser:
-            LOG_I() << "System resumed from suspend";
-            break;
-        case platform::PowerEvent::ResumedOther:
-            LOG_I() << "System resumed from other: " << kind;
-            break;
-    }
+void WebcamApplication::tellOfSleep() {
+    constexpr std::chrono::seconds kPatience{4};  // The machine itself waits for 5.
+    LOG_I() << "System is going to suspend";
+    const auto told = std::make_shared<QSemaphore>();
+    QMetaObject::invokeMethod(this, [this, told] {
+        emit systemSuspendChanged();
+        told->release();
+    });
+    (void)told->tryAcquire(1, kPatience);
 }
 
 }  // namespace Webcam

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "platform/devices/device_events.h"
-#include "platform/system/power_events.h"
+#include "platform/system/sleep_watch.h"
 
 namespace Webcam {
 
@@ -15,7 +15,7 @@ class WebcamApplication : public QApplication {
 public:
     WebcamApplication(int& argc, char** argv);
 
-    /// From now on the system's notices of devices and power arrive as signals.
+    /// From now on the system's notices of devices and sleep arrive as signals.
     void watchSystem();
 
     /// A request to quit ends the event loop without asking the windows, which would only hide.
@@ -25,15 +25,17 @@ public:
 
 signals:
     void deviceChanged();
+    /// The machine is about to sleep, and waits for the receivers.
     void systemSuspendChanged();
     /// The user pressed a mouse button or a key anywhere in the program.
     void appMousePressEvent(QObject* object, QEvent* event);
 
 private:
-    void onPower(platform::PowerEvent event, int kind);
+    /// Returns when the GUI thread has told the receivers, or takes too long.
+    void tellOfSleep();
 
     std::unique_ptr<platform::DeviceWatch> devices_;
-    std::unique_ptr<platform::PowerWatch> power_;
+    std::unique_ptr<platform::SleepWatch> sleep_;
 };
 
 }  // namespace Webcam

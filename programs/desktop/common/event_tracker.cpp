@@ -8,10 +8,10 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/build_info.h"
 #include "desktop/common/log.h"
-#include "desktop/common/machine_facts.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/common/report_context.h"
 #include "foundation/services_file.h"
+#include "platform/system/machine.h"
 #include "platform/system/thread_name.h"
 
 namespace Webcam {
@@ -26,7 +26,7 @@ std::filesystem::path databaseFolder() {
 }
 
 EventProperties headerOfThisPc() {
-    const std::string machine = Helper::GetMachineGuid();
+    const std::string machine = platform::machine::installationId();
     if (machine.empty()) {
         LOG_W() << "Failed to get pc_uuid";
         return {};

@@ -9,13 +9,28 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/build_info.h"
 #include "desktop/common/log.h"
-#include "desktop/common/machine_facts.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/common/region.h"
 #include "desktop/common/services.h"
+#include "platform/system/machine.h"
 
 namespace Webcam::Helper {
 namespace {
+
+namespace machine = platform::machine;
+
+/// Names of the adapters, without the one that only the processor draws for.
+QStringList graphicsCards() {
+    constexpr std::uint32_t microsoft = 0x1414, basicRenderer = 0x8C;
+    const auto adapters = machine::graphicsAdapters();
+    if (!adapters) LOG_W() << "The graphics adapters can't be listed";
+    QStringList names;
+    for (const machine::GraphicsAdapter& adapter : adapters.value_or(std::vector<machine::GraphicsAdapter>()))
+        if (!adapter.description.empty() &&
+            !(adapter.vendorId == microsoft && adapter.deviceId == basicRenderer))
+            names += QString::fromStdString(adapter.description);
+    return names;
+}
 
 std::string language() {
     return AppSettings::instance()->curLanguage().toStdString();
@@ -28,7 +43,7 @@ std::string analyticsAppId() {
 
 /// In GiB, rounded to two decimals.
 std::string memory() {
-    const long thousandths = long(double(GetTotalMemoryMB()) / 1024 * 1000);
+    const long thousandths = long(double(machine::memoryBytes() >> 20) / 1024 * 1000);
     return qelog::StringPrintf("%f", double((thousandths + 5) / 10) / 100.0);
 }
 
@@ -54,8 +69,9 @@ std::map<std::string, std::string> GetAnnotations() {
     LOG_I() << "account_id: " << host;
     LOG_I() << "commit_id: " << build::kCommitLine;
     std::string cards;
-    for (const std::string& card : GetGraphicsCards())
-        cards += card + ", ";
+    for (const QString& card : graphicsCards())
+        cards += card.toStdString() + ", ";
+    const machine::OperatingSystem system = machine::operatingSystem();
     return {
         {"kor_app_version", build::kProductVersion},
         {"kor_build_number", build::kBuildNumber},
@@ -68,12 +84,12 @@ std::map<std::string, std::string> GetAnnotations() {
         {"app_domain", services::regional("analytics").toStdString()},
         {"kor_uuid", host},
         {"user_unique_id", host},
-        {"kor_cpu", GetCpuName()},
+        {"kor_cpu", machine::processor().name},
         {"kor_process_name", "main_process"},
         {"kor_app_locale", language()},
         {"kor_sys_locale", GetSystemLanguageName().toStdString()},
-        {"kor_os_version", GetOSVersion()},
-        {"kor_os", kOsName},
+        {"kor_os_version", system.fullName},
+        {"kor_os", system.name},
         {"kor_gpu", cards},
         {"enable_crash_event_origin", "1"},
         {"kor_enable_sentry", "true"},
@@ -86,27 +102,25 @@ std::map<std::string, std::string> GetAnnotations() {
 std::map<std::string, std::string> GetSystemContext() {
     const std::string host = GetHostUUID().toStdString();
     LOG_I() << "account_id: " << host;
-    QStringList cards;
-    for (const std::string& card : GetGraphicsCards())
-        cards += QString::fromStdString(card);
+    const machine::OperatingSystem system = machine::operatingSystem();
     std::map<std::string, std::string> context{
         {"app_version", build::kProductVersion},
         {"kor_app_version", build::kProductVersion},
         {"build_number", build::kBuildNumber},
         {"production", build::kProductVersion},
         {"uuid", host},
-        {"cpu", GetCpuName()},
-        {"gpu", cards.join(", ").toStdString()},
+        {"cpu", machine::processor().name},
+        {"gpu", graphicsCards().join(", ").toStdString()},
         {"ram", memory()},
         {"app_locale", language()},
         {"sys_locale", GetSystemLanguageName().toStdString()},
-        {"os_version", GetOSVersion()},
-        {"os", kOsName},
-        {"kor_os_version", GetOSVersion()},
-        {"windows_os_version", GetOSVersionShort()},
+        {"os_version", system.fullName},
+        {"os", system.name},
+        {"kor_os_version", system.fullName},
+        {"windows_os_version", system.shortName},
     };
-    const std::vector<std::string> drivers = GetGPUDriverVersion();
-    if (!drivers.empty()) context["driver"] = drivers.front();
+    const std::vector<machine::DisplayDriver> drivers = machine::displayDrivers();
+    if (!drivers.empty()) context["driver"] = drivers[0].name + ", driver version: " + drivers[0].version;
     return context;
 }
 

@@ -1,23 +1,28 @@
 #include "desktop/common/theme.h"
 
 #include "desktop/common/log.h"
-#include "platform/system/registry.h"
 
 namespace Webcam {
 
-void Theme::setIsLightMode(bool light) {
-    if (std::exchange(light_, light) != light) emit isLightModeChanged();
+using platform::Appearance;
+
+Theme::Theme()
+    : watch_(platform::AppearanceWatch::create([this](Appearance appearance) {
+          QMetaObject::invokeMethod(this, [=, this] {
+              LOG_I() << (appearance == Appearance::Light ? "Light paletteChanged" : "Deep paletteChanged");
+              change(system_, appearance);
+          });
+      })) {}
+
+void Theme::choose(std::optional<Appearance> appearance) {
+    change(chosen_, appearance);
 }
 
-bool Theme::IsWinDefaultLightMod() {
-    using namespace platform::registry;
-    const auto stored =
-        readU32(Hive::CurrentUser, "Software/Microsoft/Windows/CurrentVersion/Themes/Personalize",
-                "AppsUseLightTheme");
-    const std::uint32_t* const value = std::get_if<std::uint32_t>(&stored);
-    const bool light = !value || *value != 0;
-    LOG_I() << (light ? "Light paletteChanged" : "Deep paletteChanged");
-    return light;
+template <class Value>
+void Theme::change(Value& value, Value changed) {
+    const bool before = isLightMode();
+    value = changed;
+    if (isLightMode() != before) emit isLightModeChanged();
 }
 
 }  // namespace Webcam

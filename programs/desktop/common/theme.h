@@ -1,6 +1,10 @@
 #pragma once
 
 #include <QObject>
+#include <memory>
+#include <optional>
+
+#include "platform/system/appearance.h"
 
 namespace Webcam {
 
@@ -10,17 +14,22 @@ class Theme : public QObject {
     Q_PROPERTY(bool isLightMode READ isLightMode NOTIFY isLightModeChanged)
 
 public:
-    [[nodiscard]] bool isLightMode() const { return light_; }
-    void setIsLightMode(bool light);
+    Theme();
 
-    /// What the user has chosen for all applications in the system's settings; light when they don't say.
-    [[nodiscard]] static bool IsWinDefaultLightMod();
+    [[nodiscard]] bool isLightMode() const { return chosen_.value_or(system_) == platform::Appearance::Light; }
+    /// Nothing follows what the user has chosen for all programs.
+    void choose(std::optional<platform::Appearance> appearance);
 
 signals:
     void isLightModeChanged();
 
 private:
-    bool light_ = false;
+    template <class Value>
+    void change(Value& value, Value changed);
+
+    std::optional<platform::Appearance> chosen_ = platform::Appearance::Dark;
+    platform::Appearance system_ = platform::Appearance::Light;
+    std::unique_ptr<platform::AppearanceWatch> watch_;
 };
 
 }  // namespace Webcam

@@ -124,7 +124,7 @@ void UserInterface::showUI() {
 void UserInterface::setUiColorMode(UIColorMode mode) {
     colorMode_ = mode;
     if (mode == DeepColor || mode == LightColor) setIsLightMode(mode == LightColor);
-    if (mode == AutoColor) setIsLightMode(Theme::IsWinDefaultLightMod());
+    if (mode == AutoColor) theme_.choose(std::nullopt);
     AppSettings::instance()->setUiColorMode(mode);
     emit uiColorModeChanged();
 }

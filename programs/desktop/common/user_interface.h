@@ -59,7 +59,9 @@ public:
     [[nodiscard]] Theme& theme() { return theme_; }
     [[nodiscard]] UIColorMode uiColorMode() const { return colorMode_; }
     [[nodiscard]] bool isLightMode() const { return theme_.isLightMode(); }
-    void setIsLightMode(bool light) { theme_.setIsLightMode(light); }
+    void setIsLightMode(bool light) {
+        theme_.choose(light ? platform::Appearance::Light : platform::Appearance::Dark);
+    }
 
     [[nodiscard]] bool hasSecondaryPopup() const { return hasSecondaryPopup_; }
     void setHasSecondaryPopup(bool has);
@@ -86,7 +88,7 @@ public:
 public slots:
     /// Only records the mode, for a view that has switched the windows itself.
     void setCurUIMode(UIMode mode);
-    /// AutoColor takes what the system's settings say now.
+    /// AutoColor follows the system's settings.
     void setUiColorMode(UIColorMode mode);
     /// Shows the main window in place of the toolbar window; neither raises nor activates it.
     void ShowMainWindow();

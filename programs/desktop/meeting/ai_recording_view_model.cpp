@@ -4,9 +4,9 @@
 
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
-#include "desktop/common/consent.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
+#include "platform/devices/microphone_access.h"
 #include "platform/system/desktop_shell.h"
 
 namespace Webcam {
@@ -66,7 +66,8 @@ void AiRecordingViewModel::startRecording(bool alllow_muted, bool is_remind_meet
     fromReminder_ = is_remind_meeting;
     if (AppSettings::instance()->showPrivacyAgreementPrompt())
         return emit aiRecordingNeedReadPrivacyAgreement();
-    if (!Helper::IsMicrophoneAccessAllowed()) return emit micRightNotOpened(Helper::microphoneAccessTip());
+    if (const std::string refusal = platform::microphoneRefusal(); !refusal.empty())
+        return emit micRightNotOpened(QString::fromStdString(refusal));
     if (isMicrophoneWithdrawn()) return emit showPrivacyModePopoup();
     if (isMicrophoneMuted() && !alllow_muted) return emit microphoneMutedBeforeRecording();
 

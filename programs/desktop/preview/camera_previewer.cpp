@@ -280,7 +280,7 @@ void CameraPreviewer::close() {
 
 void CameraPreviewer::closePreview(bool close_app) {
     LOG_I() << "close Preview";
-    if (close_app) recording_.finish();
+    if (close_app) finishRecording(FinishRecordReason::AppClosed);
     close();
     setState(shownState(facts_));
     if (close_app) helpers_.waitForDone();  // The preview's last event belongs before the program's.

@@ -151,6 +151,8 @@ public:
     void stopRecording(Webcam::PreviewRecordEnums::FinishRecordReason reason = FinishRecordReason::Default) {
         recording_.stop(reason);
     }
+    /// The same, and returns when the file is whole.
+    void finishRecording(FinishRecordReason reason) { recording_.finish(reason); }
     Q_INVOKABLE
     void pauseRecording() { recording_.pause(); }
     Q_INVOKABLE

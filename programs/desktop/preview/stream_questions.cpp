@@ -5,7 +5,8 @@
 #include <vector>
 
 #include "desktop/camera/camera_korva.h"
-#include "desktop/common/consent.h"
+#include "desktop/common/log.h"
+#include "platform/devices/camera_users.h"
 
 namespace Webcam {
 namespace {
@@ -20,10 +21,10 @@ std::optional<ViewData> streamFormatOf(const CameraLink& link) {
 QStringList otherProgramsUsing(const CameraLink& link) {
     uvc::UVCDeviceStatus status;
     if (!link.vendor->GetDeviceStatus(status) || !status.streaming) return {};
-    QStringList names = Helper::GetAppNameUsingCamera();
-    names.removeIf([](const QString& name) {
-        return name.isEmpty() || name.contains("OstrelZeruzezera.exe") || name.contains("VcamService.exe");
-    });
+    QStringList names;
+    for (const std::string& program : platform::programsUsingCameras())
+        names += QString::fromStdString(program);
+    LOG_I() << "app use camera: " << names.join(':');
     return names;
 }
 

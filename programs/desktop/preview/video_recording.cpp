@@ -4,10 +4,10 @@
 #include <QFile>
 
 #include "desktop/common/app_settings.h"
-#include "desktop/common/consent.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/media_file.h"
+#include "platform/devices/microphone_access.h"
 
 namespace Webcam {
 namespace {
@@ -97,8 +97,8 @@ void VideoRecording::start() {
         LOG_W() << "recorder is not idle, ignore startRecord";
         return;
     }
-    if (!Helper::IsMicrophoneAccessAllowed()) {
-        emit failed(Helper::microphoneAccessTip());
+    if (const std::string refusal = platform::microphoneRefusal(); !refusal.empty()) {
+        emit failed(QString::fromStdString(refusal));
         return;
     }
     const AppSettings& settings = *AppSettings::instance();
@@ -131,8 +131,8 @@ void VideoRecording::stop(FinishRecordReason reason) {
     recorder_.stop();
 }
 
-void VideoRecording::finish() {
-    stop(FinishRecordReason::AppClosed);
+void VideoRecording::finish(FinishRecordReason reason) {
+    stop(reason);
     recorder_.finish();
     QCoreApplication::sendPostedEvents(this);  // How it ended, for which no event loop may run any more.
 }

@@ -37,8 +37,8 @@ public:
     void stop(FinishRecordReason reason);
     void pause() { recorder_.pause(); }
     void resume() { recorder_.resume(); }
-    /// Ends a recording for good before the program does.
-    void finish();
+    /// Stops, and returns when the file is whole.
+    void finish(FinishRecordReason reason);
 
 signals:
     void stateChanged();

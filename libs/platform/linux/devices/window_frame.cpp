@@ -3,6 +3,10 @@
 // The desktops of Linux have no backdrops in common.
 namespace platform::frame {
 
+bool hasBackdrop(Backdrop) {
+    return false;
+}
+
 bool setBackdrop(std::uintptr_t, Backdrop, bool) {
     return false;
 }

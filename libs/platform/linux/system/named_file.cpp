@@ -46,20 +46,13 @@ int makeEmpty(const Descriptor& file, std::size_t size) {
     return posix_fallocate(file.get(), 0, static_cast<off_t>(size));
 }
 
-/// In memory where the user has a folder there, since pictures of the room don't belong on a disk.
-std::filesystem::path folderOfObjects() {
-    const char* const inMemory = std::getenv("XDG_RUNTIME_DIR");
-    if (simulatedPcIsNamed() || !inMemory || access(inMemory, W_OK) != 0) return simulatedPc() / "objects";
-    return std::filesystem::path(inMemory) / "korvel";
-}
-
 }  // namespace
 
 std::filesystem::path namedObjectPath(const std::string& name) {
     std::string fileName = name;
     std::ranges::replace_if(
         fileName, [](char c) { return c == '\\' || c == '/'; }, '-');
-    return folderOfObjects() / ("named-" + fileName);
+    return simulatedPc() / "objects" / ("named-" + fileName);
 }
 
 std::optional<NamedFile> NamedFile::createOrOpen(const std::string& name, std::size_t size,

@@ -8,6 +8,7 @@
 #include <unistd.h>
 #include <vulkan/vulkan_core.h>
 
+#include "platform/linux/system/attribute.h"
 #include "platform/system/foreign_leaks.h"
 #include "platform/system/shared_library.h"
 
@@ -67,12 +68,6 @@ VulkanAdapter describe(const Commands& vk, VkPhysicalDevice device) {
     return {adapter, driverVersion(properties)};
 }
 
-std::string firstLine(const fs::path& file) {
-    std::string line;
-    std::getline(std::ifstream(file), line);
-    return line;
-}
-
 std::set<fs::path> entriesOf(const fs::path& folder) {
     std::error_code missing;
     return {fs::directory_iterator(folder, missing), fs::directory_iterator()};
@@ -101,11 +96,11 @@ std::vector<VulkanAdapter> askVulkanForAdapters() {
 }
 
 std::string vulkanSetup() {
-    std::string setup = firstLine("/proc/driver/nvidia/version");
+    std::string setup = readAttribute("/proc/driver/nvidia/version");
     for (const fs::path& node : entriesOf("/dev/dri")) {
         const fs::path card = "/sys/class/drm" / node.filename() / "device";
         const bool usable = access(node.c_str(), R_OK | W_OK) == 0;
-        if (usable) setup += ' ' + node.string() + firstLine(card / "vendor") + firstLine(card / "device");
+        if (usable) setup += ' ' + node.string() + readAttribute(card / "vendor") + readAttribute(card / "device");
     }
     // Each package that brings or changes a library rewrites the linker's cache.
     for (const char* changing : {"/etc/ld.so.cache", "/etc/vulkan/icd.d", "/usr/share/vulkan/icd.d"}) {

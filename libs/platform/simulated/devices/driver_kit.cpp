@@ -9,7 +9,7 @@
 #include "platform/simulated/devices/camera_link.h"
 #include "platform/simulated/devices/camera_usb.h"
 #include "platform/simulated/devices/driver_store.h"
-#include "platform/simulated/system/simulated_file.h"
+#include "platform/simulated/system/facts.h"
 #include "platform/system/process.h"
 
 namespace platform::driver_kit {

@@ -4,13 +4,11 @@
 #include <cstdio>
 #include <fstream>
 
-#include "platform/simulated/system/simulated_file.h"
+#include "platform/simulated/system/facts.h"
 #include "platform/system/simulated_pc.h"
 
 namespace platform::simulated::driver_store {
 namespace {
-
-constexpr char kDrivers[] = "driver_store/drivers.json";
 
 bool write(const std::string& name, const std::string& content, std::ios::openmode mode) {
     const std::filesystem::path folder = simulatedPc() / "driver_store";
@@ -21,7 +19,7 @@ bool write(const std::string& name, const std::string& content, std::ios::openmo
 
 /// By the names of their inf files.
 Json drivers() {
-    const auto stored = readSimulated(kDrivers);
+    const auto stored = readJson(simulatedPc() / "driver_store/drivers.json");
     return stored && stored->is_object() ? *stored : Json::object();
 }
 

@@ -2,7 +2,7 @@
 #include <array>
 
 #include "platform/linux/devices/x11_screens.h"
-#include "platform/simulated/system/simulated_file.h"
+#include "platform/simulated/system/facts.h"
 
 namespace platform::screens {
 namespace {

@@ -7,7 +7,7 @@
 #include <mutex>
 
 #include "platform/simulated/devices/camera_microphone.h"
-#include "platform/simulated/system/simulated_file.h"
+#include "platform/simulated/system/facts.h"
 
 namespace platform::simulated {
 namespace {

@@ -1,6 +1,6 @@
 #include <cstdlib>
 
-#include "platform/simulated/system/simulated_file.h"
+#include "platform/simulated/system/facts.h"
 #include "platform/system/process.h"
 
 /// Being root says nothing here: tests run as root. facts.json says how this PC's programs run, and a program

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
-#include "platform/simulated/system/simulated_file.h"
+#include "platform/simulated/system/facts.h"
 #include "platform/system/process.h"
 
 namespace platform::firewall {
@@ -20,7 +20,7 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(StoredRule, name, program, enabled, allow)
 
 /// Nothing when the file can't be understood.
 std::optional<std::vector<StoredRule>> readRules() {
-    const auto rules = readSimulated("firewall.json");
+    const auto rules = readJson(keptFile("firewall.json"));
     if (!rules) return std::nullopt;
     if (rules->is_null()) return std::vector<StoredRule>();
     try {
@@ -46,7 +46,7 @@ bool setInboundAllow(const std::string& name, const std::filesystem::path& progr
     if (!isElevated() || !rules) return false;
     std::erase_if(*rules, [&](const StoredRule& rule) { return rule.name == name; });
     rules->push_back({name, program.string()});
-    return writeSimulated("firewall.json", nlohmann::json(*rules));
+    return writeJson(keptFile("firewall.json"), nlohmann::json(*rules));
 }
 
 bool samePath(const std::filesystem::path& a, const std::filesystem::path& b) {

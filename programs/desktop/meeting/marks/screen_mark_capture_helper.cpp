@@ -11,7 +11,6 @@
 #include "desktop/meeting/records/ai_record_helper.h"
 #include "platform/devices/screens.h"
 #include "platform/system/desktop_shell.h"
-#include "platform/system/machine.h"
 
 namespace Webcam {
 namespace {
@@ -28,12 +27,6 @@ QWindowList visibleWindows() {
     QWindowList windows = QGuiApplication::allWindows();
     windows.removeIf([](const QWindow* window) { return !window->isVisible() || !window->isTopLevel(); });
     return windows;
-}
-
-/// Older systems take the request too, but paint the window black.
-bool systemCanExcludeWindows() {
-    const platform::machine::OsVersion version = platform::machine::osVersion();
-    return version.major > 10 || (version.major == 10 && version.build >= 19041);
 }
 
 QRect toQt(const screens::Rect& area) {
@@ -105,7 +98,7 @@ bool saveJpeg(const QImage& image, const QString& path) {
 
 ScreenCaptureWindowGuard::ScreenCaptureWindowGuard() {
     const QWindowList windows = visibleWindows();
-    if (systemCanExcludeWindows() && exclude(windows)) return;
+    if (exclude(windows)) return;
     RestoreWindows();
     for (QWindow* window : windows)
         entries_.append({.window = window, .position = window->position()});

@@ -15,10 +15,10 @@ namespace {
 /// Pixels that a pressed pointer may wander in a click or double click on the title bar.
 constexpr int kClickSlack = 3;
 
-const QHash<QString, frame::Backdrop> kBackdrops{{"mica", frame::Backdrop::Mica},
-                                                 {"mica-alt", frame::Backdrop::MicaAlt},
-                                                 {"acrylic", frame::Backdrop::Acrylic},
-                                                 {"dwm-blur", frame::Backdrop::Blur}};
+const QMap<QString, frame::Backdrop> kBackdrops{{"mica", frame::Backdrop::Mica},
+                                                {"mica-alt", frame::Backdrop::MicaAlt},
+                                                {"acrylic", frame::Backdrop::Acrylic},
+                                                {"dwm-blur", frame::Backdrop::Blur}};
 
 Qt::Edges edgesOf(Part part) {
     switch (part) {
@@ -119,8 +119,9 @@ void FluFrameless::onDestruction() {
 // The backdrop
 
 void FluFrameless::prepareEffects() {
-    if (FluTools::isWindows11OrGreater()) availableEffects_ = {"mica", "mica-alt", "acrylic"};
-    availableEffects_ += {"dwm-blur", "normal"};
+    for (const auto& [name, backdrop] : kBackdrops.asKeyValueRange())
+        if (frame::hasBackdrop(backdrop)) availableEffects_ += name;
+    availableEffects_ += "normal";
     emit availableEffectsChanged();
     if (!effect_.isEmpty() && useSystemEffect_) {
         effective_ = switchEffect(effect_, true);

@@ -15,7 +15,6 @@
 
 #include "desktop/common/files.h"
 #include "platform/system/desktop_shell.h"
-#include "platform/system/registry.h"
 
 int FluTools::qtMajor() {
     return QLibraryInfo::version().majorVersion();
@@ -27,25 +26,6 @@ int FluTools::qtMinor() {
 
 bool FluTools::isSoftware() {
     return QQuickWindow::sceneGraphBackend() == "software";
-}
-
-int FluTools::windowBuildNumber() {
-    using namespace platform::registry;
-    constexpr std::size_t kRoom = 20;
-    const auto stored = readText(Hive::LocalMachine, "SOFTWARE/Microsoft/Windows NT/CurrentVersion",
-                                 "CurrentBuildNumber", kRoom);
-    const std::string* const number = std::get_if<std::string>(&stored);
-    return number ? QString::fromStdString(*number).toInt() : -1;
-}
-
-bool FluTools::isWindows11OrGreater() {
-    static const bool answer = windowBuildNumber() >= 22000;
-    return answer;
-}
-
-bool FluTools::isWindows10OrGreater() {
-    static const bool answer = windowBuildNumber() >= 10240;
-    return answer;
 }
 
 qlonglong FluTools::currentTimestamp() {
@@ -95,10 +75,6 @@ QRect FluTools::getVirtualGeometry() {
 
 QRect FluTools::desktopAvailableGeometry(QQuickWindow* window) {
     return window && window->screen() ? window->screen()->availableGeometry() : QRect();
-}
-
-QString FluTools::getWallpaperFilePath() {
-    return QString::fromStdString(platform::desktop::wallpaperFile());
 }
 
 void FluTools::showFileInFolder(const QString& path) {

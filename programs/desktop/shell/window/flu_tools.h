@@ -24,11 +24,6 @@ public:
     Q_INVOKABLE static bool isLinux() { return false; }
     Q_INVOKABLE static bool isWin() { return true; }
     Q_INVOKABLE static bool isSoftware();
-    /// -1 when the registry doesn't tell it.
-    Q_INVOKABLE static int windowBuildNumber();
-    /// The first answer of these two holds for the rest of the process.
-    Q_INVOKABLE static bool isWindows11OrGreater();
-    Q_INVOKABLE static bool isWindows10OrGreater();
     Q_INVOKABLE static qlonglong currentTimestamp();
 
     // The application.
@@ -46,7 +41,6 @@ public:
     Q_INVOKABLE static int cursorScreenIndex();
     Q_INVOKABLE static QRect getVirtualGeometry();
     Q_INVOKABLE static QRect desktopAvailableGeometry(QQuickWindow* window);
-    Q_INVOKABLE static QString getWallpaperFilePath();
     Q_INVOKABLE static void showFileInFolder(const QString& path);
 
     // Files.

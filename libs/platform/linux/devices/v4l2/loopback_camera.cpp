@@ -5,6 +5,7 @@
 #include "platform/linux/devices/v4l2/node_readers.h"
 #include "platform/linux/devices/v4l2/usb_cameras.h"
 #include "platform/linux/devices/v4l2/video_node.h"
+#include "platform/linux/system/attribute.h"
 #include "platform/system/simulated_pc.h"
 
 namespace platform {

@@ -1,10 +1,8 @@
 #include "platform/linux/devices/v4l2/node_readers.h"
 
 #include <algorithm>
-#include <string>
 
-#include <unistd.h>
-
+#include "platform/linux/system/open_files.h"
 #include "platform/linux/system/stoppable_wait.h"
 
 namespace platform::v4l2 {
@@ -13,37 +11,15 @@ namespace {
 /// Applications open every camera for a moment, just to list it.
 constexpr std::chrono::milliseconds kLongestLook{300};
 
-namespace fs = std::filesystem;
-
-/// False as well when the folder is forbidden or goes away meanwhile.
-bool anyEntryOf(const fs::path& folder, const auto& fits) {
-    std::error_code error;
-    for (fs::directory_iterator entry(folder, error), end; entry != end; entry.increment(error)) {
-        if (fits(entry->path())) return true;
-    }
-    return false;
-}
-
-bool isOpenInAnotherProgram(const fs::path& node) {
-    const auto isNode = [&](const fs::path& descriptor) {
-        std::error_code closed;
-        return fs::read_symlink(descriptor, closed) == node;
-    };
-    return anyEntryOf("/proc", [&](const fs::path& process) {
-        const std::string id = process.filename();
-        const bool isOwn = id == std::to_string(::getpid()) || id.ends_with("self");
-        return !isOwn && anyEntryOf(process / "fd", isNode);
-    });
-}
-
 }  // namespace
 
-NodeReaders::NodeReaders(const fs::path& node) {
+NodeReaders::NodeReaders(const std::filesystem::path& node) {
     // Equal events in a row become one. Those of the folder keep them apart.
     events_.watch(node.parent_path(), IN_OPEN | IN_CLOSE);
     ownWatch_ = events_.watch(node, IN_OPEN | IN_CLOSE);
     // One that came or went during the search would be counted wrongly, and keep the camera on for ever.
-    if (isOpenInAnotherProgram(node) && !count()) readers_ = 1;
+    const auto isNode = [&](const std::filesystem::path& file) { return file == node; };
+    if (!otherProcessesWith(isNode).empty() && !count()) readers_ = 1;
 }
 
 /// The folder also tells of every other device that is opened, so on a busy PC the events never pause.

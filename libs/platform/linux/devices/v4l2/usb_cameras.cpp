@@ -9,6 +9,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "platform/linux/system/attribute.h"
 #include "platform/system/simulated_pc.h"
 
 namespace platform::v4l2 {
@@ -53,13 +54,6 @@ std::vector<fs::path> videoDeviceFolders() {
         folders.push_back(entry->path());
     }
     return folders;
-}
-
-std::string readAttribute(const fs::path& file) {
-    std::ifstream stream(file);
-    std::string line;
-    std::getline(stream, line);
-    return line;
 }
 
 std::vector<UsbCamera> listUsbCameras() {

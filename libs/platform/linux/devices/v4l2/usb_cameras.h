@@ -30,8 +30,6 @@ struct UsbCamera {
 
 /// The folders of all video devices, each named like its node.
 [[nodiscard]] std::vector<std::filesystem::path> videoDeviceFolders();
-/// The first line of a file there; empty when it can't be read.
-[[nodiscard]] std::string readAttribute(const std::filesystem::path& file);
 
 /// The numbers that a camera has given its extension units.
 using UnitNumbers = std::map<Guid, std::uint8_t>;

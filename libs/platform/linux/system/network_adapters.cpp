@@ -1,7 +1,7 @@
 #include "platform/system/network_adapters.h"
 
 #include "platform/linux/system/network_interfaces.h"
-#include "platform/simulated/system/simulated_file.h"
+#include "platform/simulated/system/facts.h"
 
 namespace platform {
 
@@ -9,9 +9,7 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(NetworkAdapter, name, descriptio
                                                 addresses)
 
 std::vector<NetworkAdapter> networkAdapters() {
-    constexpr const char* kFact = "networkAdapters";
-    if (simulatedFact(kFact).is_null()) return networkInterfaces();
-    return simulatedFact<std::vector<NetworkAdapter>>(kFact);
+    return factOr("networkAdapters", networkInterfaces);
 }
 
 }  // namespace platform

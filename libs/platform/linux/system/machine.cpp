@@ -1,31 +1,23 @@
 #include "platform/system/machine.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <fstream>
+#include <map>
 #include <mutex>
 
 #include <cpuid.h>
+#include <sys/utsname.h>
+#include <systemd/sd-id128.h>
 #include <unistd.h>
 
+#include "platform/linux/system/attribute.h"
+#include "platform/linux/system/cuda_devices.h"
+#include "platform/linux/system/kept_file.h"
 #include "platform/linux/system/vulkan_adapters.h"
-#include "platform/simulated/system/simulated_file.h"
+#include "platform/simulated/system/facts.h"
 
 namespace platform::machine {
 namespace {
-
-/// A desktop. Its graphics adapters, memory, processor and disks are those of the real machine.
-constexpr const char* kOrdinaryPc = R"({
-    "graphicsAdapters": "real",
-    "cudaDevices": [{"name": "NVIDIA GeForce RTX 3060", "major": 8, "minor": 6}],
-    "displayDrivers": "real",
-    "batteryFlag": 128,
-    "osVersion": {"major": 10, "minor": 0, "build": 19045},
-    "fileVersions": {"kernel32": "10.0.19045.0"},
-    "protectedWindows": 0,
-    "elevated": false,
-    "refusesElevation": false
-})";
 
 Processor realProcessor() {
     Processor processor;
@@ -33,6 +25,7 @@ Processor realProcessor() {
     for (std::string line; std::getline(facts, line) && !line.empty();) {
         const std::string value = line.substr(std::min(line.size(), line.find(':') + 2));
         if (line.starts_with("vendor_id")) processor.vendor = value;
+        if (line.starts_with("model name")) processor.name = value;
         if (line.starts_with("cpu family")) processor.family = std::atoi(value.c_str());
         if (line.starts_with("model\t")) processor.model = std::atoi(value.c_str());
     }
@@ -61,10 +54,10 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(GraphicsAdapter, description, ve
                                                 dedicatedBytes, sharedBytes, isProcessor)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(CudaDevice, name, major, minor)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(DisplayDriver, name, version)
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Processor, vendor, family, model)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Processor, name, vendor, family, model)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(InstructionSets, mmx, sse, sse2, sse3, sse41, sse42, avx,
                                                 avx2)
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(OsVersion, major, minor, build)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(OperatingSystem, name, shortName, fullName)
 
 namespace {
 
@@ -79,13 +72,13 @@ constexpr const char* kRememberedGraphics = "real_graphics.json";
 
 RealGraphics rememberedGraphics() {
     try {
-        return readSimulated(kRememberedGraphics).value_or(Json()).get<RealGraphics>();
+        return readJson(keptFile(kRememberedGraphics)).value_or(Json()).get<RealGraphics>();
     } catch (const Json::exception&) {
         return {};
     }
 }
 
-/// Asking the drivers would slow every start of every program, so their answer is kept in the PC's folder.
+/// Asking the drivers would slow every start of every program, so their answer is remembered.
 RealGraphics realGraphics() {
     static std::mutex asking;
     const std::lock_guard lock(asking);
@@ -96,16 +89,44 @@ RealGraphics realGraphics() {
         graphics.adapters.push_back(adapter);
         graphics.drivers.push_back({.name = adapter.description, .version = driverVersion});
     }
-    if (!graphics.adapters.empty()) writeSimulated(kRememberedGraphics, nlohmann::json(graphics));
+    if (!graphics.adapters.empty())
+        std::ignore = writeJson(keptFile(kRememberedGraphics), nlohmann::json(graphics));
     return graphics;
+}
+
+/// A wireless mouse has a battery too, and says that it is a device's.
+bool realBattery() {
+    std::error_code none;
+    const std::filesystem::directory_iterator supplies("/sys/class/power_supply", none);
+    return std::ranges::any_of(supplies, [](const auto& supply) {
+        return readAttribute(supply.path() / "type") == "Battery" &&
+               readAttribute(supply.path() / "scope") != "Device";
+    });
+}
+
+OperatingSystem realSystem() {
+    std::map<std::string, std::string> words;
+    std::ifstream file("/etc/os-release");
+    for (std::string line; std::getline(file, line);) {
+        const std::size_t end = line.find('=');
+        std::string value = end == std::string::npos ? "" : line.substr(end + 1);
+        std::erase(value, '"');
+        words[line.substr(0, end)] = value;
+    }
+    utsname kernel{};
+    uname(&kernel);
+    const std::string name = words["NAME"].empty() ? "Linux" : words["NAME"];
+    return {.name = name,
+            .shortName = name + " " + words["VERSION_ID"],
+            .fullName = words["PRETTY_NAME"] + ", " + kernel.sysname + " " + kernel.release};
 }
 
 }  // namespace
 
 std::optional<std::vector<GraphicsAdapter>> graphicsAdapters() {
-    const Json adapters = simulatedFact("graphicsAdapters");
-    if (adapters.is_null()) return std::nullopt;
-    if (adapters == "real") return realGraphics().adapters;
+    const Json fact = simulatedFact("graphicsAdapters");
+    if (fact.is_null()) return realGraphics().adapters;
+    if (!fact.is_array()) return std::nullopt;
     return simulatedFact<std::vector<GraphicsAdapter>>("graphicsAdapters");
 }
 
@@ -115,47 +136,42 @@ bool hasGraphicsCard() {
 }
 
 std::vector<CudaDevice> cudaDevices() {
-    return simulatedFact<std::vector<CudaDevice>>("cudaDevices");
+    return factOr("cudaDevices", askCudaForDevices);
 }
 
 std::vector<DisplayDriver> displayDrivers() {
-    if (simulatedFact("displayDrivers") == "real") return realGraphics().drivers;
-    return simulatedFact<std::vector<DisplayDriver>>("displayDrivers");
+    return factOr("displayDrivers", [] { return realGraphics().drivers; });
 }
 
 Processor processor() {
-    return simulatedFact("processor").is_null() ? realProcessor() : simulatedFact<Processor>("processor");
+    return factOr("processor", realProcessor);
 }
 
 InstructionSets instructionSets() {
-    if (simulatedFact("instructionSets").is_null()) return realInstructionSets();
-    return simulatedFact<InstructionSets>("instructionSets");
+    return factOr("instructionSets", realInstructionSets);
 }
 
-std::uint8_t batteryFlag() {
-    return simulatedFact<std::uint8_t>("batteryFlag");
+bool hasBattery() {
+    return factOr("hasBattery", realBattery);
 }
 
 std::uint64_t memoryBytes() {
-    if (!simulatedFact("memoryBytes").is_null()) return simulatedFact<std::uint64_t>("memoryBytes");
-    return static_cast<std::uint64_t>(sysconf(_SC_PHYS_PAGES)) *
-           static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
+    return factOr("memoryBytes", [] {
+        return static_cast<std::uint64_t>(sysconf(_SC_PHYS_PAGES)) *
+               static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
+    });
 }
 
-OsVersion osVersion() {
-    return simulatedFact<OsVersion>("osVersion");
+OperatingSystem operatingSystem() {
+    return factOr("operatingSystem", realSystem);
 }
 
-std::optional<std::array<std::uint16_t, 4>> fileVersion(const std::string& name) {
-    Json versions = simulatedFact("fileVersions");
-    const auto version = findMember(versions, name);
-    if (version == versions.end() || !version->is_string()) return std::nullopt;
-    std::array<std::uint16_t, 4> parts{};
-    if (std::sscanf(version->get_ref<const std::string&>().c_str(), "%hu.%hu.%hu.%hu", &parts[0], &parts[1],
-                    &parts[2], &parts[3]) != 4) {
-        return std::nullopt;
-    }
-    return parts;
+std::string installationId() {
+    constexpr sd_id128_t kProgram = SD_ID128_MAKE(3e, 0b, 5d, 1f, 7c, 92, 4a, 68, 9d, 27, e1, 50, 8f, 36, c4, ba);
+    sd_id128_t id{};
+    if (sd_id128_get_machine_app_specific(kProgram, &id) < 0) return {};
+    std::array<char, SD_ID128_UUID_STRING_MAX> text{};
+    return sd_id128_to_uuid_string(id, text.data());
 }
 
 std::optional<std::uint64_t> freeDiskBytes(const std::filesystem::path& path) {
@@ -166,14 +182,3 @@ std::optional<std::uint64_t> freeDiskBytes(const std::filesystem::path& path) {
 }
 
 }  // namespace platform::machine
-
-namespace platform {
-
-Json simulatedFact(const char* name) {
-    Json facts = Json::parse(machine::kOrdinaryPc);
-    if (const auto changes = readSimulated("facts.json")) change(facts, *changes);
-    const auto fact = findMember(facts, name);
-    return fact == facts.end() ? Json() : *fact;
-}
-
-}  // namespace platform

@@ -1,0 +1,47 @@
+#include "platform/linux/system/bus.h"
+
+#include "platform/linux/system/stoppable_wait.h"
+
+namespace platform {
+namespace {
+
+/// How long the connection can wait before it gives up a call that nobody answers.
+std::chrono::milliseconds patience(sd_bus* bus) {
+    using namespace std::chrono;
+    std::uint64_t end = 0;
+    if (sd_bus_get_timeout(bus, &end) <= 0 || end == UINT64_MAX) return StoppableWait::kForEver;
+    const auto left = microseconds(end) - steady_clock::now().time_since_epoch();
+    return std::max(ceil<milliseconds>(left), milliseconds(0));
+}
+
+}  // namespace
+
+Bus::Bus(Reach reach) {
+    sd_bus* bus = nullptr;
+    (reach == Reach::User ? sd_bus_open_user : sd_bus_open_system)(&bus);
+    bus_.reset(bus);
+    if (bus) sd_bus_set_allow_interactive_authorization(bus, 1);
+}
+
+void Bus::onSignal(const BusInterface& of, const char* signal, Handler handler) {
+    if (bus_)
+        sd_bus_match_signal(bus_.get(), nullptr, of.program, of.object, of.name, signal, handOver,
+                            &handlers_.emplace_back(std::move(handler)));
+}
+
+int Bus::handOver(sd_bus_message* message, void* handler, sd_bus_error* /*error*/) {
+    const bool failed = sd_bus_message_is_method_error(message, nullptr) > 0;
+    (*static_cast<Handler*>(handler))(failed ? nullptr : message);
+    return 0;
+}
+
+void Bus::run(const std::stop_token& stop) {
+    const StoppableWait wait(stop);
+    while (bus_ && !stop.stop_requested()) {
+        const int progress = sd_bus_process(bus_.get(), nullptr);
+        if (progress < 0) return;
+        if (progress == 0) (void)wait.untilReadable(sd_bus_get_fd(bus_.get()), patience(bus_.get()));
+    }
+}
+
+}  // namespace platform
