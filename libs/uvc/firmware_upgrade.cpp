@@ -93,13 +93,14 @@ std::unique_ptr<platform::UsbDevice> openLike(const UVCCameraInfo& camera, platf
                : context.open(simple_class::kVendorId, simple_class::kProductId);
 }
 
-/// The driver may be missing. It is set up late, since most cameras only need their time.
+/// The driver may be missing. It is set up late, since most cameras only need their time, but at once for a
+/// camera that is there and locked.
 bool openDevice(const UVCCameraInfo& camera, Link& link, const FirmwareProgress& progress) {
     constexpr int kAttempts = 30;
-    constexpr int kDriverAttempt = 24;
+    int driverAttempt = 24;
     for (int attempt = 1; attempt <= kAttempts; ++attempt) {
         link.context.reset();
-        if (attempt == kDriverAttempt) {
+        if (attempt == driverAttempt) {
             LOG_I() << "begin install driver";
             progress(0, Status::NeedsDriver);
             LOG_I() << "end install driver";
@@ -113,6 +114,10 @@ bool openDevice(const UVCCameraInfo& camera, Link& link, const FirmwareProgress&
             LOG_I() << "switch to simple class mode successfully";
             return true;
         }
+        if (!link.context->isLocked(simple_class::kVendorId, simple_class::kProductId)) continue;
+        LOG_E() << "the camera is ready for its firmware, but this user may not open it";
+        if (attempt >= driverAttempt) return false;
+        driverAttempt = attempt + 1;
     }
     simple_class::logNotFound();
     return false;

@@ -3,9 +3,37 @@
 #include <mutex>
 #include <thread>
 
+#include <libusb.h>
+
 #include "camera_test.h"
 #include "platform/devices/removable_disk.h"
 #include "platform/system/clock.h"
+#include "uvc/simple_class.h"
+
+/// Takes the place of libusb's own bus while it lives: a camera waits there that only root may open.
+struct LockedCamera {
+    LockedCamera() { present = this; }
+    ~LockedCamera() { present = nullptr; }
+    int tries = 0;
+    static inline LockedCamera* present = nullptr;
+};
+extern "C" {
+ssize_t libusb_get_device_list(libusb_context*, libusb_device*** list) {
+    *list = new libusb_device* [1] {};
+    return LockedCamera::present ? 1 : 0;
+}
+void libusb_free_device_list(libusb_device** list, int) {
+    delete[] list;
+}
+int libusb_get_device_descriptor(libusb_device*, libusb_device_descriptor* facts) {
+    *facts = {.idVendor = uvc::simple_class::kVendorId, .idProduct = uvc::simple_class::kProductId};
+    return LIBUSB_SUCCESS;
+}
+int libusb_open(libusb_device*, libusb_device_handle**) {
+    ++LockedCamera::present->tries;
+    return LIBUSB_ERROR_ACCESS;
+}
+}
 
 namespace {
 
@@ -116,6 +144,14 @@ TEST_F(UsbMode, UpgradeAsksForTheDriverOnce) {
     tell("set", {"driver=0"});
     EXPECT_FALSE(upgrade(100));
     EXPECT_THAT(reports_, ElementsAre("0:0", "0:6", "0:-1"));
+}
+
+TEST_F(UsbMode, UpgradeOfALockedCameraEndsAtOnce) {
+    tell("set", {"driver=0"});
+    const LockedCamera camera;
+    EXPECT_FALSE(upgrade(100));
+    EXPECT_THAT(reports_, ElementsAre("0:0", "0:6", "0:-1"));
+    EXPECT_EQ(camera.tries, 2);
 }
 
 TEST_F(UsbMode, PhotoAndLogs) {

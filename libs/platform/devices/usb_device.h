@@ -37,6 +37,8 @@ public:
     virtual std::unique_ptr<UsbDevice> open(std::uint16_t vendorId, std::uint16_t productId) = 0;
     /// Never opens a real device, though one with these ids may be on the bus.
     virtual std::unique_ptr<UsbDevice> openSimulated(std::uint16_t vendorId, std::uint16_t productId) = 0;
+    /// Whether such a device is there, but this user may not open it. On Linux its udev rule is missing then.
+    [[nodiscard]] virtual bool isLocked(std::uint16_t vendorId, std::uint16_t productId) = 0;
 };
 
 /// The name of an error code, as "LIBUSB_ERROR_NO_DEVICE".

@@ -1,5 +1,6 @@
 #include "platform/devices/usb_device.h"
 
+#include <algorithm>
 #include <mutex>
 #include <sstream>
 
@@ -54,6 +55,19 @@ void receiveLog(libusb_context* context, libusb_log_level level, const char* mes
     if (currentLog) currentLog(level, line.str());
 }
 
+bool hasIds(libusb_device* device, std::uint16_t vendorId, std::uint16_t productId) {
+    libusb_device_descriptor facts{};
+    return libusb_get_device_descriptor(device, &facts) == LIBUSB_SUCCESS && facts.idVendor == vendorId &&
+           facts.idProduct == productId;
+}
+
+bool refusesToOpen(libusb_device* device) {
+    libusb_device_handle* handle = nullptr;
+    const int result = libusb_open(device, &handle);
+    if (handle) libusb_close(handle);
+    return result == LIBUSB_ERROR_ACCESS;
+}
+
 class LibusbContext final : public UsbContext {
 public:
     explicit LibusbContext(libusb_context* context) : context_(context) {}
@@ -68,6 +82,16 @@ public:
 
     std::unique_ptr<UsbDevice> openSimulated(std::uint16_t vendorId, std::uint16_t productId) override {
         return simulated::openCameraUsb(vendorId, productId);
+    }
+
+    bool isLocked(std::uint16_t vendorId, std::uint16_t productId) override {
+        libusb_device** devices = nullptr;
+        const ssize_t count = libusb_get_device_list(context_, &devices);
+        const bool locked = std::any_of(devices, devices + std::max<ssize_t>(count, 0), [&](auto* device) {
+            return hasIds(device, vendorId, productId) && refusesToOpen(device);
+        });
+        if (devices) libusb_free_device_list(devices, 1);
+        return locked;
     }
 
 private:

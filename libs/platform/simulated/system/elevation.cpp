@@ -2,9 +2,11 @@
 
 #include "platform/simulated/system/facts.h"
 #include "platform/system/process.h"
+#include "platform/system/simulated_pc.h"
 
-/// Being root says nothing here: tests run as root. facts.json says how this PC's programs run, and a program
-/// that was started as administrator finds it in its environment.
+/// Only a PC that is named has programs that run as administrator: on Linux nothing of ours needs it. Being
+/// root says nothing, since tests run as root. facts.json says how this PC's programs run, and a program that
+/// was started as administrator finds it in its environment.
 namespace platform {
 namespace {
 
@@ -18,7 +20,8 @@ bool isElevated() {
 
 ElevatedRun runElevated(const ProgramStart& start, const ElevatedOptions& options, int* exitCode) {
     std::error_code missing;
-    if (simulatedFact<bool>("refusesElevation") || !std::filesystem::exists(start.program, missing)) {
+    if (!simulatedPcIsNamed() || simulatedFact<bool>("refusesElevation") ||
+        !std::filesystem::exists(start.program, missing)) {
         return ElevatedRun::Refused;
     }
     ProgramStart elevated{
