@@ -6,6 +6,7 @@
 #include "foundation/text.h"
 #include "platform/system/folders.h"
 #include "platform/system/locale.h"
+#include "platform/system/named_mutex.h"
 #include "platform/system/simulated_pc.h"
 
 namespace services_file {
@@ -20,8 +21,15 @@ std::string_view trimmed(std::string_view text) {
     return text.substr(first, text.find_last_not_of(kBlanks) - first + 1);
 }
 
+/// Simulated services that were killed leave their addresses behind, on a PC that people work with too.
+bool simulatedAddressesCount() {
+    return platform::simulatedPcIsNamed() || platform::NamedMutex::open(kSimulatedServices);
+}
+
 std::string entry(const std::string& group, const std::string& name) {
-    for (const std::filesystem::path& file : {onSimulatedPc(), platform::folders::program() / kFileName}) {
+    std::vector<std::filesystem::path> files{platform::folders::program() / kFileName};
+    if (simulatedAddressesCount()) files.insert(files.begin(), onSimulatedPc());
+    for (const std::filesystem::path& file : files) {
         Groups groups = parse(files::read(file).value_or(""));
         if (groups[group].contains(name)) return groups[group][name];
     }

@@ -6,8 +6,8 @@
 #include <string_view>
 
 /// Addresses, keys and ids of outside services, from "services.ini" beside the program. An entry in a file of
-/// that name on the simulated PC takes the place of the program's own. Each call reads anew. Never log what
-/// these functions answer.
+/// that name on the simulated PC takes the place of the program's own; where no PC is named, only while
+/// cloudsim runs. Each call reads anew. Never log what these functions answer.
 namespace services_file {
 
 /// The program serves two regions from different addresses: China and all others.
@@ -25,5 +25,7 @@ using Groups = std::map<std::string, std::map<std::string, std::string>>;
 [[nodiscard]] Groups parse(std::string_view content);
 [[nodiscard]] std::string format(const Groups& groups);
 [[nodiscard]] std::filesystem::path onSimulatedPc();
+/// The mutex that the running cloudsim holds.
+inline constexpr char kSimulatedServices[] = "cloudsim";
 
 }  // namespace services_file

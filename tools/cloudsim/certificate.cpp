@@ -6,7 +6,7 @@
 #include <openssl/pem.h>
 #include <openssl/x509v3.h>
 
-#include "foundation/files.h"
+#include "cloudsim/store.h"
 
 namespace {
 
@@ -38,7 +38,7 @@ bool fillAndSign(X509* certificate, EVP_PKEY* key, const std::string& owner) {
 bool save(BIO* memory, const std::filesystem::path& file) {
     char* bytes = nullptr;
     const long size = BIO_get_mem_data(memory, &bytes);
-    return files::replace(file, {bytes, static_cast<std::size_t>(size)});
+    return store::replaceForUserOnly(file, {bytes, static_cast<std::size_t>(size)});
 }
 
 }  // namespace

@@ -34,4 +34,12 @@ bool set(const std::string& key, const std::string& value) {
     return !error;
 }
 
+bool replaceForUserOnly(const std::filesystem::path& file, std::string_view content) {
+    using std::filesystem::perms;
+    std::error_code error;
+    if (!files::replace(file, content)) return false;
+    std::filesystem::permissions(file, perms::owner_read | perms::owner_write, error);
+    return !error;
+}
+
 }  // namespace store
