@@ -15,15 +15,25 @@ fs::path entryFile(const std::string& name) {
     return settings / "autostart" / (name + ".desktop");
 }
 
-/// A desktop entry's command is unescaped twice: as a value, and as a quoted word.
-std::string quoted(const fs::path& program) {
+/// A path as a word of a command.
+std::string quoted(const std::string& path) {
     std::string word = "\"";
-    for (const char letter : program.string()) {
-        if (letter == '"' || letter == '`' || letter == '$' || letter == '\\') word += "\\\\";
-        if (letter == '\\' || letter == '%') word += letter;
-        word += letter == '\n' ? "\\n" : std::string(1, letter);
+    for (const char letter : path) {
+        if (letter == '"' || letter == '`' || letter == '$' || letter == '\\') word += '\\';
+        if (letter == '%') word += '%';
+        word += letter;
     }
     return word + '"';
+}
+
+/// Any text as a value of a desktop entry.
+std::string escaped(const std::string& text) {
+    std::string value;
+    for (const char letter : text) {
+        if (letter == '\\') value += '\\';
+        value += letter == '\n' ? "\\n" : std::string(1, letter);
+    }
+    return value;
 }
 
 }  // namespace
@@ -33,7 +43,9 @@ bool add(const std::string& name, const fs::path& program) {
     std::error_code ignored;
     fs::create_directories(file.parent_path(), ignored);
     std::ofstream entry(file);
-    entry << "[Desktop Entry]\nType=Application\nName=" << name << "\nExec=" << quoted(program) << '\n';
+    // Once the program is removed, the entry is passed over.
+    entry << "[Desktop Entry]\nType=Application\nName=" << name << "\nTryExec=" << escaped(program)
+          << "\nExec=" << escaped(quoted(program)) << '\n';
     return entry.flush().good();
 }
 

@@ -27,11 +27,11 @@ bool IsVirtualCameraInstalled() {
 SetupProgram::SetupProgram() : SetupProgram(platform::folders::program() / "InstallVcam") {}
 
 bool SetupProgram::RegisterCom() const {
-    return RunCommandWithAdmin("{install}");
+    return runAction("{install}");
 }
 
 bool SetupProgram::UnregisterCom() const {
-    return RunCommandWithAdmin("{uninstall}");
+    return runAction("{uninstall}");
 }
 
 bool SetupProgram::PrepareModels(const std::stop_token& stop) const {
@@ -52,16 +52,16 @@ bool SetupProgram::exists() const {
     return std::filesystem::exists(file_, ignored);
 }
 
-bool SetupProgram::RunCommandWithAdmin(const char* action) const {
+bool SetupProgram::runAction(const char* action) const {
     if (!exists()) return false;
     const platform::ProgramStart start{
-        .program = file_, .arguments = {action}, .workingFolder = file_.parent_path()};
+        .program = file_, .arguments = {action}, .workingFolder = file_.parent_path(), .withConsole = false};
     LOG_I() << "workdir:" << text::toUtf8(start.workingFolder);
     LOG_I() << "command:" << text::toUtf8(file_);
     LOG_I() << "param:" << action;
+    auto process = platform::ChildProcess::start(start);
     int exitCode = 0;
-    const auto run = platform::runElevated(start, {.hidden = true, .wait = true}, &exitCode);
-    return run == platform::ElevatedRun::Ended && exitCode == kSuccess;
+    return process && process->wait(-1ms, exitCode) == platform::ProcessWait::Exited && exitCode == kSuccess;
 }
 
 bool SetupProgram::runHidden(std::vector<std::string> arguments, std::chrono::seconds limit,

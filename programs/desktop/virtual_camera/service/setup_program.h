@@ -19,7 +19,7 @@ public:
     SetupProgram();
     explicit SetupProgram(std::filesystem::path file) : file_(std::move(file)) {}
 
-    /// Both run as administrator, if the user agrees.
+    /// Both run with the user's own rights, since the virtual camera is entered in his files.
     [[nodiscard]] bool RegisterCom() const;
     [[nodiscard]] bool UnregisterCom() const;
 
@@ -31,7 +31,7 @@ public:
     [[nodiscard]] bool SupportVulkan(const std::stop_token& stop) const;
 
 private:
-    [[nodiscard]] bool RunCommandWithAdmin(const char* action) const;
+    [[nodiscard]] bool runAction(const char* action) const;
     [[nodiscard]] bool runHidden(std::vector<std::string> arguments, std::chrono::seconds limit,
                                  const std::stop_token& stop) const;
     [[nodiscard]] bool exists() const;
