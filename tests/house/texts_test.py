@@ -7,6 +7,8 @@ from pathlib import Path
 house = Path(__file__).parents[2]
 ASKING = re.compile(r'\b(?:korTr|translateText|Str|showToast|recordErrorOccurred|notify|tell|notices\.show\w*)\(\s*(?:QStringLiteral\(|u)?"((?:[^"\\]|\\.)+)"')
 
+ON_PHONE = re.compile(r'\b(?:data-(?:text|label)=|text\(|title: |hint: |action: )"([^"]+)"')
+
 PLACES = re.compile(r"%\d")
 
 texts = {file.stem: json.loads(file.read_text("utf-8")) for file in (house / "assets/translations").glob("*.json")}
@@ -23,9 +25,9 @@ for language, table in texts.items():
 
 used = 0
 for file in (house / "programs/desktop").rglob("*"):
-    if file.suffix not in (".qml", ".cpp", ".h"):
+    if file.suffix not in (".qml", ".cpp", ".h", ".html", ".js"):
         continue
-    for key in ASKING.findall(file.read_text("utf-8")):
+    for key in (ON_PHONE if file.parent.name == "page" else ASKING).findall(file.read_text("utf-8")):
         used += 1
         if key not in english:
             faults.append(f"{file.relative_to(house)}: no text for '{key}'")

@@ -20,7 +20,8 @@ constexpr const char* kUsage = R"(cloudsim: the maker's web services for every p
 
 cloudsim run
     Serves on the loopback address until it is ended; prints "ready" when its addresses stand in the PC's
-    services.ini. It takes them out again at its end; killed, it leaves them, like a server that is down.
+    services.ini. It takes them out again at its end; killed, it leaves them, like a server that is down. Where
+    SIMULATED_PC names no PC, programs then forget them.
 cloudsim requests              what came since it started, a line of JSON each
 cloudsim set KEY=VALUE...      also before it runs; an empty value takes a setting away
 
@@ -52,9 +53,7 @@ services_file::Groups addressesOf(const Server& secure, const Server& plain, con
               {"common_api_test", testOrigin},
               {"extra_ca_file", trusted.file.string()},
               {"help", plain.origin()},
-              {"support_mail", "support@korvel.example"},
-              {"web_app", plain.host()},
-              {"web_app_develop", plain.host()}}},
+              {"support_mail", "support@korvel.example"}}},
             {"china", regional},
             {"other", regional}};
 }
@@ -71,7 +70,7 @@ bool changeServicesFile(const services_file::Groups& addresses, Addresses change
             if (change == Addresses::Announce) groups[group][name] = value;
         }
     }
-    return files::replace(file, services_file::format(groups));
+    return store::replaceForUserOnly(file, services_file::format(groups));
 }
 
 int fail(const std::string& why) {
@@ -84,7 +83,7 @@ Certificate certificateNamed(const std::string& name) {
 }
 
 int run() {
-    const auto onlyOne = platform::NamedMutex::create("cloudsim");
+    const auto onlyOne = platform::NamedMutex::create(services_file::kSimulatedServices);
     if (!onlyOne)
         return fail("can't write into the simulated PC: " +
                     std::error_code(errno, std::generic_category()).message());

@@ -97,8 +97,8 @@ Server::~Server() {
     http_->stop();
 }
 
-std::string Server::host() const {
-    return std::string(kLoopback) + ":" + std::to_string(port_);
+std::string Server::origin() const {
+    return scheme_ + "://" + kLoopback + ":" + std::to_string(port_);
 }
 
 void Server::bind() {

@@ -33,8 +33,7 @@ public:
     ~Server();
 
     [[nodiscard]] bool listens() const { return port_ > 0; }
-    [[nodiscard]] std::string host() const;
-    [[nodiscard]] std::string origin() const { return scheme_ + "://" + host(); }
+    [[nodiscard]] std::string origin() const;
 
 private:
     void bind();

@@ -7,7 +7,6 @@ Routes crashRoutes();
 Routes eventRoutes();
 Routes loginRoutes();
 Routes logRoutes();
-Routes remotePageRoutes();
 Routes updateRoutes();
 Routes websiteRoutes();
 
@@ -18,7 +17,6 @@ inline Routes allRoutes() {
              eventRoutes(),
              loginRoutes(),
              logRoutes(),
-             remotePageRoutes(),
              updateRoutes(),
              websiteRoutes(),
          })

@@ -1,16 +1,8 @@
+import { decode, encode } from "./messages.js";
+
 const HEARTBEAT_MS = 20000;
 const CONNECT_TIMEOUT_MS = 4000;
 const RETRY_MS = 1000;
-
-const schema = await new protobuf.Root().load("WebTransport.proto", { keepCase: true });
-const Request = schema.lookupType("Request");
-const Response = schema.lookupType("Response");
-// A camera of an unknown model stands in the list as an empty record, which must not spoil the others.
-for (const field of schema.lookupType("DeviceBasicInfo").fieldsArray)
-    Object.defineProperty(field, "required", { value: false });
-
-/** Responses hold enums by their names; this gives the number of a video mode. */
-export const VIDEO_MODES = schema.lookupEnum("VideoModeType").values;
 
 /**
  * The WebSocket to the desktop program, whose addresses, port and token stand in the page's own address. It tries each
@@ -37,7 +29,7 @@ export class Connection {
     send(kind, content) {
         if (this.#socket.readyState !== WebSocket.OPEN) return;
         const flag = `has${kind[0].toUpperCase()}${kind.slice(1)}`;
-        this.#socket.send(Request.encode(Request.fromObject({ [flag]: true, [kind]: content })).finish());
+        this.#socket.send(encode("Request", { [flag]: true, [kind]: content }));
     }
 
     askForControl() {
@@ -56,15 +48,14 @@ export class Connection {
             clearTimeout(patience);
             this.askForControl();
         };
-        socket.onmessage = event => this.#receive(Response.decode(new Uint8Array(event.data)));
+        socket.onmessage = event => this.#receive(decode("Response", new Uint8Array(event.data)));
         socket.onclose = () => {
             if (this.state === "control") this.#enter("connecting");
             if (this.state === "connecting") setTimeout(() => this.#open(), RETRY_MS);
         };
     }
 
-    #receive(message) {
-        const response = Response.toObject(message, { enums: String, longs: Number, arrays: true });
+    #receive(response) {
         if (response.hasControlResponse) {
             const { success, reason } = response.controlResponse;
             this.#enter(success ? "control" : reason === "ACTIVE_DISCONNECT" ? "dropped" : "refused");
