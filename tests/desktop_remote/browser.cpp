@@ -2,7 +2,7 @@
 
 #include "support/running_program.h"
 
-Browser::Browser(const std::filesystem::path& folder, const QString& address) {
+Browser::Browser(const std::filesystem::path& folder, const QString& address, const Look& look) {
     // The resolver's rule keeps the browser's own traffic off the network.
     process_.start(
         "chromium",
@@ -30,7 +30,10 @@ Browser::Browser(const std::filesystem::path& folder, const QString& address) {
         call("Target.attachToTarget", {{"targetId", tab}, {"flatten", true}}).value("sessionId").toString();
     call("Runtime.enable", {});
     call("Emulation.setDeviceMetricsOverride",
-         {{"width", 390}, {"height", 844}, {"deviceScaleFactor", 2}, {"mobile", true}});
+         {{"width", look.width}, {"height", look.height}, {"deviceScaleFactor", 2}, {"mobile", true}});
+    call("Emulation.setEmulatedMedia",
+         {{"features", QJsonArray{QJsonObject{{"name", "prefers-color-scheme"},
+                                              {"value", look.dark ? "dark" : "light"}}}}});
     call("Emulation.setTouchEmulationEnabled", {{"enabled", true}});
     call("Page.navigate", {{"url", address}});
 }

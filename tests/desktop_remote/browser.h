@@ -9,8 +9,16 @@
 /// the test.
 class Browser {
 public:
+    /// How the phone is held, and its colours.
+    struct Look {
+        int width = 390;
+        int height = 844;
+        bool dark = false;
+    };
+
     /// Its profile goes into the folder.
-    Browser(const std::filesystem::path& folder, const QString& address);
+    Browser(const std::filesystem::path& folder, const QString& address, const Look& look);
+    Browser(const std::filesystem::path& folder, const QString& address) : Browser(folder, address, Look()) {}
     ~Browser();
 
     QJsonValue evaluate(const QString& script);

@@ -223,7 +223,13 @@ void VirtualCameraZeruzezera::backgroundReplace(bool is_back_rep, int id, const 
 
 void VirtualCameraZeruzezera::setIsBackReplace(bool on) {
     if (on == isBackReplace()) return;
-    on ? background_.replace(background_.stored(), kByUser) : background_.bareRoom({.byUser = true});
+    if (!on) return background_.bareRoom({.byUser = true});
+    LibraryBackground background = background_.stored();
+    if (background.path.isEmpty()) {  // None was chosen yet.
+        background.id = 0;
+        background.path = builtinBackgroundFile(background.id);
+    }
+    background_.replace(background, kByUser);
 }
 
 void VirtualCameraZeruzezera::setNoUseBlurTimeLine(bool refused) {

@@ -237,7 +237,11 @@ $("#centre").onclick = () => change("PARAM_RESET_PTZ");
 $("#add").onclick = () => editPreset("ADD");
 $("#camera").onchange = event =>
     connection.send("switchDeviceRequest", { curDeviceSerialNum: camera.serialNum, newDeviceSerialNum: event.target.value });
-$("#notice button").onclick = () => obstacle() === "privacy" ? change("PARAM_VIDEO_PRIVACY_MODE") : connection.askForControl();
+$("#notice button").onclick = () => {
+    if (obstacle() !== "privacy") return connection.askForControl();
+    change("PARAM_VIDEO_PRIVACY_MODE");
+    showToast(text("remote_confirm_on_computer"));
+};
 
 $("#name").onchange = () => $("#name").value && editPreset("RENAME", { index: edited.index, name: $("#name").value });
 $("[data-edit=UPDATE]").onclick = () => endMenu("UPDATE");
