@@ -1,5 +1,9 @@
 #include "browser.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
 #include "support/running_program.h"
 
 Browser::Browser(const std::filesystem::path& folder, const QString& address, const Look& look) {

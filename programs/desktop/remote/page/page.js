@@ -4,8 +4,9 @@ import { makeJoystick } from "./pad.js";
 import { text } from "./texts.js";
 
 // Video modes, as the cameras number them.
-const NORMAL = 0, TRACKING = 1, WHITEBOARD = 4, OVERHEAD = 5, DESK = 6, GROUP = 7, SMART_WHITEBOARD = 8, SMART_WHITEBOARD_QUERY = 10;
-const WHITEBOARDS = [WHITEBOARD, SMART_WHITEBOARD, SMART_WHITEBOARD_QUERY];
+const NORMAL = 0, TRACKING = 1, WHITEBOARD = 4, OVERHEAD = 5, DESK = 6, GROUP = 7;
+/** The plain one, the smart one, and its setting-up. */
+const WHITEBOARDS = [WHITEBOARD, 8, 10];
 const MOST_PRESETS = 10;
 /** How far one beat of the joystick moves a host camera's window, of its whole view. */
 const WINDOW_STEP = 0.04;
