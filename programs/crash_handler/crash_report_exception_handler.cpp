@@ -21,7 +21,8 @@ void CrashReportExceptionHandler::ExceptionHandlerServerException(
     if (process.threads.front().stack.empty())
         LOG_W() << "the dump has no stack: the system may forbid one process to read another";
     if (uploads_) uploads_->reportIsPending();
-    if (HandlerUploadConfig::Get().enable_crash_event) ReportCrashEvent(process, report.is_crash);
+    if (HandlerUploadConfig::Get().enable_crash_event && database_.GetSettings().GetUploadsEnabled() == true)
+        ReportCrashEvent(process, report.is_crash);
 }
 
 void CrashReportExceptionHandler::ReportCrashEvent(const ProcessSnapshot& process, bool isCrash) {

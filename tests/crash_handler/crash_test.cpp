@@ -196,11 +196,13 @@ TEST_F(CrashTest, NothingIsPackedWithoutAFolderOfLogs) {
     EXPECT_THAT(Cloudsim::requests("credentials"), IsEmpty());
 }
 
-TEST_F(CrashTest, NothingIsSentWhileUploadsAreOff) {
-    ASSERT_TRUE(database_.GetSettings().SetUploadsEnabled(false));
-    options_.annotations.erase("enable_crash_event_origin");
+TEST_F(CrashTest, AReportWaitsForTheUsersAnswerAndFollowsIt) {
+    ASSERT_TRUE(database_.GetSettings().SetUploadsEnabled(std::nullopt));
     run("write");
-    EXPECT_FALSE(database_.GetCompletedReports().at(0).uploaded);
+    EXPECT_THAT(database_.GetPendingReports(), SizeIs(1));
+    ASSERT_TRUE(database_.GetSettings().SetUploadsEnabled(false));
+    run("write");
+    EXPECT_THAT(database_.GetCompletedReports(), AllOf(SizeIs(2), Each(Field(&Report::uploaded, false))));
     EXPECT_THAT(Cloudsim::requests(), IsEmpty());
 }
 

@@ -6,9 +6,11 @@
 namespace crashpad {
 namespace {
 
+enum class Uploads : std::uint32_t { Undecided, Enabled, Disabled };
+
 struct Stored {
     std::uint32_t version = 1;
-    std::uint32_t uploadsEnabled = 0;
+    Uploads uploads = Uploads::Undecided;
     UUID clientId;
 };
 
@@ -20,18 +22,20 @@ Stored load(const std::filesystem::path& file) {
 
 }  // namespace
 
-bool Settings::GetUploadsEnabled() const {
-    return load(file_).uploadsEnabled != 0;
+std::optional<bool> Settings::GetUploadsEnabled() const {
+    const Uploads uploads = load(file_).uploads;
+    return uploads == Uploads::Undecided ? std::nullopt : std::optional(uploads == Uploads::Enabled);
 }
 
-bool Settings::SetUploadsEnabled(bool enabled) const {
+bool Settings::SetUploadsEnabled(std::optional<bool> enabled) const {
+    const Uploads uploads = !enabled ? Uploads::Undecided : *enabled ? Uploads::Enabled : Uploads::Disabled;
     Stored stored = load(file_);
     if (stored.clientId == UUID()) {
         stored.clientId = UUID::random();
-    } else if ((stored.uploadsEnabled != 0) == enabled) {
+    } else if (stored.uploads == uploads) {
         return true;
     }
-    stored.uploadsEnabled = enabled;
+    stored.uploads = uploads;
     return files::replace(file_, bytesOf(stored));
 }
 

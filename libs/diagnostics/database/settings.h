@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 
 #include "diagnostics/uuid.h"
 
@@ -11,9 +12,9 @@ class Settings {
 public:
     explicit Settings(std::filesystem::path file) : file_(std::move(file)) {}
 
-    /// False in a new database.
-    [[nodiscard]] bool GetUploadsEnabled() const;
-    [[nodiscard]] bool SetUploadsEnabled(bool enabled) const;
+    /// Whether reports may be sent. Nothing while the user hasn't decided, as in a new database: they wait.
+    [[nodiscard]] std::optional<bool> GetUploadsEnabled() const;
+    [[nodiscard]] bool SetUploadsEnabled(std::optional<bool> enabled) const;
     /// Random, and the same for all reports of this database; zero until something was set.
     [[nodiscard]] UUID GetClientID() const;
 

@@ -47,8 +47,10 @@ void CrashReportUploadThread::sendPending(const std::stop_token& stop) {
 bool CrashReportUploadThread::send(const Report& report) {
     constexpr std::size_t kLongestId = 256;
     const std::string name = report.uuid.ToString();
+    const std::optional<bool> allowed = database_.GetSettings().GetUploadsEnabled();
+    if (!allowed && !report.uploadExplicitlyRequested) return true;
     UploadResult result = UploadResult::PermanentFailure;
-    if (database_.GetSettings().GetUploadsEnabled() || report.uploadExplicitlyRequested) {
+    if (allowed == true || report.uploadExplicitlyRequested) {
         auto upload = database_.GetReportForUploading(report.uuid);
         if (!upload) return true;  // Another handler has it.
         std::string response;

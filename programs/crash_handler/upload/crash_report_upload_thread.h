@@ -11,7 +11,7 @@ namespace crashpad {
 /// Sends the pending reports: at its start, after each new one, and again after each pause. A report that
 /// can't be sent waits, also for a later run of the handler, and ends the round, since each try costs an
 /// upload of logs. The newest of those that were tried least goes first, so none holds up the others for
-/// good.
+/// good. All wait until the user has said whether they may be sent.
 class CrashReportUploadThread {
 public:
     struct Options {
