@@ -1,4 +1,4 @@
-"""Installs the product into a scratch folder, and uses it from there as a user who isn't root.
+"""Packs the product, installs it into a scratch folder, and uses it from there as a user who isn't root.
 
 installed_test.py BUILD_FOLDER SIGN_IN_SCHEME
 """
@@ -19,6 +19,7 @@ from PIL import Image
 
 SCHEME = sys.argv.pop()
 BUILD = Path(sys.argv.pop())
+CAMERA = "Korvel Virtual Camera"
 SIMULATION = ["camsim", "camsim_room.yuv", "camsim_silhouette.gray", "vcamctl", "vcamhost"]
 
 
@@ -37,6 +38,16 @@ def detail(picture):
     return abs(numpy.diff(pixels)).mean()
 
 
+def dpkg(root, *words):
+    """Acts on a system that consists of our package alone."""
+    (root / "var/lib/dpkg").mkdir(parents=True, exist_ok=True)
+    (root / "var/lib/dpkg/status").touch()
+    as_root = [] if os.getuid() == 0 else ["unshare", "--map-root-user"]
+    subprocess.run([*as_root, "dpkg", f"--root={root}", "--log=/dev/null", "--force-depends",
+                    "--force-script-chrootless", *words],
+                   check=True, capture_output=True, env={"PATH": "/usr/sbin:/usr/bin:/sbin:/bin"})
+
+
 class InstalledProduct(unittest.TestCase):
     @classmethod
     def setUpClass(cls):
@@ -46,8 +57,11 @@ class InstalledProduct(unittest.TestCase):
         cls.folder = Path(scratch.name)
         cls.folder.chmod(0o755)
         cls.addClassCleanup(cls.end_all)
-        cls.prefix = cls.folder / "prefix"
-        subprocess.run(["cmake", "--install", BUILD, "--prefix", cls.prefix], check=True, stdout=subprocess.DEVNULL)
+        subprocess.run(["cpack", "--config", BUILD / "CPackConfig.cmake", "-B", cls.folder / "packing"], check=True,
+                       stdout=subprocess.DEVNULL)
+        cls.package = cls.folder / "packing/ostrelzeruzezera.deb"
+        dpkg(cls.folder / "system", "--install", cls.package)
+        cls.prefix = cls.folder / "system/usr"
 
     @classmethod
     def end_all(cls):
@@ -58,8 +72,8 @@ class InstalledProduct(unittest.TestCase):
                     os.kill(int(program.parent.name), signal.SIGKILL)
 
     def setUp(self):
-        self.home = self.folder / "home"
-        self.home.mkdir(exist_ok=True)
+        self.home = self.folder / self._testMethodName
+        self.home.mkdir()
         self.home.chmod(0o777)
         self.environment = {
             "PATH": f"{self.prefix}/bin:{self.folder}:/usr/bin:/bin", "XDG_DATA_DIRS": f"{self.prefix}/share",
@@ -87,12 +101,32 @@ class InstalledProduct(unittest.TestCase):
         search = subprocess.run(["grep", "-rlF", BUILD.parent, self.prefix], capture_output=True, text=True)
         self.assertEqual(search.stdout, "", "they name the folder in which they were built")
 
+    def test_goes_without_a_trace(self):
+        system = self.folder / "another system"
+        dpkg(system, "--install", self.package)
+        self.assertIn(f'"{CAMERA}"', (system / "usr/lib/modprobe.d/korvel.conf").read_text())
+        dpkg(system, "--remove", "ostrelzeruzezera")
+        self.assertEqual([file for file in system.rglob("*")
+                          if "ostrelzeruzezera" in file.name or not file.is_relative_to(system / "var")], [])
+
+    def test_simulates_nothing_on_the_users_own_pc(self):
+        del self.environment["SIMULATED_PC"]
+        program = self.start("OstrelZeruzezera")
+        eventually(lambda: "UI load OK" in self.log(), "the window")
+        program.terminate()
+        self.assertEqual(program.wait(), 0)
+        simulated = "simulated-pc", "registry.json", "driver_store", "desktop.log", "services.ini"
+        self.assertEqual([file for file in self.home.rglob("*") if file.name in simulated], [])
+
     def test_serves_a_user_who_is_not_root(self):
         for name in SIMULATION:  # The user may not see the build.
             shutil.copy(BUILD / "bin" / name, self.folder)
         self.start("camsim", "run").stdout.readline()
         program = self.start("OstrelZeruzezera")
-        eventually(lambda: "Korvel Virtual Camera" in self.output("vcamhost", "list"), "the virtual camera")
+        eventually(lambda: CAMERA in self.output("vcamhost", "list"), "the virtual camera")
+        feeder = self.prefix / "lib/Korvel/OstrelZeruzezera/VcamFeeder"
+        at_sign_in = self.home / ".config/autostart" / f"{CAMERA}.desktop"
+        eventually(lambda: at_sign_in.exists() and f"\nTryExec={feeder}\n" in at_sign_in.read_text(), "its sign-in entry")
 
         self.start("vcamhost", "open", "1280x720@30", "--seconds", "100")
         eventually(lambda: json.loads(self.output("vcamctl", "status") or "{}").get("opened"), "the camera in a call")
