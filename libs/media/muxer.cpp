@@ -10,6 +10,7 @@ extern "C" {
 
 #include "foundation/log.h"
 #include "foundation/text.h"
+#include "media/mp4_fragments.h"
 #include "platform/system/disk_room.h"
 
 namespace hwcodec {
@@ -73,12 +74,15 @@ const Container* findContainer(const std::string& path, const std::string& forma
 
 }  // namespace
 
+Muxer::Muxer() = default;
+
 Muxer::~Muxer() {
     Free();
 }
 
 void Muxer::Free() {
     if (!context_) return;
+    fragments_.reset();
     avio_closep(&context_->pb);
     if (roomReserved_ > 0) platform::releaseDiskRoom(file_);
     roomNeeded_ = roomReserved_ = 0;
@@ -170,10 +174,8 @@ int Muxer::WriteHeader() {
         avio_closep(&context_->pb);
         return result::kInputOutput;
     }
-    AVDictionary* options = nullptr;
-    if (container_->muxer == std::string("mp4")) av_dict_set(&options, "movie_timescale", "1000000", 0);
-    answer = avformat_write_header(context_, &options);
-    av_dict_free(&options);
+    if (container_->muxer == std::string("mp4")) fragments_ = std::make_unique<Mp4Fragments>();
+    answer = fragments_ ? fragments_->begin(*context_, file_) : avformat_write_header(context_, nullptr);
     if (answer < 0) {
         LOG_E() << "avformat_write_header failed: " << AvErrorString(answer);
         avio_closep(&context_->pb);
@@ -197,7 +199,7 @@ int Muxer::WritePacket(AVPacket* packet, AVRational timeBase) {
     if (packet->duration == 0 && stream.avg_frame_rate.num > 0) {
         packet->duration = av_rescale_q(1, av_inv_q(stream.avg_frame_rate), stream.time_base);
     }
-    const int answer = av_interleaved_write_frame(context_, packet);
+    const int answer = fragments_ ? fragments_->write(*packet) : av_interleaved_write_frame(context_, packet);
     if (answer < 0) {
         LOG_W() << "interleaved_write_frame failed: " << AvErrorString(answer);
         return result::kInputOutput;
@@ -215,7 +217,7 @@ int Muxer::Close() {
     if (!context_) return result::kOk;
     int answer = 0;
     if (headerWritten_) {
-        answer = av_write_trailer(context_);
+        answer = fragments_ ? fragments_->end() : av_write_trailer(context_);
         // What the disk refused shows only when the buffer is written out.
         const int closed = avio_closep(&context_->pb);
         if (answer >= 0) answer = closed;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <memory>
 #include <string>
 
 extern "C" {
@@ -18,16 +19,18 @@ struct AVPacket;
 namespace hwcodec {
 
 struct Container;
+class Mp4Fragments;
 
 /// Writes encoded packets into a file: MP4, AVI, Ogg, Opus or MP3. Open, add the streams, write the header,
 /// then packets, then Close. The file exists from the header on. One thread at a time uses it.
 ///
 /// It keeps room on the disk for the index at the file's end: when the disk fills up, packets are refused,
-/// and after Close the file plays as far as it goes.
+/// and after Close the file plays as far as it goes. An MP4 plays without Close too, but for its last
+/// seconds.
 class Muxer {
 public:
-    Muxer() = default;
-    /// Closes the file as it is: without Close it has no end and may not play.
+    Muxer();
+    /// Closes the file as it is, without its end.
     ~Muxer();
     Muxer(const Muxer&) = delete;
     Muxer& operator=(const Muxer&) = delete;
@@ -53,6 +56,7 @@ private:
 
     AVFormatContext* context_ = nullptr;
     const Container* container_ = nullptr;
+    std::unique_ptr<Mp4Fragments> fragments_;  ///< Of an MP4.
     bool headerWritten_ = false;
     std::filesystem::path file_;
     std::uint64_t roomNeeded_ = 0;  ///< The most that the file takes if it ends now.

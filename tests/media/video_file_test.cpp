@@ -201,6 +201,55 @@ TEST(VideoFile, HoldsPictureAndSoundOfTheSameLength) {
     EXPECT_EQ(content.substr(header + 16, 4), std::string("\0\x0F\x42\x40", 4)) << "a time scale of 1000000";
 }
 
+/// The names of the boxes of which an MP4 consists.
+std::string boxesOf(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    const auto number = [&](int bytes) {
+        std::uint64_t value = 0;
+        while (bytes-- > 0)
+            value = value << 8 | static_cast<std::uint8_t>(file.get());
+        return value;
+    };
+    std::string names;
+    for (std::uint64_t begin = 0; file.seekg(static_cast<std::streamoff>(begin)).peek() != EOF;) {
+        std::uint64_t size = number(4);
+        char name[5] = {};
+        file.read(name, 4);
+        names += name + std::string(" ");
+        if (size == 1) size = number(8);
+        if (size == 0) break;
+        begin += size;
+    }
+    return names;
+}
+
+TEST(VideoFile, PlaysBeforeItsEndIsWrittenAndIsPlainAfterwards) {
+    const ScratchPc pc;
+    constexpr int kRate = 30;
+    const auto encoder = CreateVideoEncoder(AV_CODEC_ID_H264, {.width = 320,
+                                                               .height = 240,
+                                                               .time_base = {1, kRate},
+                                                               .framerate = {kRate, 1},
+                                                               .max_b_frames = 0,
+                                                               .global_header = true});
+    ASSERT_TRUE(encoder);
+    const std::filesystem::path file = pc.folder() / "growing.mp4", left = pc.folder() / "left.mp4";
+    Muxer muxer;
+    ASSERT_EQ(muxer.Open(file.string()), result::kOk);
+    ASSERT_EQ(muxer.AddStream(encoder->context()), 0);
+    ASSERT_EQ(muxer.WriteHeader(), result::kOk);
+    for (int number = 0; number < 7 * kRate; ++number) {
+        ASSERT_EQ(encoder->SendFrame(picture(*encoder->context(), number).get()), result::kOk);
+        writePackets(*encoder, muxer, 0);
+    }
+    std::filesystem::copy_file(file, left);  // What a crash would leave.
+    ASSERT_EQ(muxer.Close(), result::kOk);
+
+    EXPECT_GE(readFile(left)[AVMEDIA_TYPE_VIDEO].frames, 4 * kRate);
+    EXPECT_EQ(readFile(file)[AVMEDIA_TYPE_VIDEO].frames, 7 * kRate);
+    EXPECT_EQ(boxesOf(file), "ftyp mdat moov ");
+}
+
 TEST(VideoFile, KeepsPassedPacketsByteForByte) {
     const ScratchPc pc;
     const auto encoder = CreateVideoEncoder(AV_CODEC_ID_MJPEG, {.width = 64,

@@ -11,7 +11,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
-TEST(CamctlRecord, SavesUnderAnyNameWhenItIsAskedToEnd) {
+class CamctlRecord : public testing::TestWithParam<int> {};
+
+TEST_P(CamctlRecord, SavesUnderAnyNameHoweverItIsEnded) {
     const ScratchPc pc;
     const Camsim camera;
     const std::filesystem::path file = pc.folder() / "call-12:30.mp4";
@@ -27,10 +29,12 @@ TEST(CamctlRecord, SavesUnderAnyNameWhenItIsAskedToEnd) {
     while (!hasPictures())
         ASSERT_EQ(camctl->wait(50ms, exitCode), platform::ProcessWait::TimedOut) << exitCode;
 
-    kill(static_cast<pid_t>(camctl->id()), SIGTERM);
+    kill(static_cast<pid_t>(camctl->id()), GetParam());
     ASSERT_EQ(camctl->wait(30s, exitCode), platform::ProcessWait::Exited);
-    EXPECT_EQ(exitCode, 0);
+    EXPECT_EQ(exitCode == 0, GetParam() == SIGTERM);
     EXPECT_FALSE(RecordedFile(file).pictures.empty());
 }
+
+INSTANTIATE_TEST_SUITE_P(Signals, CamctlRecord, testing::Values(SIGTERM, SIGKILL));
 
 }  // namespace
