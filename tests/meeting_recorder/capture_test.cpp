@@ -45,8 +45,8 @@ private:
 
 class Stream : public testing::Test {
 protected:
-    std::vector<std::int16_t> block() {
-        const auto data = stream.takeBlock().data;
+    std::vector<std::int16_t> block(std::chrono::milliseconds lag = {}) {
+        const auto data = stream.takeBlock(lag).data;
         const auto* samples = reinterpret_cast<const std::int16_t*>(data.data());
         EXPECT_EQ(data.size(), 20u);
         return {samples, samples + data.size() / 2};
@@ -83,6 +83,17 @@ TEST_F(Stream, LosesNothingOfBurstsButDoesNotStayLate) {
         last = block().back();
     }
     EXPECT_NEAR(last, 14300 - 100, 20);
+}
+
+TEST_F(Stream, LeavesSoundThatBeganDuringAStallAtItsTime) {
+    device->packets = {{300}};
+    int silent = 0;
+    auto lag = 600ms;
+    for (; block(lag).front() == 0; lag -= 10ms)
+        ++silent;
+    EXPECT_EQ(silent, 30 + 11) << "it began in the middle, and the reserve comes before it";
+    for (int last = 20; last <= 300; last += 10)
+        EXPECT_EQ(block(std::max(lag -= 10ms, 0ms)).back(), last);
 }
 
 class Capture : public InMeetingFolder {
@@ -138,26 +149,27 @@ TEST_F(Capture, GivesUpOnADeviceThatHangsAndOpensNoFurtherOne) {
     EXPECT_EQ(opened, 1);
 }
 
-TEST_F(Capture, SkipsTheTimeOfAStallInItsClockAndInTheSound) {
+TEST_F(Capture, KeepsTheSoundOfAStall) {
     // The stall is the only time in which this device delivers: 500 ms of sound, as one packet.
     auto* device = new CountingDevice;
     SpeakerAudioCapture stalling([&](auto source, const auto&, auto&) {
         return std::unique_ptr<AudioCapture>(source == platform::AudioSource::Microphone ? device : nullptr);
     });
-    std::vector<std::chrono::milliseconds> times;
-    std::atomic<int> soundAfterStall = -1;
+    std::vector<std::int16_t> heard;
+    std::atomic<int> last = 0;
+    bool stalled = false;
     ASSERT_TRUE(stalling.StartCaptureSync({}, {}, [&](const SyncBlocks& blocks) {
-        times.push_back(blocks.timestamp);
-        if (times.size() == 2)
-            soundAfterStall = *reinterpret_cast<const std::int16_t*>(blocks.mic.data.data());
-        if (times.size() > 1) return;
+        const auto* samples = reinterpret_cast<const std::int16_t*>(blocks.mic.data.data());
+        std::copy_if(samples, samples + blocks.mic.frames(), std::back_inserter(heard),
+                     [](std::int16_t sample) { return sample != 0; });
+        if (!heard.empty()) last = heard.back();
+        if (std::exchange(stalled, true)) return;
         std::this_thread::sleep_for(520ms);
         device->packets = {{500}};
     }));
-    EXPECT_TRUE(eventually([&] { return soundAfterStall >= 0; }));
+    EXPECT_TRUE(eventually([&] { return last == 500; }));
     stalling.StopCapture();
-    EXPECT_EQ(soundAfterStall, 0);
-    EXPECT_GT(times.at(1) - times.at(0), 500ms);
+    EXPECT_EQ(heard.size(), 500U);
 }
 
 TEST(SelectedMicrophone, IsFoundByItsIdThenItsNameThenAPartOfIt) {

@@ -57,11 +57,11 @@ CaptureStream::CaptureStream(std::unique_ptr<platform::AudioCapture> device)
       format_(device_ ? ToAudioFormatInfo(device_->format()) : AudioFormatInfo{}),
       block_(bytesOf(blockFrames())) {}
 
-AudioBlock CaptureStream::takeBlock() {
+AudioBlock CaptureStream::takeBlock(std::chrono::milliseconds lag) {
     if (!runs()) return {};
     readPackets();
     // After a gap the reserve has to come in anew.
-    const std::size_t reserve = arrivals_.wasFull || !device_ ? 0 : framesIn(kReserve);
+    const std::size_t reserve = arrivals_.wasFull || !device_ ? 0 : framesIn(kReserve + lag);
     arrivals_.wasFull = waitingFrames() >= blockFrames() + reserve;
     if (arrivals_.wasFull) {
         std::copy_n(waiting_.begin(), block_.size(), block_.begin());
@@ -69,13 +69,13 @@ AudioBlock CaptureStream::takeBlock() {
     } else {
         std::ranges::fill(block_, std::byte{});
     }
-    dropStandingBacklog();
+    dropStandingBacklog(framesIn(lag));
     return {.data = block_, .format = format_};
 }
 
-void CaptureStream::skip(std::chrono::milliseconds time) {
+void CaptureStream::clear() {
     readPackets();
-    drop(framesIn(time));
+    waiting_.clear();
 }
 
 std::size_t CaptureStream::waitingFrames() const {
@@ -126,9 +126,10 @@ void CaptureStream::drop(std::size_t frames) {
 }
 
 /// A device that has hung for a moment, or whose clock runs fast, would otherwise stay behind the other
-/// stream, by more than the alignment can make up for.
-void CaptureStream::dropStandingBacklog() {
-    leastWaitingFrames_ = std::min(leastWaitingFrames_, waitingFrames());
+/// stream, by more than the alignment can make up for. What a late clock is about to take is no backlog.
+void CaptureStream::dropStandingBacklog(std::size_t dueFrames) {
+    leastWaitingFrames_ =
+        std::min(leastWaitingFrames_, waitingFrames() - std::min(waitingFrames(), dueFrames));
     if (++blocksWatched_ < kBlocksOfWatch) return;
     blocksWatched_ = 0;
     const std::size_t standing = std::exchange(leastWaitingFrames_, std::numeric_limits<std::size_t>::max());

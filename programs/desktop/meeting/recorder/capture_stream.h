@@ -22,9 +22,10 @@ public:
 
     /// The next block, which is valid until the next call of the stream. It is silence while less than a
     /// block has arrived, and from then on until there is a reserve of 100 ms. What has arrived is kept.
-    [[nodiscard]] AudioBlock takeBlock();
-    /// Drops so much of the oldest sound, as far as it has arrived.
-    void skip(std::chrono::milliseconds time);
+    /// `lag`: how late the block is taken. So much sound came since, and belongs to the blocks after it.
+    [[nodiscard]] AudioBlock takeBlock(std::chrono::milliseconds lag = {});
+    /// Drops what has arrived.
+    void clear();
 
     [[nodiscard]] bool runs() const { return format_.isValid(); }
     [[nodiscard]] bool hasDevice() const { return device_ != nullptr; }
@@ -46,7 +47,7 @@ private:
     void readPackets();
     [[nodiscard]] bool ReadAudioPacket();
     void drop(std::size_t frames);
-    void dropStandingBacklog();
+    void dropStandingBacklog(std::size_t dueFrames);
 
     std::unique_ptr<platform::AudioCapture> device_;  ///< Null too once it is gone.
     AudioFormatInfo format_;

@@ -17,8 +17,10 @@ using platform::AudioSource;
 using std::chrono::milliseconds;
 
 constexpr auto kLongestStart = 10s;
-/// A clock that lags less catches up with blocks back to back; one that lags more skips them.
-constexpr auto kLongestLag = 50ms;
+/// After a stall the clock catches up, since the devices keep so much sound for us. It skips what is beyond.
+constexpr milliseconds kLongestLag = 1s;
+/// Between two blocks, so that those of a stall don't flood whoever gets them.
+constexpr platform::clock::Duration kShortestPause = 1ms;
 
 /// One of the two streams, with the words that the log has for it.
 struct Side {
@@ -143,22 +145,18 @@ milliseconds onWallClock(platform::clock::Duration moment) {
 /// The steady clock paces it, so that setting the PC's clock changes the time stamps and nothing else.
 void deliverBlocks(CaptureStream& speaker, CaptureStream& mic,
                    const SpeakerAudioCapture::SyncCallback& callback, const std::stop_token& stop) {
-    const auto skip = [&](milliseconds time) {
-        speaker.skip(time);
-        mic.skip(time);
-    };
-    skip(kLongestStart);  // The device that opened first has a head start.
+    // The device that opened first has a head start.
+    speaker.clear();
+    mic.clear();
     auto tick = platform::clock::now();
     for (std::uint64_t blocks = 1; !stop.stop_requested(); ++blocks, tick += kCaptureBlockTime) {
         const auto early = tick - platform::clock::now();
-        if (early > 0us && !platform::clock::sleep(early, stop)) return;
-        const auto lag = std::chrono::floor<milliseconds>(platform::clock::now() - tick);
-        if (lag > kLongestLag + kCaptureBlockTime) {
-            skip(lag);
-            tick += lag;
-        }
-        callback({.speaker = speaker.takeBlock(),
-                  .mic = mic.takeBlock(),
+        if (!platform::clock::sleep(std::max(early, kShortestPause), stop)) return;
+        const auto late = std::chrono::floor<milliseconds>(platform::clock::now() - tick);
+        const milliseconds lag = std::clamp(late, 0ms, kLongestLag);
+        tick += std::max(late - kLongestLag, 0ms);
+        callback({.speaker = speaker.takeBlock(lag),
+                  .mic = mic.takeBlock(lag),
                   .timestamp = onWallClock(tick),
                   .micGone = !mic.hasDevice()});
         if (blocks % kBlocksBetweenLogLines == 0) logArrivals(speaker, mic);
