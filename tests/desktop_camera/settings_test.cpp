@@ -68,7 +68,7 @@ const Setter kSetters[] = {
      {"horizontalCorrectionCheckStateChanged"},
      {kAdjusted}},
     {SET(setPrivacyModeChecked(true)), "B15 0100", {"privacyModeChanged"}, {}},
-    {SET(setOpenPrivacyModeWithH5()), "B15 0000", {"privacyModeChanged"}, {}},
+    {SET(setPrivacyModeChecked(false)), "B15 0000", {"privacyModeChanged"}, {}},
     {SET(setUseGestureOK(false)), "A5 1e", {"useGestureOKChanged"}, {kAdjusted}},
     {SET(setUseGesturePalm(false)), "A5 1c", {"useGesturePalmChanged"}, {kAdjusted}},
     {SET(setUseGestureL(false)), "A5 18", {"useGestureLChanged"}, {kAdjusted}},

@@ -93,17 +93,23 @@ TEST_F(AppSettingsTest, KeepsTokensAsDigestsForADay) {
         settings.SetToken("fresh", now - 86000);
         settings.SetToken("fresh", now);  // Keeps its first time.
         settings.SetToken("old", now - 86400);
-        EXPECT_TRUE(settings.IsTokenValid("fresh"));
-        EXPECT_FALSE(settings.IsTokenValid("old"));
-        EXPECT_FALSE(settings.IsTokenValid("unknown"));
+        for (const char* token : {"old", "unknown"})
+            EXPECT_FALSE(settings.ClaimToken(token, "10.0.0.5"));
+        settings.SetToken("old", now - 86400);
+        EXPECT_TRUE(settings.ClaimToken("fresh", "10.0.0.5"));
+        EXPECT_FALSE(settings.ClaimToken("fresh", "10.0.0.6")) << "it belongs to the first address";
     }
     EXPECT_FALSE(stored().contains("fresh"));
     EXPECT_TRUE(stored().contains(QString::number(now - 86000)));
     EXPECT_TRUE(stored().contains(QString::number(now - 86400)));
     AppSettings settings;
     EXPECT_FALSE(stored().contains(QString::number(now - 86400))) << "forgotten at the next start";
+    EXPECT_FALSE(settings.ClaimToken("fresh", "10.0.0.6")) << "also after a start";
+    EXPECT_TRUE(settings.ClaimToken("fresh", "10.0.0.5"));
+    EXPECT_NEAR(settings.tokensLast().count(), 400, 100);
     settings.RemoveToken("fresh");
-    EXPECT_FALSE(settings.IsTokenValid("fresh"));
+    EXPECT_FALSE(settings.ClaimToken("fresh", "10.0.0.5"));
+    EXPECT_EQ(settings.tokensLast().count(), 0);
 }
 
 TEST_F(AppSettingsTest, ReadsPlainTokensAndWrongValuesOfOlderFiles) {
@@ -111,7 +117,7 @@ TEST_F(AppSettingsTest, ReadsPlainTokensAndWrongValuesOfOlderFiles) {
                 QByteArray::number(QDateTime::currentSecsSinceEpoch()) +
                 "\n[airecording]\nai_recording_path=/gone\n");
     AppSettings settings;
-    EXPECT_TRUE(settings.IsTokenValid("abc"));
+    EXPECT_TRUE(settings.ClaimToken("abc", "10.0.0.5"));
     EXPECT_EQ(settings.closeWindowType(), 0);
     EXPECT_FALSE(settings.enableReportData());
     EXPECT_NE(settings.aiRecordingPath(), "/gone");

@@ -4,11 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "desktop/common/app_settings.h"
-#include "desktop/common/firewall_rule.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/common/report_context.h"
 #include "desktop/common/services.h"
-#include "platform/system/firewall.h"
 #include "support/scratch_pc.h"
 
 using namespace Webcam;
@@ -22,12 +20,12 @@ protected:
 };
 
 TEST_F(ThisPcTest, IsDescribedInReports) {
-    pc.write("pc/facts.json", R"({"memoryBytes": 8588886016, "processor": {"name": "Quick CPU"},
+    pc.write("pc/facts.json", R"json({"memoryBytes": 8588886016, "processor": {"name": "Quick CPU"},
         "operatingSystem": {"name": "System", "shortName": "System 7", "fullName": "System 7.1 (x)"},
         "graphicsAdapters": [{"description": "Card A", "vendorId": 1, "deviceId": 2},
                              {"description": "Basic Render", "vendorId": 5140, "deviceId": 140},
                              {"description": "Card B", "vendorId": 1, "deviceId": 3}],
-        "displayDrivers": [{"name": "Card A", "version": "31.0"}]})");
+        "displayDrivers": [{"name": "Card A", "version": "31.0"}]})json");
     pc.write("pc/services.ini",
              "[other]\nanalytics=https://a\nanalytics_app_id=10000029\n"
              "analytics_app_id_develop=10000030\nopen_api=https://o\n");
@@ -57,20 +55,6 @@ TEST_F(ThisPcTest, KeepsItsIdentity) {
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));  // Emptied.
     file.close();
     EXPECT_NE(Helper::GetHostUUID(), identity);
-}
-
-TEST_F(ThisPcTest, HasOneRightFirewallRule) {
-    pc.write(
-        "pc/firewall.json",
-        R"([{"name": "OstrelZeruzezera", "program": "/old/OstrelZeruzezera", "enabled": true, "allow": true}])");
-    EXPECT_FALSE(HasFirewallRule());
-    EXPECT_FALSE(AddFirewallRule()) << "needs an administrator";
-    pc.write("pc/facts.json", R"({"elevated": true})");
-    EXPECT_TRUE(AddFirewallRule());
-    EXPECT_TRUE(HasFirewallRule());
-    const auto before = std::filesystem::last_write_time(pc.pc() / "firewall.json");
-    EXPECT_TRUE(AddFirewallRule());
-    EXPECT_EQ(std::filesystem::last_write_time(pc.pc() / "firewall.json"), before) << "nothing to do";
 }
 
 }  // namespace

@@ -24,15 +24,11 @@ TEST(PageAddress, OffersOnlyWhatAPhoneCanReachWithTheWiredAddressFirst) {
               "http://192.168.0.2:8080/v3/ostrel/?ip=192.168.0.2&ip=10.0.0.5&port=4000");
 }
 
-TEST(PageAddress, LeadsToTheMakersHostWithoutTheProxy) {
-    const ScratchPc pc;
-    AppSettings settings;
-    pc.write("pc/services.ini", "[all]\nweb_app=app.example\nweb_app_develop=test.example\n");
+TEST(PageAddress, IsThereOnlyWhereAPhoneCanLoadThePage) {
     const AddressList one{{"10.0.0.5", Medium::Wireless}};
     EXPECT_EQ((Listening{one, 4000, 80}.pageAddress()), "http://10.0.0.5/v3/ostrel/?ip=10.0.0.5&port=4000");
-    EXPECT_EQ((Listening{one, 4000, 0}.pageAddress()), "http://app.example/v3/ostrel/?ip=10.0.0.5&port=4000");
-    settings.setUseTestServer(true);
-    EXPECT_EQ(Listening().pageAddress(), "http://test.example/v3/ostrel/?port=0");
+    EXPECT_EQ((Listening{one, 4000, 0}.pageAddress()), "");
+    EXPECT_EQ((Listening{{}, 4000, 8080}.pageAddress()), "") << "without a network";
 }
 
 TEST(NetworkAdapters, OfTheRealMachineKeepLoopBackAddressesFromThePhone) {

@@ -256,6 +256,10 @@ TEST(RemotePushes, TellWhatOnlyTheProgramChanges) {
     Camsim::tell({"set", app.serial(), "privacy=1"});
     desk.page.nextChange(PARAM_VIDEO_PRIVACY_MODE, "1");
     desk.page.change(PARAM_VIDEO_PRIVACY_MODE, "1");
+    EXPECT_TRUE(desk.app.shows("ExitprivacyPop"));
+    EXPECT_TRUE(desk.app.camera().privacyModeChecked()) << "only the user at the PC may end it";
+    desk.app.screenshot("remote_privacy_question");
+    desk.app.click("ExitprivacyPop/Exit");
     desk.page.nextChange(PARAM_VIDEO_PRIVACY_MODE, "0");
 }
 

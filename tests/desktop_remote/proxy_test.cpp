@@ -1,10 +1,10 @@
-#include <QTcpServer>
 #include <QTcpSocket>
 #include <random>
 
 #include "desktop/remote/server/page_proxy.h"
 #include "platform/system/clock.h"
 #include "remote_fixture.h"
+#include "support/page_host.h"
 
 using namespace Webcam;
 using testing::EndsWith;
@@ -14,38 +14,18 @@ using testing::StartsWith;
 
 namespace {
 
-/// A host that gives every request the same answer, or none while that is empty.
-struct Host : QTcpServer {
-    Host() {
-        EXPECT_TRUE(listen(QHostAddress::LocalHost));
-        connect(this, &QTcpServer::newConnection, [this] {
-            QTcpSocket* const client = nextPendingConnection();
-            connect(client, &QTcpSocket::disconnected, client, &QObject::deleteLater);
-            connect(client, &QTcpSocket::readyRead, [this, client] {
-                requests.push_back(client->readAll().toStdString());
-                if (answer.empty()) return;
-                client->write(answer.data(), static_cast<qint64>(answer.size()));
-                client->disconnectFromHost();
-            });
-        });
-    }
-
-    [[nodiscard]] std::string name() const { return "127.0.0.1:" + std::to_string(serverPort()); }
-    void answerWith(int status, const std::string& type, const std::string& body) {
-        answer = "HTTP/1.1 " + std::to_string(status) + " Any\r\nConnection: close\r\nSet-Cookie: a=b\r\n" +
-                 (type.empty() ? "" : "Content-Type: " + type + "\r\n") +
-                 "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
-    }
-
-    std::string answer;
-    std::vector<std::string> requests;
-};
-
 class PageProxyTest : public testing::Test {
 protected:
     PageProxyTest() {
-        pc.write("pc/services.ini", "[all]\nweb_app=" + host.name() + "\nweb_app_develop=test.example\n");
-        host.answerWith(200, "text/plain", "page");
+        pc.write("pc/services.ini", host.entries(pc) + "web_app_develop=test.example\n");
+        answerWith(200, "text/plain", "page");
+    }
+
+    void answerWith(int status, const std::string& type, const std::string& body) {
+        host.answer = QByteArray::fromStdString(
+            "HTTP/1.1 " + std::to_string(status) + " Any\r\nConnection: close\r\nSet-Cookie: a=b\r\n" +
+            (type.empty() ? "" : "Content-Type: " + type + "\r\n") +
+            "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
     }
 
     void open(QTcpSocket& client) const {
@@ -71,7 +51,7 @@ protected:
 
     ScratchPc pc;
     AppSettings settings;
-    Host host;
+    PageHost host{pc};
     PageProxy proxy{nullptr};
     const quint16 port = proxy.listen();
 };
@@ -109,7 +89,7 @@ TEST_F(PageProxyTest, AnswersByItselfWhatItDoesNotForward) {
 TEST_F(PageProxyTest, RelaysTheHostsStatusButNotItsFailures) {
     for (const auto& [status, told] :
          {std::pair{404, "404 Not Found"}, {206, "206 Unknown"}, {503, "502 Bad Gateway"}}) {
-        host.answerWith(status, "", "words");
+        answerWith(status, "", "words");
         EXPECT_THAT(get(),
                     testing::AllOf(StartsWith(std::string("HTTP/1.1 ") + told),
                                    HasSubstr(status == 503 ? "text/plain" : "text/html; charset=UTF-8"),
@@ -126,7 +106,7 @@ TEST_F(PageProxyTest, TurnsReferencesInTextsToItself) {
     const std::string body = "https://" + host.name() +
                              R"(/a http:\/\/test.example\/b https://other.example )" +
                              "<meta http-equiv='Content-Security-Policy' x>";
-    host.answerWith(200, "Application/JSON", body);
+    answerWith(200, "Application/JSON", body);
     EXPECT_THAT(
         get(), EndsWith(R"(http://pc:81/a http://pc:81\/b https://other.example <meta data-removed-csp x>)"));
     EXPECT_THAT(ask({"GET / HTTP/1.0\n\n"}), HasSubstr("http://127.0.0.1:" + std::to_string(port) + "/a"));
@@ -136,20 +116,37 @@ TEST_F(PageProxyTest, TurnsReferencesInTextsToItself) {
     for (const std::string& noHost : {swelling, std::string(1000, 'a'), std::string("pc\"><script>")})
         EXPECT_THAT(ask({"GET / HTTP/1.0\nHost: " + noHost + "\n\n"}),
                     HasSubstr("\r\n\r\nhttp://127.0.0.1:" + std::to_string(port) + "/a"));
-    host.answerWith(200, "image/png", body);
+    answerWith(200, "image/png", body);
     EXPECT_THAT(get(), EndsWith(body));
 }
 
+TEST_F(PageProxyTest, HandsOutTheProgramsOwnPageWithoutAHost) {
+    pc.write("pc/services.ini", "[all]\nweb_app=\n");
+    const auto get = [&](const std::string& target) { return ask({"GET " + target + " HTTP/1.1\r\n\r\n"}); };
+    EXPECT_THAT(get("/v3/ostrel/?ip=1&token=2"),
+                testing::AllOf(StartsWith("HTTP/1.1 200 OK"), HasSubstr("text/html"), HasSubstr("page.js")));
+    EXPECT_THAT(get("/v3/ostrel/page.css"), HasSubstr("text/css"));
+    EXPECT_THAT(get("/v3/ostrel/icons.ttf"), HasSubstr("font/ttf"));
+    EXPECT_THAT(get("/v3/ostrel/WebTransport.proto"), HasSubstr("message Response"));
+    EXPECT_THAT(get("/v3/ostrel/texts/ja.json"), HasSubstr("リモート操作"));
+    EXPECT_THAT(get("/v3/ostrel/texts/any.json"), HasSubstr("Remote control"));
+    EXPECT_THAT(ask({"HEAD /v3/ostrel/ HTTP/1.1\r\n\r\n"}), EndsWith("\r\n\r\n"));
+    for (const char* none :
+         {"/", "/v3/ostrel/none.js", "/v3/ostrel/../ostrel/page.js", "/v3/ostrel/texts/../ja.json"})
+        EXPECT_THAT(get(none), StartsWith("HTTP/1.1 404 Not Found")) << none;
+    EXPECT_TRUE(host.requests.empty());
+}
+
 TEST_F(PageProxyTest, OutlivesMutatedRequestsAndReachesNoOtherHost) {
-    const Host other;
+    const PageHost other(pc);
     const std::string token = "Ab3dEf6hIj9lMn2pQr5tUv8xYz1b4D";
     const std::string log = loggedDuring([&] {
         const std::string seeds[] = {"GET /v3/?token=" + token + "&x HTTP/1.1\r\nHost: " + other.name(),
                                      "GET /@" + other.name() + "/ HTTP/1.1",
                                      "GET /\\" + other.name() + "/ HTTP/1.1"};
-        host.answerWith(503, "", "");  // Its error quotes the address.
+        answerWith(503, "", "");  // Its error quotes the address.
         EXPECT_THAT(ask({seeds[0] + "\r\n\r\n"}), StartsWith("HTTP/1.1 502"));
-        host.answerWith(200, "text/plain", "page");
+        answerWith(200, "text/plain", "page");
         std::mt19937 random(18);
         for (int count = 0; count < 1500; ++count) {
             std::string request = seeds[count % 3];
@@ -164,6 +161,33 @@ TEST_F(PageProxyTest, OutlivesMutatedRequestsAndReachesNoOtherHost) {
     EXPECT_THAT(log, HasSubstr("reverse proxy request target: /v3/?token=&x"));
     EXPECT_THAT(log, Not(HasSubstr(token)));
     EXPECT_LT(std::ranges::count(log, '\n'), 300) << "strangers can't fill the log";
+}
+
+TEST_F(PageProxyTest, KeepsTheTokenAndGoesNowhereElse) {
+    ask({"GET /v3/?ip=1.2.3.4&token=Ab3dEf&language=English HTTP/1.1\r\n\r\n"});
+    EXPECT_THAT(host.requests.back(), StartsWith("GET /v3/?ip=1.2.3.4&language=English HTTP/1.1"));
+
+    const auto redirect = [this](const std::string& place) {
+        answerWith(200, "text/plain", "moved");
+        host.nextAnswer = std::exchange(
+            host.answer, QByteArray::fromStdString(
+                             "HTTP/1.1 302 Found\r\nContent-Length: 0\r\nLocation: " + place + "\r\n\r\n"));
+        return get();
+    };
+    EXPECT_THAT(redirect("/b"), EndsWith("moved"));
+    PageHost other(pc);
+    other.answer = host.answer;
+    for (const std::string& place : {"https://" + other.name() + "/", "http://" + host.name() + "/"})
+        EXPECT_THAT(redirect(place), StartsWith("HTTP/1.1 502")) << place;
+    EXPECT_TRUE(other.requests.empty());
+}
+
+TEST_F(PageProxyTest, TakesNoEndlessAnswer) {
+    constexpr std::size_t kMebibyte = 1024 * 1024;
+    answerWith(200, "image/png", std::string(31 * kMebibyte, 'a'));
+    EXPECT_GT(get().size(), 31 * kMebibyte);
+    answerWith(200, "image/png", std::string(40 * kMebibyte, 'a'));
+    EXPECT_THAT(get(), StartsWith("HTTP/1.1 502"));
 }
 
 TEST_F(PageProxyTest, GivesUpClientsThatNeverFinish) {

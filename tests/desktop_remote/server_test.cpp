@@ -29,8 +29,9 @@ bool isClosed(const RemotePage& page) {
 /// Passes bytes between a page and the server until it is cut, and then says nothing, like a lost network.
 class Wire {
 public:
-    explicit Wire(const QUrl& address) : address_(address) {
-        EXPECT_TRUE(entrance_.listen(QHostAddress::LocalHost));
+    /// To the server it seems to come from this address.
+    explicit Wire(const QUrl& address, const char* source = "127.0.0.1") : address_(address) {
+        EXPECT_TRUE(entrance_.listen(QHostAddress::LocalHost) && toServer_.bind(QHostAddress(source)));
         QObject::connect(&entrance_, &QTcpServer::newConnection, [this] {
             QTcpSocket* const toPage = entrance_.nextPendingConnection();
             toServer_.connectToHost(QHostAddress::LocalHost,
@@ -92,7 +93,8 @@ TEST(RemoteServer, TakesATokenForOneDayAndTellsNothingWithoutOne) {
         QCryptographicHash::hash(page.token().toUtf8(), QCryptographicHash::Sha256).toHex();
     for (const QString& token : QStringList{"old", "wrong", "", "/", digest})
         EXPECT_EQ(page.askForControl(token).ShortDebugString(), "success: false reason: TOKEN_INVALID");
-    EXPECT_TRUE(app->settings.IsTokenValid(page.token())) << "a stranger can't revoke the user's tokens";
+    EXPECT_TRUE(app->settings.ClaimToken(page.token(), "10.0.0.5"))
+        << "a stranger can't revoke the user's tokens";
 
     page.socket.sendBinaryMessage(QByteArray::fromHex("2001"));  // Asks for control, without a token.
     page.change(PARAM_MIRROR_HOR, "1");
@@ -109,6 +111,17 @@ TEST(RemoteServer, TakesATokenForOneDayAndTellsNothingWithoutOne) {
         if (page.askForControl(QString::number(now)).success()) return;
     }
     FAIL() << "a token of 86,399 seconds was refused";
+}
+
+TEST(RemoteServer, KeepsATokenForTheAddressThatFirstTookControlWithIt) {
+    RunningProgram app(withRemoteControl());
+    const QUrl address = pageAddress(app);
+    RemotePage phone(address);
+    phone.takeControl();
+    const Wire elsewhere(address, "127.0.0.2");
+    RemotePage stranger(elsewhere.address());
+    EXPECT_EQ(stranger.askForControl(phone.token()).reason(), ControlResponse::TOKEN_INVALID);
+    EXPECT_TRUE(phone.askForControl(phone.token()).success());
 }
 
 TEST(RemoteServer, GivesControlToTheNewestPageAndLetsTheUserDropIt) {
@@ -189,19 +202,36 @@ TEST(RemoteServer, LeavesNoGimbalTurningForAPageThatIsGone) {
     }));
 }
 
-TEST(RemoteServer, ExistsOnlyWithTheFirewallsRuleAndMovesToAGivenPort) {
-    RunningProgram app({.cameras = {}});
+TEST(RemoteServer, IsOpenWhileATokenIsValidAndFollowsTheNetwork) {
+    RunningProgram app({.cameras = {}, .prepare = [](const ScratchPc& pc, AppSettings&) {
+                            pc.write("pc/facts.json", R"({"networkAdapters": []})");
+                        }});
+    const QSignalSpy news(&app->remote, &RemoteControl::serverInfoChanged);
     EXPECT_EQ(app->remote.serverInfo(), "");
     withRemoteControl().prepare(app.pc(), app->settings);
-    EXPECT_EQ(app->remote.serverInfo(), "");
-    app.restart();
-    pageAddress(app);
+    EXPECT_TRUE(eventually([&] { return news.size() == 1; })) << "an open view reads the address then";
+    RemotePage page(pageAddress(app));
+    page.takeControl();
 
+    const auto reachable = [port = page.socket.peerPort()] {
+        QTcpSocket knocker;
+        knocker.connectToHost(QHostAddress::LocalHost, port);
+        return knocker.waitForConnected();
+    };
+    EXPECT_TRUE(reachable());
+    const platform::clock::Faster faster(400);
+    app->remote.disconnectOstrel();
+    EXPECT_TRUE(eventually([&] { return !reachable(); }));
+    RemotePage(pageAddress(app)).takeControl();
+}
+
+TEST(RemoteServer, MovesToAGivenPort) {
+    RunningProgram app(withRemoteControl({}));
+    pageAddress(app);
     QTcpServer placeholder;
     ASSERT_TRUE(placeholder.listen());
     const QString query = "ip=127.0.0.1&port=" + QString::number(placeholder.serverPort());
     placeholder.close();
-    QSignalSpy ready(&app->remote, &RemoteControl::serverInfoChanged);
     const QUrl moved(app->remote.changeServerInfo("http://page.example/?" + query));
     ASSERT_TRUE(eventually([&] { return app->remote.serverInfo().contains(query); }));
     EXPECT_EQ(RemotePage(moved).takeControl().ShortDebugString(), R"(curDeviceSerialNum: "")");

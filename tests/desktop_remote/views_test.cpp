@@ -3,7 +3,6 @@
 
 #include "browser.h"
 #include "remote_fixture.h"
-#include "support/cloudsim.h"
 
 using namespace Webcam;
 
@@ -17,29 +16,40 @@ qsizetype storedTokens(RunningProgram& app) {
         .size();
 }
 
-TEST(RemoteViews, AskForTheFirewallsRuleFirst) {
-    RunningProgram app;
-    const QSignalSpy restarts(&app->cameras, &CameraZeruzezera::restartRequested);
+TEST(RemoteViews, AskBeforeTheyOpenTheFirewall) {
+    const auto facts = [](const ScratchPc& pc, const std::string& firewall) {
+        pc.write("pc/facts.json", R"({"networkAdapters": [{"name": "ethernet_0", "addresses": ["127.0.0.1"]}],
+                                      "firewall": ")" +
+                                      firewall + "\"}");
+    };
+    RunningProgram app({.prepare = [&](const ScratchPc& pc, AppSettings&) { facts(pc, "closed"); }});
     const auto tooltips = [&] { return app.all("CustomToolTip").size(); };
     const auto before = tooltips();
     app.hover("remoteButton");
     EXPECT_TRUE(eventually([&] { return tooltips() > before; }));
     app.click("remoteButton");
+    EXPECT_TRUE(app.shows("FirewallAllowPop"));
     EXPECT_EQ(tooltips(), before) << "it would lie over the question";
     app.screenshot("remote_firewall");
     app.click("FirewallAllowPop/Not now");
     EXPECT_FALSE(app.find("remoteCode"));
-    EXPECT_EQ(restarts.size(), 0);
     app.click("remoteButton");
-    app.click("FirewallAllowPop/Allow and restart");
+    app.click("FirewallAllowPop/Allow");
+    EXPECT_TRUE(scan(app).startsWith("http://127.0.0.1:"));
+    app.click("remoteButton");
+    app.click("remoteButton");
+    EXPECT_TRUE(app.shows("remoteCode")) << "it has been opened";
+
+    facts(app.pc(), "refuses");
     app->cameras.ShowToolbar();
     app.click("toolbarRemote");
-    ASSERT_TRUE(app.shows("Allow and restart"));
+    ASSERT_TRUE(app.shows("Allow"));
     app.hover("toolbarMoreSettings");
     EXPECT_TRUE(std::ranges::none_of(app.all("KorTooltip"),
                                      [](QObject* tip) { return tip->property("visible").toBool(); }));
-    app.click("Allow and restart");
-    EXPECT_EQ(restarts.size(), 2);
+    app.click("Allow");
+    EXPECT_TRUE(app.shows("sudo open-the-ports")) << "an administrator can still do it";
+    app.screenshot("remote_command", app.item("remoteCode").window());
 }
 
 TEST(RemoteViews, ShowOneNewTokenEachTimeAndDropThePhone) {
@@ -76,11 +86,19 @@ TEST(RemoteViews, ShowOneNewTokenEachTimeAndDropThePhone) {
     EXPECT_TRUE(app.hides("remoteCode"));
 }
 
+/// Whether a button of the page is on.
+QString isOn(const QString& button) {
+    return QString("document.querySelector('%1').ariaPressed === 'true'").arg(button);
+}
+
 TEST(RemoteViews, LetGoOfThePadWhenAnotherCameraComesUnderTheFinger) {
     RunningProgram app(withRemoteControl({"--camera", "4c06", "--camera", "4c04"}));
-    const Cloudsim cloud;
-    Browser phone(app.pc().folder() / "browser", pageAddress(app).toString());
+    Browser phone(app.pc().folder() / "browser",
+                  pageAddress(app).toString().replace("language=English", "language=ar"),
+                  {.width = 844, .height = 390, .dark = true});
     ASSERT_TRUE(phone.eventuallyTrue("document.querySelector('#camera')?.length === 2"));
+    EXPECT_EQ(phone.evaluate("document.title"), "التحكم عن بُعد");
+    phone.screenshot("remote_page_arabic");
     phone.press("#pad", 0.7);
     ASSERT_TRUE(phone.eventuallyTrue("pad.classList.contains('held')"));
     Camsim::tell({"unplug", app.camera().serialNum().toStdString()});
@@ -89,7 +107,6 @@ TEST(RemoteViews, LetGoOfThePadWhenAnotherCameraComesUnderTheFinger) {
 
 TEST(RemoteViews, LeadARealBrowserToTheCamera) {
     RunningProgram app(withRemoteControl());
-    const Cloudsim cloud;
     pageAddress(app);
     app.click("remoteButton");
     const QString address = scan(app);
@@ -108,10 +125,24 @@ TEST(RemoteViews, LeadARealBrowserToTheCamera) {
     EXPECT_TRUE(eventually([&] { return !turns(app) && cameraState(app)["yaw"].toInt() < 1800; }));
     phone.tap("#add");
     EXPECT_TRUE(phone.eventuallyTrue("document.querySelector('#presets img')?.naturalWidth > 0"));
+    phone.tap("[data-switch=PARAM_BLUR_SWITCH]");
+    EXPECT_TRUE(eventually([&] { return app->virtualCamera.isBlurred(); }));
+    EXPECT_TRUE(phone.eventuallyTrue(isOn("[data-switch=PARAM_BLUR_SWITCH]")));
+    phone.tap("[data-switch=PARAM_REPLACE_SWITCH]");
+    EXPECT_TRUE(eventually([&] { return app->virtualCamera.isBackReplace(); }));
+    EXPECT_TRUE(phone.eventuallyTrue(isOn("[data-switch=PARAM_REPLACE_SWITCH]")));
     phone.screenshot("remote_page");
+    phone.tap("[data-switch=\"\"]");
+    EXPECT_TRUE(eventually([&] { return !app->virtualCamera.isBackReplace(); }));
     phone.tap("[data-mode=\"7\"]");
-    EXPECT_TRUE(
-        phone.eventuallyTrue("document.querySelector('#modes [aria-pressed=true]').dataset.mode === '7'"));
+    EXPECT_TRUE(phone.eventuallyTrue(isOn("[data-mode=\"7\"]")));
+    phone.tap("[data-mode=\"7\"]");
+    EXPECT_TRUE(eventually([&] { return app.camera().videoMode() == 0; }));
+    phone.tap(".more");
+    phone.tap("[data-edit=DELETE]");
+    phone.screenshot("remote_page_preset");
+    phone.tap("[data-edit=DELETE]");
+    EXPECT_TRUE(phone.eventuallyTrue("!document.querySelector('.more')"));
 
     RemotePage other{QUrl(address)};
     other.takeControl();
@@ -124,7 +155,7 @@ TEST(RemoteViews, LeadARealBrowserToTheCamera) {
     app.item("remoteCode");
     app.screenshot("remote_controlled");
     app.click("QRCodeDialog/Disconnect");
-    EXPECT_TRUE(phone.eventuallyTrue("notice.innerText.includes('Disconnected')"));
+    EXPECT_TRUE(phone.eventuallyTrue("notice.innerText.includes('disconnected')"));
 }
 
 }  // namespace

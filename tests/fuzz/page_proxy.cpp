@@ -2,46 +2,26 @@
 #include "desktop/remote/server/page_proxy.h"
 
 #include <QCoreApplication>
-#include <QTcpServer>
 #include <QTcpSocket>
 
 #include "desktop/common/app_settings.h"
 #include "foundation/log.h"
 #include "fuzz/support/fuzzer.h"
 #include "fuzz/support/qt_application.h"
-#include "support/scratch_pc.h"
+#include "support/page_host.h"
 
 namespace {
 
 /// Stands between the request and the host's answer.
 constexpr std::string_view kAnswer = "ANSWER";
 
-/// Gives each request the same answer.
-struct Host : QTcpServer {
-    Host() {
-        LOG_CHECK(listen(QHostAddress::LocalHost));
-        connect(this, &QTcpServer::newConnection, [this] {
-            QTcpSocket* const client = nextPendingConnection();
-            connect(client, &QTcpSocket::disconnected, client, &QObject::deleteLater);
-            connect(client, &QTcpSocket::readyRead, [this, client] {
-                client->write(answer);
-                client->disconnectFromHost();
-            });
-        });
-    }
-
-    QByteArray answer;
-};
-
 struct Proxy {
-    Proxy() {
-        pc.write("pc/services.ini", "[all]\nweb_app=127.0.0.1:" + std::to_string(host.serverPort()) + "\n");
-    }
+    Proxy() { pc.write("pc/services.ini", host.entries(pc)); }
 
     QtApplication<QCoreApplication> application;
     ScratchPc pc;
     Webcam::AppSettings settings;
-    Host host;
+    PageHost host{pc};
     Webcam::PageProxy proxy{nullptr};
     quint16 port = proxy.listen();
 };

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 #include <nlohmann/json.hpp>
 
-#include "platform/system/firewall.h"
 #include "platform/system/folders.h"
 #include "platform/system/machine.h"
 #include "platform/system/process.h"
@@ -75,27 +74,10 @@ TEST_F(SimulatedPcTest, DamagedFilesAreToldAndIgnored) {
     EXPECT_FALSE(machine::hasBattery());
     pc_.write("pc/facts.json", R"({"cudaDevices": 5})");
     EXPECT_TRUE(machine::cudaDevices().empty());
-    pc_.write("pc/firewall.json", R"([{"name": 5}])");
-    EXPECT_FALSE(firewall::find("OstrelZeruzezera"));
     const std::string told = testing::internal::GetCapturedStderr();
-    for (const char* file : {"facts.json is ignored", "cudaDevices", "firewall.json"}) {
+    for (const char* file : {"facts.json is ignored", "cudaDevices"}) {
         EXPECT_NE(told.find(file), std::string::npos) << file;
     }
-}
-
-TEST_F(SimulatedPcTest, AdministratorReplacesTheFirewallRule) {
-    EXPECT_FALSE(isElevated());
-    EXPECT_FALSE(firewall::setInboundAllow("OstrelZeruzezera", "/new/program"));
-    EXPECT_FALSE(firewall::find("OstrelZeruzezera"));
-
-    pc_.write("pc/facts.json", R"({"elevated": true})");
-    pc_.write("pc/firewall.json", R"([
-        {"name": "OstrelZeruzezera", "program": "/old/program", "enabled": true, "allow": true},
-        {"name": "other", "program": "/other", "enabled": false, "allow": false},
-        {"name": "OstrelZeruzezera", "program": "/older/program", "enabled": true, "allow": true}])");
-    EXPECT_TRUE(firewall::setInboundAllow("OstrelZeruzezera", "/new/program"));
-    EXPECT_TRUE(firewall::samePath(firewall::find("OstrelZeruzezera")->program, "/New/Program"));
-    EXPECT_FALSE(firewall::find("other")->allow);
 }
 
 TEST_F(SimulatedPcTest, UserDecidesWhatRunsAsAdministrator) {

@@ -6,16 +6,14 @@
 #include <deque>
 
 #include "WebTransport.pb.h"
-#include "desktop/common/firewall_rule.h"
 #include "support/running_program.h"
 
 /// Options for a program whose remote control listens on this machine's loop-back address. The test program
 /// links remote_messages and Qt6::WebSockets.
 inline RunningProgram::Options withRemoteControl(std::vector<std::string> cameras = {"--camera", "4c06"}) {
     return {.cameras = std::move(cameras), .prepare = [](const ScratchPc& pc, Webcam::AppSettings& settings) {
-                pc.write("pc/facts.json", R"({"elevated": true,
-                    "networkAdapters": [{"name": "ethernet_0", "addresses": ["127.0.0.1"]}]})");
-                EXPECT_TRUE(Webcam::AddFirewallRule());
+                pc.write("pc/facts.json",
+                         R"({"networkAdapters": [{"name": "ethernet_0", "addresses": ["127.0.0.1"]}]})");
                 settings.setEnableReportData(true);
             }};
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -22,5 +24,12 @@ struct NetworkAdapter {
 /// In the system's order; none when it doesn't tell. They are the real machine's, unless facts.json of the
 /// simulated PC names "networkAdapters".
 [[nodiscard]] std::vector<NetworkAdapter> networkAdapters();
+
+/// Tells while it lives that the adapters or their addresses may have changed, on a thread of its own.
+class NetworkWatch {
+public:
+    static std::unique_ptr<NetworkWatch> create(std::function<void()> onChange);
+    virtual ~NetworkWatch() = default;
+};
 
 }  // namespace platform

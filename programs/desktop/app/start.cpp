@@ -15,7 +15,6 @@
 #include "desktop/app/step_timer.h"
 #include "desktop/common/build_info.h"
 #include "desktop/common/files.h"
-#include "desktop/common/firewall_rule.h"
 #include "desktop/common/log.h"
 #include "desktop/common/region.h"
 #include "desktop/common/report_context.h"
@@ -98,30 +97,11 @@ int refuseForHome(std::error_code failure) {
     platform::endOwnProcess(kFailedStart);
 }
 
-bool restartsElevated() {
-    AppSettings settings;
-    const bool wanted = settings.getRestartWithAdmin();
-    const bool elevated = platform::isElevated();
-    LOG_I() << "need_use_admin_run : " << wanted << "; is_use_admin_run:" << elevated;
-    if (!wanted || elevated) return false;
-    settings.setRestartWithAdmin(false);
-    LOG_I() << "restart as admin";
-    platform::runElevated({platform::ownProgramFile(), {kRestart}});
-    return true;
-}
-
 const dekto::IAppMonitor* startCrashMonitor(const QString& logFolder) {
     AppSettings settings;  // The annotations read them, before the program has its own.
     dekto::IAppMonitor* const monitor = dekto::CreateOrGetAppMonitor(dekto::kCrashMonitor);
     monitor->Init(true, "main_process", Helper::GetAnnotations(), logFolder.toStdString());
     return monitor;
-}
-
-void openFirewall() {
-    if (!platform::isElevated()) return;
-    LOG_I() << "begin add FirewallRule";
-    AddFirewallRule();
-    LOG_I() << "end add FirewallRule";
 }
 
 /// The user who quits sees the program go at once, but a camera still gets the rest of its firmware.
@@ -153,8 +133,6 @@ int runDesktopProgram(int argc, char* argv[]) {
     const QString logFolder = SetupLogFile();
     timer.log("WebcamApplication start");
     LOG_I() << "app version: " << AppSettings::getVersion();
-    if (restartsElevated()) return 0;
-    openFirewall();
     const auto running = platform::NamedMutex::createLocked("KorvaOstrelAppMutex");
     LOG_I() << "create app mutex, " << (running ? "held" : "null");
     const dekto::IAppMonitor* const crashMonitor = startCrashMonitor(logFolder);

@@ -239,7 +239,6 @@ public slots:
     void setHdrChecked(bool on, Webcam::Asker asker = Asker::User) {
         settings_.set(CameraSetting::Hdr, on, asker);
     }
-    void setOpenPrivacyModeWithH5() { settings_.set(CameraSetting::Privacy, false); }
 
     void setVideoModeToCamera(Webcam::VideoMode mode, const std::vector<uint8_t>& whiteboard = {}) {
         modes_.send(mode, whiteboard);

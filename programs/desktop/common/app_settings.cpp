@@ -115,11 +115,6 @@ QString AppSettings::getVersion() {
     return QString("v%1_build%2").arg(build::kShortVersion, build::kBuildNumber);
 }
 
-void AppSettings::setRestartWithAdmin(bool restart) {
-    file_.set(kRestartWithAdmin, restart);
-    file_.sync();
-}
-
 QString AppSettings::getSelectedAudioDevice() const {
     return file_.text(kSelectedAudioDevice.key,
                       KorTranslator::instance()->translateText(kSelectedAudioDevice.fallback));

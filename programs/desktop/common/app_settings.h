@@ -158,8 +158,6 @@ public:
     void setCloseWindowType(int type) {
         storeAndTell(setting::kCloseWindowType, type, &AppSettings::closeWindowTypeChanged);
     }
-    bool getRestartWithAdmin() const { return file_.get(setting::kRestartWithAdmin); }
-    void setRestartWithAdmin(bool restart);
     QString getSelectedAudioDevice() const;
     /// Cameras of one model have microphones of one name. Empty in settings that only know the name.
     QString getSelectedAudioDeviceId() const { return file_.get(setting::kSelectedAudioDeviceId); }
@@ -307,7 +305,8 @@ public:
 
     // Access tokens of the remote control.
     void SetToken(const QString& token, qint64 createdSeconds) { tokens_.add(token, createdSeconds); }
-    bool IsTokenValid(const QString& token) const { return tokens_.isValid(token); }
+    bool ClaimToken(const QString& token, const QString& address) { return tokens_.claim(token, address); }
+    std::chrono::seconds tokensLast() const { return tokens_.last(); }
     void RemoveToken(const QString& token) { tokens_.remove(token); }
 
     // Hotkeys, by the numbers of Hotkey::Type (0 to 25), as texts such as "Alt + Up".

@@ -4,7 +4,6 @@
 #include <QDir>
 #include <QUrl>
 
-#include "desktop/common/app_settings.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "platform/system/desktop_shell.h"
@@ -62,11 +61,6 @@ void Maintenance::copyVirtualCameraLogFolder(const QDateTime& now) const {
         LOG_I() << "path: " << log.filePath() << " update duration: " << unchanged;
         if (unchanged == 0) copyInto(today, log);
     }
-}
-
-void Maintenance::restartAppWithAdmin() {
-    AppSettings::instance()->setRestartWithAdmin(true);
-    emit restartRequested();
 }
 
 }  // namespace Webcam

@@ -21,10 +21,6 @@ public:
 
     /// Does nothing: the program restarts this way only on another system.
     Q_INVOKABLE bool restartApp() const { return false; }
-    Q_INVOKABLE void restartAppWithAdmin();
-
-signals:
-    void restartRequested();
 };
 
 }  // namespace Webcam

@@ -11,12 +11,12 @@
 #include "desktop/common/build_info.h"
 #include "desktop/common/computations.h"
 #include "desktop/common/event_tracker.h"
-#include "desktop/common/firewall_rule.h"
 #include "desktop/common/log.h"
 #include "desktop/hotkeys/hotkey_manager.h"
 #include "desktop/remote/bridge/change_pushes.h"
 #include "desktop/remote/bridge/preset_edits.h"
 #include "desktop/remote/bridge/value_changes.h"
+#include "desktop/remote/phone_access.h"
 #include "desktop/remote/server/outgoing.h"
 #include "desktop/remote/server/remote_control_server.h"
 
@@ -52,8 +52,12 @@ struct RemoteControl::Parts {
     explicit Parts(const RemoteSubjects& subjects) : pushes(subjects), changes(subjects) {
         thread.setObjectName("remote control");
         server->moveToThread(&thread);
-        connect(&thread, &QThread::started, server, &RemoteControlServer::runServer);
         connect(&thread, &QThread::finished, server, &QObject::deleteLater);
+    }
+    void open() const { QMetaObject::invokeMethod(server, &RemoteControlServer::runServer); }
+    [[nodiscard]] PhoneAccess::Ports ports() const {
+        const Listening listening = server->listening();
+        return {listening.webSocketPort, listening.httpPort};
     }
     ~Parts() {
         thread.quit();
@@ -62,20 +66,23 @@ struct RemoteControl::Parts {
 
     ChangePushes pushes;
     ValueChanges changes;
+    PhoneAccess access;
     QThread thread;
     RemoteControlServer* const server = new RemoteControlServer;  ///< Ends with its thread.
 };
 
 RemoteControl::RemoteControl(const RemoteSubjects& subjects, HotkeyManager& hotkeys)
-    : subjects_(subjects), hotkeys_(hotkeys) {
-    if (!HasFirewallRule()) return;
-    parts_ = std::make_unique<Parts>(subjects);
+    : subjects_(subjects), hotkeys_(hotkeys), parts_(std::make_unique<Parts>(subjects)) {
     connect(&parts_->changes, &ValueChanges::deviceNameChanged, this, &RemoteControl::webChangeDeviceName);
+    connect(&parts_->changes, &ValueChanges::openPrivacyModeWithH5, this,
+            &RemoteControl::openPrivacyModeWithH5);
+    connect(&parts_->access, &PhoneAccess::changed, this, &RemoteControl::firewallChanged);
     connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this, [this] {
         if (webControl_ && subjects_.cameras.camera()) stopGimbalBeforeExit(*subjects_.cameras.camera());
     });
     connectServer();
     parts_->thread.start();
+    if (AppSettings::instance()->tokensLast().count() > 0) parts_->open();  // A phone may come back.
 }
 
 RemoteControl::~RemoteControl() = default;
@@ -83,7 +90,10 @@ RemoteControl::~RemoteControl() = default;
 void RemoteControl::connectServer() {
     using Server = RemoteControlServer;
     const Server* const server = parts_->server;
-    connect(server, &Server::serverReady, this, &RemoteControl::serverInfoChanged);
+    connect(server, &Server::serverReady, this, [this] {
+        parts_->access.check(parts_->ports());
+        emit serverInfoChanged();
+    });
     connect(server, &Server::controlGranted, this, &RemoteControl::onControlGranted);
     connect(server, &Server::controlEnded, this, [this](ControlEnd reason) {
         onControlEnded(reason != ControlEnd::NoHeartbeat,
@@ -99,8 +109,10 @@ void RemoteControl::connectServer() {
 // What the views ask
 
 QString RemoteControl::serverInfo() const {
-    if (!parts_) return {};
-    const QString address = parts_->server->listening().pageAddress() + queryWithNewToken();
+    parts_->open();
+    const QString page = parts_->server->listening().pageAddress();
+    if (page.isEmpty()) return {};
+    const QString address = page + queryWithNewToken();
     if (AppSettings::instance()->getUseTestServer()) {
         LOG_I() << "qr_code_url reverse_proxy: " << withoutTokens(address);
         LOG_I() << "remote h5 env: test";
@@ -114,12 +126,25 @@ QString RemoteControl::changeServerInfo(const QString& server_info) {
     return address;
 }
 
-bool RemoteControl::showRemoteQRCode() const {
-    return HasFirewallRule();
+bool RemoteControl::firewallClosed() const {
+    return parts_->access.access().state == platform::NetworkAccess::Closed;
+}
+
+QString RemoteControl::firewallCommand() const {
+    return firewallClosed() ? QString() : QString::fromStdString(parts_->access.access().command);
+}
+
+bool RemoteControl::showRemoteQRCode() {
+    parts_->open();  // Its ports are checked when it is.
+    if (parts_->server->listening().httpPort != 0) parts_->access.check(parts_->ports());
+    return !firewallClosed();
+}
+
+void RemoteControl::letPhonesIn() {
+    parts_->access.letIn();
 }
 
 void RemoteControl::disconnectOstrel() {
-    if (!parts_) return;
     emit activeDisconnectClient();
     emit subjects_.cameras.showToast("remote_control_disconnected");
 }

@@ -11,18 +11,23 @@ namespace Webcam {
 
 class HotkeyManager;
 
-/// Lets a phone or a browser on the same network control the active camera. The server exists only if the
-/// firewall has the program's rule at the start. QML knows this object as "RemoteControl".
+/// Lets a phone or a browser on the same network control the active camera. The server opens for the first
+/// code that is shown, and closes when no token is valid any more. QML knows this object as "RemoteControl".
 ///
 /// The server runs in a thread of its own; this object and the bridge to the other features stay on the GUI
 /// thread. They talk only through queued signals, which keep their order.
 class RemoteControl : public QObject {
     Q_OBJECT
-    /// The page's address for a QR code; empty without a server. Each read makes a token that is valid for a
-    /// day, so a view reads it once for each code that it shows, and binds nothing to it.
+    /// The page's address for a QR code; empty until the server is open, and without a network. Each read
+    /// makes a token that is valid for a day, so a view reads it once for each code that it shows, and binds
+    /// nothing to it.
     Q_PROPERTY(QString serverInfo READ serverInfo NOTIFY serverInfoChanged)
     /// A page holds control.
     Q_PROPERTY(bool webControl READ webControl NOTIFY webControlChanged)
+    /// The firewall keeps phones away until the user lets them in.
+    Q_PROPERTY(bool firewallClosed READ firewallClosed NOTIFY firewallChanged)
+    /// What only an administrator can type to let phones in; empty where it isn't needed.
+    Q_PROPERTY(QString firewallCommand READ firewallCommand NOTIFY firewallChanged)
 
 public:
     RemoteControl(const RemoteSubjects& subjects, HotkeyManager& hotkeys);
@@ -31,8 +36,13 @@ public:
     [[nodiscard]] QString serverInfo() const;
     [[nodiscard]] bool webControl() const { return webControl_; }
 
-    /// Whether the firewall lets a phone in.
-    Q_INVOKABLE bool showRemoteQRCode() const;
+    [[nodiscard]] bool firewallClosed() const;
+    [[nodiscard]] QString firewallCommand() const;
+
+    /// Whether a code may be shown, or the user be asked about the firewall first. That is asked anew each
+    /// time, so firewallClosed may change soon afterwards.
+    Q_INVOKABLE bool showRemoteQRCode();
+    Q_INVOKABLE void letPhonesIn();
     /// Drops the controlling page. The code that it scanned is of no use afterwards.
     Q_INVOKABLE void disconnectOstrel();
     Q_INVOKABLE void reportRemoteCtrlClickEvent() const;
@@ -44,6 +54,9 @@ signals:
     void serverInfoChanged();
     /// Also when one page takes over from another.
     void webControlChanged();
+    void firewallChanged();
+    /// A page wants to end the camera's privacy mode, which only the user at the PC may do.
+    void openPrivacyModeWithH5();
 
     // For the server's thread.
     void activeDisconnectClient();
@@ -65,7 +78,7 @@ private:
     HotkeyManager& hotkeys_;
     bool webControl_ = false;
     qint64 web_control_start_secs_ = 0;
-    std::unique_ptr<Parts> parts_;  ///< Null without the firewall's rule.
+    const std::unique_ptr<Parts> parts_;
 };
 
 }  // namespace Webcam

@@ -2,14 +2,13 @@
 
 #include <QGuiApplication>
 
-#include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/meeting/ai_recording_view_model.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/shell/window/focus_scroller.h"
 
 namespace Webcam {
 
-Shell::Shell(const CameraZeruzezera& cameras, const CameraPreviewer& previewer,
+Shell::Shell(const CameraPreviewer& previewer,
              const AiRecordingViewModel& meetings)
     : helper([&previewer, &meetings] {
           return RunningWork{.preview = previewer.state() == PreviewState::Previewing,
@@ -17,7 +16,6 @@ Shell::Shell(const CameraZeruzezera& cameras, const CameraPreviewer& previewer,
                              .meetingState = int(meetings.currentState()),
                              .meetingUploads = AiRecordingViewModel::uploadProcessorCount()};
       }) {
-    QObject::connect(&cameras, &CameraZeruzezera::restartRequested, &helper, &QmlHelper::restartApp);
     // Later, because a control learns how it got the focus after the application does.
     QObject::connect(
         qGuiApp, &QGuiApplication::focusObjectChanged, &helper,

@@ -7,12 +7,11 @@ namespace Webcam {
 
 class AiRecordingViewModel;
 class CameraPreviewer;
-class CameraZeruzezera;
 
 /// What the frame round all features needs: the main window, the toolbar, the tray and the beginner guide.
 class Shell {
 public:
-    Shell(const CameraZeruzezera& cameras, const CameraPreviewer& previewer,
+    Shell(const CameraPreviewer& previewer,
           const AiRecordingViewModel& meetings);
 
     QmlHelper helper;

@@ -20,7 +20,11 @@ Bus::Bus(Reach reach) {
     sd_bus* bus = nullptr;
     (reach == Reach::User ? sd_bus_open_user : sd_bus_open_system)(&bus);
     bus_.reset(bus);
-    if (bus) sd_bus_set_allow_interactive_authorization(bus, 1);
+    if (bus && reach == Reach::Machine) {
+        sd_bus_set_allow_interactive_authorization(bus, 1);
+        constexpr std::chrono::minutes kForPassword{5};
+        sd_bus_set_method_call_timeout(bus, std::chrono::microseconds(kForPassword).count());
+    }
 }
 
 void Bus::onSignal(const BusInterface& of, const char* signal, Handler handler) {

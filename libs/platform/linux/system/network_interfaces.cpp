@@ -40,18 +40,29 @@ bool hasDefaultRoute(const std::string& interface) {
     return false;
 }
 
+/// A bond, or a container's own interface, has no hardware either, but it is the way to other machines.
+bool leadsOut(const std::string& interface) {
+    return has(interface, "device") || hasDefaultRoute(interface);
+}
+
 NetworkAdapter adapterOf(const std::string& interface, unsigned flags, std::size_t number) {
-    // A bond, or a container's own interface, has no hardware either, but it is the way to other machines.
-    const bool leadsOut = has(interface, "device") || hasDefaultRoute(interface);
     const bool loopback = (flags & IFF_LOOPBACK) != 0;
     return {.name = (loopback ? "loopback" : kindOf(interface)) + '_' + std::to_string(number),
-            .description = leadsOut ? interface : interface + " (virtual)",
+            .description = leadsOut(interface) ? interface : interface + " (virtual)",
             .loopback = loopback,
             .up = (flags & IFF_UP) != 0,
             .running = (flags & IFF_RUNNING) != 0};
 }
 
 }  // namespace
+
+std::vector<std::string> interfacesToOthers() {
+    std::vector<std::string> names;
+    std::error_code hidden;
+    for (const auto& interface : std::filesystem::directory_iterator("/sys/class/net", hidden))
+        if (leadsOut(interface.path().filename())) names.push_back(interface.path().filename());
+    return names;
+}
 
 std::vector<NetworkAdapter> networkInterfaces() {
     ifaddrs* first = nullptr;

@@ -6,5 +6,7 @@ namespace platform {
 
 /// The kernel's interfaces that have an IPv4 address.
 std::vector<NetworkAdapter> networkInterfaces();
+/// The names of those that lead to other machines.
+std::vector<std::string> interfacesToOthers();
 
 }  // namespace platform

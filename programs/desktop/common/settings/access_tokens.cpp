@@ -10,12 +10,24 @@
 namespace Webcam {
 namespace {
 
+using std::chrono::seconds;
+
 constexpr char kGroup[] = "Token/";
 constexpr std::chrono::hours kLifetime{24};
 
-bool isFresh(qint64 createdSeconds) {
-    return createdSeconds > QDateTime::currentSecsSinceEpoch() - std::chrono::seconds(kLifetime).count();
-}
+/// What is stored for a token: when it was made, and then the address to which it belongs, if any.
+struct Entry {
+    explicit Entry(const QString& text)
+        : created(text.section(' ', 0, 0).toLongLong()), owner(text.section(' ', 1)) {}
+
+    /// 0 or less when it isn't valid.
+    [[nodiscard]] seconds left() const {
+        return kLifetime - seconds(QDateTime::currentSecsSinceEpoch() - created);
+    }
+
+    qint64 created;
+    QString owner;
+};
 
 QString digestKey(const QString& token) {
     return kGroup + QCryptographicHash::hash(token.toUtf8(), QCryptographicHash::Sha256).toHex();
@@ -34,7 +46,7 @@ QStringList keysOf(const QString& token) {
 
 AccessTokens::AccessTokens(SettingsFile& file) : file_(file) {
     for (const QString& key : file_.keys())
-        if (key.contains(kGroup) && !isFresh(file_.seconds(key))) file_.remove(key);
+        if (key.contains(kGroup) && Entry(file_.text(key)).left() <= seconds(0)) file_.remove(key);
 }
 
 void AccessTokens::add(const QString& token, qint64 createdSeconds) {
@@ -43,15 +55,30 @@ void AccessTokens::add(const QString& token, qint64 createdSeconds) {
     file_.store(digestKey(token), createdSeconds);
 }
 
-bool AccessTokens::isValid(const QString& token) const {
-    for (const QString& key : keysOf(token))
-        if (file_.contains(key)) return isFresh(file_.seconds(key));
+bool AccessTokens::claim(const QString& token, const QString& address) {
+    for (const QString& key : keysOf(token)) {
+        if (!file_.contains(key)) continue;
+        const Entry entry(file_.text(key));
+        if (entry.left() <= seconds(0)) {
+            file_.remove(key);
+            return false;
+        }
+        if (entry.owner.isEmpty()) file_.store(key, QString("%1 %2").arg(entry.created).arg(address));
+        return entry.owner.isEmpty() || entry.owner == address;
+    }
     return false;
 }
 
 void AccessTokens::remove(const QString& token) {
     for (const QString& key : keysOf(token))
         if (file_.contains(key)) file_.remove(key);
+}
+
+seconds AccessTokens::last() const {
+    seconds longest{0};
+    for (const QString& key : file_.keys())
+        if (key.startsWith(kGroup)) longest = std::max(longest, Entry(file_.text(key)).left());
+    return longest;
 }
 
 }  // namespace Webcam

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <QString>
+#include <chrono>
 
 namespace Webcam {
 
 class SettingsFile;
 
-/// The access tokens of the remote control, each valid for 24 hours. The file holds only their digests.
+/// The access tokens of the remote control, each valid for 24 hours. The file holds only their digests. They
+/// travel over the network as plain text, so each belongs to the first address that uses it.
 class AccessTokens {
 public:
     /// Forgets those that have expired.
@@ -14,8 +16,11 @@ public:
 
     /// A token that is known already keeps its first time, which is in seconds since 1970.
     void add(const QString& token, qint64 createdSeconds);
-    [[nodiscard]] bool isValid(const QString& token) const;
+    /// False when the token isn't valid, or belongs to another address.
+    [[nodiscard]] bool claim(const QString& token, const QString& address);
     void remove(const QString& token);
+    /// How long any of them is still valid.
+    [[nodiscard]] std::chrono::seconds last() const;
 
 private:
     SettingsFile& file_;

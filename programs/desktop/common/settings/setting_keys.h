@@ -37,7 +37,6 @@ inline constexpr Text kAppVersion{"app_version", ""};
 inline constexpr Text kTranslationVersion{"translation_version", ""};
 inline constexpr Number kUiColorMode{"ui_color_mode", 0};
 inline constexpr Number kCloseWindowType{"close_window_type", 1};
-inline constexpr Flag kRestartWithAdmin{"restart_with_admin", false};
 inline constexpr Flag kEnableGlobalHotkey{"enable_global_hotkey", false};
 inline constexpr Flag kEnableHotkeyDot{"enable_hotkey_dot", false};
 inline constexpr Flag kEnableDataReport{"enable_data_report", false};

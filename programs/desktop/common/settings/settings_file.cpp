@@ -62,10 +62,6 @@ int SettingsFile::get(Setting<int> setting) const {
     return stored.isValid() ? stored.toInt() : setting.fallback;
 }
 
-qint64 SettingsFile::seconds(const QString& key) const {
-    return read(key).toLongLong();
-}
-
 QString SettingsFile::text(const QString& key, const QString& fallback) const {
     const QVariant stored = read(key);
     return stored.isValid() ? stored.toString() : fallback;

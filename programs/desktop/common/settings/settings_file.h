@@ -28,7 +28,6 @@ public:
     int get(Setting<int> setting) const;
     QString get(Setting<const char*> setting) const { return text(setting.key, setting.fallback); }
     bool flag(const QString& key, bool fallback) const;
-    qint64 seconds(const QString& key) const;
     QString text(const QString& key, const QString& fallback = {}) const;
 
     template <class T>

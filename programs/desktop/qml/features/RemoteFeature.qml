@@ -2,6 +2,7 @@ pragma ComponentBehavior: Bound
 
 import QtQuick
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../custom"
 import "../modules/cuspopup"
@@ -13,6 +14,15 @@ Item {
     id: feature
 
     required property RightSettings rightSettings
+
+    /// The question stands in the code's place while the firewall is closed. Its answer may come at any time.
+    function followFirewall() {
+        const [shown, due] = Webcam.RemoteControl.firewallClosed ? [code, firewall] : [firewall, code]
+        if (!shown.shown)
+            return
+        shown.close()
+        due.open()
+    }
 
     Binding {
         target: feature.rightSettings
@@ -30,9 +40,20 @@ Item {
         }
     }
 
+    Connections {
+        target: Webcam.RemoteControl
+
+        function onFirewallChanged() { feature.followFirewall() }
+        function onOpenPrivacyModeWithH5() {
+            Webcam.Zeruzezera.onShowMainWindow()
+            Views.exitprivacyMsg.holdsBack("remote")
+        }
+    }
+
     LazyPopup {
         id: code
         name: "qrCodeDialog"
+        onShownChanged: Qt.callLater(feature.followFirewall)
 
         QRCodeDialog {
             x: KorUI.mirroredX(feature.width - width - 8, width, feature.width)

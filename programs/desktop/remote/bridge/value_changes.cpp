@@ -156,7 +156,6 @@ const Actions kPlain{
     {PARAM_HOST_PTZ_INFO, moveWindow},
     {PARAM_PITCH, [](const Change& c) { c.ptz.setPitch(std::clamp(c.integer(), kLeastPitch, kMostPitch)); }},
     {PARAM_DEFAULT_TRACK, [](const Change& c) { c.camera.setDefaultTrackMode(c.integer()); }},
-    {PARAM_VIDEO_PRIVACY_MODE, [](const Change& c) { c.camera.setOpenPrivacyModeWithH5(); }},
     {PARAM_IMAGE_FILTER, [](const Change& c) { c.looks.filters().useFilter(c.integer()); }},
     {PARAM_IMAGE_TEMPLATE, [](const Change& c) { c.looks.useImageTemplate(c.integer()); }},
     {PARAM_IMAGEPARAM_RESET, resetPicture},
@@ -175,6 +174,12 @@ const Actions kEffects{
     {PARAM_IMAGE_BEATY, setBeauty},
     {PARAM_IMAGE_BEATY_TEMPLATE, setMakeup},
 };
+
+/// Also of the sound: privacy mode can take the microphone along.
+bool endsPrivacy(const Change& c) {
+    return c.message.paramtype() == PARAM_VIDEO_PRIVACY_MODE ||
+           (c.message.paramtype() == PARAM_PRIVACY_MODE && !c.on() && c.camera.privacyModeChecked());
+}
 
 /// False when the table doesn't have the change's type.
 bool apply(const Actions& actions, const Change& change) {
@@ -210,6 +215,8 @@ void ValueChanges::HandleValueChangeNotify(const ValueChangeNotification& messag
     } else if (message.paramtype() == PARAM_CHANGE_DEVICE_NAME) {
         emit deviceNameChanged(QString::fromStdString(message.newvalue()),
                                QString::fromStdString(message.curdeviceserialnum()));
+    } else if (endsPrivacy(change)) {
+        emit openPrivacyModeWithH5();
     } else if (apply(kPlain, change)) {
         return;
     } else if (const SettingRow* const row = setting_values::settingOf(message.paramtype())) {

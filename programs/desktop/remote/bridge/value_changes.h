@@ -26,6 +26,7 @@ public:
 
 signals:
     void deviceNameChanged(const QString& new_name, const QString& serial_num);
+    void openPrivacyModeWithH5();
 
 private:
     void changeSetting(CameraKorva& camera, const SettingRow& row, const std::string& text);

@@ -17,8 +17,7 @@ Entrance::Entrance(Hooks hooks, QObject* parent) : QTcpServer(parent), hooks_(st
 }
 
 bool Entrance::open(quint16 port) {
-    close();
-    return listen(QHostAddress::Any, port);
+    return listen(QHostAddress::Any, port) || listen(QHostAddress::Any);
 }
 
 void Entrance::takeConnections() {

@@ -22,8 +22,8 @@ public:
 
     Entrance(Hooks hooks, QObject* parent);
 
-    /// Listens on all addresses, in place of the port before; 0 takes a free one.
-    [[nodiscard]] bool open(quint16 port = 0);
+    /// Listens on all addresses; on a free port when another program has this one.
+    [[nodiscard]] bool open(quint16 port);
 
 private:
     void takeConnections();

@@ -28,10 +28,9 @@ QString Listening::GetConnectionQuery() const {
 }
 
 QString Listening::pageAddress() const {
-    const bool proxied = httpPort != 0 && !addressList.empty();
-    QString host = proxied ? wiredFirst(addressList).first() : WebAppHosts::fromSettings().inUse();
-    if (proxied && httpPort != kUsualHttpPort) host += ':' + QString::number(httpPort);
-    return "http://" + host + "/v3/ostrel/?" + GetConnectionQuery();
+    if (httpPort == 0 || addressList.empty()) return {};
+    const QString port = httpPort == kUsualHttpPort ? "" : ':' + QString::number(httpPort);
+    return "http://" + wiredFirst(addressList).first() + port + "/v3/ostrel/?" + GetConnectionQuery();
 }
 
 WebAppHosts WebAppHosts::fromSettings() {

@@ -6,6 +6,10 @@
 
 namespace Webcam {
 
+/// A firewall opens ports, not programs, so these stay the same from start to start.
+inline constexpr quint16 kWebSocketPort = 18420;
+inline constexpr quint16 kHttpPort = 18421;
+
 /// Where the remote control listens. A port is 0 while its server doesn't.
 struct Listening {
     AddressList addressList;
@@ -14,7 +18,7 @@ struct Listening {
 
     /// "ip=A&ip=B&port=P", with the wired addresses first.
     [[nodiscard]] QString GetConnectionQuery() const;
-    /// The address of the page, as far as that query. It leads through the proxy, if there is one.
+    /// The address of the page, as far as that query; empty while no phone could load it from this PC.
     [[nodiscard]] QString pageAddress() const;
 };
 

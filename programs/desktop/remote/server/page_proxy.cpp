@@ -4,9 +4,12 @@
 #include <QNetworkReply>
 #include <QRegularExpression>
 #include <QTcpSocket>
+#include <QUrlQuery>
 
 #include "desktop/common/log.h"
+#include "desktop/common/net_work_manager.h"
 #include "desktop/remote/server/entrance.h"
+#include "desktop/remote/server/own_page.h"
 #include "desktop/remote/server/page_address.h"
 #include "platform/system/clock.h"
 
@@ -17,6 +20,7 @@ using namespace std::chrono_literals;
 
 constexpr qsizetype kLongestHead = 64 * 1024;
 constexpr auto kUpstreamTimeout = 10s;
+constexpr qint64 kLargestFile = 32 * 1024 * 1024;
 /// For the request and its answer together.
 constexpr auto kConnectionTimeout = 60s;
 
@@ -24,8 +28,10 @@ constexpr char kPlainText[] = "text/plain; charset=UTF-8";
 constexpr char kHtml[] = "text/html; charset=UTF-8";
 
 enum Status {
+    kOk = 200,
     kNoContent = 204,
     kBadRequest = 400,
+    kNotFound = 404,
     kMethodNotAllowed = 405,
     kServerError = 500,
     kBadGateway = 502
@@ -66,6 +72,22 @@ void WriteHttpResponse(QTcpSocket& client, const HttpResponse& response) {
 
 void refuse(QTcpSocket& client, Status status, bool writeBody = true) {
     WriteHttpResponse(client, {.status = status, .body = statusText(status), .writeBody = writeBody});
+}
+
+void answerByOwnPage(QTcpSocket& client, const QString& target, bool writeBody) {
+    const std::optional<PageFile> file = ownPageFile(target);
+    if (!file) return refuse(client, kNotFound, writeBody);
+    WriteHttpResponse(
+        client, {.status = kOk, .body = file->content, .contentType = file->type, .writeBody = writeBody});
+}
+
+/// The control token in the page's query is for its scripts, and none of the maker's business.
+QUrl upstreamAddress(const QString& host, const QString& target) {
+    QUrl address("https://" + host + target, QUrl::TolerantMode);
+    QUrlQuery query(address);
+    query.removeAllQueryItems("token");
+    if (address.hasQuery()) address.setQuery(query);
+    return address;
 }
 
 /// Makes the text's references to the maker's hosts lead to the proxy.
@@ -132,17 +154,20 @@ void after(std::chrono::seconds time, QObject& owner, const std::function<void()
 
 PageProxy::PageProxy(QObject* parent)
     : QObject(parent),
-      httpServer(new Entrance({.admit = std::bind_front(&PageProxy::onHttpNewConnection, this)}, this)),
-      networkManager(new QNetworkAccessManager(this)) {}
+      httpServer(new Entrance({.admit = std::bind_front(&PageProxy::onHttpNewConnection, this)}, this)) {}
 
 quint16 PageProxy::listen() {
-    if (httpServer->open()) {
+    if (httpServer->open(kHttpPort)) {
         LOG_I() << "Local reverse proxy listening on port " << httpServer->serverPort();
         return httpServer->serverPort();
     }
-    LOG_W() << "local http server listen failed on port 0, error: " << httpServer->errorString();
-    LOG_W() << "local http server disabled, remote h5 will use upstream host";
+    LOG_W() << "local http server listen failed on port " << kHttpPort
+            << ", error: " << httpServer->errorString();
     return 0;
+}
+
+void PageProxy::close() {
+    httpServer->close();
 }
 
 void PageProxy::onHttpNewConnection(QTcpSocket& client) {
@@ -201,12 +226,17 @@ void PageProxy::ProxyRemotePage(QTcpSocket& client, const Wish& wish) {
         return refuse(client, kBadRequest);
     }
     const WebAppHosts hosts = WebAppHosts::fromSettings();
-    QNetworkRequest request(QUrl("http://" + hosts.inUse() + wish.target, QUrl::TolerantMode));
-    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
+    if (hosts.inUse().isEmpty()) return answerByOwnPage(client, wish.target, wish.method != "HEAD");
+    QNetworkRequest request(upstreamAddress(hosts.inUse(), wish.target));
+    NetWorkManager::RequestOptions options{.request = &request, .json_header = false, .is_https = true};
+    NetWorkManager::SetRequestHeaders(options);
+    // Whoever answers in the host's place must not reach what only this PC may.
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
     request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
     request.setRawHeader("Accept-Encoding", "identity");
     request.setRawHeader("User-Agent", "KorvelOstrelDesktop/ReverseProxy");
 
+    if (!networkManager) networkManager = new QNetworkAccessManager(this);
     QNetworkReply* const reply =
         wish.method == "HEAD" ? networkManager->head(request) : networkManager->get(request);
     reply->setParent(&client);  // It ends with a client that leaves.
@@ -214,6 +244,9 @@ void PageProxy::ProxyRemotePage(QTcpSocket& client, const Wish& wish) {
         if (reply->isFinished()) return;
         if (log_.takeLine()) LOG_W() << "reverse proxy timeout target: " << forLog(wish.target);
         reply->abort();
+    });
+    connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received) {
+        if (received > kLargestFile) reply->abort();
     });
     connect(reply, &QNetworkReply::finished, &client,
             [this, reply, &client, wish, hosts] { relay(*reply, client, wish, hosts); });

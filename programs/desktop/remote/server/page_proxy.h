@@ -13,15 +13,17 @@ namespace Webcam {
 class Entrance;
 struct WebAppHosts;
 
-/// Hands the remote page from the maker's host to a phone, which thus loads it from this PC's own address.
-/// Only paths on that host can be fetched, and a connection gets one answer. Anybody on the network may
-/// connect, so the number of connections, their time, their requests and their lines in the log are limited.
+/// Hands the remote page to a phone: the one on the maker's host, or the program's own where no host is set.
+/// The phone thus loads it from this PC's own address. Only paths on that host can be fetched, and a
+/// connection gets one answer. Anybody on the network may connect, so the number of connections, their time,
+/// their requests and their lines in the log are limited.
 class PageProxy : public QObject {
 public:
     explicit PageProxy(QObject* parent);
 
-    /// Listens on a free port of all addresses, in place of the one before. Returns it, or 0.
+    /// Listens on all addresses. Returns the port, or 0.
     [[nodiscard]] quint16 listen();
+    void close();
 
 private:
     struct Wish {
@@ -38,7 +40,7 @@ private:
     void relay(QNetworkReply& reply, QTcpSocket& client, const Wish& wish, const WebAppHosts& hosts);
 
     Entrance* const httpServer;
-    QNetworkAccessManager* const networkManager;
+    QNetworkAccessManager* networkManager = nullptr;  ///< Made for the first request to that host.
     LogAllowance log_;
 };
 

@@ -18,6 +18,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kHeartbeatTimeout = 180s;
+/// Gives the program time to make a token, and a page to hear that its own has ended.
+constexpr auto kShortestStay = 60s;
 /// While the gimbal turns, the page must answer a ping within this time. Browsers do that by themselves.
 constexpr auto kTurnCheck = 750ms;
 /// For the last words to a page that is sent away.
@@ -54,7 +56,8 @@ RemoteControlServer::RemoteControlServer()
                        this)),
       proxy_(new PageProxy(this)),
       heartbeatTimer(new QTimer(this)),
-      turnTimer_(new QTimer(this)) {
+      turnTimer_(new QTimer(this)),
+      tokensTimer_(new QTimer(this)) {
     connect(webSocketServer, &QWebSocketServer::newConnection, this, &RemoteControlServer::onNewConnection);
     connect(entrance_, &QTcpServer::acceptError, this,
             [this](int code) { logError(code, entrance_->errorString()); });
@@ -63,6 +66,7 @@ RemoteControlServer::RemoteControlServer()
     heartbeatTimer->setTimerType(Qt::PreciseTimer);
     heartbeatTimer->callOnTimeout(this, &RemoteControlServer::onHeartbeatTimeout);
     turnTimer_->callOnTimeout(this, &RemoteControlServer::checkTurning);
+    tokensTimer_->callOnTimeout(this, &RemoteControlServer::closeWithoutTokens);
 }
 
 RemoteControlServer::~RemoteControlServer() {
@@ -75,48 +79,62 @@ Listening RemoteControlServer::listening() const {
     return listening_;
 }
 
-// The start
+// While a token is valid
 
 void RemoteControlServer::runServer() {
-    if (!listenForPages()) return;
-    const quint16 httpPort = proxy_->listen();
+    stayOpen(kShortestStay);
+    if (entrance_->isListening()) return;
+    if (!entrance_->open(port_)) {
+        LOG_W() << "listen port " << port_ << " failed!";
+        return;
+    }
+    LOG_I() << "RemoteControlServer listening on port " << entrance_->serverPort();
     {
         const std::lock_guard lock(mutex_);
-        listening_.httpPort = httpPort;
+        listening_ = {.webSocketPort = entrance_->serverPort(), .httpPort = proxy_->listen()};
+    }
+    network_ = platform::NetworkWatch::create(
+        [this] { QMetaObject::invokeMethod(this, &RemoteControlServer::followNetwork); });
+    followNetwork();
+}
+
+void RemoteControlServer::followNetwork() {
+    AddressList addresses = GetIPList();
+    if (addresses.empty()) LOG_W() << "assert failed!";
+    {
+        const std::lock_guard lock(mutex_);
+        if (addresses == listening_.addressList) return;
+        listening_.addressList = std::move(addresses);
     }
     emit serverReady();
 }
 
-bool RemoteControlServer::listenForPages() {
-    Listening next = listening();
-    if (!portFixed) {
-        next = {.addressList = GetIPList()};
-        if (next.addressList.empty()) {
-            LOG_W() << "assert failed!";
-            return false;
-        }
-    }
-    const bool listens = entrance_->open(next.webSocketPort);
-    if (listens) {
-        LOG_I() << "RemoteControlServer listening on port " << entrance_->serverPort();
-    } else {
-        LOG_W() << "listen port " << next.webSocketPort << " failed!";
-    }
-    next.webSocketPort = entrance_->serverPort();
+void RemoteControlServer::stayOpen(std::chrono::seconds time) {
+    tokensTimer_->start(std::chrono::ceil<std::chrono::milliseconds>(platform::clock::onMachine(time)));
+}
+
+void RemoteControlServer::closeWithoutTokens() {
+    const std::chrono::seconds rest = AppSettings::instance()->tokensLast();
+    rest > 0s || controller_ ? stayOpen(std::max<std::chrono::seconds>(rest, kShortestStay)) : close();
+}
+
+void RemoteControlServer::close() {
+    tokensTimer_->stop();
+    network_.reset();
+    entrance_->close();
+    proxy_->close();
+    for (QWebSocket* const client : QList(clients))
+        dismiss(*client, ControlEnd::PageLeft);
     const std::lock_guard lock(mutex_);
-    listening_ = std::move(next);
-    return listens;
+    listening_ = {};
 }
 
 void RemoteControlServer::debugTest(const QString& info) {
     static const QRegularExpression kPort("port=([^&]*)");
     const quint16 port = kPort.match(info).captured(1).toUShort();
     if (port == 0) return;
-    {
-        const std::lock_guard lock(mutex_);
-        listening_.webSocketPort = port;
-    }
-    portFixed = true;
+    port_ = port;
+    close();
     runServer();
 }
 
@@ -175,6 +193,7 @@ void RemoteControlServer::onActiveDisconnectClient() {
     AppSettings::instance()->RemoveToken(controlToken);
     SendMsg(controlResponse(ControlResponse::ACTIVE_DISCONNECT), *client);
     dismiss(*client, ControlEnd::DroppedByUser);
+    stayOpen(kShortestStay);
 }
 
 // What pages say
@@ -206,8 +225,7 @@ bool RemoteControlServer::HandleControlRequest(const Request& request, QWebSocke
     }
     AppSettings& settings = *AppSettings::instance();
     const QString token = QString::fromStdString(request.controlrequest().token());
-    if (!settings.IsTokenValid(token)) {
-        settings.RemoveToken(token);
+    if (!settings.ClaimToken(token, client.peerAddress().toString())) {
         SendMsg(controlResponse(ControlResponse::TOKEN_INVALID), client);
         return false;
     }

@@ -4,8 +4,9 @@
 #include <memory>
 #include <mutex>
 
-#include "desktop/remote/server/log_allowance.h"
 #include "desktop/remote/server/page_address.h"
+#include "desktop/remote/server/log_allowance.h"
+#include "platform/system/network_adapters.h"
 
 class QTcpSocket;
 class QTimer;
@@ -37,8 +38,8 @@ public:
     [[nodiscard]] Listening listening() const;
 
 public slots:
-    /// Opens both servers on free ports, unless this PC has no address. A later change of the network isn't
-    /// followed.
+    /// Opens both servers. They stay open while a token is valid or a page holds control, and at least for a
+    /// minute from now.
     void runServer();
     /// Opens them again, the WebSocket server on the "port=" of this query.
     void debugTest(const QString& info);
@@ -48,6 +49,7 @@ public slots:
     void onActiveDisconnectClient();
 
 signals:
+    /// Also when the network has changed.
     void serverReady();
     /// Also when one page takes over from another.
     void controlGranted();
@@ -58,7 +60,10 @@ signals:
     void turnAbandoned();
 
 private:
-    [[nodiscard]] bool listenForPages();
+    void followNetwork();
+    void stayOpen(std::chrono::seconds time);
+    void closeWithoutTokens();
+    void close();
     [[nodiscard]] bool isControllers(const QTcpSocket& connection) const;
     void logError(int code, const QString& description);
     void onNewConnection();
@@ -85,8 +90,10 @@ private:
     QList<QWebSocket*> clients;
     QWebSocket* controller_ = nullptr;
     QString controlToken;
-    bool portFixed = false;
-    LogAllowance log_;  ///< For all but the requests of the controlling page.
+    quint16 port_ = kWebSocketPort;
+    QTimer* const tokensTimer_;
+    std::unique_ptr<platform::NetworkWatch> network_;  ///< While both servers are open.
+    LogAllowance log_;                          ///< For all but the requests of the controlling page.
 
     mutable std::mutex mutex_;  ///< Guards what follows.
     Listening listening_;

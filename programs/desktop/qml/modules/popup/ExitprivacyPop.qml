@@ -23,6 +23,7 @@ QuestionPop {
         track_area: "set_pta_exit_privacy_mode",
         capture: "pop_capture_exit_privacy",
         record: "pop_record_exit_privacy",
+        remote: "pop_remote_exit_privacy",
         ai_recording: "pop_airecording_exit_privacy"
     })
 

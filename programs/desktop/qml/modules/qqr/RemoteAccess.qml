@@ -78,7 +78,7 @@ Column {
             Accessible.role: Accessible.Graphic
             Accessible.name: TS.korTr("remote_tip2")
         }
-        // The beginner guide shows the pop-up also before the firewall lets a phone in.
+        // Until the server is open, and without a network.
         KorIconText {
             anchors.centerIn: parent
             width: 64
@@ -107,6 +107,23 @@ Column {
             Webcam.QmlHelper.copyToClipboard(code.value)
             justCopied.restart()
         }
+    }
+    Line {
+        visible: command.visible
+        text: TS.korTr("remote_firewall_command")
+    }
+    TextEdit {
+        id: command
+        width: parent.width
+        visible: !Webcam.RemoteControl.webControl && text !== ""
+        text: Webcam.RemoteControl.firewallCommand
+        readOnly: true
+        selectByMouse: true
+        color: KorUI.text01
+        font { family: "monospace"; pixelSize: 12 }
+        horizontalAlignment: Text.AlignHCenter
+        wrapMode: Text.Wrap
+        Accessible.name: text
     }
     Line {
         visible: Webcam.RemoteControl.webControl

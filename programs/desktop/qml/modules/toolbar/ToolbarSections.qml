@@ -25,6 +25,13 @@ Item {
         tooltip.showAtButton()
     }
 
+    /// As in the main window.
+    function followFirewall() {
+        const [shown, due] = RemoteControl.firewallClosed ? [remoteCode, firewall] : [firewall, remoteCode]
+        if (shown.shown)
+            due.showAlone()
+    }
+
     implicitWidth: windowButtons.width + 12 + row.width + 12
 
     component Divider: Rectangle {
@@ -125,6 +132,11 @@ Item {
         function onHideAllTooltip() { tooltip.close() }
     }
 
+    Connections {
+        target: RemoteControl
+        function onFirewallChanged() { sections.followFirewall() }
+    }
+
     component Place: BarPopup { toolbar: sections.toolbar }
 
     Place {
@@ -191,6 +203,7 @@ Item {
     Place {
         id: remoteCode
         button: last.remoteButton
+        onShownChanged: Qt.callLater(sections.followFirewall)
         RemoteCtrlPopup {}
     }
     Place {

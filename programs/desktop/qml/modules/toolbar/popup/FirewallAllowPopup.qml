@@ -1,7 +1,7 @@
 import KorTS 1.0
 import Webcam 1.0
 
-/// The toolbar's offer to start again as administrator, so that the firewall lets a phone in.
+/// The toolbar's offer to let phones through the firewall, for which the system may ask for a password.
 ToolbarPopup {
     id: sheet
 
@@ -18,9 +18,6 @@ ToolbarPopup {
         okText: TS.korTr("pop_firewall_allow_it")
         cancelText: TS.korTr("pop_firewall_cancel_it")
         onCancelClicked: sheet.hide()
-        onOkClicked: {
-            sheet.hide()
-            Zeruzezera.restartAppWithAdmin()
-        }
+        onOkClicked: RemoteControl.letPhonesIn()
     }
 }
