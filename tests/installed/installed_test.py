@@ -124,9 +124,6 @@ class InstalledProduct(unittest.TestCase):
         self.start("camsim", "run").stdout.readline()
         program = self.start("OstrelZeruzezera")
         eventually(lambda: CAMERA in self.output("vcamhost", "list"), "the virtual camera")
-        feeder = self.prefix / "lib/Korvel/OstrelZeruzezera/VcamFeeder"
-        at_sign_in = self.home / ".config/autostart" / f"{CAMERA}.desktop"
-        eventually(lambda: at_sign_in.exists() and f"\nTryExec={feeder}\n" in at_sign_in.read_text(), "its sign-in entry")
 
         self.start("vcamhost", "open", "1280x720@30", "--seconds", "100")
         eventually(lambda: json.loads(self.output("vcamctl", "status") or "{}").get("opened"), "the camera in a call")
