@@ -359,6 +359,32 @@ TEST_F(CameraPreviewerTest, RecordsWithTheSelectedMicrophone) {
     EXPECT_TRUE(QDir(settings.recordingPath()).entryList({"*.mp4"}).isEmpty());
 }
 
+TEST_F(CameraPreviewerTest, TellsOfARecordingThatACrashCutOffAndOfOneThatIsGone) {
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
+    QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+    previewer->startRecording();
+    const QDir folder(settings.recordingPath());
+    const auto file = [&] { return folder.entryInfoList({"*.mp4"}).value(0); };
+    ASSERT_TRUE(eventually([&] { return file().size() > 100'000; }));
+    // What the next start would find if this program ended now.
+    VideoRecording next(microphones, {});
+    EXPECT_EQ(next.takeCutOff(), file().filePath());
+    EXPECT_EQ(next.takeCutOff(), "");
+
+    QFile::remove(file().filePath());
+    previewer->stopRecording(FinishRecordReason::MainWindowClicked);
+    ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
+    EXPECT_EQ(failed[0][0], "recording_is_gone");
+    EXPECT_TRUE(saved.isEmpty());
+
+    previewer->startRecording();
+    ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
+    previewer->closePreview(true);
+    EXPECT_EQ(next.takeCutOff(), "") << "this one has its end";
+}
+
 TEST_F(CameraPreviewerTest, EndsARecordingWhoseMicrophoneIsGone) {
     Camsim other({"--camera", "4c02"});
     microphones.detectAudioDevice();

@@ -2,7 +2,9 @@
 #include <QScreen>
 #include <QSignalSpy>
 
+#include "desktop/common/path_helper.h"
 #include "desktop/shell/system_tray_icon.h"
+#include "foundation/files.h"
 #include "support/running_program.h"
 
 using namespace Webcam;
@@ -125,6 +127,19 @@ TEST(MainWindow, ClosedItLeavesTheCameraDarkUnlessItRecords) {
     chooseInTray(app, "Stop recording");
     EXPECT_TRUE(eventually([&] { return saved.size() == 1 && !films(); }));
     EXPECT_FALSE(trayOf(app).recording());
+}
+
+TEST(MainWindow, SaysWhereTheRecordingIsThatTheLastRunCouldNotEnd) {
+    RunningProgram app({.prepare = [](const ScratchPc& pc, AppSettings&) {
+        pc.write("cut.mp4", std::string(100'000, ' '));
+        files::replace((PathHelper::GetAppLocalDataDir() + "/recording.txt").toStdString(),
+                       (pc.folder() / "cut.mp4").string());
+    }});
+    EXPECT_TRUE(app.shows("NoticePop/The last recording was cut off"));
+    app.screenshot("cut_off");
+    app.click("NoticePop/Got it");
+    app.restart();
+    EXPECT_FALSE(app.find("NoticePop"));
 }
 
 TEST(MainWindow, AsksBeforeAnythingEndsARecording) {

@@ -98,6 +98,8 @@ public:
     RecorderState recorderState() const { return recording_.state(); }
     bool recorderIdle() const { return recorderState() == RecorderState::Idle; }
     QString recordingTime() const { return recording_.time(); }
+    Q_INVOKABLE
+    QString takeCutOffRecording() { return recording_.takeCutOff(); }
     bool muteRecording() const { return recording_.mute(); }
     void setMuteRecording(bool mute) { recording_.setMute(mute); }
     QStringList recordFormats() const { return {"avi", "mp4"}; }

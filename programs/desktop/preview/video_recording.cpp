@@ -1,16 +1,22 @@
 #include "desktop/preview/video_recording.h"
 
 #include <QCoreApplication>
-#include <QFile>
+#include <QFileInfo>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
+#include "desktop/common/path_helper.h"
 #include "desktop/preview/media_file.h"
+#include "foundation/files.h"
 #include "platform/devices/microphone_access.h"
+#include "platform/system/disk_room.h"
 
 namespace Webcam {
 namespace {
+
+/// A smaller file holds no picture yet.
+constexpr qint64 kLargestHeader = 16 << 10;
 
 /// As the usage statistics know it.
 const char* nameOf(FinishRecordReason reason) {
@@ -33,6 +39,11 @@ const char* nameOf(FinishRecordReason reason) {
             return "others";
     }
     return "";
+}
+
+/// Names the running recording, so that the next start can tell of it.
+std::filesystem::path noteOfRecording() {
+    return (PathHelper::GetAppLocalDataDir() + "/recording.txt").toStdU16String();
 }
 
 struct Failure {
@@ -118,6 +129,7 @@ void VideoRecording::start() {
         return;
     }
     LOG_I() << "recording_path: " << *file;
+    if (files::replace(noteOfRecording(), file->toStdString())) platform::keepOnDisk(noteOfRecording());
     folder_ = folder;
     file_ = *file;
     microphone_ = QString::fromStdString(microphone.name);
@@ -135,6 +147,17 @@ void VideoRecording::finish(FinishRecordReason reason) {
     stop(reason);
     recorder_.finish();
     QCoreApplication::sendPostedEvents(this);  // How it ended, for which no event loop may run any more.
+}
+
+QString VideoRecording::takeCutOff() {
+    const auto note = files::read(noteOfRecording());
+    if (!note) return {};
+    std::error_code ignored;
+    std::filesystem::remove(noteOfRecording(), ignored);
+    const QString file = QString::fromStdString(*note);
+    if (QFileInfo(file).size() > kLargestHeader) return file;
+    QFile::remove(file);
+    return {};
 }
 
 /// The signal comes whenever the selected microphone is replaced, also while the recorded one is still there.
@@ -161,8 +184,10 @@ void VideoRecording::onDuration(qint64 milliseconds) {
 void VideoRecording::onFinished(RecorderError error) {
     const qint64 seconds = seconds_;
     onDuration(0);
+    std::error_code ignored;
+    std::filesystem::remove(noteOfRecording(), ignored);
     if (error == RecorderError::NoError) {
-        emit saved(folder_);
+        QFile::exists(file_) ? emit saved(folder_) : emit failed("recording_is_gone");
     } else if (error == RecorderError::CameraDisconnected &&
                reason_ == FinishRecordReason::MainWindowClicked) {
         emit failed("recording_too_short");  // The user was quicker than the first picture.

@@ -40,6 +40,10 @@ public:
     /// Stops, and returns when the file is whole.
     void finish(FinishRecordReason reason);
 
+    /// The file that was being recorded when the program last ended without a word, as after a crash or a
+    /// power failure. It plays up to its last seconds. Empty when there is none, and from the second call on.
+    QString takeCutOff();
+
 signals:
     void stateChanged();
     void timeChanged();

@@ -78,6 +78,7 @@ Item {
     }
     PreviewFeature {
         anchors.fill: parent
+        coldStartPlayed: previewer.coldStartPlayed
     }
     ControlsFeature {
         anchors.fill: parent
