@@ -100,7 +100,12 @@ Item {
     Connections {
         target: TeleprompterZeruzezera
 
-        function onActiveScriptContentChanged() { TeleprompterTextLayout.setText(TeleprompterZeruzezera.activeScriptContent) }
+        function onActiveScriptContentChanged() {
+            TeleprompterTextLayout.setText(TeleprompterZeruzezera.activeScriptContent)
+            // The place behind a text that got shorter would be blank until the user plays on.
+            if (!view.playing)
+                view.jumpTo(Math.min(view.position, TeleprompterTextLayout.totalHeight - view.lineHeight))
+        }
         function onActiveScriptSettingsChanged() { replanSoon.start() }
     }
     Connections {
