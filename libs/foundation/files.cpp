@@ -70,6 +70,18 @@ bool Replacement::commit() {
     });
 }
 
+bool putAside(const fs::path& damaged) {
+    const auto named = [&damaged](const std::string& suffix) { return fs::path(damaged) += suffix; };
+    std::error_code error;
+    fs::path kept = named(".damaged");
+    for (int number = 2; fs::exists(kept, error); ++number)
+        kept = named(".damaged" + std::to_string(number));
+    fs::rename(damaged, kept, error);
+    LOG_E() << "damaged file " << text::toUtf8(damaged)
+            << (error ? " can't be put aside: " + error.message() : " is kept as " + text::toUtf8(kept));
+    return !error;
+}
+
 bool clearFolder(const fs::path& folder) {
     std::error_code error;
     if (fs::is_symlink(folder, error)) {

@@ -33,6 +33,10 @@ private:
     std::vector<std::pair<std::filesystem::path, std::filesystem::path>> written_;
 };
 
+/// Gives a damaged file the suffix ".damaged", so that it outlasts the new one that will take its place.
+/// Those that were put aside earlier stay too.
+bool putAside(const std::filesystem::path& damaged);
+
 /// Removes all that is in a folder. Links are removed, never followed; also the folder must not be one.
 bool clearFolder(const std::filesystem::path& folder);
 

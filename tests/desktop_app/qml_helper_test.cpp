@@ -43,6 +43,8 @@ TEST_F(QmlHelperTest, AsksBeforeWorkIsInterrupted) {
                  {{.meetingState = 1}, true, 1},
                  {{.meetingState = 2, .meetingUploads = 1}, true, 2},
                  {{.meetingState = 3, .meetingUploads = 2}, true, 3},
+                 {{.recording = true, .unsavedScripts = true}, true, 0},
+                 {{.unsavedScripts = true}, true, 4},
                  {{.meetingState = 5}, false, 0}};
     for (const auto& [running, confirm, type] : cases) {
         work = running;

@@ -337,11 +337,14 @@ TEST(CameraPresets, AnOldFileThatCouldNotBeReadIsReadNextTime) {
 TEST(CameraPresets, KeepADamagedFile) {
     ConnectedCamera camera("4c04::v3.2.6.8_build0");
     ASSERT_FALSE(camera->supportFirmwarePreset());
-    for (const QByteArray damaged : {"{\"id\": \"KV", "[]", ""}) {
+    for (const auto& [damaged, kept] : {std::pair<QByteArray, QString>("{\"id\": \"KV", ".damaged"),
+                                        {"[]", ".damaged2"},
+                                        {"", ".damaged3"}}) {
         write(projectFile(camera), damaged);
         camera->presets().ReloadProjectFile();
         EXPECT_TRUE(camera->presets().presetInfos().empty());
-        EXPECT_EQ(readAll(projectFile(camera) + ".damaged"), damaged);
+        ASSERT_TRUE(QFile::exists(projectFile(camera) + kept));
+        EXPECT_EQ(readAll(projectFile(camera) + kept), damaged);
         EXPECT_TRUE(project_file::read(readAll(projectFile(camera)))) << "a new one takes its place";
     }
 }

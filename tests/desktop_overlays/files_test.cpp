@@ -136,7 +136,7 @@ TEST_F(OverlayFiles, ASceneComesBackWholeButForMediaThatAreGone) {
     EXPECT_EQ(QFileInfo(file).dir().entryList(QDir::Files), QStringList{"ABC_overlay_scene.pb"});
 }
 
-TEST_F(OverlayFiles, AnOlderSceneLacksFieldsAndADamagedOneIsLeftAlone) {
+TEST_F(OverlayFiles, AnOlderSceneLacksFieldsAndADamagedOneIsKept) {
     const QString file = OverlayItemModel::buildStoragePath("ABC", "16_9");
     ASSERT_TRUE(OverlayItemModel::serializeToFile(
         file, {.items = {{.id = 1, .type = OverlayKind::Text, .anchorX = 0}}}));
@@ -156,7 +156,8 @@ TEST_F(OverlayFiles, AnOlderSceneLacksFieldsAndADamagedOneIsLeftAlone) {
     withSize(file, 20);
     EXPECT_FALSE(model.loadFromStorage());
     EXPECT_EQ(model.rowCount(), 0);
-    EXPECT_EQ(QFileInfo(file).size(), 20);
+    ASSERT_TRUE(model.saveToStorage({}));
+    EXPECT_EQ(QFileInfo(file + ".damaged").size(), 20);
 }
 
 TEST_F(OverlayFiles, TheFirstCursorHoldsAndOnlyOurOwnIsTakenBack) {

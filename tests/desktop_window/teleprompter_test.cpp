@@ -5,6 +5,7 @@
 #include <QMimeData>
 #include <QSignalSpy>
 
+#include "support/full_disk.h"
 #include "teleprompter_views.h"
 
 using namespace Webcam;
@@ -115,6 +116,28 @@ TEST(TeleprompterManagerWindow, ImportsTheFirstDroppedFileIntoAnEmptyScriptOnly)
     EXPECT_EQ(app.item("scriptText").property("text"), "first");
 }
 
+TEST(TeleprompterManagerWindow, SaysWhatIsNotSavedAtOnceAndBeforeItCloses) {
+    ProgramWithScripts app;
+    for (int count = 0; count < 2; ++count)
+        app.store().createScript({}, speech(90000));
+    ASSERT_TRUE(app.store().flush());
+    {
+        const FullDisk full(150000);
+        app.click("scriptText");
+        app.type("new");
+        EXPECT_TRUE(app.shows("scriptUnsaved"));
+        EXPECT_TRUE(app->shell.helper.appExitNeedsRecordingConfirm());
+        app.click("closeTeleprompterManager");
+        app.screenshot("unsaved", app.item("unsavedScriptsQuestion/Close").window());
+        app.click("unsavedScriptsQuestion/Close");
+        EXPECT_TRUE(app.hides("teleprompterTitleRow"));
+        app.evaluate("Views.exitRecordingMain.open()");
+        EXPECT_TRUE(app.shows("Changes to your scripts aren't saved"));
+        app.screenshot("exit");
+    }
+    EXPECT_FALSE(app->shell.helper.appExitNeedsRecordingConfirm());
+}
+
 TEST(TeleprompterManagerWindow, LeavesNothingOfTheFileDialogBehind) {
     ProgramWithScripts app;
     app.pc().write("typed.txt", "typed");
@@ -190,6 +213,14 @@ TEST(TeleprompterPlayerWindow, KeepsTheLineBeingRead) {
 
     app.click("backToTop");
     EXPECT_EQ(positionOf(text), 0);
+}
+
+TEST(TeleprompterPlayerWindow, ShowsTheEndOfATextThatGetsShorterWhileItIsPaused) {
+    ProgramWithScripts app;
+    const QQuickItem& text = app.prompt(speech(20000));
+    app.item("TeleprompterScrollingText").setProperty("position", text.property("maxPosition"));
+    app.store().updateScriptContent(1, "one\ntwo\nthe last", 0);
+    EXPECT_TRUE(eventually([&] { return lineBeingRead(text) == "the last"; }));
 }
 
 TEST(TeleprompterPlayerWindow, PausesWhileASheetOfSettingsIsOpen) {

@@ -72,7 +72,7 @@ public:
     HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface(),
                           areas};
     RemoteControl remote{{cameras, previewer, virtualCamera, controls, areas.forbiddenAreas()}, hotkeys};
-    Shell shell{previewer, meetings.viewModel};
+    Shell shell{previewer, meetings.viewModel, teleprompter};
     QQmlApplicationEngine engine;
 
 private:

@@ -22,6 +22,7 @@ namespace {
 constexpr int kMeetingRecording = 1;
 constexpr int kMeetingPaused = 2;
 constexpr int kMeetingUploading = 3;
+constexpr int kUnsavedScripts = 4;
 
 void reportWithSource(const char* event, EventProperties properties) {
     EventTracker& events = *EventTracker::instance();
@@ -67,14 +68,15 @@ void QmlHelper::quitApp(const QString&) {
 
 bool QmlHelper::appExitNeedsRecordingConfirm() const {
     const RunningWork work = work_();
-    return work.recording || isMeetingOn(work) || work.meetingUploads > 0;
+    return work.recording || isMeetingOn(work) || work.meetingUploads > 0 || work.unsavedScripts;
 }
 
 int QmlHelper::appExitRecordingConfirmType() const {
     const RunningWork work = work_();
     if (work.recording) return 0;
     if (isMeetingOn(work)) return work.meetingState;
-    return work.meetingUploads > 0 ? kMeetingUploading : 0;
+    if (work.meetingUploads > 0) return kMeetingUploading;
+    return work.unsavedScripts ? kUnsavedScripts : 0;
 }
 
 void QmlHelper::restartApp() {

@@ -23,6 +23,7 @@ struct RunningWork {
     bool recording = false;
     int meetingState = 0;  ///< As AiRecordingEnums::MeetingState.
     int meetingUploads = 0;
+    bool unsavedScripts = false;
 };
 
 /// Actions of the whole program that views need and no feature owns.
@@ -42,7 +43,7 @@ public:
     Q_INVOKABLE void quitApp(const QString& reason);
     Q_INVOKABLE bool appExitNeedsRecordingConfirm() const;
     /// Which question to ask first: 0 video recording, 1 meeting recording, 2 paused, 3 meetings being
-    /// uploaded.
+    /// uploaded, 4 scripts that the disk doesn't take.
     Q_INVOKABLE int appExitRecordingConfirmType() const;
     Q_INVOKABLE void restartApp();
     Q_INVOKABLE void restartRoot();  ///< Restarts the computer.

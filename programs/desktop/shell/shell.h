@@ -7,12 +7,12 @@ namespace Webcam {
 
 class AiRecordingViewModel;
 class CameraPreviewer;
+class Teleprompter;
 
 /// What the frame round all features needs: the main window, the toolbar, the tray and the beginner guide.
 class Shell {
 public:
-    Shell(const CameraPreviewer& previewer,
-          const AiRecordingViewModel& meetings);
+    Shell(const CameraPreviewer& previewer, const AiRecordingViewModel& meetings, Teleprompter& teleprompter);
 
     QmlHelper helper;
     BeginnerGuide guide;

@@ -13,9 +13,9 @@ Teleprompter::Teleprompter() {
     QObject::connect(&store, &TeleprompterManager::settingsChanged, &store, provideState);
 }
 
-void Teleprompter::flush() {
+bool Teleprompter::flush() {
     emit viewModel.aboutToFlush();
-    store.flush();
+    return store.flush();
 }
 
 }  // namespace Webcam

@@ -11,8 +11,8 @@ class Teleprompter {
 public:
     Teleprompter();
 
-    /// Returns when all is on the disk, also the last letters typed.
-    void flush();
+    /// Returns when all is on the disk, also the last letters typed; false when the disk doesn't take them.
+    bool flush();
 
     TeleprompterManager store;
     TeleprompterViewModel viewModel{store};

@@ -26,6 +26,7 @@ TeleprompterViewModel::TeleprompterViewModel(Store& store) : store_(store), told
     followImport();
     connect(&store, &Store::settingsChanged, this, &TeleprompterViewModel::emitSettingsSignals);
     connect(&store, &Store::startRequested, this, &TeleprompterViewModel::startRequested);
+    connect(&store, &Store::unsavedChanged, this, &TeleprompterViewModel::unsavedChanged);
 }
 
 /// Only the row in question changes, so that a list keeps its scroll position while the user types.

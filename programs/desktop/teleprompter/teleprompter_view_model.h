@@ -24,6 +24,8 @@ class TeleprompterViewModel : public QStandardItemModel {
     Q_PROPERTY(bool importInProgress READ importInProgress NOTIFY importInProgressChanged)
     Q_PROPERTY(QString importStatusKey READ importStatusKey NOTIFY importStatusKeyChanged)
     Q_PROPERTY(int maxScriptChars READ maxScriptChars CONSTANT)
+    /// The last changes are lost when the program ends now.
+    Q_PROPERTY(bool unsaved READ unsaved NOTIFY unsavedChanged)
     /// From 0, the slowest, to 100; written in whole steps.
     Q_PROPERTY(double scrollSpeed READ scrollSpeed WRITE setScrollSpeed NOTIFY scrollSpeedChanged)
     Q_PROPERTY(
@@ -84,6 +86,7 @@ public:
     bool importInProgress() const { return importState() == ImportRunning; }
     QString importStatusKey() const { return store_.importStatusKey(); }
     int maxScriptChars() const { return TeleprompterScript::kMaxChars; }
+    bool unsaved() const { return store_.unsaved(); }
 
     double scrollSpeed() const;
     bool countdownEnabled() const { return store_.settings().countdownEnabled; }
@@ -162,6 +165,7 @@ signals:
     void backgroundColorChanged();
     void backgroundOpacityChanged();
     void startRequested(int script_id);
+    void unsavedChanged();
     /// Whoever holds back edits hands them over now.
     void aboutToFlush();
 

@@ -27,13 +27,6 @@ std::optional<QByteArray> readAll(const QString& path) {
     return std::nullopt;
 }
 
-/// Puts a project file that couldn't be read aside, because the next save would overwrite it.
-void keepDamaged(const QString& path) {
-    const QString kept = path + ".damaged";
-    QFile::remove(kept);
-    LOG_W() << "project file is damaged, kept as " << kept << ": " << QFile::rename(path, kept);
-}
-
 /// A camera's fraction as files have it: the lower 16 bits of the position, with a sign.
 double hostUnits(float fraction) {
     const float inside = fraction > 0 ? std::min(fraction, 1.0F) : 0;
@@ -92,10 +85,10 @@ void CameraPresets::save(const std::vector<PresetSceneInfo>& scenes) {
         LOG_W() << "skip preset scene serialize because serial number is empty";
         return;
     }
-    const QString file = PathHelper::GetPresetScenseConfigFile(link_.serial);
-    if (std::exchange(fileUnread_, false) && QFile::exists(file)) keepDamaged(file);
-    files::replace(text::pathFromUtf8(file.toStdString()),
-                   project_file::write(link_.serial, scenes).toStdString());
+    const auto file = text::pathFromUtf8(PathHelper::GetPresetScenseConfigFile(link_.serial).toStdString());
+    std::error_code ignored;
+    if (std::exchange(fileUnread_, false) && exists(file, ignored)) files::putAside(file);
+    files::replace(file, project_file::write(link_.serial, scenes).toStdString());
 }
 
 void CameraPresets::clear() {
@@ -167,7 +160,7 @@ std::optional<std::vector<PresetSceneInfo>> CameraPresets::readFile() const {
     if (!content) return std::nullopt;
     auto scenes = project_file::read(*content);
     if (!scenes) {
-        keepDamaged(file);
+        files::putAside(text::pathFromUtf8(file.toStdString()));
         scenes.emplace();
     }
     for (PresetSceneInfo& scene : *scenes)

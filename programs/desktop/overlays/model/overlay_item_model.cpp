@@ -5,6 +5,7 @@
 
 #include "desktop/common/log.h"
 #include "desktop/overlays/model/overlay_messages.h"
+#include "foundation/files.h"
 #include "foundation/text.h"
 #include "vcam/overlay_scene_file.h"
 #include "vcam/virtual_camera_message.pb.h"
@@ -181,11 +182,13 @@ std::optional<OverlaySceneData> OverlayItemModel::deserializeFromFile(const QStr
     using enum korva::vcam::OverlaySceneRead;
     if (!QFileInfo::exists(path)) return std::nullopt;
     OverlayScene message;
-    const auto result = korva::vcam::ReadOverlayScene(text::pathFromUtf8(path.toStdString()), message);
+    const std::filesystem::path file = text::pathFromUtf8(path.toStdString());
+    const auto result = korva::vcam::ReadOverlayScene(file, message);
     if (result == Ok) return fromProto(message);
     LOG_E() << (result == Damaged ? "deserialize overlay scene failed: "
                                   : "open overlay storage file failed: ")
             << path;
+    files::putAside(file);
     return std::nullopt;
 }
 

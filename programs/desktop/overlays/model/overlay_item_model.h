@@ -51,7 +51,7 @@ public:
 
     /// Empty without a camera.
     [[nodiscard]] static QString buildStoragePath(const QString& cameraKey, const QString& word);
-    /// Nothing for a missing file, and for a damaged one, which is logged.
+    /// Nothing for a missing file, and for a damaged one, which is put aside.
     [[nodiscard]] static std::optional<OverlaySceneData> deserializeFromFile(const QString& path);
     /// Replaces the file whole, since the service may be reading it. A failure is logged.
     static bool serializeToFile(const QString& path, const OverlaySceneData& scene);

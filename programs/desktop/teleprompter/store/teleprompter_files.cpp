@@ -7,6 +7,8 @@
 
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
+#include "foundation/files.h"
+#include "foundation/text.h"
 
 namespace Webcam {
 namespace {
@@ -84,15 +86,8 @@ TeleprompterSettings settingsFromJson(const QJsonObject& json) {
 
 // The disk
 
-/// Renames an unreadable file. One that was put aside earlier stays too.
 bool putAside(const QString& path) {
-    QString kept = path + ".damaged";
-    for (int number = 2; QFile::exists(kept); ++number)
-        kept = path + ".damaged" + QString::number(number);
-    const bool renamed = QFile::rename(path, kept);
-    LOG_E() << kTag << "Failed to read storage file: " << path
-            << (renamed ? ", kept as " + kept : QString(", it is not overwritten"));
-    return renamed;
+    return files::putAside(text::pathFromUtf8(path.toStdString()));
 }
 
 bool EnsureParentDirectory(const QString& path) {
@@ -128,27 +123,27 @@ bool WriteJsonAtomically(const QString& path, const QJsonDocument& document) {
 TeleprompterFiles::TeleprompterFiles() : folder_(PathHelper::GetAppLocalDataDir() + "/teleprompter") {}
 
 TeleprompterData TeleprompterFiles::load() {
-    const QJsonObject settings = read(settingsFilePath());
-    const QJsonObject scripts = read(scriptsFilePath());
+    const QJsonObject settings = read(settingsFilePath(), "settings", QJsonValue::Object);
+    const QJsonObject scripts = read(scriptsFilePath(), "scripts", QJsonValue::Array);
     return {.scripts = scriptsFromJson(scripts["scripts"].toArray()),
             .currentScriptId = scripts["currentScriptId"].toInt(-1),
             .settings = settingsFromJson(settings["settings"].toObject())};
 }
 
-void TeleprompterFiles::save(const TeleprompterData& data) {
+bool TeleprompterFiles::save(const TeleprompterData& data) {
     const QJsonObject scripts{{"version", kVersion},
                               {"currentScriptId", data.currentScriptId},
                               {"scripts", scriptsToJson(data.scripts)}};
     const QJsonObject settings{{"version", kVersion}, {"settings", settingsToJson(data.settings)}};
-    if (write(scriptsFilePath(), scripts)) std::ignore = write(settingsFilePath(), settings);
+    return write(scriptsFilePath(), scripts) && write(settingsFilePath(), settings);
 }
 
-QJsonObject TeleprompterFiles::read(const QString& path) {
+QJsonObject TeleprompterFiles::read(const QString& path, const char* member, QJsonValue::Type type) {
     QFile file(path);
     if (!file.exists()) return {};
     if (file.open(QIODevice::ReadOnly)) {
         const QJsonDocument document = QJsonDocument::fromJson(file.readAll());
-        if (document.isObject()) return document.object();
+        if (document[QLatin1String(member)].type() == type) return document.object();
         file.close();
     }
     if (!putAside(path)) inTheWay_ += path;

@@ -19,10 +19,12 @@ public:
     /// another name.
     [[nodiscard]] TeleprompterData load();
     /// Each file is replaced whole or not at all. When the scripts can't be written, the settings aren't.
-    void save(const TeleprompterData& data);
+    /// Returns whether both are.
+    bool save(const TeleprompterData& data);
 
 private:
-    [[nodiscard]] QJsonObject read(const QString& path);
+    /// A file of ours has its content as this member of this type.
+    [[nodiscard]] QJsonObject read(const QString& path, const char* member, QJsonValue::Type type);
     [[nodiscard]] bool write(const QString& path, const QJsonObject& content);
 
     QString folder_;

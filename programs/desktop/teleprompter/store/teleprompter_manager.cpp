@@ -8,6 +8,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kSaveDelay = 400ms;
+constexpr auto kRetryDelay = 5s;
 constexpr int kPreviewChars = 80;
 constexpr int kCharsPerSecond = 4;
 
@@ -31,6 +32,9 @@ TeleprompterManager::TeleprompterManager()
     saveTimer_.setSingleShot(true);
     saveTimer_.setInterval(kSaveDelay);
     connect(&saveTimer_, &QTimer::timeout, this, &TeleprompterManager::save);
+    retryTimer_.setSingleShot(true);
+    retryTimer_.setInterval(kRetryDelay);
+    connect(&retryTimer_, &QTimer::timeout, this, &TeleprompterManager::save);
 }
 
 TeleprompterManager::~TeleprompterManager() {
@@ -39,12 +43,29 @@ TeleprompterManager::~TeleprompterManager() {
 
 void TeleprompterManager::save() {
     saveTimer_.stop();
-    writer_.post(files_.scriptsFilePath(), [this, data = data_] { files_.save(data); });
+    writer_.post(files_.scriptsFilePath(), [this, data = data_, changes = changes_] {
+        const bool written = files_.save(data);
+        QMetaObject::invokeMethod(this, [=, this] { onSaved(changes, written); });
+    });
 }
 
-void TeleprompterManager::flush() {
+bool TeleprompterManager::flush() {
     save();
     writer_.flush();
+    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
+    return !unsaved_;
+}
+
+void TeleprompterManager::saveSoon() {
+    ++changes_;
+    saveTimer_.start();
+}
+
+void TeleprompterManager::onSaved(int changes, bool written) {
+    if (written) savedChanges_ = changes;
+    const bool unsaved = !written && changes != savedChanges_;
+    unsaved ? retryTimer_.start() : retryTimer_.stop();
+    if (std::exchange(unsaved_, unsaved) != unsaved) emit unsavedChanged();
 }
 
 // The scripts
@@ -95,7 +116,7 @@ int TeleprompterManager::createScript(const QString& title, const QString& conte
     data_.scripts.append(
         {.id = id, .title = titleOrDefault(title, id), .content = text, .createdAt = now, .updatedAt = now});
     sortAndRestoreCurrent(id);
-    saveTimer_.start();
+    saveSoon();
     emit scriptAdded(currentRow());
     if (!isBlank(text)) emit scriptCreationCompleted(id, SourceManualInput);
     emit currentIndexChanged(previous, currentRow());
@@ -111,7 +132,7 @@ bool TeleprompterManager::deleteScript(int id) {
     sortAndRestoreCurrent(previousId);
     // The next new script gets the id again, and must not get the imported text with it.
     if (id == importTargetScriptId_) importTargetScriptId_ = -1;
-    saveTimer_.start();
+    saveSoon();
     emit scriptRemoved(row);
     if (currentScriptId() != previousId) emit currentIndexChanged(previous, currentRow());
     return true;
@@ -139,7 +160,7 @@ bool TeleprompterManager::updateScriptContent(int id, const QString& content, in
 
 void TeleprompterManager::markUpdated(int row) {
     data_.scripts[row].updatedAt = QDateTime::currentMSecsSinceEpoch();
-    saveTimer_.start();
+    saveSoon();
     emit scriptUpdated(row);
 }
 
@@ -207,7 +228,7 @@ void TeleprompterManager::changeSetting(Value TeleprompterSettings::*setting, co
     if constexpr (std::is_floating_point_v<Value>)
         if (qFuzzyCompare(wanted.*setting, settings().*setting)) return;
     data_.settings = wanted;
-    saveTimer_.start();
+    saveSoon();
     emit settingsChanged();
 }
 

@@ -68,8 +68,11 @@ public:
 
     /// Has both files written now, on another thread.
     void save();
-    /// As save(), but returns only when they are written.
-    void flush();
+    /// As save(), but returns only when they are written. False when something that the user has changed
+    /// couldn't be.
+    bool flush();
+    /// The user's last changes are in memory only, since the disk takes no more. It is tried again and again.
+    [[nodiscard]] bool unsaved() const { return unsaved_; }
 
 signals:
     void scriptAdded(int row);
@@ -86,6 +89,7 @@ signals:
     void importStatusKeyChanged();
     void settingsChanged();
     void startRequested(int script_id);
+    void unsavedChanged();
 
 private:
     [[nodiscard]] int rowOf(int id) const;
@@ -93,6 +97,9 @@ private:
     [[nodiscard]] int smallestFreeId() const;
     void sortAndRestoreCurrent(int id);
     void markUpdated(int row);
+    /// The user has changed something that is worth a question if it can't be saved.
+    void saveSoon();
+    void onSaved(int changes, bool written);
 
     template <class Value>
     void changeSetting(Value TeleprompterSettings::*setting, const Value& value);
@@ -106,6 +113,10 @@ private:
     TeleprompterData data_;
     FileWriter writer_;
     QTimer saveTimer_;
+    QTimer retryTimer_;
+    int changes_ = 0;       ///< How often saveSoon() was called,
+    int savedChanges_ = 0;  ///< and up to which call all is on the disk.
+    bool unsaved_ = false;
     TeleprompterImportService importService_;
     ImportState importState_ = ImportIdle;
     QString importStatusKey_;

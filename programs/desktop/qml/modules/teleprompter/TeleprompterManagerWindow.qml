@@ -72,7 +72,7 @@ Window {
             anchors { right: parent.right; rightMargin: 24; verticalCenter: parent.verticalCenter }
             glyph: KorIcon.iconGuanbi
             text: TS.korTr("window_close")
-            onClicked: window.hide()
+            onClicked: TeleprompterViewModel.unsaved ? unsavedQuestion.open() : window.hide()
         }
     }
     Rectangle {
@@ -145,6 +145,21 @@ Window {
             okColorHover: Qt.darker(KorUI.error, 1.1)
             okColorPress: KorUI.error
             onConfirmed: TeleprompterViewModel.deleteScript(scriptId)
+
+            T.Overlay.modal: Rectangle { color: KorUI.black30 }
+        }
+    }
+    LazyPopup {
+        id: unsavedQuestion
+        secondary: false
+
+        QuestionPop {
+            objectName: "unsavedScriptsQuestion"
+            closesWithCamera: false
+            titleStr: TS.korTr("teleprompter_unsaved_title")
+            description: TS.korTr("teleprompter_unsaved_content")
+            okText: TS.korTr("window_close")
+            onConfirmed: window.hide()
 
             T.Overlay.modal: Rectangle { color: KorUI.black30 }
         }

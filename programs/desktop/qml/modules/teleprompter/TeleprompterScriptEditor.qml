@@ -98,6 +98,12 @@ Item {
             text: TS.korTr("%1words").arg(String(count))
             colorNormal: count === TeleprompterViewModel.maxScriptChars ? KorUI.error : KorUI.text04
         }
+        CustomText {
+            objectName: "scriptUnsaved"
+            visible: TeleprompterViewModel.unsaved
+            text: TS.korTr("teleprompter_unsaved")
+            colorNormal: KorUI.error
+        }
     }
     TeleprompterMainButton {
         id: start
