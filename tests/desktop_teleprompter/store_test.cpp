@@ -126,25 +126,35 @@ TEST_F(Files, ThatAreDamagedAreNeverOverwritten) {
     restart({{"scripts.json", R"({"scripts": [{"id": 1, "content": "a year's wo)"}, {"setting.json", "[]"}});
     EXPECT_FALSE(store().hasScripts());
     restart({{"scripts.json", "damaged again"}});
+    restart({{"scripts.json", R"({"scripts": {"1": "of another form"}})"}});
     store().flush();
     EXPECT_TRUE(read("scripts.json.damaged").endsWith("a year's wo"));
     EXPECT_EQ(read("scripts.json.damaged2"), "damaged again");
+    EXPECT_TRUE(read("scripts.json.damaged3").contains("of another form"));
     EXPECT_EQ(read("setting.json.damaged"), "[]");
     EXPECT_TRUE(QJsonDocument::fromJson(read("scripts.json")).isObject());
 }
 
 TEST_F(Files, StayAsTheyWereOnAFullDisk) {
     const int id = store().createScript("kept", "short");
-    store().flush();
+    EXPECT_TRUE(store().flush());
     const QByteArray scripts = read("scripts.json"), settings = read("setting.json");
+    {
+        const FullDisk full;
+        EXPECT_TRUE(store().flush()) << "nothing is lost yet";
+    }
+    const QSignalSpy told(&store(), &Store::unsavedChanged);
     store().setFontSize(99);
     for (const int length : {2000, 90000}) {  // Less and more than a file's buffer holds.
         store().updateScriptContent(id, QString(length, 'x'), Store::SourcePaste);
         const FullDisk full(1000);
-        store().flush();
+        EXPECT_FALSE(store().flush());
         EXPECT_EQ(read("scripts.json"), scripts);
         EXPECT_EQ(read("setting.json"), settings);
     }
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_TRUE(eventually([&] { return !store().unsaved(); })) << "once there is room, without another edit";
+    EXPECT_NE(read("scripts.json"), scripts);
 }
 
 class Import : public TeleprompterTest {
@@ -177,6 +187,8 @@ TEST_F(Import, FillsTheScript) {
     const std::pair<QString, QString> cases[] = {
         {QUrl::fromLocalFile(write("my #1.TXT", "\xEF\xBB\xBFGrüße\r\nzwei")).toString(), "Grüße\nzwei"},
         {write("bad.txt", "a\xFF!"), "a\uFFFD!"},
+        {write("little.txt", QByteArray("\xFF\xFEG\0r\0\xFC\0", 8)), "Grü"},
+        {write("big.txt", QByteArray("\xFE\xFF\x4E\0\0!", 6)), "一!"},
         {write("empty.txt", ""), ""},
         {write("wide.txt", QString(300000, u'字').toUtf8()), QString(100000, u'字')},
         {sparseFile("largest.txt", 524288000), QString(100000, QChar(0))}};

@@ -1,6 +1,7 @@
 #include "desktop/teleprompter/store/teleprompter_import_service.h"
 
 #include <QFileInfo>
+#include <QStringDecoder>
 #include <QUrl>
 #include <QtConcurrent/QtConcurrentRun>
 
@@ -11,8 +12,8 @@ namespace Webcam {
 namespace {
 
 constexpr qint64 kMaxFileBytes = 500 * 1024 * 1024;
-/// No code unit of a script takes more than three bytes of its file. The rest would be cut off anyway.
-constexpr qint64 kBytesToRead = 4 * TeleprompterScript::kMaxChars;
+/// No code unit of a script takes more than four bytes of its file. The rest would be cut off anyway.
+constexpr qint64 kBytesToRead = 5 * TeleprompterScript::kMaxChars;
 
 TeleprompterImportResult failure(const char* key) {
     return {.success = false, .content = {}, .errorKey = key};
@@ -30,13 +31,18 @@ std::optional<TeleprompterImportResult> refusalOf(const QFileInfo& file) {
     return std::nullopt;
 }
 
+/// Other programs begin a text in UTF-16 or UTF-32 with a byte-order mark.
+QString decoded(const QByteArray& text) {
+    return QStringDecoder(QStringConverter::encodingForData(text).value_or(QStringConverter::Utf8))(text);
+}
+
 TeleprompterImportResult readTextFile(const QString& path) {
     QFile file(path);
     // Opening a named pipe would wait for its writer.
     const bool opened = QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly);
     const QByteArray bytes = opened ? file.read(kBytesToRead) : QByteArray();
     if (!opened || file.error() != QFile::NoError) return failure("teleprompter_import_error_open_failed");
-    return {.success = true, .content = QString::fromUtf8(bytes), .errorKey = {}};
+    return {.success = true, .content = decoded(bytes), .errorKey = {}};
 }
 
 /// It looks at the file again, which may have changed while the task waited for a thread.
