@@ -122,8 +122,9 @@ bool startLoopBack() {
 TEST(NetworkWatch, HearsOfANewAddress) {
     if (!OtherProcess(enterOwnNetwork).succeeded())
         GTEST_SKIP() << "this machine gives no process a network of its own";
+    const ScratchPc pc;
+    const ScratchBus makesItReal(pc);
     const OtherProcess program([] {
-        unsetenv("SIMULATED_PC");
         std::counting_semaphore changes(0);
         return enterOwnNetwork() && [&] {
             const auto watch = NetworkWatch::create([&] { changes.release(); });

@@ -26,8 +26,8 @@ Descriptor listenToKernel() {
     sockaddr_nl wanted{};
     wanted.nl_family = AF_NETLINK;
     wanted.nl_groups = RTMGRP_LINK | RTMGRP_IPV4_IFADDR;
-    bind(news.get(), reinterpret_cast<const sockaddr*>(&wanted), sizeof wanted);
-    return news;
+    const bool hears = bind(news.get(), reinterpret_cast<const sockaddr*>(&wanted), sizeof wanted) == 0;
+    return hears ? std::move(news) : Descriptor();
 }
 
 class KernelWatch final : public NetworkWatch {

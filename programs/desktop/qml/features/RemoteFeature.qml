@@ -53,7 +53,7 @@ Item {
     LazyPopup {
         id: code
         name: "qrCodeDialog"
-        onShownChanged: Qt.callLater(feature.followFirewall)
+        onShownChanged: Qt.callLater(feature.followFirewall)  // qmllint disable type
 
         QRCodeDialog {
             x: KorUI.mirroredX(feature.width - width - 8, width, feature.width)

@@ -4,6 +4,7 @@
 #include <QNetworkReply>
 #include <QRegularExpression>
 #include <QTcpSocket>
+#include <QTimer>
 #include <QUrlQuery>
 
 #include "desktop/common/log.h"

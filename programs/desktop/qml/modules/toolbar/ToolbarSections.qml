@@ -203,7 +203,7 @@ Item {
     Place {
         id: remoteCode
         button: last.remoteButton
-        onShownChanged: Qt.callLater(sections.followFirewall)
+        onShownChanged: Qt.callLater(sections.followFirewall)  // qmllint disable type
         RemoteCtrlPopup {}
     }
     Place {
