@@ -99,6 +99,17 @@ TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {
     EXPECT_EQ(files("*.log").size(), 1);
 }
 
+TEST_F(StartTest, KeepsTheUsersFilesAndSignInFromOtherUsers) {
+    const auto program = start("OstrelZeruzezera", {"korvel://login?secret=bGV0bWVpbg"});
+    ASSERT_TRUE(waitForLog("UI load OK"));
+    QFile commandLine("/proc/" + QString::number(program->processId()) + "/cmdline");
+    ASSERT_TRUE(commandLine.open(QIODevice::ReadOnly));
+    const QByteArray words = commandLine.readAll();
+    EXPECT_TRUE(words.contains("login?") && !words.contains("bGV0bWVpbg")) << words.toStdString();
+    for (const QString& file : files("*"))
+        EXPECT_FALSE(QFile::permissions(file) & (QFile::ReadGroup | QFile::ReadOther)) << file.toStdString();
+}
+
 TEST_F(StartTest, SaysWhyItCannotStart) {
     const auto reasonFor = [](const char* variable, const std::filesystem::path& value) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();

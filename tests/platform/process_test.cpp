@@ -6,9 +6,11 @@
 #include <regex>
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include "platform/system/clock.h"
 #include "platform/system/crash_hook.h"
+#include "platform/system/private_files.h"
 #include "support/scratch_pc.h"
 
 using namespace std::chrono_literals;
@@ -61,6 +63,20 @@ TEST_F(ProcessTest, TellsWhatWentWrong) {
     process->kill();
     EXPECT_EQ(process->wait(-1ms, code), ProcessWait::Exited);
     EXPECT_NE(code, 0);
+}
+
+TEST_F(ProcessTest, KeepsItsFilesPrivateButNotThoseOfTheUsersOtherPrograms) {
+    const mode_t usual = umask(0);
+    umask(usual);
+    keepNewFilesPrivate();
+    pc_.write("mine", "x");
+    using std::filesystem::perms;
+    EXPECT_EQ(status(pc_.folder() / "mine").permissions(), perms::owner_read | perms::owner_write);
+
+    ASSERT_EQ(mkfifo((pc_.folder() / "answer").c_str(), 0600), 0);
+    ASSERT_TRUE(startDetached({"/bin/sh", {"-c", "umask > answer"}, pc_.folder()}));
+    EXPECT_EQ(std::stoul(contentOf(pc_.folder() / "answer"), nullptr, 8), usual);
+    umask(usual);
 }
 
 TEST_F(ProcessTest, WriteToNobodyOnlyFails) {

@@ -6,6 +6,7 @@
 #include <QQuickWindow>
 #include <QWindow>
 #include <atomic>
+#include <cstring>
 #include <iostream>
 
 #include "desktop/app/hwaccel_start.h"
@@ -25,6 +26,7 @@
 #include "platform/system/end_request.h"
 #include "platform/system/heap.h"
 #include "platform/system/machine.h"
+#include "platform/system/private_files.h"
 #include "platform/system/process.h"
 #include "platform/system/shader_cache.h"
 #include "platform/system/single_instance.h"
@@ -65,14 +67,24 @@ void prepareSoftwareDriver() {
     QQuickWindow::setDefaultAlphaBuffer(true);
 }
 
+/// Returns the whole command line. The secret of a sign-in is overwritten where it stood, since everybody on
+/// this PC can read that in the list of processes.
+std::string takeCommandLine(int argc, char* argv[]) {
+    std::string all;
+    for (int i = 0; i < argc; ++i) {
+        all += argv[i];
+        if (char* const secret = std::strstr(argv[i], "secret="))
+            std::fill_n(secret, std::strlen(secret), '*');
+    }
+    return all;
+}
+
 /// A running program gets the command line of this start, unless it is just about to make way for it.
-bool isFirstInstance(platform::SingleInstance& instance, int argc, char* argv[]) {
+bool isFirstInstance(platform::SingleInstance& instance, const std::string& commandLine, int argc,
+                     char* argv[]) {
     if (instance.isPrimary()) return true;
     if (argc > 1 && argv[1] == std::string(kRestart)) return instance.takeOver(10s);
-    std::string all;
-    for (int i = 0; i < argc; ++i)
-        all += argv[i];
-    instance.send(all, 100ms);
+    instance.send(commandLine, 100ms);
     return false;
 }
 
@@ -118,11 +130,13 @@ int runDesktopProgram(int argc, char* argv[]) {
     if (argc > 1 && argv[1] == std::string(hwcodec::kProbeWorkerArgument))
         return hwcodec::RunProbeWorkerMain(argc, argv);
 
+    const std::string commandLine = takeCommandLine(argc, argv);
+    platform::keepNewFilesPrivate();
     platform::useOneHeap();  // Otherwise each thread keeps the memory of the largest pictures it has had.
     platform::guardShaderCache();
     StepTimer timer;
     platform::SingleInstance instance(build::kName);
-    if (!instance.failure() && !isFirstInstance(instance, argc, argv)) return 0;
+    if (!instance.failure() && !isFirstInstance(instance, commandLine, argc, argv)) return 0;
 
     setIdentity();
     prepareQt();

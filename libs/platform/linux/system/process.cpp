@@ -9,6 +9,7 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -21,6 +22,13 @@ namespace {
 
 /// A write to a pipe or socket that nobody reads fails, as on other systems, and doesn't end the program.
 [[maybe_unused]] const auto brokenPipesOnlyFail = signal(SIGPIPE, SIG_IGN);
+
+/// The user's other programs go on to write files as the user has set it.
+const mode_t usualMask = [] {
+    const mode_t mask = umask(0);
+    umask(mask);
+    return mask;
+}();
 
 /// Programs that nobody waits for any more. The system keeps their exit code until somebody asks.
 class Forgotten {
@@ -160,6 +168,7 @@ bool startDetached(const ProgramStart& start) {
     const pid_t goBetween = _Fork();
     if (goBetween < 0) return false;
     if (goBetween == 0) {
+        umask(usualMask);
         pid_t process = 0;
         _exit(spawn.run(process));
     }
