@@ -4,13 +4,17 @@
 #include <opencv2/imgproc.hpp>
 
 #include "foundation/files.h"
+#include "foundation/log.h"
 #include "media/text/font.h"
 #include "service_overlay/studio.h"
 #include "support/named_pipe.h"
 
 using namespace korva::vcam;
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::Pair;
 
 namespace {
@@ -160,7 +164,8 @@ TEST_F(Compositor, PlaysAGifAtItsOwnPace) {
     EXPECT_TRUE(shows(render({item(IMAGE, gif("single.gif", {0}))}), {9, 9}, kRed));
 }
 
-TEST_F(Compositor, GoesOnBesideFilesThatCannotBeShown) {
+TEST_F(Compositor, GoesOnBesideFilesThatCannotBeShownAndLogsNoNames) {
+    qelog::OpenLogFile(pc.folder() / "log", false);
     const Item good = item(IMAGE, plain("green.png", kGreen), 1);
     pc.write("damaged.png", "\x89PNG\r\n\x1A\nrubbish");
     pc.write("empty.gif", "");
@@ -172,6 +177,9 @@ TEST_F(Compositor, GoesOnBesideFilesThatCannotBeShown) {
             << name;
     }
     EXPECT_TRUE(shows(render({good, item(IMAGE, plain("red.png", kRed), 2)}), {9, 9}, kRed));
+    EXPECT_THAT(files::read(pc.folder() / "log").value(),
+                AllOf(HasSubstr("ImageLayer: IMG_Load failed: id=2"), HasSubstr("VideoLayer decode failed"),
+                      Not(HasSubstr(".png")), Not(HasSubstr(".gif"))));
 }
 
 TEST_F(Compositor, DrawsATextAsTheEngineDoesWhenItsBoxIsTheMeasuredOne) {

@@ -4,6 +4,7 @@
 #include <QObject>
 #include <QString>
 #include <atomic>
+#include <optional>
 
 #include "desktop/common/settings/access_tokens.h"
 #include "desktop/common/settings/hotkey_settings.h"
@@ -175,6 +176,10 @@ public:
     bool enableReportSettings() const { return file_.get(setting::kEnableReportSettings); }
     void setEnableReportSettings(bool enable) {
         change(setting::kEnableReportSettings, enable, &AppSettings::enableReportSettingsChanged);
+    }
+    /// Whether the program may tell its maker of its use and its crashes. Nothing until the user was asked.
+    std::optional<bool> mayReport() const {
+        return enableReportSettings() ? std::nullopt : std::optional(enableReportData());
     }
     bool enableHostAdjustMicrophoneVolume() const { return file_.get(setting::kAllowAdjustMicrophoneVolume); }
     void setEnableHostAdjustMicrophoneVolume(bool enable) {

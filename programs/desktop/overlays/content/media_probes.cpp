@@ -74,8 +74,8 @@ bool imageDecodable(const QString& file) {
     QImageReader reader(localFilePath(file));
     const bool known = reader.canRead();
     if (known && !reader.read().isNull()) return true;
-    LOG_W() << "imageDecodable: " << (known ? "failed to decode image: " : "cannot read image: ")
-            << reader.fileName() << ", error: " << reader.errorString();
+    LOG_W() << "imageDecodable: " << (known ? "failed to decode image" : "cannot read image")
+            << ", error: " << reader.errorString();
     return false;
 }
 
@@ -87,8 +87,8 @@ QSize imagePixelSize(const QString& file) {
 
 VideoFacts videoFacts(const QString& file) {
     const QString path = localFilePath(file);
-    const auto fail = [&path](const QString& trouble, const QString& error = {}) {
-        LOG_W() << "videoDecodable: " << trouble << ": " << path << error;
+    const auto fail = [](const QString& trouble, const QString& error = {}) {
+        LOG_W() << "videoDecodable: " << trouble << error;
         return VideoFacts();
     };
     AVFormatContext* video = nullptr;

@@ -19,7 +19,7 @@ bool liesAbove(const OverlayItemData& one, const OverlayItemData& other) {
 bool dropMissingMediaItems(std::vector<OverlayItemData>& items) {
     const auto isMissing = [](const OverlayItemData& item) {
         if (!item.isMedia() || QFileInfo::exists(OverlayHelper::localFilePath(item.content))) return false;
-        LOG_I() << "overlay media missing, drop item id=" << item.id << " content=" << item.content;
+        LOG_I() << "overlay media missing, drop item id=" << item.id << " type=" << item.type;
         return true;
     };
     return std::erase_if(items, isMissing) > 0;

@@ -4,6 +4,10 @@
 #include <memory>
 #include <string>
 
+namespace Webcam {
+class AppSettings;
+}
+
 /// Watches the program for crashes. All of it is for the GUI thread.
 namespace dekto {
 
@@ -44,5 +48,8 @@ private:
 [[nodiscard]] AppMonitor* CreateOrGetAppMonitor(int kind);
 /// Ignores a pointer that didn't come from there.
 void DestroyAppMonitor(const IAppMonitor* monitor);
+
+/// Reports of crashes wait until the user was asked whether they may be sent, and follow each answer.
+void followConsent(const Webcam::AppSettings& settings);
 
 }  // namespace dekto

@@ -1,5 +1,6 @@
 #include "desktop/support/crash_monitor/crashpad_wrapper.h"
 
+#include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/common/services.h"
@@ -21,7 +22,20 @@ std::filesystem::path databaseFolder() {
     return text::pathFromUtf8((Webcam::PathHelper::GetAppLocalDataDir() + "/crashes").toStdString());
 }
 
+void tellConsent(const Webcam::AppSettings& settings) {
+    const auto database = crashpad::CrashReportDatabase::Initialize(databaseFolder());
+    if (!database || !database->GetSettings().SetUploadsEnabled(settings.mayReport()))
+        LOG_E() << "the crash reports don't learn whether they may be sent";
+}
+
 }  // namespace
+
+void followConsent(const Webcam::AppSettings& settings) {
+    tellConsent(settings);
+    for (const auto signal :
+         {&Webcam::AppSettings::enableReportDataChanged, &Webcam::AppSettings::enableReportSettingsChanged})
+        QObject::connect(&settings, signal, &settings, [&settings] { tellConsent(settings); });
+}
 
 void CrashpadWrapper::Init(bool is_main, const std::string& process_name, const std::string& log_dir) {
     LOG_I() << "crash monitor of " << process_name;
@@ -64,8 +78,7 @@ void CrashpadWrapper::InitCrashpadSub(const std::string& pipeName) {
 }
 
 bool CrashpadWrapper::InitDatabaseSub() {
-    const auto database = crashpad::CrashReportDatabase::Initialize(databaseFolder());
-    if (database && database->GetSettings().SetUploadsEnabled(true)) return true;
+    if (crashpad::CrashReportDatabase::Initialize(databaseFolder())) return true;
     LOG_E() << "Failed to initialize crash report database.";
     return false;
 }

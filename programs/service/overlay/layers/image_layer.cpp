@@ -64,12 +64,12 @@ bool ImageLayer::UploadIfNeeded(const OverlayLayerSettings& settings) {
     if (settings.content == path_) return !frames_.empty();
     Clear();
     path_ = settings.content;
+    id_ = settings.id;
     if (path_.empty()) return false;
     const bool animated = text::lowerCase(path_).ends_with(".gif");
     animated ? LoadAnimated() : LoadStatic();
     if (frames_.empty()) return false;
-    LOG_I() << "ImageLayer: loaded " << text::oneLine(path_) << ", animated=" << animated
-            << ", frames=" << frames_.size();
+    LOG_I() << "ImageLayer: loaded, id=" << id_ << ", animated=" << animated << ", frames=" << frames_.size();
     return true;
 }
 
@@ -89,14 +89,14 @@ void ImageLayer::LoadStatic() {
     if (const auto picture = file.next()) {
         frames_.push_back({.picture = picture->pixels});
     } else {
-        LOG_E() << "ImageLayer: IMG_Load failed: " << text::oneLine(path_) << ", err=" << file.error();
+        LOG_E() << "ImageLayer: IMG_Load failed: id=" << id_ << ", err=" << file.error();
     }
 }
 
 /// A frame without a delay is left out, unless it is the only one.
 void ImageLayer::LoadAnimated() {
     const auto fail = [this](const std::string& reason) {
-        LOG_E() << "ImageLayer: IMG_LoadAnimation failed: " << text::oneLine(path_) << ", err=" << reason;
+        LOG_E() << "ImageLayer: IMG_LoadAnimation failed: id=" << id_ << ", err=" << reason;
         frames_.clear();
     };
     ImageFile file(path_);

@@ -25,6 +25,7 @@ private:
     void Clear();
 
     std::string path_;  ///< Of the file that was tried last.
+    int id_ = 0;        ///< For the log, which must not tell the names of the user's files.
     std::vector<Frame> frames_;
     std::optional<std::chrono::milliseconds> start_;
     Texture texture_;

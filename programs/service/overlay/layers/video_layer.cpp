@@ -7,7 +7,6 @@ extern "C" {
 #include <utility>
 
 #include "foundation/log.h"
-#include "foundation/text.h"
 #include "media/frame_util.h"
 #include "media/result.h"
 #include "platform/system/thread_name.h"
@@ -81,15 +80,15 @@ std::shared_ptr<AVFrame> turnedUpright(std::shared_ptr<AVFrame> i420, Orientatio
 }
 
 /// At the end of the file: false when the video ends here.
-bool beginAgain(PictureDecoder& decoder, bool loop, const std::string& path) {
+bool beginAgain(PictureDecoder& decoder, bool loop, int id) {
     if (!loop) {
-        LOG_I() << "VideoLayer: EOF without loop, decoder exits, path=" << text::oneLine(path);
+        LOG_I() << "VideoLayer: EOF without loop, decoder exits, id=" << id;
         return false;
     }
     const int result = decoder.rewind();
     if (result < 0) {
         LOG_E() << "VideoLayer: loop seek failed (" << hwcodec::AvErrorString(result)
-                << "), stop looping, path=" << text::oneLine(path);
+                << "), stop looping, id=" << id;
     }
     return result >= 0;
 }
@@ -101,6 +100,7 @@ bool VideoLayer::UploadIfNeeded(const OverlayLayerSettings& settings) {
     if (settings.content != path_) {
         StopDecode();
         path_ = settings.content;
+        id_ = settings.id;
         if (!path_.empty()) StartDecode();
     } else if (!path_.empty()) {
         follow(settings.paused);
@@ -113,15 +113,15 @@ void VideoLayer::follow(bool paused) {
     const bool wasPaused = std::exchange(paused_, paused);
     const bool finished = GetStatus().finished;
     if (paused) {
-        if (!wasPaused) LOG_I() << "VideoLayer: paused, path=" << text::oneLine(path_);
+        if (!wasPaused) LOG_I() << "VideoLayer: paused, id=" << id_;
     } else if (finished && (wasPaused || loop_)) {
         StopDecode();
         StartDecode();
         LOG_I() << "VideoLayer: " << (wasPaused ? "resume" : "loop re-enabled")
-                << " after finish → restart, path=" << text::oneLine(path_);
+                << " after finish → restart, id=" << id_;
     } else if (wasPaused) {
         rebasePending_ = true;
-        LOG_I() << "VideoLayer: resume, will rebase, path=" << text::oneLine(path_);
+        LOG_I() << "VideoLayer: resume, will rebase, id=" << id_;
     }
 }
 
@@ -131,8 +131,7 @@ Texture* VideoLayer::GetTexture(Time time) {
         const bool rebase =
             std::exchange(rebasePending_, false) || !videoMinusClock_ || time - lastFrameTime_ > kLongestGap;
         const bool clockWentBack = !rebase && time < lastFrameTime_;
-        if (clockWentBack)
-            LOG_I() << "VideoLayer: main timeline reset detected, rebase, path=" << text::oneLine(path_);
+        if (clockWentBack) LOG_I() << "VideoLayer: main timeline reset detected, rebase, id=" << id_;
         if (rebase || clockWentBack) videoMinusClock_ = *earliest - time;
         lastFrameTime_ = time;
         texture_.show(queue_.advanceTo(time + *videoMinusClock_));
@@ -145,7 +144,7 @@ void VideoLayer::StartDecode() {
     videoMinusClock_.reset();
     decodeFailed_ = false;
     decodeThread_ = std::jthread([this](std::stop_token stop) { DecodeLoop(stop); });
-    LOG_I() << "VideoLayer: start decode " << text::oneLine(path_);
+    LOG_I() << "VideoLayer: start decode, id=" << id_;
 }
 
 /// The texture stays, so that nothing flickers until the next picture is there.
@@ -157,7 +156,7 @@ void VideoLayer::StopDecode() {
 void VideoLayer::DecodeLoop(std::stop_token stop) {
     platform::nameThisThread("overlay video");
     const auto fail = [this](const std::string& step) {
-        LOG_E() << "VideoLayer decode failed: " << step << ", path=" << text::oneLine(path_);
+        LOG_E() << "VideoLayer decode failed: " << step << ", id=" << id_;
         decodeFailed_ = true;
     };
     PictureDecoder decoder;
@@ -172,11 +171,11 @@ void VideoLayer::DecodeLoop(std::stop_token stop) {
             queue_.push(timeline.place(decoder.timeOf(*decoded)), picture, stop);
         } else if (const int result = decoder.readPacket(); result == AVERROR_EOF) {
             if (timeline.passIsEmpty()) return fail("no picture");
-            if (!beginAgain(decoder, loop_, path_)) return queue_.end();
+            if (!beginAgain(decoder, loop_, id_)) return queue_.end();
             timeline.beginPass();
         } else if (result < 0) {
             LOG_E() << "VideoLayer: av_read_frame failed (" << hwcodec::AvErrorString(result)
-                    << "), decoder exits, path=" << text::oneLine(path_);
+                    << "), decoder exits, id=" << id_;
             return;
         }
     }

@@ -26,7 +26,9 @@ private:
     void StopDecode();
     void DecodeLoop(std::stop_token stop);
 
-    std::string path_;  ///< Changes only while no thread decodes.
+    // These change only while no thread decodes.
+    std::string path_;
+    int id_ = 0;  ///< For the log, which must not tell the names of the user's files.
     bool paused_ = false;
     bool rebasePending_ = false;           ///< The video goes on from the picture that it shows.
     std::optional<Time> videoMinusClock_;  ///< Fixed by the first picture that is shown.
