@@ -32,7 +32,8 @@ void uninstall() {
     constexpr std::chrono::seconds kTime{15};
     platform::autostart::remove(kVirtualCameraName);
     platform::SingleInstance instance(kInstanceName);
-    if (!instance.isPrimary() && !(instance.send("end", kTime) && instance.takeOver(kTime)))
+    if (!instance.isPrimary() &&
+        !(instance.send("end", kTime) == platform::Delivery::Taken && instance.takeOver(kTime)))
         LOG_E() << "the feeder doesn't end";
 }
 

@@ -110,6 +110,18 @@ TEST_F(StartTest, KeepsTheUsersFilesAndSignInFromOtherUsers) {
         EXPECT_FALSE(QFile::permissions(file) & (QFile::ReadGroup | QFile::ReadOther)) << file.toStdString();
 }
 
+TEST_F(StartTest, AProgramThatHangsIsToldOfAndStillEnds) {
+    const auto hanging = start("restarting_desktop", {"hang"});
+    ASSERT_TRUE(waitForLog("the program hangs from now on"));
+    QProcess second;
+    second.start(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList());
+    ASSERT_TRUE(second.waitForFinished(kPatience));
+    EXPECT_TRUE(second.readAllStandardError().contains("doesn't answer"));
+    hanging->terminate();
+    EXPECT_TRUE(hanging->waitForFinished(kPatience));
+    EXPECT_EQ(hanging->exitStatus(), QProcess::NormalExit);
+}
+
 TEST_F(StartTest, SaysWhyItCannotStart) {
     const auto reasonFor = [](const char* variable, const std::filesystem::path& value) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();

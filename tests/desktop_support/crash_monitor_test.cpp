@@ -1,4 +1,5 @@
 #include <QProcess>
+#include <QSettings>
 #include <csignal>
 
 #include "desktop/support/crash_monitor/app_monitor.h"
@@ -41,12 +42,18 @@ protected:
     QProcess program_;
 };
 
-TEST_F(CrashMonitorTest, ACrashIsKeptAndSentByTheNextStartThatHasAServer) {
+TEST_F(CrashMonitorTest, ACrashIsKeptAndSentByTheNextStartThatMayAndHasAServer) {
     startProgram();
     crashProgram();
     const crashpad::Report report = database_.GetPendingReports().at(0);
     EXPECT_THAT(backtracesIn(report.filePath), AllOf(HasSubstr("SIGSEGV"), HasSubstr("at start.cpp:")));
 
+    EXPECT_EQ(database_.GetSettings().GetUploadsEnabled(), std::nullopt) << "the user wasn't asked yet";
+
+    QSettings answer(QString::fromStdString(folder_.parent_path() / "startup.ini"), QSettings::IniFormat);
+    answer.setValue("enable_report_settings", false);
+    answer.setValue("enable_data_report", true);
+    answer.sync();
     const Cloudsim cloud;
     startProgram();
     ASSERT_TRUE(eventually([&] { return database_.GetCompletedReports().size() == 1; }));

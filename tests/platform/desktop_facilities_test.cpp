@@ -51,13 +51,16 @@ TEST(SingleInstance, HandsOverAndMakesWay) {
         ASSERT_TRUE(primary.isPrimary());
         EXPECT_TRUE(OtherProcess([] {
                         SingleInstance later("Program");
-                        return !later.isPrimary() && !later.takeOver(10ms) && later.send("hello", 1s);
+                        return !later.isPrimary() && !later.takeOver(10ms) &&
+                               later.send("hello", 10ms) == Delivery::NoAnswer;
                     }).succeeded());
         // What came while the program was still starting isn't lost.
         ASSERT_TRUE(primary.receive([&](std::string message) { heard.add(std::move(message)); }));
         EXPECT_EQ(heard.wait(1), std::vector<std::string>{"hello"});
         EXPECT_TRUE(OtherProcess([] {
-                        return !SingleInstance("Program").send(std::string(9000, 'x'), 1s) &&
+                        return SingleInstance("Program").send("again", 60s) == Delivery::Taken &&
+                               SingleInstance("Program").send(std::string(9000, 'x'), 1s) ==
+                                   Delivery::Failed &&
                                SingleInstance("Other").isPrimary();
                     }).succeeded());
     }

@@ -16,4 +16,7 @@ struct OtherProgram {
 /// What a process runs. Nothing when it has ended, or may not be looked at.
 [[nodiscard]] std::optional<OtherProgram> programOfProcess(std::uint32_t processId);
 
+/// Ends another process of this user at once, whatever it does.
+void endProcess(std::uint32_t processId);
+
 }  // namespace platform

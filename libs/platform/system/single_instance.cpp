@@ -2,8 +2,12 @@
 
 #include <array>
 #include <cerrno>
+#include <cstring>
+#include <tuple>
 
 #include "platform/system/clock.h"
+#include "platform/system/other_program.h"
+#include "platform/system/process.h"
 #include "platform/system/thread_name.h"
 
 namespace platform {
@@ -18,10 +22,19 @@ void receiveMessages(PipeServerEnd& pipe, const std::function<void(std::string)>
             clock::sleep(std::chrono::milliseconds(100), stop);  // A full disk, say, isn't full for ever.
             continue;
         }
-        while (const PipeResult message = pipe.read(buffer))
+        while (const PipeResult message = pipe.read(buffer)) {
             onMessage(std::string(reinterpret_cast<const char*>(buffer.data()), message.size));
+            std::ignore = pipe.write({});  // The sender may be gone already.
+        }
         pipe.disconnect();
     }
+}
+
+std::optional<SharedMemory> rememberOwnProcess(const std::string& name) {
+    auto memory = SharedMemory::createOrOpen(name, sizeof(std::uint32_t));
+    const std::uint32_t id = ownProcessId();
+    if (memory) std::memcpy(memory->bytes().data(), &id, sizeof id);
+    return memory;
 }
 
 }  // namespace
@@ -41,15 +54,29 @@ bool SingleInstance::takeOver(std::chrono::milliseconds time) {
     if (primary_ || !place_) return primary_;
     const MutexLock lock = place_->lock(time);
     primary_ = lock == MutexLock::Acquired || lock == MutexLock::AcquiredAbandoned;
-    if (primary_) pipe_ = PipeServerEnd::create(name_);  // Keeps what comes before receive().
+    if (primary_) {
+        process_ = rememberOwnProcess(name_ + ".process");
+        pipe_ = PipeServerEnd::create(name_);  // Keeps what comes before receive().
+    }
     return primary_;
 }
 
-bool SingleInstance::send(const std::string& message, std::chrono::milliseconds time) {
+Delivery SingleInstance::send(const std::string& message, std::chrono::milliseconds time) {
     PipeClient::Opened pipe = PipeClient::open(name_);
     if (pipe.status == PipeStatus::Busy && PipeClient::waitFree(name_, time) == PipeStatus::Ok)
         pipe = PipeClient::open(name_);
-    return pipe.client && pipe.client->write(std::as_bytes(std::span(message)));
+    if (pipe.status == PipeStatus::Busy) return Delivery::NoAnswer;
+    if (!pipe.client || !pipe.client->write(std::as_bytes(std::span(message)))) return Delivery::Failed;
+    std::array<std::byte, 1> answer;
+    const PipeResult read = pipe.client->read(answer, time);
+    return read.status == PipeStatus::TimedOut ? Delivery::NoAnswer : Delivery::Taken;
+}
+
+void SingleInstance::endPrimary() const {
+    const auto memory = SharedMemory::open(name_ + ".process", sizeof(std::uint32_t));
+    std::uint32_t id = 0;
+    if (memory) std::memcpy(&id, memory->bytes().data(), sizeof id);
+    if (id != 0) endProcess(id);
 }
 
 bool SingleInstance::receive(std::function<void(std::string)> onMessage) {

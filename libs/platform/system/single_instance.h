@@ -9,8 +9,16 @@
 
 #include "platform/system/message_pipe.h"
 #include "platform/system/named_mutex.h"
+#include "platform/system/shared_memory.h"
 
 namespace platform {
+
+/// What became of a message to the primary.
+enum class Delivery {
+    Taken,
+    NoAnswer,  ///< The primary hangs: it hasn't dealt with the message in time, but may still do so.
+    Failed,
+};
 
 /// Of all processes that hold one of a name, the first is the primary; the others can send it messages. A
 /// primary that crashed is in nobody's way. To be made and destroyed in one thread.
@@ -25,15 +33,18 @@ public:
     /// Waits until the primary has ended and takes its place; returns isPrimary().
     bool takeOver(std::chrono::milliseconds time);
 
-    /// Hands a message of up to kPipeMessageLimit bytes to the primary. It arrives also when this process
-    /// ends at once.
-    bool send(const std::string& message, std::chrono::milliseconds time);
-    /// Primary only: calls with each message, also those that came before, in a thread of this object.
+    /// Hands a message of up to kPipeMessageLimit bytes to the primary, and waits until it has dealt with it.
+    Delivery send(const std::string& message, std::chrono::milliseconds time);
+    /// Ends the primary's process at once. Its place is free then, for whoever takes over.
+    void endPrimary() const;
+    /// Primary only: calls with each message, also those that came before, in a thread of this object. The
+    /// sender waits for the call's end.
     bool receive(std::function<void(std::string)> onMessage);
 
 private:
     std::string name_;
     std::optional<NamedMutex> place_;
+    std::optional<SharedMemory> process_;  ///< Primary only: holds its id.
     std::error_code failure_;
     bool primary_ = false;
     std::unique_ptr<PipeServerEnd> pipe_;

@@ -1,12 +1,15 @@
 #include "desktop/app/start.h"
 
+#include <QApplication>
 #include <QImageReader>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QQuickStyle>
 #include <QQuickWindow>
 #include <QWindow>
 #include <atomic>
 #include <cstring>
+#include <future>
 #include <iostream>
 
 #include "desktop/app/hwaccel_start.h"
@@ -38,6 +41,8 @@ using namespace std::chrono_literals;
 
 constexpr char kRestart[] = "Restart";
 constexpr int kFailedStart = 1;
+/// After this time without an answer the event loop hangs. While the program is starting it answers late.
+constexpr auto kLongestWork = 10s;
 /// The event loop's code when the views that are loaded after the first frame fail.
 constexpr int kLateViewsFailed = -1;
 
@@ -67,6 +72,42 @@ void prepareSoftwareDriver() {
     QQuickWindow::setDefaultAlphaBuffer(true);
 }
 
+/// On the console, and in a window for a user who started the program without one.
+void tellWhyNotStarted(const QString& reason) {
+    std::cerr << reason << std::endl;
+    if (QGuiApplication::platformName() != "offscreen") QMessageBox::critical(nullptr, build::kName, reason);
+}
+
+/// For a start that can't trust the settings: in the system's language.
+QString builtinText(const char* key) {
+    KorTranslator texts;
+    for (const QString& language : {QString("English"), Helper::GetSystemLanguage()})
+        texts.load(Helper::GetBuiltinTranslationFilePath(language));
+    return texts.translateText(key);
+}
+
+int refuseForHome(std::error_code failure) {
+    tellWhyNotStarted(builtinText("start_failed_home").arg(QString::fromStdString(failure.message())));
+    return kFailedStart;
+}
+
+/// Of a program that runs but hangs. The user decides whether it is ended for a new one.
+int offerToEnd(const platform::SingleInstance& hanging, int argc, char* argv[]) {
+    setIdentity();
+    const QApplication application(argc, argv);
+    const QString question = builtinText("start_no_answer");
+    std::cerr << question << std::endl;
+    if (QGuiApplication::platformName() == "offscreen") return kFailedStart;
+    QMessageBox box(QMessageBox::Warning, build::kName, question);
+    const QAbstractButton* const restart =
+        box.addButton(builtinText("button_restart_now"), QMessageBox::AcceptRole);
+    box.addButton(builtinText("cancel"), QMessageBox::RejectRole);
+    box.exec();
+    if (box.clickedButton() != restart) return kFailedStart;
+    hanging.endPrimary();
+    return platform::startDetached({platform::ownProgramFile(), {kRestart}}) ? 0 : kFailedStart;
+}
+
 /// Returns the whole command line. The secret of a sign-in is overwritten where it stood, since everybody on
 /// this PC can read that in the list of processes.
 std::string takeCommandLine(int argc, char* argv[]) {
@@ -79,29 +120,15 @@ std::string takeCommandLine(int argc, char* argv[]) {
     return all;
 }
 
-/// A running program gets the command line of this start, unless it is just about to make way for it.
-bool isFirstInstance(platform::SingleInstance& instance, const std::string& commandLine, int argc,
-                     char* argv[]) {
-    if (instance.isPrimary()) return true;
-    if (argc > 1 && argv[1] == std::string(kRestart)) return instance.takeOver(10s);
-    instance.send(commandLine, 100ms);
-    return false;
-}
-
-/// On the console, and in a window for a user who started the program without one.
-void tellWhyNotStarted(const QString& reason) {
-    std::cerr << reason << std::endl;
-    if (QGuiApplication::platformName() != "offscreen") QMessageBox::critical(nullptr, build::kName, reason);
-}
-
-/// The settings can't be trusted now, so the system's language is spoken.
-int refuseForHome(std::error_code failure) {
-    KorTranslator texts;
-    for (const QString& language : {QString("English"), Helper::GetSystemLanguage()})
-        texts.load(Helper::GetBuiltinTranslationFilePath(language));
-    tellWhyNotStarted(
-        texts.translateText("start_failed_home").arg(QString::fromStdString(failure.message())));
-    return kFailedStart;
+/// A running program gets the command line of this start, unless it is just about to make way for it. Returns
+/// this process's exit code, or nothing when it is the first.
+std::optional<int> handOver(platform::SingleInstance& instance, const std::string& commandLine, int argc,
+                            char* argv[]) {
+    if (instance.isPrimary()) return std::nullopt;
+    if (argc > 1 && argv[1] == std::string(kRestart))
+        return instance.takeOver(10s) ? std::nullopt : std::optional(0);
+    const bool hangs = instance.send(commandLine, kLongestWork) == platform::Delivery::NoAnswer;
+    return hangs ? offerToEnd(instance, argc, argv) : 0;
 }
 
 [[noreturn]] void endForViews(const QString& details) {
@@ -111,6 +138,7 @@ int refuseForHome(std::error_code failure) {
 
 const dekto::IAppMonitor* startCrashMonitor(const QString& logFolder) {
     AppSettings settings;  // The annotations read them, before the program has its own.
+    dekto::followConsent(settings);
     dekto::IAppMonitor* const monitor = dekto::CreateOrGetAppMonitor(dekto::kCrashMonitor);
     monitor->Init(true, "main_process", Helper::GetAnnotations(), logFolder.toStdString());
     return monitor;
@@ -136,7 +164,9 @@ int runDesktopProgram(int argc, char* argv[]) {
     platform::guardShaderCache();
     StepTimer timer;
     platform::SingleInstance instance(build::kName);
-    if (!instance.failure() && !isFirstInstance(instance, commandLine, argc, argv)) return 0;
+    if (!instance.failure()) {
+        if (const auto exitCode = handOver(instance, commandLine, argc, argv)) return *exitCode;
+    }
 
     setIdentity();
     prepareQt();
@@ -153,8 +183,11 @@ int runDesktopProgram(int argc, char* argv[]) {
     timer.log("CreateOrGetAppMonitor");
 
     Program program(application);
+    dekto::followConsent(program.settings);
     const HwaccelStart hwaccel;
     timer.log("Init model and engine");
+    std::promise<void> loopEnd;
+    const std::shared_future<void> loopHasEnded = loopEnd.get_future();
     std::atomic<int> unheardStarts = 0;
     instance.receive([&](const std::string& arguments) {
         ++unheardStarts;
@@ -162,13 +195,21 @@ int runDesktopProgram(int argc, char* argv[]) {
             --unheardStarts;
             program.onOtherStart(text);
         });
+        // The later start waits for this, to learn whether the program hangs.
+        while (unheardStarts > 0 && loopHasEnded.wait_for(20ms) == std::future_status::timeout) {
+        }
     });
     if (!program.loadViews()) endForViews(program.lastQmlError());
-    const auto endRequest = platform::EndRequestWatch::create([&application] {
+    const auto endRequest = platform::EndRequestWatch::create([&] {
         LOG_I() << "the system asks the program to end";
         QMetaObject::invokeMethod(&application, [] { QCoreApplication::exit(0); });
+        if (loopHasEnded.wait_for(kLongestWork) == std::future_status::ready) return;
+        LOG_E() << "the program hangs and is ended";
+        program.updates.installer().waitUntilSent();
+        platform::endOwnProcess(kFailedStart);
     });
     const int result = program.run();
+    loopEnd.set_value();
     if (result == kLateViewsFailed) endForViews(program.lastQmlError());
     program.previewer.closePreview(true);
     program.whiteboard.surface().setIsSmartboard(false);

@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+#include <signal.h>
+
 namespace platform {
 namespace {
 
@@ -23,6 +25,10 @@ std::optional<OtherProgram> programOfProcess(std::uint32_t processId) {
     for (const std::string_view ending : {"-esr", "-bin", ".exe"})
         name = without(name, ending);
     return OtherProgram{.file = file, .name = name + ".exe"};
+}
+
+void endProcess(std::uint32_t processId) {
+    kill(static_cast<pid_t>(processId), SIGKILL);
 }
 
 }  // namespace platform
