@@ -63,6 +63,16 @@ TEST_F(WebClient, NamesWhatTheOptionsAskForAndKeepsTheLoginOutOfTheLog) {
                 AllOf(HasSubstr("X-User-Token: "), Not(HasSubstr("secret"))));
 }
 
+TEST_F(WebClient, DownloadsOnlyOverHttpsAndUpToTheLimit) {
+    const QString unsafe = QString::fromStdString(services_file::common("help")) + "/support/page";
+    ASSERT_TRUE(unsafe.startsWith("http://"));
+    EXPECT_EQ(errorOf(web_.download(unsafe, 1000, 30s)), QNetworkReply::ProtocolUnknownError);
+    EXPECT_TRUE(Cloudsim::requests().empty());
+    Cloudsim::set({"reply.website=" + std::string(1000, 'x')});
+    EXPECT_EQ(errorOf(web_.download(page_, 1000, 30s)), QNetworkReply::NoError);
+    EXPECT_EQ(errorOf(web_.download(page_, 999, 30s)), QNetworkReply::OperationCanceledError);
+}
+
 TEST_F(WebClient, EveryRequestEnds) {
     EXPECT_EQ(errorOf(web_.Get(page_, 30s)), QNetworkReply::NoError);
     Cloudsim::set({"certificate=wrong"});

@@ -134,7 +134,15 @@ TEST(FirmwareUpdate, AnImportantOneWaitsForTheQuestionAboutUsageDataAndTheGuide)
     EXPECT_TRUE(app.shows("OpenBeginGuide"));
     EXPECT_FALSE(app.find("UpdateVersionInfoWin"));
     app.evaluate("Views.beginnerGuide.close()");
-    EXPECT_TRUE(app.shows("UpdateVersionInfoWin"));
+    app.click("UpdateVersionInfoWin/Not now");
+    ASSERT_TRUE(app.hides("UpdateVersionInfoWin"));
+
+    app.evaluate("Views.beginnerGuide.open()");
+    ASSERT_TRUE(app.shows("OpenBeginGuide"));
+    app.evaluate("Views.beginnerGuide.close()");
+    ASSERT_TRUE(app.hides("OpenBeginGuide"));
+    QTest::qWait(100);
+    EXPECT_FALSE(app.find("UpdateVersionInfoWin")) << "it was put off for a day";
 }
 
 TEST(FirmwareUpdate, AnImportantOneInstallsItselfUnlessItsDownloadWasCancelled) {

@@ -63,8 +63,8 @@ TEST(ProgramUpdate, AnImportantOneIsAnnouncedUntilItIsPutOffAndStaysOnTheAboutPa
     EXPECT_TRUE(app.shows("UpdateVersionInfoWin"));
 }
 
-TEST(ProgramUpdate, AForcedOneStopsTheHotkeysAndEndsTheProgramButOpensOnlyTheWeb) {
-    ProgramWithCloud app({"program=9.0.0", "program.forced=1", "program.url=file:///bin/sh"});
+TEST(ProgramUpdate, AForcedOneStopsTheHotkeysAndEndsTheProgramButOpensOnlyHttps) {
+    ProgramWithCloud app({"program=9.0.0", "program.forced=1", "program.url=http://files.example/setup"});
     ASSERT_TRUE(app.shows("UpdateVersionInfoWin"));
     EXPECT_FALSE(app.find("Not now"));
 

@@ -106,6 +106,23 @@ QNetworkReply* NetWorkManager::Get(const QString& url, std::chrono::milliseconds
     return Get(url, options, timeout);
 }
 
+bool NetWorkManager::mayDownload(const QUrl& url) {
+    return url.isValid() && url.scheme() == "https";
+}
+
+QNetworkReply* NetWorkManager::download(const QString& url, qint64 largest,
+                                        std::chrono::milliseconds timeout) {
+    const bool allowed = mayDownload(QUrl(url));
+    if (!allowed) LOG_W() << "no download without HTTPS: " << forLog(url);
+    QNetworkReply* const reply = Get(allowed ? url : QString(), timeout);
+    connect(reply, &QNetworkReply::readyRead, reply, [reply, largest] {
+        if (reply->bytesAvailable() <= largest) return;
+        LOG_W() << "a download is larger than " << largest << " bytes";
+        reply->abort();
+    });
+    return reply;
+}
+
 QNetworkReply* NetWorkManager::Post(const QString& url, const QJsonObject& object, RequestOptions options,
                                     std::chrono::milliseconds timeout) {
     const QByteArray body = QJsonDocument(object).toJson(QJsonDocument::Indented);

@@ -21,6 +21,10 @@ class NetWorkManager : public QObject, public Single<NetWorkManager> {
 public:
     static constexpr std::chrono::milliseconds kTimeout = std::chrono::seconds(30);
 
+    // How many bytes a file that a service offers may have.
+    static constexpr qint64 kLargestTexts = qint64(32) << 20;
+    static constexpr qint64 kLargestFirmware = qint64(1) << 30;
+
     struct RequestOptions {
         QNetworkRequest* request = nullptr;  ///< Gets the headers; not owned.
         QString firmware_version;
@@ -45,6 +49,13 @@ public:
     [[nodiscard]] QNetworkReply* Get(const QString& url, const QMap<QString, QString>& parameters,
                                      RequestOptions options, std::chrono::milliseconds timeout);
     [[nodiscard]] QNetworkReply* Get(const QString& url, std::chrono::milliseconds timeout);
+
+    /// Whether a file may be fetched from an address that came from a service: only over HTTPS.
+    [[nodiscard]] static bool mayDownload(const QUrl& url);
+    /// For the files that services offer. Another address, and a file that grows beyond `largest` bytes, end
+    /// as a failed request.
+    [[nodiscard]] QNetworkReply* download(const QString& url, qint64 largest,
+                                          std::chrono::milliseconds timeout);
 
     [[nodiscard]] QNetworkReply* Post(const QString& url, const QJsonObject& object, RequestOptions options,
                                       std::chrono::milliseconds timeout);

@@ -5,6 +5,7 @@
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
+#include "desktop/common/net_work_manager.h"
 #include "desktop/updates/postponement.h"
 #include "platform/system/clock.h"
 #include "platform/system/desktop_shell.h"
@@ -35,8 +36,7 @@ QString shownVersion(QString version) {
 
 /// The address comes from a server, and the desktop would also open files and start programs.
 bool openInBrowser(const QUrl& address) {
-    const bool ofTheWeb = address.isValid() && (address.scheme() == "http" || address.scheme() == "https");
-    return ofTheWeb && platform::desktop::open(address.toEncoded().toStdString());
+    return NetWorkManager::mayDownload(address) && platform::desktop::open(address.toEncoded().toStdString());
 }
 
 }  // namespace

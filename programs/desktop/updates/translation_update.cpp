@@ -51,7 +51,8 @@ void TranslationUpdate::UpdateTranslation(const TranslationInfo& offer) {
         LOG_V() << " Download url is empty";
         return;
     }
-    QNetworkReply* const reply = web_.Get(offer.url, NetWorkManager::kTimeout);
+    QNetworkReply* const reply =
+        web_.download(offer.url, NetWorkManager::kLargestTexts, NetWorkManager::kTimeout);
     connect(reply, &QNetworkReply::finished, this, [this, reply, version = offer.version] {
         reply->deleteLater();
         if (reply->error() == QNetworkReply::NoError) install(reply->readAll(), version);

@@ -29,7 +29,7 @@ Item {
     // The question about usage data and the beginner guide come first. And after a failed upgrade the camera is checked
     // again, while the user still reads of the failure.
     function announceFirmware() {
-        firmwareUpdate.setShown(FWTask.importantUpdate && !upgradeWin.shown && !Settings.enableReportSettings
+        firmwareUpdate.setShown(FWTask.isToBeAnnounced() && !upgradeWin.shown && !Settings.enableReportSettings
                                 && !Zeruzezera.hasBeginnerGuidePopup)
     }
 

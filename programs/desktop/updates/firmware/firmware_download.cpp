@@ -43,7 +43,7 @@ void FirmwareDownload::DownloadFirmware(const Image& image) {
     cancel();
     LOG_I() << "DownloadFirmware: url: " << QUrl(image.url).toString(QUrl::RemoveQuery);
     sinceStart_.start();
-    reply_ = web_.Get(image.url, kTimeout);
+    reply_ = web_.download(image.url, NetWorkManager::kLargestFirmware, kTimeout);
     connect(reply_, &QNetworkReply::downloadProgress, this, [this](qint64 received, qint64 total) {
         LOG_I() << "download firmware, bytesReceived: " << received << "; bytesTotal:" << total;
         if (total != 0) emit progressed(double(received) / double(total));

@@ -113,9 +113,13 @@ void FirmwareUpgradeTask::takeResult(const VersionInfo& result) {
     tellOffer();
     if (!*newer) return setState(NoNew);
     setState(checkFileValid() ? Downloaded : FoundNew);
-    if (!result.important || isPostponed(AppSettings::instance()->getFirmwareIgnoreUpdateTime())) return;
+    if (!isToBeAnnounced()) return;
     LOG_I() << "It is an important firmware update!";
     emit importantUpdateChanged();
+}
+
+bool FirmwareUpgradeTask::isToBeAnnounced() const {
+    return importantUpdate() && !isPostponed(AppSettings::instance()->getFirmwareIgnoreUpdateTime());
 }
 
 void FirmwareUpgradeTask::tellOffer() {

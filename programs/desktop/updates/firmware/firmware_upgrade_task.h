@@ -30,7 +30,6 @@ class FirmwareUpgradeTask : public QObject {
     Q_PROPERTY(QString updateVersion READ updateVersion NOTIFY updateVersionChanged)
     Q_PROPERTY(QString updateShowVersion READ updateVersion NOTIFY updateVersionChanged)
     Q_PROPERTY(QStringList updateNotes READ updateNotes NOTIFY updateNotesChanged)
-    /// Its signal asks for the update to be announced, and stays away while the update is postponed.
     Q_PROPERTY(bool importantUpdate READ importantUpdate NOTIFY importantUpdateChanged)
 
     // The bound camera.
@@ -86,6 +85,8 @@ public slots:
     /// Whether the stored image is the one on offer for the bound camera.
     bool checkFileValid() const;
     void upgradeFirmware();
+    /// An important update is announced unless the user has put it off.
+    bool isToBeAnnounced() const;
 
 signals:
     void stateChanged();
