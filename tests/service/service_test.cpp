@@ -365,6 +365,23 @@ TEST(Service, KeepsItsObjectsAndItsLogToItself) {
     EXPECT_EQ(logLines("Client: x?forged" + std::string(56, 'y') + " was closed"), 1);
 }
 
+TEST(Service, AFloodOfMessagesDoesNotFillItsLog) {
+    const ScratchPc pc;
+    RunningService service;
+    service.beat();
+    const auto client = platform::PipeClient::open(kControlPipe).client;
+    ASSERT_TRUE(client);
+    CameraMessageRequest request = RunningService::request(CONTROL);
+    request.mutable_control_type()->set_type(USE_NORMAL);
+    const std::string message = request.SerializePartialAsString();
+    std::array<std::byte, 64> answer;
+    for (int i = 0; i < 1000; ++i)
+        ASSERT_TRUE(client->write(std::as_bytes(std::span(message))) && client->read(answer, 20s)) << i;
+    const int lines = logLines("Reset camera parameter");
+    EXPECT_GT(lines, 0);
+    EXPECT_LT(lines, 300);
+}
+
 TEST(Service, WritesADumpWhenItCrashes) {
     const ScratchPc pc;
     RunningService service;

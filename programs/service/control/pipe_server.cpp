@@ -7,6 +7,7 @@
 #include <exception>
 
 #include "foundation/log.h"
+#include "foundation/log_allowance.h"
 #include "foundation/log_mute.h"
 #include "platform/system/clock.h"
 #include "platform/system/thread_name.h"
@@ -63,12 +64,13 @@ PipeServer::~PipeServer() {
 void PipeServer::WorkerLoop(platform::PipeServerEnd& end, std::stop_token stop) {
     platform::nameThisThread("control pipe");
     const std::stop_callback cancel(stop, [&end] { end.cancel(); });
+    qelog::LogAllowance log;
     while (!stop.stop_requested()) {
         const auto accepted = end.accept();
         if (accepted) {
             qelog::MuteThread(false);
             if (--freeEnds_ == 0) watchDog_.Postpone();  // No heartbeat can come in for now.
-            Serve(end);
+            Serve(end, log);
             ++freeEnds_;
         } else if (accepted.status != PipeStatus::Cancelled) {
             LOG_E() << "ConnectNamedPipe failed, GLE=" << accepted.error;
@@ -79,13 +81,14 @@ void PipeServer::WorkerLoop(platform::PipeServerEnd& end, std::stop_token stop) 
     }
 }
 
-void PipeServer::Serve(platform::PipeServerEnd& end) try {
+void PipeServer::Serve(platform::PipeServerEnd& end, qelog::LogAllowance& log) try {
     std::array<std::byte, platform::kPipeMessageLimit> buffer;
     while (true) {
         const auto read = readRequest(end, buffer);
         if (read.status == PipeStatus::TimedOut) return;
         if (failed(read)) LOG_E() << "InstanceThread ReadFile failed, GLE=" << read.error;
         if (!read || read.size == 0) break;
+        qelog::MuteThread(!log.takeLine());  // A client may send thousands of messages.
         const auto written =
             end.write(GetAnswerToRequest(std::span(buffer).first(read.size)), platform::kPipeSilence);
         if (failed(written)) LOG_E() << "InstanceThread WriteFile failed, GLE=" << written.error;

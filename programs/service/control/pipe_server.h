@@ -14,6 +14,10 @@
 class CameraMessageRequest;
 class CameraMessageResponse;
 
+namespace qelog {
+class LogAllowance;
+}
+
 namespace korva::vcam {
 
 class CameraSession;
@@ -33,7 +37,7 @@ public:
 
 private:
     void WorkerLoop(platform::PipeServerEnd& end, std::stop_token stop);
-    void Serve(platform::PipeServerEnd& end);
+    void Serve(platform::PipeServerEnd& end, qelog::LogAllowance& log);
     platform::PipeResult readRequest(platform::PipeServerEnd& end, std::span<std::byte> buffer);
 
     std::vector<std::byte> GetAnswerToRequest(std::span<const std::byte> message);

@@ -2,7 +2,7 @@
 
 #include <cerrno>
 
-#include "foundation/log.h"
+#include "foundation/log_repeats.h"
 #include "platform/system/thread_name.h"
 #include "service/control/status_reply.h"
 #include "service/session/camera_session.h"
@@ -56,7 +56,7 @@ std::vector<std::byte> StatusPipeServer::Answer(std::span<const std::byte> messa
     CameraMessageRequest request;
     request.ParsePartialFromArray(message.data(), static_cast<int>(message.size()));
     if (request.type() != QUERY_CAMERA) {
-        LOG_I() << "no data";
+        LOG_RARELY(LOG_I()) << "no data";
         return {};
     }
     CameraMessageResponse response;

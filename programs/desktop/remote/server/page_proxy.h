@@ -2,7 +2,7 @@
 
 #include <QObject>
 
-#include "desktop/remote/server/log_allowance.h"
+#include "foundation/log_allowance.h"
 
 class QNetworkAccessManager;
 class QNetworkReply;
@@ -41,7 +41,7 @@ private:
 
     Entrance* const httpServer;
     QNetworkAccessManager* networkManager = nullptr;  ///< Made for the first request to that host.
-    LogAllowance log_;
+    qelog::LogAllowance log_;
 };
 
 }  // namespace Webcam

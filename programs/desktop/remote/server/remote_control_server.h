@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "desktop/remote/server/page_address.h"
-#include "desktop/remote/server/log_allowance.h"
+#include "foundation/log_allowance.h"
 #include "platform/system/network_adapters.h"
 
 class QTcpSocket;
@@ -93,7 +93,7 @@ private:
     quint16 port_ = kWebSocketPort;
     QTimer* const tokensTimer_;
     std::unique_ptr<platform::NetworkWatch> network_;  ///< While both servers are open.
-    LogAllowance log_;                          ///< For all but the requests of the controlling page.
+    qelog::LogAllowance log_;                          ///< For all but the requests of the controlling page.
 
     mutable std::mutex mutex_;  ///< Guards what follows.
     Listening listening_;

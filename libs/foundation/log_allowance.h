@@ -4,17 +4,17 @@
 
 #include "foundation/log_repeats.h"
 
-namespace Webcam {
+namespace qelog {
 
-/// Keeps strangers on the network from filling the log. The lines that a phone's visit brings are all
-/// written; of a flood only the first are, and after them one in ten seconds.
+/// Keeps whoever talks to a program from filling its log. What an ordinary visit brings is all written; of a
+/// flood only the first lines are, and after them one in ten seconds. One thread.
 class LogAllowance {
 public:
     /// True when one more line may be written.
     [[nodiscard]] bool takeLine() {
         const auto now = platform::clock::now();
-        if (spentUntil_ >= now + kMostAtOnce * qelog::kRepeatPause) return false;
-        spentUntil_ = std::max(spentUntil_, now) + qelog::kRepeatPause;
+        if (spentUntil_ >= now + kMostAtOnce * kRepeatPause) return false;
+        spentUntil_ = std::max(spentUntil_, now) + kRepeatPause;
         return true;
     }
 
@@ -25,4 +25,4 @@ private:
     platform::clock::Duration spentUntil_ = platform::clock::Duration::min();
 };
 
-}  // namespace Webcam
+}  // namespace qelog
