@@ -159,9 +159,10 @@ TEST(AppearanceWatch, FollowsTheDesktop) {
         EXPECT_EQ(heard.wait(3).back(), "light") << "nobody answers";
     }
     constexpr char kObject[] = "/org/freedesktop/portal/desktop", kColors[] = "color-scheme";
-    BusProgram portal("org.freedesktop.portal.Desktop", kObject, [](sd_bus_message* call, const std::string&) {
-        return sd_bus_reply_method_return(call, "v", "v", "u", 1);
-    });
+    BusProgram portal("org.freedesktop.portal.Desktop", kObject,
+                      [](sd_bus_message* call, const std::string&) {
+                          return sd_bus_reply_method_return(call, "v", "v", "u", 1);
+                      });
     const auto watch = AppearanceWatch::create(tell);
     EXPECT_EQ(heard.wait(4).back(), "dark");
     const auto change = [&](const char* group, unsigned scheme) {
