@@ -11,6 +11,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
+#include "platform/system/desktop_shell.h"
 #include "support/scratch_pc.h"
 
 using namespace Webcam;
@@ -98,11 +99,13 @@ TEST_F(QmlHelperTest, AsksTheDesktop) {
     QWindow window;
     EXPECT_FALSE(helper.setWindowCaptureProtected(&helper, true));
     pc.write("pc/facts.json", R"({"protectedWindows": 1})");
+    using namespace platform::desktop;
     EXPECT_TRUE(helper.setWindowCaptureProtected(&window, true));
+    EXPECT_EQ(captureOf(window.winId()), Capture::Excluded);
     EXPECT_TRUE(helper.setWindowCaptureProtected(&window, false));
+    EXPECT_EQ(captureOf(window.winId()), Capture::Allowed);
     helper.openLegalNotice();
     const std::string log = desktopLog();
-    EXPECT_NE(log.find(" excluded\ncapture "), std::string::npos) << log;
     EXPECT_NE(log.find("/license/LegalNotice.txt"), std::string::npos) << log;
 }
 

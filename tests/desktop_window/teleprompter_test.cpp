@@ -5,6 +5,7 @@
 #include <QMimeData>
 #include <QSignalSpy>
 
+#include "platform/system/desktop_shell.h"
 #include "support/full_disk.h"
 #include "teleprompter_views.h"
 
@@ -164,10 +165,10 @@ TEST(TeleprompterPlayerWindow, PlaysToTheEndAndThenFromTheCountdownAgain) {
     ProgramWithScripts app;
     app.store().setScrollSpeed(2.5);
     app.store().setCountdownSec(600);  // No machine is so slow that this ends before the keys are pressed.
+    app.pc().write("pc/facts.json", R"({"protectedWindows": 1})");
     const QQuickItem& text = app.prompt("one line");
     EXPECT_TRUE(app.hides("teleprompterTitleRow"));
-    EXPECT_THAT(app.desktopRequests().toStdString(),
-                testing::HasSubstr(std::to_string(text.window()->winId()) + " excluded"));
+    EXPECT_EQ(platform::desktop::captureOf(text.window()->winId()), platform::desktop::Capture::Excluded);
     EXPECT_EQ(text.window()->geometry(), QRect(1920 - 330 - 8, 8, 330, 560));
 
     app.press(Qt::Key_Space);
