@@ -1,5 +1,6 @@
 #include "desktop/teleprompter/store/teleprompter_manager.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 
 namespace Webcam {
