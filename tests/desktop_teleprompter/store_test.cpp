@@ -1,3 +1,4 @@
+#include <QJsonDocument>
 #include <QSignalSpy>
 
 #include "support/full_disk.h"
