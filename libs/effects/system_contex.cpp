@@ -146,8 +146,7 @@ bool IsSupport4kBokeh() {
     const auto* device = DetectGpuVendors().nvidia ? findCudaDevice(75) : nullptr;
     if (!device) return false;
     const std::string name = text::lowerCase(device->name);
-    const bool laptop =
-        name.find("laptop") != std::string::npos || machine::hasBattery();
+    const bool laptop = name.find("laptop") != std::string::npos || machine::hasBattery();
     if (!laptop) logCapability(*device);
     const bool supports = capability(*device) >= (laptop ? 89 : 86);
     if (supports) LOG_I() << "support 4k bokeh: " << name;

@@ -6,6 +6,7 @@
 
 #include "foundation/files.h"
 #include "foundation/paths.h"
+#include "platform/filter/registration.h"
 #include "platform/system/process.h"
 #include "source_filter/application.h"
 #include "support/camsim.h"
@@ -35,8 +36,9 @@ protected:
     }
     static void registerService(const std::filesystem::path& service) {
         const auto files = filesOfClass(kVirtualCameraClass);
-        ASSERT_EQ(RegisterServer({.classId = kVirtualCameraClass}, {.library = files.library, .service = service}),
-                  hresult::kOk);
+        ASSERT_EQ(
+            RegisterServer({.classId = kVirtualCameraClass}, {.library = files.library, .service = service}),
+            hresult::kOk);
     }
     static void killService() {
         const std::string text = log("service");

@@ -19,9 +19,11 @@
 class ScratchBus {
 public:
     explicit ScratchBus(const ScratchPc& pc) {
-        pc.write("bus.conf", "<busconfig><type>session</type><listen>unix:path=" + socket(pc).string() +
-                                 "</listen><policy context='default'><allow send_destination='*'/><allow receive_sender='*'/>"
-                                 "<allow own='*'/></policy></busconfig>");
+        pc.write(
+            "bus.conf",
+            "<busconfig><type>session</type><listen>unix:path=" + socket(pc).string() +
+                "</listen><policy context='default'><allow send_destination='*'/><allow receive_sender='*'/>"
+                "<allow own='*'/></policy></busconfig>");
         daemon_ = platform::ChildProcess::start(
             {"/usr/bin/dbus-daemon", {"--nofork", "--config-file=" + (pc.folder() / "bus.conf").string()}});
         if (!daemon_ || !eventually([&] { return std::filesystem::exists(socket(pc)); }))

@@ -70,7 +70,8 @@ struct OperatingSystem {
 };
 OperatingSystem operatingSystem();
 
-/// Tells this installation of the system from all others, to our programs only. Empty when it has no identity.
+/// Tells this installation of the system from all others, to our programs only. Empty when it has no
+/// identity.
 std::string installationId();
 
 /// Free bytes of the volume that holds the path; nothing when it can't be told.

@@ -16,7 +16,9 @@ class Theme : public QObject {
 public:
     Theme();
 
-    [[nodiscard]] bool isLightMode() const { return chosen_.value_or(system_) == platform::Appearance::Light; }
+    [[nodiscard]] bool isLightMode() const {
+        return chosen_.value_or(system_) == platform::Appearance::Light;
+    }
     /// Nothing follows what the user has chosen for all programs.
     void choose(std::optional<platform::Appearance> appearance);
 

@@ -16,8 +16,8 @@ struct BusInterface {
     const char* name;
 };
 
-/// A connection to the programs that offer something over D-Bus. Belongs to one thread, and calls back in `run`.
-/// Where there is no such bus, nobody answers.
+/// A connection to the programs that offer something over D-Bus. Belongs to one thread, and calls back in
+/// `run`. Where there is no such bus, nobody answers.
 class Bus {
 public:
     enum class Reach { User, Machine };  ///< The user's desktop, or the machine's services.
@@ -25,8 +25,8 @@ public:
 
     using Handler = std::function<void(sd_bus_message*)>;
     void onSignal(const BusInterface& of, const char* signal, Handler handler);
-    /// `types` are D-Bus's letters for the arguments. `onAnswer` gets nullptr when the call fails. The user may
-    /// be asked for a password first.
+    /// `types` are D-Bus's letters for the arguments. `onAnswer` gets nullptr when the call fails. The user
+    /// may be asked for a password first.
     template <class... Arguments>
     void call(const BusInterface& of, const char* method, Handler onAnswer, const char* types,
               Arguments... arguments) {

@@ -167,7 +167,8 @@ OperatingSystem operatingSystem() {
 }
 
 std::string installationId() {
-    constexpr sd_id128_t kProgram = SD_ID128_MAKE(3e, 0b, 5d, 1f, 7c, 92, 4a, 68, 9d, 27, e1, 50, 8f, 36, c4, ba);
+    constexpr sd_id128_t kProgram =
+        SD_ID128_MAKE(3e, 0b, 5d, 1f, 7c, 92, 4a, 68, 9d, 27, e1, 50, 8f, 36, c4, ba);
     sd_id128_t id{};
     if (sd_id128_get_machine_app_specific(kProgram, &id) < 0) return {};
     std::array<char, SD_ID128_UUID_STRING_MAX> text{};

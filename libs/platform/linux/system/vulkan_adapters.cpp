@@ -100,7 +100,8 @@ std::string vulkanSetup() {
     for (const fs::path& node : entriesOf("/dev/dri")) {
         const fs::path card = "/sys/class/drm" / node.filename() / "device";
         const bool usable = access(node.c_str(), R_OK | W_OK) == 0;
-        if (usable) setup += ' ' + node.string() + readAttribute(card / "vendor") + readAttribute(card / "device");
+        if (usable)
+            setup += ' ' + node.string() + readAttribute(card / "vendor") + readAttribute(card / "device");
     }
     // Each package that brings or changes a library rewrites the linker's cache.
     for (const char* changing : {"/etc/ld.so.cache", "/etc/vulkan/icd.d", "/usr/share/vulkan/icd.d"}) {

@@ -4,8 +4,8 @@
 
 #include "platform/linux/system/kept_file.h"
 
-/// What facts.json says of the simulated PC, or else what an ordinary one is like. Null when no PC is named: the
-/// real machine is asked then.
+/// What facts.json says of the simulated PC, or else what an ordinary one is like. Null when no PC is named:
+/// the real machine is asked then.
 namespace platform {
 
 Json simulatedFact(const char* name);
