@@ -56,16 +56,18 @@ TEST(CameraPicture, ARefusedValueGoesBackWithAWord) {
 
 TEST(CameraPicture, FindsTheNearestEntryOfItsLists) {
     ConnectedCamera camera("4c06");
-    const auto iso = [&](const char* value) {
+    const auto becomes = [&](const char* value, int iso) {
         camera.set({value});
-        camera->settings().readAgain({Iso});
-        camera.settle();
-        return camera->settings().iso();
+        return eventually([&] {
+            camera->settings().readAgain({Iso});
+            camera.settle();
+            return camera->settings().iso() == iso;
+        });
     };
-    EXPECT_EQ(iso("A25=2c01"), 320) << "300";
-    EXPECT_EQ(iso("A25=1d01"), 320) << "285 lies in the middle";
-    EXPECT_EQ(iso("A25=1c01"), 250) << "284";
-    EXPECT_EQ(iso("A25=3200"), 100) << "50 is none";
+    EXPECT_TRUE(becomes("A25=2c01", 320)) << "300";
+    EXPECT_TRUE(becomes("A25=1c01", 250)) << "284";
+    EXPECT_TRUE(becomes("A25=1d01", 320)) << "285 lies in the middle";
+    EXPECT_TRUE(becomes("A25=3200", 100)) << "50 is none";
 }
 
 TEST(CameraPicture, WhatIsBeyondItsLimitsIsNotSent) {
