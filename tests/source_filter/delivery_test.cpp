@@ -13,6 +13,7 @@
 #include "support/scratch_pc.h"
 #include "support/virtual_camera.h"
 #include "vcam/frame_block.h"
+#include "vcam/virtual_camera_mode.h"
 
 using namespace platform::filter;
 using namespace std::chrono_literals;
@@ -36,9 +37,9 @@ protected:
     }
     static void registerService(const std::filesystem::path& service) {
         const auto files = filesOfClass(kVirtualCameraClass);
-        ASSERT_EQ(
-            RegisterServer({.classId = kVirtualCameraClass}, {.library = files.library, .service = service}),
-            hresult::kOk);
+        ASSERT_EQ(RegisterServer({.classId = kVirtualCameraClass, .name = korva::vcam::kVirtualCameraName},
+                                 {.library = files.library, .service = service}),
+                  hresult::kOk);
     }
     static void killService() {
         const std::string text = log("service");

@@ -36,7 +36,6 @@ public:
                       kSignIn, "Inhibit", [&](sd_bus_message* answer) { delay = takeDelay(answer); }, "ssss",
                       "sleep", "Korvel", "Recordings are finished first", "delay");
               };
-              askForDelay();
               machine.onSignal(kSignIn, "PrepareForSleep", [&](sd_bus_message* signal) {
                   int sleeps = 0;
                   if (sd_bus_message_read(signal, "b", &sleeps) <= 0) return;
@@ -44,6 +43,7 @@ public:
                   delay.reset();
                   if (!sleeps) askForDelay();
               });
+              askForDelay();
               machine.run(stop);
           }) {}
 

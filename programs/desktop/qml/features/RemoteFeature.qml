@@ -53,7 +53,8 @@ Item {
     LazyPopup {
         id: code
         name: "qrCodeDialog"
-        onShownChanged: Qt.callLater(feature.followFirewall)  // qmllint disable type
+        onShownChanged: if (shown)
+            Qt.callLater(feature.followFirewall)  // qmllint disable type
 
         QRCodeDialog {
             x: KorUI.mirroredX(feature.width - width - 8, width, feature.width)

@@ -203,7 +203,8 @@ Item {
     Place {
         id: remoteCode
         button: last.remoteButton
-        onShownChanged: Qt.callLater(sections.followFirewall)  // qmllint disable type
+        onShownChanged: if (shown)
+            Qt.callLater(sections.followFirewall)  // qmllint disable type
         RemoteCtrlPopup {}
     }
     Place {
