@@ -10,7 +10,6 @@
 #include "desktop/preview/media_file.h"
 #include "foundation/files.h"
 #include "platform/devices/microphone_access.h"
-#include "platform/system/disk_room.h"
 
 namespace Webcam {
 namespace {
@@ -129,7 +128,7 @@ void VideoRecording::start() {
         return;
     }
     LOG_I() << "recording_path: " << *file;
-    if (files::replace(noteOfRecording(), file->toStdString())) platform::keepOnDisk(noteOfRecording());
+    files::replace(noteOfRecording(), file->toStdString());
     folder_ = folder;
     file_ = *file;
     microphone_ = QString::fromStdString(microphone.name);
