@@ -66,7 +66,7 @@ TEST_F(AreasInACall, ARecordingShowsWhatTheOthersSee) {
     ASSERT_TRUE(folder.mkpath("."));
     app->settings.setRecordingPath(folder.path());
     app->previewer.startRecording();
-    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
     app.click("ptzPane/Set pause areas");
     ASSERT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
     app.click("SheetTitleBar/Close");

@@ -297,7 +297,7 @@ TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhileHeRecords) {
     const QString recorded = desk.app.camera().serialNum();
     const std::string other = desk.app.serial(recorded.toStdString() == desk.app.serial(0) ? 1 : 0);
     preview.startRecording();
-    ASSERT_TRUE(eventually([&] { return preview.recordingTime() == "00:01"; }));
+    ASSERT_TRUE(eventually([&] { return preview.recordingTime() >= "00:01"; }));
     desk.app.window().hide();
     desk.chooseCamera(other);
     EXPECT_TRUE(desk.app.shows("exitRecordingCamera"));

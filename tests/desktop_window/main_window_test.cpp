@@ -122,7 +122,7 @@ TEST(MainWindow, ClosedItLeavesTheCameraDarkUnlessItRecords) {
     record(app);
     app.click("TopBarWin/Close");
     EXPECT_TRUE(trayOf(app).recording());
-    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:02"; }));
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:02"; }));
     QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
     chooseInTray(app, "Stop recording");
     EXPECT_TRUE(eventually([&] { return saved.size() == 1 && !films(); }));

@@ -100,7 +100,7 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
     app->previewer.setCurFormat("1920x1080P60");
     ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
     app->previewer.startRecording();
-    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
     QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
     ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
@@ -141,9 +141,9 @@ TEST_F(VirtualCameraWindow, TheHighFrameRateComesBackHoweverTheLastEffectEnds) {
          }},
         {"a recording", [&] {
              app->previewer.startRecording();
-             EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
+             EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
              effects().setEnableBlurred(false);
-             EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:02"; }));
+             EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:02"; }));
              app->previewer.stopRecording();
          }}};
     for (const auto& [name, end] : ends) {
@@ -160,7 +160,7 @@ TEST_F(VirtualCameraWindow, TheHighFrameRateComesBackHoweverTheLastEffectEnds) {
 
 TEST_F(VirtualCameraWindow, ASwitchOfTheStreamEndsTheRecordingFirst) {
     app->previewer.startRecording();
-    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() == "00:01"; }));
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
     QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished),
         started(&app->previewer, &CameraPreviewer::previewStartedResync);
     app->previewer.setVirtual(true);
