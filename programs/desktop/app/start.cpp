@@ -29,7 +29,6 @@
 #include "platform/system/end_request.h"
 #include "platform/system/heap.h"
 #include "platform/system/machine.h"
-#include "platform/system/private_files.h"
 #include "platform/system/process.h"
 #include "platform/system/shader_cache.h"
 #include "platform/system/single_instance.h"
@@ -61,6 +60,8 @@ void prepareQt() {
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
     for (const char* variable : {"QML_DISABLE_DISK_CACHE", "QSG_INFO", "DISABLE_RTSS_LAYER"})
         qputenv(variable, "1");
+    // Wayland lets no program say where the toolbar and its panels are to be, so its X server is better.
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb;wayland");
 }
 
 /// Mesa's software driver crashes when two threads draw at the same time, each in a window of its own, as Qt
@@ -144,12 +145,62 @@ const dekto::IAppMonitor* startCrashMonitor(const QString& logFolder) {
     return monitor;
 }
 
+/// The program's event loop, as it is seen from outside: a later start of the program learns whether it hangs,
+/// and the system may ask it to end.
+class EventLoop {
+public:
+    explicit EventLoop(Program& program) : program_(program) {}
+
+    int run() {
+        const int result = program_.run();
+        end_.set_value();
+        return result;
+    }
+
+    /// Returns when the program has heard of the later start.
+    void takeOtherStart(const std::string& arguments) {
+        ++unheardStarts_;
+        QMetaObject::invokeMethod(qApp, [this, text = QString::fromStdString(arguments)] {
+            --unheardStarts_;
+            program_.onOtherStart(text);
+        });
+        while (unheardStarts_ > 0 && hasEnded_.wait_for(20ms) == std::future_status::timeout) {
+        }
+    }
+    /// The program was started again too late to hear of it.
+    [[nodiscard]] bool missedStart() const { return unheardStarts_ > 0; }
+
+    void takeEndRequest() {
+        LOG_I() << "the system asks the program to end";
+        QMetaObject::invokeMethod(qApp, [] { QCoreApplication::exit(0); });
+        if (hasEnded_.wait_for(kLongestWork) == std::future_status::ready) return;
+        LOG_E() << "the program hangs and is ended";
+        program_.updates.installer().waitUntilSent();
+        platform::endOwnProcess(kFailedStart);
+    }
+
+private:
+    Program& program_;
+    std::promise<void> end_;
+    const std::shared_future<void> hasEnded_ = end_.get_future();
+    std::atomic<int> unheardStarts_ = 0;
+};
+
 /// The user who quits sees the program go at once, but a camera still gets the rest of its firmware.
 void finishSending(FirmwareInstaller& installer) {
     if (!installer.isSending()) return;
     for (QWindow* const window : QGuiApplication::topLevelWindows())
         window->hide();
     installer.waitUntilSent();
+}
+
+void closeDown(Program& program, const char* reason) {
+    program.previewer.closePreview(true);
+    program.whiteboard.surface().setIsSmartboard(false);
+    ReportCloseApp(program.cameras, reason);
+    program.saveAll();
+    program.events.Terminate();
+    finishSending(program.updates.installer());
 }
 
 }  // namespace
@@ -159,7 +210,6 @@ int runDesktopProgram(int argc, char* argv[]) {
         return hwcodec::RunProbeWorkerMain(argc, argv);
 
     const std::string commandLine = takeCommandLine(argc, argv);
-    platform::keepNewFilesPrivate();
     platform::useOneHeap();  // Otherwise each thread keeps the memory of the largest pictures it has had.
     platform::guardShaderCache();
     StepTimer timer;
@@ -186,42 +236,19 @@ int runDesktopProgram(int argc, char* argv[]) {
     dekto::followConsent(program.settings);
     const HwaccelStart hwaccel;
     timer.log("Init model and engine");
-    std::promise<void> loopEnd;
-    const std::shared_future<void> loopHasEnded = loopEnd.get_future();
-    std::atomic<int> unheardStarts = 0;
-    instance.receive([&](const std::string& arguments) {
-        ++unheardStarts;
-        QMetaObject::invokeMethod(&application, [&, text = QString::fromStdString(arguments)] {
-            --unheardStarts;
-            program.onOtherStart(text);
-        });
-        // The later start waits for this, to learn whether the program hangs.
-        while (unheardStarts > 0 && loopHasEnded.wait_for(20ms) == std::future_status::timeout) {
-        }
-    });
+    EventLoop loop(program);
+    instance.receive(std::bind_front(&EventLoop::takeOtherStart, &loop));
     if (!program.loadViews()) endForViews(program.lastQmlError());
-    const auto endRequest = platform::EndRequestWatch::create([&] {
-        LOG_I() << "the system asks the program to end";
-        QMetaObject::invokeMethod(&application, [] { QCoreApplication::exit(0); });
-        if (loopHasEnded.wait_for(kLongestWork) == std::future_status::ready) return;
-        LOG_E() << "the program hangs and is ended";
-        program.updates.installer().waitUntilSent();
-        platform::endOwnProcess(kFailedStart);
-    });
-    const int result = program.run();
-    loopEnd.set_value();
-    if (result == kLateViewsFailed) endForViews(program.lastQmlError());
-    program.previewer.closePreview(true);
-    program.whiteboard.surface().setIsSmartboard(false);
+    const auto endRequest = platform::EndRequestWatch::create([&] { loop.takeEndRequest(); });
 
-    ReportCloseApp(program.cameras, result == kRestartExitCode ? "others" : "system_tray");
-    program.saveAll();
-    program.events.Terminate();
-    finishSending(program.updates.installer());
+    const int result = loop.run();
+    if (result == kLateViewsFailed) endForViews(program.lastQmlError());
+    const bool restarts = result == kRestartExitCode;
+    closeDown(program, restarts ? "others" : "system_tray");
     dekto::DestroyAppMonitor(crashMonitor);
     // Last, since the new process waits only a short time for the end of this one. A user who has started the
     // program again while it was ending gets it back too.
-    if (result == kRestartExitCode || unheardStarts > 0) {
+    if (restarts || loop.missedStart()) {
         LOG_W() << "restarting app....";
         LOG_I() << "Restart return value: "
                 << platform::startDetached({platform::ownProgramFile(), {kRestart}});
