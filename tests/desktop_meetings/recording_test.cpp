@@ -34,6 +34,9 @@ TEST(Meeting, IsRecordedWithItsMarksAndListedAfterARestart) {
     app.press(Qt::Key_Return);
     app.click("markList/<b>budget");
     EXPECT_TRUE(app.desktopRequests().contains("markscache/003_00-0"));
+    app.pc().write("pc/facts.json", R"({"screens": {"monitors": []}})");
+    app.click("markScreen");
+    ASSERT_TRUE(app.shows("The screen couldn't be captured. Perhaps your desktop doesn't allow it."));
     app.pc().write("pc/facts.json", R"({"screens": {"desktop": [0, 0, 64, 24],
         "monitors": [{"area": [0, 0, 32, 24]}, {"area": [32, 0, 64, 24]}]}})");
     app.click("markScreen");

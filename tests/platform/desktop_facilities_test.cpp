@@ -133,10 +133,10 @@ TEST(SleepWatch, LetsTheMachineWaitUntilAllIsDone) {
     const auto watch = SleepWatch::create(handlers);
     EXPECT_EQ(heard.wait(1).back(), "asks");
     EXPECT_FALSE(isFree(0));
-    signIn.emit(kObject, "org.freedesktop.login1.Manager", "PrepareForSleep", "b", 1);
+    signIn.announce(kObject, "org.freedesktop.login1.Manager", "PrepareForSleep", "b", 1);
     EXPECT_EQ(heard.wait(2).back(), "sleeps");
     EXPECT_TRUE(eventually([&] { return isFree(0); }));
-    signIn.emit(kObject, "org.freedesktop.login1.Manager", "PrepareForSleep", "b", 0);
+    signIn.announce(kObject, "org.freedesktop.login1.Manager", "PrepareForSleep", "b", 0);
     EXPECT_THAT(heard.wait(4), testing::ElementsAre("asks", "sleeps", "wakes", "asks"));
     EXPECT_FALSE(isFree(1));
 }
@@ -166,8 +166,8 @@ TEST(AppearanceWatch, FollowsTheDesktop) {
     const auto watch = AppearanceWatch::create(tell);
     EXPECT_EQ(heard.wait(4).back(), "dark");
     const auto change = [&](const char* group, unsigned scheme) {
-        portal.emit(kObject, "org.freedesktop.portal.Settings", "SettingChanged", "ssv", group, kColors, "u",
-                    scheme);
+        portal.announce(kObject, "org.freedesktop.portal.Settings", "SettingChanged", "ssv", group, kColors,
+                        "u", scheme);
     };
     change("org.other", 1);
     change("org.freedesktop.appearance", 2);

@@ -1,9 +1,7 @@
 #include "platform/devices/screens.h"
 
 #include <gmock/gmock.h>
-#include <xcb/randr.h>
 #include <xcb/xcb.h>
-#include <xcb/xcbext.h>
 
 #include "platform/linux/devices/xcb_reply.h"
 #include "support/scratch_pc.h"
@@ -25,18 +23,6 @@ protected:
             ->atom;
     }
     void finish() { atom("done"); }
-
-    /// By hand, since xcb_randr_set_monitor builds a broken request.
-    void addMonitor(const xcb_randr_monitor_info_t& monitor) {
-        struct {
-            xcb_randr_set_monitor_request_t head;
-            xcb_randr_monitor_info_t monitor;
-        } request{{.window = root}, monitor};
-        iovec parts[] = {{}, {}, {&request, sizeof request}};  // The first two are xcb's own.
-        const xcb_protocol_request_t kind{
-            .count = 1, .ext = &xcb_randr_id, .opcode = XCB_RANDR_SET_MONITOR, .isvoid = true};
-        xcb_send_request(x, 0, parts + 2, &kind);
-    }
 
     xcb_window_t addWindow(Rect area, std::uint32_t colour) {
         const xcb_window_t window = xcb_generate_id(x);
@@ -61,7 +47,7 @@ protected:
 };
 
 TEST_F(Screens, ListTheirMonitorsAndGiveWhatTheyShow) {
-    addMonitor({.name = atom("right"), .x = 32, .y = 8, .width = 32, .height = 40});
+    screen.addMonitor("right", 32, 8, 32, 40);
     xcb_map_window(x, addWindow({40, 10, 50, 20}, 0x123456));
     finish();
 

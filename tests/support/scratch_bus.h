@@ -73,8 +73,8 @@ public:
 
     /// Tells everybody; `types` are D-Bus's letters for the arguments.
     template <class... Arguments>
-    void emit(const char* object, const char* interface, const char* signal, const char* types,
-              Arguments... arguments) {
+    void announce(const char* object, const char* interface, const char* signal, const char* types,
+                  Arguments... arguments) {
         const std::scoped_lock guard(lock_);
         sd_bus_emit_signal(bus_.get(), object, interface, signal, types, arguments...);
         sd_bus_flush(bus_.get());

@@ -9,6 +9,8 @@
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <xcb/randr.h>
+#include <xcb/xcbext.h>
 
 XScreen::XScreen() {
     int ends[2];
@@ -31,6 +33,7 @@ XScreen::XScreen() {
     if (!display_) throw std::runtime_error("Xvfb didn't start");
     if (const char* before = std::getenv("DISPLAY")) displayBefore_ = before;
     setenv("DISPLAY", name.c_str(), 1);
+    unsetenv("WAYLAND_DISPLAY");  // Of the developer's own desktop.
 }
 
 XScreen::~XScreen() {
@@ -38,6 +41,27 @@ XScreen::~XScreen() {
     XCloseDisplay(display_);
     kill(server_, SIGTERM);
     waitpid(server_, nullptr, 0);
+}
+
+/// By hand, since xcb_randr_set_monitor builds a broken request.
+void XScreen::addMonitor(const char* name, int x, int y, int width, int height) {
+    xcb_connection_t* const server = xcb_connect(DisplayString(display_), nullptr);
+    struct {
+        xcb_randr_set_monitor_request_t head;
+        xcb_randr_monitor_info_t monitor;
+    } request{{.window = static_cast<xcb_window_t>(DefaultRootWindow(display_))},
+              {.name = static_cast<xcb_atom_t>(XInternAtom(display_, name, False)),
+               .x = static_cast<std::int16_t>(x),
+               .y = static_cast<std::int16_t>(y),
+               .width = static_cast<std::uint16_t>(width),
+               .height = static_cast<std::uint16_t>(height)}};
+    iovec parts[] = {{}, {}, {&request, sizeof request}};  // The first two are xcb's own.
+    const xcb_protocol_request_t kind{
+        .count = 1, .ext = &xcb_randr_id, .opcode = XCB_RANDR_SET_MONITOR, .isvoid = true};
+    xcb_send_request(server, 0, parts + 2, &kind);
+    // Whoever gets an answer knows that all before it is done.
+    std::free(xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr));
+    xcb_disconnect(server);
 }
 
 void XScreen::down(const char* key) {

@@ -15,6 +15,9 @@ public:
     XScreen(const XScreen&) = delete;
     XScreen& operator=(const XScreen&) = delete;
 
+    /// A part of the screen becomes one more monitor.
+    void addMonitor(const char* name, int x, int y, int width, int height);
+
     /// Keys go by the names of their symbols, as "Alt_L", "Up" or "t".
     void down(const char* key);
     void up(const char* key);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -36,7 +37,11 @@ struct Picture {
 [[nodiscard]] DeviceResult listMonitors(std::vector<Monitor>& monitors);
 /// Empty when it isn't known.
 [[nodiscard]] Rect desktopArea();
-/// Tries each way that the system has. Nothing for an empty area, or when all fail.
+/// All monitors at one moment: the area of the desktop, in finer pixels where the system scales it. Some
+/// desktops ask the user first: this waits for the answer, or for the stop. Nothing when that fails.
+[[nodiscard]] std::optional<Picture> grabDesktop(const std::stop_token& stop);
+/// Tries each way that the system has. Nothing for an empty area, when all fail, and where only the desktop
+/// itself takes pictures.
 [[nodiscard]] std::optional<Picture> grab(Rect area);
 
 /// False when a driver that runs on the processor draws all windows there, as on most remote desktops.

@@ -100,7 +100,7 @@ signals:
     /// What was told of missing sources holds no longer.
     void captureRestarted();
     void photoNeedsPreview();
-    void markFailed();
+    void markFailed(const QString& reason);
 
     /// The last moment for a note that the user is still typing.
     void aboutToStop();

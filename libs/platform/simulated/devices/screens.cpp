@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <array>
 
+#include "platform/linux/devices/portal_screenshot.h"
+#include "platform/linux/devices/wayland.h"
 #include "platform/linux/devices/x11_screens.h"
 #include "platform/simulated/system/facts.h"
 
@@ -61,10 +63,14 @@ Rect desktopArea() {
     return named ? rectOf(named->desktop) : x11::desktopArea();
 }
 
+std::optional<Picture> grabDesktop(const std::stop_token& stop) {
+    return underWayland() && !namedScreens() ? portalScreenshot(stop) : grab(desktopArea());
+}
+
 std::optional<Picture> grab(Rect area) {
     if (area.right <= area.left || area.bottom <= area.top) return std::nullopt;
     const auto named = namedScreens();
-    if (!named) return x11::grab(area);
+    if (!named) return underWayland() ? std::nullopt : x11::grab(area);
     const auto fails = [&](const NamedMonitor& monitor) {
         return monitor.broken && overlap(rectOf(monitor.area), area);
     };

@@ -17,6 +17,10 @@ using Kind = MeetingMark::Kind;
 
 /// By then other programs have drawn what our windows covered.
 constexpr auto kTimeToVanish = 200ms;
+/// The user's, when the desktop asks him. Our windows are hidden for so long.
+constexpr auto kTimeToAnswer = 60s;
+/// The desktop's, when it needn't ask.
+constexpr std::chrono::milliseconds kTimeToTake = 2s;
 
 }  // namespace
 
@@ -37,6 +41,7 @@ void MarkTaker::begin(const MeetingRecord& meeting) {
 
 void MarkTaker::finish() {
     if (windowsGone_.isActive()) grabScreens();
+    if (!worker_.waitForDone(kTimeToTake.count())) question_.request_stop();
     worker_.waitForDone();
     QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
 }
@@ -83,9 +88,11 @@ void MarkTaker::writeFile(const Order& order, MarkRole role, std::function<bool(
 
 void MarkTaker::grabScreens() {
     windowsGone_.stop();
-    post(screens_.mark, [folder = folder_, id = screens_.id] {
+    question_ = std::stop_source();
+    QTimer::singleShot(kTimeToAnswer, this, [question = question_]() mutable { question.request_stop(); });
+    post(screens_.mark, [folder = folder_, id = screens_.id, stop = question_.get_token()] {
         QStringList paths;
-        CaptureAllMonitorsToMarkFiles(folder, id, paths);
+        CaptureAllMonitorsToMarkFiles(folder, id, paths, stop);
         return paths;
     });
 }
@@ -97,8 +104,10 @@ void MarkTaker::post(const MeetingMark& mark, std::function<QStringList()> write
 }
 
 void MarkTaker::announce(MeetingMark mark, const QStringList& paths) {
-    if (mark.kind == Kind::Screen) guard_.reset();
-    if (paths.isEmpty()) return emit failed();
+    const bool isScreen = mark.kind == Kind::Screen;
+    if (isScreen) guard_.reset();
+    if (paths.isEmpty())
+        return emit failed(isScreen ? "airecording.mark_screen_failed" : "airecording.mark_failed");
     for (const QString& path : paths)
         mark.files += QDir(folder_).relativeFilePath(path);
     emit taken(mark);

@@ -6,6 +6,7 @@
 #include <QVideoFrame>
 #include <functional>
 #include <memory>
+#include <stop_token>
 
 #include "desktop/meeting/records/ai_record_helper.h"
 #include "desktop/meeting/records/meeting_record.h"
@@ -38,7 +39,8 @@ public:
 
 signals:
     void taken(const Webcam::MeetingMark& mark);
-    void failed();
+    /// With the key of the text that says why.
+    void failed(const QString& reason);
 
 private:
     struct Order {
@@ -61,6 +63,7 @@ private:
     Order screens_;
     std::unique_ptr<ScreenCaptureWindowGuard> guard_;  ///< Only while the screens are being taken.
     QTimer windowsGone_;
+    std::stop_source question_;  ///< The desktop may ask the user whether the screens may be taken.
 
     QThreadPool worker_;  ///< One thread, so marks keep their order.
 };

@@ -4,6 +4,7 @@
 #include <QImage>
 #include <QSaveFile>
 #include <QTimer>
+#include <QTransform>
 #include <QWindow>
 #include <algorithm>
 
@@ -34,8 +35,7 @@ QRect toQt(const screens::Rect& area) {
 }
 
 /// Null when the system gives none.
-QImage grab(const screens::Rect& area) {
-    const std::optional<screens::Picture> picture = screens::grab(area);
+QImage toQt(const std::optional<screens::Picture>& picture) {
     if (!picture) return {};
     const auto* const bytes = reinterpret_cast<const uchar*>(picture->pixels.data());
     return QImage(bytes, picture->width, picture->height, QImage::Format_RGB32).copy();
@@ -58,7 +58,8 @@ std::vector<screens::Monitor> sortedMonitors() {
 /// One picture of all monitors, so that they show the same moment.
 class DesktopPicture {
 public:
-    DesktopPicture() : area_(screens::desktopArea()), image_(grab(area_)) {
+    explicit DesktopPicture(const std::stop_token& stop)
+        : area_(screens::desktopArea()), image_(toQt(screens::grabDesktop(stop))) {
         if (image_.isNull() && !toQt(area_).isEmpty())
             LOG_W() << kLogPrefix << "full virtual desktop capture failed, fall back to per-monitor BitBlt";
     }
@@ -66,7 +67,9 @@ public:
     /// As much of the monitor as the picture holds; null when that is nothing.
     [[nodiscard]] QImage crop(const screens::Rect& monitor, int index) const {
         if (image_.isNull()) return {};
-        const QRect wanted = toQt(monitor).translated(-area_.left, -area_.top);
+        const double fineness = double(image_.width()) / toQt(area_).width();
+        const QRect wanted = QTransform::fromScale(fineness, fineness)
+                                 .mapRect(toQt(monitor).translated(-area_.left, -area_.top));
         const QRect held = wanted & image_.rect();
         if (held != wanted) {
             LOG_W() << kLogPrefix << "monitor " << index << " crop clipped; expected " << wanted.width()
@@ -85,7 +88,7 @@ QImage pictureOf(const screens::Monitor& monitor, int index, const DesktopPictur
     LOG_I() << "CaptureAllMonitorsToMarkFiles monitor " << index << " device=" << monitor.name
             << " rect L=" << area.left << " T=" << area.top << " R=" << area.right << " B=" << area.bottom;
     const QImage cropped = desktop.crop(area, index);
-    return cropped.isNull() ? grab(area) : cropped;
+    return cropped.isNull() ? toQt(screens::grab(area)) : cropped;
 }
 
 /// A full disk leaves no half of a picture.
@@ -139,11 +142,11 @@ bool ScreenCaptureWindowGuard::exclude(const QList<QWindow*>& windows) {
 }
 
 void CaptureAllMonitorsToMarkFiles(const QString& recordingFolder, const QString& markId,
-                                   QList<QString>& savedPaths) {
+                                   QList<QString>& savedPaths, const std::stop_token& stop) {
     using namespace AiRecordHelper;
     savedPaths.clear();
     const std::vector<screens::Monitor> monitors = sortedMonitors();
-    const DesktopPicture desktop;
+    const DesktopPicture desktop(stop);
     for (int index = 0; index < std::ssize(monitors); ++index) {
         const QImage image = pictureOf(monitors[index], index, desktop);
         QString path;

@@ -4,6 +4,7 @@
 #include <QPoint>
 #include <QPointer>
 #include <QString>
+#include <stop_token>
 
 class QWindow;
 
@@ -38,8 +39,9 @@ private:
 };
 
 /// Saves each monitor as a JPEG file among the recording's marks, from left to right. A monitor that fails is
-/// missing from `savedPaths`, and the log says why. Any thread.
+/// missing from `savedPaths`, and the log says why. Any thread. Some desktops ask the user first; the stop
+/// gives up waiting for his answer.
 void CaptureAllMonitorsToMarkFiles(const QString& recordingFolder, const QString& markId,
-                                   QList<QString>& savedPaths);
+                                   QList<QString>& savedPaths, const std::stop_token& stop = {});
 
 }  // namespace Webcam

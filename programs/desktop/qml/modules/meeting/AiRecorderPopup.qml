@@ -71,7 +71,7 @@ MeetingWindow {
 
         function onAboutToStop() { recorder.keepNote() }
         function onPhotoNeedsPreview() { recorder.tell("airecording.photo_needs_preview") }
-        function onMarkFailed() { recorder.tell("airecording.mark_failed") }
+        function onMarkFailed(reason) { recorder.tell(reason) }
         function onMicrophoneLost() { microphoneWait.start() }
         function onCaptureRestarted() { recorder.forgetMissingSound() }
         function onAudioSourceStartFailed(microphoneFailed, loudspeakerFailed) {
