@@ -54,6 +54,9 @@ struct Desk {
 };
 
 const QString kStandsStill = "00010001";
+const QString kUnderWayland =
+    "Under Wayland, hotkeys work only while this program is in front. "
+    "In an Xorg session they always work.";
 
 TEST(Hotkeys, TurnTheGimbalToTheirSideWhileTheyAreHeld) {
     Desk desk({.prepare = enableAll});
@@ -246,6 +249,7 @@ TEST(HotkeyPage, RecordsKeysAndShowsThoseThatAreTaken) {
     desk.openPage();
     desk.record(4, Qt::Key_W);
     EXPECT_TRUE(app.shows("hotkey4/Already used: Whiteboard mode"));
+    EXPECT_FALSE(app.find(kUnderWayland));
     app.click("hotkey5/KorMultiCheckBox");
     EXPECT_EQ(desk.shown(4), "Alt + W") << "it stays until the user has settled it";
     EXPECT_EQ(app->settings.getHotkey(Hotkey::AutoTracking), "Alt + T");
@@ -286,7 +290,10 @@ TEST(HotkeyPage, ResetsAllAfterAQuestion) {
     Desk desk({.prepare = enableAll});
     RunningProgram& app = desk.app;
     desk.hotkeys().updateHotkeyName(0, "Desk");
+    qputenv("WAYLAND_DISPLAY", "wayland-test");
     desk.openPage();
+    EXPECT_TRUE(app.shows(kUnderWayland));
+    qunsetenv("WAYLAND_DISPLAY");
     desk.record(4, Qt::Key_W);
     desk.record(5, Qt::Key_Q);
     QQuickItem& page = app.item("HotKeySettings");

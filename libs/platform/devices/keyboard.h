@@ -49,13 +49,12 @@ public:
     enum class Stroke { Down, Up };
     using Hook = std::function<void(Key, Stroke)>;
 
+    /// False on a desktop that keeps the keys of some programs to itself.
+    [[nodiscard]] static bool hearsEveryProgram();
     /// Null where the system lets no program hear the keys of others.
     [[nodiscard]] static std::unique_ptr<Keyboard> open();
     /// Removes the hook and frees all hotkeys.
     virtual ~Keyboard() = default;
-
-    /// False on a desktop that keeps the keys of some programs to itself.
-    [[nodiscard]] virtual bool hearsEveryProgram() const = 0;
 
     /// From now on the hook gets every key, in order and with the repeats of a key that is held; it swallows
     /// none. It is called on another thread and must return at once. It replaces an earlier hook without a

@@ -21,6 +21,8 @@ class HotkeyManager : public QObject, public IDynamicUpdate {
     Q_PROPERTY(QStringList hotkeyNames MEMBER names_ NOTIFY hotkeyNamesChanged)
     /// Anything differs from what reloadHotkey() would bring back.
     Q_PROPERTY(bool hasHotkeyChanges READ hasHotkeyChanges NOTIFY hasHotkeyChangesChanged)
+    /// False where they work only while this program is in front.
+    Q_PROPERTY(bool heardEverywhere READ heardEverywhere CONSTANT)
 
 public:
     HotkeyManager(CameraZeruzezera& cameras, const CameraPreviewer& previewer, PtzZeruzezera& ptz,
@@ -37,6 +39,7 @@ public:
     [[nodiscard]] int hotkeySize() const { return static_cast<int>(table_.size()); }
     [[nodiscard]] const QStringList& hotkeyNames() const { return names_; }
     [[nodiscard]] bool hasHotkeyChanges() const;
+    [[nodiscard]] static bool heardEverywhere() { return platform::Keyboard::hearsEveryProgram(); }
 
     /// A text that isn't valid leaves the keys as they are. Conflicts are the caller's to look for.
     Q_INVOKABLE void updateHotKey(int index, const QString& key);

@@ -33,7 +33,7 @@ bool KMMonitor::openKeyboard() {
     keyboard_ = platform::Keyboard::open();
     if (!keyboard_) {
         LOG_W() << "hotkeys don't work: this system doesn't let the program hear the keyboard";
-    } else if (!keyboard_->hearsEveryProgram()) {
+    } else if (!platform::Keyboard::hearsEveryProgram()) {
         LOG_W()
             << "hotkeys work only while certain programs are in front: this desktop keeps the others' keys";
     }

@@ -1,7 +1,6 @@
 #include "platform/devices/keyboard.h"
 
 #include <chrono>
-#include <cstdlib>
 #include <mutex>
 #include <optional>
 #include <thread>
@@ -11,6 +10,7 @@
 #include <sys/eventfd.h>
 
 #include "platform/linux/devices/key_grabs.h"
+#include "platform/linux/devices/wayland.h"
 #include "platform/linux/system/descriptor.h"
 #include "platform/linux/system/poll_for.h"
 #include "platform/system/thread_name.h"
@@ -75,9 +75,6 @@ public:
     X11Keyboard(Connection display, std::unique_ptr<KeyGrabs> grabs)
         : display_(std::move(display)), grabs_(std::move(grabs)) {}
     ~X11Keyboard() override { stopListening(); }
-
-    /// Under Wayland the X server gets only the keys of X programs.
-    bool hearsEveryProgram() const override { return hearsEveryProgram_; }
 
     void installHook(Hook hook) override {
         {
@@ -150,7 +147,6 @@ private:
 
     const Connection display_;  ///< The thread's while it runs, else the owner's.
     const std::unique_ptr<KeyGrabs> grabs_;
-    const bool hearsEveryProgram_ = std::getenv("WAYLAND_DISPLAY") == nullptr;
     const Descriptor stop_{eventfd(0, EFD_CLOEXEC)};
     std::mutex mutex_;  ///< Guards the hook.
     Hook hook_;
@@ -158,6 +154,10 @@ private:
 };
 
 }  // namespace
+
+bool Keyboard::hearsEveryProgram() {
+    return !underWayland();
+}
 
 std::unique_ptr<Keyboard> Keyboard::open() {
     Connection display(XOpenDisplay(nullptr), XCloseDisplay);

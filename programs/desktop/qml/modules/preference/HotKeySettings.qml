@@ -53,6 +53,14 @@ CameraPage {
         width: parent.width
         spacing: 16
 
+        CustomText {
+            width: parent.width
+            visible: !HotkeyManager.heardEverywhere
+            text: TS.korTr("hotkey_under_wayland")
+            colorNormal: KorUI.text02
+            horizontalAlignment: Text.AlignLeft
+            wrapMode: Text.Wrap
+        }
         Rectangle {
             id: table
             width: parent.width
@@ -92,7 +100,7 @@ CameraPage {
                     HelpMark {
                         id: help
                         anchors { right: parent.right; rightMargin: 16; verticalCenter: parent.verticalCenter }
-                        help: TS.korTr("hotkey_switch_tips")
+                        help: TS.korTr(HotkeyManager.heardEverywhere ? "hotkey_switch_tips" : "hotkey_under_wayland")
                     }
                 }
                 Repeater {
