@@ -51,10 +51,15 @@ TEST(AutoColorPicker, TakesTheLargestGroupOfLikeColoursThatAreNotBlack) {
 }
 
 TEST(KeyColor, TellsWallsFromScreensInLittleLight) {
-    for (const cv::Scalar& wall : {cv::Scalar(0, 0, 0), {128, 128, 128}, {250, 250, 245}, {200, 180, 150}})
-        EXPECT_TRUE(qorm::bokeh_blur::isNearlyGrey(wall)) << wall;
+    for (const cv::Scalar& wall : {cv::Scalar(0, 0, 0),
+                                   {128, 128, 128},
+                                   {250, 250, 245},
+                                   {200, 180, 150},
+                                   {130, 80, 45},
+                                   {110, 70, 160}})
+        EXPECT_FALSE(qorm::bokeh_blur::canBeScreen(wall)) << wall;
     for (const cv::Scalar& screen : {kScreen, cv::Scalar(40, 90, 55), cv::Scalar(30, 45, 95)})
-        EXPECT_FALSE(qorm::bokeh_blur::isNearlyGrey(screen)) << screen;
+        EXPECT_TRUE(qorm::bokeh_blur::canBeScreen(screen)) << screen;
 }
 
 TEST(AutoColorPicker, LeavesThePersonOutAndSaysWhyItFails) {

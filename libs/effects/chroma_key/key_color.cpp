@@ -22,8 +22,10 @@ Chroma Chroma::of(const cv::Scalar& rgb) {
     return {weigh(kUCoefficients, scaled), weigh(kVCoefficients, scaled)};
 }
 
-bool isNearlyGrey(const cv::Scalar& rgb) {
-    return Chroma::of(rgb).distanceTo(Chroma::of({})) <= kWithinOneScreen;
+bool canBeScreen(const cv::Scalar& rgb) {
+    const Chroma chroma = Chroma::of(rgb);
+    const Chroma grey = Chroma::of({});
+    return chroma.v < grey.v && chroma.distanceTo(grey) > kWithinOneScreen;
 }
 
 cv::Mat chromaDistances(const cv::Mat& rgb, Chroma key) {

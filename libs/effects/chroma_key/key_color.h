@@ -31,8 +31,9 @@ struct Chroma {
 /// How far apart the chroma of one screen can lie in more and less light.
 inline constexpr float kWithinOneScreen = 0.08F;
 
-/// Grey things would go together with a screen of such a colour, eyes and dark hair above all.
-[[nodiscard]] bool isNearlyGrey(const cv::Scalar& rgb);
+/// Green and blue screens hold less red than a grey thing. With a nearly grey wall, eyes and dark hair would
+/// go too, and with a brown or purple one skin and lips.
+[[nodiscard]] bool canBeScreen(const cv::Scalar& rgb);
 
 /// For each pixel of an image of red, green and blue from 0 to 1 (three floats), how far its chroma lies from
 /// the key's. One channel of floats.

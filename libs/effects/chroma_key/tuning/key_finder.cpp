@@ -80,8 +80,8 @@ std::optional<cv::Scalar> KeyFinder::pickColor(const cv::Mat& frame, bool hasPer
         hasPerson ? picker_->PickColor(frame) : picker_->PickColorWithoutMask(frame);
     if (picked.status != 0) {
         LOG_E() << "auto color pick failed! " << picked.message;
-    } else if (qorm::bokeh_blur::isNearlyGrey(picked.key_rgb)) {
-        LOG_I() << "there is no screen: most of the background is nearly grey";
+    } else if (!qorm::bokeh_blur::canBeScreen(picked.key_rgb)) {
+        LOG_I() << "there is no screen: most of the background is neither green nor blue";
     } else {
         return picked.key_rgb;
     }

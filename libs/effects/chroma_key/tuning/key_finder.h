@@ -38,8 +38,8 @@ public:
     KeyFinder();
     ~KeyFinder();
 
-    /// Takes a second or so. Nothing before a wall of nearly grey colour, which is no screen, and after a
-    /// failure; both are logged.
+    /// Takes a second or so. Nothing before a wall that is neither green nor blue, and after a failure;
+    /// both are logged.
     [[nodiscard]] std::optional<FoundKey> find(const Request& request);
     void release();
 
