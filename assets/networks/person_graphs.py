@@ -14,8 +14,9 @@ WALL_SHARE = 0.55  # Of the image's height. Below it the floor comes nearer.
 
 # The network loses people in the dark. An image with a lower mean than this is brightened, up to so many times.
 DIM, MOST_GAIN = 0.25, 3.0
-# Below the first probability there is nobody, from the second on somebody for certain.
-NOBODY, SOMEBODY = 0.2, 0.55
+# Below the first probability there is nobody, from the second on somebody for certain. They are low, since the
+# network is unsure of grey or dark shoulders before a grey wall, but hardly ever of the wall.
+NOBODY, SOMEBODY = 0.05, 0.25
 
 
 def matting(network, height, width, half):
@@ -52,13 +53,20 @@ def _probability(graph, network, image, height, width):
     """The network sees the image at the size that it was trained on: at a larger one it takes the wall for a
     person."""
     _, own_height, own_width, _ = network.shapes[network.input]
-    result = add_network(graph, network, _brightened(graph, graph.resize(image, 3, own_height, own_width)))
-    return graph.resize(result, 1, height, width)
+    own = _sharpened(graph, _brightened(graph, graph.resize(image, 3, own_height, own_width)))
+    return graph.resize(add_network(graph, network, own), 1, height, width)
 
 
 def _brightened(graph, image):
     gain = graph.add("Clip", graph.add("Div", DIM, graph.add("ReduceMean", image)), 1.0, MOST_GAIN)
     return graph.add("Clip", graph.add("Mul", image, gain), 0.0, 1.0)
+
+
+def _sharpened(graph, image):
+    """Clothes stand out better from a wall of their colour. Twice as sharp, heads at the image's edge are lost."""
+    smooth = graph.add("AveragePool", image, kernel_shape=[3, 3], pads=[1, 1, 1, 1])
+    details = graph.add("Sub", image, smooth)
+    return graph.add("Clip", graph.add("Add", image, graph.add("Mul", details, 0.5)), 0.0, 1.0)
 
 
 def _matte(graph, probability):

@@ -94,6 +94,16 @@ TEST_F(Matting, FindsThePersonInADimRoomOfACameraThatNeedsMoreLight) {
         EXPECT_LT(meanOver(matte, background), 0.01) << background;
 }
 
+TEST_F(Matting, FindsGreyClothesBeforeAGreyWall) {
+    cv::Mat grey;
+    cv::cvtColor(portrait(), grey, cv::COLOR_BGR2GRAY);
+    cv::cvtColor(grey, grey, cv::COLOR_GRAY2BGR);
+    RvmContext context = contextOf("4eadeda7", ImageFormat::Bgr);
+    const cv::Mat matte = matteOf(context, grey);
+    EXPECT_GT(meanOver(matte, kPortraitSuit), 0.98);
+    EXPECT_LT(meanOver(matte, kPortraitWall), 0.01);
+}
+
 TEST_F(Matting, SeesTheSameInEveryFormat) {
     cv::Mat withAlpha;
     cv::cvtColor(portrait(), withAlpha, cv::COLOR_BGR2BGRA);
