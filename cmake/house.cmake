@@ -29,6 +29,12 @@ if(SANITIZE)
     add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all
                         -Wno-maybe-uninitialized)  # With sanitizers it warns of the standard library.
     add_link_options(-fsanitize=${SANITIZE})
+else()
+    # Who writes past the end of a buffer ends the program, and finds no table of functions that can be rewritten. The
+    # sanitizers see to the same themselves.
+    add_compile_definitions(_FORTIFY_SOURCE=2)
+    add_compile_options(-fstack-protector-strong)
+    add_link_options(-Wl,-z,relro,-z,now)
 endif()
 add_link_options(-fuse-ld=lld -Wl,--as-needed)  # Each library that isn't loaded makes the start faster.
 
