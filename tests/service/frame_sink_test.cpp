@@ -100,7 +100,7 @@ TEST_F(FrameSinkTest, ShowsThePlaceholderInTheSizeThatItNames) {
 }
 
 TEST_F(FrameSinkTest, KeepsThePictureThatCameBeforeThePlaceholder) {
-    sink.ClearUnlessWritten({1920, 1080, 30});
+    sink.ClearUnlessWritten({1920, 1080, 30}, 0s);
     ASSERT_TRUE(sink.Write(*picture(1920, 1080, AV_PIX_FMT_YUV420P, 50), 3));
     sink.Uninit();  // The placeholder is read by now.
     EXPECT_EQ(bytes(0, 4), (std::vector{50, 101, 50, 102}));

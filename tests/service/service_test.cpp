@@ -1,6 +1,7 @@
 #include <fstream>
 #include <random>
 
+#include "platform/linux/system/pipe/free_end.h"
 #include "platform/system/message_pipe.h"
 #include "platform/system/named_mutex.h"
 #include "service/running_service.h"
@@ -10,6 +11,7 @@
 #include "support/scratch_pc.h"
 #include "uvc/camera_list.h"
 #include "vcam/frame_block.h"
+#include "vcam/picture_file.h"
 #include "vcam/virtual_cam_param.h"
 
 using namespace korva::vcam;
@@ -130,6 +132,31 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
     Camsim::tell({"unplug", "SN1"});
     EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == second; }));
     EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_BACKGROUND_BLUR; }));
+}
+
+TEST(Service, ShowsNoPlaceholderBetweenACameraThatGoesAndTheNext) {
+    const ScratchPc pc;
+    const Camsim cameras({"--camera", "4c06:SN1", "--camera", "4c04:SN2"});
+    const auto white = pc.folder() / "white.png";
+    ASSERT_TRUE(saveYuy2AsPng(std::vector(8, std::byte{200}), 2, 2, white));
+    for (const char* serial : {"SN1", "SN2"})
+        Camsim::tell({"set", serial, "scene=" + white.string()});
+    useCamera(displayName("pid_4c06"), displayName("pid_4c04"));
+    RunningService service;
+    service.beat();
+    ASSERT_TRUE(streams());
+    int dark = 0;
+    std::jthread viewer([&](const std::stop_token& stop) {
+        constexpr std::size_t kMiddleOfTheLeftEdge = std::size_t{540} * 1920 * 2;
+        auto reader = FrameBlockReader::open();
+        for (; !stop.stop_requested(); std::this_thread::sleep_for(5ms))
+            reader->read(5s, [&](auto block) { dark += block[kMiddleOfTheLeftEdge] < std::byte{100}; });
+    });
+    Camsim::tell({"unplug", "SN1"});
+    EXPECT_TRUE(eventually([] { return RunningService::status().device_name() == displayName("pid_4c04"); }));
+    EXPECT_TRUE(streams());
+    viewer = {};
+    EXPECT_EQ(dark, 0);
 }
 
 TEST_F(StreamingService, AnswersWhateverTheParametersHold) {
@@ -371,15 +398,26 @@ TEST(Service, AFloodOfMessagesDoesNotFillItsLog) {
     service.beat();
     const auto client = platform::PipeClient::open(kControlPipe).client;
     ASSERT_TRUE(client);
+    const auto flood = [&client](const CameraMessageRequest& request, int count) {
+        const std::string message = request.SerializePartialAsString();
+        std::array<std::byte, 64> answer;
+        for (int i = 0; i < count; ++i)
+            ASSERT_TRUE(client->write(std::as_bytes(std::span(message))) && client->read(answer, 20s)) << i;
+    };
+    flood(RunningService::request(HEART_BEAT), 300);  // A long call silences nothing.
     CameraMessageRequest request = RunningService::request(CONTROL);
     request.mutable_control_type()->set_type(USE_NORMAL);
-    const std::string message = request.SerializePartialAsString();
-    std::array<std::byte, 64> answer;
-    for (int i = 0; i < 1000; ++i)
-        ASSERT_TRUE(client->write(std::as_bytes(std::span(message))) && client->read(answer, 20s)) << i;
+    flood(request, 1000);
     const int lines = logLines("Reset camera parameter");
-    EXPECT_GT(lines, 0);
+    EXPECT_GT(lines, 100);
     EXPECT_LT(lines, 300);
+
+    const std::string tooLong(platform::kPipeMessageLimit + 2, 'x');
+    for (int sent = 0; sent < 4000;) {
+        const auto end = platform::pipe::takeFreeEnd(kControlPipe);
+        sent += end && write(end->get(), tooLong.data(), tooLong.size()) > 0;
+    }
+    EXPECT_LT(logLines("ReadFile failed"), 3000) << "each of ten threads writes 200 lines at most";
 }
 
 TEST(Service, WritesADumpWhenItCrashes) {

@@ -18,6 +18,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr int kWhiteboardModeOfCamera = 8;
+/// Most cameras need less until their first picture.
+constexpr auto kOpeningTime = 1s;
 
 bool isUpright(const VideoResolution& resolution) {
     return resolution.width < resolution.height;
@@ -190,7 +192,7 @@ CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) 
                             [this, number = iteration.number] { ReportOpening(number, true); });
     pipeline_.SetResolutionIndex(modeIndex_);
     // Only now: the last pictures of the camera before don't come any more.
-    if (cameraChanged) sink_.ClearUnlessWritten(wanted);
+    if (cameraChanged) sink_.ClearUnlessWritten(wanted, kOpeningTime);
     if (GetConfig().background.kind == USE_SMART_WHITEBOARD)
         zeruzezera_->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
     return Stream(iteration, wanted, stored.sn);

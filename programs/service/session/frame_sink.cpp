@@ -110,7 +110,7 @@ bool FrameSink::Init(const VideoResolution& resolution) {
         FillBlackYuy2(block.first(yuy2Size(resolution.width, resolution.height)));
         pictureSize_ = {resolution.width, resolution.height};
     }
-    ClearUnlessWritten(resolution);
+    ClearUnlessWritten(resolution, 0s);
     return true;
 }
 
@@ -143,16 +143,15 @@ void FrameSink::Clear(const VideoResolution& resolution) {
     FillError(resolution, false);
 }
 
-void FrameSink::ClearUnlessWritten(const VideoResolution& resolution) {
+void FrameSink::ClearUnlessWritten(const VideoResolution& resolution, platform::clock::Duration after) {
     placeholder_ = {};  // One at a time.
     {
         std::lock_guard guard(guard_);
         written_ = false;
     }
-    // Reading the placeholder takes longer than most cameras need to open.
-    placeholder_ = std::jthread([this, resolution] {
+    placeholder_ = std::jthread([=, this](const std::stop_token& stop) {
         platform::nameThisThread("placeholder");
-        FillError(resolution, true);
+        if (platform::clock::sleep(after, stop)) FillError(resolution, true);
     });
 }
 

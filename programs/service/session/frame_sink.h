@@ -7,6 +7,7 @@
 #include <string>
 #include <thread>
 
+#include "platform/system/clock.h"
 #include "platform/system/named_mutex.h"
 #include "platform/system/shared_memory.h"
 #include "service/stages/camera_config.h"
@@ -38,9 +39,9 @@ public:
     bool Write(const AVFrame& picture, int modeIndex);
     /// Tells the viewers that there is no camera, in a picture of this size; nothing before Init.
     void Clear(const VideoResolution& resolution);
-    /// The same without waiting for the placeholder to be read; a picture that is written before that stays.
-    /// For the thread that calls Init and Uninit.
-    void ClearUnlessWritten(const VideoResolution& resolution);
+    /// The same after some time; a picture that is written before that stays. For the thread that calls Init
+    /// and Uninit.
+    void ClearUnlessWritten(const VideoResolution& resolution, platform::clock::Duration after);
 
     /// Of what the block holds.
     PictureSize pictureSize() const { return pictureSize_; }
