@@ -115,7 +115,7 @@ bool openDevice(const UVCCameraInfo& camera, Link& link, const FirmwareProgress&
             return true;
         }
         if (!link.context->isLocked(simple_class::kVendorId, simple_class::kProductId)) continue;
-        LOG_E() << "the camera is ready for its firmware, but this user may not open it";
+        LOG_E() << "the camera is ready for its firmware, but its driver or udev rule is missing";
         if (attempt >= driverAttempt) return false;
         driverAttempt = attempt + 1;
     }

@@ -3,7 +3,6 @@
 #include "platform/system/crash_hook.h"
 #include "platform/system/heap.h"
 #include "platform/system/named_mutex.h"
-#include "platform/system/private_files.h"
 #include "platform/system/shader_cache.h"
 #include "service/effects/effect_set.h"
 #include "service/service.h"
@@ -13,7 +12,6 @@
 /// Started by a video application that opens the virtual camera; lives as long as such applications do.
 int main(int count, char** arguments) {
     using namespace korva::vcam;
-    platform::keepNewFilesPrivate();
     platform::useOneHeap();  // Otherwise each thread keeps the memory of the largest pictures it has had.
     platform::guardShaderCache();
     const auto guard = platform::NamedMutex::createLocked(kServiceMutex, {.everyLocalUser = true});

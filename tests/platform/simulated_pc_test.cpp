@@ -5,6 +5,7 @@
 #include "platform/system/machine.h"
 #include "platform/system/process.h"
 #include "platform/system/shader_cache.h"
+#include "platform/system/shared_library.h"
 #include "support/scratch_pc.h"
 
 using namespace platform;
@@ -29,6 +30,18 @@ TEST_F(SimulatedPcTest, FactsChangeAnOrdinaryPc) {
     EXPECT_TRUE(machine::hasBattery());
     EXPECT_EQ(machine::cudaDevices().at(0).minor, 5);
     EXPECT_EQ(machine::memoryBytes(), 5U);
+}
+
+TEST(RealPc, AsksNvidiasDriverForItsCards) {
+    const ScratchPc pc;
+    unsetenv("SIMULATED_PC");
+    const auto driver = SharedLibrary::open(folders::program() / "test_platform_files/libcuda.so.1");
+    ASSERT_TRUE(driver) << "while it is loaded, it is found by its name";
+    const auto cards = machine::cudaDevices();
+    ASSERT_EQ(cards.size(), 1U);
+    EXPECT_EQ(cards[0].name, "NVIDIA GeForce GT 710");
+    EXPECT_EQ(cards[0].major, 3);
+    EXPECT_EQ(cards[0].minor, 5);
 }
 
 TEST_F(SimulatedPcTest, AdaptersAreTheRealOnesAndAreAskedOnceForEachSetup) {
@@ -78,16 +91,6 @@ TEST_F(SimulatedPcTest, DamagedFilesAreToldAndIgnored) {
     for (const char* file : {"facts.json is ignored", "cudaDevices"}) {
         EXPECT_NE(told.find(file), std::string::npos) << file;
     }
-}
-
-TEST_F(SimulatedPcTest, UserDecidesWhatRunsAsAdministrator) {
-    const ProgramStart start{"/bin/sh", {"-c", "exit ${SIMULATED_ELEVATED:-7}"}};
-    int code = -1;
-    EXPECT_EQ(runElevated(start, {.wait = true}, &code), ElevatedRun::Ended);
-    EXPECT_EQ(code, 1);
-    EXPECT_EQ(runElevated({"/missing"}, {.wait = true}, &code), ElevatedRun::Refused);
-    pc_.write("pc/facts.json", R"({"refusesElevation": true})");
-    EXPECT_EQ(runElevated(start, {.wait = true}, &code), ElevatedRun::Refused);
 }
 
 TEST_F(SimulatedPcTest, FoldersAreTheUsers) {

@@ -82,8 +82,9 @@ TEST_F(UsbDriver, SetupMakesTheCameraReachable) {
     }
     EXPECT_THAT(setup(), Pair(0, "driver install ok\n"));
     EXPECT_TRUE(cameraOpens());
-    EXPECT_THAT(files::read(pc.folder() / "usb_driver/Amba_SIMPLE_Class.inf").value_or(""),
-                HasSubstr("libusbK"));
+    const fs::path inf = pc.folder() / "usb_driver/Amba_SIMPLE_Class.inf";
+    EXPECT_THAT(files::read(inf).value_or(""), HasSubstr("libusbK"));
+    EXPECT_EQ(fs::status(inf).permissions(), fs::perms::owner_read | fs::perms::owner_write);
     EXPECT_THAT(stored("setup.log"), testing::EndsWith(infSection));
 }
 
@@ -93,6 +94,20 @@ TEST_F(UsbDriver, SetupThatFailsOnlySaysSo) {
         EXPECT_THAT(setup(), Pair(0, "driver install failed\n"));
     }
     EXPECT_EQ(stored("setup.log"), infSection + infSection);
+}
+
+TEST_F(UsbDriver, SetupRunsOnlyIfTheUserAgreesAndThePcHasDrivers) {
+    using platform::driver_kit::runInstaller;
+    const fs::path setup = programs / uvc::usb_driver_setup::kProgram;
+    pc.write("pc/facts.json", R"({"refusesElevation": true})");
+    EXPECT_FALSE(runInstaller(setup));
+    EXPECT_EQ(stored("setup.log"), "");
+    pc.write("pc/facts.json", "{}");
+    EXPECT_FALSE(runInstaller("/missing"));
+    EXPECT_TRUE(runInstaller(setup));
+    EXPECT_THAT(stored("setup.log"), testing::EndsWith(infSection));
+    unsetenv("SIMULATED_PC");
+    EXPECT_FALSE(runInstaller(setup));
 }
 
 TEST_F(UsbDriver, CliInstallsOnEachMatchingDeviceUpToAFailure) {
@@ -132,7 +147,7 @@ TEST_F(UsbDriver, CliRefusesWhatItCannotDo) {
     for (const char* arguments :
          {"-t 9", "-f ../out.inf", "-n 'two\nlines'", "-t3 --wcid", "--filter", "-d /dev/null/x"})
         EXPECT_LT(cli(arguments).first, 0) << arguments;
-    pc.write("pc/facts.json", R"({"refusesElevation": true, "elevated": false})");
+    pc.write("pc/facts.json", R"({"refusesElevation": true})");
     EXPECT_THAT(cli(), Pair(-14, HasSubstr("Cancelled")));
     EXPECT_EQ(stored("drivers.json"), "");
 }

@@ -84,6 +84,10 @@ struct ListOptions {
 /// The USB devices that are plugged in; nothing when they can't be listed.
 [[nodiscard]] std::optional<std::vector<Device>> list(const ListOptions& options);
 
+/// Runs a program that installs drivers, from its own folder, and waits for its end. False when it can't, as
+/// where the user refuses, or on a system whose programs install no drivers.
+[[nodiscard]] bool runInstaller(const std::filesystem::path& program);
+
 /// Lets the system carry out a section of an inf file, as "DefaultInstall 132 PATH". It tells no result.
 void runInfSection(const std::filesystem::path& commandLine);
 

@@ -58,15 +58,4 @@ void lowerOwnPriority();
 /// Ends this process at once: nothing is flushed, no destructor runs.
 [[noreturn]] void endOwnProcess(int exitCode);
 
-/// Whether this process runs with the rights of an administrator.
-bool isElevated();
-struct ElevatedOptions {
-    bool hidden = false;  ///< The program shows no window.
-    bool wait = false;    ///< Until it ends, without limit.
-};
-enum class ElevatedRun { Refused, Started, Ended };
-/// Runs a program as administrator, after the user was asked. `exitCode` is set when it was waited for.
-ElevatedRun runElevated(const ProgramStart& start, const ElevatedOptions& options = {},
-                        int* exitCode = nullptr);
-
 }  // namespace platform

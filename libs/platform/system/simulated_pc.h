@@ -9,11 +9,10 @@ namespace platform {
 ///
 /// A PC that is named answers in the real machine's place. Files in its folder say what is special about it:
 /// - facts.json names facts as machine.h does: {"hasBattery": true, "cudaDevices": []}; also "dark"
-/// (appearance.h),
-///   "asleep" (sleep_watch.h), "networkAdapters", "cameraUsers" and "microphoneRefusal". "firewall" keeps
-///   others on the network away: it is "closed" until the user lets them in, "refuses" that, or is opened "by
-///   hand" only. "elevated" says whether programs run as administrator, and "refusesElevation" what the user
-///   answers. What it doesn't name is an ordinary PC's or the real machine's.
+///   (appearance.h), "asleep" (sleep_watch.h), "networkAdapters", "cameraUsers" and "microphoneRefusal".
+///   "firewall" keeps others on the network away: it is "closed" until the user lets them in, "refuses" that,
+///   or is opened "by hand" only. "refusesElevation" says that no program may run as administrator. What it
+///   doesn't name is an ordinary PC's or the real machine's.
 /// - services.ini has entries that take the place of the programs' own (assets/services.ini).
 /// The PC itself writes desktop.log, which tells what programs asked of the desktop, such as to open a page.
 std::filesystem::path simulatedPc();

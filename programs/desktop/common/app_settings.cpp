@@ -158,6 +158,11 @@ void AppSettings::setFirmwareIgnoreUpdateTime() {
     file_.set(kFirmwareUpdateIgnored, now());
 }
 
+void AppSettings::setFirmwareSentTo(const QString& uuid) {
+    file_.set(kFirmwareSentTo, uuid);
+    file_.sync();  // It is for the case that the program is killed.
+}
+
 void AppSettings::setIgnoreWhiteboardError() {
     LOG_I() << "setIgnoreWhiteboardError";
     file_.set(kIgnoreWhiteboardError, true);

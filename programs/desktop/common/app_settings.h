@@ -210,6 +210,9 @@ public:
     Q_INVOKABLE void setAppIgnoreUpdateTime();
     QString getFirmwareIgnoreUpdateTime() const { return file_.get(setting::kFirmwareUpdateIgnored); }
     Q_INVOKABLE void setFirmwareIgnoreUpdateTime();
+    /// The uuid of the camera that was sent into its USB mode for a firmware, until it is on its way back.
+    QString firmwareSentTo() const { return file_.get(setting::kFirmwareSentTo); }
+    void setFirmwareSentTo(const QString& uuid);
     bool getIgnoreDeskViewError() const { return file_.get(setting::kIgnoreDeskViewError); }
     Q_INVOKABLE void setIgnoreDeskViewError() { file_.set(setting::kIgnoreDeskViewError, true); }
     bool getIgnoreWhiteboardError() const { return file_.get(setting::kIgnoreWhiteboardError); }

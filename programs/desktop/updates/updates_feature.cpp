@@ -13,6 +13,7 @@ UpdatesFeature::UpdatesFeature(NetWorkManager& web, CameraZeruzezera& cameras)
 }
 
 void UpdatesFeature::start() {
+    installer_.fetchLeftCamera();
     const auto check = [this] {
         texts_.CheckTranslationUpdate();
         client_.checkNewVersion();
@@ -33,6 +34,10 @@ void UpdatesFeature::followCameras() {
     connect(&cameras_, &CameraZeruzezera::deviceInfoRenewed, this, &UpdatesFeature::checkOtherCameras);
     connect(&cameras_, &CameraZeruzezera::cameraListChanged, this, &UpdatesFeature::onCameraListChanged);
     connect(&installer_, &FirmwareInstaller::finished, this, &UpdatesFeature::rebindIfCameraLeft);
+    connect(&installer_, &FirmwareInstaller::leftCameraNotFound, this, [this] {
+        if (!cameras_.camera())
+            emit cameras_.showToast("Please replug the camera and wait for several minutes.");
+    });
 }
 
 void UpdatesFeature::tellCameras() {

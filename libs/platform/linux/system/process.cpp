@@ -16,6 +16,7 @@
 
 #include "platform/linux/system/descriptor.h"
 #include "platform/linux/system/poll_for.h"
+#include "platform/system/private_files.h"
 
 namespace platform {
 namespace {
@@ -23,12 +24,8 @@ namespace {
 /// A write to a pipe or socket that nobody reads fails, as on other systems, and doesn't end the program.
 [[maybe_unused]] const auto brokenPipesOnlyFail = signal(SIGPIPE, SIG_IGN);
 
-/// The user's other programs go on to write files as the user has set it.
-const mode_t usualMask = [] {
-    const mode_t mask = umask(0);
-    umask(mask);
-    return mask;
-}();
+/// What the user has set. His other programs go on to write files so.
+std::optional<mode_t> usualMask;
 
 /// Programs that nobody waits for any more. The system keeps their exit code until somebody asks.
 class Forgotten {
@@ -168,7 +165,7 @@ bool startDetached(const ProgramStart& start) {
     const pid_t goBetween = _Fork();
     if (goBetween < 0) return false;
     if (goBetween == 0) {
-        umask(usualMask);
+        if (usualMask) umask(*usualMask);
         pid_t process = 0;
         _exit(spawn.run(process));
     }
@@ -177,6 +174,10 @@ bool startDetached(const ProgramStart& start) {
     }
     errno = WIFEXITED(status) ? WEXITSTATUS(status) : ECHILD;
     return errno == 0;
+}
+
+void keepNewFilesPrivate() {
+    usualMask = umask(S_IRWXG | S_IRWXO);
 }
 
 std::filesystem::path ownProgramFile() {

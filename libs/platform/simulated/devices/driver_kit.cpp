@@ -11,6 +11,7 @@
 #include "platform/simulated/devices/driver_store.h"
 #include "platform/simulated/system/facts.h"
 #include "platform/system/process.h"
+#include "platform/system/simulated_pc.h"
 
 namespace platform::driver_kit {
 namespace {
@@ -40,9 +41,9 @@ Result orderedResult(const char* call) {
     return code != failures.end() && code->is_number_integer() ? Result{code->get<int>()} : Result::Success;
 }
 
-/// The kit asks for the rights of an administrator by itself.
+/// Each change of the system asks the user for the rights of an administrator.
 bool mayChangeTheSystem() {
-    return isElevated() || !simulatedFact<bool>("refusesElevation");
+    return !simulatedFact<bool>("refusesElevation");
 }
 
 bool isOneLine(std::string_view text) {
@@ -185,6 +186,14 @@ std::optional<std::vector<Device>> list(const ListOptions& options) {
         if (camera.usb && (options.all || !simulated::hasUsbDriver(camera)))
             devices.push_back(vendorModeOf(camera));
     return devices;
+}
+
+bool runInstaller(const std::filesystem::path& program) {
+    if (!simulatedPcIsNamed() || !mayChangeTheSystem()) return false;
+    auto installer = ChildProcess::start({.program = program, .workingFolder = program.parent_path()});
+    int exitCode = 0;
+    return installer && installer->wait(std::chrono::milliseconds(-1), exitCode) == ProcessWait::Exited &&
+           exitCode == 0;
 }
 
 void runInfSection(const std::filesystem::path& commandLine) {

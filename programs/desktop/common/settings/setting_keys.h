@@ -53,6 +53,7 @@ inline constexpr Flag kUserUninstallVcam{"VirtualCamera/UserUninstallVcam", fals
 inline constexpr Number kMacVirtualCameraReboot{"VirtualCamera/MacVirtualCameraReboot", 0};
 inline constexpr Text kAppUpdateIgnored{"update/app_ignore_time", "19700101-000000"};
 inline constexpr Text kFirmwareUpdateIgnored{"update/firmware_ignore_time", "19700101-000000"};
+inline constexpr Text kFirmwareSentTo{"update/firmware_sent_to", ""};
 inline constexpr Flag kIgnoreDeskViewError{"notify/ignoreDeskViewError", false};
 inline constexpr Flag kIgnoreWhiteboardError{"notify/ignoreWhiteboardError", false};
 inline constexpr Text kSelectedAudioDevice{"selected_audio_device", "None"};

@@ -1,11 +1,13 @@
 #include "desktop/updates/firmware/firmware_installer.h"
 
+#include "desktop/common/app_settings.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
+#include "platform/devices/driver_kit.h"
 #include "platform/system/folders.h"
-#include "platform/system/process.h"
 #include "platform/system/program_file.h"
 #include "platform/system/thread_name.h"
+#include "uvc/simple_class.h"
 #include "uvc/usb_driver_setup.h"
 
 namespace Webcam {
@@ -15,11 +17,9 @@ using Status = FirmwareInstaller::Status;
 
 /// Waits for the installer's end. When it can't be started, the upgrade goes on without.
 void InstallUsbDriver() {
-    const std::filesystem::path folder = platform::folders::program() / uvc::usb_driver_setup::kFolder;
-    const platform::ProgramStart installer{
-        .program = folder / platform::programFileName(uvc::usb_driver_setup::kProgram),
-        .workingFolder = folder};
-    if (platform::runElevated(installer, {.hidden = true, .wait = true}) == platform::ElevatedRun::Refused)
+    const std::filesystem::path installer = platform::folders::program() / uvc::usb_driver_setup::kFolder /
+                                            platform::programFileName(uvc::usb_driver_setup::kProgram);
+    if (!platform::driver_kit::runInstaller(installer))
         LOG_W() << "the installer of the USB driver didn't run";
 }
 
@@ -36,8 +36,25 @@ FirmwareInstaller::FirmwareInstaller() {
 void FirmwareInstaller::start(Order order) {
     Q_ASSERT(!busy_);
     busy_ = true;
+    left_.clear();
     setSending(true);
     worker_.start([this, order = std::move(order)] { run(order); });
+}
+
+void FirmwareInstaller::fetchLeftCamera() {
+    left_ = AppSettings::instance()->firmwareSentTo();
+    if (left_.isEmpty()) return;
+    worker_.start([this] {
+        constexpr int kAttempts = 5;
+        constexpr std::chrono::seconds kPause{3};  // It may be just about to change its mode.
+        platform::nameThisThread("firmware");
+        uvc::simple_class::Mode mode;
+        const bool found = mode.open(kAttempts, kPause);
+        mode.leave();
+        LOG_I() << "a camera was left in the middle of a firmware update; sent back: " << found;
+        AppSettings::instance()->setFirmwareSentTo({});
+        if (!found) emit leftCameraNotFound();
+    });
 }
 
 bool FirmwareInstaller::isSending() const {
@@ -62,10 +79,12 @@ void FirmwareInstaller::run(const Order& order) {
     const auto report = [this, &order](int percent, Status status) {
         LOG_I() << "UpgradeFirmwareCallBack: progress: " << percent << ", status: " << int(status);
         if (status == Status::NeedsDriver) return InstallUsbDriver();
+        if (status == Status::WaitingForCamera) AppSettings::instance()->setFirmwareSentTo({});
         if (status == Status::WaitingForCamera || isLast(status)) setSending(false);
         QMetaObject::invokeMethod(this, [this, order, percent, status] { deliver(order, percent, status); });
     };
     if (!Helper::CheckMd5(order.file)) return report(0, Status::CannotOpenFile);
+    AppSettings::instance()->setFirmwareSentTo(order.uuid);
     uvc::UVCCameraExtendZeruzezera::FirmwareUpgrade(order.camera, order.file.toStdString(), report);
 }
 

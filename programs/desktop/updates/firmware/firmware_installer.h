@@ -41,6 +41,11 @@ public:
     /// Blocks while it is sending, a minute at most.
     void waitUntilSent();
 
+    /// Fetches the camera back that an earlier program, before it was killed, has left in its USB mode.
+    void fetchLeftCamera();
+    /// Whether that is this camera, and has got no other firmware since.
+    [[nodiscard]] bool wasLeft(const QString& uuid) const { return !uuid.isEmpty() && uuid == left_; }
+
     /// The cameras that were told to be plugged in again and aren't back yet. What is reported of their
     /// upload and installation meanwhile is not passed on.
     void AddUpgradingDevice(const QString& uuid) { reconnecting_.insert(uuid); }
@@ -50,6 +55,8 @@ public:
 signals:
     /// After the last report.
     void finished();
+    /// The camera that an earlier program left was not in its USB mode, or may not be opened there.
+    void leftCameraNotFound();
 
 private:
     void run(const Order& order);
@@ -60,6 +67,7 @@ private:
     std::condition_variable sendingChanged_;
     bool sending_ = false;
     bool busy_ = false;
+    QString left_;
     QSet<QString> reconnecting_;
     QThreadPool worker_;
 };

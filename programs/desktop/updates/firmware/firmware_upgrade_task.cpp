@@ -114,12 +114,15 @@ void FirmwareUpgradeTask::takeResult(const VersionInfo& result) {
     if (!*newer) return setState(NoNew);
     setState(checkFileValid() ? Downloaded : FoundNew);
     if (!isToBeAnnounced()) return;
-    LOG_I() << "It is an important firmware update!";
+    LOG_I() << (importantUpdate() ? "It is an important firmware update!"
+                                  : "The firmware update that broke off is offered again");
     emit importantUpdateChanged();
 }
 
 bool FirmwareUpgradeTask::isToBeAnnounced() const {
-    return importantUpdate() && !isPostponed(AppSettings::instance()->getFirmwareIgnoreUpdateTime());
+    const bool wasBrokenOff = !updateVersion().isEmpty() && installer_.wasLeft(bound_.uuid);
+    return (importantUpdate() || wasBrokenOff) &&
+           !isPostponed(AppSettings::instance()->getFirmwareIgnoreUpdateTime());
 }
 
 void FirmwareUpgradeTask::tellOffer() {

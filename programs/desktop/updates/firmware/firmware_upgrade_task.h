@@ -85,7 +85,7 @@ public slots:
     /// Whether the stored image is the one on offer for the bound camera.
     bool checkFileValid() const;
     void upgradeFirmware();
-    /// An important update is announced unless the user has put it off.
+    /// An important update, and one that broke off, is announced unless the user has put it off.
     bool isToBeAnnounced() const;
 
 signals:
