@@ -77,8 +77,10 @@ int Mp4Fragments::write(AVPacket& packet) {
         if (const int answer = endFragment(); answer < 0) return answer;
     }
     if (packets_.empty()) time_ = time;
-    packets_.emplace_back(av_packet_clone(&packet), [](AVPacket* last) { av_packet_free(&last); });
-    return packets_.back() ? av_interleaved_write_frame(file_, &packet) : AVERROR(ENOMEM);
+    std::shared_ptr<AVPacket> kept(av_packet_clone(&packet), [](AVPacket* last) { av_packet_free(&last); });
+    if (!kept) return AVERROR(ENOMEM);
+    packets_.push_back(std::move(kept));
+    return av_interleaved_write_frame(file_, &packet);
 }
 
 int Mp4Fragments::endFragment() {
