@@ -179,6 +179,29 @@ TEST(RemoteChanges, OfTheModeEndATrackingThatWaitsForAPerson) {
     desk.page.nextChange(PARAM_VIDEO_MODE, "4");
 }
 
+TEST(RemoteChanges, OfTheModeWinOverThePresetToWhichTheCameraIsOnItsWay) {
+    Controlled desk;
+    CameraKorva& camera = desk.app.camera();
+    PresetSceneManager& presets = desk.app->controls.presets();
+    const auto enter = [&](VideoMode mode) {
+        Camsim::tell({"set", desk.app.serial(), "mode=" + std::to_string(static_cast<int>(mode))});
+        ASSERT_TRUE(eventually([&] { return camera.modes().mode() == mode; }));
+    };
+    enter(VideoMode::DeskView);
+    presets.add();
+    ASSERT_TRUE(eventually([&] { return presets.itemById(0).valid; }));
+    Camsim::tell({"set", desk.app.serial(), "delay=50"});
+    for (const int mode : {0, 4}) {
+        enter(VideoMode::Normal);
+        ASSERT_TRUE(eventually([&] { return presets.getSelectId() == PresetList::kNone; }));
+        presets.use(0);
+        desk.page.change(PARAM_VIDEO_MODE, std::to_string(mode));
+        EXPECT_TRUE(eventually([&] { return presets.getSelectId() == PresetList::kNone; }));
+        camera.monitor().waitForSeries();
+        EXPECT_EQ(cameraState(desk.app)["mode"], mode);
+    }
+}
+
 TEST(RemoteChanges, OfEffectsTurnThePreviewToTheVirtualCamera) {
     Controlled desk;
     VirtualCameraZeruzezera& effects = desk.app->virtualCamera;

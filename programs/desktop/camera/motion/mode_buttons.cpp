@@ -39,6 +39,14 @@ void ModeButtons::press(VideoMode button, Asker asker) {
     leavePreset(asker);
 }
 
+void ModeButtons::choose(VideoMode mode, Asker asker) {
+    // Else the tracking that waits for a person would start later, in place of this mode.
+    if (people_.modeChangePending()) people_.exitTracking();
+    if (mode == modes_.wanted()) return;
+    modes_.send(mode);
+    leavePreset(asker);
+}
+
 void ModeButtons::toggle(VideoMode button) {
     const bool leaves = modes_.wanted() == button;
     // The camera goes from following one person to framing all without a stop in between.

@@ -17,6 +17,8 @@ public:
 
     /// Enters the button's mode, or leaves it when the camera is in it.
     void press(VideoMode button, Asker asker);
+    /// Enters a mode that was chosen by its name and not by its button.
+    void choose(VideoMode mode, Asker asker);
 
 signals:
     /// Another mode is about to be entered, and the smart whiteboard must give way.

@@ -40,12 +40,12 @@ void VideoModes::send(VideoMode mode, const std::vector<std::uint8_t>& whiteboar
         LOG_I() << "Set DeskView mode with hostpitch: " << data.hostpitch;
     }
     wanted_ = mode;
-    ++underWay_;
     const auto change = [=, &monitor = monitor_] { return monitor.changeMode(mode, data); };
     const auto ended = [=, this, asker = std::exchange(asker_, Asker::Camera)](const QStringList& missing) {
-        --underWay_;
         if (missing.isEmpty()) return taken(mode, data, asker);
-        if (underWay_ == 0) emit refused();
+        if (wanted_ != mode) return;  // A later one follows.
+        wanted_.reset();
+        emit refused();
     };
     // Effects for people must be back before the camera turns to them.
     if (!showsScene(mode)) emit videoAuxdataChanged(mode, data);
@@ -62,7 +62,7 @@ void VideoModes::taken(VideoMode mode, const VideoModeAuxiliaryData& data, Asker
     if (mode == VideoMode::DeskView) return;
     if (showsScene(mode)) emit videoAuxdataChanged(mode, data);
     // A hotkey sends a usage event of its own.
-    asker == Asker::Hotkey ? enter(mode) : takeMode(mode);
+    asker == Asker::Hotkey ? enter(mode) : arrive(mode);
 }
 
 void VideoModes::updateVideoMode() {
@@ -107,6 +107,11 @@ void VideoModes::checkDeskView() {
 }
 
 void VideoModes::takeMode(VideoMode mode) {
+    wanted_.reset();
+    arrive(mode);
+}
+
+void VideoModes::arrive(VideoMode mode) {
     if (mode != mode_) emit switched(asker_, mode_, mode);
     enter(mode);
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "desktop/camera/camera_part.h"
@@ -28,8 +29,9 @@ public:
     void Init();
 
     VideoMode mode() const { return mode_; }
-    /// The mode that the camera is in, or that it is about to be sent.
-    VideoMode wanted() const { return underWay_ > 0 ? wanted_ : mode_; }
+    /// The mode that the camera was sent last, or is about to be sent; the one that it is in once it has
+    /// reported.
+    VideoMode wanted() const { return wanted_.value_or(mode_); }
     /// The mode when a mode button was last pressed.
     VideoMode previousVideoMode() const { return previousMode_; }
     void rememberAsPrevious() { previousMode_ = mode_; }
@@ -41,7 +43,9 @@ public:
     /// Sends a mode that differs from the wanted one. It counts when the camera has taken it. Without data, a
     /// whiteboard gets 36 zeros.
     void send(VideoMode mode, const std::vector<std::uint8_t>& whiteboard = {});
-    /// A preset changed the mode past this part: it counts as this one until the camera reports.
+    /// A preset is about to send this mode past this part.
+    void expect(VideoMode mode) { wanted_ = mode; }
+    /// A preset has changed the mode: it counts as this one until the camera reports.
     void assume(VideoMode mode);
     /// Asks the camera instead of waiting for its next report.
     void updateVideoMode();
@@ -103,14 +107,14 @@ signals:
 
 private:
     void taken(VideoMode mode, const uvc::VideoModeAuxiliaryData& data, Asker asker);
+    void arrive(VideoMode mode);
     void enter(VideoMode mode);
     void enteringWhiteBoardFailed();
 
     CameraMonitor& monitor_;
     CameraSettings& settings_;
     VideoMode mode_ = VideoMode::Normal;
-    VideoMode wanted_ = VideoMode::Normal;
-    int underWay_ = 0;  ///< Modes that the monitor has yet to send.
+    std::optional<VideoMode> wanted_;
     VideoMode previousMode_ = VideoMode::Normal;
     Asker asker_ = Asker::Camera;
     int status_ = 0;

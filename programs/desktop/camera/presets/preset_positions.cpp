@@ -239,6 +239,7 @@ PresetPositions::Steps PresetPositions::moveWithMode(const PTZInfo& position) {
 /// The mode itself is taken from the camera's next report.
 void PresetPositions::entered(VideoMode mode, const PTZInfo& position) {
     modes_.setAsker(Asker::Preset);
+    modes_.expect(mode);
     if (mode == VideoMode::DeskView) modes_.assumeDeskViewAngle(static_cast<float>(position.host_pitch));
     if (mode != VideoMode::AutoTracking && mode != VideoMode::AutoFraming) return;
     modes_.assumeDefaultTrackMode(mode == VideoMode::AutoFraming);

@@ -57,9 +57,7 @@ void setVideoMode(const Change& c) {
         c.camera.setDefaultTrackMode(1);
         c.camera.autoFramingClicked(CameraKorva::H5);
     } else {
-        // Else the tracking that waits for a person would start later, in place of this mode.
-        if (c.camera.people().modeChangePending()) c.camera.exitTrackingMode();
-        c.camera.setVideoModeToCamera(mode);
+        c.camera.buttons().choose(mode, kPage);
     }
 }
 
