@@ -22,9 +22,8 @@ protected:
 TEST_F(ThisPcTest, IsDescribedInReports) {
     pc.write("pc/facts.json", R"json({"memoryBytes": 8588886016, "processor": {"name": "Quick CPU"},
         "operatingSystem": {"name": "System", "shortName": "System 7", "fullName": "System 7.1 (x)"},
-        "graphicsAdapters": [{"description": "Card A", "vendorId": 1, "deviceId": 2},
-                             {"description": "Basic Render", "vendorId": 5140, "deviceId": 140},
-                             {"description": "Card B", "vendorId": 1, "deviceId": 3}],
+        "graphicsAdapters": [{"description": "Card A"}, {"description": "Card B"},
+                             {"description": "Software", "isProcessor": true}],
         "displayDrivers": [{"name": "Card A", "version": "31.0"}]})json");
     pc.write("pc/services.ini",
              "[other]\nanalytics=https://a\nanalytics_app_id=10000029\n"

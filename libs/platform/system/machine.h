@@ -12,7 +12,6 @@ namespace platform::machine {
 struct GraphicsAdapter {
     std::string description;
     std::uint32_t vendorId = 0;
-    std::uint32_t deviceId = 0;
     std::uint64_t dedicatedBytes = 0;
     std::uint64_t sharedBytes = 0;
     bool isProcessor = false;  ///< A driver that does a graphics card's work on the processor.

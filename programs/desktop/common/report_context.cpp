@@ -19,15 +19,13 @@ namespace {
 
 namespace machine = platform::machine;
 
-/// Names of the adapters, without the one that only the processor draws for.
+/// Without what only the processor draws for.
 QStringList graphicsCards() {
-    constexpr std::uint32_t microsoft = 0x1414, basicRenderer = 0x8C;
     const auto adapters = machine::graphicsAdapters();
     if (!adapters) LOG_W() << "The graphics adapters can't be listed";
     QStringList names;
     for (const machine::GraphicsAdapter& adapter : adapters.value_or(std::vector<machine::GraphicsAdapter>()))
-        if (!adapter.description.empty() &&
-            !(adapter.vendorId == microsoft && adapter.deviceId == basicRenderer))
+        if (!adapter.description.empty() && !adapter.isProcessor)
             names += QString::fromStdString(adapter.description);
     return names;
 }

@@ -50,8 +50,8 @@ InstructionSets realInstructionSets() {
 
 }  // namespace
 
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(GraphicsAdapter, description, vendorId, deviceId,
-                                                dedicatedBytes, sharedBytes, isProcessor)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(GraphicsAdapter, description, vendorId, dedicatedBytes,
+                                                sharedBytes, isProcessor)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(CudaDevice, name, major, minor)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(DisplayDriver, name, version)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Processor, name, vendor, family, model)

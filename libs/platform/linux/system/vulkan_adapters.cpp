@@ -56,7 +56,6 @@ VulkanAdapter describe(const Commands& vk, VkPhysicalDevice device) {
     vk.vkGetPhysicalDeviceMemoryProperties(device, &memory);
     machine::GraphicsAdapter adapter{.description = properties.deviceName,
                                      .vendorId = properties.vendorID,
-                                     .deviceId = properties.deviceID,
                                      .isProcessor = properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU};
     // Any other device calls the machine's own memory local too.
     const bool hasOwnMemory = properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU;
