@@ -1,3 +1,5 @@
+#include <QApplication>
+#include <QFileDialog>
 #include <QMenu>
 #include <QSignalSpy>
 #include <QSystemTrayIcon>
@@ -47,6 +49,20 @@ TEST(Preferences, GeneralPageStoresWhatTheUserChooses) {
     app.click("MoreSettings/关闭");
     EXPECT_TRUE(app.hides("MoreSettings"));
     EXPECT_FALSE(app->cameras.hasSecondaryPopup());
+}
+
+TEST(Preferences, FolderIsChosenFromTheOneInUse) {
+    RunningProgram app({.cameras = {}});
+    const QString photos = QString::fromStdString(app.pc().home() / "My photos");
+    QDir().mkpath(photos);
+    app->settings.setCapturePath(photos);
+    openPreferences(app);
+    app.click("capturePath");
+    EXPECT_TRUE(eventually([&] {
+        const auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeWindow());
+        return dialog && dialog->directory() == photos;
+    }));
+    app.evaluate("Views.softwareSettings.close()");
 }
 
 TEST(Preferences, AudioPageGoesWithTheCameraThatHasOne) {

@@ -21,6 +21,10 @@ Item {
             return text.slice(8)
         return text.startsWith("file:///") ? text.slice(7) : text.replace(/^file:/, "")
     }
+    function ask() {
+        chooser.open()
+        chooser.currentFolder = chooser.folder  // Qt's own dialog would begin in the program's working folder.
+    }
     function choose(address) {
         customText = pathOf(address)
         selectFodderStr(customText)
@@ -29,8 +33,8 @@ Item {
     implicitWidth: Math.min(Math.ceil(path.implicitWidth) + 28, 200) + 32
     implicitHeight: 28
     activeFocusOnTab: true
-    Keys.onSpacePressed: chooser.open()
-    Keys.onReturnPressed: chooser.open()
+    Keys.onSpacePressed: ask()
+    Keys.onReturnPressed: ask()
 
     Rectangle {
         anchors.fill: parent
@@ -61,7 +65,7 @@ Item {
         id: pointer
         cursorShape: Qt.PointingHandCursor
     }
-    TapHandler { onTapped: chooser.open() }
+    TapHandler { onTapped: selector.ask() }
     FolderDialog {
         id: chooser
         title: TS.korTr("Select Save Destination")
