@@ -11,6 +11,8 @@
 
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/path_helper.h"
+#include "support/full_disk.h"
+#include "support/patience.h"
 #include "support/scratch_pc.h"
 
 using namespace Webcam;
@@ -133,6 +135,21 @@ TEST_F(AppSettingsTest, KeepsADamagedFileAside) {
     QFile kept(AppSettings::GetStartupIniFile() + ".damaged");
     ASSERT_TRUE(kept.open(QIODevice::ReadOnly));
     EXPECT_TRUE(kept.readAll().contains("this is no setting"));
+}
+
+TEST_F(AppSettingsTest, AFullDiskCostsNoneOfThem) {
+    AppSettings settings;
+    settings.setProbeHint(QString(1000, 'a'));
+    const QString before = stored();
+    QSettings ofAView(AppSettings::GetStartupIniFile(), QSettings::IniFormat);
+    {
+        const FullDisk full(200);  // Room enough for the lock that Qt writes beside the file.
+        settings.setProbeHint("b");
+        ofAView.setValue("MainWindow/normalWidth", 1500);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(stored(), before);
+    }
+    EXPECT_TRUE(eventually([] { return stored().contains("probe_hint=b") && stored().contains("1500"); }));
 }
 
 TEST_F(AppSettingsTest, TellsDamageFromUnusualButSoundFiles) {

@@ -4,8 +4,10 @@
 #include <QFileDialog>
 #include <QIcon>
 #include <QSemaphore>
+#include <QTimer>
 
 #include "desktop/common/log.h"
+#include "desktop/common/settings/settings_room.h"
 #include "desktop/shell/fonts.h"
 
 namespace Webcam {
@@ -15,6 +17,16 @@ namespace {
 /// list would float over the program and swallow the next click.
 void closeLeftoverCompletions() {
     if (QWidget* const list = QApplication::activePopupWidget()) list->close();
+}
+
+/// Settings, also those of views, are written by an event of their own.
+bool postponesSettings(QObject* object) {
+    constexpr std::chrono::seconds kPause{5};
+    const auto* const settings = qobject_cast<QSettings*>(object);
+    if (!settings || hasRoomForSettings(settings->fileName())) return false;
+    QTimer::singleShot(kPause, object,
+                       [object] { QCoreApplication::postEvent(object, new QEvent(QEvent::UpdateRequest)); });
+    return true;
 }
 
 }  // namespace
@@ -40,6 +52,7 @@ bool WebcamApplication::event(QEvent* event) {
 }
 
 bool WebcamApplication::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::UpdateRequest && postponesSettings(object)) return true;
     // A press comes to its window first, and then to each item that may want it.
     const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     if (isPress && object->isWindowType()) emit appMousePressEvent(object, event);

@@ -20,7 +20,7 @@ public:
 
     /// A request to quit ends the event loop without asking the windows, which would only hide.
     bool event(QEvent* event) override;
-    /// Sees every event of the GUI thread and swallows none.
+    /// Sees every event of the GUI thread, and holds only one back: settings aren't written to a full disk.
     bool eventFilter(QObject* object, QEvent* event) override;
 
 signals:

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "desktop/common/log.h"
+#include "desktop/common/settings/settings_room.h"
 
 namespace Webcam {
 namespace {
@@ -79,7 +80,7 @@ void SettingsFile::remove(const QString& key) {
 
 void SettingsFile::sync() {
     const std::scoped_lock guard(lock_);
-    QSettings::sync();
+    if (hasRoomForSettings(fileName())) QSettings::sync();
 }
 
 bool SettingsFile::event(QEvent* event) {
