@@ -128,10 +128,13 @@ TEST_F(Files, ThatAreDamagedAreNeverOverwritten) {
     EXPECT_FALSE(store().hasScripts());
     restart({{"scripts.json", "damaged again"}});
     restart({{"scripts.json", R"({"scripts": {"1": "of another form"}})"}});
+    restart({{"scripts.json", R"({"scripts": [{"uid": "a", "text": "of a later version"}, {"id": 1}]})"}});
+    EXPECT_THAT(ids(), ElementsAre(1));
     store().flush();
     EXPECT_TRUE(read("scripts.json.damaged").endsWith("a year's wo"));
     EXPECT_EQ(read("scripts.json.damaged2"), "damaged again");
     EXPECT_TRUE(read("scripts.json.damaged3").contains("of another form"));
+    EXPECT_TRUE(read("scripts.json.damaged4").contains("of a later version"));
     EXPECT_EQ(read("setting.json.damaged"), "[]");
     EXPECT_TRUE(QJsonDocument::fromJson(read("scripts.json")).isObject());
 }

@@ -4,12 +4,13 @@
 
 #include <gmock/gmock.h>
 
+#include "desktop/common/json_list.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/virtual_camera/backgrounds/background_check.h"
 #include "desktop/virtual_camera/backgrounds/background_template_manager.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "desktop/virtual_camera/backgrounds/thumbnails.h"
-#include "desktop/virtual_camera/settings/json_list.h"
+#include "foundation/files.h"
 #include "support/scratch_pc.h"
 
 using namespace Webcam;
@@ -92,6 +93,15 @@ TEST_F(Backgrounds, AMissingFileKeepsItsEntryAndCostsNoOtherItsOwn) {
     picture("a.png");
     EXPECT_EQ(listed(), QStringList({"a.png", "b.png"}));
     EXPECT_EQ(Library().imageBackgroundCount(), 17);
+}
+
+TEST_F(Backgrounds, ADamagedListOutlastsTheNextPictureThatIsAdded) {
+    const std::string list = (PathHelper::GetAppLocalDataDir() + "/custom_camera.json").toStdString();
+    const std::string damaged = R"([{"path": "/home/anna/beach.jpg"}, {"pa)";
+    std::ofstream(list) << damaged;
+    ASSERT_EQ(Library().AddItem(picture("a.png")).result, kBackgroundAccepted);
+    EXPECT_EQ(listed(), QStringList("a.png"));
+    EXPECT_EQ(files::read(list + ".damaged"), damaged);
 }
 
 TEST_F(Backgrounds, TwoVideosOfOneNameEachShowTheirOwnPictureAlsoAfterANewStart) {

@@ -342,3 +342,11 @@ TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {
     EXPECT_EQ(store.savedParam("path", "serial"), *record);
     EXPECT_EQ(VirtualCamParams().GetParam("another port", "serial")->blur_radius, 12);
 }
+
+TEST(VirtualCamParams, ADamagedFileOutlastsTheNextSave) {
+    const ScratchPc pc;
+    const std::filesystem::path file = korva::vcam::VirtualCamParamsFile();
+    pc.write(file, R"([{"sn": "KV1", "enable_bokeh": tr)");
+    VirtualCamParams().SetLastUsed("KV1");
+    EXPECT_EQ(std::filesystem::file_size(file.string() + ".damaged"), 33);
+}

@@ -4,6 +4,7 @@
 
 #include "desktop/common/log.h"
 #include "effects/system_contex.h"
+#include "foundation/files.h"
 #include "foundation/text.h"
 
 namespace Webcam {
@@ -37,6 +38,8 @@ void VirtualCamParams::LoadParamFromJsonFile() {
     auto entries = korva::vcam::ReadVirtualCamParams(file_);
     if (!entries) {
         LOG_W() << "JSON config file is empty or invalid: " << text::toUtf8(file_);
+        std::error_code ignored;
+        if (exists(file_, ignored)) files::putAside(file_);
         return;
     }
     loaded_ = true;

@@ -1,15 +1,13 @@
 #include "desktop/meeting/records/meeting_store.h"
 
 #include <QDir>
-#include <QJsonArray>
-#include <QJsonDocument>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/files.h"
+#include "desktop/common/json_list.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/meeting/recorder/ai_recorder.h"
-#include "foundation/files.h"
 #include "media/sound_length.h"
 
 namespace Webcam {
@@ -25,20 +23,18 @@ QString usersPlace() {
     return QDir(AppSettings::instance()->aiRecordingPath()).absolutePath();
 }
 
-std::filesystem::path placesFile() {
-    return (PathHelper::GetAppLocalDataDir() + "/meeting_places.json").toStdU16String();
+QString placesFile() {
+    return PathHelper::GetAppLocalDataDir() + "/meeting_places.json";
 }
 
 QStringList knownPlaces() {
-    const QByteArray content = QByteArray::fromStdString(files::read(placesFile()).value_or(""));
-    return QJsonDocument::fromJson(content).toVariant().toStringList();
+    return QVariant(readJsonList(placesFile()).toVariantList()).toStringList();
 }
 
 void rememberPlace(const QString& place) {
     const QStringList places = knownPlaces();
-    if (places.contains(place)) return;
-    const QJsonDocument json(QJsonArray::fromStringList(places + QStringList(place)));
-    files::replace(placesFile(), json.toJson().toStdString());
+    if (!places.contains(place))
+        writeJsonList(placesFile(), QJsonArray::fromStringList(places + QStringList(place)));
 }
 
 // One meeting's folder

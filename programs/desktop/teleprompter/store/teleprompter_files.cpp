@@ -125,9 +125,15 @@ TeleprompterFiles::TeleprompterFiles() : folder_(PathHelper::GetAppLocalDataDir(
 TeleprompterData TeleprompterFiles::load() {
     const QJsonObject settings = read(settingsFilePath(), "settings", QJsonValue::Object);
     const QJsonObject scripts = read(scriptsFilePath(), "scripts", QJsonValue::Array);
-    return {.scripts = scriptsFromJson(scripts["scripts"].toArray()),
-            .currentScriptId = scripts["currentScriptId"].toInt(-1),
-            .settings = settingsFromJson(settings["settings"].toObject())};
+    const QJsonArray list = scripts["scripts"].toArray();
+    TeleprompterData data{.scripts = scriptsFromJson(list),
+                          .currentScriptId = scripts["currentScriptId"].toInt(-1),
+                          .settings = settingsFromJson(settings["settings"].toObject())};
+    if (data.scripts.size() < list.size()) {  // Some are of a form that isn't known here.
+        keepAside(scriptsFilePath());
+        save(data);
+    }
+    return data;
 }
 
 bool TeleprompterFiles::save(const TeleprompterData& data) {
@@ -146,8 +152,12 @@ QJsonObject TeleprompterFiles::read(const QString& path, const char* member, QJs
         if (document[QLatin1String(member)].type() == type) return document.object();
         file.close();
     }
-    if (!putAside(path)) inTheWay_ += path;
+    keepAside(path);
     return {};
+}
+
+void TeleprompterFiles::keepAside(const QString& path) {
+    if (!putAside(path)) inTheWay_ += path;
 }
 
 bool TeleprompterFiles::write(const QString& path, const QJsonObject& content) {

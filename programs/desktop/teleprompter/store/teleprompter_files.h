@@ -25,6 +25,7 @@ public:
 private:
     /// A file of ours has its content as this member of this type.
     [[nodiscard]] QJsonObject read(const QString& path, const char* member, QJsonValue::Type type);
+    void keepAside(const QString& path);
     [[nodiscard]] bool write(const QString& path, const QJsonObject& content);
 
     QString folder_;

@@ -5,12 +5,12 @@
 #include <QUrl>
 
 #include "desktop/common/files.h"
+#include "desktop/common/json_list.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/virtual_camera/backgrounds/background_check.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "desktop/virtual_camera/backgrounds/thumbnails.h"
-#include "desktop/virtual_camera/settings/json_list.h"
 
 namespace Webcam {
 namespace {

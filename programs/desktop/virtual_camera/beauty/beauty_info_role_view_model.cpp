@@ -3,10 +3,10 @@
 #include <QJsonObject>
 #include <QUrl>
 
+#include "desktop/common/json_list.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
-#include "desktop/virtual_camera/settings/json_list.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {

@@ -4,9 +4,9 @@
 #include <QUrl>
 
 #include "desktop/common/event_tracker.h"
+#include "desktop/common/json_list.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
-#include "desktop/virtual_camera/settings/json_list.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {

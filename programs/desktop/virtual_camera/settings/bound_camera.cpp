@@ -1,7 +1,7 @@
 #include "desktop/virtual_camera/settings/bound_camera.h"
 
 #include "desktop/camera/camera_korva.h"
-#include "desktop/virtual_camera/settings/json_list.h"
+#include "desktop/common/json_list.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
