@@ -208,6 +208,12 @@ TEST_F(CameraPreviewerTest, ChangesTheFormatAndRemembersIt) {
     previewer->setCamera(nullptr);
     previewer->setCamera(camera);
     EXPECT_TRUE(shows({1280, 720}));
+
+    camera->setVerticalModeEnabled(true);
+    previewer->setCurFormat("2176x3840P30");
+    EXPECT_TRUE(previewer->is4kVertical());
+    previewer->setCamera(nullptr);
+    EXPECT_FALSE(previewer->is4kVertical() || previewer->isVerticalResolution());
 }
 
 TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
@@ -224,6 +230,16 @@ TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
     EXPECT_EQ(previewer->curFormat(), "1280x720P30");
     previewer->setService({});
     EXPECT_EQ(previewer->curFormat(), kDefaultFormat);
+
+    camera->setVerticalModeEnabled(true);
+    previewer->setCurFormat("1088x1920P30");
+    previewer->setService(service);
+    EXPECT_FALSE(previewer->isVerticalResolution());
+    camera->deskViewClicked(CameraKorva::App);
+    ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
+    previewer->setService({});
+    EXPECT_TRUE(previewer->isVerticalResolution());
+    EXPECT_TRUE(eventually([&] { return !camera->deskViewMode(); })) << "there is none in portrait";
 }
 
 TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {

@@ -135,7 +135,7 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     accessCheck_.stop();
     facts_.cameraPath = camera ? camera->deviceRecord().display_name : std::string();
     facts_.neededByFeature = facts_.resetting = facts_.strangePortrait = facts_.effects = false;
-    camera_ ? followCamera() : setVertical(false);
+    camera_ ? followCamera() : forgetFormat();
     streamed_ = currentViewData();
     if (camera_ && is4kVertical()) followAudioMode(streamed_);
     startPreview();

@@ -228,6 +228,7 @@ private:
     void onPhotoTaken(const QString& folder, const std::optional<QString>& file);
 
     void followCamera();
+    void forgetFormat();
     void tellCamera();
     FormatCaps formatCaps(const ViewData& wanted) const;
     void offerFormats(const ViewData& wanted, bool streams);

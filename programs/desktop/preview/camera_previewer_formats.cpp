@@ -104,12 +104,19 @@ void CameraPreviewer::tellFormat() {
 void CameraPreviewer::setVertical(bool vertical) {
     update(isVerticalResolution_, vertical, &CameraPreviewer::isVerticalResolutionChanged);
     tellCamera();
+    // The camera looks down at the desk only for a landscape picture.
+    if (vertical && camera_ && camera_->deskViewMode()) camera_->exitAllMode();
 }
 
 void CameraPreviewer::followAudioMode(const ViewData& format) {
     if (!camera_->can(Capability::AudioCaptureMode) && !camera_->can(Capability::SoundWall)) return;
     const QString tip = camera_->sound().GetResolutionText(format.name);
     if (!tip.isEmpty()) emit vertical4k30SupportAudioMode(tip);
+}
+
+void CameraPreviewer::forgetFormat() {
+    formats_.select(kDefaultFormat, {});
+    tellFormat();
 }
 
 void CameraPreviewer::followCamera() {
