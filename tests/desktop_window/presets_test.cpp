@@ -203,6 +203,20 @@ TEST(Presets, LeaveAnotherCameraAloneThatIsChosenMeanwhile) {
     EXPECT_EQ(curve_file::read("B"), kNeutralCurve);
 }
 
+TEST(Presets, AreNoLongerMarkedOnACameraThatWentBeforeItHadThemWhole) {
+    ControlledProgram app;
+    addElaboratePreset(app);
+    PresetSceneManager& presets = app->controls.presets();
+    presets.use(0);
+    ASSERT_TRUE(eventually([&] { return app.unit("C27") == "00"; }));
+    Camsim::tell({"unplug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return !app->cameras.camera(); }));
+    Camsim::tell({"plug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return app->cameras.camera(); }));
+    EXPECT_EQ(presets.getSelectId(), PresetList::kNone);
+    EXPECT_TRUE(eventually([&] { return app.unit("C27") == "ff"; })) << "nor does the camera think so";
+}
+
 TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
     ControlledProgram app;
     const auto choose = [&](const QString& entry) {

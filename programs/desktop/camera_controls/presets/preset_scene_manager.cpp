@@ -56,6 +56,7 @@ PresetSceneManager::PresetSceneManager(PresetContents& contents) : contents_(con
 
 void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
     if (const auto before = camera_.lock()) {
+        if (std::exchange(missing_, nullptr)) unfinished_.insert(before->serialNum());
         before->settings().disconnect(this);
         before->buttons().disconnect(this);
     }
@@ -74,10 +75,11 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
         connect(&camera->buttons(), &ModeButtons::presetLeft, this, [this] { setCurItem(kNone); });
         connect(&camera->settings(), &CameraSettings::refused, this,
                 [this](CameraSetting setting, Asker asker) {
-                    if (asker == Asker::Preset) *missing_ += nameOf(setting);
+                    if (missing_ && asker == Asker::Preset) *missing_ += nameOf(setting);
                 });
     }
     replaceAll(camera ? camera->presets().presetInfos() : std::vector<PresetSceneInfo>{});
+    if (camera && unfinished_.remove(camera->serialNum())) setCurItem(kNone);
 }
 
 /// A preset that is still being saved isn't among them, and keeps its place.
@@ -239,6 +241,7 @@ void PresetSceneManager::onFilterSettingTimeout() {
              *missing += refused;
              missing->removeDuplicates();
              if (!missing->isEmpty()) emit incomplete(*missing);
+             if (missing == missing_) missing_.reset();
          }});
 }
 

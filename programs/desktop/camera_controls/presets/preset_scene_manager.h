@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QTimer>
 
 #include "desktop/camera/asker.h"
@@ -72,7 +73,9 @@ private:
     int applying_ = 0;  ///< How many presets the camera has yet to take.
     QTimer filterTimer_;
     int pendingFilter_ = 0;
-    std::shared_ptr<QStringList> missing_;  ///< What the camera refused of the preset used last.
+    /// What the camera refused of the preset used last; null when it has all the rest.
+    std::shared_ptr<QStringList> missing_;
+    QSet<QString> unfinished_;  ///< Cameras that went before they had their preset whole.
     QTimer thumbnailTimer_;
     int pendingThumbnail_ = kNone;
 };
