@@ -1,3 +1,4 @@
+#include <QLocalSocket>
 #include <QProcess>
 #include <QSettings>
 #include <csignal>
@@ -7,6 +8,7 @@
 #include "diagnostics/minidump/minidump.h"
 #include "foundation/files.h"
 #include "platform/system/crash_link.h"
+#include "platform/system/local_socket.h"
 #include "support/cloudsim.h"
 #include "support/command_output.h"
 #include "support/running_program.h"
@@ -65,6 +67,11 @@ TEST_F(CrashMonitorTest, ACrashIsKeptAndSentByTheNextStartThatMayAndHasAServer) 
 
 TEST_F(CrashMonitorTest, AnotherProcessAttachesToTheSameHandler) {
     startProgram();
+    QLocalSocket stranger;  // Other people's accounts reach it too, and mustn't use up what it can open.
+    stranger.setSocketOptions(QLocalSocket::AbstractNamespaceOption);
+    stranger.connectToServer(
+        QString::fromStdString(platform::localSocketName("korva_ostrel_crashpad_server_name")));
+    EXPECT_TRUE(stranger.waitForDisconnected(kPatience));
     dekto::IAppMonitor* const monitor = dekto::CreateOrGetAppMonitor(dekto::kCrashMonitor);
     EXPECT_EQ(monitor, dekto::CreateOrGetAppMonitor(dekto::kCrashMonitor));
     EXPECT_FALSE(dekto::CreateOrGetAppMonitor(1)->Init(true, "none", {}, {}));

@@ -57,11 +57,20 @@ TEST(SingleInstance, HandsOverAndMakesWay) {
         // What came while the program was still starting isn't lost.
         ASSERT_TRUE(primary.receive([&](std::string message) { heard.add(std::move(message)); }));
         EXPECT_EQ(heard.wait(1), std::vector<std::string>{"hello"});
+        // Nor does it seem to hang when somebody holds its pipe and says nothing.
+        EXPECT_EQ(PipeClient::waitFree("Program", 30s), PipeStatus::Ok);
+        const PipeClient::Opened silent = PipeClient::open("Program");
+        EXPECT_EQ(silent.status, PipeStatus::Ok);
         EXPECT_TRUE(OtherProcess([] {
                         return SingleInstance("Program").send("again", 60s) == Delivery::Taken &&
                                SingleInstance("Program").send(std::string(9000, 'x'), 1s) ==
                                    Delivery::Failed &&
                                SingleInstance("Other").isPrimary();
+                    }).succeeded());
+        // An old question whether to end it may be answered when it answers again.
+        EXPECT_TRUE(OtherProcess([] {
+                        SingleInstance("Program").endPrimary();
+                        return true;
                     }).succeeded());
     }
     EXPECT_TRUE(SingleInstance("Program").isPrimary());

@@ -22,7 +22,7 @@ void receiveMessages(PipeServerEnd& pipe, const std::function<void(std::string)>
             clock::sleep(std::chrono::milliseconds(100), stop);  // A full disk, say, isn't full for ever.
             continue;
         }
-        while (const PipeResult message = pipe.read(buffer)) {
+        while (const PipeResult message = pipe.read(buffer, kPipeSilence)) {
             onMessage(std::string(reinterpret_cast<const char*>(buffer.data()), message.size));
             std::ignore = pipe.write({});  // The sender may be gone already.
         }
@@ -61,7 +61,7 @@ bool SingleInstance::takeOver(std::chrono::milliseconds time) {
     return primary_;
 }
 
-Delivery SingleInstance::send(const std::string& message, std::chrono::milliseconds time) {
+Delivery SingleInstance::send(const std::string& message, std::chrono::milliseconds time) const {
     PipeClient::Opened pipe = PipeClient::open(name_);
     if (pipe.status == PipeStatus::Busy && PipeClient::waitFree(name_, time) == PipeStatus::Ok)
         pipe = PipeClient::open(name_);
@@ -72,11 +72,14 @@ Delivery SingleInstance::send(const std::string& message, std::chrono::milliseco
     return read.status == PipeStatus::TimedOut ? Delivery::NoAnswer : Delivery::Taken;
 }
 
-void SingleInstance::endPrimary() const {
+bool SingleInstance::endPrimary() const {
+    constexpr std::chrono::seconds kLastChance{1};
+    if (send({}, kLastChance) != Delivery::NoAnswer) return false;
     const auto memory = SharedMemory::open(name_ + ".process", sizeof(std::uint32_t));
     std::uint32_t id = 0;
     if (memory) std::memcpy(&id, memory->bytes().data(), sizeof id);
     if (id != 0) endProcess(id);
+    return id != 0;
 }
 
 bool SingleInstance::receive(std::function<void(std::string)> onMessage) {

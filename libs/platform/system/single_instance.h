@@ -34,9 +34,10 @@ public:
     bool takeOver(std::chrono::milliseconds time);
 
     /// Hands a message of up to kPipeMessageLimit bytes to the primary, and waits until it has dealt with it.
-    Delivery send(const std::string& message, std::chrono::milliseconds time);
-    /// Ends the primary's process at once. Its place is free then, for whoever takes over.
-    void endPrimary() const;
+    Delivery send(const std::string& message, std::chrono::milliseconds time) const;
+    /// Ends the primary's process at once, and its place is free for whoever takes over. False when it isn't
+    /// there or answers after all: it may have been ended and started again since.
+    bool endPrimary() const;
     /// Primary only: calls with each message, also those that came before, in a thread of this object. The
     /// sender waits for the call's end.
     bool receive(std::function<void(std::string)> onMessage);

@@ -105,7 +105,7 @@ int offerToEnd(const platform::SingleInstance& hanging, int argc, char* argv[]) 
     box.addButton(builtinText("cancel"), QMessageBox::RejectRole);
     box.exec();
     if (box.clickedButton() != restart) return kFailedStart;
-    hanging.endPrimary();
+    if (!hanging.endPrimary()) return 0;
     return platform::startDetached({platform::ownProgramFile(), {kRestart}}) ? 0 : kFailedStart;
 }
 

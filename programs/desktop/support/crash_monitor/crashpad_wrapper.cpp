@@ -103,6 +103,7 @@ void CrashpadWrapper::OnSocketClientConnect() {
     while (QLocalSocket* const child = server_->nextPendingConnection()) {
         connect(child, &QLocalSocket::disconnected, this, &CrashpadWrapper::OnSocketClientDisconnect);
         child->write(QByteArray::fromStdString(client_.GetHandlerIPCPipe()));
+        child->disconnectFromServer();  // Anybody on this PC can connect, and each takes a descriptor.
     }
 }
 
