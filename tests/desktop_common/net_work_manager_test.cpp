@@ -71,6 +71,8 @@ TEST_F(WebClient, DownloadsOnlyOverHttpsAndUpToTheLimit) {
     Cloudsim::set({"reply.website=" + std::string(1000, 'x')});
     EXPECT_EQ(errorOf(web_.download(page_, 1000, 30s)), QNetworkReply::NoError);
     EXPECT_EQ(errorOf(web_.download(page_, 999, 30s)), QNetworkReply::OperationCanceledError);
+    pc_.write("pc/cloud/settings/reply.website", std::string(2 << 20, 'x'));
+    EXPECT_EQ(errorOf(web_.Get(page_, 30s)), QNetworkReply::OperationCanceledError);
 }
 
 TEST_F(WebClient, EveryRequestEnds) {

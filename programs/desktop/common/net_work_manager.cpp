@@ -88,10 +88,10 @@ void NetWorkManager::SetRequestHeaders(RequestOptions& options) {
 }
 
 QNetworkReply* NetWorkManager::Get(const QString& url, RequestOptions& options,
-                                   std::chrono::milliseconds timeout) {
+                                   std::chrono::milliseconds timeout, qint64 largest) {
     options.json_header = false;
     LOG_I() << "Get request - url: " << forLog(url);
-    return sendGet(completed(QNetworkRequest(), url, options, timeout));
+    return sendGet(completed(QNetworkRequest(), url, options, timeout), largest);
 }
 
 QNetworkReply* NetWorkManager::Get(const QString& url, const QMap<QString, QString>& parameters,
@@ -101,9 +101,18 @@ QNetworkReply* NetWorkManager::Get(const QString& url, const QMap<QString, QStri
     return sendGet(completed(QNetworkRequest(), withParameters(url, parameters), options, timeout));
 }
 
-QNetworkReply* NetWorkManager::Get(const QString& url, std::chrono::milliseconds timeout) {
+QNetworkReply* NetWorkManager::Get(const QString& url, std::chrono::milliseconds timeout, qint64 largest) {
     RequestOptions options;
-    return Get(url, options, timeout);
+    return Get(url, options, timeout, largest);
+}
+
+QNetworkReply* NetWorkManager::limited(QNetworkReply* reply, qint64 largest) {
+    connect(reply, &QNetworkReply::readyRead, reply, [reply, largest] {
+        if (reply->bytesAvailable() <= largest) return;
+        LOG_W() << "an answer is larger than " << largest << " bytes";
+        reply->abort();
+    });
+    return reply;
 }
 
 bool NetWorkManager::mayDownload(const QUrl& url) {
@@ -114,13 +123,7 @@ QNetworkReply* NetWorkManager::download(const QString& url, qint64 largest,
                                         std::chrono::milliseconds timeout) {
     const bool allowed = mayDownload(QUrl(url));
     if (!allowed) LOG_W() << "no download without HTTPS: " << forLog(url);
-    QNetworkReply* const reply = Get(allowed ? url : QString(), timeout);
-    connect(reply, &QNetworkReply::readyRead, reply, [reply, largest] {
-        if (reply->bytesAvailable() <= largest) return;
-        LOG_W() << "a download is larger than " << largest << " bytes";
-        reply->abort();
-    });
-    return reply;
+    return Get(allowed ? url : QString(), timeout, largest);
 }
 
 QNetworkReply* NetWorkManager::Post(const QString& url, const QJsonObject& object, RequestOptions options,
@@ -132,7 +135,7 @@ QNetworkReply* NetWorkManager::Post(const QString& url, const QJsonObject& objec
         LOG_V() << "Call Post request\nurl is : " << forLog(url) << "\njson value is : " << body.constData();
     LOG_I() << "Post request - url: " << forLog(url) << ", json_header: " << options.json_header
             << ", use_pc_token: " << options.use_pc_token << ", data size: " << body.size();
-    return access().post(completed(QNetworkRequest(), url, options, timeout), body);
+    return limited(access().post(completed(QNetworkRequest(), url, options, timeout), body));
 }
 
 QNetworkReply* NetWorkManager::Post(const QString& url, const QByteArray& data, RequestOptions& options,
@@ -140,15 +143,15 @@ QNetworkReply* NetWorkManager::Post(const QString& url, const QByteArray& data, 
     if (!options.request) options.json_header = false;
     LOG_V() << "Call Post request with byte array\nurl is : " << forLog(url)
             << ", data size: " << data.size();
-    return access().post(
-        completed(options.request ? *options.request : QNetworkRequest(), url, options, timeout), data);
+    return limited(access().post(
+        completed(options.request ? *options.request : QNetworkRequest(), url, options, timeout), data));
 }
 
-QNetworkReply* NetWorkManager::sendGet(const QNetworkRequest& request) {
+QNetworkReply* NetWorkManager::sendGet(const QNetworkRequest& request, qint64 largest) {
     for (const QByteArray& name : request.rawHeaderList())
         LOG_I() << name.constData() << ": "
                 << (name == kTokenHeader ? "" : request.rawHeader(name).toStdString());
-    return access().get(request);
+    return limited(access().get(request), largest);
 }
 
 QNetworkAccessManager& NetWorkManager::access() {

@@ -21,7 +21,8 @@ class NetWorkManager : public QObject, public Single<NetWorkManager> {
 public:
     static constexpr std::chrono::milliseconds kTimeout = std::chrono::seconds(30);
 
-    // How many bytes a file that a service offers may have.
+    // How many bytes an answer may have, and a file that a service offers.
+    static constexpr qint64 kLargestAnswer = qint64(1) << 20;
     static constexpr qint64 kLargestTexts = qint64(32) << 20;
     static constexpr qint64 kLargestFirmware = qint64(1) << 30;
 
@@ -45,10 +46,14 @@ public:
     static void SetRequestHeaders(RequestOptions& options);
 
     [[nodiscard]] QNetworkReply* Get(const QString& url, RequestOptions& options,
-                                     std::chrono::milliseconds timeout);
+                                     std::chrono::milliseconds timeout, qint64 largest = kLargestAnswer);
     [[nodiscard]] QNetworkReply* Get(const QString& url, const QMap<QString, QString>& parameters,
                                      RequestOptions options, std::chrono::milliseconds timeout);
-    [[nodiscard]] QNetworkReply* Get(const QString& url, std::chrono::milliseconds timeout);
+    [[nodiscard]] QNetworkReply* Get(const QString& url, std::chrono::milliseconds timeout,
+                                     qint64 largest = kLargestAnswer);
+
+    /// Aborts the request when its answer grows beyond `largest` bytes. Returns the same reply.
+    static QNetworkReply* limited(QNetworkReply* reply, qint64 largest = kLargestAnswer);
 
     /// Whether a file may be fetched from an address that came from a service: only over HTTPS.
     [[nodiscard]] static bool mayDownload(const QUrl& url);
@@ -67,7 +72,7 @@ signals:
     void prepared();
 
 private:
-    QNetworkReply* sendGet(const QNetworkRequest& request);
+    QNetworkReply* sendGet(const QNetworkRequest& request, qint64 largest = kLargestAnswer);
     QNetworkAccessManager& access();
 
     /// Made for the first request: a program that has no service's address never pays for it.

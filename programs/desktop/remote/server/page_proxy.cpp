@@ -238,16 +238,13 @@ void PageProxy::ProxyRemotePage(QTcpSocket& client, const Wish& wish) {
     request.setRawHeader("User-Agent", "KorvelOstrelDesktop/ReverseProxy");
 
     if (!networkManager) networkManager = new QNetworkAccessManager(this);
-    QNetworkReply* const reply =
-        wish.method == "HEAD" ? networkManager->head(request) : networkManager->get(request);
+    QNetworkReply* const reply = NetWorkManager::limited(
+        wish.method == "HEAD" ? networkManager->head(request) : networkManager->get(request), kLargestFile);
     reply->setParent(&client);  // It ends with a client that leaves.
     after(kUpstreamTimeout, *reply, [this, reply, wish] {
         if (reply->isFinished()) return;
         if (log_.takeLine()) LOG_W() << "reverse proxy timeout target: " << forLog(wish.target);
         reply->abort();
-    });
-    connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received) {
-        if (received > kLargestFile) reply->abort();
     });
     connect(reply, &QNetworkReply::finished, &client,
             [this, reply, &client, wish, hosts] { relay(*reply, client, wish, hosts); });

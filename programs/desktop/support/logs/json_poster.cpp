@@ -17,7 +17,7 @@ void JsonPoster::send(const QString& url, const QByteArray& json) {
     QNetworkRequest request(QUrl(url, QUrl::TolerantMode));
     NetWorkManager::RequestOptions options{.request = &request, .is_https = url.startsWith("https")};
     NetWorkManager::SetRequestHeaders(options);
-    post(request, json);
+    NetWorkManager::limited(post(request, json));
 }
 
 void JsonPoster::abortAll() {
