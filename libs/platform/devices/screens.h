@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "platform/devices/device_result.h"
@@ -46,6 +48,10 @@ struct Picture {
 
 /// False when a driver that runs on the processor draws all windows there, as on most remote desktops.
 [[nodiscard]] bool reachGraphicsCard();
+
+/// Calls once, on the thread that it returns, when the server of the screens has gone, as at the end of the
+/// user's session. From then on no window can be drawn, and a driver may hang that tries.
+[[nodiscard]] std::jthread watchServer(std::function<void()> onGone);
 
 /// The first title among the process's top windows, hidden ones too. Nothing when none has one.
 [[nodiscard]] std::optional<std::string> firstWindowTitle(std::uint32_t processId);
