@@ -164,8 +164,10 @@ TEST_F(PageProxyTest, OutlivesMutatedRequestsAndReachesNoOtherHost) {
 }
 
 TEST_F(PageProxyTest, KeepsTheTokenAndGoesNowhereElse) {
+    settings.SetToken("Ab3dEf", QDateTime::currentSecsSinceEpoch());
     ask({"GET /v3/?ip=1.2.3.4&token=Ab3dEf&language=English HTTP/1.1\r\n\r\n"});
     EXPECT_THAT(host.requests.back(), StartsWith("GET /v3/?ip=1.2.3.4&language=English HTTP/1.1"));
+    EXPECT_FALSE(settings.ClaimToken("Ab3dEf", "::ffff:127.0.0.2")) << "who overheard this was faster";
 
     const auto redirect = [this](const std::string& place) {
         answerWith(200, "text/plain", "moved");

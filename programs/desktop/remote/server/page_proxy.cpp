@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <QUrlQuery>
 
+#include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "desktop/common/net_work_manager.h"
 #include "desktop/remote/server/entrance.h"
@@ -89,6 +90,12 @@ QUrl upstreamAddress(const QString& host, const QString& target) {
     query.removeAllQueryItems("token");
     if (address.hasQuery()) address.setQuery(query);
     return address;
+}
+
+/// The token travels in clear text: who overhears it must not be faster than the phone that loads the page.
+void claimToken(const QTcpSocket& client, const QString& target) {
+    const QString token = QUrlQuery(QUrl(target)).queryItemValue("token");
+    std::ignore = AppSettings::instance()->ClaimToken(token, client.peerAddress().toString());
 }
 
 /// Makes the text's references to the maker's hosts lead to the proxy.
@@ -208,6 +215,7 @@ void PageProxy::answer(QTcpSocket& client, const QByteArray& head) {
         if (log_.takeLine())
             LOG_I() << "reverse proxy request target: " << forLog(wish.target)
                     << ", local origin: " << forLog(wish.origin);
+        claimToken(client, wish.target);
         ProxyRemotePage(client, wish);
     } else if (wish.method == "OPTIONS") {
         if (log_.takeLine()) LOG_I() << "reverse proxy preflight target: " << forLog(wish.target);
