@@ -100,6 +100,10 @@ TEST_F(StartTest, OneProgramRunsAndTakesOverWhatALaterStartBrings) {
 }
 
 TEST_F(StartTest, KeepsTheUsersFilesAndSignInFromOtherUsers) {
+    const std::filesystem::path folders[] = {pc_.home() / ".local/share/Korvel",
+                                             pc_.home() / "Documents/Korvel"};
+    for (const auto& folder : folders)
+        create_directories(folder);  // As earlier versions left them.
     const auto program = start("OstrelZeruzezera", {"korvel://login?secret=bGV0bWVpbg"});
     ASSERT_TRUE(waitForLog("UI load OK"));
     QFile commandLine("/proc/" + QString::number(program->processId()) + "/cmdline");
@@ -108,6 +112,8 @@ TEST_F(StartTest, KeepsTheUsersFilesAndSignInFromOtherUsers) {
     EXPECT_TRUE(words.contains("login?") && !words.contains("bGV0bWVpbg")) << words.toStdString();
     for (const QString& file : files("*"))
         EXPECT_FALSE(QFile::permissions(file) & (QFile::ReadGroup | QFile::ReadOther)) << file.toStdString();
+    for (const auto& folder : folders)
+        EXPECT_EQ(status(folder).permissions(), std::filesystem::perms::owner_all) << folder;
 }
 
 TEST_F(StartTest, AProgramThatHangsIsToldOfAndStillEnds) {

@@ -20,6 +20,7 @@
 #include "desktop/common/build_info.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
+#include "desktop/common/path_helper.h"
 #include "desktop/common/region.h"
 #include "desktop/common/report_context.h"
 #include "desktop/common/services.h"
@@ -51,6 +52,13 @@ void setIdentity() {
     QCoreApplication::setOrganizationName("Korvel");
     QCoreApplication::setApplicationName(build::kName);
     QCoreApplication::setApplicationVersion(build::kShortVersion);
+}
+
+/// Keeps what the program has stored from the PC's other users, also what earlier versions wrote for all.
+void closeFoldersToOthers() {
+    for (const QString& folder :
+         {PathHelper::GetAppLocalDataDir() + "/..", PathHelper::GetDocumentsDir() + "/Korvel"})
+        QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 }
 
 void prepareQt() {
@@ -219,6 +227,7 @@ int runDesktopProgram(int argc, char* argv[]) {
     }
 
     setIdentity();
+    closeFoldersToOthers();
     prepareQt();
     if (!platform::machine::hasGraphicsCard() || !platform::screens::reachGraphicsCard())
         prepareSoftwareDriver();
