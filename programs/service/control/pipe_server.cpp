@@ -86,11 +86,10 @@ void PipeServer::Serve(platform::PipeServerEnd& end, qelog::LogAllowance& log) t
     while (true) {
         const auto read = readRequest(end, buffer);
         if (read.status == PipeStatus::TimedOut) return;
-        if (failed(read)) LOG_E() << "InstanceThread ReadFile failed, GLE=" << read.error;
+        if (failed(read) && log.takeLine()) LOG_E() << "InstanceThread ReadFile failed, GLE=" << read.error;
         if (!read || read.size == 0) break;
-        qelog::MuteThread(!log.takeLine());  // A client may send thousands of messages.
         const auto written =
-            end.write(GetAnswerToRequest(std::span(buffer).first(read.size)), platform::kPipeSilence);
+            end.write(GetAnswerToRequest(std::span(buffer).first(read.size), log), platform::kPipeSilence);
         if (failed(written)) LOG_E() << "InstanceThread WriteFile failed, GLE=" << written.error;
         if (!written) return;
     }
@@ -107,10 +106,13 @@ platform::PipeResult PipeServer::readRequest(platform::PipeServerEnd& end, std::
     return read;
 }
 
-std::vector<std::byte> PipeServer::GetAnswerToRequest(std::span<const std::byte> message) {
+std::vector<std::byte> PipeServer::GetAnswerToRequest(std::span<const std::byte> message,
+                                                      qelog::LogAllowance& log) {
     CameraMessageRequest request;
     // A request counts as far as it can be read: the video applications leave required fields out.
     request.ParsePartialFromArray(message.data(), static_cast<int>(message.size()));
+    // A client may send thousands of messages. Heartbeats come all the time, and write nothing.
+    if (request.type() != HEART_BEAT) qelog::MuteThread(!log.takeLine());
     CameraMessageResponse response;
     if (!ProcessMessage(request, response)) {
         LOG_E() << "Process message returned null";

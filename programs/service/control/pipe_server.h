@@ -40,7 +40,7 @@ private:
     void Serve(platform::PipeServerEnd& end, qelog::LogAllowance& log);
     platform::PipeResult readRequest(platform::PipeServerEnd& end, std::span<std::byte> buffer);
 
-    std::vector<std::byte> GetAnswerToRequest(std::span<const std::byte> message);
+    std::vector<std::byte> GetAnswerToRequest(std::span<const std::byte> message, qelog::LogAllowance& log);
     /// False for a request that gets no reply.
     bool ProcessMessage(const CameraMessageRequest& request, CameraMessageResponse& response);
     /// Whether the session did what the control asks for.
