@@ -128,6 +128,8 @@ TEST(TeleprompterManagerWindow, SaysWhatIsNotSavedAtOnceAndBeforeItCloses) {
         app.type("new");
         EXPECT_TRUE(app.shows("scriptUnsaved"));
         EXPECT_TRUE(app->shell.helper.appExitNeedsRecordingConfirm());
+        app.item("teleprompterTitleRow").window()->close();  // As the taskbar does.
+        app.click("unsavedScriptsQuestion/Cancel");
         app.click("closeTeleprompterManager");
         app.screenshot("unsaved", app.item("unsavedScriptsQuestion/Close").window());
         app.click("unsavedScriptsQuestion/Close");

@@ -50,6 +50,11 @@ Window {
     LayoutMirroring.enabled: KorUI.rightToLeft
     LayoutMirroring.childrenInherit: true
     onVisibleChanged: if (!visible) TeleprompterViewModel.flush()
+    onClosing: close => {
+        close.accepted = !TeleprompterViewModel.unsaved
+        if (!close.accepted)
+            unsavedQuestion.open()
+    }
 
     MouseArea {
         id: titleRow
@@ -72,7 +77,7 @@ Window {
             anchors { right: parent.right; rightMargin: 24; verticalCenter: parent.verticalCenter }
             glyph: KorIcon.iconGuanbi
             text: TS.korTr("window_close")
-            onClicked: TeleprompterViewModel.unsaved ? unsavedQuestion.open() : window.hide()
+            onClicked: window.close()
         }
     }
     Rectangle {
