@@ -1,6 +1,10 @@
 #include "platform/devices/window_frame.h"
 
 #include <gtest/gtest.h>
+#include <xcb/xcb.h>
+
+#include "platform/linux/devices/xcb_reply.h"
+#include "support/x_screen.h"
 
 using namespace platform::frame;
 
@@ -41,4 +45,30 @@ TEST(WindowFrame, MenuOffersWhatTheStateAllows) {
     EXPECT_EQ(systemMenuState({}), (MenuState{.move = true, .size = true, .maximize = true}));
     EXPECT_EQ(systemMenuState({.fixedSize = true}), MenuState{.move = true});
     EXPECT_EQ(systemMenuState({.shown = Shown::FullScreen}), MenuState{.restore = true});
+}
+
+TEST(WindowFrame, AWindowThatTheUserWantsIsNoIntruder) {
+    const XScreen screen;
+    const std::unique_ptr<xcb_connection_t, void (*)(xcb_connection_t*)> manager(
+        xcb_connect(nullptr, nullptr), xcb_disconnect);
+    const auto catchUp = [&] {
+        platform::owned(
+            xcb_get_input_focus_reply(manager.get(), xcb_get_input_focus(manager.get()), nullptr));
+    };
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(manager.get())).data->root;
+    constexpr std::uint32_t kManages = XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT;
+    xcb_change_window_attributes(manager.get(), root, XCB_CW_EVENT_MASK, &kManages);
+    catchUp();
+
+    for (xcb_window_t window = 1; window <= 50; ++window) {
+        activate(window);
+        catchUp();
+        const auto event = platform::owned(xcb_poll_for_event(manager.get()));
+        ASSERT_TRUE(event) << "the server has lost wish " << window;
+        ASSERT_EQ(event->response_type & 0x7F, XCB_CLIENT_MESSAGE);
+        const auto& wish = reinterpret_cast<const xcb_client_message_event_t&>(*event);
+        EXPECT_EQ(wish.window, window);
+        constexpr std::uint32_t kFromUser = 2;
+        EXPECT_EQ(wish.data.data32[0], kFromUser);
+    }
 }

@@ -55,6 +55,10 @@ struct MenuState {
 };
 [[nodiscard]] MenuState systemMenuState(const State& state);
 
+/// Gives a window that shows the keyboard, before all others. For when its user has asked for it elsewhere,
+/// as in the tray: the system may take the window's own request for an intrusion.
+void activate(std::uintptr_t window);
+
 enum class Backdrop { Mica, MicaAlt, Acrylic, Blur };
 [[nodiscard]] bool hasBackdrop(Backdrop backdrop);
 /// Lets the desktop shine through the window, or no longer; false where the system can't.

@@ -166,8 +166,7 @@ void Program::bringToFront() {
         return;
     }
     cameras.ShowMainWindow();
-    window->raise();
-    window->requestActivate();
+    QMetaObject::invokeMethod(window, "showInFront");
 }
 
 void Program::saveAll() {

@@ -108,7 +108,7 @@ Item {
         anchors.fill: parent
         topWin: workspace.topWin
         coldStartPlayed: previewer.coldStartPlayed
-        onMainWindowNeeded: meetings.showMainWindow()
+        onMainWindowNeeded: Views.mainWin.showInFront()
     }
     TeleprompterFeature {
         bottomControl: bottomControl

@@ -45,14 +45,6 @@ Item {
         featureGuide.open()
     }
 
-    /// For a pop-up of the main window, when the start was asked for from elsewhere.
-    function showMainWindow() {
-        if (!mainWindow.visible || mainWindow.visibility === Window.Minimized)
-            Zeruzezera.ShowMainWindow()
-        mainWindow.raise()
-        mainWindow.requestActivate()
-    }
-
     function closeAll(popups) {
         popups.forEach(popup => popup.close())
     }
@@ -76,15 +68,15 @@ Item {
         }
 
         function onAiRecordingNeedReadPrivacyAgreement() {
-            feature.showMainWindow()
+            Views.mainWin.showInFront()
             agreement.open()
         }
         function onMicRightNotOpened(reason) {
-            feature.showMainWindow()
+            Views.mainWin.showInFront()
             noMicrophoneRight.open({ reason })
         }
         function onShowPrivacyModePopoup() {
-            feature.showMainWindow()
+            Views.mainWin.showInFront()
             Views.exitprivacyMsg.guard("ai_recording", () => AiRecordingViewModel.retryStart())
         }
         function onMicrophoneMutedBeforeRecording() { mutedStart.open() }

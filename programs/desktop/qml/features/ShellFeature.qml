@@ -52,21 +52,14 @@ Item {
             Zeruzezera.cameraIdx = index
             return
         }
-        showInFront()
+        Views.mainWin.showInFront()
         exitRecordingCamera.open({ chosen: index })
     }
 
     /// The main window, in which all pop-ups lie, may be hidden when the tray asks for one.
     function openInFront(popup) {
-        showInFront()
+        Views.mainWin.showInFront()
         popup.open()
-    }
-
-    function showInFront() {
-        if (!Window.window.visible || Window.visibility === Window.Minimized)
-            Zeruzezera.ShowMainWindow()
-        Window.window.raise()
-        Window.window.requestActivate()
     }
 
     function offerGuide() {
@@ -111,7 +104,7 @@ Item {
         onStopRecordingToggled: Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.MainWindowClicked)
         onAiRecordingToggled: shell.meetingRequested()
         onShowSettingsChanged: shell.openInFront(softwareSettings)
-        onShowMainWindowChanged: shell.showInFront()
+        onShowMainWindowChanged: Views.mainWin.showInFront()
         onShowToolbarChanged: if (!TrackForbiddenAreaSurface.enterSettingPage) shell.requestToolbar()
         onQuitAppToggled: {
             if (Views.smartWhite.shown)

@@ -108,6 +108,12 @@ void FluFrameless::showNormal() {
     window()->showNormal();
 }
 
+void FluFrameless::bringToFront() {
+    window()->raise();
+    frame::activate(window()->winId());
+    window()->requestActivate();
+}
+
 void FluFrameless::setHitTestVisible(QQuickItem* item) {
     if (item && !hitTestVisible_.contains(item)) hitTestVisible_.append(item);
 }

@@ -36,6 +36,13 @@ Window {
         screen = other
     }
 
+    /// For what the user has asked for elsewhere, as in the tray.
+    function showInFront() {
+        if (!visible || visibility === Window.Minimized)
+            Zeruzezera.ShowMainWindow()
+        frame.bringToFront()
+    }
+
     function resizeWithinLimits(wantedWidth, wantedHeight) {
         width = Math.max(Math.min(wantedWidth, Screen.width), minimumWidth)
         height = Math.max(Math.min(wantedHeight, Screen.height), minimumHeight)
