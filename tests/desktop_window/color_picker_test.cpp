@@ -1,3 +1,4 @@
+#include <QDeadlineTimer>
 #include <QSignalSpy>
 
 #include <opencv2/core.hpp>
@@ -102,6 +103,22 @@ TEST_F(GreenScreenWindow, ThePipetteTakesTheColourUnderItAndAlwaysBringsTheEffec
     EXPECT_LE(farthestChannel(effects().keyColor(), kScreenInTheCorner), 12)
         << effects().keyColor().name().toStdString();
     EXPECT_LT(effects().similarity(), 40);
+}
+
+TEST_F(GreenScreenWindow, ThePipetteTakesNothingOfTheBackgroundAfterTheWindowHung) {
+    switchOn();
+    takePipette();
+    QSignalSpy sampled(&picker(), &ColorPicker::mouseColorPicked);
+    // No event is handled meanwhile, and the service ends the pause.
+    for (const QDeadlineTimer limit(kPatience); !showsBackground() && !limit.hasExpired();)
+        QThread::msleep(20);
+    picker().munalPickColor(20, 40, 640, 360);
+    EXPECT_TRUE(sampled.isEmpty());
+    ASSERT_TRUE(eventually([&] {
+        picker().munalPickColor(20, 40, 640, 360);
+        return !sampled.isEmpty();
+    }));
+    EXPECT_LE(farthestChannel(sampled[0][0].value<QColor>(), kScreenInTheCorner), 12);
 }
 
 TEST_F(GreenScreenWindow, TellsThatABeigeWallIsNoScreenAndChangesNothing) {

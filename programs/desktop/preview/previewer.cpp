@@ -38,8 +38,8 @@ std::optional<platform::VideoStreamDevice> find(const CaptureParams& wanted) {
     return std::nullopt;
 }
 
-/// The virtual camera's picture as video applications have it; null when it can't be had.
-std::shared_ptr<AVFrame> seenByOthers(std::int64_t time) {
+/// Null when there is no block, or it can't be had.
+std::shared_ptr<AVFrame> pictureIn(std::optional<korva::vcam::FrameBlockReader> shared) {
     using namespace korva::vcam;
     std::shared_ptr<AVFrame> picture;
     const auto copy = [&](std::span<const std::byte> block) {
@@ -47,16 +47,15 @@ std::shared_ptr<AVFrame> seenByOthers(std::int64_t time) {
         if (!GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), mode.width,
                                          mode.height, mode.framerate))
             return;
-        picture = FrameUtil::NewVideoFrame(mode.width, mode.height, AV_PIX_FMT_YUYV422, AVCOL_RANGE_MPEG,
-                                           AVCOL_SPC_SMPTE170M);
+        picture = newShowableFrame(mode.width, mode.height, AV_PIX_FMT_YUYV422);
         if (!picture) return;
-        picture->pts = time;
+        picture->color_range = AVCOL_RANGE_MPEG;
+        picture->colorspace = AVCOL_SPC_SMPTE170M;
         const int row = 2 * mode.width;
         av_image_copy_plane(picture->data[0], picture->linesize[0],
                             reinterpret_cast<const std::uint8_t*>(block.data()), row, row, mode.height);
     };
-    auto shared = FrameBlockReader::open();
-    if (!shared || !shared->read(kLockTime, copy)) LOG_W() << "no picture to record";
+    if (shared) shared->read(kLockTime, copy);
     return picture;
 }
 
@@ -130,7 +129,13 @@ void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const Vid
 /// What is recorded may be shown to anybody, so it never is the bare room that this program alone gets.
 std::shared_ptr<AVFrame> Previewer::Stream::forOthers(const std::shared_ptr<AVFrame>& frame) {
     if (korva::vcam::FrameBlockReader::openPlain()) plainUntil_ = frame->pts + kLongestQueue;
-    return frame->pts > plainUntil_ ? frame : seenByOthers(frame->pts);
+    if (frame->pts > plainUntil_) return frame;
+    auto picture = pictureIn(korva::vcam::FrameBlockReader::open());
+    if (picture)
+        picture->pts = frame->pts;
+    else
+        LOG_W() << "no picture to record";
+    return picture;
 }
 
 Previewer::Previewer(RecorderChecks recorder, QObject* parent)
@@ -159,6 +164,7 @@ void Previewer::stopCapture() {
 void Previewer::post(std::optional<CaptureParams> wanted) {
     {
         std::lock_guard lock(mutex_);
+        isVirtual_ = wanted && wanted->isVirtual;
         request_ = Request{std::move(wanted), ++requests_};
         latestFrame_ = {};
     }
@@ -178,6 +184,15 @@ void Previewer::onLost() {
 QVideoFrame Previewer::latestFrame() const {
     std::lock_guard lock(mutex_);
     return latestFrame_;
+}
+
+QVideoFrame Previewer::plainFrame() const {
+    {
+        std::lock_guard lock(mutex_);
+        if (!isVirtual_ || !latestFrame_.isValid()) return latestFrame_;
+    }
+    const auto picture = pictureIn(korva::vcam::FrameBlockReader::openPlain());
+    return picture ? showableFrame(picture) : QVideoFrame();
 }
 
 void Previewer::work() {

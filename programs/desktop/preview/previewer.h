@@ -56,6 +56,9 @@ public:
     PreviewState state() const { return state_; }
     /// The frame told last; invalid from the next request on. Any thread.
     QVideoFrame latestFrame() const;
+    /// The same without effects and overlays. Of the virtual camera it is invalid while the service doesn't
+    /// give this program such pictures. Any thread.
+    QVideoFrame plainFrame() const;
 
 signals:
     // On this object's thread. Frames that come faster than it takes them are left out.
@@ -104,6 +107,7 @@ private:
     std::optional<Request> request_;  ///< Waits for the worker.
     bool lost_ = false;
     bool quit_ = false;
+    bool isVirtual_ = false;  ///< The stream asked for last.
     QVideoFrame latestFrame_;
     bool announced_ = false;  ///< The latest frame is on its way to this object's thread.
     std::thread worker_;

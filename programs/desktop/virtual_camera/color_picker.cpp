@@ -112,7 +112,7 @@ void ColorPicker::pick(std::optional<QColor> chosen, bool needsPause) {
     const auto camera = camera_.lock();
     if (!camera || picking()) return;
     pick_ = Pick{.camera = camera, .chosen = chosen};
-    if (!needsPause) return search(previewer_.stream().latestFrame());
+    if (!needsPause) return search(previewer_.stream().plainFrame());
     effects_.setEnableManualColorPicking(false);
     plainForPick_ = plainPicture_.request([this](const QVideoFrame& first) {
         plainForPick_.reset();
@@ -170,7 +170,9 @@ void ColorPicker::apply(const FoundKey& found) {
 }
 
 void ColorPicker::munalPickColor(int relativeX, int relativeY, int videoWidth, int videoHeight) {
-    const cv::Mat3b picture = convertQVideoFrameToMat(previewer_.stream().latestFrame());
+    const Previewer& stream = previewer_.stream();
+    const cv::Mat3b picture =
+        convertQVideoFrameToMat(plainForPipette_ ? stream.plainFrame() : stream.latestFrame());
     if (picture.empty()) {
         LOG_I() << "cur image is empty";
         return;

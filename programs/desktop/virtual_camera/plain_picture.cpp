@@ -1,7 +1,5 @@
 #include "desktop/virtual_camera/plain_picture.h"
 
-#include <QPointer>
-
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 #include "platform/system/clock.h"
@@ -13,8 +11,6 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kLongestWait = 5s;
-/// The preview may have copied one picture before the pause, and shows it a moment later.
-constexpr int kOldFrames = 1;
 
 }  // namespace
 
@@ -47,28 +43,17 @@ void PlainPicture::renew() {
 }
 
 void PlainPicture::pause() {
-    if (!previewer_.isVirtual()) return onPaused();  // It shows the camera's own picture anyway.
-    // The answer comes on another thread, maybe when this object is gone.
-    effects_.PauseApplyEffect([&effects = effects_, self = QPointer<PlainPicture>(this)](bool paused) {
-        const auto onPaused = [self] {
-            if (self) self->onPaused();
-        };
-        if (paused) QMetaObject::invokeMethod(&effects, onPaused, Qt::QueuedConnection);
-    });
-}
-
-void PlainPicture::onPaused() {
-    if (limit_.isActive() && framesOnTheWay_ < 0) framesOnTheWay_ = previewer_.isVirtual() ? kOldFrames : 0;
+    // Else it shows the camera's own picture anyway.
+    if (previewer_.isVirtual()) effects_.PauseApplyEffect();
 }
 
 void PlainPicture::onFrame(const QVideoFrame& frame) {
-    if (framesOnTheWay_ < 0 || !frame.isValid()) return;
-    if (framesOnTheWay_-- == 0) tell(frame);
+    if (!frame.isValid() || !limit_.isActive()) return;
+    if (const QVideoFrame plain = previewer_.stream().plainFrame(); plain.isValid()) tell(plain);
 }
 
 void PlainPicture::tell(const QVideoFrame& first) {
     limit_.stop();
-    framesOnTheWay_ = -1;
     // Who hears of it may let go at once, or ask anew.
     for (const auto& each : std::vector(requests_)) {
         Ready ready;
@@ -82,7 +67,6 @@ void PlainPicture::endIfUnused() {
     if (!requests_.empty() || !renewal_.isActive()) return;
     renewal_.stop();
     limit_.stop();
-    framesOnTheWay_ = -1;
     effects_.endEffectPause();
 }
 

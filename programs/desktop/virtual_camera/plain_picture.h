@@ -20,15 +20,14 @@ public:
 
     PlainPicture(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer);
 
-    /// From `ready` on the preview's pictures are plain, until everybody has let go of what this returned.
-    /// Who lets go earlier isn't called any more.
+    /// The preview shows plain pictures, and Previewer::plainFrame() has them, until everybody has let go of
+    /// what this returned. Who lets go earlier isn't called any more.
     [[nodiscard]] std::shared_ptr<void> request(Ready ready);
     /// An effect's command has ended the pause; who still needs it gets it again.
     void renew();
 
 private:
     void pause();
-    void onPaused();
     void onFrame(const QVideoFrame& frame);
     void tell(const QVideoFrame& first);
     void endIfUnused();
@@ -38,7 +37,6 @@ private:
     std::vector<std::weak_ptr<Ready>> requests_;
     QTimer renewal_;  ///< Runs while somebody needs plain pictures: the service ends an abandoned pause.
     QTimer limit_;    ///< Runs while somebody waits for the first one.
-    int framesOnTheWay_ = -1;  ///< Taken before the pause, perhaps; -1 while the pause has yet to begin.
 };
 
 }  // namespace Webcam

@@ -338,8 +338,8 @@ void VirtualCameraZeruzezera::endColorPicking() {
     if (picking_) setEnableManualColorPicking(false);
 }
 
-void VirtualCameraZeruzezera::PauseApplyEffect(VcamClient::Answered answered) const {
-    camera_.send(PAUSE_APPLY_EFFECT, std::move(answered));
+void VirtualCameraZeruzezera::PauseApplyEffect() const {
+    camera_.send(PAUSE_APPLY_EFFECT);
 }
 
 // Beauty

@@ -195,9 +195,9 @@ public:
     void setEnableManualColorPicking(bool on);
     [[nodiscard]] ColorPickPurpose colorPickPurpose() const { return colorPickPurpose_; }
     [[nodiscard]] bool picksKeyColorByHand() const { return picking_ && colorPickPurpose_ == KeyColor; }
-    /// The service gives this program the camera's own picture until the next effect command, or until this
-    /// program dies. It answers when the first such picture is there.
-    void PauseApplyEffect(VcamClient::Answered answered) const;
+    /// The service gives this program the camera's own picture until the next effect command, or for
+    /// korva::vcam::kLongestEffectPause.
+    void PauseApplyEffect() const;
     /// Sends that command.
     void endEffectPause() const { background_.sendKind(); }
 

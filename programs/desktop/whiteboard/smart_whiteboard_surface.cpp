@@ -110,7 +110,8 @@ void SmartWhiteboardSurface::endSetUp() {
 
 void SmartWhiteboardSurface::onProcessVideoFrame(const QVideoFrame& frame) {
     if (sink_ && open_) sink_->setVideoFrame(frame);
-    if ((startScan_ || adjusting_) && !plain_ && previewer_.isVirtual()) askForPlainPicture();
+    // A light overlay would count as a board, and a blur would hide the corners from the user.
+    if ((startScan_ || adjusting_) && !plain_ && previewer_.isVirtual()) plain_ = plainPicture_.request({});
 }
 
 void SmartWhiteboardSurface::ShowBlackFrame() {
@@ -150,16 +151,7 @@ WhiteboardScan::Sources SmartWhiteboardSurface::scanSources() const {
     const auto vendor = camera ? camera->GetExtendZeruzezera() : nullptr;
     return {.turningBack = before == VideoMode::WhiteBoard || before == VideoMode::DeskView,
             .cameraSettles = [vendor] { return vendor && isSettling(*vendor); },
-            .frame = [this] { return plainShows_ ? previewer_.stream().latestFrame() : QVideoFrame(); }};
-}
-
-/// A light overlay would count as a board, and a blur would hide the corners from the user.
-void SmartWhiteboardSurface::askForPlainPicture() {
-    plainShows_ = false;
-    plain_ = plainPicture_.request([this](const QVideoFrame& first) {
-        plainShows_ = first.isValid();
-        if (!plainShows_) plain_.reset();  // The next picture asks again.
-    });
+            .frame = [&stream = previewer_.stream()] { return stream.plainFrame(); }};
 }
 
 void SmartWhiteboardSurface::GetScanResult(const WhiteboardScan::Result& result) {

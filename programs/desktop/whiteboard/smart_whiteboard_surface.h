@@ -108,7 +108,6 @@ private:
     void ForceSetSmartWhiteMode(VideoMode mode) const;
     void endSetUp();
     WhiteboardScan::Sources scanSources() const;
-    void askForPlainPicture();
     void GetScanResult(const WhiteboardScan::Result& result);
     void OnRescanTimer();
     void ShowBlackFrame();
@@ -136,7 +135,6 @@ private:
     BoardCorners corners_;  ///< Those that the user has chosen or placed last.
     QTimer rescan_;
     std::shared_ptr<void> plain_;  ///< Held while boards are looked for, or corners placed.
-    std::atomic<bool> plainShows_ = false;
     WhiteboardScan scan_;
 };
 

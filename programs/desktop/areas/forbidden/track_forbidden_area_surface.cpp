@@ -303,7 +303,7 @@ void TrackForbiddenAreaSurface::startPanoImageGenerate() {
     sweep_.start({.camera = camera_.lock()->link(),
                   .form = form_,
                   .files = files(),
-                  .frame = [&stream = previewer_.stream()] { return stream.latestFrame(); }});
+                  .frame = [&stream = previewer_.stream()] { return stream.plainFrame(); }});
 }
 
 void TrackForbiddenAreaSurface::stopPanoImageGenerate() {

@@ -42,20 +42,19 @@ CameraControl completed(const CameraControl& given) {
     return control;
 }
 
-[[nodiscard]] bool SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
+void SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
     LOG_V() << "SetCameraParam was called! param type: " << control.type();
     CameraMessageRequest request = newRequest(CONTROL);
     *request.mutable_control_type() = completed(control);
     CameraMessageResponse reply;
     const ExchangeResult result = Exchange(kControlPipe, request, reply, stop);
     // The next service to start finds the settings in their file.
-    if (result.end == End::Cancelled || result.serviceIsGone()) return false;
+    if (result.end == End::Cancelled || result.serviceIsGone()) return;
     if (!result) {
         LOG_E() << "Reply is empty! " << result.text();
     } else if (reply.type() != CONTROL_REPLY) {
         LOG_E() << "Reply type error!";
     }
-    return result && reply.error_code() == CODE_SUCCESS;
 }
 
 QString overlayStatusText(const CameraStatus& status) {
@@ -71,10 +70,10 @@ VcamClient::VcamClient()
     : sender_([this](const std::stop_token& stop) { SenderLoop(stop); }),
       status_([this](const std::stop_token& stop) { StatusLoop(stop); }) {}
 
-void VcamClient::PushCameraControl(std::shared_ptr<const CameraControl> control, Answered answered) {
+void VcamClient::PushCameraControl(std::shared_ptr<const CameraControl> control) {
     {
         const std::lock_guard lock(mutex_);
-        queue_.emplace_back(std::move(control), std::move(answered));
+        queue_.push_back(std::move(control));
     }
     queued_.notify_one();
 }
@@ -83,11 +82,10 @@ void VcamClient::SenderLoop(const std::stop_token& stop) {
     platform::nameThisThread("vcam sender");
     std::unique_lock lock(mutex_);
     while (queued_.wait(lock, stop, [this] { return !queue_.empty(); }) && !stop.stop_requested()) {
-        const auto [control, answered] = std::move(queue_.front());
+        const auto control = std::move(queue_.front());
         queue_.pop_front();
         lock.unlock();
-        const bool done = SetCameraParam(*control, stop);
-        if (answered) answered(done);
+        SetCameraParam(*control, stop);
         lock.lock();
     }
 }

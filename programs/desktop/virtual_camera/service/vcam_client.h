@@ -4,7 +4,6 @@
 #include <atomic>
 #include <condition_variable>
 #include <deque>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -23,12 +22,9 @@ class VcamClient : public QObject {
 public:
     VcamClient();
 
-    /// Called on the sender's thread. False when the service didn't do what the control asks for.
-    using Answered = std::function<void(bool done)>;
-
     /// Any thread. A control that the service doesn't take is logged and not tried again: a service that
     /// starts later reads the parameter file.
-    void PushCameraControl(std::shared_ptr<const CameraControl> control, Answered answered = {});
+    void PushCameraControl(std::shared_ptr<const CameraControl> control);
 
     /// Whether a video application besides this program used the virtual camera at the last status. Any
     /// thread.
@@ -61,7 +57,7 @@ private:
     std::atomic<int> calls_ = 0;
     std::mutex mutex_;  ///< Guards the queue.
     std::condition_variable_any queued_;
-    std::deque<std::pair<std::shared_ptr<const CameraControl>, Answered>> queue_;
+    std::deque<std::shared_ptr<const CameraControl>> queue_;
     std::jthread sender_;
     std::jthread status_;
 };

@@ -42,12 +42,12 @@ void BoundCamera::saveListSoon(const QString& file, const QJsonArray& list) cons
     store_.writer().post(file, [file, list] { writeJsonList(file, list); });
 }
 
-void BoundCamera::send(ControlType type, VcamClient::Answered answered) const {
-    send(type, None, {}, {}, std::move(answered));
+void BoundCamera::send(ControlType type) const {
+    send(type, None, {});
 }
 
 void BoundCamera::send(ControlType type, ControlParamType what, const std::string& param,
-                       const std::string& reserved, VcamClient::Answered answered) const {
+                       const std::string& reserved) const {
     if (!record_ || record_ != served_) return;
     const auto control = std::make_shared<CameraControl>();
     control->set_type(type);
@@ -55,7 +55,7 @@ void BoundCamera::send(ControlType type, ControlParamType what, const std::strin
     control->set_param(param);
     control->set_reserved(reserved);
     control->set_device_name(record_->name);
-    client_.PushCameraControl(control, std::move(answered));
+    client_.PushCameraControl(control);
 }
 
 void BoundCamera::finishChange(Marking marking) const {

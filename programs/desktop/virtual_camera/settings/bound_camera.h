@@ -53,9 +53,9 @@ public:
 
     /// Queues a command for the service; nothing without a camera, or with one that the service can't open:
     /// it stays with the camera before.
-    void send(ControlType type, VcamClient::Answered answered = {}) const;
+    void send(ControlType type) const;
     void send(ControlType type, ControlParamType what, const std::string& param,
-              const std::string& reserved = {}, VcamClient::Answered answered = {}) const;
+              const std::string& reserved = {}) const;
 
     /// Ends every change of an effect: the user's own unselects the preset.
     void finishChange(Marking marking) const;
