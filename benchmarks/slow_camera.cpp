@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <chrono>
+#include <fstream>
 #include <future>
 
 #include <benchmark/benchmark.h>
@@ -40,10 +41,21 @@ private:
     std::future<void> telling_;
 };
 
-/// The longest that the GUI thread stands still without working, from the action until things have settled.
+/// How long this thread has waited for a processor that others had, in seconds.
+double timeInQueue() {
+    std::ifstream nanoseconds("/proc/thread-self/schedstat");
+    double worked = 0;
+    double waited = 0;
+    nanoseconds >> worked >> waited;
+    return waited * 1e-9;
+}
+
+/// The longest that the GUI thread stands still, from the action until things have settled. Neither its own
+/// work counts nor that of a busy machine.
 double longestWait(const std::function<void()>& action) {
     const auto idleTime = [] {
-        return seconds(Clock::now().time_since_epoch()) - processorTime(CLOCK_THREAD_CPUTIME_ID);
+        return seconds(Clock::now().time_since_epoch()) - processorTime(CLOCK_THREAD_CPUTIME_ID) -
+               timeInQueue();
     };
     return longestStep(idleTime, action, 1500ms);
 }
