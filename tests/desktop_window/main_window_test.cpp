@@ -230,8 +230,13 @@ TEST(Toolbar, TakesTheWindowsPlaceAndGivesItBack) {
     app.click("ExitRecordingToolbarPop/Cancel");
     EXPECT_EQ(app->previewer.recorderState(), RecorderState::Recording);
 
+    int firstWidth = 0;
+    QObject::connect(
+        &app.toolbar(), &QWindow::visibleChanged, &app.toolbar(), [&] { firstWidth = app.toolbar().width(); },
+        Qt::SingleShotConnection);
     app.click("TopBarWin/Toolbar");
     app.click("ExitRecordingToolbarPop/Confirm");
+    EXPECT_EQ(firstWidth, app.toolbar().width()) << "some desktops don't show what grows then";
     EXPECT_EQ(app->cameras.curUIMode(), UserInterface::Toolbar);
     EXPECT_TRUE(app->cameras.showToolWin() && !app.window().isVisible());
     EXPECT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::PreviewClosed; }));

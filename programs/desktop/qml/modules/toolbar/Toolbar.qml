@@ -45,7 +45,10 @@ Item {
 
     Connections {
         target: Zeruzezera
-        function onShowToolWinChanged() { bar.visible = Zeruzezera.showToolWin }
+        function onShowToolWinChanged() {
+            sections.read()
+            bar.visible = Zeruzezera.showToolWin
+        }
     }
 
     ToolbarPopup {
@@ -105,17 +108,17 @@ Item {
             }
         }
 
-        // Most users never open the toolbar, so its content isn't even read before.
+        // Most users never open the toolbar, so its content isn't read at the start. It must be there when the bar
+        // shows: under Wayland, GNOME keeps a window invisible that grows at that moment.
         Loader {
             id: sections
 
-            readonly property bool needed: bar.visible
-
-            height: parent.height
-            onNeededChanged: {
+            function read() {
                 if (status === Loader.Null)
                     setSource("ToolbarSections.qml", { toolbar: toolbar })
             }
+
+            height: parent.height
         }
     }
 }
