@@ -30,7 +30,7 @@ class Develop : public QObject {
     Q_PROPERTY(AiServiceEnvironment aiServiceEnvironment READ aiServiceEnvironment WRITE
                    setAiServiceEnvironment NOTIFY aiServiceEnvironmentChanged)
     Q_PROPERTY(bool useAlgoAlign READ useAlgoAlign WRITE setUseAlgoAlign NOTIFY useAlgoAlignChanged)
-    /// In frames of 4 ms.
+    /// The panel says milliseconds; the alignment counts frames of 4 ms.
     Q_PROPERTY(
         int audioAlignDelay READ audioAlignDelay WRITE setAudioAlignDelay NOTIFY audioAlignDelayChanged)
     Q_PROPERTY(bool enableResampledPcmDebug READ enableResampledPcmDebug WRITE setEnableResampledPcmDebug

@@ -55,11 +55,9 @@ Window {
         Flag { labelName: "使用算法对齐"; owner: Develop; name: "useAlgoAlign" }
         Choice {
             readonly property int step: 10
-            /// The setting counts frames of this length.
-            readonly property int frameMs: 4
 
             labelName: "音频对齐延迟"
-            combo.model: Array.from({ length: 15 }, (_, index) => `${(index + 1) * step * frameMs} ms`)
+            combo.model: Array.from({ length: 15 }, (_, index) => `${(index + 1) * step} ms`)
             combo.currentIndex: Develop.audioAlignDelay / step - 1
             combo.onActivated: index => Develop.audioAlignDelay = (index + 1) * step
         }
