@@ -84,15 +84,14 @@ TEST(PanTiltZoom, HostCamerasMoveAWindow) {
     camera->ptz().setHostPTZY(1);
     camera->ptz().setHostPTZ();
     camera->ptz().setHostPTZ();
-    EXPECT_EQ(camera.commands(), QStringList("B19 6400ff3fffff1414"));
+    EXPECT_EQ(settled(camera), QStringList("B19 6400ff3fffff1414"));
     EXPECT_TRUE(eventually([&] { return std::abs(camera->ptz().hostPTZY() - 1) < 0.001; }));
 
     camera->ptz().hostPositionReported(40000, 40000);
     camera->ptz().setHostPTZX(0.25);
     camera->ptz().setHostPTZY(1);
     camera->ptz().setHostPTZ();
-    EXPECT_EQ(camera.commands(), QStringList("B19 6400ff3fffff1414"))
-        << "back to where a preset took it from";
+    EXPECT_EQ(settled(camera), QStringList("B19 6400ff3fffff1414")) << "back to where a preset took it from";
 }
 
 TEST(PanTiltZoom, DeskViewHasAPitchOfItsOwn) {

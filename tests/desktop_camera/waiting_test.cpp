@@ -71,3 +71,12 @@ TEST(Waiting, NoActionLetsTheWindowWaitForTwoAnswers) {
         EXPECT_LE(answersWaitedFor(camera, action), 1) << action.name;
     }
 }
+
+TEST(Waiting, NoStepOfAHostCamerasWindowIsWaitedFor) {
+    ConnectedCamera camera("4c05", {}, kNoReports);
+    const auto moveWindow = [](CameraKorva& host) {
+        host.ptz().setHostPTZX(0.25);
+        host.ptz().setHostPTZ();
+    };
+    EXPECT_EQ(answersWaitedFor(camera, {"the window's way", moveWindow}), 0);
+}

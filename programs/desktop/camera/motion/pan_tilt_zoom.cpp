@@ -252,11 +252,11 @@ void PanTiltZoom::setHostPTZ() {
     sentHostX_ = x;
     sentHostY_ = y;
     LOG_I() << "set host position to " << x << ", " << y;
-    const auto zoom = static_cast<std::uint16_t>(zoom_);
-    if (!link_.vendor->SetHostPtz({zoom, x, y, kHostMoveValue, kHostMoveValue})) {
-        LOG_E() << "failed to set host position";
-    }
-    monitor_.outdateReports();
+    const uvc::UVCHostPtz position{static_cast<std::uint16_t>(zoom_), x, y, kHostMoveValue, kHostMoveValue};
+    const auto send = [&vendor = *link_.vendor, position] { return vendor.SetHostPtz(position); };
+    monitor_.follow("host position", send, [](bool taken) {
+        if (!taken) LOG_E() << "failed to set host position";
+    });
     emit hostPTZChanged();
     emit windowMoved();
 }
