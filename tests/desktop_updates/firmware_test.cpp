@@ -275,6 +275,7 @@ TEST(DeveloperPanel, SwitchesSettingsAndUpgradesOnlyFromAWholeFile) {
     app.click("DefSoftwareSettingList/Developer panel");
     app.click("切换测试服务器环境/CustomSwitch");
     EXPECT_TRUE(app->settings.getUseTestServer());
+    EXPECT_TRUE(app.shows("developPage/50 ms")) << "the delay of the audio's alignment";
     app->develop.setShowTrackingRectInApp(true);
     EXPECT_THAT(Camsim::tell({"commands", app.serial()}), testing::HasSubstr("A8 02"));
 
