@@ -1,6 +1,7 @@
 #include "desktop/app/start.h"
 
 #include <QApplication>
+#include <QFile>
 #include <QImageReader>
 #include <QMessageBox>
 #include <QPushButton>

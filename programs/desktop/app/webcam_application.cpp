@@ -4,6 +4,7 @@
 #include <QFileDialog>
 #include <QIcon>
 #include <QSemaphore>
+#include <QSettings>
 #include <QTimer>
 
 #include "desktop/common/log.h"
