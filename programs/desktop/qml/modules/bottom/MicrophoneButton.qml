@@ -23,7 +23,7 @@ BarButton {
 
     glyph: muted ? KorIcon.iconMicBan : KorIcon.iconMic
     glyphColor: muted ? KorUI.error : KorUI.text01
-    hint: TS.korTr(muted ? "mic_tip_unmute" : "mic_tip_mute")
+    hint: TS.korTr(withdrawn ? "remote_leave_privacy" : muted ? "mic_tip_unmute" : "mic_tip_mute")
     onClicked: {
         const wasMuted = muted
         if (withdrawn)
