@@ -42,7 +42,8 @@ std::string analyticsAppId() {
 /// In GiB, rounded to two decimals.
 std::string memory() {
     const long thousandths = long(double(machine::memoryBytes() >> 20) / 1024 * 1000);
-    return qelog::StringPrintf("%f", double((thousandths + 5) / 10) / 100.0);
+    const long hundredths = (thousandths + 5) / 10;
+    return qelog::StringPrintf("%f", double(hundredths) / 100.0);
 }
 
 }  // namespace
