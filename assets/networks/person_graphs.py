@@ -14,9 +14,8 @@ WALL_SHARE = 0.55  # Of the image's height. Below it the floor comes nearer.
 
 # The network loses people in the dark. An image with a lower mean than this is brightened, up to so many times.
 DIM, MOST_GAIN = 0.25, 3.0
-# Below the first probability there is nobody, from the second on somebody for certain. They are low, since the
-# network is unsure of grey or dark shoulders before a grey wall, but hardly ever of the wall.
-NOBODY, SOMEBODY = 0.05, 0.25
+# Below the first probability there is nobody, from the second on somebody for certain.
+NOBODY, SOMEBODY = 0.2, 0.55
 
 
 def matting(network, height, width, half):
@@ -71,7 +70,15 @@ def _sharpened(graph, image):
 
 def _matte(graph, probability):
     """Faint background must be exactly 0, since the blur takes all above it for a part of somebody."""
-    return graph.add("Clip", graph.add("Div", graph.add("Sub", probability, NOBODY), SOMEBODY - NOBODY), 0.0, 1.0)
+    likely = _with_shoulders(graph, probability)
+    return graph.add("Clip", graph.add("Div", graph.add("Sub", likely, NOBODY), SOMEBODY - NOBODY), 0.0, 1.0)
+
+
+def _with_shoulders(graph, probability):
+    """The network is unsure of grey or dark shoulders before a grey wall, so where it is certain of a face, all
+    else counts up to 2.5 times. Without anybody, what it is unsure of is a part of the room."""
+    certainty = graph.add("Pow", graph.add("ReduceMax", probability), 4.0)
+    return graph.add("Mul", probability, graph.add("Add", graph.add("Mul", certainty, 1.5), 1.0))
 
 
 def _remembered(graph, probability, shape):
