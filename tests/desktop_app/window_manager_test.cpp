@@ -1,3 +1,4 @@
+#include <QDir>
 #include <QProcess>
 #include <QRect>
 #include <QRegularExpression>
@@ -100,6 +101,23 @@ TEST_F(UnderWindowManager, WindowIsMovedResizedAndMaximisedAndTheToolbarStaysOnT
     EXPECT_TRUE(eventually([&] { return hasState("ABOVE"); }));
     EXPECT_TRUE(
         dragUntil(geometry().topLeft() + QPoint(38, 4), {0, -4}, [&] { return geometry().top() < 820; }));
+}
+
+TEST_F(UnderWindowManager, ARecordingIsSavedWhenTheScreenGoes) {
+    QDir videos(QString::fromStdString((pc_.home() / "Videos").string()), "*.mp4");
+    const auto recorded = [&] {
+        videos.refresh();
+        QFile file(videos.filePath(videos.entryList().value(0)));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    ASSERT_TRUE(eventually([&] {
+        if (videos.entryList().isEmpty()) run("xdotool mousemove 1048 734 click 1 sleep 1");
+        return recorded().contains("moof");
+    }));
+    screen_.kill();
+    ASSERT_TRUE(program_->waitForFinished(kPatience));
+    const QByteArray file = recorded();
+    EXPECT_GT(file.lastIndexOf("moov"), file.lastIndexOf("moof")) << "a finished file ends with its index";
 }
 
 }  // namespace

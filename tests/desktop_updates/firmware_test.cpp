@@ -197,6 +197,25 @@ TEST(FirmwareUpdate, APulledPlugIsToldAndTheNextTryWorks) {
     EXPECT_EQ(Cloudsim::requests("download").size(), 1);
 }
 
+TEST(FirmwareUpdate, ACameraThatWasLeftInItsUpdateComesBackWithTheNextStart) {
+    ProgramWithCloud app({"firmware=" + kNew});
+    ASSERT_TRUE(reaches(app, Task::FoundNew));
+    app->updates.firmware().downloadFirmware();
+    ASSERT_TRUE(reaches(app, Task::Downloaded));
+    const QuickUpgrade quick(app.serial());
+    Camsim::tell({"set", app.serial(), "fail.usb4=1"});
+    app->updates.firmware().upgradeFirmware();
+    ASSERT_TRUE(reaches(app, Task::UpgradeFailed));
+    ASSERT_EQ(stateOf(app.serial())["bus"], "vendor");
+
+    Camsim::tell({"set", app.serial(), "fail.usb4=0"});
+    app.restart();
+    app.click("UpdateVersionInfoWin/Update now");
+    app.click(kPop + "Install");
+    EXPECT_TRUE(app.shows(kPop + "The firmware is updated"));
+    EXPECT_EQ(app->settings.firmwareSentTo(), "");
+}
+
 TEST(FirmwareUpdate, TheProgramsEndCanWaitUntilTheCameraHasItsImage) {
     ProgramWithCloud app({"firmware=" + kNew});
     Task& task = app->updates.firmware();

@@ -154,8 +154,8 @@ const dekto::IAppMonitor* startCrashMonitor(const QString& logFolder) {
     return monitor;
 }
 
-/// The program's event loop, as it is seen from outside: a later start of the program learns whether it hangs,
-/// and the system may ask it to end.
+/// The program's event loop, as it is seen from outside: a later start of the program learns whether it
+/// hangs, and the system may ask it to end.
 class EventLoop {
 public:
     explicit EventLoop(Program& program) : program_(program) {}
@@ -184,6 +184,14 @@ public:
         QMetaObject::invokeMethod(qApp, [] { QCoreApplication::exit(0); });
         if (hasEnded_.wait_for(kLongestWork) == std::future_status::ready) return;
         LOG_E() << "the program hangs and is ended";
+        endFromOutside();
+    }
+
+    /// Saves what can be saved while the event loop hangs.
+    [[noreturn]] void endFromOutside() {
+        const std::scoped_lock onlyOnce(ending_);
+        program_.previewer.finishRecording(PreviewRecordEnums::FinishRecordReason::AppClosed);
+        program_.settings.sync();
         program_.updates.installer().waitUntilSent();
         platform::endOwnProcess(kFailedStart);
     }
@@ -193,7 +201,17 @@ private:
     std::promise<void> end_;
     const std::shared_future<void> hasEnded_ = end_.get_future();
     std::atomic<int> unheardStarts_ = 0;
+    std::mutex ending_;
 };
+
+QtMessageHandler logMessage = nullptr;
+
+/// Qt ends the process as soon as it has told that the X server is gone. Each thread that notices it waits
+/// here instead, while EventLoop::endFromOutside() saves the recording.
+void handleMessage(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    logMessage(type, context, message);
+    if (message.startsWith("The X11 connection broke")) std::this_thread::sleep_for(2min);
+}
 
 /// The user who quits sees the program go at once, but a camera still gets the rest of its firmware.
 void finishSending(FirmwareInstaller& installer) {
@@ -250,6 +268,11 @@ int runDesktopProgram(int argc, char* argv[]) {
     instance.receive(std::bind_front(&EventLoop::takeOtherStart, &loop));
     if (!program.loadViews()) endForViews(program.lastQmlError());
     const auto endRequest = platform::EndRequestWatch::create([&] { loop.takeEndRequest(); });
+    const auto screens = platform::screens::watchServer([&] {
+        LOG_E() << "the server of the screens is gone, and the program ends";
+        loop.endFromOutside();
+    });
+    logMessage = qInstallMessageHandler(handleMessage);
 
     const int result = loop.run();
     if (result == kLateViewsFailed) endForViews(program.lastQmlError());

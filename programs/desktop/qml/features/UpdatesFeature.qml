@@ -10,7 +10,7 @@ import "../modules/others"
 Item {
     id: feature
 
-    /// The entrance of the first camera is over; until then no update of the program is announced.
+    /// The entrance of the first camera is over; until then no update is announced.
     required property bool coldStartPlayed
 
     readonly property bool showsCamera: coldStartPlayed && Zeruzezera.camera !== null
@@ -29,8 +29,8 @@ Item {
     // The question about usage data and the beginner guide come first. And after a failed upgrade the camera is checked
     // again, while the user still reads of the failure.
     function announceFirmware() {
-        firmwareUpdate.setShown(FWTask.isToBeAnnounced() && !upgradeWin.shown && !Settings.enableReportSettings
-                                && !Zeruzezera.hasBeginnerGuidePopup)
+        firmwareUpdate.setShown(showsCamera && FWTask.isToBeAnnounced() && !upgradeWin.shown
+                                && !Settings.enableReportSettings && !Zeruzezera.hasBeginnerGuidePopup)
     }
 
     onShowsCameraChanged: {
@@ -38,6 +38,7 @@ Item {
             return
         caughtUp = true
         announceProgram(AppUpgradeTask.importantUpdate && !AppUpgradeTask.ignoreImportantUpdate)
+        announceFirmware()
     }
 
     // The guide may follow the question at once.
