@@ -105,6 +105,22 @@ TEST(RemoteViews, LetGoOfThePadWhenAnotherCameraComesUnderTheFinger) {
     EXPECT_TRUE(phone.eventuallyTrue("camera.length === 1 && !pad.classList.contains('held')"));
 }
 
+TEST(RemoteViews, MoveAHostCamerasViewOneWayThoughTheAnswersAreLate) {
+    RunningProgram app(withRemoteControl({"--camera", "4c05"}));
+    Browser phone(app.pc().folder() / "browser", pageAddress(app).toString());
+    ASSERT_TRUE(phone.eventuallyTrue("document.querySelector('main')?.hidden === false"));
+    QList<int> way;  // In percent, since the camera's reports are less exact.
+    QObject::connect(&app->controls.ptz(), &PtzZeruzezera::hostPTZXChanged,
+                     [&] { way += qRound(100 * app->controls.ptz().hostPTZX()); });
+    phone.press("#pad", 0.97);
+    EXPECT_TRUE(eventually([&] {
+        QThread::msleep(300);  // The program is busy, or the network slow.
+        return way.value(way.size() - 1) > 80;
+    }));
+    phone.release();
+    EXPECT_TRUE(std::ranges::is_sorted(way));
+}
+
 TEST(RemoteViews, LeadARealBrowserToTheCamera) {
     RunningProgram app(withRemoteControl());
     pageAddress(app);
@@ -117,6 +133,14 @@ TEST(RemoteViews, LeadARealBrowserToTheCamera) {
 
     phone.tap("#zoom");
     EXPECT_TRUE(eventually([&] { return cameraState(app)["zoom"] == 250; }));
+    // The third tap comes right after the echo of the first.
+    phone.evaluate(R"({
+        const nearer = document.querySelector("[data-steps='1']");
+        nearer.click();
+        nearer.click();
+        new MutationObserver((_, echo) => { echo.disconnect(); nearer.click(); }).observe(factor, { childList: true });
+    })");
+    EXPECT_TRUE(eventually([&] { return cameraState(app)["zoom"] == 280; }));
     app->controls.picture().setBrightness(0.7);
     EXPECT_TRUE(phone.eventuallyTrue("brightness.value === '70'"));
     phone.press("#pad", 0.7);

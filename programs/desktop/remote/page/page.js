@@ -12,6 +12,8 @@ const MOST_PRESETS = 10;
 const WINDOW_STEP = 0.04;
 const TOAST_MS = 4000;
 const TRACKING_START_MS = 1500;
+/** By then the program has told the outcome of a change. */
+const ECHO_MS = 500;
 
 /** What the user is told while the controls can't be used, with icons of the program's font. */
 const NOTICES = {
@@ -106,7 +108,8 @@ function takeValue({ paramType, newValue, ptzParam }) {
     if (slider) setSlider(slider, newValue);
     if (paramType === "PARAM_VIDEO_MODE") showMode(Number(newValue));
     if (paramType === "PARAM_PRESET_POSITION") markPreset(Number(newValue));
-    if (paramType === "PARAM_HOST_PTZ_INFO" && isHost()) Object.assign(camera, ptzParam);
+    // Under the finger the view would jump back to where the late echo says it is.
+    if (paramType === "PARAM_HOST_PTZ_INFO" && isHost() && !$("#pad.held")) Object.assign(camera, ptzParam);
     if (paramType === "PARAM_BLUR_SWITCH") settings.enableBackGroudBlur = newValue !== "0";
     if (paramType === "PARAM_REPLACE_SWITCH") settings.enableBackGroudReplace = newValue !== "0";
     if (paramType === "PARAM_VIDEO_PRIVACY_MODE") settings.videoPrivacyMode = newValue !== "0";
@@ -224,13 +227,17 @@ for (const slider of sliders) {
     slider.onpointerup = slider.onpointercancel = slider.onchange = () => { slider.held = false; };
     slider.oninput = () => {
         setSlider(slider, slider.value);
+        Object.assign(slider, { wanted: slider.value, wantedAt: performance.now() });
         change(slider.dataset.type, { newValue: slider.value });
     };
 }
 for (const button of $$("[data-steps]"))
     button.onclick = () => {
-        $("#zoom").stepUp(button.dataset.steps);
-        $("#zoom").oninput();
+        const zoom = $("#zoom");
+        // The late echo of an earlier tap may have set it back.
+        if (performance.now() - zoom.wantedAt < ECHO_MS) zoom.value = zoom.wanted;
+        zoom.stepUp(button.dataset.steps);
+        zoom.oninput();
     };
 for (const button of $$("[data-mode]")) button.onclick = () => askForMode(button);
 for (const button of $$("[data-switch]")) button.onclick = () => askForBackground(button.dataset.switch);
