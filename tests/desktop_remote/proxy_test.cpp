@@ -29,6 +29,7 @@ protected:
     }
 
     void open(QTcpSocket& client) const {
+        client.bind(clientAddress);
         client.connectToHost(QHostAddress::LocalHost, port);
         EXPECT_TRUE(client.waitForConnected());
     }
@@ -54,6 +55,7 @@ protected:
     PageHost host{pc};
     PageProxy proxy{nullptr};
     const quint16 port = proxy.listen();
+    QHostAddress clientAddress = QHostAddress::LocalHost;
 };
 
 TEST_F(PageProxyTest, ForwardsOneRequestOfAConnectionWithoutItsHeaders) {
@@ -167,7 +169,10 @@ TEST_F(PageProxyTest, KeepsTheTokenAndGoesNowhereElse) {
     settings.SetToken("Ab3dEf", QDateTime::currentSecsSinceEpoch());
     ask({"GET /v3/?ip=1.2.3.4&token=Ab3dEf&language=English HTTP/1.1\r\n\r\n"});
     EXPECT_THAT(host.requests.back(), StartsWith("GET /v3/?ip=1.2.3.4&language=English HTTP/1.1"));
-    EXPECT_FALSE(settings.ClaimToken("Ab3dEf", "::ffff:127.0.0.2")) << "who overheard this was faster";
+    clientAddress = QHostAddress("127.0.0.2");
+    ask({"GET /v3/?ip=1.2.3.4&token=Ab3dEf HTTP/1.1\r\n\r\n"});
+    EXPECT_FALSE(settings.ClaimToken("Ab3dEf", "::ffff:127.0.0.3")) << "who overheard this was faster";
+    EXPECT_TRUE(settings.ClaimToken("Ab3dEf", "::ffff:127.0.0.2")) << "the PC itself took the phone's place";
 
     const auto redirect = [this](const std::string& place) {
         answerWith(200, "text/plain", "moved");

@@ -92,8 +92,10 @@ QUrl upstreamAddress(const QString& host, const QString& target) {
     return address;
 }
 
-/// The token travels in clear text: who overhears it must not be faster than the phone that loads the page.
+/// The token travels in clear text: who overhears it must not be faster than the phone that loads the page. A
+/// messenger on this PC that looks at a copied link doesn't count.
 void claimToken(const QTcpSocket& client, const QString& target) {
+    if (client.peerAddress() == client.localAddress()) return;
     const QString token = QUrlQuery(QUrl(target)).queryItemValue("token");
     std::ignore = AppSettings::instance()->ClaimToken(token, client.peerAddress().toString());
 }
