@@ -93,8 +93,9 @@ target_link_libraries(desktop INTERFACE ${drawn_object})
 add_custom_command(
     OUTPUT ${made}/overlay_fonts.stamp
     COMMAND /usr/bin/python3 -B ${assets}/overlay_fonts.py ${assets}/overlay_fonts.txt ${resources_folder}/font
+            ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/license/fonts
     COMMAND ${CMAKE_COMMAND} -E touch ${made}/overlay_fonts.stamp
-    DEPENDS ${assets}/overlay_fonts.py ${assets}/cut_font.py ${assets}/overlay_fonts.txt
+    DEPENDS ${assets}/overlay_fonts.py ${assets}/cut_font.py ${assets}/overlay_fonts.txt ${assets}/font_packages.txt
     COMMENT "Making the overlay fonts" VERBATIM)
 add_custom_target(overlay_fonts DEPENDS ${made}/overlay_fonts.stamp)
 

@@ -1,4 +1,5 @@
 #include <QGuiApplication>
+#include <QRawFont>
 #include <QSignalSpy>
 
 #include "desktop/common/path_helper.h"
@@ -85,6 +86,19 @@ TEST_F(OverlayFiles, EveryOfferedFontIsThereAndIsFoundByItsFamily) {
     EXPECT_EQ(fontFamilyOfPath(OverlayHelper::fontPathForName("unknown")), "Poppins-Regular");
     settings.setCurLanguage("ko");
     EXPECT_EQ(fontFamilyOfPath({}), "LINESeedSansKR-Rg");
+}
+
+TEST_F(OverlayFiles, AFontIsTheOneThatItsNamePromises) {
+    // The README names these, and those of Chinese names: a similar font takes their place.
+    const QStringList similar{"Julius Sans One", "LINE Seed KR", "MiSans", "Pattaya", "Pretendard JP",
+                              "Road Rage",       "Single Day",   "Tanugo", "Ultra"};
+    for (const QVariant& entry : overlayFontCatalog()) {
+        const QString label = entry.toMap()["label"].toString();
+        if (similar.contains(label) || label[0].script() == QChar::Script_Han) continue;
+        const QString family = QRawFont(entry.toMap()["path"].toString(), 24).familyName();
+        EXPECT_TRUE(!family.isEmpty() && label.startsWith(family))
+            << label.toStdString() << ": " << family.toStdString();
+    }
 }
 
 TEST_F(OverlayFiles, ASceneComesBackWholeButForMediaThatAreGone) {
