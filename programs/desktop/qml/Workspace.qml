@@ -72,10 +72,7 @@ Item {
         }
     }
 
-    CameraFeature {
-        anchors.fill: parent
-        bottomControl: bottomControl
-    }
+    CameraFeature { anchors.fill: parent }
     PreviewFeature {
         anchors.fill: parent
         coldStartPlayed: previewer.coldStartPlayed
@@ -110,9 +107,7 @@ Item {
         coldStartPlayed: previewer.coldStartPlayed
         onMainWindowNeeded: Views.mainWin.showInFront()
     }
-    TeleprompterFeature {
-        bottomControl: bottomControl
-    }
+    TeleprompterFeature {}
     UpdatesFeature {
         anchors.fill: parent
         coldStartPlayed: previewer.coldStartPlayed

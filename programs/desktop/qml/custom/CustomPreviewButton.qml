@@ -43,7 +43,6 @@ Rectangle {
     signal clicked()
     signal entered()
     signal exited()
-    signal openVideoSettings()
 
     width: Math.min(Math.max(Math.ceil(words.advanceWidth) + (type === CustomPreviewButton.Type.NONE ? 16 : 31),
                              minWidth), maxWidth)

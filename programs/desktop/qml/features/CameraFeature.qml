@@ -3,10 +3,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import KorTS 1.0
 import KorUI 1.0
-import KorViews 1.0
 import Webcam 1.0
 import "../custom"
-import "../modules/bottom"
 import "../modules/camera"
 import "../modules/popup"
 
@@ -14,13 +12,16 @@ import "../modules/popup"
 Item {
     id: feature
 
-    required property BottomControl bottomControl
-
     readonly property CameraKorva camera: Zeruzezera.camera
     /// A camera with a gimbal can't keep the whole bodies of a group in its picture.
     readonly property bool framesGroup: camera !== null && camera.supportPTZDrag && camera.autoFramingMode
-    /// What the user asks for by tapping the camera, by the number that the camera reports.
-    readonly property var tapUsages: ({ 1: "track", 2: "PTZReturn", 7: "PTZ_Move" })
+    /// What the user asks for by tapping the camera, by the number that the camera reports. It does so by itself, but
+    /// for privacy mode.
+    readonly property var taps: ({
+        1: { usage: "track", action: modes.toggleTracking },
+        2: { usage: "PTZReturn", action: () => PtzZeruzezera.resetPTZ() },
+        7: { usage: "PTZ_Move" }
+    })
 
     onFramesGroupChanged: {
         if (framesGroup && camera.aiZoomChecked && camera.compositionType === CameraSwitches.WholeBody)
@@ -49,11 +50,13 @@ Item {
             mode === VideoModes.WhiteBoardFailed ? whiteboardFailure.open() : deskViewFailure.open()
         }
         function onPtzCheckResultFailedToast() { gimbalFailure.open() }
-        function onPopupPrivacyConfirmation(index) { exitprivacyMsg.holdsBack("PTZ_Preset", { ptzIndex: index }) }
+        function onPopupPrivacyConfirmation(index) {
+            exitprivacyMsg.guard("PTZ_Preset", () => PresetSceneManager.use(index))
+        }
         function onCameraClickedChanged() {
-            const usage = feature.tapUsages[feature.camera.cameraClicked]
-            if (usage)
-                exitprivacyMsg.holdsBack(usage)
+            const tap = feature.taps[feature.camera.cameraClicked]
+            if (tap && feature.camera.privacyModeChecked)
+                exitprivacyMsg.guard(tap.usage, tap.action)
         }
         function onPrivacyModeChanged() {
             if (feature.camera.privacyModeChecked)
@@ -67,24 +70,10 @@ Item {
 
         function onStatusExceptionChanged() { trackingAreaLeft.open() }
     }
-    Connections {
-        target: feature.bottomControl
-
-        function onShowVideoSettings() { Views.softwareSettings.openVideoSettings() }
-        function onShowAudioSetting() { Views.softwareSettings.openAudioSetting() }
-        function onOpenHostDeskViewPopup() { firstHostDeskView.open() }
-        function onOpenPTZDeskViewPopup() { firstGimbalDeskView.open() }
-    }
 
     PrivacyGate {
         id: exitprivacyMsg
         name: "exitprivacyMsg"
-        onStartTrack: afterPrivacy(modes.toggleTracking)
-        onStartWhiteboard: afterPrivacy(modes.toggleWhiteboard)
-        onStartSmartWhite: afterPrivacy(modes.enterSmartWhiteboard)
-        onStartOverheadShot: afterPrivacy(modes.toggleOverheadShot)
-        onStartDeskview: afterPrivacy(modes.toggleDeskView)
-        onStartAutoframing: afterPrivacy(() => feature.camera.autoFramingClicked(CameraKorva.App))
     }
     LazyPopup {
         id: hostexitprivacyMsg
@@ -125,12 +114,8 @@ Item {
         DeskviewModeErrPop {}
     }
     LazyPopup {
-        id: firstHostDeskView
+        name: "firstHostDeskView"
         FirstHostDeskViewPopup {}
-    }
-    LazyPopup {
-        id: firstGimbalDeskView
-        FirstPTZDeskViewTip { parent: feature.bottomControl.deskViewButton }
     }
     LazyPopup {
         id: trackingAreaLeft

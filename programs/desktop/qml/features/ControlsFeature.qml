@@ -34,14 +34,4 @@ Item {
         function onShowDeletePresetPop(name) { deletePreset.open({ name }) }
         function onSetDefaultPreset(set_default, name) { feature.previewer.setDefaultPresetToast(set_default, name) }
     }
-    Connections {
-        target: Views.exitprivacyMsg
-
-        function onStartPTZIndex(index) {
-            Views.exitprivacyMsg.afterPrivacy(() => Webcam.PresetSceneManager.use(index))
-        }
-        function onStartPTZReturn() {
-            Views.exitprivacyMsg.afterPrivacy(() => Webcam.PtzZeruzezera.resetPTZ())
-        }
-    }
 }

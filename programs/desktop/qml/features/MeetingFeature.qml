@@ -28,10 +28,9 @@ Item {
     }
 
     function startFromTray() {
-        if (AiRecordingViewModel.meetingOn)
-            return
-        start()
-        if (AudioZeruzezera.audioDeviceValid)
+        const starts = !AiRecordingViewModel.meetingOn && AudioZeruzezera.audioDeviceValid
+        recorder.startOrShow()
+        if (starts)
             AiRecordingViewModel.reportUserClickMenuStartRecordingEvent()
     }
 
@@ -81,7 +80,7 @@ Item {
         }
         function onMicrophoneMutedBeforeRecording() { mutedStart.open() }
         function onDiskSpaceNotEnoughBeforeRecording() { feature.tell("airecording.disk_full", "airecording.disk_full_before") }
-        function onRecordingFailed(reason) { feature.tell("video_record_error", reason) }
+        function onRecordingFailed(reason) { feature.tell("airecording.failed", reason) }
 
         function onRecordingSaved(folder) {
             if (Settings.showClickViewRecording)
@@ -105,11 +104,6 @@ Item {
             if (AiRecordingViewModel.meetingOn)
                 recorder.startOrShow()
         }
-    }
-    Connections {
-        target: feature.bottomControl
-
-        function onShowAiRecordSettings() { Views.softwareSettings.openAiRecordSettings() }
     }
 
     // Windows of their own.

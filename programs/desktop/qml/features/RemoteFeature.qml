@@ -46,7 +46,7 @@ Item {
         function onFirewallChanged() { feature.followFirewall() }
         function onOpenPrivacyModeWithH5() {
             Webcam.Zeruzezera.onShowMainWindow()
-            Views.exitprivacyMsg.holdsBack("remote")
+            Views.exitprivacyMsg.guard("remote")
         }
     }
 

@@ -3,21 +3,14 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Webcam 1.0
 import "../custom"
-import "../modules/bottom"
 import "../modules/teleprompter"
 
 /// The two windows of the teleprompter, and the ways between them.
 Item {
     id: feature
 
-    required property BottomControl bottomControl
     readonly property Window mainWindow: Window.window as Window
 
-    Connections {
-        target: feature.bottomControl
-
-        function onShowTeleprompterManager() { manager.made().showAndActivate() }
-    }
     Connections {
         target: TeleprompterZeruzezera
 
@@ -45,6 +38,7 @@ Item {
 
     LazyPopup {
         id: manager
+        name: "teleprompterManager"
         secondary: false
         source: Qt.resolvedUrl("../modules/teleprompter/TeleprompterManagerWindow.qml")
         properties: ({ mainWindow: feature.mainWindow })

@@ -30,6 +30,7 @@ QtObject {
     property var hostexitprivacyMsg
     property var exitSmartFramingPop
     property var allowMultiAppAccess
+    property var firstHostDeskView
 
     // Preview
     property var exitRecordingPreviewer
@@ -57,6 +58,9 @@ QtObject {
 
     // Account
     property var aiRecordingUploadLogoutPopup
+
+    // Teleprompter
+    property var teleprompterManager
 
     // Updates
     property var upgradeWin

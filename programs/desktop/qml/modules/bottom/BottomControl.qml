@@ -15,7 +15,6 @@ Item {
     /// The bar has come out once.
     property bool coldStartPlayed: false
 
-    readonly property Item deskViewButton: modeButtons.deskViewButton
     readonly property CameraKorva camera: Zeruzezera.camera
     readonly property bool compact: camera !== null && width <= (camera.can(Capability.OverheadShot) ? 1100 : 860)
     readonly property bool previewOff: Previewer.state === PreviewRecordEnums.PreviewState.PreviewClosed
@@ -23,13 +22,6 @@ Item {
     // The small buttons are level with the middle of the round ones, and flush with the preview's edges.
     readonly property int smallButtonsY: 11
     readonly property int sideMargin: 32
-
-    signal openHostDeskViewPopup()
-    signal openPTZDeskViewPopup()
-    signal showVideoSettings()
-    signal showAudioSetting()
-    signal showAiRecordSettings()
-    signal showTeleprompterManager()
 
     function setAiRecordPosition() {
         QmlHelper.setAiRecordPosition(meetingButton, 0, 0)
@@ -63,10 +55,7 @@ Item {
                 objectName: "microphoneButton"
                 joinedRight: true
             }
-            DefMicUpPopup {
-                objectName: "microphoneMenu"
-                onOpenAudioSetting: bar.showAudioSetting()
-            }
+            DefMicUpPopup { objectName: "microphoneMenu" }
         }
         BarButton {
             objectName: "previewButton"
@@ -75,24 +64,14 @@ Item {
             hint: TS.korTr(bar.previewOff ? "preview_on" : "preview_off")
             onClicked: bar.togglePreview()
         }
-        Row {
-            spacing: 1
-
-            FormatMenu {
-                objectName: "formatMenu"
-                joinedRight: true
-                // Also after a failed stream, whose format may be the reason.
-                enabled: (Previewer.previewing || Previewer.streamFailed) && Previewer.recorderIdle
-                         && bar.camera !== null && !bar.camera.whiteBoardMode && !bar.camera.smartWhiteMode
-                         && !(AiRecordingViewModel.meetingOn && AudioZeruzezera.isSelectedMicrophoneFromCamera)
-                onClickenableVertical: Views.verticalResolutionPop.open()
-                onOpenAllowMultiAppAccessPop: Views.allowMultiAppAccess.open()
-            }
-            MenuButton {
-                objectName: "mirrorMenu"
-                hint: TS.korTr("choose_mirroring")
-                menu: MirrorPop {}
-            }
+        FormatMenu { objectName: "formatMenu" }
+        MenuButton {
+            objectName: "mirrorMenu"
+            joinedLeft: false
+            glyph: KorIcon.iconAFliphorizontal
+            glyphSize: 16
+            hint: TS.korTr("choose_mirroring")
+            menu: MirrorPop {}
         }
     }
     ModeButtons {
@@ -101,9 +80,6 @@ Item {
         anchors.leftMargin: Math.max(Math.round((bar.width - width - meetingButton.width) / 2), bar.compact ? 286 : 302)
         compact: bar.compact
         coldStartPlayed: bar.coldStartPlayed
-        onOpenVideoSettings: bar.showVideoSettings()
-        onOpenHostDeskViewPopup: bar.openHostDeskViewPopup()
-        onOpenPTZDeskViewPopup: bar.openPTZDeskViewPopup()
     }
     MeetingButton {
         id: meetingButton
@@ -111,7 +87,6 @@ Item {
         maxWidth: bar.compact ? 92 : 160
         minWidth: bar.compact ? 70 : 90
         onXChanged: bar.setAiRecordPosition()
-        onShowSettings: bar.showAiRecordSettings()
     }
     Row {
         anchors { right: parent.right; rightMargin: bar.sideMargin }
@@ -125,7 +100,7 @@ Item {
             hint: TS.korTr("teleprompter_script")
             onClicked: {
                 TeleprompterViewModel.reportClickTeleprompterEntry()
-                bar.showTeleprompterManager()
+                Views.teleprompterManager.made().showAndActivate()
             }
         }
         CaptureButtons {}

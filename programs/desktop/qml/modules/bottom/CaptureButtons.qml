@@ -13,16 +13,9 @@ Row {
     readonly property bool paused: Previewer.recorderState === PreviewRecordEnums.RecorderState.Paused
     readonly property bool running: Previewer.recorderState === PreviewRecordEnums.RecorderState.Recording
 
-    /// In privacy mode the picture shows nothing, whatever the camera's kind: the user is offered to leave it.
-    function unlessPrivate(usage, action) {
-        if (Zeruzezera.camera.privacyModeChecked)
-            Views.exitprivacyMsg.open({ usageFuc: usage })
-        else
-            action()
-    }
     function record() {
         if (AudioZeruzezera.audioDeviceValid)
-            unlessPrivate("record", () => Previewer.startRecording())
+            Views.exitprivacyMsg.guard("record", () => Previewer.startRecording())
         else
             Zeruzezera.showToast("toast_audio_device_is_initing")
     }
@@ -34,7 +27,7 @@ Row {
         enabled: Previewer.previewing
         glyph: KorIcon.iconScreenshot
         hint: TS.korTr("screenshot")
-        onClicked: buttons.unlessPrivate("capture", () => Previewer.capturePic())
+        onClicked: Views.exitprivacyMsg.guard("capture", () => Previewer.capturePic())
     }
     BarButton {
         objectName: "recordButton"

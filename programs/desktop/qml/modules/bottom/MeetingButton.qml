@@ -13,8 +13,6 @@ import "../bottompopup"
 CustomPreviewButton {
     id: button
 
-    signal showSettings()
-
     objectName: "meetingButton"
     type: CustomPreviewButton.Type.MEETING
     txt: AiRecordingViewModel.meetingOn ? AiRecordingViewModel.recordingTime : TS.korTr("airecording.meeting")
@@ -44,7 +42,7 @@ CustomPreviewButton {
             Entry {
                 id: settings
                 text: TS.korTr("airecording.settings")
-                onClicked: button.showSettings()
+                onClicked: Views.softwareSettings.openAiRecordSettings()
             }
         }
     }

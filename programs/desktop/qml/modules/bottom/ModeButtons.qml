@@ -8,6 +8,7 @@ import Webcam 1.0
 import "../../custom"
 import "../bottompopup"
 import "../camera"
+import "../popup"
 import "../virtual_camera"
 
 /// The round buttons for the modes that the active camera has.
@@ -21,7 +22,6 @@ Row {
     /// The mode that the user has asked for and the camera hasn't confirmed yet: "deskView", "autoTrack" or none.
     property string pending: ""
 
-    readonly property alias deskViewButton: deskView
     readonly property CameraKorva camera: Zeruzezera.camera
     readonly property bool host: camera !== null && !camera.supportPTZDrag
     readonly property bool inDeskView: camera?.deskViewMode ?? false
@@ -29,17 +29,11 @@ Row {
     /// The camera follows a person, or waits for one to be found or chosen.
     readonly property bool afterPerson: following || (camera !== null && (camera.trackNoFaceHint || camera.selectingPerson))
 
-    signal openVideoSettings()
-    signal openHostDeskViewPopup()
-    signal openPTZDeskViewPopup()
-
     /// A second click while the first one waits takes the mark away.
     function expect(mode) {
         pending = pending === "" ? mode : ""
     }
-    function clickTracking() {
-        if (Views.exitprivacyMsg.holdsBack(modes.tracksGroup ? "autoframing" : "track"))
-            return
+    function toggleTracking() {
         if (afterPerson)
             pending = ""
         else if (!modes.tracksGroup)
@@ -49,32 +43,30 @@ Row {
     function clickWhiteboard() {
         if (modes.smartWhiteboard)
             clickSmartWhiteboard()
-        else if (!Views.exitprivacyMsg.holdsBack("whiteboard"))
-            modes.toggleWhiteboard()
+        else
+            Views.exitprivacyMsg.guard("whiteboard", modes.toggleWhiteboard)
     }
     function clickSmartWhiteboard() {
         if (effects.showVirtualCameraMessageBox())
             return
         if (camera.smartWhiteMode)
             return modes.leaveSmartWhiteboard()
-        if (Views.exitprivacyMsg.holdsBack("smartwhiteboard"))
-            return
-        if (Previewer.state === PreviewRecordEnums.PreviewState.PreviewClosed)
-            return Views.previewOpenMsg.open({ usageFuc: "smartwhiteboard" })
-        effects.showVirtualCamera()
-        modes.enterSmartWhiteboard()
+        Views.exitprivacyMsg.guard("smartwhiteboard", () => {
+            if (Previewer.state === PreviewRecordEnums.PreviewState.PreviewClosed)
+                return Views.previewOpenMsg.open({ usageFuc: "smartwhiteboard" })
+            effects.showVirtualCamera()
+            modes.enterSmartWhiteboard()
+        })
     }
-    function clickDeskView() {
-        if (Views.exitprivacyMsg.holdsBack("deskview"))
-            return
+    function toggleDeskView() {
         const entering = !inDeskView
         if (entering && host && Settings.enableHostDeckViewPop())
-            return openHostDeskViewPopup()
+            return Views.firstHostDeskView.open()
         if (entering)
             expect("deskView")
         modes.toggleDeskView()
         if (entering && !host && Settings.enablePTZDeckViewPop())
-            openPTZDeskViewPopup()
+            firstGimbalDeskView.open()
     }
 
     objectName: "modeButtons"
@@ -117,13 +109,11 @@ Row {
         normalPic: modes.tracksGroup ? KorIcon.iconAGrouptracking1 : KorIcon.iconASingletracking
         isWorking: modes.tracksGroup ? (row.camera?.autoFramingMode ?? false) && row.pending === ""
                                      : row.afterPerson || row.pending === "autoTrack"
-        onClicked: row.clickTracking()
-        onOpenVideoSettings: row.openVideoSettings()
+        onClicked: Views.exitprivacyMsg.guard(modes.tracksGroup ? "autoframing" : "track", row.toggleTracking)
 
         modePopup: AiTrackPop {
             gap: tracking.popupGap
             onSelectAiTrackMode: tracking.clicked()
-            onOpenVideoSettings: tracking.openVideoSettings()
         }
     }
     ModeButton {
@@ -147,7 +137,7 @@ Row {
         txt: TS.korTr("bottom_fupai")
         normalPic: KorIcon.iconFupai
         isWorking: (row.camera?.overheadShotMode ?? false) && row.pending === ""
-        onClicked: if (!Views.exitprivacyMsg.holdsBack("overheadShot")) modes.toggleOverheadShot()
+        onClicked: Views.exitprivacyMsg.guard("overheadShot", modes.toggleOverheadShot)
     }
     ModeButton {
         id: deskView
@@ -161,8 +151,13 @@ Row {
         hint: enabled ? txt : TS.korTr("bottom_smartfupai_disable")
         normalPic: KorIcon.iconZhinengfupai
         isWorking: row.coldStartPlayed && (row.inDeskView || row.pending === "deskView")
-        onClicked: row.clickDeskView()
+        onClicked: Views.exitprivacyMsg.guard("deskview", row.toggleDeskView)
 
         modePopup: DeskViewPop { gap: deskView.popupGap }
+
+        LazyPopup {
+            id: firstGimbalDeskView
+            FirstPTZDeskViewTip {}
+        }
     }
 }

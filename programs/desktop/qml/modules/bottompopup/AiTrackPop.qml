@@ -14,7 +14,6 @@ BarPopup {
     readonly property bool gimbal: camera !== null && !camera.isHostCamera
 
     signal selectAiTrackMode()
-    signal openVideoSettings()
 
     width: Math.max(248, 2 * padding + Math.max(angles.implicitWidth, areas.implicitWidth, more.implicitWidth))
 
@@ -56,7 +55,7 @@ BarPopup {
             text: TS.korTr("track_more_setting")
             onClicked: {
                 popup.close()
-                popup.openVideoSettings()
+                Views.softwareSettings.openVideoSettings()
             }
         }
     }

@@ -2,6 +2,7 @@ pragma ComponentBehavior: Bound
 
 import QtQuick
 import KorTS 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 import "../../def"
@@ -16,9 +17,6 @@ BarPopup {
     readonly property bool upright: Previewer.isVerticalResolution
     readonly property bool deskView: camera?.deskViewMode ?? false
     readonly property bool overhead: camera?.overheadShotMode ?? false
-
-    /// The user wants the camera to offer portrait formats, or no longer.
-    signal clickenableVertical(bool enable)
 
     component Choice: DropDownEntry {
         width: parent?.width ?? 0
@@ -58,7 +56,7 @@ BarPopup {
                     current: popup.upright
                     onClicked: if (!current) Previewer.switchHorizontalVertical()
 
-                    Hint { text: popup.deskView ? TS.korTr("bottom_smartfupai_disable") : "" }
+                    Hint { text: popup.deskView ? TS.korTr("portrait_after_desk_view") : "" }
                 }
             }
             Choices {
@@ -112,11 +110,12 @@ BarPopup {
         MenuDivider { width: columns.width }
         MenuSwitch {
             width: columns.width
-            text: TS.korTr("use_portrait_resolution")
+            text: TS.korTr(popup.camera?.usePortraitResolutionText ? "use_portrait_resolution"
+                                                                   : "use_portrait_resolution_high_frame")
             checked: popup.portraitOffered
             onToggle: {
                 popup.close()
-                popup.clickenableVertical(!checked)
+                Views.verticalResolutionPop.open({ verticalEnabled: !checked })
             }
         }
     }

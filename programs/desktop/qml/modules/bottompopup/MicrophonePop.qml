@@ -2,6 +2,7 @@ pragma ComponentBehavior: Bound
 
 import QtQuick
 import KorTS 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 import "../../def"
@@ -12,8 +13,6 @@ BarPopup {
     id: popup
 
     readonly property bool hasAudioSettings: Zeruzezera.camera?.can(Capability.AudioSettings) ?? false
-
-    signal openAudioSetting()
 
     x: parent ? Math.max((parent.width - width) / 2, -36) : 0
     width: 240
@@ -72,7 +71,7 @@ BarPopup {
             text: TS.korTr("audio_setting")
             onClicked: {
                 popup.close()
-                popup.openAudioSetting()
+                Views.softwareSettings.openAudioSetting()
             }
         }
     }

@@ -1,9 +1,8 @@
 import KorTS 1.0
+import Webcam 1.0
 
 /// Offers to leave privacy mode for what `usageFuc` names.
 QuestionPop {
-    /// The preset of the usage "PTZ_Preset".
-    property int ptzIndex: 0
     /// The blur of the usage "backgroundblur".
     property int blurMode: -1
 
@@ -28,5 +27,7 @@ QuestionPop {
     })
 
     titleStr: TS.korTr(titles[usageFuc] ?? "privacy_mode_title")
-    okText: TS.korTr("system_exit")
+    // Its cover may need the user's hand.
+    description: Zeruzezera.camera?.isHostCamera ? TS.korTr("privacy_mode_by_hand") : ""
+    okText: TS.korTr("pop_quit")
 }

@@ -44,10 +44,10 @@ QtObject {
     function modeForbidsEffects() {
         return VirtualZeruzezera.pauseBackRed || VirtualZeruzezera.pauseBlurred || camera.specSceneMode
     }
-    function outsidePrivacy(usage, action) {
+    function outsidePrivacy(usage, action, details) {
         if (camera.privacyModeChecked)
             showMainWindow()
-        Views.exitprivacyMsg.guard(usage, action)
+        Views.exitprivacyMsg.guard(usage, action, details)
     }
     function showVirtualCamera() {
         if (Previewer.isVirtual)
@@ -90,11 +90,10 @@ QtObject {
             VirtualZeruzezera.noUseBlurTimeLine = true
             return
         }
-        Views.exitprivacyMsg.blurMode = mode
         outsidePrivacy("backgroundblur", () => {
             VirtualZeruzezera.blurredMode = mode // Also switches the blur on.
             choices.showVirtualCamera()
-        })
+        }, { blurMode: mode })
     }
     function chooseBackground(id, file) {
         if (!canRunEffects())
