@@ -83,9 +83,9 @@ TEST(TrackingAngles, TheUserIsGuidedAndPlacesAnEdge) {
     EXPECT_TRUE(app.shows("Left and right need to be at least 10° apart"));
     EXPECT_TRUE(app.turnsTo({-323, 50})) << "the camera is sent back";
     app.click("rightMargin/Cancel");
-    app.click("topMargin/Turn the camera to this edge");
+    app.click("topMargin/Turn the camera to this limit");
     EXPECT_TRUE(app.turnsTo({-323, 300}));
-    app.click("Gimbal down");
+    app.click("Turn down");
     EXPECT_TRUE(eventually([&] { return app.looksAt().pitch < 300 && !app.turning(); }));
 
     app.click("Reset");
@@ -180,11 +180,21 @@ TEST(TrackingAngles, ACameraThatWentWithItsEditorOpenIsAsBeforeWhenItIsBack) {
     EXPECT_FALSE(app.camera().verticallyMirrorChecked());
 }
 
+TEST(TrackingAngles, CantBeSetWhileAnotherProgramHasTheCamera) {
+    AreasProgram app;
+    app->previewer.closePreviewByUser();
+    Camsim::tell({"busy", app.serial()});
+    app->previewer.openPreviewByUser();
+    ASSERT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::PreviewOccupied; }));
+    app.choose("Tracking angles");
+    EXPECT_TRUE(app.shows("PreviewopenPop/Close the program that uses the camera, then try again"));
+}
+
 TEST(TrackingAngles, ACameraThatHasStoppedAtAnEdgeIsToldOfOnce) {
     AreasProgram app;
     app.set("C31=" + app.unit("C31").left(36).toStdString() + "02");
     app.set("area_exception=1");
-    EXPECT_TRUE(app.shows("Tracking has stopped"));
+    EXPECT_TRUE(app.shows("Tracking has ended"));
     EXPECT_EQ(storedIn(app.camera()).exception_status, 0);
 }
 

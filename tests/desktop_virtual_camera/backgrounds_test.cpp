@@ -70,7 +70,7 @@ TEST_F(Backgrounds, TakesTwentyOfTheUsersAndShowsTheNewestFirst) {
     const auto shownId = [&](int row) { return sorted.index(row, 0).data(Library::Id).toInt(); };
     for (int number = 0; number < 20; ++number)
         EXPECT_EQ(library.AddItem(picture(QString("%1.png").arg(number))).id, 15 + number);
-    EXPECT_EQ(library.AddItem(picture("more.png")).result, kBackgroundUnusable);
+    EXPECT_EQ(library.AddItem(picture("more.png")).result, kLibraryFull);
     EXPECT_EQ(listed().size(), 20);
     library.RemoveItem(17);
     EXPECT_EQ(library.AddItem(file("more.png")).id, 17);

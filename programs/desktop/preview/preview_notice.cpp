@@ -33,7 +33,7 @@ PreviewNotice noticeOf(PreviewState state, const CameraKorva* camera, bool strea
             return noticeOfOccupied(camera, otherPrograms);
         case PreviewState::PreviewVirtualStreamNotSupport:
             return {.main = "camera_not_open_vectical_setting",
-                    .use = camera && camera->can(Capability::PortraitOnlySwitch)
+                    .use = camera && camera->can(Capability::PortraitResolutionText)
                                ? "open_vectical_setting_guidelines_1"
                                : "open_vectical_setting_guidelines"};
         default:

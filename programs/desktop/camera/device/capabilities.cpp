@@ -97,7 +97,6 @@ std::vector<Row> table() {
         {UltraHd30,               {ultraHd,  yes,      yes,      yes,      yes,      yes}},
         {ExtraFormats,            {no,       yes,      yes,      yes,      yes,      yes}},
         {HighFrameRates,          {no,       portrait, portrait, yes,      yes,      portrait}},
-        {PortraitOnlySwitch,      {no,       no,       no,       yes,      yes,      no}},
         {PortraitResolutionText,  {no,       portrait, portrait, yes,      yes,      no}},
         {PortraitLock,            {yes,      no,       no,       no,       no,       no}},
         {LowResolution,           {no,       yes,      yes,      yes,      yes,      yes}},

@@ -46,9 +46,8 @@ enum class Capability {
     UltraHd30,
     ExtraFormats,  ///< 360p, and 4K upright.
     HighFrameRates,
-    PortraitOnlySwitch,  ///< Its switch for upright pictures never had to do with frame rates.
-    PortraitResolutionText,
-    PortraitLock,  ///< Can be kept to upright pictures.
+    PortraitResolutionText,  ///< Its switch for upright pictures has nothing to do with frame rates.
+    PortraitLock,            ///< Can be kept to upright pictures.
     LowResolution,
 
     // Sound

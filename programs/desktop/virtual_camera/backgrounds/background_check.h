@@ -10,6 +10,7 @@ enum BackgroundResult : int {
     kResolutionTooHigh = 1,
     kFileTooLarge = 2,
     kUnsupportedType = 3,
+    kLibraryFull = 4,
     kBackgroundUnusable = -1,
 };
 

@@ -131,7 +131,7 @@ BackgroundTemplateManager::Added BackgroundTemplateManager::appendUserItem(const
     if (id < 0) {
         LOG_V() << "The current number of background lists has exceeded " << kCapacity
                 << " not find new id save background.";
-        return {.result = kBackgroundUnusable, .isVideo = isVideo};
+        return {.result = kLibraryFull, .isVideo = isVideo};
     }
     appendItem(id, kUsersType, isVideo, path, thumbnail.file);
     return {.isVideo = isVideo, .id = id};

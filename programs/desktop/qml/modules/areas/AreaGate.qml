@@ -35,8 +35,10 @@ LazyPopup {
     }
     function enterWithPicture(editor, previewUsage) {
         const states = PreviewRecordEnums.PreviewState
-        if (Previewer.state === states.PreviewClosed || Previewer.state === states.PreviewOccupied)
+        if (Previewer.state === states.PreviewClosed)
             Views.previewOpenMsg.open({ usageFuc: previewUsage })
+        else if (Previewer.state === states.PreviewOccupied)
+            Views.previewOpenMsg.open({ usageFuc: "videoOccupy" })
         else
             editor.enterSettingPage = true
     }

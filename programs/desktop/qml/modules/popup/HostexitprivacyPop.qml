@@ -14,7 +14,7 @@ NoticePop {
         PTZReturn: "pop_hostReturn_privacy",
         backgroundreplacement: "pop_back_host_privacy",
         backgroundblur: "pop_blurred_host_privacy",
-        ai_recording: "pop_airecording_exit_privacy"
+        ai_recording: "pop_airecording_host_privacy"
     })
 
     titleStr: TS.korTr(titles[usageFuc] ?? "privacy_mode_title")

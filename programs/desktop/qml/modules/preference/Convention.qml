@@ -94,7 +94,7 @@ PreferencePage {
             spacing: 32
 
             CustomRadioButton {
-                text: TS.korTr("minimize")
+                text: TS.korTr("close_window_keep_running")
                 checked: Settings.closeWindowType === Settings.HideWindow
                 onClicked: Settings.closeWindowType = Settings.HideWindow
             }
