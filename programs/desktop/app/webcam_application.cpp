@@ -3,9 +3,12 @@
 #include <QEvent>
 #include <QFileDialog>
 #include <QIcon>
+#include <QQuickItem>
+#include <QQuickWindow>
 #include <QSemaphore>
 #include <QSettings>
 #include <QTimer>
+#include <QWheelEvent>
 
 #include "desktop/common/log.h"
 #include "desktop/common/settings/settings_room.h"
@@ -27,6 +30,30 @@ bool postponesSettings(QObject* object) {
     if (!settings || hasRoomForSettings(settings->fileName())) return false;
     QTimer::singleShot(kPause, object,
                        [object] { QCoreApplication::postEvent(object, new QEvent(QEvent::UpdateRequest)); });
+    return true;
+}
+
+/// Whether the topmost of all that floats over the window's content here is a pop-up, not a modal one's
+/// shade.
+bool hasPopupOnTop(const QQuickWindow& window, QPointF place) {
+    const QQuickItem* top = nullptr;
+    for (const QQuickItem* layer : window.contentItem()->childItems()) {
+        if (!layer->inherits("QQuickOverlay")) continue;
+        for (const QQuickItem* floating : layer->childItems())
+            if (floating->isVisible() && floating->contains(floating->mapFromScene(place)) &&
+                (!top || floating->z() >= top->z()))
+                top = floating;
+    }
+    return top && top->inherits("QQuickPopupItem");
+}
+
+/// Qt keeps the wheel from all that lies over a modal pop-up, such as a list in the preferences. The window
+/// would find the right view by itself.
+bool turnsWheelOverPopup(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::Wheel) return false;
+    const auto* const window = qobject_cast<QQuickWindow*>(object);
+    if (!window || !hasPopupOnTop(*window, static_cast<QWheelEvent*>(event)->position())) return false;
+    object->event(event);
     return true;
 }
 
@@ -54,6 +81,7 @@ bool WebcamApplication::event(QEvent* event) {
 
 bool WebcamApplication::eventFilter(QObject* object, QEvent* event) {
     if (event->type() == QEvent::UpdateRequest && postponesSettings(object)) return true;
+    if (turnsWheelOverPopup(object, event)) return true;
     // A press comes to its window first, and then to each item that may want it.
     const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     if (isPress && object->isWindowType()) emit appMousePressEvent(object, event);

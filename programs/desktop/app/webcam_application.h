@@ -20,7 +20,8 @@ public:
 
     /// A request to quit ends the event loop without asking the windows, which would only hide.
     bool event(QEvent* event) override;
-    /// Sees every event of the GUI thread, and holds only one back: settings aren't written to a full disk.
+    /// Sees every event of the GUI thread. It holds one back, since settings aren't written to a full disk,
+    /// and takes the wheel past what Qt would hold back.
     bool eventFilter(QObject* object, QEvent* event) override;
 
 signals:
