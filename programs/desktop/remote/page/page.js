@@ -166,9 +166,11 @@ function presetTile(preset) {
 }
 
 function showPresets() {
-    const newestFirst = [...camera.presetInfos].sort((one, other) => other.createTime - one.createTime);
-    $("#add").hidden = newestFirst.length >= MOST_PRESETS;
-    $("#presets").replaceChildren($("#add"), ...newestFirst.map(presetTile));
+    // As on the PC: the default one, then from the newest to the oldest.
+    const presets = [...camera.presetInfos].sort((one, other) => other.is_default - one.is_default
+                                                                 || other.createTime - one.createTime);
+    $("#add").hidden = presets.length >= MOST_PRESETS;
+    $("#presets").replaceChildren($("#add"), ...presets.map(presetTile));
     markPreset(camera.curPresetPos);
 }
 
