@@ -118,10 +118,6 @@ Column {
         onConfirm: ask(Webcam.ImageParamZeruzezera.shutterIndexFor(Number(outValue.replace("1/", ""))))
         onWanted: value => Webcam.ImageParamZeruzezera.shutter = value
     }
-    ToneCurve {
-        width: parent.width
-        enabled: !screen.hdrExposes
-    }
 
     Choice {
         labelName: TS.korTr("right_img_focusing_auto")
@@ -167,5 +163,10 @@ Column {
         onAddPressAndHold: Webcam.ImageParamZeruzezera.addSharpness(screen.levelStep)
         onReducePressAndHold: Webcam.ImageParamZeruzezera.reduceSharpness(screen.levelStep)
         onWanted: value => Webcam.ImageParamZeruzezera.sharpeningLevel = value
+    }
+
+    ToneCurve {
+        width: parent.width
+        enabled: !screen.hdrExposes
     }
 }
