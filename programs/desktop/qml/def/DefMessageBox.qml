@@ -24,6 +24,7 @@ CustomPopup {
     property alias okVisible: body.okVisible
     property alias okEnabled: body.okEnabled
     property alias cancelVisible: body.cancelVisible
+    property alias destroys: body.destroys
     property alias okTextColor: body.okTextColor
     property alias okColor: body.okColor
     property alias okColorHover: body.okColorHover

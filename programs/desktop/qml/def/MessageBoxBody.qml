@@ -28,10 +28,12 @@ Item {
     property bool okVisible: true
     property bool okEnabled: true
     property bool cancelVisible: true
-    property color okTextColor: KorUI.black
-    property color okColor: KorUI.brandGreen
-    property color okColorHover: KorUI.brandHover
-    property color okColorPress: KorUI.brandGreen
+    /// What the confirm button does can't be undone, so the button is red.
+    property bool destroys: false
+    property color okTextColor: destroys ? KorUI.white100 : KorUI.black
+    property color okColor: destroys ? KorUI.error : KorUI.brandGreen
+    property color okColorHover: destroys ? Qt.darker(KorUI.error, 1.1) : KorUI.brandHover
+    property color okColorPress: okColor
     property color okColorDisable: KorUI.bg03
     /// A longer text makes the button wider.
     property int buttonWidth: 150

@@ -1,7 +1,6 @@
 import QtQuick
 import KorIcon 1.0
 import KorTS 1.0
-import KorUI 1.0
 import Webcam 1.0
 import "../../custom"
 import "../../def"
@@ -21,8 +20,7 @@ MeetingWindow {
     property alias checkboxChecked: body.checkboxChecked
     /// The message lies at the top of the screen, not in its middle.
     property bool atTop: false
-    /// What the first button does can't be undone.
-    property bool destroys: false
+    property alias destroys: body.destroys
 
     signal okClicked()
     signal cancelClicked()
@@ -44,10 +42,6 @@ MeetingWindow {
         titleVisible: true
         desciVisible: true
         okText: TS.korTr("Got it")
-        okTextColor: message.destroys ? KorUI.white100 : KorUI.black
-        okColor: message.destroys ? KorUI.error : KorUI.brandGreen
-        okColorHover: message.destroys ? Qt.darker(KorUI.error, 1.1) : KorUI.brandHover
-        okColorPress: okColor
         cancelText: message.cancelText
         cancelVisible: message.cancelText !== ""
         checkboxVisible: checkboxStr !== ""

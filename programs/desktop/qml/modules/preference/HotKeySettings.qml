@@ -156,10 +156,7 @@ CameraPage {
             titleStr: TS.korTr("hotkey_reload_confirm")
             description: TS.korTr("hotkey_reload_confirm_description")
             okText: TS.korTr("factory_reset_button")
-            okTextColor: "white"
-            okColor: KorUI.error
-            okColorHover: KorUI.error
-            okColorPress: KorUI.error
+            destroys: true
             onConfirmed: page.resetAll()
         }
     }

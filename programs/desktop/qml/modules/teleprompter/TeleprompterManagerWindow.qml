@@ -145,10 +145,7 @@ Window {
             closesWithCamera: false
             titleStr: TS.korTr("delete_script")
             okText: TS.korTr("delete_preset")
-            okTextColor: KorUI.white100
-            okColor: KorUI.error
-            okColorHover: Qt.darker(KorUI.error, 1.1)
-            okColorPress: KorUI.error
+            destroys: true
             onConfirmed: TeleprompterViewModel.deleteScript(scriptId)
 
             T.Overlay.modal: Rectangle { color: KorUI.black30 }
