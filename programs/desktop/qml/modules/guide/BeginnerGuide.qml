@@ -19,10 +19,10 @@ Popup {
     readonly property int gestureStep: isLong ? 6 : 5
     readonly property int closingStep: 8
     /// Each step with its number and the objectName of its control, or the name in Views of the pop-up that it holds
-    /// open. A feature adds its own here.
+    /// open; `also` names a second control that isn't dimmed. A feature adds its own here.
     readonly property var allSteps: [
         { index: 1, title: "onboarding_guide_mode", control: "modeButtons", growth: Qt.size(10, 20) },
-        { index: 2, title: "ai_recording_guide_title", control: "meetingButton", drop: 36 },
+        { index: 2, title: "ai_recording_guide_title", control: "meetingButton", drop: 36, also: "recordButton" },
         { index: viewStep, title: "onboarding_guide_view", control: "ptzPane" },
         { index: 4, title: "new_onboarding_guide_preset", control: "presetArea", margin: 10 },
         { index: 5, title: "new_onboarding_guide_background", control: "backgroundPanel", margin: 10, onlyLong: true },
@@ -41,6 +41,8 @@ Popup {
     property var usual
     /// Where the step's control was when the guide last looked.
     property rect controlRect
+    /// The same of its second control, with some room round it; empty for most steps.
+    property rect secondRect
 
     /// The user has been through the guide, or has dismissed it.
     signal ended()
@@ -68,6 +70,8 @@ Popup {
         if (!pointing)
             return
         const step = steps[place]
+        const second = step.also ? findVisible(contentItem.Window.contentItem, step.also) : null
+        secondRect = second?.mapToItem(null, -6, -6, second.width + 12, second.height + 12) ?? Qt.rect(0, 0, 0, 0)
         const control = held ? held.item.background : findVisible(contentItem.Window.contentItem, step.control)
         if (!control)
             return
@@ -129,12 +133,14 @@ Popup {
     T.Overlay.modal: null
 
     onFocusRectChanged: mask.requestPaint()
+    onSecondRectChanged: mask.requestPaint()
     onAboutToShow: opacity = 1
     onAboutToHide: {
         fading.stop()
         hold(null)
         Webcam.BeginnerGuide.clearMap()
         Webcam.BeginnerGuide.guideIndex = 0
+        secondRect = Qt.rect(0, 0, 0, 0)
     }
 
     // A control may still be unfolding when its step comes.
@@ -163,12 +169,13 @@ Popup {
             id: mask
             anchors.fill: parent
             onPaint: {
-                const context = getContext("2d"), hole = guide.focusRect
+                const context = getContext("2d")
                 context.reset()
                 context.fillRule = Qt.OddEvenFill
                 context.fillStyle = KorUI.mask01
                 context.rect(0, 0, width, height)
-                context.roundedRect(hole.x, hole.y, hole.width, hole.height, 8, 8)
+                for (const hole of [guide.focusRect, guide.secondRect])
+                    context.roundedRect(hole.x, hole.y, hole.width, hole.height, 8, 8)
                 context.fill()
             }
         }
@@ -197,6 +204,17 @@ Popup {
                 fillMode: Image.PreserveAspectCrop
                 cache: false
             }
+        }
+        Rectangle {
+            objectName: "guideSecondFocus"
+            x: guide.secondRect.x
+            y: guide.secondRect.y
+            width: guide.secondRect.width
+            height: guide.secondRect.height
+            visible: width > 0
+            radius: 8
+            color: "transparent"
+            border { width: 1; color: KorUI.brandGreen }
         }
         BeginGuideStep {
             visible: guide.pointing
