@@ -15,9 +15,14 @@ Item {
     /// The area that is being drawn or waits to be confirmed; null while there is none.
     property var draft: null
 
-    /// An area of the largest size in the middle of the picture.
-    function addCentred() {
+    function keepDraft() {
+        TrackForbiddenAreaSurface.addForiddenArea(draft)
         draft = null
+    }
+    /// An area of the largest size in the middle of the picture, beside the one that has just been drawn.
+    function addCentred() {
+        if (draft)
+            keepDraft()
         TrackForbiddenAreaSurface.addForiddenArea(Qt.rect(Math.round((width - largest.width) / 2),
                                                           Math.round((height - largest.height) / 2),
                                                           largest.width, largest.height))
@@ -143,10 +148,7 @@ Item {
             primary: true
             glyph: KorIcon.iconDuigou
             text: TS.korTr("pause_area_keep")
-            onClicked: {
-                TrackForbiddenAreaSurface.addForiddenArea(canvas.draft)
-                canvas.draft = null
-            }
+            onClicked: canvas.keepDraft()
         }
     }
 }
