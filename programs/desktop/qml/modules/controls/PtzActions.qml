@@ -56,12 +56,12 @@ QtObject {
         Views.exitprivacyMsg.guard(usage, action)
     }
 
+    /// The first time, the user also learns that the picture itself can be dragged.
     function guarded(action) {
         const inMainWindow = Webcam.Zeruzezera.curUIMode === Webcam.Zeruzezera.MainWindow
         if (inMainWindow && !camera?.privacyModeChecked && Webcam.Settings.enableDragGuide())
             Webcam.Zeruzezera.showDragGuideToUser()
-        else
-            outsidePrivacy("PTZ_Clicked", action)
+        outsidePrivacy("PTZ_Clicked", action)
     }
 
     function zoomGuarded(action) {

@@ -3,14 +3,17 @@ import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0
 
-/// Lies over the picture and tells, once, that dragging it turns the camera and that the wheel zooms.
-Item {
+/// A card beside the controls of the view, which work meanwhile. It tells, once, that dragging the picture turns a camera
+/// with a gimbal and that the wheel zooms.
+Rectangle {
     id: guide
 
     signal gotItClicked()
 
-    implicitWidth: 1120
-    implicitHeight: 630
+    implicitWidth: content.implicitWidth + 32
+    implicitHeight: content.implicitHeight + 32
+    radius: 12
+    color: KorUI.bg03
 
     component Hint: Column {
         id: hint
@@ -19,13 +22,13 @@ Item {
         property string picture
         property alias text: caption.text
 
-        width: 240
-        spacing: 8
+        width: 136
+        spacing: 4
 
         Image {
             anchors.horizontalCenter: parent.horizontalCenter
-            width: 160
-            height: 160
+            width: 80
+            height: 80
             source: `qrc:/image/${hint.picture}${KorUI.isLightMode ? "Light" : "Dark"}`
             mipmap: true
         }
@@ -35,33 +38,35 @@ Item {
             horizontalAlignment: Text.AlignHCenter
             wrapMode: Text.Wrap
             color: KorUI.text01
-            font { family: KorUI.fontFamily; pixelSize: 14; weight: Font.Medium }
+            font { family: KorUI.fontFamily; pixelSize: 13 }
         }
     }
 
-    Rectangle {
-        anchors.fill: parent
-        opacity: 0.8
-        color: KorUI.bg01
-    }
+    // What lies under the card isn't meant.
     MouseArea {
         anchors.fill: parent
         acceptedButtons: Qt.AllButtons
         onWheel: wheel => wheel.accepted = true
     }
     Column {
+        id: content
         anchors.centerIn: parent
-        spacing: 40
+        spacing: 16
 
         Row {
-            spacing: 48
+            anchors.horizontalCenter: parent.horizontalCenter
+            spacing: 16
 
-            Hint { picture: "drag"; text: TS.korTr("drag_mouse_preview_gimbal") }
+            Hint {
+                visible: Zeruzezera.camera?.supportPTZDrag ?? false
+                picture: "drag"
+                text: TS.korTr("drag_mouse_preview_gimbal")
+            }
             Hint { picture: "wheel"; text: TS.korTr("scroll_mouse_preview_zoom") }
         }
         GuideButton {
             anchors.horizontalCenter: parent.horizontalCenter
-            width: Math.max(120, implicitWidth)
+            implicitHeight: 32
             text: TS.korTr("Got it")
             onClicked: {
                 Settings.setDragGuideDisabled()
