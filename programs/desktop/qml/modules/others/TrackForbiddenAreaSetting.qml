@@ -30,7 +30,11 @@ AreaSheet {
     Connections {
         target: TrackForbiddenAreaSurface
 
-        function onForbiddenAreaExeceed(rect) { outsideQuestion.open({ area: rect }) }
+        function onForbiddenAreaExeceed(rect) {
+            // Of two areas that come at once, the first is the one that the user has drawn.
+            if (!outsideQuestion.shown)
+                outsideQuestion.open({ area: rect })
+        }
         function onPanoImageStateChanged() {
             if (TrackForbiddenAreaSurface.panoImageState === TrackForbiddenAreaSurface.Fail)
                 sheet.notify("panorama_failed")
@@ -41,6 +45,8 @@ AreaSheet {
 
         QuestionPop {
             titleStr: TS.korTr("confirm_clear_all_current_areas")
+            okText: TS.korTr("delete_preset")
+            destroys: true
             onConfirmed: TrackForbiddenAreaSurface.clearAllForbiddenArea()
         }
     }
@@ -49,6 +55,8 @@ AreaSheet {
 
         QuestionPop {
             titleStr: TS.korTr("confirm_clear_panorama_all_current_areas")
+            okText: TS.korTr("delete_preset")
+            destroys: true
             onConfirmed: {
                 TrackForbiddenAreaSurface.delPanoImageGenerate()
                 TrackForbiddenAreaSurface.clearAllForbiddenArea()

@@ -8,5 +8,6 @@ QuestionPop {
     width: 400
     // Whatever the name holds, it is no markup.
     titleStr: `<b></b>${TS.korTr("delete_preset_sure_%1").arg(name).replace(/&/g, "&amp;").replace(/</g, "&lt;")}`
-    okText: TS.korTr("Confirm")
+    okText: TS.korTr("delete_preset")
+    destroys: true
 }
