@@ -61,7 +61,7 @@ TEST(PauseAreas, TheUserDrawsMovesAndDeletesThem) {
 
     app.choose("Pause areas");
     app.click("Clear all");
-    app.click("OK");
+    app.click("QuestionPop/Delete");
     app.restart();
     EXPECT_TRUE(storedIn(app.camera()).empty()) << "the program's end closes the editor";
     EXPECT_EQ(app.unit("B23"), "00");
@@ -142,15 +142,15 @@ TEST(PauseAreas, WhatStandsInTheWayIsAskedAbout) {
     app.camera().setVideoModeToCamera(VideoMode::AutoFraming);
     ASSERT_TRUE(eventually([&] { return app.camera().autoFramingMode(); }));
     app.choose("Pause areas");
-    EXPECT_TRUE(app.shows("Exit tracking to set the pause areas?"));
-    app.click("Exit");
+    EXPECT_TRUE(app.shows("Leave tracking to set the pause areas?"));
+    app.click("Leave");
     EXPECT_TRUE(eventually([&] { return app.number("mode") == 0; }));
     EXPECT_TRUE(eventually([&] { return app.areas().videoSurface()->videoFrame().isValid(); }));
 
     app.camera().setPrivacyModeChecked(true);
     EXPECT_TRUE(app.hides("Use pause areas"));
     app.choose("Pause areas");
-    app.click("Exit");
+    app.click("Leave");
     EXPECT_TRUE(app.shows("Use pause areas"));
 }
 

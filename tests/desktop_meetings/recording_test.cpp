@@ -95,7 +95,7 @@ TEST(Meeting, AsksWhatMustBeKnownBeforeItStarts) {
     app.window().hide();
     trayEntry(app, "Record meeting").trigger();
     app.click("QuestionPop/Record meeting");
-    app.click("ExitprivacyPop/Exit");
+    app.click("ExitprivacyPop/Leave");
     ASSERT_TRUE(app.shows("Your microphone is muted"));
     EXPECT_THAT(app.folders(), IsEmpty());
     app.click("Unmute and record");
@@ -106,6 +106,10 @@ TEST(Meeting, AsksWhatMustBeKnownBeforeItStarts) {
 
     app.click("hideRecorder");
     Camsim::tell({"unplug", app.serial()});
+    app.click("hideRecorder");
+    ASSERT_TRUE(app.hides("stopMeeting"));
+    trayEntry(app, "Record meeting").trigger();
+    EXPECT_TRUE(app.shows("stopMeeting"));
     EXPECT_TRUE(app.shows("stopMeeting")) << "there is no other way left to stop it";
     EXPECT_FALSE(trayEntry(app, "Record meeting").isVisible());
     const QString warning =
@@ -205,9 +209,9 @@ TEST(Meeting, StartsFromTheToolbarAndIsSavedWhenTheUserLeaves) {
     app.click("pauseMeeting");
     EXPECT_EQ(app->shell.helper.appExitRecordingConfirmType(), 2);
 
-    trayEntry(app, "Exit").trigger();
-    ASSERT_TRUE(app.shows("Exit and end the meeting's recording?"));
-    QTimer::singleShot(0, [&] { app.click("ExitRecordingApplicationPop/Exit"); });
+    trayEntry(app, "Quit the program").trigger();
+    ASSERT_TRUE(app.shows("Quit the program and end the meeting's recording?"));
+    QTimer::singleShot(0, [&] { app.click("ExitRecordingApplicationPop/Quit the program"); });
     EXPECT_EQ(QCoreApplication::exec(), 0);
     const auto saved = readMeetingRecord(app.meetings().current.record().folder);
     ASSERT_TRUE(saved);

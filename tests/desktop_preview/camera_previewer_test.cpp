@@ -245,8 +245,15 @@ TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
 TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
     activate();
     ASSERT_TRUE(shows({1920, 1080}));
+    QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
+    QSignalSpy told(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+    previewer->startRecording();
+    ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
     set("size=1280x720");
     set("flag13=1");
+    ASSERT_TRUE(eventually([&] { return !saved.isEmpty(); }));
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_EQ(told[0][0], "recording_stop_tip_because_format");
     EXPECT_TRUE(eventually([&] { return previewer->curFormat() == "1280x720P30"; }));
     ASSERT_TRUE(shows({1280, 720}));
 

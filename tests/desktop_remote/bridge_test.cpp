@@ -282,7 +282,7 @@ TEST(RemotePushes, TellWhatOnlyTheProgramChanges) {
     EXPECT_TRUE(desk.app.shows("ExitprivacyPop"));
     EXPECT_TRUE(desk.app.camera().privacyModeChecked()) << "only the user at the PC may end it";
     desk.app.screenshot("remote_privacy_question");
-    desk.app.click("ExitprivacyPop/Exit");
+    desk.app.click("ExitprivacyPop/Leave");
     desk.page.nextChange(PARAM_VIDEO_PRIVACY_MODE, "0");
 }
 
@@ -327,7 +327,7 @@ TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhileHeRecords) {
     desk.app.screenshot("remote_camera_question");
     EXPECT_EQ(desk.app.camera().serialNum(), recorded);
     EXPECT_EQ(preview.recorderState(), RecorderState::Recording);
-    desk.app.click("exitRecordingCamera/Confirm");
+    desk.app.click("exitRecordingCamera/OK");
     EXPECT_TRUE(eventually([&] { return desk.app.camera().serialNum().toStdString() == other; }));
 }
 

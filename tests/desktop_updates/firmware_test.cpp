@@ -290,7 +290,7 @@ TEST(DeveloperPanel, SwitchesSettingsAndUpgradesOnlyFromAWholeFile) {
     RunningProgram app({.prepare = [](const ScratchPc&, AppSettings&) {
         QSettings(AppSettings::GetStartupIniFile(), QSettings::IniFormat).setValue("enable_develop", true);
     }});
-    app.click("TopBarWin/More settings");
+    app.click("TopBarWin/Menu");
     app.click("DefSoftwareSettingList/Developer panel");
     app.click("切换测试服务器环境/CustomSwitch");
     EXPECT_TRUE(app->settings.getUseTestServer());
@@ -307,15 +307,15 @@ TEST(DeveloperPanel, SwitchesSettingsAndUpgradesOnlyFromAWholeFile) {
     const auto upgradeFrom = [&](const char* file) {
         app.item("firmwarePath")
             .setProperty("text", QUrl::fromLocalFile((app.pc().folder() / file).c_str()).toString());
-        app.click("developPage/Upgrade");
+        app.click("developPage/Update");
     };
     upgradeFrom("damaged.bin");
-    app.item("Upgrade failed").window()->close();
+    app.item("Update failed").window()->close();
     EXPECT_EQ(stateOf(app.serial())["bus"], "camera");
 
     const QuickUpgrade quick(app.serial());
     upgradeFrom("whole.bin");
-    EXPECT_TRUE(app.shows("The firmware was upgraded"));
+    EXPECT_TRUE(app.shows("The firmware was updated"));
     EXPECT_EQ(stateOf(app.serial())["image_md5"], md5Of(image));
 
     ASSERT_TRUE(eventually([&] { return app->cameras.camera() != nullptr; }));

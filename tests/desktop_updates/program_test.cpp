@@ -89,7 +89,7 @@ TEST(ProgramUpdate, AForcedOneStopsTheHotkeysAndEndsTheProgramButOpensOnlyHttps)
 
 TEST(ProgramUpdate, WithoutAddressesThePagesSaySo) {
     RunningProgram app({.cameras = {}});
-    app.click("TopBarWin/More settings");
+    app.click("TopBarWin/Menu");
     app.click("DefSoftwareSettingList/Help");
     app.click("NoticePop/Got it");
     app.evaluate("Views.softwareSettings.open()");

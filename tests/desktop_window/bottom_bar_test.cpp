@@ -64,12 +64,12 @@ TEST(BottomBar, AsksFirstInPrivacyModeAndActsOnlyAfterLeavingIt) {
 
     app.set("fail.B15=1");
     app.click("deskViewButton");
-    app.click("ExitprivacyPop/Exit");
+    app.click("ExitprivacyPop/Leave");
     EXPECT_THAT(app.commands().substr(before.size()), testing::Not(HasSubstr("A2 "))) << "it stayed private";
 
     app.set("fail.B15=0");
     app.click("whiteboardButton");
-    app.click("ExitprivacyPop/Exit");
+    app.click("ExitprivacyPop/Leave");
     ASSERT_TRUE(app.entersMode(VideoMode::WhiteBoard));
     EXPECT_THAT(app.commands().substr(before.size()), testing::ContainsRegex("B15 00.*A2 04"));
 }
@@ -78,7 +78,7 @@ TEST(BottomBar, LeavesTheCoverOfAHostCameraToTheUser) {
     ProgramWithPicture app("4c05");
     ASSERT_TRUE(app.entersPrivacy());
     app.click("photoButton");
-    ASSERT_TRUE(app.shows("ExitprivacyPop"));
+    ASSERT_TRUE(app.shows("ExitprivacyPop/If privacy mode stays on, turn it off on the camera."));
     app.set("privacy=0");
     EXPECT_TRUE(app.hides("ExitprivacyPop")) << "nothing is left to ask about";
     ASSERT_TRUE(app.entersPrivacy());
@@ -115,7 +115,7 @@ TEST(BottomBar, ExplainsTheFirstDeskViewOfAHostCameraAndOffersItsCorrection) {
     ProgramWithPicture app("4c05");
     app->settings.setHostDeckViewPop(true);
     app.click("deskViewButton");
-    app.click("FirstHostDeskViewPopup/Open");
+    app.click("FirstHostDeskViewPopup/Start desk view");
     EXPECT_FALSE(app->settings.enableHostDeckViewPop());
     app.typeInto("DeskViewPop", "5");
     EXPECT_TRUE(eventually([&] { return app.camera().ptz().pitch() == 10; }));
@@ -158,7 +158,7 @@ TEST(FormatMenu, SetsSizeRateAndOrientation) {
     EXPECT_TRUE(app.shows("formatMenu/720p60"));
 
     app.click("FormatPop/Portrait video");
-    app.click("VerticalResolutionPop/Confirm");
+    app.click("VerticalResolutionPop/OK");
     ASSERT_TRUE(app.hasPicture());
     app.click("formatMenu");
     app.click("FormatPop/9:16");
@@ -167,6 +167,23 @@ TEST(FormatMenu, SetsSizeRateAndOrientation) {
 
 TEST(FormatMenu, ClosesForTheWhiteboardAndStaysClosedForASharedCamera) {
     ProgramWithPicture app;
+TEST(FormatMenu, BringsTheFirstModelHighRatesWithPortraitFormatsButNoHdr) {
+    ProgramWithPicture app("4c01");
+    app.click("formatMenu");
+    app.click("FormatPop/Portrait and high frame rate video");
+    EXPECT_TRUE(app.shows("VerticalResolutionPop/Turn on portrait and high frame rate video?"));
+    app.click("VerticalResolutionPop/OK");
+    ASSERT_TRUE(app.hasPicture());
+
+    app.click("deskViewButton");
+    ASSERT_TRUE(app.entersMode(VideoMode::DeskView));
+    app.click("formatMenu");
+    app.hover("FormatPop/9:16");
+    EXPECT_TRUE(app.shows("Leave desk view to choose a portrait picture"));
+    app.click("frameRates/60");
+    EXPECT_TRUE(app.shows("1080P 60F has no HDR"));
+}
+
     app.click("formatMenu");
     ASSERT_TRUE(app.shows("FormatPop"));
     app.camera().whiteBoardClicked(CameraKorva::App);
@@ -174,6 +191,8 @@ TEST(FormatMenu, ClosesForTheWhiteboardAndStaysClosedForASharedCamera) {
     EXPECT_TRUE(app.hides("FormatPop"));
     app.click("whiteboardButton");
     ASSERT_TRUE(app.entersMode(VideoMode::Normal));
+    app.hover("formatMenu");
+    EXPECT_TRUE(app.shows("Resolution and frame rate can't be changed in whiteboard mode"));
 
     app.click("previewButton");
     app.set("one_format=1");
@@ -226,6 +245,8 @@ TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
     EXPECT_FALSE(app.item("formatMenu").isEnabled());
     app.click("previewButton");
     app.click("ExitRecordingClosePreviewer/Cancel");
+    app.hover("formatMenu");
+    EXPECT_TRUE(app.shows("Resolution and frame rate can't be changed while you record"));
     app.click("pauseButton");
     ASSERT_TRUE(reaches(RecorderState::Paused));
     app.click("pauseButton");

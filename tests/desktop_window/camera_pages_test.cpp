@@ -10,7 +10,7 @@ TEST(VideoPage, SendsEachSwitchAndShowsWhatTheCameraRefused) {
     ProgramWithPicture app;
     app.click("trackingButton/modeMenu");
     app.click("More tracking settings");
-    for (const auto& [text, property] : {std::pair{"Track automatically", "enableAutoTracking"},
+    for (const auto& [text, property] : {std::pair{"Start tracking by itself", "enableAutoTracking"},
                                          {"Track with one tap", "enableSingleTapTracking"},
                                          {"Smart adjustment", "smartAdjustmentChecked"}}) {
         const bool before = app.camera().property(property).toBool();
@@ -61,6 +61,16 @@ TEST(VideoPage, RollsAndLocksThePictureOfTheFirstModel) {
 }
 
 TEST(Gestures, TheLastOneSwitchesThemAllOffFirst) {
+TEST(VideoPage, NamesItsSwitchLikeTheQuestionAndTheNoticeOfStrangePortraits) {
+    ProgramWithPicture app("4c04");
+    app.evaluate("Views.softwareSettings.openVideoSettings()");
+    app.click("VideoSettings/Portrait video/DefGestureControl");
+    EXPECT_TRUE(app.shows("PortraitModePop/Turn on portrait video?"));
+    EXPECT_EQ(noticeOf(PreviewState::PreviewVirtualStreamNotSupport, &app.camera(), false, {}).use,
+              "open_vectical_setting_guidelines_1");
+    app.click("PortraitModePop/Cancel");
+}
+
     ProgramWithPicture app;
     CameraKorva& camera = app.camera();
     camera.setEnableAllGestures(true);

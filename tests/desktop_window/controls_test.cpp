@@ -5,12 +5,12 @@ using namespace Webcam;
 
 TEST(Gimbal, TurnsToThePressedSideAndStopsOnRelease) {
     ControlledProgram app;
-    app.hold("Gimbal right");
+    app.hold("Turn right");
     EXPECT_TRUE(eventually([&] { return app.number("yaw") > 50; }));
     app.release();
     EXPECT_TRUE(eventually([&] { return !app.turning(); }));
 
-    app.click("Gimbal up");
+    app.click("Turn up");
     EXPECT_TRUE(eventually([&] { return app.number("pitch") > 0 && !app.turning(); }));
 
     app.hold("padDot", {-45, 20});
@@ -18,6 +18,16 @@ TEST(Gimbal, TurnsToThePressedSideAndStopsOnRelease) {
     app.release();
     app.click("ptzPane/reset");
     EXPECT_TRUE(eventually([&] { return app.number("yaw") == 0 && !app.turning(); }));
+}
+
+TEST(Gimbal, TurnsAtTheFirstPressWithAHintBesideIt) {
+    ControlledProgram app(RunningProgram::Options{});
+    app.hold("Turn right");
+    EXPECT_TRUE(eventually([&] { return app.number("yaw") > 50; }));
+    app.release();
+    EXPECT_TRUE(app.shows("DragGuide/Drag the picture to turn the camera"));
+    app.turnWheel();
+    EXPECT_TRUE(eventually([&] { return app.number("zoom") == 110; })) << "the hint can be tried at once";
 }
 
 TEST(Gimbal, TakesThePictureAlongInADragAndZoomsByWheelAndKeys) {
@@ -65,7 +75,7 @@ TEST(Gimbal, NeverGoesOnMoving) {
     app.camera().setPrivacyModeChecked(true);
     EXPECT_TRUE(eventually([&] { return !app.turning(1); })) << "the pad is gone";
     app.release();
-    app.click("PrivacyPlaceholder/Exit");
+    app.click("PrivacyPlaceholder/Leave");
 
     startTurning(1);
     Camsim::tell({"unplug", "B"});

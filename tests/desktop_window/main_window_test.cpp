@@ -92,16 +92,16 @@ TEST(MainWindow, ClosesAsTheSettingsSayAndAsksWhileRecording) {
     EXPECT_FALSE(endsProgram([&] { app.click("TopBarWin/Close"); }));
     app.screenshot("exit");
     app->previewer.stopRecording();
-    EXPECT_TRUE(app.hides("ExitRecordingApplicationPop/Exit")) << "nothing is left to ask about";
+    EXPECT_TRUE(app.hides("ExitRecordingApplicationPop/Quit the program")) << "nothing is left to ask about";
     record(app);
     app.window().hide();
-    EXPECT_FALSE(endsProgram([&] { chooseInTray(app, "Exit"); }))
+    EXPECT_FALSE(endsProgram([&] { chooseInTray(app, "Quit the program"); }))
         << "asks, in the window that it brings back";
     EXPECT_EQ(app->previewer.recorderState(), RecorderState::Recording);
-    EXPECT_TRUE(endsProgram([&] { app.click("ExitRecordingApplicationPop/Exit"); }));
+    EXPECT_TRUE(endsProgram([&] { app.click("ExitRecordingApplicationPop/Quit the program"); }));
     EXPECT_TRUE(eventually([&] { return app->previewer.recorderState() == RecorderState::Idle; }));
 
-    EXPECT_TRUE(endsProgram([&] { chooseInTray(app, "Exit"); }));
+    EXPECT_TRUE(endsProgram([&] { chooseInTray(app, "Quit the program"); }));
     EXPECT_FALSE(trayOf(app).isVisible());
     chooseInTray(app, "Show main window");
     EXPECT_TRUE(endsProgram([&] { app.click("TopBarWin/Close"); }));
@@ -153,7 +153,7 @@ TEST(MainWindow, AsksBeforeAnythingEndsARecording) {
     EXPECT_EQ(app->cameras.cameraIdx(), 0);
     EXPECT_EQ(app->previewer.recorderState(), RecorderState::Recording);
     emit app->cameras.cameraRequested(1);
-    app.click("exitRecordingCamera/Confirm");
+    app.click("exitRecordingCamera/OK");
     EXPECT_EQ(app->cameras.cameraIdx(), 1);
 }
 
@@ -163,7 +163,7 @@ TEST(MainWindow, HelpOpensThePageOfTheCamera) {
                                      "[all]\nhelp=https://h\nproduct_code_vzt3_gimbal=g3\n");
                         }});
     const auto askForHelp = [&] {
-        app.click("TopBarWin/More settings");
+        app.click("TopBarWin/Menu");
         app.screenshot("menu");
         app.click("DefSoftwareSettingList/Help");
     };
@@ -181,7 +181,7 @@ TEST(MainWindow, TellsTheCameraOfEachPress) {
     QSignalSpy presses(&app.camera(), &CameraKorva::handleGlobalMouseChanged);
     app.click("TopBarWin");
     app.press(Qt::Key_A);
-    app.click("TopBarWin/More settings");
+    app.click("TopBarWin/Menu");
     EXPECT_EQ(presses.size(), 2);
 }
 
@@ -235,7 +235,7 @@ TEST(Toolbar, TakesTheWindowsPlaceAndGivesItBack) {
         &app.toolbar(), &QWindow::visibleChanged, &app.toolbar(), [&] { firstWidth = app.toolbar().width(); },
         Qt::SingleShotConnection);
     app.click("TopBarWin/Toolbar");
-    app.click("ExitRecordingToolbarPop/Confirm");
+    app.click("ExitRecordingToolbarPop/OK");
     EXPECT_EQ(firstWidth, app.toolbar().width()) << "some desktops don't show what grows then";
     EXPECT_EQ(app->cameras.curUIMode(), UserInterface::Toolbar);
     EXPECT_TRUE(app->cameras.showToolWin() && !app.window().isVisible());

@@ -11,7 +11,7 @@ using namespace Webcam;
 namespace {
 
 void openPreferences(RunningProgram& app) {
-    app.click("TopBarWin/More settings");
+    app.click("TopBarWin/Menu");
     app.click("DefSoftwareSettingList/Settings");
 }
 

@@ -247,7 +247,8 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
     EXPECT_EQ(app->controls.presets().name(1), longName);
 
     choose("Delete");
-    app.click("DeleteQuestion/Confirm");
+    EXPECT_EQ(app.item("DeleteQuestion/Delete").property("bgColor"), app.evaluate("KorUI.error"));
+    app.click("DeleteQuestion/Delete");
     EXPECT_TRUE(app.hides("preset0"));
     EXPECT_EQ(app->controls.presets().presetSceneCount(), 1);
 }

@@ -185,7 +185,7 @@ TEST_F(VirtualCameraWindow, TheUsersBackgroundsCanBeDeletedAndTheTwentyFirstIsRe
     EXPECT_TRUE(app.shows(app->translator.translateText("background_count_exceed")));
     app.hover("background33");
     app.click("background33/delete");
-    app.click("DeleteQuestion/Confirm");
+    app.click("DeleteQuestion/Delete");
     EXPECT_EQ(effects().imageBackgroundCount(), 34);
     EXPECT_FALSE(app->previewer.isVirtual()) << "the click went through to the tile";
 

@@ -327,7 +327,7 @@ TEST_F(SmartWhiteboard, ItAsksForThePreviewAndForTheEndOfPrivacy) {
     app.set("privacy=1");
     ASSERT_TRUE(eventually([&] { return app.camera().privacyModeChecked(); }));
     chooseSmartKind();
-    app.click("ExitprivacyPop/Exit");
+    app.click("ExitprivacyPop/Leave");
     EXPECT_TRUE(app.shows("ScannedBoards"));
 }
 

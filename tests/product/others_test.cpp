@@ -116,7 +116,7 @@ TEST_F(WhatOthersSee, IsNeverTheBareRoomWhileItIsToBeHidden) {
         app.scrollTo(own, "Effects");
         app.hover(own);
         app.click(own + "/delete");
-        app.click("DeleteQuestion/Confirm");
+        app.click("DeleteQuestion/Delete");
         EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
     });
     during("preset without effects", [&] {

@@ -15,7 +15,7 @@ void User::passTheGuide() {
 
 void User::turnAndZoom() {
     app_.open("View");
-    app_.click("Gimbal right");
+    app_.click("Turn right");
     app_.turnWheel();
 }
 
@@ -89,7 +89,7 @@ void User::readScript() {
 }
 
 void User::updateCamera() {
-    app_.click("TopBarWin/More settings");
+    app_.click("TopBarWin/Menu");
     app_.click("DefSoftwareSettingList/Settings");
     app_.click("SettingLeftPane/About");
     const Webcam::CameraZeruzezera& cameras = app_->cameras;

@@ -36,7 +36,7 @@ protected:
         EXPECT_TRUE(eventually([&] { return app->virtualCamera.hasVirtualCamera(); }));
     }
     void keepAView() {
-        app.click("Gimbal right");
+        app.click("Turn right");
         app.click("DragGuide/Got it");
         user.turnAndZoom();
         EXPECT_TRUE(eventually([&] { return app.number("yaw") > 0 && app.number("zoom") == 110; }));

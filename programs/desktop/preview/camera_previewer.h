@@ -206,6 +206,8 @@ signals:
     /// The virtual camera has fewer frames a second than these, which the user has chosen.
     void closeHighFrameToast(const QString& str);
     void enableHDRChanged();
+    /// toastDesc() says which format, that the user has chosen, has no HDR.
+    void hdrUnavailable();
     void promptFPSToLow();
 
 private:

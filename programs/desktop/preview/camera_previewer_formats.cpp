@@ -20,6 +20,7 @@ void CameraPreviewer::setCurFormat(const QString& name) {
     if (format.name == "1920x1080P60") {
         update(toastDesc_, "1080P 60F " + KorTranslator::instance()->translateText("doesn`t support HDR"),
                &CameraPreviewer::toastDescChanged);
+        if (!camera_->can(Capability::HdrInAllFormats)) emit hdrUnavailable();
     }
     tellFormat();
 }
@@ -155,7 +156,10 @@ void CameraPreviewer::followStream(const ViewData& format) {
     if (isVirtual_) return;  // The service has chosen it, and tells what comes out.
     const bool shared = facts_.stream == PreviewState::Previewing;
     // A file has one size. The format that the user has just chosen is the one of the recording already.
-    if (!format.sameMode(currentViewData())) recording_.stop(FinishRecordReason::Default);
+    if (recording_.isActive() && !format.sameMode(currentViewData())) {
+        stopRecording();
+        emit recordErrorOccurred("recording_stop_tip_because_format");
+    }
     facts_.strangePortrait = format.isUpright() && !camera_->enableVerticalMode();
     if (facts_.strangePortrait) {
         setVertical(true);

@@ -50,7 +50,7 @@ UpdateSheet {
         return TS.korTr("pop_firmware_upgradefailed_des1")
                + link(Website.cameraHelpPath(FWTask.cameraType), TS.korTr("Korvel_official_website"))
                + TS.korTr("pop_firmware_upgradefailed_des2")
-               + link(Website.customerServicePath, TS.korTr("customer_service"))
+               + link(Website.customerServicePath, TS.korTr("customer_service")) + TS.korTr("more_details")
     }
 
     function followTask() {

@@ -29,7 +29,7 @@ QuestionPop {
         const recorded = TS.korTr("exit_recording_content")
         return TeleprompterViewModel.unsaved ? recorded + " " + TS.korTr("teleprompter_unsaved_title") + ". " + lostScripts : recorded
     }
-    okText: TS.korTr("pop_quit")
+    okText: TS.korTr("quit_app")
     onAboutToShow: followRecordings()
     onConfirmed: {
         Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.AppClosed)

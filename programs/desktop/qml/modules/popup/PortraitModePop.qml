@@ -1,12 +1,8 @@
 import KorTS 1.0
 import Webcam 1.0
 
-/// The video page's question before the camera restarts with portrait formats, or without them.
-QuestionPop {
-    /// The user is switching them on.
-    property bool verticalEnabled: true
-
-    readonly property CameraKorva camera: Zeruzezera.camera
+/// The video page's question, which also offers to keep the camera to portrait formats.
+PortraitQuestion {
     readonly property bool vzt3: camera?.isVzt3 ?? false
     readonly property bool hasLock: camera?.can(Capability.PortraitLock) ?? false
     readonly property bool locked: camera?.forcedVertical ?? false
@@ -21,14 +17,6 @@ QuestionPop {
         checkboxChecked = Qt.binding(() => locked)
     }
 
-    titleStr: TS.korTr(verticalEnabled
-                       ? (vzt3 ? "enable_portrait_auto_restart_sure" : "enable_portrait_high_frame_rate_auto_restart_sure")
-                       : (vzt3 ? "disenable_portrait_auto_restart_sure"
-                               : "disenable_portrait_high_frame_rate_auto_restart_sure"))
-    description: TS.korTr(verticalEnabled
-                          ? (vzt3 ? "right_compatibility_vertical_tip1" : "right_compatibility_vertical_tip")
-                          : (vzt3 ? "right_compatibility_vertical_disenable_tip1"
-                                  : "right_compatibility_vertical_disenable_tip"))
     hostDevice: verticalEnabled && !hasLock
     animatedSource: "qrc:/image/images/popup/verticalresolution/vertical_switch_" + film
     checkboxVisible: verticalEnabled && hasLock

@@ -27,9 +27,16 @@ Column {
         anchors.horizontalCenter: parent.horizontalCenter
         width: Math.max(implicitWidth, 120)
         height: 36
-        text: TS.korTr("system_exit")
+        text: TS.korTr("pop_quit")
         bgColor: KorUI.brandGreen
         bgColorHover: KorUI.brandHover
         onClicked: Webcam.Zeruzezera.camera.privacyModeChecked = false
+    }
+    CustomText {
+        width: placeholder.width
+        topPadding: 12
+        visible: Webcam.Zeruzezera.camera?.isHostCamera ?? false
+        text: TS.korTr("privacy_mode_by_hand")
+        wrapMode: Text.Wrap
     }
 }

@@ -93,7 +93,7 @@ Item {
     IconButton {
         anchors { right: parent.right; rightMargin: 14; verticalCenter: parent.verticalCenter }
         enabled: bar.camera !== null
-        text: TS.korTr("more_settings")
+        text: TS.korTr("setting")
         glyph: KorIcon.iconSetting
         glyphSize: 18
         onClicked: bar.showMoreSettingPop()

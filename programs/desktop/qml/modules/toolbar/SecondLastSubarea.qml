@@ -62,6 +62,8 @@ Row {
         required property string usage
         /// The name of its arrow in the usage statistics, if that has one.
         property string expansionUsage
+        /// The translation key of the arrow's name.
+        property string expansionKey: "choose_kind"
         /// An arrow above it opens a pop-up.
         property bool expands: expansionUsage !== ""
 
@@ -88,7 +90,7 @@ Row {
             imageW: 9
             imageH: 9
             iconDefColor: KorUI.text03
-            Accessible.name: TS.korTr("more_settings")
+            Accessible.name: TS.korTr(button.expansionKey)
             onMouseClicked: {
                 if (button.expansionUsage !== "")
                     Zeruzezera.reportToolbarClickEvent(button.expansionUsage)
@@ -137,6 +139,7 @@ Row {
         key: "bottom_smartfupai"
         usage: "overhead shot"
         expansionUsage: area.host && checked ? "expand overhead shot" : ""
+        expansionKey: "desk_view_vertical_correction"
         enabled: modes.landscape
         imgtext: KorIcon.iconZhinengfupai
         checked: area.camera?.deskViewMode ?? false
