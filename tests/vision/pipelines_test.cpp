@@ -3,7 +3,6 @@
 #include "foundation/files.h"
 #include "tiny_models.h"
 #include "vision/inference/mnn_pipeline.h"
-#include "vision/inference/mnn_schedule.h"
 #include "vision/inference/ort_pipeline.h"
 
 using namespace vexa;
@@ -154,10 +153,7 @@ TEST_F(Mnn, PipelinesOnASharedRuntimeStartNoThreads) {
     MNNPipeline sharing(model("sum"), sumDescription(), high);
     EXPECT_EQ(sharing.RunSession(), 0);
     EXPECT_LE(threads(), before);
-
-    ASSERT_EQ(low.shared_runtime, high.shared_runtime);
-    EXPECT_EQ(low.shared_runtime->schedules.at(0).precision, MNNSchedule::Precision::Low);
-    EXPECT_EQ(low.shared_runtime->schedules.at(1).type, MNNSchedule::Device::Cpu);
+    EXPECT_EQ(low.shared_runtime, high.shared_runtime);
 }
 
 using OnnxRuntime = TinyModels;

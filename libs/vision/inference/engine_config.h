@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
 
 /// The settings of the three engines. A model's configuration holds one of each.
@@ -29,9 +30,10 @@ inline constexpr int kGpuHeavyTuning = 2;
 inline constexpr int kGpuWideTuning = 4;
 inline constexpr int kGpuBufferMemory = 64;
 
-struct MNNSchedule;
-struct MNNRuntime;
+/// What several pipelines run on together. They have no threads of their own, and work on their caller's.
+struct MNNRuntime {};
 
+/// The engine that stands in for MNN computes on the processor in single precision, whatever is asked for.
 struct MNNConfig {
     MNNForwardType forward_type = MNNForwardType::Cpu;
     MNNPrecision precision = MNNPrecision::Normal;
@@ -39,9 +41,15 @@ struct MNNConfig {
     int gpu_mode = kGpuNoTuning;
     std::shared_ptr<MNNRuntime> shared_runtime;  ///< See CreateSharedRuntime.
     std::string cache_file;                      ///< Used with OpenCL only.
-
-    void FillScheduleConfig(MNNSchedule& schedule) const;
 };
+
+/// Gives all the configurations one new runtime, for the pipelines that are made from them. Returns 0.
+inline int CreateSharedRuntime(std::span<MNNConfig* const> configs) {
+    const auto runtime = std::make_shared<MNNRuntime>();
+    for (MNNConfig* config : configs)
+        config->shared_runtime = runtime;
+    return 0;
+}
 
 }  // namespace vexa::util
 

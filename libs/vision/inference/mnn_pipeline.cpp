@@ -5,7 +5,6 @@
 #include "foundation/text.h"
 #include "vision/common/log.h"
 #include "vision/common/status.h"
-#include "vision/inference/mnn_schedule.h"
 #include "vision/models/model_dencrypt.h"
 #include "vision/tensors/util_functions.h"
 
@@ -13,10 +12,8 @@ namespace vexa::util {
 namespace {
 
 engine::Options engineOptions(const MNNConfig& config) {
-    MNNSchedule schedule;
-    config.FillScheduleConfig(schedule);
-    engine::Options options{.threads = config.shared_runtime ? 1 : std::max(schedule.numThread, 1)};
-    if (schedule.type == MNNSchedule::Device::OpenCL)
+    engine::Options options{.threads = config.shared_runtime ? 1 : std::max(config.num_threads, 1)};
+    if (config.forward_type == MNNForwardType::OpenCL)
         options.cacheFile = text::pathFromUtf8(config.cache_file);
     return options;
 }

@@ -8,7 +8,7 @@
 #include "tracking/detection/detections.h"
 #include "vision/common/constants.h"
 #include "vision/common/log.h"
-#include "vision/inference/mnn_schedule.h"
+#include "vision/inference/engine_config.h"
 
 namespace vexa {
 namespace {

@@ -12,7 +12,7 @@
 #include "tracking/reid/roireid_context.h"
 #include "vision/common/constants.h"
 #include "vision/common/log.h"
-#include "vision/inference/mnn_schedule.h"
+#include "vision/inference/engine_config.h"
 
 namespace vexa {
 namespace {

@@ -11,7 +11,7 @@
 #include "tracking/crowds/framing/regions.h"
 #include "tracking/reid/roireid_context.h"
 #include "vision/common/log.h"
-#include "vision/inference/mnn_schedule.h"
+#include "vision/inference/engine_config.h"
 
 namespace vexa {
 namespace {
