@@ -13,9 +13,26 @@
 
 namespace Webcam {
 
-using namespace setting;
-
 namespace {
+
+// What is one line in the header has its key there.
+constexpr char kLanguage[] = "preference/language";
+constexpr char kCapturePath[] = "preference/capture_path";
+constexpr char kRecordingPath[] = "preference/recording_path";
+constexpr char kAiRecordingPath[] = "airecording/ai_recording_path";
+constexpr char kTranscriptionLanguage[] = "airecording/transcription_language";
+constexpr char kEnableDevelop[] = "enable_develop";
+constexpr char kHotkeyDot[] = "enable_hotkey_dot";
+constexpr char kAudioDevice[] = "selected_audio_device";
+constexpr char kAudioDeviceId[] = "selected_audio_device_id";
+constexpr char kProbeHint[] = "hwaccel/probe_hint";
+constexpr char kOverlayFontFamily[] = "overlay/text_font_family";
+constexpr char kAppUpdateIgnored[] = "update/app_ignore_time";
+constexpr char kFirmwareUpdateIgnored[] = "update/firmware_ignore_time";
+constexpr char kFirmwareSentTo[] = "update/firmware_sent_to";
+constexpr char kIgnoreDeskViewError[] = "notify/ignoreDeskViewError";
+constexpr char kIgnoreWhiteboardError[] = "notify/ignoreWhiteboardError";
+constexpr char kNeverIgnored[] = "19700101-000000";
 
 QString now() {
     return QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss");
@@ -28,9 +45,9 @@ QString existingFolder(const QString& stored, QStandardPaths::StandardLocation i
 }  // namespace
 
 AppSettings::AppSettings() : file_(GetStartupIniFile()) {
-    if (!file_.contains(kEnableDevelop.key)) file_.set(kEnableDevelop, false);
-    const QString recordings = file_.get(kAiRecordingPath);
-    if (!recordings.isEmpty() && !QDir(recordings).exists()) file_.remove(kAiRecordingPath.key);
+    if (!file_.contains(kEnableDevelop)) file_.store(kEnableDevelop, false);
+    const QString recordings = file_.text(kAiRecordingPath);
+    if (!recordings.isEmpty() && !QDir(recordings).exists()) file_.remove(kAiRecordingPath);
     sync();
 }
 
@@ -42,26 +59,40 @@ void AppSettings::sync() {
     file_.sync();
 }
 
+void AppSettings::changeText(const char* key, const QString& text, void (AppSettings::*changed)()) {
+    if (file_.text(key) == text) return;
+    file_.store(key, text);
+    emit(this->*changed)();
+}
+
 // Folders and preferences.
 
 QString AppSettings::curLanguage() const {
-    const QString stored = file_.get(kLanguage);
+    const QString stored = file_.text(kLanguage);
     return stored.isEmpty() ? Helper::GetSystemLanguage() : stored;
 }
 
 void AppSettings::setCurLanguage(const QString& language) {
     if (language == curLanguage()) return;
-    file_.set(kLanguage, language);
+    file_.store(kLanguage, language);
     file_.sync();
     emit curLanguageChanged();
 }
 
 QString AppSettings::capturePath() const {
-    return existingFolder(file_.get(kCapturePath), QStandardPaths::PicturesLocation);
+    return existingFolder(file_.text(kCapturePath), QStandardPaths::PicturesLocation);
+}
+
+void AppSettings::setCapturePath(const QString& folder) {
+    changeText(kCapturePath, folder, &AppSettings::capturePathChanged);
 }
 
 QString AppSettings::recordingPath() const {
-    return existingFolder(file_.get(kRecordingPath), QStandardPaths::MoviesLocation);
+    return existingFolder(file_.text(kRecordingPath), QStandardPaths::MoviesLocation);
+}
+
+void AppSettings::setRecordingPath(const QString& folder) {
+    changeText(kRecordingPath, folder, &AppSettings::recordingPathChanged);
 }
 
 void AppSettings::checkMediaFolders() {
@@ -72,11 +103,20 @@ void AppSettings::checkMediaFolders() {
 // Meeting recorder.
 
 QString AppSettings::aiRecordingPath() const {
-    return file_.text(kAiRecordingPath.key, PathHelper::GetAppLocalDataDir() + "/airecordingcache");
+    return file_.text(kAiRecordingPath, PathHelper::GetAppLocalDataDir() + "/airecordingcache");
+}
+
+void AppSettings::setAiRecordingPath(const QString& folder) {
+    file_.store(kAiRecordingPath, folder);
+    emit aiRecordingPathChanged();
 }
 
 QString AppSettings::transcriptionLanguage() const {
-    return file_.text(kTranscriptionLanguage.key, GetDefaultTranscriptionLanguage());
+    return file_.text(kTranscriptionLanguage, GetDefaultTranscriptionLanguage());
+}
+
+void AppSettings::setTranscriptionLanguage(const QString& language) {
+    changeText(kTranscriptionLanguage, language, &AppSettings::transcriptionLanguageChanged);
 }
 
 QString AppSettings::GetDefaultTranscriptionLanguage() const {
@@ -115,29 +155,40 @@ QString AppSettings::getVersion() {
     return QString("v%1_build%2").arg(build::kShortVersion, build::kBuildNumber);
 }
 
+bool AppSettings::enableDevelop() const {
+    return file_.flag(kEnableDevelop, false);
+}
+
 QString AppSettings::getSelectedAudioDevice() const {
-    return file_.text(kSelectedAudioDevice.key,
-                      KorTranslator::instance()->translateText(kSelectedAudioDevice.fallback));
+    return file_.text(kAudioDevice, KorTranslator::instance()->translateText("None"));
+}
+
+QString AppSettings::getSelectedAudioDeviceId() const {
+    return file_.text(kAudioDeviceId);
 }
 
 void AppSettings::setSelectedAudioDevice(const QString& name, const QString& id) {
-    if (name != getSelectedAudioDevice()) file_.set(kSelectedAudioDevice, name);
-    file_.set(kSelectedAudioDeviceId, id);
+    if (name != getSelectedAudioDevice()) file_.store(kAudioDevice, name);
+    file_.store(kAudioDeviceId, id);
 }
 
 bool AppSettings::hotkeyDotVisible() {
-    if (file_.contains(kEnableHotkeyDot.key)) return file_.get(kEnableHotkeyDot);
-    file_.set(kEnableHotkeyDot, false);
+    if (file_.contains(kHotkeyDot)) return file_.flag(kHotkeyDot, false);
+    file_.store(kHotkeyDot, false);
     return true;
 }
 
+QString AppSettings::getProbeHint() const {
+    return file_.text(kProbeHint);
+}
+
 void AppSettings::setProbeHint(const QString& hint) {
-    file_.set(kProbeHint, hint);
+    file_.store(kProbeHint, hint);
     file_.sync();
 }
 
 QString AppSettings::getOverlayTextFontFamily() const {
-    return file_.get(kOverlayFontFamily).trimmed();
+    return file_.text(kOverlayFontFamily).trimmed();
 }
 
 bool AppSettings::hasOverlayTextFontFamily() const {
@@ -146,26 +197,50 @@ bool AppSettings::hasOverlayTextFontFamily() const {
 
 void AppSettings::setOverlayTextFontFamily(const QString& family) {
     if (family.trimmed().isEmpty()) return;
-    file_.set(kOverlayFontFamily, family.trimmed());
+    file_.store(kOverlayFontFamily, family.trimmed());
     file_.sync();
 }
 
+QString AppSettings::getAppIgnoreUpdateTime() const {
+    return file_.text(kAppUpdateIgnored, kNeverIgnored);
+}
+
 void AppSettings::setAppIgnoreUpdateTime() {
-    file_.set(kAppUpdateIgnored, now());
+    file_.store(kAppUpdateIgnored, now());
+}
+
+QString AppSettings::getFirmwareIgnoreUpdateTime() const {
+    return file_.text(kFirmwareUpdateIgnored, kNeverIgnored);
 }
 
 void AppSettings::setFirmwareIgnoreUpdateTime() {
-    file_.set(kFirmwareUpdateIgnored, now());
+    file_.store(kFirmwareUpdateIgnored, now());
+}
+
+QString AppSettings::firmwareSentTo() const {
+    return file_.text(kFirmwareSentTo);
 }
 
 void AppSettings::setFirmwareSentTo(const QString& uuid) {
-    file_.set(kFirmwareSentTo, uuid);
+    file_.store(kFirmwareSentTo, uuid);
     file_.sync();  // It is for the case that the program is killed.
+}
+
+bool AppSettings::getIgnoreDeskViewError() const {
+    return file_.flag(kIgnoreDeskViewError, false);
+}
+
+void AppSettings::setIgnoreDeskViewError() {
+    file_.store(kIgnoreDeskViewError, true);
+}
+
+bool AppSettings::getIgnoreWhiteboardError() const {
+    return file_.flag(kIgnoreWhiteboardError, false);
 }
 
 void AppSettings::setIgnoreWhiteboardError() {
     LOG_I() << "setIgnoreWhiteboardError";
-    file_.set(kIgnoreWhiteboardError, true);
+    file_.store(kIgnoreWhiteboardError, true);
 }
 
 void AppSettings::setApplicationActive(bool active) {

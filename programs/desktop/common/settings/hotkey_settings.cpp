@@ -3,12 +3,16 @@
 #include <array>
 
 #include "desktop/common/kor_translator.h"
-#include "desktop/common/settings/setting_keys.h"
+#include "desktop/common/settings/settings_file.h"
 
 namespace Webcam {
 namespace {
 
-constexpr std::array<Setting<const char*>, 26> kSlots{{
+struct Slot {
+    const char* setting;
+    const char* defaultKeys;
+};
+constexpr std::array<Slot, 26> kSlots{{
     {"HotKey/Device1", "Control + Alt + 1"}, {"HotKey/Device2", "Control + Alt + 2"},
     {"HotKey/Device3", "Control + Alt + 3"}, {"HotKey/Device4", "Control + Alt + 4"},
     {"HotKey/Tracking", "Alt + T"},          {"HotKey/Whiteboard", "Alt + W"},
@@ -41,20 +45,20 @@ QString nameKey(int index) {
 }  // namespace
 
 QString HotkeySettings::defaultKeys(int slot) {
-    return isSlot(slot) ? kSlots[slot].fallback : QString();
+    return isSlot(slot) ? kSlots[slot].defaultKeys : QString();
 }
 
 QString HotkeySettings::keys(int slot) const {
-    return isSlot(slot) ? file_.get(kSlots[slot]) : QString();
+    return isSlot(slot) ? file_.text(kSlots[slot].setting, kSlots[slot].defaultKeys) : QString();
 }
 
 void HotkeySettings::setKeys(int slot, const QString& keys) {
-    if (isSlot(slot)) file_.store(kSlots[slot].key, keys);
+    if (isSlot(slot)) file_.store(kSlots[slot].setting, keys);
     file_.sync();
 }
 
-bool HotkeySettings::isEnabled(int slot) const {
-    return file_.flag(enabledKey(slot), file_.get(setting::kEnableGlobalHotkey));
+bool HotkeySettings::isEnabled(int slot, bool fallback) const {
+    return file_.flag(enabledKey(slot), fallback);
 }
 
 void HotkeySettings::setEnabled(int slot, bool enabled) {

@@ -17,8 +17,8 @@ public:
     [[nodiscard]] QString keys(int slot) const;
     void setKeys(int slot, const QString& keys);
 
-    /// A hotkey without a flag of its own follows the switch for all hotkeys.
-    [[nodiscard]] bool isEnabled(int slot) const;
+    /// A hotkey without a flag of its own answers the fallback.
+    [[nodiscard]] bool isEnabled(int slot, bool fallback) const;
     void setEnabled(int slot, bool enabled);
 
     /// In the current language.

@@ -58,9 +58,9 @@ bool SettingsFile::flag(const QString& key, bool fallback) const {
     return stored.isValid() ? stored.toString().compare("true", Qt::CaseInsensitive) == 0 : fallback;
 }
 
-int SettingsFile::get(Setting<int> setting) const {
-    const QVariant stored = read(setting.key);
-    return stored.isValid() ? stored.toInt() : setting.fallback;
+int SettingsFile::number(const QString& key, int fallback) const {
+    const QVariant stored = read(key);
+    return stored.isValid() ? stored.toInt() : fallback;
 }
 
 QString SettingsFile::text(const QString& key, const QString& fallback) const {

@@ -2,15 +2,9 @@
 
 #include <QSettings>
 #include <mutex>
+#include <type_traits>
 
 namespace Webcam {
-
-/// A key of the settings, with what it answers while nothing is stored: a bool, an int or a text.
-template <class T>
-struct Setting {
-    const char* key;
-    T fallback;
-};
 
 /// The program's settings on disk. Any thread may read and write them. What is written reaches the disk with
 /// the next turn of the event loop, or at once with sync().
@@ -24,16 +18,20 @@ public:
     QStringList keys() const;
 
     /// The stored value or, without one, the fallback. A value of another kind reads as false or 0.
-    bool get(Setting<bool> setting) const { return flag(setting.key, setting.fallback); }
-    int get(Setting<int> setting) const;
-    QString get(Setting<const char*> setting) const { return text(setting.key, setting.fallback); }
     bool flag(const QString& key, bool fallback) const;
+    int number(const QString& key, int fallback) const;
     QString text(const QString& key, const QString& fallback = {}) const;
-
+    /// The one of them that fits the fallback.
     template <class T>
-    void set(Setting<T> setting, const QVariant& value) {
-        store(setting.key, value);
+    T get(const QString& key, const T& fallback) const {
+        if constexpr (std::is_same_v<T, bool>)
+            return flag(key, fallback);
+        else if constexpr (std::is_same_v<T, int>)
+            return number(key, fallback);
+        else
+            return text(key, fallback);
     }
+
     void store(const QString& key, const QVariant& value);
     void remove(const QString& key);
     void sync();
