@@ -49,17 +49,13 @@ class CameraKorva : public CameraDeviceSupporter {
     Q_OBJECT
     Q_PROPERTY(QString friendlyName READ friendlyName CONSTANT)
     Q_PROPERTY(QString version READ version CONSTANT)
-    Q_PROPERTY(QString showVersion READ version CONSTANT)
     Q_PROPERTY(QString displayName READ displayName CONSTANT)
-    Q_PROPERTY(QString ptzVersion READ ptzVersion CONSTANT)
     Q_PROPERTY(QString serialNum READ serialNum CONSTANT)
     Q_PROPERTY(QString serialNumSimple READ serialNumSimple CONSTANT)
     Q_PROPERTY(QString casingName READ casingName CONSTANT)
     Q_PROPERTY(bool whiteVer READ whiteVer CONSTANT)
     Q_PROPERTY(bool isVzt3 READ isVzt3 CONSTANT)
-    Q_PROPERTY(bool isVzt2 READ isVzt2 CONSTANT)
     Q_PROPERTY(bool usePortraitResolutionText READ usePortraitResolutionText CONSTANT)
-    Q_PROPERTY(bool isOstrel READ isOstrel CONSTANT)
     Q_PROPERTY(bool isHostCamera READ isHostCamera CONSTANT)
     Q_PROPERTY(bool supportFirmwarePreset READ supportFirmwarePreset CONSTANT)
     Q_PROPERTY(bool supportMeetingReminder READ supportMeetingReminder CONSTANT)
@@ -86,6 +82,12 @@ class CameraKorva : public CameraDeviceSupporter {
 
     // Kept for the views; the camera hears nothing of it.
     Q_PROPERTY(bool allowMultiAppAccess MEMBER allowMultiAppAccess_ NOTIFY allowMultiAppAccessChanged)
+
+    // No view reads these; their names are kept.
+    Q_PROPERTY(QString showVersion READ version CONSTANT)
+    Q_PROPERTY(QString ptzVersion READ ptzVersion CONSTANT)
+    Q_PROPERTY(bool isVzt2 READ isVzt2 CONSTANT)
+    Q_PROPERTY(bool isOstrel READ isOstrel CONSTANT)
 
     CAMERA_SETTING(bool, enableStartupParams, setStartupParamsEnabled, enableStartupParamsChanged,
                    StartupParameters)

@@ -56,9 +56,11 @@ public:
     Q_INVOKABLE void movePanTilt(double pan_speed, double tilt_speed, Webcam::Asker asker = Asker::User);
     /// Turns for a moment.
     Q_INVOKABLE void addPanTilt(double pan, double tilt, Webcam::Asker asker = Asker::User);
+    Q_INVOKABLE void resetPTZ(Webcam::Asker asker = Asker::User);
+
+    // No view calls this; its name is kept.
     /// Turns to a place, in degrees.
     Q_INVOKABLE void setPanTilt(int pan, int tilt);
-    Q_INVOKABLE void resetPTZ(Webcam::Asker asker = Asker::User);
 
 signals:
     void zoomChanged();

@@ -11,16 +11,17 @@ class Maintenance : public QObject {
 
 public:
     Q_INVOKABLE void openLogFolder() const;
-    Q_INVOKABLE void openClientLogFolder() const { openLogFolder(); }
     Q_INVOKABLE void openThirdPartyLicense() const;
-    Q_INVOKABLE void openAboutQt() const;
-
-    /// Copies what the virtual camera's system extension has logged today to the program's logs of today, and
-    /// deletes its logs that are ten days old.
-    Q_INVOKABLE void copyVirtualCameraLogFolder(const QDateTime& now = QDateTime::currentDateTime()) const;
 
     /// Does nothing: the program restarts this way only on another system.
     Q_INVOKABLE bool restartApp() const { return false; }
+
+    // No view calls these; their names are kept.
+    Q_INVOKABLE void openClientLogFolder() const { openLogFolder(); }
+    Q_INVOKABLE void openAboutQt() const;
+    /// Copies what the virtual camera's system extension has logged today to the program's logs of today, and
+    /// deletes its logs that are ten days old.
+    Q_INVOKABLE void copyVirtualCameraLogFolder(const QDateTime& now = QDateTime::currentDateTime()) const;
 };
 
 }  // namespace Webcam

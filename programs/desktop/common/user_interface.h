@@ -69,14 +69,8 @@ public:
     void setShowRedDot(bool shown);
     [[nodiscard]] bool enableDev() const;
 
-    // Without a screen these answer 1920 by 1080, an empty rectangle and 0.
-    Q_INVOKABLE int primaryScreenW() const;
-    Q_INVOKABLE int primaryScreenH() const;
-    Q_INVOKABLE QRect screenAvailableGeometry() const;
-    /// For anything but a window it is the primary screen's.
+    /// For anything but a window it is the primary screen's. Empty without a screen.
     Q_INVOKABLE QRect screenAvailableGeometryForWindow(QObject* window) const;
-    /// The top of the screen that holds the toolbar window.
-    Q_INVOKABLE int getCurScreenY() const;
 
     Q_INVOKABLE void showDragGuideToUser() { emit showDragGuide(); }
     Q_INVOKABLE void showBackgroundCountExceedToast() { emit showToast("background_count_exceed"); }
@@ -84,6 +78,14 @@ public:
 
     /// Opens the settings of another system, where its user can grant what showSystemPermissions asks for.
     Q_INVOKABLE void openMacSystemPrivacyPanel() const {}
+
+    // No view calls these; their names are kept. Without a screen they answer 1920 by 1080, an empty
+    // rectangle and 0.
+    Q_INVOKABLE int primaryScreenW() const;
+    Q_INVOKABLE int primaryScreenH() const;
+    Q_INVOKABLE QRect screenAvailableGeometry() const;
+    /// The top of the screen that holds the toolbar window.
+    Q_INVOKABLE int getCurScreenY() const;
 
 public slots:
     /// Only records the mode, for a view that has switched the windows itself.

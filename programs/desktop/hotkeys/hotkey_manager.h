@@ -43,25 +43,27 @@ public:
 
     /// A text that isn't valid leaves the keys as they are. Conflicts are the caller's to look for.
     Q_INVOKABLE void updateHotKey(int index, const QString& key);
-    /// No other hotkey has these keys.
-    Q_INVOKABLE bool hotkeyValid(int index, const QString& key) const;
-    /// Builds the table and its names anew.
-    Q_INVOKABLE void initHotykey();
     Q_INVOKABLE bool hotkeyNameEditable(int index) const { return switchesDevice(index); }
     /// Names a device hotkey, and with it the camera at that place. False for a name that is empty or taken.
     Q_INVOKABLE bool updateHotkeyName(int index, const QString& name);
-    Q_INVOKABLE void retranslate();
     /// Back to the default keys and names, with every hotkey disabled.
     Q_INVOKABLE void reloadHotkey();
     Q_INVOKABLE QString getHotkeyDefault(int index) const;
     Q_INVOKABLE void setHotkeyEnabled(int index, bool enabled);
-    Q_INVOKABLE bool hotkeyEnabled(int index) const;
     /// While the user records keys, none is heard or reserved.
     Q_INVOKABLE void setHotkeyEditing(bool editing);
     /// The name of another hotkey with these keys, enabled or not; empty when there is none.
     Q_INVOKABLE QString getConflictHotkeyName(int index, const QString& key) const;
     /// Another program holds the keys.
     Q_INVOKABLE bool isHotkeyRegistrationFailed(int index) const;
+
+    // No view calls these; their names are kept.
+    /// No other hotkey has these keys.
+    Q_INVOKABLE bool hotkeyValid(int index, const QString& key) const;
+    /// Builds the table and its names anew.
+    Q_INVOKABLE void initHotykey();
+    Q_INVOKABLE void retranslate();
+    Q_INVOKABLE bool hotkeyEnabled(int index) const;
 
 public slots:
     /// Here the number is a Hotkey::Type.

@@ -17,8 +17,6 @@ class CameraZeruzezera;
 /// reports the user's steps. QML knows it as "AiRecordingViewModel".
 class AiRecordingViewModel : public QObject {
     Q_OBJECT
-    Q_PROPERTY(
-        Webcam::AiRecordingEnums::MeetingState currentState READ currentState NOTIFY currentStateChanged)
     /// A meeting is recording or paused.
     Q_PROPERTY(bool meetingOn READ meetingOn NOTIFY currentStateChanged)
     Q_PROPERTY(bool paused READ paused NOTIFY currentStateChanged)
@@ -28,6 +26,10 @@ class AiRecordingViewModel : public QObject {
     Q_PROPERTY(QVariantList marks READ marks NOTIFY marksChanged)
     /// The newest first: each with "folder", "started", "duration", "markCount" and "interrupted".
     Q_PROPERTY(QVariantList meetings READ meetings NOTIFY meetingsChanged)
+
+    // No view reads this; its name is kept.
+    Q_PROPERTY(
+        Webcam::AiRecordingEnums::MeetingState currentState READ currentState NOTIFY currentStateChanged)
 
 public:
     struct Devices {

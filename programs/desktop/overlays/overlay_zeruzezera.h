@@ -21,9 +21,11 @@ class VirtualCameraZeruzezera;
 /// that follows it counts for nothing. QML knows this object as "OverlayZeruzezera".
 class OverlayZeruzezera : public QObject {
     Q_OBJECT
-    Q_PROPERTY(Webcam::OverlayViewModel* viewModel READ viewModel CONSTANT)
     /// The topmost overlay comes first.
     Q_PROPERTY(QAbstractItemModel* sortedItemModel READ sortedItemModel CONSTANT)
+
+    // No view reads this; its name is kept.
+    Q_PROPERTY(Webcam::OverlayViewModel* viewModel READ viewModel CONSTANT)
 
 public:
     OverlayZeruzezera(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer,
@@ -48,29 +50,18 @@ public:
     Q_INVOKABLE void setOverlayCanvasSize(double width, double height) {
         canvas_.setOverlayCanvasSize({width, height});
     }
-    /// Without a path these two take the scene's own file.
-    Q_INVOKABLE bool loadScene(const QString& file_path = {});
-    Q_INVOKABLE bool saveScene(const QString& file_path = {}) { return scene_.saveSceneToFile(file_path); }
 
     // Adding switches overlays on, and the new one is the topmost and selected.
-    Q_INVOKABLE int addImageOverlay(const QString& image_path, float x, float y, float width, float height,
-                                    bool initially_visible = true);
-    Q_INVOKABLE int addVideoOverlay(const QString& video_path, float x, float y, float width, float height,
-                                    bool initially_visible = true);
     /// These two add it when its file is read, which nobody has to wait for. They give it the usual width and
     /// the file's shape; the size passed serves where that is unknown.
     Q_INVOKABLE void addImageOverlayToCanvas(const QString& image_path, float x, float y, float width,
                                              float height);
     Q_INVOKABLE void addVideoOverlayToCanvas(const QString& video_path, float x, float y, float width,
                                              float height);
-    Q_INVOKABLE int addTextOverlay(const QString& text, float x, float y, float width, float height,
-                                   const QString& font_path, float font_size, const QString& font_color,
-                                   int font_style, bool initially_visible = true);
     Q_INVOKABLE int addDefaultTextOverlay();
     Q_INVOKABLE int duplicateOverlay(int id);
 
     Q_INVOKABLE bool removeOverlay(int id);
-    Q_INVOKABLE void clearOverlays() { clearAllOverlays(); }
     /// Returns how many there were.
     Q_INVOKABLE int clearAllOverlays();
 
@@ -78,8 +69,6 @@ public:
     Q_INVOKABLE bool updateOverlayPosition(int id, float x, float y);
     Q_INVOKABLE bool updateOverlaySize(int id, float width, float height);
     Q_INVOKABLE bool updateOverlayRotation(int id, float rotation);
-    Q_INVOKABLE bool updateOverlayScale(int id, float scale);
-    Q_INVOKABLE bool updateOverlayAnchor(int id, float anchor_x, float anchor_y);
     Q_INVOKABLE bool updateOverlayGeometry(int id, double center_x, double center_y, double width,
                                            double height, double rotation_deg);
     Q_INVOKABLE bool updateOverlayTransform(int id, float x, float y, float scale, float rotation);
@@ -87,7 +76,6 @@ public:
     Q_INVOKABLE bool updateOverlayTransform(int id, double center_x, double center_y, double scale,
                                             double rotation_deg, bool commit, double content_pixel_w = 0,
                                             double content_pixel_h = 0);
-    Q_INVOKABLE bool commitTextScale(int id, float x, float y, float scale, float rotation);
     /// False too when the box has the text's size already.
     Q_INVOKABLE bool refreshTextOverlaySize(int id, double content_pixel_w, double content_pixel_h);
 
@@ -101,27 +89,16 @@ public:
     /// Any of "fontFamily", "fontSize", "bold", "italic", "underline" and "textColor".
     Q_INVOKABLE bool updateOverlayStyle(int id, const QVariantMap& style, double content_pixel_w = 0,
                                         double content_pixel_h = 0);
-    Q_INVOKABLE bool updateOverlayFontInfo(int id, const QString& font_path, float font_size,
-                                           const QString& font_color, int font_style);
-    Q_INVOKABLE bool updateOverlayOpacity(int id, float opacity);
-    /// The same, kept within 0 and 1.
-    Q_INVOKABLE bool setOverlayOpacity(int id, double opacity);
     Q_INVOKABLE bool updateOverlayLocked(int id, bool locked);
     Q_INVOKABLE bool updateOverlayVisible(int id, bool visible);
-    Q_INVOKABLE bool updateOverlayMirrorH(int id, bool mirror);
-    Q_INVOKABLE bool updateOverlayMirrorV(int id, bool mirror);
     Q_INVOKABLE bool toggleOverlayMirrorH(int id) { return updateOverlayMirrorH(id, !itemOf(id).mirrorH); }
     Q_INVOKABLE bool toggleOverlayMirrorV(int id) { return updateOverlayMirrorV(id, !itemOf(id).mirrorV); }
 
     // Videos
-    Q_INVOKABLE bool updateOverlayPaused(int id, bool paused);
-    Q_INVOKABLE bool updateOverlayLoop(int id, bool loop);
     Q_INVOKABLE bool toggleOverlayPaused(int id);
     Q_INVOKABLE bool toggleOverlayLoop(int id);
-    Q_INVOKABLE bool overlayFinished(int id) const { return view_.finishedById(id); }
 
     // Layers; the index 0 is the topmost.
-    Q_INVOKABLE bool updateOverlayZIndex(int id, int z_index);
     Q_INVOKABLE bool moveOverlayLayer(int id, int target_index);
     // From the list
     Q_INVOKABLE bool moveOverlayUp(int id);
@@ -133,6 +110,33 @@ public:
     Q_INVOKABLE bool sendOverlayToBack(int id);
 
     Q_INVOKABLE void reportPreviewManagement(int id, const QString& action_type);
+
+    // No view calls these; their names are kept.
+    /// Without a path these two take the scene's own file.
+    Q_INVOKABLE bool loadScene(const QString& file_path = {});
+    Q_INVOKABLE bool saveScene(const QString& file_path = {}) { return scene_.saveSceneToFile(file_path); }
+    Q_INVOKABLE int addImageOverlay(const QString& image_path, float x, float y, float width, float height,
+                                    bool initially_visible = true);
+    Q_INVOKABLE int addVideoOverlay(const QString& video_path, float x, float y, float width, float height,
+                                    bool initially_visible = true);
+    Q_INVOKABLE int addTextOverlay(const QString& text, float x, float y, float width, float height,
+                                   const QString& font_path, float font_size, const QString& font_color,
+                                   int font_style, bool initially_visible = true);
+    Q_INVOKABLE void clearOverlays() { clearAllOverlays(); }
+    Q_INVOKABLE bool updateOverlayScale(int id, float scale);
+    Q_INVOKABLE bool updateOverlayAnchor(int id, float anchor_x, float anchor_y);
+    Q_INVOKABLE bool commitTextScale(int id, float x, float y, float scale, float rotation);
+    Q_INVOKABLE bool updateOverlayFontInfo(int id, const QString& font_path, float font_size,
+                                           const QString& font_color, int font_style);
+    Q_INVOKABLE bool updateOverlayOpacity(int id, float opacity);
+    /// The same, kept within 0 and 1.
+    Q_INVOKABLE bool setOverlayOpacity(int id, double opacity);
+    Q_INVOKABLE bool updateOverlayMirrorH(int id, bool mirror);
+    Q_INVOKABLE bool updateOverlayMirrorV(int id, bool mirror);
+    Q_INVOKABLE bool updateOverlayPaused(int id, bool paused);
+    Q_INVOKABLE bool updateOverlayLoop(int id, bool loop);
+    Q_INVOKABLE bool overlayFinished(int id) const { return view_.finishedById(id); }
+    Q_INVOKABLE bool updateOverlayZIndex(int id, int z_index);
 
 public slots:
     /// A video that has played to its end counts as paused from then on.

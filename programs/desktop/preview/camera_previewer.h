@@ -39,7 +39,7 @@ class CameraPreviewer : public PropertyOwner {
     Q_PROPERTY(bool isVerticalResolution READ isVerticalResolution NOTIFY isVerticalResolutionChanged)
     Q_PROPERTY(bool enableHDR READ enableHDR NOTIFY enableHDRChanged)
     Q_PROPERTY(bool isVirtual READ isVirtual WRITE setVirtual NOTIFY isVirtualChanged)
-    /// The service of the virtual camera runs.
+    /// The service of the virtual camera runs. No view reads it; its name is kept.
     Q_PROPERTY(bool virtualStatus READ virtualStatus NOTIFY virtualStatusChanged)
     /// The frame rate of the service's effects.
     Q_PROPERTY(int algFps MEMBER algFps_ NOTIFY algFpsChanged)

@@ -48,6 +48,8 @@ struct FormatCaps {
 /// "PreviewFormat".
 class PreviewFormat : public QAbstractListModel {
     Q_OBJECT
+
+    // No view reads these; their names are kept.
     Q_PROPERTY(int lantCount READ lantCount NOTIFY lantCountChanged)
     Q_PROPERTY(int verticalCount READ verticalCount NOTIFY verticalCountChanged)
     Q_PROPERTY(bool showFrameRate READ showFrameRate CONSTANT)

@@ -14,6 +14,8 @@ class QRCode : public QQuickPaintedItem {
     /// Of error correction: "L", "M", "Q" or "H".
     Q_PROPERTY(QString level MEMBER level_ NOTIFY changed)
     Q_PROPERTY(QColor background MEMBER background_ NOTIFY changed)
+
+    // No view reads this; its name is kept.
     Q_PROPERTY(QColor foreground MEMBER foreground_ NOTIFY changed)
 
 public:

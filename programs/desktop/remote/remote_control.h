@@ -46,6 +46,8 @@ public:
     /// Drops the controlling page. The code that it scanned is of no use afterwards.
     Q_INVOKABLE void disconnectOstrel();
     Q_INVOKABLE void reportRemoteCtrlClickEvent() const;
+
+    // No view calls this; its name is kept.
     /// For a page under development: moves the server to the "port=" of this address, and returns the address
     /// with a token.
     Q_INVOKABLE QString changeServerInfo(const QString& server_info);

@@ -19,10 +19,12 @@ class BeginnerGuide : public QObject {
     Q_PROPERTY(int guideIndex MEMBER guideIndex_ NOTIFY guideIndexChanged)
     /// The control of this step, in the root item; empty when the step has none.
     Q_PROPERTY(QRect focusItem READ focusItem NOTIFY focusItemChanged)
-    Q_PROPERTY(int settingsIndex MEMBER settingsIndex_ NOTIFY settingsIndexChanged)
-    Q_PROPERTY(QRect settingFocusItem READ settingFocusItem NOTIFY settingFocusItemChanged)
     /// The height of the bottom bar.
     Q_PROPERTY(int adjustContentY MEMBER adjustContentY_ NOTIFY adjustContentYChanged)
+
+    // No view reads these; their names are kept.
+    Q_PROPERTY(int settingsIndex MEMBER settingsIndex_ NOTIFY settingsIndexChanged)
+    Q_PROPERTY(QRect settingFocusItem READ settingFocusItem NOTIFY settingFocusItemChanged)
 
 public:
     BeginnerGuide();
@@ -40,9 +42,11 @@ public:
     /// The first control that is added for a step stays until clearMap(). Some steps move their rectangle a
     /// little; step 5 moves it up by the height of a section that is about to close, unless `isOstrel`.
     Q_INVOKABLE void addFocusItem(int step, QObject* item, int width, int height, bool isOstrel = false);
-    Q_INVOKABLE void addSettingFocus(QObject* item, int width, int height);
     Q_INVOKABLE void setPreviewerSize(int width, int height);
     Q_INVOKABLE void clearMap();
+
+    // No view calls this; its name is kept.
+    Q_INVOKABLE void addSettingFocus(QObject* item, int width, int height);
 
 signals:
     void guideIndexChanged();

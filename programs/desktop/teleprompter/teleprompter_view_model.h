@@ -15,11 +15,8 @@ class TeleprompterViewModel : public QStandardItemModel {
     Q_PROPERTY(int currentScriptId READ currentScriptId NOTIFY currentScriptIdChanged)
     Q_PROPERTY(QString currentScriptTitle READ currentScriptTitle NOTIFY currentScriptTitleChanged)
     Q_PROPERTY(QString currentScriptContent READ currentScriptContent NOTIFY currentScriptContentChanged)
-    Q_PROPERTY(qint64 currentScriptCreatedAt READ currentScriptCreatedAt NOTIFY currentScriptCreatedAtChanged)
     Q_PROPERTY(qint64 currentScriptUpdatedAt READ currentScriptUpdatedAt NOTIFY currentScriptUpdatedAtChanged)
     Q_PROPERTY(int currentScriptWordCount READ currentScriptWordCount NOTIFY currentScriptWordCountChanged)
-    Q_PROPERTY(int currentScriptEstimatedDurationSec READ currentScriptEstimatedDurationSec NOTIFY
-                   currentScriptEstimatedDurationSecChanged)
     Q_PROPERTY(int importState READ importState NOTIFY importStateChanged)
     Q_PROPERTY(bool importInProgress READ importInProgress NOTIFY importInProgressChanged)
     Q_PROPERTY(QString importStatusKey READ importStatusKey NOTIFY importStatusKeyChanged)
@@ -42,6 +39,11 @@ class TeleprompterViewModel : public QStandardItemModel {
         QString backgroundColor READ backgroundColor WRITE setBackgroundColor NOTIFY backgroundColorChanged)
     Q_PROPERTY(double backgroundOpacity READ backgroundOpacity WRITE setBackgroundOpacity NOTIFY
                    backgroundOpacityChanged)
+
+    // No view reads these; their names are kept.
+    Q_PROPERTY(qint64 currentScriptCreatedAt READ currentScriptCreatedAt NOTIFY currentScriptCreatedAtChanged)
+    Q_PROPERTY(int currentScriptEstimatedDurationSec READ currentScriptEstimatedDurationSec NOTIFY
+                   currentScriptEstimatedDurationSecChanged)
 
 public:
     enum Roles {
@@ -130,6 +132,8 @@ public:
 
     /// Local date and time; empty for an unknown time.
     Q_INVOKABLE static QString formatTimestamp(qint64 timestamp_ms);
+
+    // No view calls these; their names are kept.
     /// Minutes and seconds.
     Q_INVOKABLE static QString formatDuration(int total_seconds);
     /// From one linear scale to another, also beyond their ends.

@@ -26,13 +26,15 @@ class ClientUpgradeTask : public QObject {
     Q_PROPERTY(bool hasService READ hasService NOTIFY stateChanged)
     Q_PROPERTY(QString curVersion READ curVersion CONSTANT)
     Q_PROPERTY(QString updateVersion READ updateVersion NOTIFY updateVersionChanged)
-    Q_PROPERTY(QString downloadUrl READ downloadUrl NOTIFY downloadUrlChanged)
     Q_PROPERTY(QStringList updateNotes READ updateNotes NOTIFY updateNotesChanged)
     /// Its signal asks for the update to be announced, and stays away while the update is postponed.
     Q_PROPERTY(bool importantUpdate READ importantUpdate NOTIFY importantUpdateChanged)
     Q_PROPERTY(bool ignoreImportantUpdate READ ignoreImportantUpdate NOTIFY ignoreImportantUpdateChanged)
     /// This version of the program may not be used any longer.
     Q_PROPERTY(bool forceUpdate READ forceUpdate NOTIFY forceUpdateChanged)
+
+    // No view reads this; its name is kept.
+    Q_PROPERTY(QString downloadUrl READ downloadUrl NOTIFY downloadUrlChanged)
 
 public:
     /// A check that fails leads back to None.

@@ -38,10 +38,7 @@ class VirtualCameraZeruzezera : public QObject {
     Q_PROPERTY(int blurredMode READ blurredMode WRITE setBlurredMode NOTIFY blurredModeChanged)
     Q_PROPERTY(int blurRadius READ blurRadius WRITE setBlurRadius NOTIFY blurRadiusChanged)
     Q_PROPERTY(int blurRadiusPro READ blurRadiusPro WRITE setBlurRadiusPro NOTIFY blurRadiusProChanged)
-    Q_PROPERTY(int blurRadiusGPU READ blurRadiusGPU WRITE setBlurRadiusGPU NOTIFY blurRadiusGPUChanged)
-    Q_PROPERTY(bool useSpot READ useSpot WRITE setUseSpot NOTIFY spotTypeChanged)
     Q_PROPERTY(bool isBackReplace READ isBackReplace WRITE setIsBackReplace NOTIFY isBackReplaceChanged)
-    Q_PROPERTY(int currentBackgroundId READ currentBackgroundId NOTIFY backgroundTemplateChanged)
     Q_PROPERTY(int imageBackgroundCount READ imageBackgroundCount NOTIFY imageBackgroundCountChanged)
     Q_PROPERTY(bool pauseBlurred READ pauseBlurred NOTIFY pauseBlurredChanged)
     Q_PROPERTY(bool pauseBackRed READ pauseBackRed NOTIFY pauseBackRedChanged)
@@ -63,14 +60,19 @@ class VirtualCameraZeruzezera : public QObject {
         int edgeEnhancement READ edgeEnhancement WRITE setEdgeEnhancement NOTIFY edgeEnhancementChanged)
     /// The factory's values of the four above for the key colour, by their names.
     Q_PROPERTY(QVariantMap chromaKeyDefaults READ chromaKeyDefaults NOTIFY keyColorChanged)
-    Q_PROPERTY(
-        QString backgroundImage READ backgroundImage WRITE setBackgroundImage NOTIFY backgroundImageChanged)
     /// The user is picking a colour from the preview.
     Q_PROPERTY(bool enableManualColorPicking READ enableManualColorPicking WRITE setEnableManualColorPicking
                    NOTIFY enableManualColorPickingChanged)
     Q_PROPERTY(ColorPickPurpose colorPickPurpose MEMBER colorPickPurpose_ NOTIFY colorPickPurposeChanged)
 
     Q_PROPERTY(bool supportBeauty READ supportBeauty NOTIFY supportBeautyChanged)
+
+    // No view reads these; their names are kept.
+    Q_PROPERTY(int blurRadiusGPU READ blurRadiusGPU WRITE setBlurRadiusGPU NOTIFY blurRadiusGPUChanged)
+    Q_PROPERTY(bool useSpot READ useSpot WRITE setUseSpot NOTIFY spotTypeChanged)
+    Q_PROPERTY(int currentBackgroundId READ currentBackgroundId NOTIFY backgroundTemplateChanged)
+    Q_PROPERTY(
+        QString backgroundImage READ backgroundImage WRITE setBackgroundImage NOTIFY backgroundImageChanged)
     Q_PROPERTY(bool supportSupperBokeh MEMBER supportSupperBokeh_ NOTIFY supportSupperBokehChanged)
 
 public:
@@ -144,7 +146,6 @@ public:
     void setBlurRadiusGPU(int radius) { background_.setStrength(kGpuBlur, radius, {.report = true}); }
     [[nodiscard]] bool useSpot() const { return values().enable_spot; }
     void setUseSpot(bool on) { background_.setSpot(on); }
-    Q_INVOKABLE void enableSpot(bool enable) { background_.setSpot(enable); }
     [[nodiscard]] bool isBackReplace() const {
         return values().enable_backgroup_replace && !background_.resting();
     }
@@ -207,6 +208,9 @@ public:
     void setBeautyFilterParams(int id, int strength);
     void selectBeautyTemplate(int id) { templates_.setSelectId(id); }
     void setBeautyTemplateParams(int id, int whitening, int smooth, int clear);
+
+    // No view calls this; its name is kept.
+    Q_INVOKABLE void enableSpot(bool enable) { background_.setSpot(enable); }
 
 signals:
     void isBlurredChanged();

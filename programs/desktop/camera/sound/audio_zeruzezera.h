@@ -24,6 +24,8 @@ class AudioZeruzezera : public QObject {
     Q_PROPERTY(bool supportAllowHostAdjustVolume READ supportAllowHostAdjustVolume NOTIFY
                    supportAllowHostAdjustVolumeChanged)
     Q_PROPERTY(bool audioDeviceValid READ audioDeviceValid NOTIFY audioDeviceValidChanged)
+
+    // No view reads this; its name is kept.
     Q_PROPERTY(bool hasOstrelAudioDevice READ hasOstrelAudioDevice NOTIFY hasOstrelAudioDeviceChanged)
 
 public:

@@ -13,13 +13,15 @@ class CursorShapeHelper : public QObject {
     Q_OBJECT
 
 public:
+    Q_INVOKABLE void setSystemCursor(Qt::CursorShape cursor_shape);
+    Q_INVOKABLE void setNormalCursor();
+
+    // No view calls these; their names are kept.
     /// With a width and a height the picture is scaled to cover them.
     Q_INVOKABLE void setCustomCursor(const QString& path, int width = 0, int height = 0, int hot_x = -1,
                                      int hot_y = -1);
     Q_INVOKABLE void setCustomCursorBySvg(const QString& path, int width = 24, int height = 24,
                                           int hot_x = -1, int hot_y = -1);
-    Q_INVOKABLE void setSystemCursor(Qt::CursorShape cursor_shape);
-    Q_INVOKABLE void setNormalCursor();
 
 private:
     void replaceCursor(const QString& name, const QCursor& cursor);

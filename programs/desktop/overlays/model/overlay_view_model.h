@@ -11,7 +11,6 @@ namespace Webcam {
 /// Nothing of the items is kept here, so nothing can be stale. QML knows it as "OverlayViewModel".
 class OverlayViewModel : public QObject {
     Q_OBJECT
-    Q_PROPERTY(Webcam::OverlayItemModel* itemModel READ itemModel CONSTANT)
     Q_PROPERTY(bool enabled READ enabled NOTIFY enabledChanged)
     /// The preview's format allows overlays.
     Q_PROPERTY(bool overlayAvailable READ overlayAvailable NOTIFY overlayAvailableChanged)
@@ -21,19 +20,12 @@ class OverlayViewModel : public QObject {
     /// The place among the layers, 0 being the topmost.
     Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY selectedIndexChanged)
     Q_PROPERTY(int overlayCount READ itemCount NOTIFY overlayCountChanged)
-    Q_PROPERTY(int itemCount READ itemCount NOTIFY itemCountChanged)
-    Q_PROPERTY(QString storagePath READ storagePath NOTIFY storagePathChanged)
     /// The user is busy in the list of overlays, and the toolbars keep out of the way.
     Q_PROPERTY(bool overlayListEditing READ overlayListEditing WRITE setOverlayListEditing NOTIFY
                    overlayListEditingChanged)
 
     Q_PROPERTY(bool selectedLocked READ selectedLocked NOTIFY selectedItemChanged)
     Q_PROPERTY(QString selectedContent READ selectedContent NOTIFY selectedItemChanged)
-    Q_PROPERTY(double selectedCenterX READ selectedCenterX NOTIFY selectedItemChanged)
-    Q_PROPERTY(double selectedCenterY READ selectedCenterY NOTIFY selectedItemChanged)
-    Q_PROPERTY(double selectedWidth READ selectedWidth NOTIFY selectedItemChanged)
-    Q_PROPERTY(double selectedHeight READ selectedHeight NOTIFY selectedItemChanged)
-    Q_PROPERTY(double selectedScale READ selectedScale NOTIFY selectedItemChanged)
     Q_PROPERTY(QString selectedFontPath READ selectedFontPath NOTIFY selectedItemChanged)
     Q_PROPERTY(QString selectedFontFamily READ selectedFontFamily NOTIFY selectedItemChanged)
     Q_PROPERTY(int selectedFontSize READ selectedFontSize NOTIFY selectedItemChanged)
@@ -41,13 +33,23 @@ class OverlayViewModel : public QObject {
     Q_PROPERTY(bool selectedItalic READ selectedItalic NOTIFY selectedItemChanged)
     Q_PROPERTY(bool selectedUnderline READ selectedUnderline NOTIFY selectedItemChanged)
     Q_PROPERTY(QColor selectedTextColor READ selectedTextColor NOTIFY selectedItemChanged)
-    Q_PROPERTY(double selectedOpacity READ selectedOpacity NOTIFY selectedItemChanged)
     Q_PROPERTY(bool selectedVisible READ selectedVisible NOTIFY selectedItemChanged)
     Q_PROPERTY(bool selectedMirrorH READ selectedMirrorH NOTIFY selectedItemChanged)
     Q_PROPERTY(bool selectedMirrorV READ selectedMirrorV NOTIFY selectedItemChanged)
     Q_PROPERTY(bool selectedOverlayPaused READ selectedOverlayPaused NOTIFY selectedItemChanged)
     Q_PROPERTY(bool selectedOverlayLoop READ selectedOverlayLoop NOTIFY selectedItemChanged)
     Q_PROPERTY(bool selectedOverlayFinished READ selectedOverlayFinished NOTIFY selectedItemChanged)
+
+    // No view reads these; their names are kept.
+    Q_PROPERTY(Webcam::OverlayItemModel* itemModel READ itemModel CONSTANT)
+    Q_PROPERTY(int itemCount READ itemCount NOTIFY itemCountChanged)
+    Q_PROPERTY(QString storagePath READ storagePath NOTIFY storagePathChanged)
+    Q_PROPERTY(double selectedCenterX READ selectedCenterX NOTIFY selectedItemChanged)
+    Q_PROPERTY(double selectedCenterY READ selectedCenterY NOTIFY selectedItemChanged)
+    Q_PROPERTY(double selectedWidth READ selectedWidth NOTIFY selectedItemChanged)
+    Q_PROPERTY(double selectedHeight READ selectedHeight NOTIFY selectedItemChanged)
+    Q_PROPERTY(double selectedScale READ selectedScale NOTIFY selectedItemChanged)
+    Q_PROPERTY(double selectedOpacity READ selectedOpacity NOTIFY selectedItemChanged)
 
 public:
     /// By id: whether a video has played to its end, as the service told it last.

@@ -13,12 +13,10 @@ class FluFrameless : public QQuickItem {
     /// The title bar. Its height is added to the window's, and to its limits.
     Q_PROPERTY(QQuickItem* appbar MEMBER appbar_ NOTIFY appbarChanged)
     Q_PROPERTY(QQuickItem* maximizeButton MEMBER maximizeButton_ NOTIFY maximizeButtonChanged)
-    Q_PROPERTY(QQuickItem* minimizedButton MEMBER minimizedButton_ NOTIFY minimizedButtonChanged)
     Q_PROPERTY(QQuickItem* closeButton MEMBER closeButton_ NOTIFY closeButtonChanged)
     Q_PROPERTY(bool topmost MEMBER topmost_ NOTIFY topmostChanged)
     /// The window keeps the system's frame; only the backdrop is looked after.
     Q_PROPERTY(bool disabled MEMBER disabled_ NOTIFY disabledChanged)
-    Q_PROPERTY(bool fixSize MEMBER fixSize_ NOTIFY fixSizeChanged)
     /// While these are set, the edges resize nothing and the title bar moves nothing.
     Q_PROPERTY(bool bordersOff MEMBER bordersOff_ NOTIFY bordersOffChanged)
     Q_PROPERTY(bool captionOff MEMBER captionOff_ NOTIFY captionOffChanged)
@@ -29,10 +27,14 @@ class FluFrameless : public QQuickItem {
 
     /// The backdrop that is asked for, one of availableEffects. It falls back to "normal".
     Q_PROPERTY(QString effect MEMBER effect_ NOTIFY effectChanged)
-    Q_PROPERTY(bool effective READ effective NOTIFY effectiveChanged)
-    Q_PROPERTY(QStringList availableEffects READ availableEffects NOTIFY availableEffectsChanged)
     Q_PROPERTY(bool isDarkMode MEMBER isDarkMode_ NOTIFY isDarkModeChanged)
     Q_PROPERTY(bool useSystemEffect MEMBER useSystemEffect_ NOTIFY useSystemEffectChanged)
+
+    // No view reads these; their names are kept.
+    Q_PROPERTY(QQuickItem* minimizedButton MEMBER minimizedButton_ NOTIFY minimizedButtonChanged)
+    Q_PROPERTY(bool fixSize MEMBER fixSize_ NOTIFY fixSizeChanged)
+    Q_PROPERTY(bool effective READ effective NOTIFY effectiveChanged)
+    Q_PROPERTY(QStringList availableEffects READ availableEffects NOTIFY availableEffectsChanged)
 
 public:
     ~FluFrameless() override;
@@ -40,7 +42,6 @@ public:
     [[nodiscard]] bool effective() const { return effective_; }
     [[nodiscard]] QStringList availableEffects() const { return availableEffects_; }
 
-    Q_INVOKABLE void showFullScreen();
     Q_INVOKABLE void showMaximized();
     Q_INVOKABLE void showMinimized();
     Q_INVOKABLE void showNormal();
@@ -50,6 +51,9 @@ public:
     Q_INVOKABLE void setHitTestVisible(QQuickItem* item);
     /// From now on the window's events pass untouched.
     Q_INVOKABLE void onDestruction();
+
+    // No view calls these; their names are kept.
+    Q_INVOKABLE void showFullScreen();
     /// Has no effect; bordersOff decides.
     Q_INVOKABLE void setResizeFlag(bool) {}
 

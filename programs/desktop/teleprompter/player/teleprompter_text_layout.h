@@ -16,6 +16,8 @@ class TeleprompterTextLayout : public QObject {
     /// The average, since a line with letters from another font may be higher.
     Q_PROPERTY(double lineHeight READ lineHeight NOTIFY layoutChanged)
     Q_PROPERTY(int lineCount READ lineCount NOTIFY layoutChanged)
+
+    // No view reads this; its name is kept.
     Q_PROPERTY(QString styledText READ styledText NOTIFY styledTextChanged)
 
 public:
@@ -34,15 +36,17 @@ public:
     /// and "y", and of an "alpha" that shows it as read, being read or still to come.
     Q_INVOKABLE QVariantList visibleLines(double content_y, double viewport_h, double guide_line_y,
                                           int buffer_lines) const;
-    /// The nearest line; -1 when there is none.
-    Q_INVOKABLE int lineIndexAtY(double y) const;
-    /// Makes styledText: the whole text as HTML, in paler colours before and after the line being read.
-    Q_INVOKABLE void updateStyledText(double reading_line_y, const QString& base_color);
 
     /// A height as a place in the text, which stays true when font or width change, and the way back. The
     /// place counts characters, with fractions.
     Q_INVOKABLE double placeAtY(double y) const;
     Q_INVOKABLE double yOfPlace(double place) const;
+
+    // No view calls these; their names are kept.
+    /// The nearest line; -1 when there is none.
+    Q_INVOKABLE int lineIndexAtY(double y) const;
+    /// Makes styledText: the whole text as HTML, in paler colours before and after the line being read.
+    Q_INVOKABLE void updateStyledText(double reading_line_y, const QString& base_color);
 
 signals:
     void layoutChanged();

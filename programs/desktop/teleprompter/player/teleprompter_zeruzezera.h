@@ -32,6 +32,8 @@ class TeleprompterZeruzezera : public PropertyOwner {
     Q_PROPERTY(double elapsedSec READ elapsedSec NOTIFY playbackProgressChanged)
     /// The same as a clock shows it: "59:59", then "01:00:00".
     Q_PROPERTY(QString elapsedText READ elapsedText NOTIFY playbackProgressChanged)
+
+    // No view reads this; its name is kept.
     Q_PROPERTY(bool isExpanded READ isExpanded CONSTANT)
 
 public:
@@ -63,8 +65,6 @@ public:
 
     /// Shows the script and plays it, after the countdown. An unknown id is ignored, as in the next two.
     Q_INVOKABLE void start(int script_id);
-    /// Shows the script; the countdown comes with the first resume().
-    Q_INVOKABLE void startPaused(int script_id);
     /// As startPaused(), but a player that shows this script already is only asked to the front.
     Q_INVOKABLE void startPausedOrActivate(int script_id);
     Q_INVOKABLE void pause();
@@ -75,6 +75,10 @@ public:
     /// How long the way between two offsets takes at the chosen speed; 0 when there is nothing to scroll.
     Q_INVOKABLE int computeAutoScrollDurationMs(double current_offset, double max_offset,
                                                 double line_height) const;
+
+    // No view calls this; its name is kept.
+    /// Shows the script; the countdown comes with the first resume().
+    Q_INVOKABLE void startPaused(int script_id);
 
 signals:
     void playStateChanged();
