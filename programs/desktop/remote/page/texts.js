@@ -1,6 +1,8 @@
 // The desktop program's own texts, in the language in which it showed the code.
 const language = new URLSearchParams(location.search).get("language") ?? "English";
-const table = await (await fetch(`texts/${encodeURIComponent(language)}.json`)).json();
+const tableOf = async name => (await fetch(`texts/${encodeURIComponent(name)}.json`)).json();
+const [english, own] = await Promise.all([tableOf("English"), tableOf(language)]);
+const table = { ...english, ...own };  // What the language lacks is shown in English.
 
 export const text = key => table[key];
 
