@@ -312,8 +312,10 @@ TEST(Toolbar, MovesTheViewOfACameraWithoutAGimbal) {
     app->cameras.ShowToolbar();
 
     app->controls.ptz().setZoom(2);
+    const QRect place = app.toolbar().geometry();
     app.hover("PTZZeruzezera/" + app->translator.translateText("ptz_joystick"));
     app.screenshot("view_panel", app.item("hostView").window());
+    EXPECT_EQ(app.toolbar().geometry(), place) << "the pointer only passed by";
     app.drag("hostView", {28, 0});
     EXPECT_NEAR(app.evaluate("Webcam.PtzZeruzezera.hostPTZX").toDouble(), 0.5 + 28.0 / 224, 0.02);
 }

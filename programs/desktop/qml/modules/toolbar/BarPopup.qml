@@ -4,7 +4,7 @@ import Webcam 1.0
 import "../../custom"
 
 /// Makes a ToolbarPopup when it is first needed, and holds it at its button: above the bar where the screen has room
-/// for it, else below. Where it doesn't fit there either, the bar gives way.
+/// for it, else below. Where it doesn't fit there either, the bar gives way to what the user has clicked for.
 LazyPopup {
     id: place
 
@@ -46,9 +46,13 @@ LazyPopup {
         item.arrowOnTopHalf = !coversButton && bar.y - item.height - gap < room.top
         const top = coversButton ? middle.y - item.height / 2
                   : item.arrowOnTopHalf ? bar.y + bar.height + gap : bar.y - item.height - gap
-        item.x = within(middle.x - item.width / 2, room.left, room.right - item.width)
-        item.y = within(top, room.top, room.bottom - item.height)
-        bar.y = Math.max(room.top, bar.y + item.y - Math.round(top))
+        const y = within(top, room.top, room.bottom - item.height)
+        const displaced = Math.round(top) - y
+        item.y = y
+        // The pointer that rests on a covered button must not lie on an arrow of the pad, so that moves diagonally.
+        item.x = within(middle.x - item.width / 2 - (coversButton ? displaced : 0), room.left, room.right - item.width)
+        if (!coversButton)
+            bar.y = Math.max(room.top, bar.y - displaced)
     }
 
     secondary: false
