@@ -15,6 +15,17 @@ std::vector<ForbiddenArea> storedIn(CameraKorva& camera) {
     return areas;
 }
 
+TEST(PauseAreas, AddingOneKeepsTheOneThatHasJustBeenDrawn) {
+    AreasProgram app;
+    app.choose("Pause areas");
+    app.hold("areaCanvas", {-150, 500});
+    const QSizeF drawn = app.item("draft").size();
+    app.release();
+    app.click("Add an area");
+    EXPECT_EQ(app.item("area1").size(), drawn);
+    EXPECT_TRUE(app.shows("area2"));
+}
+
 TEST(PauseAreas, TheUserDrawsMovesAndDeletesThem) {
     AreasProgram app;
     app.turnTo({300, -50});

@@ -17,6 +17,9 @@ void passStep(RunningProgram& app, const QString& control) {
         return inWindow(app.item("guideFocus")).adjusted(-1, -1, 1, 1).contains(target);
     })) << control.toStdString();
     EXPECT_FALSE(inWindow(app.item("BeginGuideStep")).intersects(target)) << control.toStdString();
+    if (control == "meetingButton") {
+        EXPECT_TRUE(inWindow(app.item("guideSecondFocus")).contains(inWindow(app.item("recordButton"))));
+    }
     app.screenshot("guide_" + control);
     app.press(Qt::Key_Space);
 }
@@ -87,8 +90,10 @@ TEST(BeginnerGuide, RestsOnAControlAndDoesWithoutOneThatIsHidden) {
 }
 
 TEST(DragGuide, ShowsUntilTheUserHasGotIt) {
-    RunningProgram app;
+    RunningProgram app({.cameras = {"--camera", "4c05"}});
     app->cameras.showDragGuideToUser();
+    EXPECT_TRUE(app.shows("DragGuide/Scroll over the picture to zoom"));
+    EXPECT_FALSE(app.find("DragGuide/Drag the picture to turn the camera")) << "it has no gimbal";
     app.screenshot("drag_guide");
     app.click("DragGuide/Got it");
     EXPECT_TRUE(app.hides("DragGuide"));

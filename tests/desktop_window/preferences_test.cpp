@@ -26,7 +26,7 @@ TEST(Preferences, GeneralPageStoresWhatTheUserChooses) {
     app.click("recordFormat");
     app.click("DropDownEntry/avi");
     EXPECT_EQ(app->settings.recordFormat(), "avi");
-    app.click("Convention/Minimize");
+    app.click("Convention/Keep the program running");
     EXPECT_EQ(app->settings.closeWindowType(), 0);
 
     scrollToEnd(app.item("Convention"));
@@ -49,6 +49,19 @@ TEST(Preferences, GeneralPageStoresWhatTheUserChooses) {
     app.click("MoreSettings/关闭");
     EXPECT_TRUE(app.hides("MoreSettings"));
     EXPECT_FALSE(app->cameras.hasSecondaryPopup());
+}
+
+TEST(Preferences, WheelScrollsTheListOfLanguages) {
+    RunningProgram app({.cameras = {}});
+    openPreferences(app);
+    app.click("language");
+    const QQuickItem& entry = app.item("DropDownEntry/Deutsch");
+    const QPointF place = entry.mapToScene(entry.boundingRect().center());
+    QWheelEvent wheel(place, app.window().mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase,
+                      false);
+    QCoreApplication::sendEvent(&app.window(), &wheel);
+    EXPECT_TRUE(eventually([&] { return entry.mapToScene({}).y() < place.y() - 40; }));
+    EXPECT_EQ(app.item("Convention").property("contentY"), 0) << "the page under the list stays";
 }
 
 TEST(Preferences, FolderIsChosenFromTheOneInUse) {
