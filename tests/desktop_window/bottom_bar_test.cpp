@@ -74,6 +74,24 @@ TEST(BottomBar, AsksFirstInPrivacyModeAndActsOnlyAfterLeavingIt) {
     EXPECT_THAT(app.commands().substr(before.size()), testing::ContainsRegex("B15 00.*A2 04"));
 }
 
+TEST(BottomBar, AsksAlsoForAPresetAndForATapOnTheCameraInPrivacyMode) {
+    ProgramWithPicture app;
+    app.set("people=0.4,0.3,0.2,0.3");
+    app.set("pan=30");
+    app.addPreset();
+    app.set("pan=0");
+    app.addPreset();
+    ASSERT_TRUE(app.entersPrivacy());
+    app->controls.presets().use(0);
+    app.click("ExitprivacyPop/Leave");
+    EXPECT_TRUE(eventually([&] { return app.number("yaw") == 300; }));
+
+    ASSERT_TRUE(app.entersPrivacy());
+    app.set("click=1");
+    app.click("ExitprivacyPop/Leave");
+    EXPECT_TRUE(app.entersMode(VideoMode::AutoTracking));
+}
+
 TEST(BottomBar, LeavesTheCoverOfAHostCameraToTheUser) {
     ProgramWithPicture app("4c05");
     ASSERT_TRUE(app.entersPrivacy());
@@ -85,6 +103,8 @@ TEST(BottomBar, LeavesTheCoverOfAHostCameraToTheUser) {
     const std::string before = app.commands();
     app.click("autoFramingButton");
     EXPECT_TRUE(app.shows("HostexitprivacyPop/Turn off privacy mode on the camera to start auto framing"));
+    emit app->meetings.viewModel.showPrivacyModePopoup();
+    EXPECT_TRUE(app.shows("HostexitprivacyPop/Turn off privacy mode on the camera to record the meeting"));
     app.set("privacy=0");
     EXPECT_TRUE(app.hides("HostexitprivacyPop"));
     EXPECT_EQ(app.commands(), before);
@@ -141,7 +161,7 @@ TEST(BottomBar, LeavesADeskViewThatFailsAndRefusesItToATurnedCamera) {
     app.set("rotation=1");
     EXPECT_TRUE(eventually([&] { return !app.item("deskViewButton").isEnabled(); }));
     app.hover("deskViewButton");
-    EXPECT_TRUE(app.shows("Desk view isn't available with a portrait picture"));
+    EXPECT_TRUE(app.shows("Desk view needs a landscape picture and a camera that stands upright"));
 }
 
 TEST(FormatMenu, SetsSizeRateAndOrientation) {
@@ -165,8 +185,6 @@ TEST(FormatMenu, SetsSizeRateAndOrientation) {
     EXPECT_TRUE(streams({736, 1280, 60}));
 }
 
-TEST(FormatMenu, ClosesForTheWhiteboardAndStaysClosedForASharedCamera) {
-    ProgramWithPicture app;
 TEST(FormatMenu, BringsTheFirstModelHighRatesWithPortraitFormatsButNoHdr) {
     ProgramWithPicture app("4c01");
     app.click("formatMenu");
@@ -184,15 +202,17 @@ TEST(FormatMenu, BringsTheFirstModelHighRatesWithPortraitFormatsButNoHdr) {
     EXPECT_TRUE(app.shows("1080P 60F has no HDR"));
 }
 
+TEST(FormatMenu, ClosesForTheWhiteboardAndStaysClosedForASharedCamera) {
+    ProgramWithPicture app;
     app.click("formatMenu");
     ASSERT_TRUE(app.shows("FormatPop"));
     app.camera().whiteBoardClicked(CameraKorva::App);
     ASSERT_TRUE(app.entersMode(VideoMode::WhiteBoard));
     EXPECT_TRUE(app.hides("FormatPop"));
-    app.click("whiteboardButton");
-    ASSERT_TRUE(app.entersMode(VideoMode::Normal));
     app.hover("formatMenu");
     EXPECT_TRUE(app.shows("Resolution and frame rate can't be changed in whiteboard mode"));
+    app.click("whiteboardButton");
+    ASSERT_TRUE(app.entersMode(VideoMode::Normal));
 
     app.click("previewButton");
     app.set("one_format=1");
@@ -243,10 +263,10 @@ TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
     app.click("recordButton");
     ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() != "00:00"; }));
     EXPECT_FALSE(app.item("formatMenu").isEnabled());
-    app.click("previewButton");
-    app.click("ExitRecordingClosePreviewer/Cancel");
     app.hover("formatMenu");
     EXPECT_TRUE(app.shows("Resolution and frame rate can't be changed while you record"));
+    app.click("previewButton");
+    app.click("ExitRecordingClosePreviewer/Cancel");
     app.click("pauseButton");
     ASSERT_TRUE(reaches(RecorderState::Paused));
     app.click("pauseButton");
@@ -268,8 +288,11 @@ TEST(BottomBar, MutesAndMirrors) {
     ProgramWithPicture app;
     app.click("microphoneButton");
     EXPECT_TRUE(app->previewer.muteRecording());
-    app.click("Unmute the microphone");
+    app.click("Unmute the microphone in recordings");
     EXPECT_FALSE(app->previewer.muteRecording());
+    ASSERT_TRUE(app.entersPrivacy());
+    app.click("Leave privacy mode");
+    EXPECT_TRUE(eventually([&] { return !app.camera().privacyModeChecked(); }));
 
     app.click("mirrorMenu");
     app.click("MirrorPop/Flip");

@@ -118,11 +118,11 @@ TEST(Languages, FitIntoEachPopUp) {
 
 TEST(Languages, ReachANoticeThatShowsAlready) {
     const ControlledProgram app;
-    app.evaluate("previewer.notify('overlay_clear_%1_toast', { value: '3', milliseconds: 0 })");
+    app.evaluate("Views.notify('overlay_clear_%1_toast', { value: '3', milliseconds: 0 })");
     ASSERT_TRUE(app.shows("Overlays removed: 3"));
     speak(app, "de");
     EXPECT_TRUE(app.shows("Entfernte Overlays: 3"));
-    app.evaluate("previewer.dismiss('overlay_clear_%1_toast')");
+    app.evaluate("Views.dismiss('overlay_clear_%1_toast')");
     EXPECT_TRUE(app.hides("Entfernte Overlays: 3"));
 }
 
@@ -133,7 +133,7 @@ TEST(Languages, ArabicRunsFromTheRightButThePictureDoesNot) {
     speak(app, "ar");
     EXPECT_TRUE(eventually([&] { return leftOf("rightPanel") == 0; }));
     EXPECT_LT(leftOf("recordButton"), leftOf("microphoneButton"));
-    EXPECT_LT(leftOf("DirectionPad/الحامل إلى اليسار"), leftOf("DirectionPad/الحامل إلى اليمين"));
+    EXPECT_LT(leftOf("DirectionPad/التدوير إلى اليسار"), leftOf("DirectionPad/التدوير إلى اليمين"));
 }
 
 }  // namespace

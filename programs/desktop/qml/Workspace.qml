@@ -77,25 +77,14 @@ Item {
         anchors.fill: parent
         coldStartPlayed: previewer.coldStartPlayed
     }
-    ControlsFeature {
-        anchors.fill: parent
-        rightSettings: rightSettings
-        previewer: previewer
-    }
-    VirtualCameraFeature {
-        anchors.fill: parent
-        rightSettings: rightSettings
-        previewer: previewer
-    }
+    ControlsFeature { anchors.fill: parent }
+    VirtualCameraFeature { anchors.fill: parent }
     AreasFeature {
         anchors.fill: parent
         previewer: previewer
     }
     WhiteboardFeature { anchors.fill: parent }
-    OverlayFeature {
-        rightSettings: rightSettings
-        previewer: previewer
-    }
+    OverlayFeature {}
     MeetingFeature {
         id: meetings
         anchors.fill: parent
@@ -105,20 +94,14 @@ Item {
         anchors.fill: parent
         topWin: workspace.topWin
         coldStartPlayed: previewer.coldStartPlayed
-        onMainWindowNeeded: Views.mainWin.showInFront()
     }
     TeleprompterFeature {}
     UpdatesFeature {
         anchors.fill: parent
         coldStartPlayed: previewer.coldStartPlayed
     }
-    RemoteFeature {
-        anchors.fill: parent
-        rightSettings: rightSettings
-    }
-    LogsFeature {
-        anchors.fill: parent
-    }
+    RemoteFeature { anchors.fill: parent }
+    LogsFeature { anchors.fill: parent }
     ShellFeature {
         anchors.fill: parent
         topWin: workspace.topWin

@@ -1,6 +1,7 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
+import KorViews 1.0
 import Webcam 1.0
 import "../custom"
 import "../modules/main_window"
@@ -16,9 +17,6 @@ Item {
     required property bool coldStartPlayed
     /// The pop-ups about the benefit that have come by themselves since the active camera did.
     property var shownForCamera: []
-
-    /// A pop-up is about to open that the user must see.
-    signal mainWindowNeeded()
 
     function openOncePerCamera(popup) {
         if (!coldStartPlayed || shownForCamera.includes(popup))
@@ -50,7 +48,7 @@ Item {
         target: AiRecordingViewModel
 
         function onAiRecordingNotLogin() {
-            feature.mainWindowNeeded()
+            Views.mainWin.showInFront()
             login.open()
         }
         function onAiRecordingVersionSlow() { oldVersion.open() }

@@ -3,6 +3,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../custom"
 import "../modules/areas"
@@ -18,7 +19,7 @@ Item {
     /// While an editor is open its notices lie on it, since it darkens the preview.
     function notify(key) {
         const view = Webcam.TrackAreaSurface.enterSettingPage ? anglesEditor.made()
-                   : Webcam.TrackForbiddenAreaSurface.enterSettingPage ? areasEditor.made() : previewer
+                   : Webcam.TrackForbiddenAreaSurface.enterSettingPage ? areasEditor.made() : Views
         view.notify(key)
     }
 

@@ -24,7 +24,7 @@ Item {
         if (AudioZeruzezera.audioDeviceValid)
             AiRecordingViewModel.startRecording()
         else
-            Zeruzezera.showToast("toast_audio_device_is_initing")
+            Views.notify("toast_audio_device_is_initing")
     }
 
     function startFromTray() {

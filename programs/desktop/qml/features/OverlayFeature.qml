@@ -1,17 +1,13 @@
 import QtQuick
+import KorViews 1.0
 import Webcam 1.0 as Webcam
-import "../modules/preview"
-import "../modules/right_panel"
 
 /// The notices of the overlays, and the signals that concern them.
 Item {
     id: feature
 
-    required property Previewer previewer
-    required property RightSettings rightSettings
-
-    function tell(key, value) {
-        previewer.notify(key, { value, milliseconds: 3000 })
+    function tell(key) {
+        Views.notify(key, { milliseconds: 3000 })
     }
 
     Connections {
@@ -30,10 +26,5 @@ Item {
         target: Webcam.ColorPicker
 
         function onOverlayColorPicked(color) { Webcam.OverlayEditor.applyStyle({ textColor: color }) }
-    }
-    Connections {
-        target: feature.rightSettings
-
-        function onOverlaysCleared(count) { feature.tell("overlay_clear_%1_toast", String(count)) }
     }
 }

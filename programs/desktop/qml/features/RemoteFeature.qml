@@ -7,13 +7,10 @@ import Webcam 1.0 as Webcam
 import "../custom"
 import "../modules/cuspopup"
 import "../modules/qqr"
-import "../modules/right_panel"
 
-/// The pop-ups of the remote control, and the button that brings them.
+/// The pop-ups of the remote control.
 Item {
     id: feature
-
-    required property RightSettings rightSettings
 
     /// The question stands in the code's place while the firewall is closed. Its answer may come at any time.
     function followFirewall() {
@@ -22,22 +19,6 @@ Item {
             return
         shown.close()
         due.open()
-    }
-
-    Binding {
-        target: feature.rightSettings
-        property: "showQRcodePop"
-        value: code.shown
-    }
-    Connections {
-        target: feature.rightSettings
-
-        function onShowRemotePop(show) {
-            if (show && !Webcam.RemoteControl.showRemoteQRCode())
-                firewall.open()
-            else
-                code.setShown(show)
-        }
     }
 
     Connections {
@@ -64,6 +45,7 @@ Item {
     }
     LazyPopup {
         id: firewall
+        name: "firewallAllowPop"
         FirewallAllowPop {}
     }
 }

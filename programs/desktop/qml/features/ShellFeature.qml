@@ -132,7 +132,6 @@ Item {
     Connections {
         target: shell.topWin
         function onShowToolbar() { shell.requestToolbar() }
-        function onShowSoftwareSettings() { softwareSettings.open() }
         function onMenuClicked() { menu.setShown(!menu.shown) }
     }
 
@@ -150,7 +149,7 @@ Item {
             updateFound: AppUpgradeTask.state === AppUpgradeTask.FoundNew
             onPreferClicked: {
                 close()
-                shell.topWin.showSoftwareSettings()
+                softwareSettings.open()
             }
             onHelpClicked: {
                 close()

@@ -26,15 +26,6 @@ Item {
             TeleprompterZeruzezera.closePlayer()
         }
     }
-    Connections {
-        target: player.item
-
-        function onOpenTeleprompterSettings(scriptId) {
-            TeleprompterZeruzezera.pause()
-            TeleprompterViewModel.selectScript(scriptId)
-            manager.made().showAndActivate()
-        }
-    }
 
     LazyPopup {
         id: manager

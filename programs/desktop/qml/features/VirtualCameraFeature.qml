@@ -4,21 +4,17 @@ import QtQuick
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../custom"
 import "../def"
 import "../modules/cuspopup"
 import "../modules/popup"
-import "../modules/preview"
-import "../modules/right_panel"
 import "../modules/virtual_camera"
 
 /// The pop-ups and notices of the virtual camera, and the signals that bring them.
 Item {
     id: feature
-
-    required property Previewer previewer
-    required property RightSettings rightSettings
 
     /// The notices about an effect that the camera's mode rules out are named "toast_MODE_WHAT".
     function tellAboutMode(what) {
@@ -26,7 +22,7 @@ Item {
         const mode = camera.whiteBoardMode ? "whireboard" : camera.overheadShotMode ? "fupai"
                    : camera.deskViewMode ? "smartfupai" : camera.smartWhiteMode ? "smartwhiteboard" : ""
         if (mode !== "")
-            previewer.notify(`toast_${mode}_${what}`)
+            Views.notify(`toast_${mode}_${what}`)
     }
     /// An effect is paused just before the camera's object takes its new mode.
     function tellAboutPause(what) {
@@ -47,21 +43,8 @@ Item {
         colorIcon: KorUI.success
     }
 
-    EffectChoices {
-        id: effects
-        onFirstUse: firstUseNotice.open()
-    }
-    Binding {
-        target: feature.rightSettings
-        property: "showVirPop"
-        value: switchPopup.shown
-    }
+    EffectChoices { id: effects }
 
-    Connections {
-        target: feature.rightSettings
-
-        function onShowVirCamPop(show) { switchPopup.setShown(show && !effects.showVirtualCameraMessageBox()) }
-    }
     Connections {
         target: Webcam.Zeruzezera
 
@@ -82,23 +65,24 @@ Item {
         function onAddBackGroundTemplateFailedToast(err) {
             const reason = {
                 1: "add_backgroud_template_failed_res",
-                2: "add_backgroud_template_failed_filesize"
+                2: "add_backgroud_template_failed_filesize",
+                4: "background_count_exceed"
             }[err] ?? "add_backgroud_template_format_unsupport_video"
-            feature.previewer.notify(reason, { milliseconds: 3000 })
+            Views.notify(reason, { milliseconds: 3000 })
         }
-        function onBackgroundFileMissing() { feature.previewer.notify("background_file_missing", { milliseconds: 3000 }) }
+        function onBackgroundFileMissing() { Views.notify("background_file_missing", { milliseconds: 3000 }) }
     }
     Connections {
         target: Webcam.ColorPicker
 
-        function onKeyColorNotFound() { feature.previewer.notify("chroma.auto.color.none", { milliseconds: 5000 }) }
+        function onKeyColorNotFound() { Views.notify("chroma.auto.color.none", { milliseconds: 5000 }) }
     }
     Connections {
         target: Webcam.BackgroundBlur
 
-        function onShowAmdBokehTost() { feature.previewer.notify("check_computer_config_desc", { milliseconds: 0 }) }
+        function onShowAmdBokehTost() { Views.notify("check_computer_config_desc", { milliseconds: 0 }) }
         function onBokehTestResultChanged() {
-            feature.previewer.dismiss("check_computer_config_desc")
+            Views.dismiss("check_computer_config_desc")
             if (!Webcam.BackgroundBlur.bokehEnabled)
                 benchmarkResult.open()
             else if (effects.blurShows)
@@ -107,7 +91,7 @@ Item {
         function onBokehEnabledChanged() {
             const proBlurOn = Webcam.VirtualZeruzezera.isBlurred && Webcam.VirtualZeruzezera.blurredMode === effects.proBlur
             if (proBlurOn && Webcam.Previewer.is4k && !Webcam.BackgroundBlur.support4KBokeh)
-                feature.previewer.notify("deadline_use_4K")
+                Views.notify("deadline_use_4K")
         }
     }
     Connections {
@@ -124,6 +108,7 @@ Item {
 
     LazyPopup {
         id: switchPopup
+        name: "virtualCameraPop"
 
         DefVirCamPop {
             x: KorUI.mirroredX(feature.width - width - 8, width, feature.width)

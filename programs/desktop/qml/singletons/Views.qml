@@ -1,10 +1,12 @@
 pragma Singleton
 
 import QtQml
+import QtQml.Models
 import Webcam 1.0
 
-/// The windows and pop-ups that views of several features reach by name: `Views.exitprivacyMsg.open()`.
-/// A LazyPopup enters itself under its `name`.
+/// What every view may ask of the window: to open a pop-up by its name, `Views.softwareSettings.open()`, where a
+/// LazyPopup has entered itself; to give a notice, `Views.notify("key")`; and to do something only outside privacy mode,
+/// `Views.exitprivacyMsg.guard("usage", action)`.
 QtObject {
     // The main window and its title bar are entered when they are complete: for handlers, not for bindings.
     property var mainWin
@@ -37,9 +39,14 @@ QtObject {
     property var verticalResolutionPop
     property var previewOpenMsg
 
+    // Presets
+    property var deletePreset
+
     // Virtual camera
     property var virtualCameraInstaller
+    property var virtualCameraPop
     property var firstBackVirtualPop
+    property var firstBackVirtualWindow
     property var vulkanTip
     property var openGreenScreenCutoutPop
     property var deleteBackground
@@ -66,11 +73,29 @@ QtObject {
     property var upgradeWin
 
     // Remote control
+    property var firewallAllowPop
     property var qrCodeDialog
 
     // Logs
     property var cameraLogPop
     property var uploadLogPop
+
+    /// The notices over the preview, which PreviewNotices shows.
+    readonly property ListModel notices: ListModel {}
+
+    /// Shows the text of a key over the preview, or those of several with commas between them. The options, of which
+    /// each may be missing: `value` takes the place of "%1". `milliseconds` is 5000, and 0 stands for until the notice is
+    /// dismissed. It replaces the notice with the same `subject`, which is the keys unless one is given.
+    function notify(keys, { value = "", milliseconds = 5000, subject = keys } = {}) {
+        dismiss(subject)
+        notices.append({ keys, value, milliseconds, subject })
+    }
+    function dismiss(subject) {
+        for (let i = notices.count - 1; i >= 0; --i) {
+            if (notices.get(i).subject === subject)
+                notices.remove(i)
+        }
+    }
 
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0

@@ -17,7 +17,7 @@ Row {
         if (AudioZeruzezera.audioDeviceValid)
             Views.exitprivacyMsg.guard("record", () => Previewer.startRecording())
         else
-            Zeruzezera.showToast("toast_audio_device_is_initing")
+            Views.notify("toast_audio_device_is_initing")
     }
 
     spacing: 8

@@ -81,10 +81,7 @@ Row {
     }
 
     CameraModes { id: modes }
-    EffectChoices {
-        id: effects
-        onFirstUse: Views.firstBackVirtualPop.open()
-    }
+    EffectChoices { id: effects }
     Timer {
         interval: 3500
         running: row.pending !== ""

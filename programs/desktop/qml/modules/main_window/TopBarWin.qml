@@ -27,7 +27,6 @@ Rectangle {
                                           || Window.visibility === Window.FullScreen
 
     signal showToolbar()
-    signal showSoftwareSettings()
     signal menuClicked()
     signal accountClicked()
     signal minimizeRequested()

@@ -1,4 +1,5 @@
 import KorTS 1.0
+import KorViews 1.0
 import Webcam 1.0
 
 /// The question before a camera is reset to its factory settings.
@@ -6,12 +7,12 @@ QuestionPop {
     /// The camera's place in the list.
     property int index: -1
 
-    signal closeMoreSettings()
-
     titleStr: TS.korTr("pop_reset_factory")
+    description: TS.korTr("reset_factory_loss")
+    destroys: true
     onConfirmed: {
         if (Zeruzezera.camera)
             Zeruzezera.resetCameraSettings(index)
-        closeMoreSettings()
+        Views.softwareSettings.close()
     }
 }

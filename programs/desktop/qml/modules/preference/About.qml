@@ -19,8 +19,6 @@ PreferencePage {
     property string openedName
     readonly property bool enterUpdateSettings: openedCamera >= 0
 
-    signal closeSetting()
-
     function openCamera(index, name) {
         Zeruzezera.selectCameraUpdate(index)
         openedName = name
@@ -30,7 +28,7 @@ PreferencePage {
     function updateFirmware() {
         FWTask.downloadFirmware()
         Views.upgradeWin.open()
-        closeSetting()
+        Views.softwareSettings.close()
     }
 
     onOpenedCameraChanged: scrollToTop()
@@ -100,8 +98,6 @@ PreferencePage {
         id: resetSetting
         parent: page
 
-        ResetFactoryPop {
-            onCloseMoreSettings: page.closeSetting()
-        }
+        ResetFactoryPop {}
     }
 }

@@ -4,6 +4,7 @@ import QtQuick
 import QtQuick.Layouts
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../others"
 import "about"
@@ -13,9 +14,6 @@ PreferencePage {
     id: page
 
     readonly property CameraKorva camera: Zeruzezera.camera
-
-    signal openCameraLogPop()
-    signal openUploadLogPop()
 
     function link(target, words) {
         const color = KorUI.isLightMode ? "#00B26B" : "#0FB874"
@@ -101,13 +99,13 @@ PreferencePage {
             title: TS.korTr("set_report_issue_with%1").arg(page.camera?.displayName ?? "")
             advice: TS.korTr("set_tutorial_get_log_device").arg(page.camera?.casingName ?? "")
             action: TS.korTr("set_retrieve_device_logs")
-            onClicked: page.openCameraLogPop()
+            onClicked: Views.cameraLogPop.open()
         }
     }
 
     DialogButton {
         width: parent.width
         text: TS.korTr("upload_log")
-        onClicked: page.openUploadLogPop()
+        onClicked: Views.uploadLogPop.open()
     }
 }

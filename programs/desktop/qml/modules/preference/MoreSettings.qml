@@ -5,7 +5,6 @@ import QtQuick.Controls.Basic
 import QtQuick.Templates as T
 import KorTS 1.0
 import KorUI 1.0
-import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 
@@ -90,14 +89,6 @@ CustomPopup {
             source: modelData.file
             onChosenChanged: active = true
             onRequestedChanged: Qt.callLater(serveRequest)  // qmllint disable type
-
-            Connections {
-                target: page.item
-                ignoreUnknownSignals: true
-                function onCloseSetting() { preferences.close() }
-                function onOpenCameraLogPop() { Views.cameraLogPop.open() }
-                function onOpenUploadLogPop() { Views.uploadLogPop.open() }
-            }
         }
     }
 }

@@ -17,9 +17,6 @@ CameraPage {
     readonly property bool hasSpeed: camera?.supportTrackSpeed ?? false
     readonly property bool portraitAlone: camera?.usePortraitResolutionText ?? false
 
-    /// The camera restarts, which the user is to see in the preview.
-    signal closeSetting()
-
     function toggleHorizontalCorrection() {
         if (!camera.horizontalCorrectionChecked && TrackForbiddenAreaSurface.enableForbiddenArea)
             Views.trackForbiddenAreaHCPopup.open({ wantsAreas: false })
@@ -170,7 +167,7 @@ CameraPage {
 
             PortraitModePop {
                 onVerticalChanged: Zeruzezera.enableVerticalMode = true
-                onConfirmed: page.closeSetting()
+                onConfirmed: Views.softwareSettings.close()
             }
         }
         LazyPopup {
@@ -180,7 +177,7 @@ CameraPage {
                 onConfirmed: {
                     Zeruzezera.lowResolution = lowResolution
                     Zeruzezera.cameraRestart()
-                    page.closeSetting()
+                    Views.softwareSettings.close()
                 }
             }
         }

@@ -3,6 +3,7 @@ import QtQuick.Layouts
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../../custom"
 
@@ -12,13 +13,10 @@ CustomPopup {
 
     property PresetTile tile: null
 
-    signal deleteRequested(int id, string name)
-    signal defaultChanged(bool isDefault, string name)
-
     function toggleDefault() {
         const { dataId, dataName, dataDefault } = tile
         Webcam.PresetSceneManager.setDefault(dataDefault ? -1 : dataId)
-        defaultChanged(!dataDefault, dataName)
+        Views.notify(dataDefault ? "unset_default_%1_preset" : "set_default_%1_preset", { value: dataName })
     }
 
     x: tile ? tile.x + (KorUI.rightToLeft ? 0 : tile.width) - width / 2 : 0
@@ -101,7 +99,7 @@ CustomPopup {
             txtColor: KorUI.error
             onClicked: {
                 menu.close()
-                menu.deleteRequested(menu.tile.dataId, menu.tile.dataName)
+                Views.deletePreset.open({ presetId: menu.tile.dataId, name: menu.tile.dataName })
             }
         }
     }

@@ -17,16 +17,6 @@ Column {
     readonly property int count: Webcam.PresetSceneManager.presetSceneCount
     readonly property int columns: 4
     readonly property int shownRows: Webcam.Settings.presetExpand ? Math.ceil(count / columns) : 1
-    /// The preset that the user is being asked about.
-    property int idToDelete: -1
-
-    /// The user has to confirm; deleteChosen() follows then.
-    signal deleteRequested(string name)
-    signal defaultChanged(bool isDefault, string name)
-
-    function deleteChosen() {
-        Webcam.PresetSceneManager.del(idToDelete)
-    }
 
     function choose(id) {
         if (camera.privacyModeChecked)
@@ -39,10 +29,7 @@ Column {
 
     enabled: camera !== null
     bottomPadding: count > 0 && count <= columns ? 22 : 0
-    onCameraChanged: {
-        idToDelete = -1
-        lockOut.stop()
-    }
+    onCameraChanged: lockOut.stop()
 
     RowLayout {
         width: parent.width
@@ -101,13 +88,7 @@ Column {
             id: menu
             secondary: false
 
-            PresetMenu {
-                onDefaultChanged: (isDefault, name) => panel.defaultChanged(isDefault, name)
-                onDeleteRequested: (id, name) => {
-                    panel.idToDelete = id
-                    panel.deleteRequested(name)
-                }
-            }
+            PresetMenu {}
         }
     }
 

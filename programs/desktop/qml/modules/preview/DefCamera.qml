@@ -13,7 +13,6 @@ Item {
 
     /// The entrance is over; it plays once.
     property bool coldStartPlayed: false
-    readonly property alias notices: notices
 
     readonly property MainWindow mainWindow: Window.window as MainWindow
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
@@ -37,6 +36,13 @@ Item {
     function tellGuide() {
         if (width > 0 && height > 0)
             Webcam.BeginnerGuide.setPreviewerSize(width, height)
+    }
+
+    component ForDevelopers: Text {
+        color: KorUI.white100
+        style: Text.Outline
+        styleColor: KorUI.black30
+        font { family: KorUI.fontFamily; pixelSize: 18; bold: true }
     }
 
     objectName: "defCamera"
@@ -94,14 +100,17 @@ Item {
             anchors.fill: parent
             visible: (area.previewing || area.pictureWithheld) && !pipette.visible
         }
-        Text {
+        ForDevelopers {
             anchors { right: parent.right; rightMargin: 40; top: parent.top; topMargin: 18 }
             visible: area.previewing && Webcam.Previewer.isVirtual && Webcam.Zeruzezera.enableDev
             text: Webcam.Previewer.algFps
-            color: KorUI.white100
-            style: Text.Outline
-            styleColor: KorUI.black30
-            font { family: KorUI.fontFamily; pixelSize: 18; bold: true }
+        }
+        ForDevelopers {
+            objectName: "debugInfo"
+            anchors { left: parent.left; leftMargin: 18; bottom: parent.bottom; bottomMargin: 18 }
+            visible: Webcam.Develop.showUI
+            text: `${Webcam.Previewer.curFormat} ${Webcam.Previewer.isVirtual ? "virtual" : "own"}, `
+                  + `state ${Webcam.Previewer.state}, mode ${area.camera?.videoMode}`
         }
         DiagnosticRects {
             anchors.fill: parent
@@ -114,10 +123,7 @@ Item {
         visible: !area.previewing && (area.camera === null || !(area.opening || area.choosingBlind))
         entranceOver: area.coldStartPlayed
     }
-    WhiteboardScan {
-        anchors.fill: content
-        notices: notices
-    }
+    WhiteboardScan { anchors.fill: content }
     OverlayEditorLayer {
         anchors.fill: parent
         z: 1
@@ -139,10 +145,8 @@ Item {
         id: pipette
         anchors.fill: content
         z: 2.5
-        notices: notices
     }
     PreviewNotices {
-        id: notices
         y: 40
         z: 3
         width: parent.width

@@ -3,6 +3,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 
 /// Lies over the picture while the user picks a colour from it. A ring in the pointer's place shows the colour
@@ -10,8 +11,6 @@ import Webcam 1.0 as Webcam
 MouseArea {
     id: pipette
 
-    /// Where the user is told what to do.
-    required property PreviewNotices notices
     property color color
 
     function sample() {
@@ -51,9 +50,9 @@ MouseArea {
     onVisibleChanged: {
         color = Webcam.VirtualZeruzezera.keyColor
         if (visible && Webcam.VirtualZeruzezera.colorPickPurpose === Webcam.VirtualZeruzezera.KeyColor)
-            notices.show("chroma.manual.color.pick.tip")
+            Views.notify("chroma.manual.color.pick.tip")
         else
-            notices.dismiss("chroma.manual.color.pick.tip")
+            Views.dismiss("chroma.manual.color.pick.tip")
     }
     onEntered: rest.restart()
     onPositionChanged: rest.restart()

@@ -4,6 +4,7 @@ import QtQuick
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../../custom"
 
@@ -13,21 +14,8 @@ Column {
 
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
 
-    /// Shows the text of a key, or those of several with commas between them. The options, of which each may be missing:
-    /// `value` takes the place of "%1". `milliseconds` is 5000, and 0 stands for until the notice is dismissed. It
-    /// replaces the notice with the same `subject`, which is the keys unless one is given.
-    function show(keys, { value = "", milliseconds = 5000, subject = keys } = {}) {
-        dismiss(subject)
-        shown.append({ keys, value, milliseconds, subject })
-    }
-    function dismiss(subject) {
-        for (let i = shown.count - 1; i >= 0; --i) {
-            if (shown.get(i).subject === subject)
-                shown.remove(i)
-        }
-    }
     function showAboutStream(keys) {
-        show(keys, { subject: "stream" })
+        Views.notify(keys, { subject: "stream" })
     }
     function showSaved(key) {
         saved.show = false  // Its time begins anew.
@@ -51,29 +39,30 @@ Column {
             if (success)
                 notices.showSaved("video_screen_to")
             else
-                notices.show("video_screen_error")
+                Views.notify("video_screen_error")
         }
         function onHorizontalCorrectionCloseToast() { notices.showAboutStream("4k_hc_suspended") }
         function onVertical4k30SupportAudioMode(keys) { notices.showAboutStream(keys) }
-        function onCloseHighFrameToast(rate) { notices.show("stop_high_frame_first", { value: rate, subject: "stream" }) }
+        function onCloseHighFrameToast(rate) { Views.notify("stop_high_frame_first", { value: rate, subject: "stream" }) }
+        function onHdrUnavailable() { notices.showAboutStream(Webcam.Previewer.toastDesc) }
         function onStreamLocked() { notices.showAboutStream("stream_is_locked") }
     }
     Connections {
         target: Webcam.Zeruzezera
 
-        function onShowToast(toast) { notices.show(toast) }
+        function onShowToast(toast) { Views.notify(toast) }
     }
     Connections {
         target: Webcam.PresetSceneManager
 
         function onIncomplete(parts) {
-            notices.show("preset_incomplete_%1", { value: parts.map(part => TS.korTr(part)).join(", ") })
+            Views.notify("preset_incomplete_%1", { value: parts.map(part => TS.korTr(part)).join(", ") })
         }
     }
     Connections {
         target: notices.camera
 
-        function onShowToast(toast) { notices.show(toast) }
+        function onShowToast(toast) { Views.notify(toast) }
         function onShowHorizontalCorrectionErrorToast() { notices.showAboutStream("horizontal_correction_error_title") }
     }
 
@@ -115,7 +104,7 @@ Column {
         }
     }
     Repeater {
-        model: ListModel { id: shown }
+        model: Views.notices
 
         Notice {
             required property string keys
@@ -127,7 +116,7 @@ Column {
             timeoutMs: milliseconds
             lasting: milliseconds === 0
             show: true
-            onShowChanged: if (!show) notices.dismiss(subject)
+            onShowChanged: if (!show) Views.dismiss(subject)
         }
     }
 }

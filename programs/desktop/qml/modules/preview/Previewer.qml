@@ -14,17 +14,6 @@ Rectangle {
     property alias coldStartPlayed: area.coldStartPlayed
     readonly property bool framed: Webcam.Zeruzezera.camera !== null && coldStartPlayed
 
-    /// Shows the text of a key over the picture. PreviewNotices explains the options.
-    function notify(key, options) {
-        area.notices.show(key, options)
-    }
-    function dismiss(key) {
-        area.notices.dismiss(key)
-    }
-    function setDefaultPresetToast(set_default, name) {
-        notify(set_default ? "set_default_%1_preset" : "unset_default_%1_preset", { value: name })
-    }
-
     objectName: "Previewer"
     color: framed ? KorUI.bg01 : KorUI.bgUnconnected
 
@@ -44,7 +33,7 @@ Rectangle {
         secondary: false
 
         DragGuide {
-            anchors.fill: parent
+            anchors { right: parent.right; rightMargin: 16; verticalCenter: parent.verticalCenter }
             onGotItClicked: dragGuide.close()
         }
     }

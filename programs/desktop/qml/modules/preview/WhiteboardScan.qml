@@ -1,17 +1,17 @@
 import QtQuick
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 
 /// A line that runs down the picture while the camera looks for a whiteboard, and a notice when that takes long.
 Item {
     id: scan
 
-    required property PreviewNotices notices
     property bool searching: false
     readonly property string advice: "toast_unseenormalboard"
 
     visible: searching
     clip: true
-    onSearchingChanged: if (!searching) notices.dismiss(advice)
+    onSearchingChanged: if (!searching) Views.dismiss(advice)
 
     Connections {
         target: Webcam.Zeruzezera.camera
@@ -32,7 +32,7 @@ Item {
     Timer {
         interval: 2000
         running: scan.searching
-        onTriggered: scan.notices.show(scan.advice, { milliseconds: 30000 })
+        onTriggered: Views.notify(scan.advice, { milliseconds: 30000 })
     }
     Image {
         property real progress

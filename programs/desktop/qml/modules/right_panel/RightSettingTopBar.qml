@@ -2,26 +2,17 @@ import QtQuick
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../../custom"
 import "../../def"
+import "../virtual_camera"
 
 /// The active camera with its picture, the choice of another, and the buttons for its pop-ups and settings.
 Item {
     id: bar
 
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
-    /// The gesture pop-up shows; its button closes it then.
-    property bool gesturePopVisible: false
-    /// The same for the virtual camera's pop-up.
-    property bool showVirPop: false
-    /// The same for the remote control's QR code.
-    property bool showQRcodePop: false
-
-    signal showVirCamPop(bool show)
-    signal showMoreGesturePop(bool show)
-    signal showRemotePop(bool show)
-    signal showMoreSettingPop()
 
     /// Opens and closes a pop-up, and is highlighted while that shows.
     component Opener: IconButton {
@@ -47,6 +38,7 @@ Item {
     implicitHeight: 92
     onVisibleChanged: selector.close()
 
+    EffectChoices { id: effects }
     Image {
         id: picture
         anchors { left: parent.left; leftMargin: 16; verticalCenter: parent.verticalCenter }
@@ -70,24 +62,29 @@ Item {
             visible: Webcam.VirtualCamInstall.supportVirtualCamera
             text: TS.korTr("virtual_camera")
             glyph: KorIcon.iconAVirtualcameraBold
-            highlighted: bar.showVirPop
+            highlighted: Views.virtualCameraPop.shown
             lit: Webcam.Previewer.isVirtual
-            onWanted: show => bar.showVirCamPop(show)
+            onWanted: show => Views.virtualCameraPop.setShown(show && !effects.showVirtualCameraMessageBox())
         }
         Opener {
             text: TS.korTr("right_more_gesture")
             glyph: KorIcon.iconHand
-            highlighted: bar.gesturePopVisible
+            highlighted: Views.moreGesturePop.shown
             lit: bar.camera?.enableAllGestures ?? false
-            onWanted: show => bar.showMoreGesturePop(show)
+            onWanted: show => Views.moreGesturePop.setShown(show)
         }
         Opener {
             objectName: "remoteButton"
             text: TS.korTr("mobile_remote_control")
             glyph: KorIcon.iconARemotecontrol
-            highlighted: bar.showQRcodePop
+            highlighted: Views.qrCodeDialog.shown
             lit: Webcam.RemoteControl.webControl
-            onWanted: show => bar.showRemotePop(show)
+            onWanted: show => {
+                if (show && !Webcam.RemoteControl.showRemoteQRCode())
+                    Views.firewallAllowPop.open()
+                else
+                    Views.qrCodeDialog.setShown(show)
+            }
         }
     }
     IconButton {
@@ -96,7 +93,7 @@ Item {
         text: TS.korTr("setting")
         glyph: KorIcon.iconSetting
         glyphSize: 18
-        onClicked: bar.showMoreSettingPop()
+        onClicked: Views.softwareSettings.open()
 
         Rectangle {
             anchors { top: parent.top; right: parent.right; margins: 3 }

@@ -2,6 +2,7 @@ import QtQuick
 import QtQuick.Controls.Basic
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../controls"
 import "../main_window/tabs"
@@ -13,36 +14,17 @@ Item {
 
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property bool inPrivacy: camera?.privacyModeChecked ?? false
-    property alias gesturePopVisible: topBar.gesturePopVisible
-    property alias showVirPop: topBar.showVirPop
-    property alias showQRcodePop: topBar.showQRcodePop
-
-    signal showVirCamPop(bool show)
-    signal showMoreGesturePop(bool show)
-    signal showRemotePop(bool show)
-    signal showMoreSettingPop()
-    /// The user wants to delete a preset; deletePreset() does it.
-    signal showDeletePresetPop(string name)
-    signal setDefaultPreset(bool set_default, string name)
-    signal overlaysCleared(int count)
 
     function openPtzControl() {
         ptzSection.expand()
     }
-    function deletePreset() {
-        presets.deleteChosen()
-    }
 
     onCameraChanged: if (camera) openPtzControl()
-    onVisibleChanged: if (!visible) showMoreGesturePop(false)
+    onVisibleChanged: if (!visible) Views.moreGesturePop.close()
 
     RightSettingTopBar {
         id: topBar
         width: parent.width
-        onShowVirCamPop: show => panel.showVirCamPop(show)
-        onShowMoreGesturePop: show => panel.showMoreGesturePop(show)
-        onShowRemotePop: show => panel.showRemotePop(show)
-        onShowMoreSettingPop: panel.showMoreSettingPop()
     }
 
     PrivacyPlaceholder {
@@ -58,12 +40,9 @@ Item {
         visible: !panel.inPrivacy
 
         PresetPanel {
-            id: presets
             objectName: "presetArea"
             x: 20
             width: parent.width - 2 * x
-            onDeleteRequested: name => panel.showDeletePresetPop(name)
-            onDefaultChanged: (isDefault, name) => panel.setDefaultPreset(isDefault, name)
         }
         Divider {}
     }
@@ -120,7 +99,6 @@ Item {
                 id: overlaySection
                 group: oneOpen
                 scroller: scroller
-                onOverlaysCleared: count => panel.overlaysCleared(count)
             }
         }
     }

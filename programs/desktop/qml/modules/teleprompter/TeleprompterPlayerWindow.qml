@@ -5,6 +5,7 @@ import FluFrameless 1.0
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 
@@ -32,8 +33,12 @@ DraggableWindow {
     property bool pausedForSettings: false
     property Item hoveredControl: null
 
-    /// The user wants to see this script in the manager window.
-    signal openTeleprompterSettings(int scriptId)
+    /// Shows the script in the manager window.
+    function editScript() {
+        TeleprompterZeruzezera.pause()
+        TeleprompterViewModel.selectScript(TeleprompterZeruzezera.activeScriptId)
+        Views.teleprompterManager.made().showAndActivate()
+    }
 
     function colorOr(chosen, ofTheme) {
         return chosen === "default" ? ofTheme : chosen
@@ -169,6 +174,11 @@ DraggableWindow {
         radius: 20
         color: player.displayBackgroundColor
 
+        // Below the text, so that it strikes through no word.
+        TeleprompterGuideLine {
+            id: guideLine
+            memory: player.memory
+        }
         TeleprompterScrollingText {
             id: script
             anchors { fill: parent; margins: player.contentInset }
@@ -176,15 +186,12 @@ DraggableWindow {
             readingLineY: guideLine.lineY - player.contentInset
             fontSize: TeleprompterZeruzezera.fontSize
             color: player.displayTextColor
+            backgroundColor: player.displayBackgroundColor
             playing: player.isPlaying && player.visible
             onEnded: {
                 player.playbackEnded = true
                 TeleprompterZeruzezera.pause()
             }
-        }
-        TeleprompterGuideLine {
-            id: guideLine
-            memory: player.memory
         }
         TeleprompterTitleBar {
             id: titleBar
@@ -194,10 +201,10 @@ DraggableWindow {
                 TeleprompterZeruzezera.reportPromptControlAction("edit")
                 placement.restore()
                 player.dropSettings()
-                player.openTeleprompterSettings(TeleprompterZeruzezera.activeScriptId)
+                player.editScript()
             }
             onCloseClicked: {
-                player.openTeleprompterSettings(TeleprompterZeruzezera.activeScriptId)
+                player.editScript()
                 TeleprompterZeruzezera.closePlayer()
             }
         }

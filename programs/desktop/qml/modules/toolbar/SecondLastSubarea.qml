@@ -4,6 +4,7 @@ import QtQuick
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../camera"
 
@@ -28,7 +29,6 @@ Row {
     // What the user has to be told on the way to the smart whiteboard.
     signal virtualCameraMissing()
     signal cameraOccupied()
-    signal firstUse()
     /// The pointer has come over a button with this translation key as its tooltip; the key is empty when it leaves.
     signal hint(string key, Item item)
 
@@ -46,7 +46,7 @@ Row {
         if (!Previewer.openVirtualCamera())
             return cameraOccupied()
         if (!Previewer.isVirtual)
-            firstUse()
+            Views.firstBackVirtualWindow.open()
         modes.enterSmartWhiteboard()
     }
 

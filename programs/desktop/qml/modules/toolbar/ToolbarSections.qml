@@ -104,7 +104,6 @@ Item {
             onExpandDeskView: deskView.toggle()
             onVirtualCameraMissing: whiteboardInstaller.showAlone()
             onCameraOccupied: occupied.showAlone()
-            onFirstUse: firstUseNotice.open()
             onHint: (key, button) => sections.hint(key === "" ? "" : TS.korTr(key), button)
         }
         Divider {}
@@ -168,7 +167,7 @@ Item {
     Place {
         id: whiteboardInstaller
         button: modes.whiteboardButton
-        VirtualCameraInstallerPopup { onShowMainWin: sections.toolbar.showMainWin() }
+        VirtualCameraInstallerPopup {}
     }
     Place {
         id: occupied
@@ -183,15 +182,15 @@ Item {
     Place {
         id: backgrounds
         button: last.backgroundButton
-        VirtualBackgroundPopup { onFirstUse: firstUseNotice.open() }
+        VirtualBackgroundPopup {}
     }
     Place {
         id: installer
         button: last.backgroundButton
-        VirtualCameraInstallerPopup { onShowMainWin: sections.toolbar.showMainWin() }
+        VirtualCameraInstallerPopup {}
     }
     Custom.LazyPopup {
-        id: firstUseNotice
+        name: "firstBackVirtualWindow"
         secondary: false
         FirstBacngroundVirWindow {}
     }

@@ -1,6 +1,5 @@
 import KorIcon 1.0
 import KorTS 1.0
-import KorViews 1.0
 
 /// A beauty filter or template. Without a row of its list it is the tile for none.
 EffectTile {
@@ -24,8 +23,5 @@ EffectTile {
         list.selectId = rowId
     }
 
-    EffectChoices {
-        id: choices
-        onFirstUse: Views.firstBackVirtualPop.open()
-    }
+    EffectChoices { id: choices }
 }

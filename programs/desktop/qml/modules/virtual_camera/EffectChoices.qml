@@ -18,9 +18,6 @@ QtObject {
     readonly property int standardBlur: 0
     readonly property int proBlur: 2
 
-    /// The user has just started the virtual camera, and is told how to use it.
-    signal firstUse()
-
     /// Offers the installation, and answers true, if the virtual camera isn't there.
     function showVirtualCameraMessageBox() {
         if (!VirtualCamInstall.supportVirtualCamera || VirtualCamInstall.hasVirtualCamera && !Settings.userUnInstallVcam)
@@ -54,7 +51,7 @@ QtObject {
             return
         Previewer.isVirtual = true
         if (Previewer.isVirtual)
-            firstUse()
+            (inToolbar ? Views.firstBackVirtualWindow : Views.firstBackVirtualPop).open()
     }
 
     function chooseNone() {

@@ -5,6 +5,7 @@ import QtQuick.Controls.Basic
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../../../custom"
 import "../../popup"
@@ -19,8 +20,6 @@ Item {
     readonly property bool usable: Webcam.OverlayViewModel.enabled && Webcam.OverlayViewModel.overlayAvailable
     readonly property bool dragging: list.dragging
 
-    signal overlaysCleared(int count)
-
     function addFile(file, isVideo) {
         const width = 240 / 1920, height = 135 / 1080  // For a file that doesn't tell its size.
         if (isVideo)
@@ -31,7 +30,7 @@ Item {
     function clearAll() {
         const count = Webcam.OverlayZeruzezera.clearAllOverlays()
         if (count > 0)
-            overlaysCleared(count)
+            Views.notify("overlay_clear_%1_toast", { value: String(count), milliseconds: 3000 })
     }
 
     implicitHeight: content.height
@@ -174,10 +173,7 @@ Item {
             titleStr: TS.korTr("overlay_control_clear_all_title")
             description: TS.korTr("overlay_control_clear_%1_description").arg(Webcam.OverlayViewModel.overlayCount)
             okText: TS.korTr("overlay_control_clear_all_ok")
-            okTextColor: KorUI.white100
-            okColor: KorUI.error
-            okColorHover: Qt.darker(KorUI.error, 1.15)
-            okColorPress: KorUI.error
+            destroys: true
             onConfirmed: assets.clearAll()
         }
     }

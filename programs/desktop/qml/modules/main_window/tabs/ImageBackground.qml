@@ -6,7 +6,6 @@ import Qt.labs.platform as Platform
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
-import KorViews 1.0
 import Webcam 1.0
 import "../../../custom"
 import "../../virtual_camera"
@@ -34,10 +33,7 @@ Column {
     spacing: 12
     enabled: effects.camera !== null
 
-    EffectChoices {
-        id: effects
-        onFirstUse: Views.firstBackVirtualPop.open()
-    }
+    EffectChoices { id: effects }
     GroupTitle { text: TS.korTr("right_virtual_back") }
     WrappedText {
         visible: VirtualCamInstall.loopbackMissing

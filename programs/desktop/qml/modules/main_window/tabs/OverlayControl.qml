@@ -14,8 +14,6 @@ PanelSection {
     /// The right panel's area that scrolls.
     required property Flickable scroller
 
-    signal overlaysCleared(int count)
-
     function switchOn() {
         if (effects.showVirtualCameraMessageBox())
             return
@@ -44,7 +42,6 @@ PanelSection {
     // A Loader makes it, which rules out bound components.
     content: OverlayAssets {
         scroller: section.scroller  // qmllint disable unqualified
-        onOverlaysCleared: count => section.overlaysCleared(count)
     }
 
     EffectChoices { id: effects }

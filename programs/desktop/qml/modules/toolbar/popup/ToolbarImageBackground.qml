@@ -10,9 +10,6 @@ Column {
 
     readonly property int tileSize: 52
 
-    /// The user has just started the virtual camera.
-    signal firstUse()
-
     component Backgrounds: Repeater {
         id: backgrounds
 
@@ -37,7 +34,6 @@ Column {
     EffectChoices {
         id: effects
         inToolbar: true
-        onFirstUse: panel.firstUse()
     }
     TileGrid {
         tileWidth: panel.tileSize

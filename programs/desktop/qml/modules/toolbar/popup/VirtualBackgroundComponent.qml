@@ -8,9 +8,6 @@ import "../../virtual_camera"
 Flickable {
     id: scroller
 
-    /// The user has just started the virtual camera.
-    signal firstUse()
-
     contentHeight: content.height + 20
     clip: true
     boundsBehavior: Flickable.StopAtBounds
@@ -27,9 +24,6 @@ Flickable {
             text: TS.korTr("other_software_select_virtual_cam_stream_output_effect")
             color: KorUI.text03
         }
-        ToolbarImageBackground {
-            width: parent.width
-            onFirstUse: scroller.firstUse()
-        }
+        ToolbarImageBackground { width: parent.width }
     }
 }

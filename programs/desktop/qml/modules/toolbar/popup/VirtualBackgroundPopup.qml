@@ -6,9 +6,6 @@ import "../../../custom"
 CameraToolbarPopup {
     id: sheet
 
-    /// The user has just started the virtual camera.
-    signal firstUse()
-
     width: 278
     height: Math.min(body.y + body.contentHeight, 560)
 
@@ -23,6 +20,5 @@ CameraToolbarPopup {
         y: 52
         width: sheet.width
         height: sheet.height - y
-        onFirstUse: sheet.firstUse()
     }
 }

@@ -5,8 +5,6 @@ import Webcam 1.0
 ToolbarPopup {
     id: sheet
 
-    signal showMainWin()
-
     width: message.implicitWidth
     height: message.height
 
@@ -22,7 +20,7 @@ ToolbarPopup {
         onCancelClicked: sheet.hide()
         onOkClicked: {
             VirtualCamInstall.installVcam()
-            sheet.showMainWin()
+            Zeruzezera.ShowMainWindow()
             sheet.hide()
         }
     }
