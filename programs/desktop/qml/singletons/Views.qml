@@ -5,7 +5,7 @@ import QtQml.Models
 import Webcam 1.0
 
 /// What every view may ask of the window: to open a pop-up by its name, `Views.softwareSettings.open()`, where a
-/// LazyPopup has entered itself; to give a notice, `Views.notify("key")`; and to do something only outside privacy mode,
+/// LazyPopup has entered itself; to give a notice, `Views.notify(key)`; and to do something only outside privacy mode,
 /// `Views.exitprivacyMsg.guard("usage", action)`.
 QtObject {
     // The main window and its title bar are entered when they are complete: for handlers, not for bindings.
