@@ -1,6 +1,7 @@
 #include <QSignalSpy>
 
 #include "camera_views.h"
+#include "desktop/preview/preview_notice.h"
 
 using namespace Webcam;
 
@@ -60,7 +61,6 @@ TEST(VideoPage, RollsAndLocksThePictureOfTheFirstModel) {
     EXPECT_EQ(restarts.size(), 2);
 }
 
-TEST(Gestures, TheLastOneSwitchesThemAllOffFirst) {
 TEST(VideoPage, NamesItsSwitchLikeTheQuestionAndTheNoticeOfStrangePortraits) {
     ProgramWithPicture app("4c04");
     app.evaluate("Views.softwareSettings.openVideoSettings()");
@@ -69,8 +69,10 @@ TEST(VideoPage, NamesItsSwitchLikeTheQuestionAndTheNoticeOfStrangePortraits) {
     EXPECT_EQ(noticeOf(PreviewState::PreviewVirtualStreamNotSupport, &app.camera(), false, {}).use,
               "open_vectical_setting_guidelines_1");
     app.click("PortraitModePop/Cancel");
+    EXPECT_TRUE(app.hides("PortraitModePop"));
 }
 
+TEST(Gestures, TheLastOneSwitchesThemAllOffFirst) {
     ProgramWithPicture app;
     CameraKorva& camera = app.camera();
     camera.setEnableAllGestures(true);
@@ -94,7 +96,7 @@ TEST(AudioPage, SetsPickupAndVolumeOfTheSecondGeneration) {
     app.evaluate("Views.softwareSettings.openAudioSetting()");
     app.click("AudioSettings/Far");
     EXPECT_EQ(app.camera().audioCaptureMode(), 1);
-    app.click("Privacy mode when not in use/DefGestureControl");
+    app.click("Mute the microphone in privacy mode/DefGestureControl");
     EXPECT_TRUE(app.camera().ultiPrivacyModeChecked());
     app.typeInto("inputVolume", "35");
     EXPECT_NEAR(app->microphones.microphoneVolume(), 0.35, 0.005);

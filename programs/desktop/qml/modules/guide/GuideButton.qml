@@ -4,7 +4,7 @@ import "../../custom"
 
 /// The button that leads on in a guide.
 CustomButton {
-    implicitWidth: Math.max(88, implicitContentWidth)
+    implicitWidth: Math.max(88, implicitContentWidth + leftPadding + rightPadding)
     implicitHeight: 36
     bgRadius: 10
     bgColor: KorUI.brandGreen
