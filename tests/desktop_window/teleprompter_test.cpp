@@ -218,6 +218,20 @@ TEST(TeleprompterPlayerWindow, KeepsTheLineBeingRead) {
     EXPECT_EQ(positionOf(text), 0);
 }
 
+TEST(TeleprompterPlayerWindow, StrikesThroughNoWordWithItsReadingLine) {
+    ProgramWithScripts app;
+    app.store().setTextColor("#FFFFFF");
+    QQuickItem& text = app.prompt("IIIIIIIIIIIIIIII");
+    text.setProperty("position", 15);  // The line crosses the letters in their middle.
+    const QQuickItem& line = app.item("TeleprompterGuideLine");
+    const QImage picture = line.window()->grabWindow();
+    const int y = qRound(line.mapToScene({0, line.height() / 2}).y());
+    int lettersInFront = 0;
+    for (int x = 0; x < picture.width(); ++x)
+        lettersInFront += picture.pixelColor(x, y) == QColor(Qt::white);
+    EXPECT_GT(lettersInFront, 16);
+}
+
 TEST(TeleprompterPlayerWindow, ShowsTheEndOfATextThatGetsShorterWhileItIsPaused) {
     ProgramWithScripts app;
     const QQuickItem& text = app.prompt(speech(20000));

@@ -12,6 +12,8 @@ Item {
     property real readingLineY: 0
     property int fontSize: 32
     property color color
+    /// Of what is behind the text. Each letter keeps a rim of it, which parts it from the reading line.
+    property color backgroundColor
     property bool playing: false
     /// How far the text has moved up. Wherever the reading line is, at 0 it crosses the first line.
     property real position: 0
@@ -175,6 +177,8 @@ Item {
             textFormat: Text.PlainText
             horizontalAlignment: Text.AlignLeft
             color: view.color
+            style: Text.Outline
+            styleColor: view.backgroundColor
             renderTypeQuality: view.fontSize > 100 ? Text.VeryHighRenderTypeQuality : Text.DefaultRenderTypeQuality
             font { family: view.fontFamily; pixelSize: view.fontSize }
         }
