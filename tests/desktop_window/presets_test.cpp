@@ -177,7 +177,7 @@ TEST(Presets, AreUsedWholeOrNotAtAll) {
     app.camera().setPreview({.previewing = true, .vertical = true});
     const QSignalSpy applied(&presets, &PresetSceneManager::presetApplied);
     app.click("preset0/Thumbnail");
-    EXPECT_TRUE(app.shows("Desk view isn't available with a portrait picture"));
+    EXPECT_TRUE(app.shows("Desk view needs a landscape picture and a camera that stands upright"));
     EXPECT_EQ(presets.getSelectId(), PresetList::kNone);
     EXPECT_TRUE(applied.isEmpty());
 }

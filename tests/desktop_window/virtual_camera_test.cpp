@@ -192,7 +192,9 @@ TEST_F(VirtualCameraWindow, TheUsersBackgroundsCanBeDeletedAndTheTwentyFirstIsRe
     const QTemporaryDir folder;
     const QString picture = folder.filePath("deleted.png");
     ASSERT_TRUE(QFile::copy(builtinThumbnailFile(4), picture));
-    effects().appendFiles({QUrl::fromLocalFile(picture)});
+    ASSERT_TRUE(app.hides(app->translator.translateText("background_count_exceed")));
+    effects().appendFiles(QList<QUrl>(2, QUrl::fromLocalFile(picture)));
+    EXPECT_TRUE(app.shows(app->translator.translateText("background_count_exceed")));
     ASSERT_TRUE(QFile::remove(picture));
     app.open("View");
     scrollTo("backgroundPanel");
