@@ -101,7 +101,7 @@ TEST(Sweep, MakesAPanoramaOnWhichAreasLieWhereTheyAreInTheRoom) {
     EXPECT_TRUE(storedFiles() == files) << "a failed sweep keeps the old panorama";
 
     app.click("Delete the panorama");
-    app.click("OK");
+    app.click("QuestionPop/Delete");
     EXPECT_TRUE(app.shows("Click to take a panorama"));
     EXPECT_TRUE(storedFiles().isEmpty());
     EXPECT_EQ(app.areas().trackForboddenCurCount(), 0);
