@@ -105,11 +105,11 @@ TEST(Meeting, AsksWhatMustBeKnownBeforeItStarts) {
     EXPECT_TRUE(app.events.contains("user_click_menu_start_recording"));
 
     app.click("hideRecorder");
-    Camsim::tell({"unplug", app.serial()});
-    app.click("hideRecorder");
     ASSERT_TRUE(app.hides("stopMeeting"));
     trayEntry(app, "Record meeting").trigger();
     EXPECT_TRUE(app.shows("stopMeeting"));
+    app.click("hideRecorder");
+    Camsim::tell({"unplug", app.serial()});
     EXPECT_TRUE(app.shows("stopMeeting")) << "there is no other way left to stop it";
     EXPECT_FALSE(trayEntry(app, "Record meeting").isVisible());
     const QString warning =
