@@ -22,7 +22,7 @@ void movePoint(benchmark::State& state) {
     needApplication();
     qelog::SetLowestLevel(qelog::Level::Error);
     ControlledProgram app;
-    app.scrollTo("Auto exposure");
+    app.scrollTo("CurveCanvas");
     QQuickItem* const line = lineIn(app.item("CurveCanvas"));
     app.hold("CurveCanvas");
     const QPointF middle = line->mapToScene(line->boundingRect().center());

@@ -174,7 +174,7 @@ TEST(ToneCurveCanvas, AddsDragsAndDeletesAPointForCameraAndFile) {
         uvc::UVCCurveData curve;
         return app.camera().GetExtendZeruzezera()->GetCurveData(curve) ? curve.values[128] : -1;
     };
-    app.scrollTo("Auto exposure");
+    app.scrollTo("CurveCanvas");
     app.drag("CurveCanvas", {0, -40});
     ASSERT_EQ(stored().size(), 3);
     EXPECT_NEAR(stored()[1].y(), 0.25, 0.01);

@@ -43,7 +43,8 @@ TEST(Preferences, GeneralPageStoresWhatTheUserChooses) {
     EXPECT_EQ(app->settings.curLanguage(), "Chinese-Simplified");
     EXPECT_TRUE(app.shows("SettingLeftPane/" + app->translator.translateText("set_subtitle_general")));
     EXPECT_FALSE(app.find("SettingLeftPane/General"));
-    EXPECT_EQ(app.window().findChild<QSystemTrayIcon*>()->contextMenu()->actions().last()->text(), "退出程序");
+    EXPECT_EQ(app.window().findChild<QSystemTrayIcon*>()->contextMenu()->actions().last()->text(),
+              "退出程序");
 
     app.press(Qt::Key_Escape);
     app.click("MoreSettings/关闭");
