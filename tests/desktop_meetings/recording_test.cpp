@@ -79,7 +79,9 @@ TEST(Meeting, IsRecordedWithItsMarksAndListedAfterARestart) {
     app.click("meetingButton/modeMenu");
     app.click("My meetings");
     app.click("meetingRow/5 marks");
-    EXPECT_EQ(app.desktopRequests().count("open file://" + meeting.folder + "\n"), 2);
+    EXPECT_TRUE(app.desktopRequests().endsWith("open file://" + meeting.folder + "/audio_paly_0.mp3\n"));
+    app.click("meetingRow/Open folder");
+    EXPECT_TRUE(app.desktopRequests().endsWith("open file://" + meeting.folder + "\n"));
     app.press(Qt::Key_Tab);
     app.press(Qt::Key_Escape);
     EXPECT_TRUE(app.hides("meetingRow"));

@@ -1,5 +1,6 @@
 #include "desktop/meeting/ai_recording_view_model.h"
 
+#include <QFileInfo>
 #include <QUrl>
 
 #include "desktop/camera/list/camera_zeruzezera.h"
@@ -18,6 +19,11 @@ Control tagOf(MeetingMark::Kind kind) {
     return kind == MeetingMark::Kind::Audio  ? Control::RecordTag
            : kind == MeetingMark::Kind::Note ? Control::NoteTag
                                              : Control::ScreenshotTag;
+}
+
+void openInItsProgram(const QString& path) {
+    if (!platform::desktop::open(QUrl::fromLocalFile(path).toEncoded().toStdString()))
+        LOG_W() << "failed to open " << path;
 }
 
 }  // namespace
@@ -170,9 +176,16 @@ void AiRecordingViewModel::openMark(int index) const {
     const MeetingRecord& record = meeting_.record();
     const MeetingMark mark = record.marks.value(index);
     if (mark.files.isEmpty()) return;
-    const QUrl file = QUrl::fromLocalFile(record.folder + "/" + mark.files.first());
-    if (!platform::desktop::open(file.toEncoded().toStdString())) LOG_W() << "failed to open " << file.path();
+    openInItsProgram(record.folder + "/" + mark.files.first());
     reportClick(tagOf(mark.kind));
+}
+
+// The list
+
+void AiRecordingViewModel::playMeeting(int index) const {
+    const MeetingRecord& meeting = store_.meetings().at(index);
+    const QString sound = meeting.folder + "/" + meeting.mp3;
+    openInItsProgram(QFileInfo(sound).isFile() ? sound : meeting.folder);
 }
 
 // Reminders

@@ -66,6 +66,9 @@ public:
     Q_INVOKABLE void openMark(int index) const;
 
     Q_INVOKABLE void refreshMeetings() { store_.refresh(); }
+    /// Hands the sound of this entry of `meetings` to the user's player; where it is gone, shows what is
+    /// left.
+    Q_INVOKABLE void playMeeting(int index) const;
     Q_INVOKABLE void setRemindersOn(bool on);
 
     Q_INVOKABLE void reportUserClickMenuStartRecordingEvent() const;

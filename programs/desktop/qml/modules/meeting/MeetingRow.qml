@@ -7,10 +7,11 @@ import KorUI 1.0
 import Webcam 1.0
 import "../../custom"
 
-/// One recorded meeting in the list; a click opens its folder.
+/// One recorded meeting in the list; a click plays it.
 AbstractButton {
     id: row
 
+    required property int index
     /// An entry of AiRecordingViewModel.meetings.
     required property var modelData
     readonly property string marks: modelData.markCount === 1 ? TS.korTr("airecording.one_mark")
@@ -22,8 +23,8 @@ AbstractButton {
     hoverEnabled: true
     focusPolicy: Qt.TabFocus
     text: modelData.started
-    Accessible.description: TS.korTr("airecording.open_folder")
-    onClicked: Previewer.showFolder(modelData.folder)
+    Accessible.description: TS.korTr("play")
+    onClicked: AiRecordingViewModel.playMeeting(index)
 
     background: Rectangle {
         radius: 10
@@ -43,7 +44,7 @@ AbstractButton {
                 anchors.centerIn: parent
                 width: 20
                 height: 20
-                text: KorIcon.iconMicfill
+                text: row.hovered || row.visualFocus ? KorIcon.iconPlay : KorIcon.iconMicfill
                 colorNormal: KorUI.brandText
             }
         }
@@ -75,15 +76,11 @@ AbstractButton {
                 }
             }
         }
-        CustomText {
-            visible: row.hovered || row.visualFocus
+        IconButton {
+            glyph: KorIcon.iconFolder
+            glyphSize: 18
             text: TS.korTr("airecording.open_folder")
-            colorNormal: KorUI.text02
-        }
-        KorIconText {
-            font.pixelSize: 18
-            text: KorIcon.iconFolder
-            colorNormal: row.hovered ? KorUI.text01 : KorUI.text03
+            onClicked: Previewer.showFolder(row.modelData.folder)
         }
     }
 
