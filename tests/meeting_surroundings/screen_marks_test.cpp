@@ -134,6 +134,13 @@ TEST_F(WindowGuard, LeavesAWindowProtectedThatWasBefore) {
     platform::desktop::setCapture(windows[1].winId(), Capture::Allowed);
 }
 
+TEST_F(WindowGuard, LeavesTheIconInTheTray) {
+    describePc(0);
+    windows[1].setFlags(Qt::FramelessWindowHint | Qt::BypassWindowManagerHint);  // As Qt makes it.
+    const ScreenCaptureWindowGuard guard;
+    EXPECT_THAT(states(), ElementsAre(kHidden, kShown, kHidden));
+}
+
 TEST_F(WindowGuard, RestoresOnceAndPutsTheWindowsBackThatAreLeft) {
     auto closedMeanwhile = std::make_unique<QWindow>();
     auto closedAfterwards = std::make_unique<QWindow>();

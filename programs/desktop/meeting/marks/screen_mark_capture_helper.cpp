@@ -24,9 +24,16 @@ constexpr std::chrono::milliseconds kTimeToReappear{40};
 constexpr int kJpegQuality = 100;
 constexpr const char* kLogPrefix = "CaptureAllMonitorsToMarkFiles: ";
 
+/// X11's tray holds its icon as a window, and wouldn't take it back once it was hidden.
+bool isTrayIcon(const QWindow& window) {
+    return window.flags().testFlag(Qt::BypassWindowManagerHint);
+}
+
 QWindowList visibleWindows() {
     QWindowList windows = QGuiApplication::allWindows();
-    windows.removeIf([](const QWindow* window) { return !window->isVisible() || !window->isTopLevel(); });
+    windows.removeIf([](const QWindow* window) {
+        return !window->isVisible() || !window->isTopLevel() || isTrayIcon(*window);
+    });
     return windows;
 }
 
