@@ -191,11 +191,14 @@ TEST(Hotkeys, LeavePrivacyModeUnlessTheyUseAPreset) {
 }
 
 TEST(Hotkeys, MendWhatIsStoredAndKeepWhatTheUserSets) {
+    testing::internal::CaptureStderr();
     Desk desk({.prepare = [](const ScratchPc&, AppSettings& settings) {
         settings.setHotkey(Hotkey::AutoTracking, "option + y");
         settings.setHotkey(Hotkey::Whiteboard, "W");
         settings.setHotkey(Hotkey::Deskview, "");
     }});
+    // Of other ways to write valid keys, as the defaults have them, nobody needs to be warned.
+    EXPECT_EQ(QString::fromStdString(testing::internal::GetCapturedStderr()).count("Invalid hotkey"), 1);
     const auto keys = [&](int index) { return desk.hotkeys().hotkeyGroup()[index]->key().toStdString(); };
     EXPECT_EQ(desk.app->settings.getHotkey(Hotkey::Device1), "Ctrl + Alt + 1");
     EXPECT_EQ(keys(4), "Alt + Y");

@@ -31,12 +31,13 @@ void storeEnabled(Hotkey& hotkey, bool enabled) {
 
 void loadKey(Hotkey& hotkey) {
     const QString stored = settings().getHotkey(hotkey.id());
-    hotkey.setKey(isValidHotkeyText(stored) ? canonicalHotkeyText(stored) : defaultHotkeyText(hotkey.id()));
-    if (hotkey.key() != stored) {
+    const bool valid = isValidHotkeyText(stored);
+    hotkey.setKey(valid ? canonicalHotkeyText(stored) : defaultHotkeyText(hotkey.id()));
+    if (!valid) {
         LOG_W() << "Invalid hotkey in settings, reset to fallback. type=" << int{hotkey.id()}
                 << " raw=" << stored << " saved=" << hotkey.key();
-        settings().setHotkey(hotkey.id(), hotkey.key());
     }
+    if (hotkey.key() != stored) settings().setHotkey(hotkey.id(), hotkey.key());
 }
 
 }  // namespace
