@@ -1,5 +1,7 @@
 #include "panorama/frame_format.h"
 
+#include <tuple>
+
 #include "image/cv/cvt_color.h"
 #include "image/failure.h"
 
@@ -36,16 +38,18 @@ Status FrameFormat::SetPixelFormat(ePixelFormat format) {
     }
     pixel_format_ = format;
     channels_ = channelsOf(format);
-    if (!isNv12()) {
-        reduce_memory_ = false;
-        LOG_I() << "Reduce memory mode only support NV12!";
-    }
-    return success();
+    return SetReduceMemory(reduce_memory_);
 }
 
-Status FrameFormat::SetReduceMemory(bool raw) {
+void FrameFormat::SetRawInput(bool raw) {
     raw_input_ = raw;
-    return raw ? SetPixelFormat(ePixelFormat::RGB24) : success();
+    if (raw) std::ignore = SetPixelFormat(ePixelFormat::RGB24);
+}
+
+Status FrameFormat::SetReduceMemory(bool on) {
+    reduce_memory_ = on && isNv12();
+    if (on && !isNv12()) LOG_I() << "Reduce memory mode only support NV12!";
+    return success();
 }
 
 Status FrameFormat::checkSupported() const {

@@ -12,8 +12,10 @@ namespace qorm::elasticflow {
 struct FrameFormat {
     /// Takes the RGB family and NV12; anything else is kUnsupported and changes nothing.
     Status SetPixelFormat(ePixelFormat format);
-    /// Switches raw input, whose format is always RGB24.
-    Status SetReduceMemory(bool raw);
+    /// Takes frames of 16 bits a sample, which are always RGB.
+    void SetRawInput(bool raw);
+    /// Lets NV12 tiles stay NV12 through the blend. Other formats can't save any memory, which is logged.
+    Status SetReduceMemory(bool on);
     /// NV12 frames have the limited range if `limited` isn't 0, else the full one.
     void SetYuvRange(int limited) { nv12_cvt_opt_a_ = limited; }
 

@@ -12,12 +12,19 @@ namespace qorm::elasticflow {
 enum class Compensator { MLP };
 enum class StitchBlender { Template, MultiBand, OpenCV };
 
-/// What is chosen before a run. Every step of the engine reads it.
+/// What is chosen before a run. Every step of the engine reads it, and none changes it.
 struct StitchSettings {
     // At which share of map resolution the blend's seams, its colours and the feed's seams are found.
     [[nodiscard]] static double seamScale() { return 0.375; }
     [[nodiscard]] double compensateScale() const { return layout.isFullSphere() ? 0.32 : 0.16; }
-    [[nodiscard]] double tileSeamScale() const { return seam_enable_ ? 0.1 : 0.25; }
+    [[nodiscard]] double tileSeamScale() const { return cutsSeams() ? 0.1 : 0.25; }
+
+    /// Whether the blend searches seams of its own. For a full sphere it doesn't.
+    [[nodiscard]] bool cutsSeams() const { return seam_enable_ && !layout.isFullSphere(); }
+    /// Whether an overlap is shifted by its features before its flow is computed. In a row of tiles it isn't.
+    [[nodiscard]] bool prealignsFlow() const {
+        return flow_prealign_ && layout.num_images_ != 5 && layout.num_images_ != 7;
+    }
 
     [[nodiscard]] bool hasAngleMaps() const {
         return layout.layout_code_ == CaptureLayout::kRoomSweep &&
@@ -35,7 +42,7 @@ struct StitchSettings {
     float pitch_offset_ = 0;   ///< Of a room sweep, in degrees.
     bool fov_mode_ = false;    ///< The lens is a wide one.
 
-    bool flow_prealign_ = true;  ///< An overlap is shifted by its features before its flow is computed.
+    bool flow_prealign_ = true;  ///< See `prealignsFlow`.
     int flow_grid_step_ = 15;    ///< The distance of the points at which the flow is read.
     int flow_margin_ = 15;       ///< How far those points keep from the overlap's edges.
 
@@ -43,8 +50,7 @@ struct StitchSettings {
     bool refine_focal_ = false;
     bool straighten_ = true;  ///< Refinement levels the horizon.
 
-    /// The blend searches seams of its own. Without that, the newest tile wins where the feed has cut.
-    bool seam_enable_ = true;
+    bool seam_enable_ = true;  ///< See `cutsSeams`. Else the newest tile wins where the feed has cut.
 
     Compensator compensator_ = Compensator::MLP;
     StitchBlender stitch_blender_ = StitchBlender::Template;

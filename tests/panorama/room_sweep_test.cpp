@@ -136,13 +136,17 @@ double worstAngleError(const Panorama& panorama, const std::vector<Direction>& m
     return worst;
 }
 
-/// The largest change along a band over more pixels than a seam is blurred over.
-double worstStep(const Panorama& panorama, const Band& band) {
-    constexpr int kReach = 20;
+cv::Mat middleOf(const Band& band, const Panorama& panorama) {
     int row = 0;
     while (panorama.pitches.at<float>(row, 0) > band.pitch)
         ++row;
-    const cv::Mat middle = panorama.picture.rowRange(row - 15, row + 15);
+    return panorama.picture.rowRange(row - 15, row + 15);
+}
+
+/// The largest change along a band over more pixels than a seam is blurred over.
+double worstStep(const Panorama& panorama, const Band& band) {
+    constexpr int kReach = 20;
+    const cv::Mat middle = middleOf(band, panorama);
     return cv::norm(middle.colRange(kReach, middle.cols), middle.colRange(0, middle.cols - kReach),
                     cv::NORM_INF);
 }
@@ -168,6 +172,18 @@ TEST(RoomSweep, KeepsItsAnglesAndHidesItsSeamsDespiteJitterAndUnevenExposure) {
     EXPECT_LE(worstAngleError(panorama, sweep.marks), 0.6);
     for (const Band& band : sweep.bands)
         EXPECT_LE(worstStep(panorama, band), 3) << band.height << " degrees high";
+}
+
+TEST(RoomSweep, KeepsTheLevelOfItsWallsHoweverItIsTilted) {
+    for (const float tilt : {0.f, 28.f, 35.f}) {
+        const Band wall{.pitch = tilt, .height = 20, .level = 180};
+        const Sweep sweep{.tilt = tilt, .bands = {wall}};
+        ElasticBlender blender = opened(sweep);
+        double darkest = 0, brightest = 0;
+        cv::minMaxLoc(middleOf(wall, stitch(blender, viewsOf(sweep))).reshape(1), &darkest, &brightest);
+        EXPECT_GE(darkest, 177) << tilt;
+        EXPECT_LE(brightest, 183) << tilt;
+    }
 }
 
 TEST(RoomSweep, BendsATileThatWasTakenTwoDegreesOffBackToItsPlace) {
@@ -343,10 +359,10 @@ TEST_F(PixelFormats, Nv12BecomesBgrWhetherItsTilesAreConvertedOrNot) {
     for (const int option : {0, 1}) {
         format_.SetYuvRange(option);
         format_.nv12_cvt_opt_b_ = option;
-        format_.reduce_memory_ = false;
+        ASSERT_TRUE(format_.SetReduceMemory(false).ok());
         const cv::Mat converted = stitchedAs(ePixelFormat::NV12);
         EXPECT_LT(meanDifference(converted, bgr_), 4.5) << "colours have half the resolution";
-        format_.reduce_memory_ = true;
+        ASSERT_TRUE(format_.SetReduceMemory(true).ok());
         EXPECT_LE(cv::norm(stitchedAs(ePixelFormat::NV12), converted, cv::NORM_INF), 1);
     }
 }
@@ -357,7 +373,7 @@ TEST_F(PixelFormats, RawFramesNeedACurveAndParametersAndGetTheirWhiteBalance) {
         view.convertTo(frame, CV_16U, 4);
         return frame;
     };
-    ASSERT_TRUE(format_.SetReduceMemory(true).ok());
+    format_.SetRawInput(true);
     ASSERT_TRUE(engine_.Init().ok());
     EXPECT_EQ(engine_.Feed(raw(views_[0])).code, Status::kInvalidParam);
 

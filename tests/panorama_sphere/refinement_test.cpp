@@ -40,7 +40,8 @@ TEST_P(Refinement, BringsADegreeOfJitterBelowATenth) {
     EXPECT_LT(worstError(capture.cameras().cam_rs_, capture.trueRotations), 0.1);
     for (const cv::Matx33f& camera : capture.cameras().cam_ks_)
         EXPECT_NEAR(camera(0, 0) / capture.trueCamera(0, 0), 1, 0.003);
-    EXPECT_FALSE(capture.settings().flow_prealign_);
+    EXPECT_TRUE(capture.settings().flow_prealign_ && capture.settings().seam_enable_)
+        << "the engine works with what was chosen, and leaves it alone";
 }
 
 INSTANTIATE_TEST_SUITE_P(

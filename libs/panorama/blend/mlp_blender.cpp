@@ -19,8 +19,8 @@ cv::Size transformSize(cv::Size size) {
     return {2 * cv::getOptimalDFTSize((size.width + 1) / 2), size.height + size.height % 2};
 }
 
-cv::Mat padded(const cv::Mat& plane, cv::Size size) {
-    cv::Mat result = cv::Mat::zeros(size, plane.type());
+cv::Mat padded(const cv::Mat& plane, cv::Size size, const cv::Scalar& filling) {
+    cv::Mat result(size, plane.type(), filling);
     plane.copyTo(result(cv::Rect({}, plane.size())));
     return result;
 }
@@ -68,9 +68,9 @@ Status MLPBlender(const std::vector<cv::Mat>& mlp_in, cv::Mat& out) {
     if (!std::ranges::all_of(mlp_in, fits)) return invalidParam("mlp_in is not floats of one size");
 
     const cv::Size size = transformSize(intensity.size());
-    std::vector<cv::Mat> components, channels;
-    for (const cv::Mat& component : mlp_in)
-        components.push_back(padded(component, size));
+    std::vector<cv::Mat> components{padded(intensity, size, cv::mean(intensity))}, channels;
+    for (int component = kForwardX; component < kComponentCount; ++component)
+        components.push_back(padded(mlp_in[component], size, {}));
     cv::split(MLPRightHandSide(components), channels);
 
     const cv::Mat denominator = MLPDenominator(size);

@@ -63,8 +63,9 @@ void closeRing(Components& components) {
     across.copyTo(components[kBackwardX].col(0));
 }
 
-/// One component of the whole panorama: the mean of the tiles' ones, weighted by their masks; 0 without a
-/// tile.
+/// One component of the whole panorama: the mean of the tiles' ones, weighted by their masks. Where no tile
+/// lies, differences are 0, and the intensity is the mean of all others: black would darken what is beside
+/// it.
 cv::Mat ComposePanoComponent(const std::vector<ReducedTile>& tiles, const std::vector<Components>& fields,
                              int component, cv::Size size) {
     cv::Mat3f sums = cv::Mat3f::zeros(size);
@@ -85,6 +86,7 @@ cv::Mat ComposePanoComponent(const std::vector<ReducedTile>& tiles, const std::v
         for (int x = 0; x < size.width; ++x)
             sums(y, x) /= std::max(weights(y, x), 1.f);
     }
+    if (component == kIntensity) sums.setTo(cv::mean(sums, weights > 0), weights == 0);
     return sums;
 }
 

@@ -58,7 +58,6 @@ Status ElasticBlenderBase::Init() {
     const CaptureLayout& layout = settings_.layout;
     QORM_TRY(cameras_.SetupCameraModel(layout));
     blend_ids_ = layout.feedOrder();
-    if (layout.num_images_ == 5 || layout.num_images_ == 7) settings_.flow_prealign_ = false;
     matcher_.emplace(settings_, progress_.stopCheck());
     ResetRunState();
     progress_.start(layout.isFullSphere() ? kSphereInitProgress : kInitProgress);
@@ -73,7 +72,6 @@ void ElasticBlenderBase::ResetRunState() {
     gridPoints_.clear();
     refiner_.reset();
     tiles_ = WarpedTiles(settings_.layout.num_images_);
-    if (settings_.layout.isFullSphere()) settings_.seam_enable_ = false;
 }
 
 Status ElasticBlenderBase::Feed4RefineRotation(const cv::Mat& src_image, float scale, bool keep_color) {
@@ -98,7 +96,7 @@ Status ElasticBlenderBase::checkRefinable() const {
 
 Status ElasticBlenderBase::finishRefinement() {
     QORM_TRY(ComputeGlobalMap());
-    settings_.flow_prealign_ = false;
+    isRefined_ = true;
     return success();
 }
 
@@ -139,7 +137,7 @@ Status ElasticBlenderBase::placeTile() {
 
 void ElasticBlenderBase::pasteFirstTile(const MaskedImage& tile) {
     cv::Mat& mask = tiles_.warped_masks_[0] = tile.mask.clone();
-    if (settings_.seam_enable_) {
+    if (settings_.cutsSeams()) {
         cv::resize(mask, mask, dueSize());
         mask = mask > 0;
     }
@@ -161,7 +159,9 @@ Status ElasticBlenderBase::feedRingTile(const RowView& view, const cv::Mat& fram
 }
 
 FlowPoints ElasticBlenderBase::matchTile(const MaskedImage& tile) {
-    return matcher_->GetFlowPoints2(working_.overlapWith(tile, dueRect(), count_));
+    Overlap overlap = working_.overlapWith(tile, dueRect(), count_);
+    overlap.isRefined = isRefined_;
+    return matcher_->GetFlowPoints2(overlap);
 }
 
 TileWarp ElasticBlenderBase::fitWarp(FlowPoints points, const MaskedImage& tile) {
@@ -170,7 +170,7 @@ TileWarp ElasticBlenderBase::fitWarp(FlowPoints points, const MaskedImage& tile)
 }
 
 void ElasticBlenderBase::storeMask(const TileCut& cut) {
-    if (settings_.seam_enable_) {
+    if (settings_.cutsSeams()) {
         StoreSeamMask(tiles_, count_, cut, dueSize(), settings_);
     } else {
         StoreNewestMask(tiles_, count_, cut.seamMask);
@@ -223,9 +223,9 @@ Status ElasticBlenderBase::blendTiles(cv::Mat& pano, cv::Mat& mask) {
 
     const double shrink = settings_.map_scale_;
     const StopCheck mustStop = progress_.stopCheck();
-    QORM_TRY(settings_.seam_enable_ ? BlendTools::GraphCutSeamFinder(
-                                          tiles_, format, StitchSettings::seamScale() / shrink, mustStop)
-                                    : BlendTools::PrepareBlendMasks(tiles_));
+    QORM_TRY(settings_.cutsSeams() ? BlendTools::GraphCutSeamFinder(
+                                         tiles_, format, StitchSettings::seamScale() / shrink, mustStop)
+                                   : BlendTools::PrepareBlendMasks(tiles_));
     QORM_STOP_IF_CANCELED(progress_);
     BlendTools::EvenExposures(tiles_);
     QORM_TRY(BlendTools::MLPCompensator(tiles_, format, settings_.compensateScale() / shrink, mustStop));

@@ -80,6 +80,7 @@ protected:
     std::vector<int> blend_ids_;
     std::optional<FlowMatcher> matcher_;  ///< Made by Init.
     float bottom_band_ratio_ = 0;
+    bool isRefined_ = false;  ///< The cameras were corrected by what tiles have shown.
 
     // The geometry of a run.
     bool global_map_ready_ = false;

@@ -84,7 +84,7 @@ FlowPoints FlowMatcher::GetFlowPoints2(const Overlap& overlap) {
     if (!makeSmoothGray(strips.cut(overlap.reference), format, strips.reference).ok()) return points;
     if (!makeSmoothGray(colour, format, strips.frame).ok()) return points;
 
-    if (settings_.flow_prealign_ && !overlap.isRowView())
+    if (settings_.prealignsFlow() && !overlap.isRefined && !overlap.isRowView())
         strips.shift = EstimateShiftAndAlign(strips.reference, strips.frame).value_or(cv::Point2f());
     const Flows flows = flowsBetween(strips, overlap);
     if (mustStop_()) return points;

@@ -27,8 +27,9 @@ struct Overlap {
     cv::Mat code;       ///< How many of the two show something: 0, 1 or 2.
     cv::Mat frameMask;  ///< Only in a row view: 255 where the picture shows something.
     cv::Mat referenceMask;
-    int step = 0;       ///< Of the tile in the feed order.
-    int panoWidth = 0;  ///< At map resolution.
+    int step = 0;            ///< Of the tile in the feed order.
+    int panoWidth = 0;       ///< At map resolution.
+    bool isRefined = false;  ///< The tile's place was corrected by what it shows already.
 };
 
 struct FlowPoints {
