@@ -19,7 +19,10 @@ TEST(TrackerConfigurations, NameThePlatformsModels) {
     const OrqHeadTrackerConfig iosHead(ConfigPlatform::IOS, ios);
     EXPECT_EQ(iosHead.head_detector_model, ios.GetModelInfo(19).coreml_model.model);
     EXPECT_EQ(iosHead.head_engine, EngineType::CoreML);
+    EXPECT_EQ(iosHead.detector_model, "ios_18.mlmodelc");
     EXPECT_EQ(iosHead.roi_reid, ios.GetModelInfo(115).mnn_model.model);
+    for (const int mnnOnly : {112, 113, 114, 115})
+        EXPECT_EQ(ios.GetModelInfo(mnnOnly).coreml_model.model, "") << mnnOnly;
     EXPECT_EQ(iosHead.roi_reid_engine, EngineType::MNN);
 
     const LongTermPetTrackerConfig pet(ConfigPlatform::Android, android);

@@ -89,8 +89,8 @@ std::string iosModelTable() {
                       {"json_file_mnn", "cfg_android.json"},
                       {"json_file_coreml", "cfg.json"}})
         .bundle(501, {{"model_dir_mnn", "model_config_bundle"}, {"json_file_mnn", "model_config.json"}})
-        .numbered({kMnn}, {{1, 18}})
-        .numbered({kMnn, kCoreML}, {{19, 116}})
+        .numbered({kMnn}, {{1, 14}, {112, 115}})
+        .numbered({kMnn, kCoreML}, {{15, 111}, 116})
         .numbered({kCoreML}, {117, {120, 124}, {197, 202}, {208, 210}, 216, 217, {600, 611}})
         .enciphered(false)
         .text();
