@@ -90,13 +90,13 @@ TEST_F(FaceDatabase, ADamagedFileGivesACodeAndALine) {
     EXPECT_EQ(load("{}"), 0);
 }
 
-TEST_F(FaceDatabase, AFeatureThatIsNotFiniteMatchesNobodyAndSpoilsNoFile) {
-    const std::string content = R"([{"name": "huge", "feat": [1e39, 0]}, {"name": "ann", "feat": [1, 0]}])";
-    ASSERT_EQ(load(content), 0);
-    EXPECT_THAT(search({1, 0}), found("ann", 1));
+TEST_F(FaceDatabase, AFeatureThatIsNotFiniteIsRefusedWhereItComesIn) {
+    database.Insert("ann", {1, 0});
+    const std::string before = saved(database);
+    expectRefusal(43, "bob isn't finite", [&] { return database.Register("bob", {1, NAN}); });
+    expectRefusal(200, "huge isn't finite", [&] { return load(R"([{"name": "huge", "feat": [1e39, 0]}])"); });
+    EXPECT_EQ(saved(database), before);
     EXPECT_EQ(search({NAN, 0}).score, 0);
-    expectRefusal(43, "huge isn't finite", [&] { return database.Save(file); });
-    EXPECT_EQ(files::read(file), content);
 }
 
 TEST_F(FaceDatabase, AFailedSaveLeavesTheOldFile) {

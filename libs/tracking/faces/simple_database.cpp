@@ -17,19 +17,19 @@ namespace {
 constexpr std::size_t kImagesPerIdentity = 5;
 constexpr int kIndent = 4;
 
+/// JSON has no word for other values, so one of them would make the database unsaveable.
+bool checkFinite(const std::string& name, const Feature& feature) {
+    if (std::ranges::all_of(feature, [](float value) { return std::isfinite(value); })) return true;
+    VEXA_LOG_E("a feature of %s isn't finite", name.c_str());
+    return false;
+}
+
 }  // namespace
 
 int SimpleDatabase::Save(const std::string& path) const try {
     nlohmann::json document;
-    for (const auto& [id, entry] : entries_) {
-        // JSON would get a null for it, and the file could never be loaded again.
-        if (!std::ranges::all_of(entry.feature, [](float value) { return std::isfinite(value); })) {
-            VEXA_LOG_E("failed to save the face database %s: a feature of %s isn't finite", path.c_str(),
-                       entry.name.c_str());
-            return status::kInvalidInput;
-        }
+    for (const auto& [id, entry] : entries_)
         document.push_back({{"feat", entry.feature}, {"name", entry.name}});
-    }
     return files::replace(text::pathFromUtf8(path), document.dump(kIndent)) ? status::kOk
                                                                             : status::kFileNotOpened;
 } catch (const nlohmann::json::exception& error) {
@@ -47,8 +47,9 @@ int SimpleDatabase::Load(const std::string& path) try {
     nlohmann::json document = nlohmann::json::parse(*content);
     for (std::size_t i = 0; i < document.size(); ++i) {
         const auto name = document[i]["name"].get<std::string>();
-        const Id id = store(name, document[i]["feat"].get<Feature>());
-        idsByName_[name].push_back(id);
+        const auto feature = document[i]["feat"].get<Feature>();
+        if (!checkFinite(name, feature)) return status::kFileNotRead;
+        idsByName_[name].push_back(store(name, feature));
     }
     return status::kOk;
 } catch (const nlohmann::json::exception& error) {
@@ -57,6 +58,7 @@ int SimpleDatabase::Load(const std::string& path) try {
 }
 
 int SimpleDatabase::Insert(const std::string& name, const Feature& feature) {
+    if (!checkFinite(name, feature)) return status::kInvalidInput;
     std::vector<Id>& ids = idsByName_[name];
     if (ids.size() < kImagesPerIdentity) {
         ids.push_back(store(name, feature));

@@ -25,12 +25,14 @@ public:
     /// file; the features before the faulty one stay loaded.
     [[nodiscard]] virtual int Load(const std::string& path) = 0;
 
-    // These four always return 0.
-    /// A name keeps five features. Each further one takes the place of the one that is most like it.
+    /// A name keeps five features. Each further one takes the place of the one that is most like it. Returns
+    /// 0, or logs that a value isn't finite and takes nothing.
     virtual int Insert(const std::string& name, const Feature& feature) = 0;
-    virtual int Delete(const std::string& name) = 0;
     /// The same as `Insert`.
     virtual int Register(const std::string& name, const Feature& feature) = 0;
+
+    // These two always return 0.
+    virtual int Delete(const std::string& name) = 0;
     /// The oldest of the best matches; no name and score 0 if the database is empty.
     virtual int Search(const Feature& query, SearchResult& result) const = 0;
 };
