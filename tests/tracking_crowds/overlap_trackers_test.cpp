@@ -72,10 +72,11 @@ TEST(IOUTracker, MatchesByKindAndDistance) {
     }
 }
 
-TEST(IOUTracker, EndsLostTracksWhenTheLatestTrackerSaysSo) {
+TEST(IOUTracker, EndsLostTracksWhenItsOwnConfigurationSaysSo) {
     const std::vector<ObjectDetection> face{found("face", {100, 100, 50, 50}),
                                             found("face", {300, 100, 50, 50}, 0.4f)};
     IOUTracker tracker(kImage, kForFaces);
+    const IOUTracker impatient(kImage, {.lost_threshold = 0});
     tracker.Update(face, 0);
     for (int frame = 1; frame <= 3; ++frame)
         tracker.Update({}, frame);
@@ -83,10 +84,10 @@ TEST(IOUTracker, EndsLostTracksWhenTheLatestTrackerSaysSo) {
     tracker.Update(face, 4);
     EXPECT_THAT(idsOf(tracker.ActiveTracks()), ElementsAre(0));
 
-    const IOUTracker impatient(kImage, {.lost_threshold = 0});
-    tracker.Update({}, 5);
+    for (int frame = 5; frame <= 8; ++frame)
+        tracker.Update({}, frame);
     EXPECT_THAT(idsOf(tracker.LostTracks()), ElementsAre());
-    tracker.Update(face, 6);
+    tracker.Update(face, 9);
     EXPECT_THAT(idsOf(tracker.ActiveTracks()), ElementsAre(1));
 }
 

@@ -19,7 +19,7 @@ void IouPlusTracker::Update(const std::vector<ObjectDetection>& detections, std:
         assignGreedily(costsOf(tracks, detections, [](const auto& track, const auto& detection) {
             return track->Distance(detection);
         }));
-    extend(tracks, matches, detections, frame, config_.lost_threshold);
+    extend(tracks, matches, detections, frame);
     const auto isTaken = [&](const cv::Rect2d& place) {
         return std::ranges::any_of(
             tracks, [&](const auto& track) { return util::BoxIoU(track->LastBox(), place) > kSamePlace; });

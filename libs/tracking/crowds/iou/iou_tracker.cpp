@@ -1,7 +1,6 @@
 #include "tracking/crowds/iou/iou_tracker.h"
 
 #include <algorithm>
-#include <atomic>
 #include <limits>
 
 #include "vision/common/constants.h"
@@ -16,14 +15,13 @@ constexpr double kShareForHeads = 0.8;
 constexpr float kBeside = 1.28f;
 constexpr float kFarthest = 2;
 
-std::atomic<unsigned> lostThreshold = IouTrackerConfig().lost_threshold;
-
 }  // namespace
 
 IOUTracker::IOUTracker(cv::Size image, const IouTrackerConfig& config)
-    : OverlapTracker(config), image_(image), ruler_(image, config.wrap_horizontally), threshold_(kThreshold) {
-    lostThreshold = config.lost_threshold;
-}
+    : OverlapTracker(config),
+      image_(image),
+      ruler_(image, config.wrap_horizontally),
+      threshold_(kThreshold) {}
 
 void IOUTracker::Update(const std::vector<ObjectDetection>& detections, std::int64_t frame) {
     const Tracks tracks = tracksAt(frame);
@@ -31,7 +29,7 @@ void IOUTracker::Update(const std::vector<ObjectDetection>& detections, std::int
         return distance(*track, detection);
     });
     const std::vector<int> matches = match(tracks, distances);
-    for (const auto& track : extend(tracks, matches, detections, frame, lostThreshold))
+    for (const auto& track : extend(tracks, matches, detections, frame))
         handOver(*track);
     for (int i = 0; i < std::ssize(detections); ++i) {
         if (!mayStart(matches, detections, i)) continue;

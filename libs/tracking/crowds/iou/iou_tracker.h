@@ -11,7 +11,6 @@ namespace vexa {
 /// depends on what it is, and on the distances that were seen so far.
 class IOUTracker : public OverlapTracker {
 public:
-    /// All trackers of the process end their lost tracks after the `lost_threshold` of the one made last.
     IOUTracker(cv::Size image, const IouTrackerConfig& config);
 
     void Update(const std::vector<ObjectDetection>& detections, std::int64_t frame);

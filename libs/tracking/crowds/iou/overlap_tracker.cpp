@@ -17,7 +17,7 @@ OverlapTracker::Tracks OverlapTracker::tracksAt(std::int64_t frame) const {
 
 OverlapTracker::Tracks OverlapTracker::extend(const Tracks& tracks, const std::vector<int>& matches,
                                               const std::vector<ObjectDetection>& detections,
-                                              std::int64_t frame, unsigned lostThreshold) {
+                                              std::int64_t frame) {
     active_.clear();
     lost_.clear();
     Tracks ended;
@@ -27,7 +27,7 @@ OverlapTracker::Tracks OverlapTracker::extend(const Tracks& tracks, const std::v
             CV_LOG_INFO(nullptr, "Extend track [" << tracks[i]->id << "] with " << detection.box);
             tracks[i]->Update(detection, frame);
             active_.push_back(tracks[i]);
-        } else if (++tracks[i]->lost_count <= lostThreshold) {
+        } else if (++tracks[i]->lost_count <= config_.lost_threshold) {
             lost_.push_back(tracks[i]);
         } else {
             CV_LOG_INFO(nullptr,

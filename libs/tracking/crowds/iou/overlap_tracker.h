@@ -34,10 +34,9 @@ protected:
 
     /// All of them, moved to where they should be by now.
     [[nodiscard]] Tracks tracksAt(std::int64_t frame) const;
-    /// `matches` holds the detection of each track, or -1. Returns the tracks that end because they were
-    /// missed in more than `lostThreshold` frames.
+    /// `matches` holds the detection of each track, or -1. Returns the tracks that end.
     Tracks extend(const Tracks& tracks, const std::vector<int>& matches,
-                  const std::vector<ObjectDetection>& detections, std::int64_t frame, unsigned lostThreshold);
+                  const std::vector<ObjectDetection>& detections, std::int64_t frame);
     /// Whether the detection has no track yet and deserves one.
     [[nodiscard]] bool mayStart(const std::vector<int>& matches,
                                 const std::vector<ObjectDetection>& detections, int index) const;
