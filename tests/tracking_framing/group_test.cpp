@@ -62,6 +62,7 @@ TEST_F(FramedGroup, WaitsForTheLead) {
     EXPECT_EQ(show({other}, 10), 3);
     EXPECT_EQ(tracker.GetTrackedBox(), kMiddle);
     EXPECT_EQ(show({other, person(120, kYellow)}, 10), 2) << "a stranger in his place";
+    EXPECT_THAT(tracker.GetTrackedBoxes(), SizeIs(2)) << "who begins no track there";
     EXPECT_EQ(show({other, person(200, kRed)}, 4), 0);
     EXPECT_EQ(lead().id, id);
 }
@@ -102,6 +103,31 @@ TEST_F(FramedGroup, KeepsTheLeadsHeadFromTheEdges) {
     EXPECT_EQ(show(both, 2), 0);
     // The heads lie around 500, so the lead's would be at 100 in a view of 1000.
     EXPECT_EQ(cv::Rect(tracker.GetTrackedBox()), cv::Rect(-112, 100, 1024, 28));
+}
+
+TEST_F(FramedGroup, LooksForPeopleByTheClockIfToldTo) {
+    for (const bool byTheClock : {false, true}) {
+        config.intervals_in_milliseconds = byTheClock;
+        load();
+        tracker.SetLeadMode(true);
+        const int before = people.calls;
+        for (int frame = 0; frame < 10; ++frame) {
+            time += 33;  // One frame in two is missing.
+            show({person(0, kRed)});
+        }
+        EXPECT_EQ(people.calls - before, byTheClock ? 10 : 5);
+    }
+}
+
+TEST_F(FramedGroup, LooksAtNoMorePeopleThanItMayAndAtTheLeadFirst) {
+    config.max_mot_detections = 2;
+    load();
+    tracker.SetLeadMode(true);
+    const Figure red = person(0, kRed);
+    show({red, person(200, kGreen), person(400, kBlue)}, 10);
+    EXPECT_THAT(tracker.GetTrackedBoxes(), SizeIs(2));
+    ASSERT_EQ(choose(red), 0);
+    EXPECT_EQ(show({person(200, kGreen), person(400, kBlue), red}, 10), 0);
 }
 
 TEST_F(FramedGroup, LooksForPeopleAndHeadsAroundTheLead) {

@@ -132,6 +132,32 @@ TEST_F(ShownPeople, PredictsWhereALostPersonIsIfToldTo) {
         show({}, 5);
         ASSERT_THAT(mot.GetLostTracks(), SizeIs(1));
         EXPECT_NEAR(mot.GetLostTracks()[0]->LastBox().x, place, 5);
+
+        show({});
+        ASSERT_THAT(mot.GetLostLongTracks(), SizeIs(1));
+        const cv::Rect2d last = mot.GetLostLongTracks()[0]->LastBox();
+        show({}, 100);
+        EXPECT_EQ(mot.GetLostLongTracks()[0]->LastBox(), last) << "nobody lost for long moves";
+    }
+}
+
+/// Somebody who is near, or was in the way, may be in the picture of him.
+TEST_F(ShownPeople, RemembersLooksOnlyOfWhoStandsAlone) {
+    const struct {
+        double neighbour;
+        int beside;  ///< How many looks are added in ten frames beside somebody,
+        int after;   ///< and in the ten after that.
+    } cases[] = {{200, 10, 10}, {50, 0, 10}, {35, 0, 4}};
+    for (const auto& [neighbour, beside, after] : cases) {
+        start({});
+        const auto added = [&](const std::vector<Figure>& figures) {
+            const int before = mot.GetActiveTracks().at(0)->PersonBank().Size();
+            show(figures, 10);
+            return mot.GetActiveTracks().at(0)->PersonBank().Size() - before;
+        };
+        show({person(0, kRed)}, 10);
+        EXPECT_EQ(added({person(0, kRed), person(neighbour, kRed)}), beside) << neighbour;
+        EXPECT_EQ(added({person(0, kRed)}), after) << neighbour;
     }
 }
 

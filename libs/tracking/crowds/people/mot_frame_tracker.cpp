@@ -37,9 +37,9 @@ void MotFrameTracker::SetConfig(const MotFrameConfig& config) {
 void MotFrameTracker::Follow(int frame, const DetBatch& batch, cv::Size image) {
     TrackList tracks = active_;
     append(tracks, lost_);
-    append(tracks, lostLong_);
     for (const auto& track : tracks)
         track->Predict(frame);
+    append(tracks, lostLong_);  // These stay where they are: a guess would go on without end.
     const std::vector<int> personOf = Associate(frame, tracks, batch, config_);
     UpdateTrackLists(frame, tracks, personOf, batch.people);
     StartNewTracks(frame, personOf, batch.people, image);
