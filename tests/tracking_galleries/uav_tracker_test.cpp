@@ -96,8 +96,8 @@ TEST(DetectionHistory, GoesBackToTheTenthInstructiveEntryOrNotSoFar) {
     };
     EXPECT_EQ(reachAfter(9, true), 9U);
     EXPECT_EQ(reachAfter(100, true), 11U);
-    EXPECT_EQ(reachAfter(3, false), 13U);
-    EXPECT_EQ(reachAfter(100'000, false), 15U);
+    EXPECT_EQ(reachAfter(100, false), 110U);
+    EXPECT_EQ(reachAfter(10'000, false), 1000U);
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ namespace vexa {
 namespace {
 
 constexpr std::ptrdiff_t kMostInstructive = 10;
-constexpr std::size_t kMostEntries = 15;
+constexpr std::size_t kMostEntries = 1000;  // Of minutes without an instructive one.
 constexpr double kNearIoU = 0.1;
 constexpr double kSameIoU = 0.45f;
 

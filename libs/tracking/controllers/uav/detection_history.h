@@ -21,7 +21,7 @@ struct ReIDHistoryEntry {
 class DetectionHistory {
 public:
     void Clear() { entries_.clear(); }
-    /// Forgets what lies before the tenth instructive entry, and more while there are none for long.
+    /// Forgets what lies before the tenth latest instructive entry, and more after minutes without any.
     void Add(int update, std::span<const ReIDCandidate> candidates);
     void MarkInstructive() { entries_.back().wasInstructive = true; }
 
