@@ -54,8 +54,10 @@ TEST_F(Detection, FindsThePlantedThingThroughEachKindOfOutput) {
           Case{"pose",
                {kPersonPose, 0, "a58a7366"},
                "person 0.50 455.385 323.077 121 71.7692 (492.308 335.385)"}}) {
+        const std::size_t before = found.size();
         ASSERT_EQ(detector(each.model, each.config)->Detect(frame, found, true), 0) << each.model;
-        EXPECT_THAT(linesOf(found), ElementsAre(StartsWith(each.line)));
+        ASSERT_THAT(found, SizeIs(before + 1));
+        EXPECT_THAT(linesOf(found).back(), StartsWith(each.line));
     }
 }
 

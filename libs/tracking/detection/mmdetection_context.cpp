@@ -52,7 +52,7 @@ MMDetectionContext::MMDetectionContext(const std::string& modelPath, const MMDet
 
 int MMDetectionContext::build(const std::string& modelPath, const MMDetectionConfig& config) {
     if (config.model_id != 0 && Check(modelPath, config.model_id, engine_) != status::kOk) {
-        VEXA_LOG_E("model check failed\n");
+        VEXA_LOG_E("model check failed");
         return status::kInvalidModelFile;
     }
     if (modelPath.find(config.version) == std::string::npos)
@@ -84,8 +84,10 @@ int MMDetectionContext::Detect(const cv::Mat& frame, Detections& results, bool d
     if (const int result = PreProcess(frame)) return result;
     if (const int result = Infer()) return result;
     const Stopwatch stopwatch;
-    const int result = PostProcess(frame.size(), results, do_nms);
+    Detections found;
+    const int result = PostProcess(frame.size(), found, do_nms);
     VEXA_LOG_DETAIL("post process cost: %lf", stopwatch.milliseconds());
+    if (result == status::kOk) results.insert(results.end(), found.begin(), found.end());
     return result;
 }
 
@@ -100,8 +102,8 @@ int MMDetectionContext::MultiDetect(const cv::Mat& frame, std::vector<Detections
     if (const int result = Infer()) return result;
     const Stopwatch stopwatch;
     const int result = postProcessEachHead(frame.size(), results, do_nms);
-    VEXA_LOG_DETAIL("post process cost: %lf\n", stopwatch.milliseconds());
-    if (result != status::kOk) VEXA_LOG_E("mmdetector postprocess failed\n");
+    VEXA_LOG_DETAIL("post process cost: %lf", stopwatch.milliseconds());
+    if (result != status::kOk) VEXA_LOG_E("mmdetector postprocess failed");
     return result;
 }
 
@@ -120,7 +122,7 @@ int MMDetectionContext::PreProcess(const cv::Mat& frame) {
     if (result == status::kOk)
         VEXA_LOG_DETAIL("pre process cost: %lf", stopwatch.milliseconds());
     else
-        VEXA_LOG_E("mmdetector preprocess failed\n");
+        VEXA_LOG_E("mmdetector preprocess failed");
     return result;
 }
 

@@ -27,8 +27,7 @@ public:
                        bool horizontal_wrap = false);
 
     int GetStatus() const override { return status_; }
-    /// For a model with one head. Give it an empty list: with `do_nms`, all heads but the anchor head replace
-    /// what is in it. Boxes are cut to the frame.
+    /// For a model with one head. Boxes are cut to the frame.
     int Detect(const cv::Mat& frame, Detections& results, bool do_nms) override;
     /// For a model with several heads. Replaces `results` by one list for each; if a head fails, the lists of
     /// those before it remain.
