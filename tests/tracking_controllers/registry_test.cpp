@@ -5,6 +5,7 @@
 
 #include "support/networks.h"
 #include "support/scratch_pc.h"
+#include "support/scripted_faces.h"
 #include "support/scripted_trackers.h"
 #include "tracking/configurations/config.h"
 #include "tracking/controllers/inert/inert_tracker.h"
@@ -32,19 +33,25 @@ TEST(TrackerRegistry, MakesBothHalvesOfEachTracker) {
 }
 
 /// Each file is named after its controller.
+std::string shippedSettings(const TrackerKind& kind) {
+    return SETTINGS_FOLDER + std::string(kind.controllerName) + ".json";
+}
+
+/// What the log says of a file that is missing, damaged or lacks something.
+const auto complains = testing::HasSubstr("configuration file for tracker");
+
 TEST(TrackerRegistry, ShippedSettingsHoldWhatIsNeededAndNoMore) {
     const ScratchPc pc;
     const std::string damaged = pc.folder() / "damaged.json";
     const scripted::Engines engines;
     for (const TrackerKind& kind : TrackerRegistry::kinds()) {
-        const std::string file = SETTINGS_FOLDER + std::string(kind.controllerName) + ".json";
-        if (!std::filesystem::exists(file)) continue;
+        const std::string file = shippedSettings(kind);
         const auto controller = kind.makeController(std::make_shared<scripted::VisualTracker>(), engines);
         const auto read = [&](const std::string& path) {
             return outputOf([&] { (void)controller->SetParameter(path, "models/"); });
         };
-        const auto complains = testing::HasSubstr("Error reading configuration file for tracker");
         EXPECT_THAT(read(file), Not(complains)) << file;
+        if (!std::filesystem::exists(file)) continue;
 
         const auto whole = nlohmann::json::parse(std::ifstream(file));
         const auto leaves = whole.flatten();
@@ -57,6 +64,33 @@ TEST(TrackerRegistry, ShippedSettingsHoldWhatIsNeededAndNoMore) {
             std::ofstream(damaged) << partial;
             EXPECT_THAT(read(damaged), complains) << file << key;
         }
+    }
+}
+
+/// The target is lost after some frames, and given up after as many milliseconds as the settings say.
+TEST(TrackerRegistry, RefusedSettingsChangeNothing) {
+    const ScratchPc pc;
+    const std::string damaged = pc.folder() / "damaged.json";
+    const scripted::FaceEngines engines;
+    const cv::Rect2d box(300, 200, 60, 60);
+    for (const auto& [id, target] :
+         {std::pair(11, label::kPerson), {12, label::kFace}, {18, label::kPerson}, {20, label::kFace}}) {
+        const TrackerKind& kind = *TrackerRegistry::find(id);
+        SCOPED_TRACE(kind.controllerName);
+        const auto controller = kind.makeController(std::make_shared<scripted::VisualTracker>(), engines);
+        ASSERT_EQ(controller->SetParameter(shippedSettings(kind), ""), 0);
+        ASSERT_EQ(controller->Init(scripted::picture({{box, {0, 0, 255}}}), 0, box, target), 0);
+
+        auto settings = nlohmann::json::parse(std::ifstream(shippedSettings(kind)));
+        nlohmann::json& param = settings[kind.controllerName]["param"];
+        param["max_lost_recover_ms"] = 0;
+        param.erase("detect_interval");
+        std::ofstream(damaged) << settings;
+        EXPECT_EQ(controller->SetParameter(damaged, ""), 1);
+        int result = 0;
+        for (int time = 1; time <= 20; ++time)
+            result = controller->Update(scripted::picture({}), time, box);
+        EXPECT_EQ(result, status::kTargetMissing);
     }
 }
 
@@ -83,7 +117,8 @@ TEST(TrackerRegistry, ShippedSettingsNameTheVersionsThatControllersExpect) {
     for (const TrackerKind& kind : TrackerRegistry::kinds()) {
         SCOPED_TRACE(kind.controllerName);
         const auto controller = kind.makeController(kind.makeAlgorithm(), engines);
-        (void)controller->SetParameter(SETTINGS_FOLDER + std::string(kind.controllerName) + ".json", "");
+        EXPECT_THAT(outputOf([&] { (void)controller->SetParameter(shippedSettings(kind), ""); }),
+                    Not(complains));
         for (const char* target : {label::kPerson, label::kCar, label::kBall})
             (void)controller->Init(image, 0, {300, 200, 60, 120}, target);
     }

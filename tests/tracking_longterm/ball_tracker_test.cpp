@@ -14,6 +14,7 @@ TEST_F(BallTracker, FollowsBallsOnly) {
     const cv::Mat image = scripted::picture({{kBox, kRed}});
     EXPECT_EQ(update(image), 1);
     start();
+    EXPECT_EQ(controller.SetParameter(SETTINGS_FOLDER "LongTermDeepTracker.json", ""), 1);
     EXPECT_EQ(update(image), 0);
     EXPECT_EQ(init(image, "Ball"), 1);
     EXPECT_EQ(update(image), 1);

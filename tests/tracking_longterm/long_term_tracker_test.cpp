@@ -24,6 +24,8 @@ TEST_F(DeepTracker, RefusesWhatItCannotFollow) {
     EXPECT_EQ(controller.Init(image, 0, kFar, "person"), 1);
     EXPECT_EQ(init(image, "car"), 1);
     EXPECT_EQ(controller.Init(image, 0, {300, 200, 5, 5.5}, "unknown"), 0);
+    EXPECT_EQ(controller.SetParameter(SETTINGS_FOLDER "LongTermBallTracker.json", ""), 1);
+    EXPECT_EQ(update(image), 0) << "a refused file changes nothing";
 
     engines.looks->status = 20;
     ASSERT_EQ(controller.SetParameter(SETTINGS_FOLDER "LongTermDeepTracker.json", "elsewhere/"), 0);
@@ -40,7 +42,9 @@ TEST_F(DeepTracker, GivesUpAfterNinetyFramesUntilTheNextInit) {
     EXPECT_EQ(updates(image, 3), "000");
     detector.finds.clear();
     visual->confidence = 0.85f;
-    EXPECT_EQ(updates(image, 100), repeated(90, '3') + repeated(10, '2'));
+    const std::string log =
+        outputOf([&] { EXPECT_EQ(updates(image, 100), repeated(90, '3') + repeated(10, '2')); });
+    EXPECT_EQ(std::ranges::count(log, '\n'), 3) << "a line for each change:\n" << log;
     EXPECT_EQ(controller.GetTrackedBox(), kBox);
 
     visual->confidence = 1;
@@ -126,6 +130,7 @@ TEST_F(CFTracker, MovesOntoTheDetectionEverySixFrames) {
     const cv::Rect2d drifted = kBox + cv::Point2d(20, 0);
     const cv::Mat image = show({{kBox, kRed}}, "car");
     ASSERT_EQ(init(image, "car"), 0);
+    EXPECT_EQ(controller.SetParameter(SETTINGS_FOLDER "LongTermDeepTracker.json", ""), 1);
     detector.finds = {scripted::found("car", kFar), scripted::found("car", drifted)};
     EXPECT_EQ(updates(image, 5), "00000");
     EXPECT_THAT(visual->starts, ElementsAre(kBox));

@@ -16,6 +16,7 @@ TEST_F(PersonTracker, MovesTheCallersBoxOntoThePerson) {
     EXPECT_EQ(update(image), 1);
     EXPECT_EQ(init(image, "pet"), 1);
     ASSERT_EQ(init(image, "person"), 0);
+    EXPECT_EQ(controller.SetParameter(SETTINGS_FOLDER "StaplePersonTracker.json", ""), 1);
     const auto moved = [](double x) { return kBox + cv::Point2d(x, 0); };
     EXPECT_EQ(controller.Update(image, 1, moved(40)), 0);
     EXPECT_EQ(controller.GetTrackedBox(), kBox);

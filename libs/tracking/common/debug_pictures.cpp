@@ -59,7 +59,7 @@ void show(const std::string& title, const cv::Mat& picture) {
 }
 
 void write(const std::string& path, const cv::Mat& picture) {
-    if (!writePng(path, picture)) VEXA_LOG_W("the debug picture %s can't be written\n", path.c_str());
+    if (!writePng(path, picture)) VEXA_LOG_W("the debug picture %s can't be written", path.c_str());
 }
 
 }  // namespace vexa::debug

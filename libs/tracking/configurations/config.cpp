@@ -23,7 +23,7 @@ MMDetectionConfig::MMDetectionConfig(MMDetectionTask task, int aspectRatio, cons
     description = described;
     const TaskRow* row = findTask(task);
     if (!row) {
-        VEXA_LOG_E("invalid task: %d\n", static_cast<int>(task));
+        VEXA_LOG_E("invalid task: %d", static_cast<int>(task));
         return;
     }
     applyTask(*row, *this);
@@ -33,7 +33,7 @@ MMDetectionConfig::MMDetectionConfig(MMDetectionTask task, int aspectRatio, cons
                                              : model.Fill(*described, head_param);
     if (result != 0) return;
     version = model.version;
-    VEXA_LOG(LOG_V, 5, "model version: %s\n", version.c_str());
+    VEXA_LOG(LOG_V, 5, "model version: %s", version.c_str());
 }
 
 const Names* MMDetectionConfig::GetMultiLabels(int head) const {

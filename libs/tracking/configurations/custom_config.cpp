@@ -36,9 +36,9 @@ std::string CustomConfig::GetReleaseVersion(int aspectRatio) const {
 
 int CustomConfig::refuseVersion() const {
     if (family_.logsUnknownId) {
-        VEXA_LOG(errorLineOf(family_), 1, "invalid version number: %s\n", version.c_str());
+        VEXA_LOG(errorLineOf(family_), 1, "invalid version number: %s", version.c_str());
     } else {
-        VEXA_LOG(errorLineOf(family_), 1, "invalid version number\n");
+        VEXA_LOG(errorLineOf(family_), 1, "invalid version number");
     }
     return -1;
 }

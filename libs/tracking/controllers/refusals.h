@@ -2,11 +2,15 @@
 
 #include <opencv2/core/mat.hpp>
 
-/// Why controllers turn calls down.
+/// What controllers answer when they can't do what they are asked.
 namespace vexa {
 
 /// Writes the line as an error. Returns 1.
 [[nodiscard]] int refuse(const char* line);
+
+/// Counts one more failure in a row. Returns what an update does then: the target is missing, and from
+/// `limit` on lost. The log gets a line when it is given up.
+[[nodiscard]] int countFailure(int& failures, int limit);
 
 /// Returns 0 if there is an image and both sides of the box are above 5 pixels, as most controllers want them
 /// in `Init`. Otherwise it returns 1, after an error line that begins with `linePrefix`.

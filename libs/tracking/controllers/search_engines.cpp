@@ -31,6 +31,16 @@ std::shared_ptr<RoiReID> make(const SearchEngines::ReIDModel& model, const Engin
 
 }  // namespace
 
+SearchEngines::DetectorModel SearchEngines::DetectorModel::readFrom(const Settings& models) {
+    return {.path = models.modelFile("detector_model"), .engine = models.engine("detector_engine")};
+}
+
+SearchEngines::ReIDModel SearchEngines::ReIDModel::readFrom(const Settings& models) {
+    return {.path = models.modelFile("roi_reid"),
+            .size = models.reidTask("roi_reid_task_type"),
+            .engine = models.engine("roi_reid_engine")};
+}
+
 void SearchEngines::set(const DetectorModel& model) {
     if (model != detectorModel_) detector_.reset();
     detectorModel_ = model;
@@ -41,22 +51,11 @@ void SearchEngines::set(const ReIDModel& model) {
     reidModel_ = model;
 }
 
-void SearchEngines::readDetector(const Settings& models) {
-    set(DetectorModel{.path = models.modelFile("detector_model"),
-                      .engine = models.engine("detector_engine")});
-}
-
-void SearchEngines::readReID(const Settings& models) {
-    set(ReIDModel{.path = models.modelFile("roi_reid"),
-                  .size = models.reidTask("roi_reid_task_type"),
-                  .engine = models.engine("roi_reid_engine")});
-}
-
 int SearchEngines::load() {
     if (!isReady(detector_)) detector_ = make(detectorModel_, factory_);
-    if (!isReady(detector_)) return refuse("Failed to create detector.\n");
+    if (!isReady(detector_)) return refuse("Failed to create detector.");
     if (!isReady(reid_)) reid_ = make(reidModel_, factory_);
-    if (!isReady(reid_)) return refuse("Failed to create re-id context.\n");
+    if (!isReady(reid_)) return refuse("Failed to create re-id context.");
     return status::kOk;
 }
 

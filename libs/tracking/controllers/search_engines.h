@@ -16,8 +16,11 @@ class Settings;
 /// loaded when it is first needed, and kept until its settings change.
 class SearchEngines {
 public:
+    // Both are read from the object of a settings file that names the models.
     /// The model's file is checked against the id unless that is 0.
     struct DetectorModel {
+        [[nodiscard]] static DetectorModel readFrom(const Settings& models);
+
         std::string path;
         EngineType engine = EngineType::MNN;
         int modelId = 0;
@@ -25,6 +28,8 @@ public:
         bool operator==(const DetectorModel&) const = default;
     };
     struct ReIDModel {
+        [[nodiscard]] static ReIDModel readFrom(const Settings& models);
+
         std::string path;
         std::string size = "tiny";  ///< A key of `kModelSizes`.
         EngineType engine = EngineType::MNN;
@@ -37,9 +42,6 @@ public:
 
     void set(const DetectorModel& model);
     void set(const ReIDModel& model);
-    /// From the object of a settings file that names the models.
-    void readDetector(const Settings& models);
-    void readReID(const Settings& models);
 
     /// Returns 0, or 1 after an error line if one of them can't be used.
     [[nodiscard]] int load();

@@ -58,7 +58,7 @@ DataProcess::DataProcess(const MMDetectionConfig& config, bool createHead, Engin
     MMDetHeadFactory::GreateHead(config, head_,
                                  engine == kEngineWithColumnsFirst && task_ == MMDetectionTask::kPersonPose);
     lacksHead_ = !head_;
-    if (lacksHead_) VEXA_LOG_E("DataProcess init failed, there is not enough memory to allocate objects\n");
+    if (lacksHead_) VEXA_LOG_E("DataProcess init failed, there is not enough memory to allocate objects");
 }
 
 int DataProcess::Init() const {

@@ -14,7 +14,7 @@ std::vector<ObjectDetection> detectClass(Detector& detector, const cv::Mat& imag
     if (detector.Detect(image, found, true) != status::kOk) return {};
     std::erase_if(found, [&](const ObjectDetection& one) { return one.label != label; });
     for (const ObjectDetection& one : found)
-        VEXA_LOG_TRACE("det: %s, box: [%f, %f] from [%f, %f], conf: %f.\n", one.label.c_str(), one.box.width,
+        VEXA_LOG_TRACE("det: %s, box: [%f, %f] from [%f, %f], conf: %f.", one.label.c_str(), one.box.width,
                        one.box.height, one.box.x, one.box.y, one.score);
     return found;
 }
@@ -24,7 +24,7 @@ BestOverlap findBestOverlap(const std::vector<ObjectDetection>& detections, cons
     for (std::size_t index = 0; index < detections.size(); ++index) {
         const cv::Rect2d common = util::BoxIntersection(detections[index].box, box);
         const double iou = util::BoxIoU(detections[index].box, box);
-        VEXA_LOG_TRACE("intersect box: [%f, %f] from [%f, %f], iou: %f.\n", common.width, common.height,
+        VEXA_LOG_TRACE("intersect box: [%f, %f] from [%f, %f], iou: %f.", common.width, common.height,
                        common.x, common.y, iou);
         if (iou > best.iou) best = {.index = index, .iou = iou};
     }
@@ -46,11 +46,7 @@ std::optional<std::size_t> keepNearby(std::vector<ObjectDetection>& detections, 
     std::erase_if(detections, [&](const ObjectDetection& one) {
         return !(distance(one) <= radius && isSimilarInSize(place, one.box));
     });
-    if (detections.empty()) {
-        VEXA_LOG_W("no nearby detection box.\n");
-        return {};
-    }
-    VEXA_LOG_I("%s success, find intersect box.\n", isOnlyOne ? "recover from detector" : "redetect");
+    if (detections.empty()) return {};
     return std::ranges::min_element(detections, {}, distance) - detections.begin();
 }
 

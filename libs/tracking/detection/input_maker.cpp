@@ -47,11 +47,11 @@ InputMaker::InputMaker(const MMDetectionConfig& config)
 bool InputMaker::isUsable() const {
     const PixelFormat format = settings_.input_format;
     if (settings_.input_data_type != 0) {
-        VEXA_LOG_E("unsupported input data type\n");
+        VEXA_LOG_E("unsupported input data type");
     } else if (format != kUnconvertible && format != Rgb && format != Bgr && format != Bgra) {
-        VEXA_LOG_E("unsupported pixel format\n");
+        VEXA_LOG_E("unsupported pixel format");
     } else if (size_.empty() || model_.mean.size() < 3 || model_.norm.size() < 3) {
-        VEXA_LOG_E("the model's description lacks its input size, mean or norm\n");
+        VEXA_LOG_E("the model's description lacks its input size, mean or norm");
     } else {
         return true;
     }
@@ -132,7 +132,7 @@ int InputMaker::fitInOnePass(const cv::Mat& frame, PixelFormat format, cv::Mat& 
                                 .fill = model_.pad_value};
     const cv::Mat dense = frame.isContinuous() ? frame : frame.clone();
     input.create(size_, settings_.normalize ? CV_32FC3 : CV_8UC3);
-    VEXA_LOG_DETAIL("BilinearResizeU8C3 as preproc\n");
+    VEXA_LOG_DETAIL("BilinearResizeU8C3 as preproc");
     return util::ResizeU8C3(dense.data, input.data, dense.size(), size_, param);
 }
 
@@ -140,7 +140,7 @@ cv::Mat InputMaker::inModelColours(const cv::Mat& frame) const {
     const std::optional<PixelFormat> format = formatOf(frame);
     cv::Mat image;
     if (!wantsPlanes() && settings_.model_format != Rgb && settings_.model_format != Bgr)
-        VEXA_LOG_E("unsupported output image format: %d\n", static_cast<int>(settings_.model_format));
+        VEXA_LOG_E("unsupported output image format: %d", static_cast<int>(settings_.model_format));
     else if (format == (wantsBgr() ? Bgr : Rgb))
         image = frame;
     else if (format == Bgr)
@@ -148,9 +148,9 @@ cv::Mat InputMaker::inModelColours(const cv::Mat& frame) const {
     else if (format == Bgra)
         cv::cvtColor(frame, image, wantsBgr() ? cv::COLOR_BGRA2BGR : cv::COLOR_BGRA2RGB);
     else if (format == kUnconvertible && !wantsBgr())
-        VEXA_LOG_E("unsupport input image format\n");
+        VEXA_LOG_E("unsupport input image format");
     else
-        VEXA_LOG_E("unsupported input image format\n");
+        VEXA_LOG_E("unsupported input image format");
     return image;
 }
 

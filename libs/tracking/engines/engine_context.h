@@ -29,7 +29,7 @@ protected:
     void open(const std::string& modelPath, const Config& config, const Opening& opening) {
         const log_util::LogGuard guard(opening.logTag, &status_);
         if (opening.modelId != 0 && Check(modelPath, opening.modelId, opening.type) != status::kOk) {
-            VEXA_LOG_E("model check failed\n");
+            VEXA_LOG_E("model check failed");
             status_ = status::kInvalidModelFile;
         } else if (opening.type != EngineType::MNN) {
             status_ = opening.statusForOtherTypes;

@@ -3,7 +3,6 @@
 #include <tuple>
 #include <utility>
 
-#include "vision/common/log.h"
 #include "vision/common/status.h"
 
 namespace vexa {
@@ -28,7 +27,6 @@ int CFFailureRecovery::RunNearPersonFailureDetect(const cv::Mat& image, const cv
     isPersonNear = isPersonNear_ = result == status::kPersonOcclusion || result == status::kPersonNear;
     if (result == status::kNobodyAround) return status::kTargetNotFound;
     if (result != status::kOk && result != status::kPersonNear) return result;
-    VEXA_LOG_I("No near person occlusion failure.\n");
     if (result == status::kOk) looks_.remember(image, targetBox);
     return status::kOk;
 }
@@ -40,9 +38,7 @@ bool CFFailureRecovery::DetectLost(float score, float threshold) {
 }
 
 bool CFFailureRecovery::DetectOcclusion(const cv::Mat& image, const cv::Rect2d& box) {
-    const std::optional<bool> isOccluded = occlusion_.Detect(image, box);
-    if (!isOccluded) VEXA_LOG_I("Occlusion detector run fail, return NoFailure.\n");
-    return isOccluded.value_or(false);
+    return occlusion_.Detect(image, box).value_or(false);
 }
 
 bool CFFailureRecovery::DetectPersonOcclusion(const cv::Mat& image, const cv::Rect2d& box) {

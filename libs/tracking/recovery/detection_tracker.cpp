@@ -32,10 +32,7 @@ double gapBetween(const cv::Rect2d& a, const cv::Rect2d& b) {
 /// Takes the target out of the people. It is the one who overlaps the box best.
 std::optional<cv::Rect2d> AssignSelf(const cv::Rect2d& box, std::vector<ObjectDetection>& people) {
     const BestOverlap best = findBestOverlap(people, box);
-    if (best.iou <= kSameTargetIoU) {
-        VEXA_LOG_W("assign self fail, iou too small: %f.\n", best.iou);
-        return {};
-    }
+    if (best.iou <= kSameTargetIoU) return {};
     const auto target = people.begin() + static_cast<std::ptrdiff_t>(best.index);
     const cv::Rect2d targetBox = target->box;
     people.erase(target);
@@ -52,7 +49,7 @@ int DetectionTracker::Update(const cv::Mat& image, const cv::Rect2d& box,
         return one.score > kLeastScore && !(one.box & area).empty();
     });
     if (people.empty()) {
-        VEXA_LOG_TRACE("no detections in search area.\n");
+        VEXA_LOG_TRACE("no detections in search area.");
         return status::kNobodyAround;
     }
     const std::optional<cv::Rect2d> target = AssignSelf(box, people);
@@ -74,8 +71,8 @@ int DetectionTracker::UpdateTracks(const std::optional<cv::Rect2d>& target,
     if (isHidden || !target) {
         if (isHidden)
             VEXA_LOG_TRACE(target
-                               ? "check track not updated, check to occlution.\n"
-                               : "selt track not updated, exits near||intersected track, check occlution.\n");
+                               ? "check track not updated, check to occlution."
+                               : "selt track not updated, exits near||intersected track, check occlution.");
         neighbours_.clear();
         return isHidden ? status::kPersonOcclusion : status::kTargetNotFound;
     }
@@ -115,9 +112,9 @@ DetectionTracker::Relation DetectionTracker::relate(const Neighbour& neighbour, 
     if (neighbour.box.area() / target.area() <= kLeastAreaRatio) return Relation::None;  // Too far behind it.
     const double iou = util::BoxIoU(neighbour.box, target);
     const double gap = gapBetween(neighbour.box, target);
-    VEXA_LOG_TRACE("track: %d, iou: %f, distance: %f.\n", neighbour.id, iou, gap);
+    VEXA_LOG_TRACE("track: %d, iou: %f, distance: %f.", neighbour.id, iou, gap);
     if (iou >= kIntersectionIoU && neighbour.isNew) {
-        VEXA_LOG_TRACE("new track: %d Intersected, we ignore it.\n", neighbour.id);
+        VEXA_LOG_TRACE("new track: %d Intersected, we ignore it.", neighbour.id);
         return Relation::None;
     }
     if (iou >= kIntersectionIoU) return Relation::Intersected;

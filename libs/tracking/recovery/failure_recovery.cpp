@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "tracking/detection/detections.h"
 #include "tracking/geometry/box_measures.h"
@@ -17,6 +18,24 @@ constexpr float kSureScore = 0.5f;
 constexpr float kOtherPersonDistance = 0.45f;
 constexpr float kSamePersonDistance = 0.22f;
 constexpr std::size_t kMostCandidates = 5;
+
+const char* lineOf(FailureStatus status) {
+    switch (status) {
+        case FailureStatus::NoFailure:
+            return "redetect success, find intersect box.";
+        case FailureStatus::Lost:
+            return "**************recover from Lost***************";
+        case FailureStatus::Occlusion:
+            return "**************recover from Occlusion***************";
+        case FailureStatus::PersonOcclusion:
+            return "**************recover from PersonOcclusion***************";
+        case FailureStatus::OcclusionLost:
+            return "**************recover from OcclusionLost***************";
+        case FailureStatus::ObjectLoss:
+            break;
+    }
+    return "judge object loss.";
+}
 
 /// The `count` boxes nearest to a place, in the order in which they stand.
 std::vector<cv::Rect2d> nearestBoxes(const std::vector<cv::Rect2d>& boxes, const cv::Rect2d& place,
@@ -42,17 +61,14 @@ int FailureRecovery::Init(const cv::Mat& image, const TargetSighting& target) {
     if (isPerson()) looks_.remember(image, target.box);
     isPersonNear_ = false;
     attempts_ = 0;
-    status_ = FailureStatus::NoFailure;
+    status_ = toldStatus_ = FailureStatus::NoFailure;
     return reid_->GetStatus();
 }
 
 FailureStatus FailureRecovery::RunFailureDetect(const cv::Mat& image, const cv::Rect2d& previousBox,
                                                 const cv::Rect2d& currentBox, float score, float threshold) {
     lastBox_ = previousBox;
-    if (status_ != FailureStatus::NoFailure) {
-        VEXA_LOG_I("Failure status is known, no need to detect failure.\n");
-        return status_;
-    }
+    if (status_ != FailureStatus::NoFailure) return status_;
     if (!DetectLost(score, threshold)) return status_;
     status_ = DetectOcclusion(image, currentBox) ? FailureStatus::Occlusion : FailureStatus::Lost;
     if (isPerson()) {
@@ -64,6 +80,17 @@ FailureStatus FailureRecovery::RunFailureDetect(const cv::Mat& image, const cv::
 }
 
 FailureStatus FailureRecovery::RunFailureRecovery(const cv::Mat& image, TargetSighting& found) {
+    tellChange();
+    const FailureStatus result = attempt(image, found);
+    tellChange();
+    return result;
+}
+
+void FailureRecovery::tellChange() {
+    if (std::exchange(toldStatus_, status_) != status_) VEXA_LOG_I("%s", lineOf(status_));
+}
+
+FailureStatus FailureRecovery::attempt(const cv::Mat& image, TargetSighting& found) {
     switch (status_) {
         case FailureStatus::Lost:
             return conclude(RecoverFromLost(image, found), settings_.max_lost_recover_num);
@@ -111,13 +138,7 @@ bool FailureRecovery::DetectOcclusion(const cv::Mat&, const cv::Rect2d&) {
 
 bool FailureRecovery::DetectPersonOcclusion(const cv::Mat& image, const cv::Rect2d& box) {
     const std::vector<float> distances = looks_.distancesTo(image, {box}, *reid_);
-    if (distances.empty()) {
-        VEXA_LOG_W("ReID run fail.\n");
-        return false;
-    }
-    const bool isOtherPerson = distances.front() > kOtherPersonDistance;
-    if (isOtherPerson) VEXA_LOG_W("This current box is not similar to last frame.\n");
-    return isOtherPerson;
+    return !distances.empty() && distances.front() > kOtherPersonDistance;
 }
 
 bool FailureRecovery::isPerson() const {
@@ -129,26 +150,17 @@ std::vector<ObjectDetection> FailureRecovery::Detect(const cv::Mat& image) {
 }
 
 bool FailureRecovery::RecoverFromLost(const cv::Mat& image, TargetSighting& found) {
-    VEXA_LOG_I("**************recover from Lost***************\n");
     const std::vector<ObjectDetection> detections = Detect(image);
-    if (detections.empty()) {
-        VEXA_LOG_W("are max element null, judge object loss.\n");
-        return false;
-    }
+    if (detections.empty()) return false;
     const bool isOnlyOne = detections.size() == 1 && detections.front().score > kSureScore;
     const BestOverlap best = findBestOverlap(detections, lastBox_);
-    if (!isOnlyOne && best.iou <= kLeastOverlap) {
-        VEXA_LOG_W("iou too small, false: %f.\n", best.iou);
-        return false;
-    }
-    VEXA_LOG_I("redetect success, find intersect box.\n");
+    if (!isOnlyOne && best.iou <= kLeastOverlap) return false;
     found = {
         .box = detections[best.index].box, .detections = detections, .index = static_cast<int>(best.index)};
     return true;
 }
 
 bool FailureRecovery::RecoverFromOcclusionLost(const cv::Mat& image, TargetSighting& found) {
-    VEXA_LOG_I("**************recover from OcclusionLost***************\n");
     std::vector<ObjectDetection> detections = Detect(image);
     const auto nearest = keepNearby(detections, lastBox_, {.sureScore = kSureScore, .diagonals = 1.5});
     if (!nearest) return false;
@@ -159,12 +171,8 @@ bool FailureRecovery::RecoverFromOcclusionLost(const cv::Mat& image, TargetSight
 }
 
 bool FailureRecovery::RecoverFromPersonOcclusion(const cv::Mat& image, TargetSighting& found) {
-    VEXA_LOG_I("**************recover from PersonOcclusion***************\n");
     const std::vector<cv::Rect2d> candidates = FindCandidateBoxes(image);
-    if (candidates.empty()) {
-        VEXA_LOG_W("Candidate box is empty.\n");
-        return false;
-    }
+    if (candidates.empty()) return false;
     const auto person = looks_.recognise(image, candidates, *reid_, kSamePersonDistance);
     if (!person) return false;
     found = {.box = *person};

@@ -86,6 +86,9 @@ protected:
     bool isPersonNear_ = false;  ///< Then whatever hides the target is taken for that person.
 
 private:
+    [[nodiscard]] FailureStatus attempt(const cv::Mat& image, TargetSighting& found);
+    /// A line for each change of the status, however many attempts lie between two.
+    void tellChange();
     /// Ends an attempt. The target's status gets worse once as many have failed as may.
     FailureStatus conclude(bool isFound, int attemptLimit);
 
@@ -101,6 +104,7 @@ private:
 
     cv::Rect2d lastBox_;
     FailureStatus status_ = FailureStatus::NoFailure;
+    FailureStatus toldStatus_ = FailureStatus::NoFailure;
     int attempts_ = 0;
 };
 

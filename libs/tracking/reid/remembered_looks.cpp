@@ -4,7 +4,6 @@
 
 #include "tracking/geometry/boxes.h"
 #include "tracking/reid/roireid_context.h"
-#include "vision/common/log.h"
 
 namespace vexa {
 
@@ -33,15 +32,8 @@ std::optional<cv::Rect2d> RememberedLooks::recognise(const cv::Mat& image,
                                                      const std::vector<cv::Rect2d>& boxes, RoiReID& reid,
                                                      double limit) const {
     const std::vector<float> distances = distancesTo(image, boxes, reid);
-    if (distances.empty()) {
-        VEXA_LOG_W("ReID recovery fail.\n");
-        return {};
-    }
     const auto nearest = std::ranges::min_element(distances);
-    if (!(*nearest <= limit)) {
-        VEXA_LOG_W("Can not find similar ROI in ReID.\n");
-        return {};
-    }
+    if (nearest == distances.end() || !(*nearest <= limit)) return {};
     return boxes[nearest - distances.begin()];
 }
 

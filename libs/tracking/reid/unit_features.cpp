@@ -21,7 +21,7 @@ cv::Mat ExtractUnitFeatures(const cv::Mat& image, std::span<const cv::Rect2d> bo
     cv::Mat extracted;
     const int status = reid.Extract(image, rois, extracted);
     if (status != status::kOk || extracted.rows != std::ssize(rois) || extracted.cols != features.cols) {
-        VEXA_LOG_W("no features of %zu boxes, status %d\n", rois.size(), status);
+        VEXA_LOG_W("no features of %zu boxes, status %d", rois.size(), status);
         return features;
     }
     for (int i = 0; i < extracted.rows; ++i) {

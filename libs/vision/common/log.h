@@ -6,7 +6,7 @@
 
 #include "foundation/log.h"
 
-/// VEXA_LOG_E("failed to open file: %s\n", path.c_str());
+/// VEXA_LOG_E("failed to open file: %s", path.c_str());
 /// A line of the program's log, formatted like printf does, if the library's verbosity reaches its threshold.
 #define VEXA_LOG_E(...) VEXA_LOG(LOG_E, 1, __VA_ARGS__)
 #define VEXA_LOG_W(...) VEXA_LOG(LOG_W, 2, __VA_ARGS__)

@@ -120,7 +120,7 @@ std::array<float, 4> dfl_decode(std::span<const float> buffer, int anchor) {
 
 void xywh2xyxy(CandidateRows& rows, float divisor) {
     if (rows.empty() || rows.front().empty()) {
-        VEXA_LOG_E("box is empty!\n");
+        VEXA_LOG_E("box is empty!");
         return;
     }
     for (std::vector<float>& row : rows) {

@@ -14,7 +14,7 @@ cv::Size Detector::GetInputSize() const {
 }
 
 int Detector::MultiDetect(const cv::Mat&, std::vector<std::vector<ObjectDetection>>&, bool) {
-    VEXA_LOG_W("this function only used in MultiDetect. You must implement this function in you subclass.\n");
+    VEXA_LOG_W("this function only used in MultiDetect. You must implement this function in you subclass.");
     return -1;
 }
 

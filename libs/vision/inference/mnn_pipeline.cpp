@@ -123,7 +123,7 @@ std::map<std::string, const Tensor*> MNNPipeline::GetOutputTensors() const {
 MNNPipeline::Input* MNNPipeline::describedInput(const std::string& name) {
     if (const auto found = describedInputs_.find(name); found != describedInputs_.end())
         return &found->second;
-    VEXA_LOG_E("can not find input_name: %s\n", name.c_str());
+    VEXA_LOG_E("can not find input_name: %s", name.c_str());
     return nullptr;
 }
 
@@ -172,7 +172,7 @@ int MNNPipeline::SetInputTensorData(const cv::Mat& image, const std::string& inp
 }
 
 int MNNPipeline::RunSession() try {
-    VEXA_LOG(LOG_V, 5, "===== run mnn, version is 1.2.4 =====\n");
+    VEXA_LOG(LOG_V, 5, "===== run mnn, version is 1.2.4 =====");
     if (status_ != status::kOk) return status_;
     network_->run();
     return status::kOk;

@@ -55,7 +55,7 @@ int ModelDencrypt::SetEncryptEnabled(int enabled) {
 int ModelDencrypt::DecryptModel(const std::string& path, Bytes& model) const {
     FileLoader file(path);
     if (!file.isOpen()) {
-        VEXA_LOG_E("failed to open file: %s\n", path.c_str());
+        VEXA_LOG_E("failed to open file: %s", path.c_str());
         return status::kFileNotOpened;
     }
     if (file.size() == 0 || file.size() > std::numeric_limits<std::int32_t>::max())
@@ -73,7 +73,7 @@ int ModelDencrypt::DecryptModel(const std::string& path, Bytes& model) const {
 
 int ModelDencrypt::DecryptModelV1(ByteSpan file, Bytes& model) const {
     if (file.back() >= keys_.size()) {
-        VEXA_LOG_E("error: invalid key index V1\n");
+        VEXA_LOG_E("error: invalid key index V1");
         return status::kFileNotRead;
     }
     const ByteSpan content = file.first(file.size() - 1);

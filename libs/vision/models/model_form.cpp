@@ -59,11 +59,11 @@ void readEntry(const Json& element, const Members& members, Entries& entries) {
 void readTable(const std::string& text, const Members& members, Entries& entries) try {
     const Json table = Json::parse(text);
     if (table.is_null()) {
-        VEXA_LOG_E("read json error\n");
+        VEXA_LOG_E("read json error");
         return;
     }
     if (!table.contains("model_config")) {
-        VEXA_LOG_E("can not find model_config in json file\n");
+        VEXA_LOG_E("can not find model_config in json file");
         return;
     }
     for (const Json& element : table["model_config"]) {
@@ -75,7 +75,7 @@ void readTable(const std::string& text, const Members& members, Entries& entries
     }
 } catch (const Json::exception& error) {
     std::cerr << error.what() << std::endl;
-    VEXA_LOG_E("read json error\n");
+    VEXA_LOG_E("read json error");
 }
 
 std::unordered_map<std::string, int> idsByName(const Entries& entries, const Members& members) {
@@ -91,7 +91,7 @@ std::unordered_map<std::string, int> idsByName(const Entries& entries, const Mem
 
 ModelInfo entryOf(const Entries& entries, int id, const char* mapName) {
     if (const auto entry = entries.find(id); entry != entries.end()) return entry->second;
-    VEXA_LOG_E("fail to find model id in %s\n", mapName);
+    VEXA_LOG_E("fail to find model id in %s", mapName);
     return {};
 }
 

@@ -19,7 +19,7 @@ ModelInfo ModelInteract::GetModelInfo(int id) const {
         case ModelPlatform::Dekto:
             return form_.GetDektoModelInfo(id);
         case ModelPlatform::Unset:
-            VEXA_LOG_E("haven't set platform\n");
+            VEXA_LOG_E("haven't set platform");
     }
     return {};
 }
@@ -31,7 +31,7 @@ int ModelInteract::GetModelIDFromName(const std::string& name) const {
 int Check(const std::string& modelPath, int id, EngineType engine, const ModelInteract& table) {
     if (modelPath.empty()) return status::kInvalidModelFile;
     if (engine != EngineType::MNN && engine != EngineType::CoreML) {
-        VEXA_LOG_E("unsupport engine type\n");
+        VEXA_LOG_E("unsupport engine type");
         return status::kUnsupportedEngine;
     }
     const std::string name = modelPath.substr(modelPath.rfind('/') + 1);

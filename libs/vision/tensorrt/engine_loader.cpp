@@ -59,7 +59,7 @@ EngineLoader::EngineLoader(const TensorRTWrapper& wrapper, Logger& logger, const
 
 int EngineLoader::load(const std::string& modelPath, const Construct& construct) {
     const std::string enginePath = enginePathOf(modelPath);
-    VEXA_LOG_I("try loading %s ...\n", enginePath.c_str());
+    VEXA_LOG_I("try loading %s ...", enginePath.c_str());
     const bool cached = LoadEngine(enginePath);
     if (!cached && config_.engine_path_given) {
         VEXA_LOG_V("Failed to load engine from provided trt cache path");

@@ -70,7 +70,7 @@ int TensorRTPipeline::describeTensors() {
     if (!description_) return status::kBuildNotPossible;
     const util::ModelDescriptionRecord& record = description_->GetDescription();
     if (record.output_names.size() != record.output_shapes.size()) {
-        VEXA_LOG_V("output_tensor_names does not match output_shapes\n");
+        VEXA_LOG_V("output_tensor_names does not match output_shapes");
         return status::kBuildNotPossible;
     }
     int index = 0;
@@ -196,7 +196,7 @@ NetworkTensor* TensorRTPipeline::UnmarkOutput(NetworkDefinition& network, const 
     for (NetworkTensor* output : network.outputs()) {
         if (output->name() != outputName) continue;
         network.unmarkOutput(*output);
-        VEXA_LOG_TRACE("unmark output: %s\n", outputName.c_str());
+        VEXA_LOG_TRACE("unmark output: %s", outputName.c_str());
         output->rename("old_" + outputName);
         return output;
     }

@@ -100,7 +100,7 @@ int ConvertFeatureMap2Mat(const FeatureMap<float>& map, TensorLayout layout, cv:
             viewOf(map.GetData(), size, map.GetChannel()).copyTo(out);
             return status::kOk;
     }
-    VEXA_LOG_E("ERROR: invalid tensor format\n");
+    VEXA_LOG_E("ERROR: invalid tensor format");
     return status::kInvalidFormat;
 }
 

@@ -62,6 +62,6 @@ constexpr Family kHorseModelConfig{
 constexpr Family kPet2ClsModelConfig{.logName = "pet2cls_model_config.h",
                                      .releases = {.square = "520b8331"},
                                      .rows = kPet2ClsRows,
-                                     .noReleaseText = "Invalid aspect ratio\n"};
+                                     .noReleaseText = "Invalid aspect ratio"};
 
 }  // namespace vexa::mmdet::models

@@ -127,7 +127,7 @@ struct Family {
     std::span<const Row> rows;
     bool multiHead = false;  ///< Each version has one row for each of its heads.
     bool logsUnknownId = true;
-    const char* noReleaseText = "invalid aspect ratio\n";
+    const char* noReleaseText = "invalid aspect ratio";
 };
 
 }  // namespace vexa::mmdet::models

@@ -37,14 +37,14 @@ std::shared_ptr<TrackSequence> findTrack(const OverlapTracker::Tracks& tracks, i
 
 }  // namespace
 
-void FaceTracker::read(const Settings& file) {
+void FaceTracker::read(const Settings& file, Config& config) {
     const Settings models = file["model_path"];
     const Settings param = file["param"];
-    config_.detector_model = models.modelFile("detector_model");
-    config_.feat_model = models.modelFile("feat_model");
-    config_.landmark_model = models.modelFile("landmark_model");
-    config_.detector_engine = models.engine("detector_engine");
-    config_.max_lost_recover_ms = param.integer("max_lost_recover_ms");
+    config.detector_model = models.modelFile("detector_model");
+    config.feat_model = models.modelFile("feat_model");
+    config.landmark_model = models.modelFile("landmark_model");
+    config.detector_engine = models.engine("detector_engine");
+    config.max_lost_recover_ms = param.integer("max_lost_recover_ms");
     (void)param.integer("detect_interval");  // Every file has it, though it has no effect.
 }
 
@@ -67,14 +67,14 @@ std::shared_ptr<face_recognition::FaceEngine> FaceTracker::makeFaceEngine() cons
 
 int FaceTracker::start(const cv::Mat& image, std::int64_t time, const cv::Rect2d& box) {
     if (!engines_) {
-        VEXA_LOG_E("%s: the tracker is not configured.\n", names_.tracker);
+        VEXA_LOG_E("%s: the tracker is not configured.", names_.tracker);
         return status::kRefused;
     }
     if (tracker_->Init(image, box) != status::kOk) {
-        VEXA_LOG_E("%s: failed to init tracker algorithm.\n", names_.tracker);
+        VEXA_LOG_E("%s: failed to init tracker algorithm.", names_.tracker);
         return status::kRefused;
     }
-    VEXA_LOG_I("%s: Initialize at frame %ld with box [%f, %f] from [%f, %f]. \n", names_.tracker,
+    VEXA_LOG_I("%s: Initialize at frame %ld with box [%f, %f] from [%f, %f].", names_.tracker,
                printedIndex(time), box.width, box.height, box.x, box.y);
     now_ = lastSeen_ = milliseconds(time);
     frame_ = 0;
@@ -91,7 +91,7 @@ int FaceTracker::start(const cv::Mat& image, std::int64_t time, const cv::Rect2d
 
 int FaceTracker::Update(const cv::Mat& image, std::int64_t time, const cv::Rect2d& box) {
     if (!engines_ || !crowd_) {
-        VEXA_LOG_E("%s: the tracker is not initialized.\n", names_.tracker);
+        VEXA_LOG_E("%s: the tracker is not initialized.", names_.tracker);
         return status::kRefused;
     }
     now_ = milliseconds(time);

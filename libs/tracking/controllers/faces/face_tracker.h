@@ -59,7 +59,7 @@ protected:
         : factory_(factory), names_(names), tracker_(std::move(tracker)) {}
 
     /// Reads what both controllers have in their files.
-    void read(const Settings& file);
+    static void read(const Settings& file, Config& config);
     /// Whether the engines are those that the configuration names.
     [[nodiscard]] bool hasEngines() const;
     /// Ends the track too: to other engines the known face means nothing.

@@ -13,11 +13,11 @@ LongTermFaceTracker::LongTermFaceTracker(std::shared_ptr<TrackerAlgorithm> track
                   std::move(tracker), engines) {}
 
 int LongTermFaceTracker::SetParameter(const std::string& path, const std::string& modelDirectory) {
-    const int result = readSettings(path, modelDirectory, [this](const Settings& file) {
+    const int result = readSettings(path, modelDirectory, config_, [](const Settings& file, Config& config) {
         const Settings own = file["LongTermFaceTracker"];
-        read(own);
-        config_.caution_ms = config_.max_lost_recover_ms;
-        config_.occ_active = own["param"].flag("occ_active");
+        read(own, config);
+        config.caution_ms = config.max_lost_recover_ms;
+        config.occ_active = own["param"].flag("occ_active");
     });
     return result == status::kOk ? loadEngines() : result;
 }
@@ -28,11 +28,11 @@ int LongTermFaceTracker::loadEngines() {
     const auto settings = detectorSettings(mmdet::MMDetectionTask::kFaceAmbarella, "", 0.6f);
     const auto faces = factory_.makeDetector(config_.detector_model, settings, config_.detector_engine);
     if (const int result =
-            checkEngines({{faces->GetStatus(), "LongTermFaceTracker::Failed to create detector.\n"}}))
+            checkEngines({{faces->GetStatus(), "LongTermFaceTracker::Failed to create detector."}}))
         return result;
     const auto recognition = makeFaceEngine();
-    if (const int result = checkEngines(
-            {{recognition->GetStatus(), "LongTermFaceTracker::Failed to create face engine.\n"}}))
+    if (const int result =
+            checkEngines({{recognition->GetStatus(), "LongTermFaceTracker::Failed to create face engine."}}))
         return result;
     engines_ = {.followed = faces, .faces = faces, .recognition = recognition, .madeFrom = config_};
     return status::kOk;

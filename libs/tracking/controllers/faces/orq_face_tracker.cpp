@@ -27,10 +27,10 @@ OrqFaceTracker::OrqFaceTracker(std::shared_ptr<TrackerAlgorithm> tracker, const 
                   std::move(tracker), engines) {}
 
 int OrqFaceTracker::SetParameter(const std::string& path, const std::string& modelDirectory) {
-    const int result = readSettings(path, modelDirectory, [this](const Settings& file) {
+    const int result = readSettings(path, modelDirectory, config_, [](const Settings& file, Config& config) {
         const Settings own = file["OrqFaceTracker"];
-        config_.head_model = own["model_path"].modelFile("head_model");
-        read(own);
+        config.head_model = own["model_path"].modelFile("head_model");
+        read(own, config);
     });
     return result == status::kOk ? loadEngines() : result;
 }
@@ -47,9 +47,9 @@ int OrqFaceTracker::loadEngines() {
         .recognition = makeFaceEngine(),
         .madeFrom = config_};
     const int result =
-        checkEngines({{engines.faces->GetStatus(), "OrqFaceTracker::Failed to create face detector.\n"},
-                      {engines.followed->GetStatus(), "OrqFaceTracker::Failed to create head detector.\n"},
-                      {engines.recognition->GetStatus(), "OrqFaceTracker::Failed to create face engine.\n"}});
+        checkEngines({{engines.faces->GetStatus(), "OrqFaceTracker::Failed to create face detector."},
+                      {engines.followed->GetStatus(), "OrqFaceTracker::Failed to create head detector."},
+                      {engines.recognition->GetStatus(), "OrqFaceTracker::Failed to create face engine."}});
     if (result == status::kOk) engines_ = engines;
     return result;
 }

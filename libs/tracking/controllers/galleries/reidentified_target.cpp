@@ -15,7 +15,7 @@ ReidentifiedTarget::ReidentifiedTarget(const Rules& rules, std::shared_ptr<Track
 int ReidentifiedTarget::Start(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
     if (const int result = checkTarget(image, box)) return result;
     if (!startVisual(image, box)) return status::kRefused;
-    VEXA_LOG_I("LongtermStaple: Initialize LongTermTracker at frame %ld with box [%f, %f] from [%f, %f]. \n",
+    VEXA_LOG_I("LongtermStaple: Initialize LongTermTracker at frame %ld with box [%f, %f] from [%f, %f].",
                printedIndex(frameIndex), box.width, box.height, box.x, box.y);
     samples_.Clear();
     box_ = box;
@@ -28,7 +28,7 @@ int ReidentifiedTarget::Start(const cv::Mat& image, std::int64_t frameIndex, con
 int ReidentifiedTarget::LearnFirst(std::span<const ReIDCandidate> candidates) {
     if (!candidates.front().hasLooks()) {
         Stop();
-        return refuse("the target's looks can't be extracted.\n");
+        return refuse("the target's looks can't be extracted.");
     }
     samples_.AddTarget(candidates.front());
     samples_.Learn(candidates, box_);
@@ -42,7 +42,7 @@ void ReidentifiedTarget::Follow(const cv::Mat& image) {
     if (visual_->Update(image, box_, moved, confidence) == status::kOk) {
         box_ = moved;
     } else {
-        VEXA_LOG_E("Frame[%d] LongtermStaple: failed to track the target.\n", updates_);
+        VEXA_LOG_E("Frame[%d] LongtermStaple: failed to track the target.", updates_);
         isVisualResting_ = true;
     }
 }
@@ -87,7 +87,7 @@ void ReidentifiedTarget::DumpSamples(const std::string& directory) {
 
 bool ReidentifiedTarget::startVisual(const cv::Mat& image, const cv::Rect2d& box) {
     if (visual_ && visual_->Init(image, box) != status::kOk) {
-        VEXA_LOG_E("LongtermStaple: failed to init tracker algorithm.\n");
+        VEXA_LOG_E("LongtermStaple: failed to init tracker algorithm.");
         return false;
     }
     isVisualResting_ = false;

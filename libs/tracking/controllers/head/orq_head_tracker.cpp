@@ -37,20 +37,20 @@ OrqHeadTracker::OrqHeadTracker(std::shared_ptr<TrackerAlgorithm> tracker, const 
     : factory_(engines), person_(ReidentifiedTarget::Rules(), std::move(tracker)) {}
 
 int OrqHeadTracker::SetParameter(const std::string& path, const std::string& modelDirectory) {
-    const auto read = [this](const Settings& file) {
+    const auto read = [](const Settings& file, OrqHeadTrackerConfig& config) {
         const Settings models = file["OrqHeadTracker"]["model_path"];
         const Settings param = file["OrqHeadTracker"]["param"];
-        config_.detector_model = models.modelFile("detector_model");
-        config_.detector_engine = models.engine("detector_engine");
-        config_.roi_reid = models.modelFile("roi_reid");
-        config_.roi_reid_task_type = models.reidTask("roi_reid_task_type");
-        config_.roi_reid_engine = models.engine("roi_reid_engine");
-        config_.head_detector_model = models.modelFile("head_detector_model");
-        config_.head_engine = models.engine("head_engine");
-        config_.max_lost_recover_ms = param.integer("max_lost_recover_ms");
-        config_.detect_interval = param.interval("detect_interval");
+        config.detector_model = models.modelFile("detector_model");
+        config.detector_engine = models.engine("detector_engine");
+        config.roi_reid = models.modelFile("roi_reid");
+        config.roi_reid_task_type = models.reidTask("roi_reid_task_type");
+        config.roi_reid_engine = models.engine("roi_reid_engine");
+        config.head_detector_model = models.modelFile("head_detector_model");
+        config.head_engine = models.engine("head_engine");
+        config.max_lost_recover_ms = param.integer("max_lost_recover_ms");
+        config.detect_interval = param.interval("detect_interval");
     };
-    const int result = readSettings(path, modelDirectory, read, "OrqHeadTracker: ");
+    const int result = readSettings(path, modelDirectory, config_, read, "OrqHeadTracker: ");
     return result == status::kOk ? loadEngines() : result;
 }
 
@@ -77,9 +77,9 @@ int OrqHeadTracker::loadEngines() {
         .heads = factory_.makeDetector(config_.head_detector_model, heads, config_.head_engine),
         .madeFrom = config_};
     const int result =
-        checkEngines({{engines.people->GetStatus(), "OrqHeadTracker: Failed to create person detector.\n"},
-                      {engines.looks->GetStatus(), "OrqHeadTracker Failed to create re-id context.\n"},
-                      {engines.heads->GetStatus(), "OrqHeadTracker::Failed to create head detector.\n"}});
+        checkEngines({{engines.people->GetStatus(), "OrqHeadTracker: Failed to create person detector."},
+                      {engines.looks->GetStatus(), "OrqHeadTracker Failed to create re-id context."},
+                      {engines.heads->GetStatus(), "OrqHeadTracker::Failed to create head detector."}});
     if (result == status::kOk) engines_ = engines;
     return result;
 }
@@ -87,7 +87,7 @@ int OrqHeadTracker::loadEngines() {
 int OrqHeadTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box,
                          const std::string& targetClass) {
     if (targetClass != label::kPerson) return status::kRefused;
-    if (!engines_) return refuse("OrqHeadTracker: the tracker is not configured.\n");
+    if (!engines_) return refuse("OrqHeadTracker: the tracker is not configured.");
     if (const int result = person_.Start(image, frameIndex, box)) return result;
     const auto candidates = person_.LineUp(image, detectPeople(image), *engines_->looks);
     if (const int result = person_.LearnFirst(candidates)) return result;
@@ -97,10 +97,10 @@ int OrqHeadTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const cv
 }
 
 int OrqHeadTracker::Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
-    if (!engines_ || !person_.isStarted()) return refuse("OrqHeadTracker: the tracker is not initialized.\n");
+    if (!engines_ || !person_.isStarted()) return refuse("OrqHeadTracker: the tracker is not initialized.");
     const bool looksAround = person_.CountUpdate(config_.detect_interval);
-    if (box.empty() || image.empty()) return refuse("OrqHeadTracker::Update: box inout size invalid.\n");
-    VEXA_LOG_TRACE("Tracking frame %ld.\n", printedIndex(frameIndex));
+    if (box.empty() || image.empty()) return refuse("OrqHeadTracker::Update: box inout size invalid.");
+    VEXA_LOG_TRACE("Tracking frame %ld.", printedIndex(frameIndex));
     if (person_.isTrusted()) person_.Follow(image);
     if (looksAround) identify(image);
     head_.Update(image, *engines_->heads, person_.box(), isAmongOthers_);

@@ -10,7 +10,7 @@ int InertTracker<Orq2HeadTrackerConfig>::SetParameterFromObject(const TrackerCon
     const auto* own = dynamic_cast<const Orq2HeadTrackerConfig*>(&config);
     if (!own) return status::kRecordNotSupported;
     if (own->GetTrackerType() != Orq2HeadTrackerConfig::kTrackerType) {
-        VEXA_LOG_E("Orq2HeadTracker::Failed to create internel tracker, invalid traker type.\n");
+        VEXA_LOG_E("Orq2HeadTracker::Failed to create internel tracker, invalid traker type.");
         return kOtherController;
     }
     config_ = *own;

@@ -20,11 +20,9 @@ public:
 
     int SetParameter(const std::string& path, const std::string& modelDirectory) override {
         if constexpr (requires(const Settings& file) { config_.read(file); }) {
-            Config next = config_;
-            const auto read = [&](const Settings& file) { next.read(file[Config::kController]); };
-            const int result = readSettings(path, modelDirectory, read);
-            if (result == status::kOk) config_ = std::move(next);
-            return result;
+            return readSettings(path, modelDirectory, config_, [](const Settings& file, Config& config) {
+                config.read(file[Config::kController]);
+            });
         } else {
             return refuseTo("read a settings file");
         }
@@ -50,7 +48,7 @@ public:
 
 private:
     static int refuseTo(const std::string& doThat) {
-        return refuse((Config::kController + (": this controller can't " + doThat + '\n')).c_str());
+        return refuse((Config::kController + (": this controller can't " + doThat)).c_str());
     }
 
     std::shared_ptr<TrackerAlgorithm> tracker_;  ///< Kept, as by every controller, and never called.

@@ -30,15 +30,17 @@ cv::Mat huesOf(const cv::Mat& image, const cv::Rect2d& box) {
 }  // namespace
 
 int LongTermBallTracker::SetParameter(const std::string& path, const std::string& modelDirectory) {
-    stop();
     return configure(*tracker_, path, modelDirectory, [&](const Settings& file) {
         const Settings models = file["LongtermBallTracker"]["model_path"];
         const Settings param = file["LongtermBallTracker"]["param"];
-        config_.detector_model = models.modelFile("detector_model");
-        config_.detector_engine = models.engine("detector_engine");
-        config_.max_unknown_try_num = param.integer("max_unknown_try_num");
-        config_.det_score_thr = param.number("det_score_thr");
-        config_.valid_conf = param.number("valid_conf");
+        LongTermBallTrackerConfig next = config_;
+        next.detector_model = models.modelFile("detector_model");
+        next.detector_engine = models.engine("detector_engine");
+        next.max_unknown_try_num = param.integer("max_unknown_try_num");
+        next.det_score_thr = param.number("det_score_thr");
+        next.valid_conf = param.number("valid_conf");
+        stop();
+        config_ = next;
     });
 }
 
@@ -62,41 +64,36 @@ int LongTermBallTracker::loadDetector() {
     config.post_process.score_threshold = config_.det_score_thr;
     config.post_process.max_per_class = 30;
     detector_ = engines_.makeDetector(config_.detector_model, config, config_.detector_engine);
-    return detector_->GetStatus() == status::kOk ? status::kOk : refuse("Failed to create detector.\n");
+    return detector_->GetStatus() == status::kOk ? status::kOk : refuse("Failed to create detector.");
 }
 
 int LongTermBallTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box,
                               const std::string& targetClass) {
     if (const int refusal = checkThinTarget(image, box)) return refusal;
-    VEXA_LOG_I("Initialize LongTermBallTracker at frame %ld, with box: [%f, %f] from [%f, %f].\n",
+    VEXA_LOG_I("Initialize LongTermBallTracker at frame %ld, with box: [%f, %f] from [%f, %f].",
                printedIndex(frameIndex), box.width, box.height, box.x, box.y);
     hues_.release();
-    if (targetClass != label::kBall) return refuse("target class is not ball.\n");
+    if (targetClass != label::kBall) return refuse("target class is not ball.");
     if (const int failure = loadDetector()) return failure;
-    if (tracker_->Init(image, box) != status::kOk) return refuse("failed to init tracker algorithm.\n");
+    if (tracker_->Init(image, box) != status::kOk) return refuse("failed to init tracker algorithm.");
     hues_ = huesOf(image, box);
     unsureFrames_ = 0;
     return status::kOk;
 }
 
 int LongTermBallTracker::Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
-    VEXA_LOG_TRACE("Tracking frame %ld.\n", printedIndex(frameIndex));
-    if (hues_.empty()) return refuse("tracking target is not a ball\n");
+    VEXA_LOG_TRACE("Tracking frame %ld.", printedIndex(frameIndex));
+    if (hues_.empty()) return refuse("tracking target is not a ball");
     float score = 0;
     if (const int failure = follow(*tracker_, image, box, box_, score)) return failure;
     if (score >= config_.valid_conf) {
         unsureFrames_ = 0;
         return status::kOk;
     }
-    if (++unsureFrames_ >= config_.max_unknown_try_num) {
-        VEXA_LOG_I("keep lost recovery %d times, but no success.\n", unsureFrames_);
+    if (countFailure(unsureFrames_, config_.max_unknown_try_num) == status::kTargetLost)
         return status::kTargetLost;
-    }
     const std::optional<cv::Rect2d> ball = ReInitFromLowConf(image);
-    if (!ball || tracker_->Init(image, *ball) != status::kOk) {
-        VEXA_LOG_E("failed to init tracker algorithm, tracking recovery failed.\n");
-        return status::kTargetMissing;
-    }
+    if (!ball || tracker_->Init(image, *ball) != status::kOk) return status::kTargetMissing;
     box_ = *ball;
     hues_ = huesOf(image, box_);
     return status::kOk;
@@ -116,7 +113,6 @@ std::optional<cv::Rect2d> LongTermBallTracker::ReInitFromLowConf(const cv::Mat& 
         const auto nearest = keepNearby(balls, box_, {.sureScore = config_.det_score_thr, .diagonals = 3});
         if (nearest) return clippedTo(balls[*nearest].box, image.size());
     }
-    VEXA_LOG_W("iou too small, false: %f\n", best.iou);
     return {};
 }
 

@@ -14,11 +14,11 @@ public:
 
 protected:
     [[nodiscard]] std::unique_ptr<FailureRecovery> makeRecovery() const override;
-    [[nodiscard]] bool RunDetectAssist(const cv::Mat& image, const cv::Rect2d& box) override;
+    void RunDetectAssist(const cv::Mat& image, const cv::Rect2d& box) override;
 
 private:
-    [[nodiscard]] bool moveToPerson(const cv::Mat& image, const cv::Rect2d& box);
-    [[nodiscard]] bool moveToDetection(const cv::Mat& image, const cv::Rect2d& box);
+    void moveToPerson(const cv::Mat& image, const cv::Rect2d& box);
+    void moveToDetection(const cv::Mat& image, const cv::Rect2d& box);
 };
 
 }  // namespace vexa

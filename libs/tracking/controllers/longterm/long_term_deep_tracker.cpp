@@ -11,12 +11,15 @@ namespace vexa {
 int LongTermDeepTracker::SetParameter(const std::string& path, const std::string& modelDirectory) {
     return configure(*tracker_, path, modelDirectory, [&](const Settings& file) {
         const Settings section = file["LongtermDeepTracker"];
-        readSearch(section["model_path"], file["LongtermTracker"]["param"], file["FailureRecovery"]);
+        const Search search =
+            readSearch(section["model_path"], file["LongtermTracker"]["param"], file["FailureRecovery"]);
         const Settings param = section["param"];
         std::ignore = param.integer("max_unknown_try_num");  // The one of "LongtermTracker" counts.
-        templateUpdateInterval_ = param.interval("template_update_interval");
         std::ignore = param.number("valid_conf");
+        const int interval = param.interval("template_update_interval");
         validUpdateTemplateConf_ = param.number("valid_update_template_conf");
+        templateUpdateInterval_ = interval;
+        searchAs(search);
     });
 }
 
@@ -31,7 +34,7 @@ int LongTermDeepTracker::Init(const cv::Mat& image, std::int64_t frameIndex, con
 int LongTermDeepTracker::refreshTracker(const cv::Mat& image, float score, bool isInDoubt) {
     // Without a template yet, the visual tracker refuses the empty image and stays as it is.
     if (isInDoubt && tracker_->Init(templateFrame_, templateBox_) != status::kOk)
-        return refuse("failed to init tracker algorithm, tracking recovery failed.\n");
+        return refuse("failed to init tracker algorithm, tracking recovery failed.");
     ++sinceRestart_;
     return score > validUpdateTemplateConf_ ? UpdateTemplate(image) : status::kOk;
 }
@@ -42,7 +45,7 @@ int LongTermDeepTracker::UpdateTemplate(const cv::Mat& image) {
     if (sinceRestart_ < templateUpdateInterval_) return status::kOk;
     sinceRestart_ = 0;
     if (tracker_->Init(image, templateBox_) == status::kOk) return status::kOk;
-    return refuse("failed to update tracker template.\n");
+    return refuse("failed to update tracker template.");
 }
 
 /// Visual trackers look no farther than this around a box, and copying a whole frame takes long.

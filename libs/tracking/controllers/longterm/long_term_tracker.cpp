@@ -13,18 +13,26 @@
 
 namespace vexa {
 
-void LongTermTracker::readSearch(const Settings& models, const Settings& param, const Settings& recovery) {
-    recovery_.reset();  // The engines may change, and only `Init` loads them.
-    engines_.readDetector(models);
-    param_.max_unknown_try_num = param.integer("max_unknown_try_num");
-    param_.detect_interval = param.interval("detect_interval");
-
-    engines_.readReID(recovery["model_path"]);
+LongTermTracker::Search LongTermTracker::readSearch(const Settings& models, const Settings& param,
+                                                    const Settings& recovery) {
     const Settings limits = recovery["param"];
-    recoveryParam_.max_lost_recover_num = limits.integer("max_lost_recover_num");
-    recoveryParam_.max_occlusion_lost_recover_num = limits.integer("max_occlusion_lost_recover_num");
-    recoveryParam_.max_person_occlusion_recover_num = limits.integer("max_person_occlusion_recover_num");
     std::ignore = limits.number("valid_recover_thr");  // Every file has it, and nothing needs it.
+    return {
+        .detector = SearchEngines::DetectorModel::readFrom(models),
+        .reid = SearchEngines::ReIDModel::readFrom(recovery["model_path"]),
+        .param = {.max_unknown_try_num = param.integer("max_unknown_try_num"),
+                  .detect_interval = param.interval("detect_interval")},
+        .recovery = {.max_person_occlusion_recover_num = limits.integer("max_person_occlusion_recover_num"),
+                     .max_occlusion_lost_recover_num = limits.integer("max_occlusion_lost_recover_num"),
+                     .max_lost_recover_num = limits.integer("max_lost_recover_num")}};
+}
+
+void LongTermTracker::searchAs(const Search& search) {
+    recovery_.reset();
+    engines_.set(search.detector);
+    engines_.set(search.reid);
+    param_ = search.param;
+    recoveryParam_ = search.recovery;
 }
 
 int LongTermTracker::Init(const cv::Mat& image, std::int64_t, const cv::Rect2d& box,
@@ -39,10 +47,10 @@ int LongTermTracker::Init(const cv::Mat& image, std::int64_t, const cv::Rect2d& 
 
     TargetSighting target{.box = box};
     if (targetClass_ != label::kUnknown && !InitWithDetections(image, target))
-        return refuse("failed to init longterm tracker.\n");
-    if (tracker_->Init(image, box) != status::kOk) return refuse("failed to init tracker algorithm.\n");
+        return refuse("failed to init longterm tracker.");
+    if (tracker_->Init(image, box) != status::kOk) return refuse("failed to init tracker algorithm.");
     auto recovery = makeRecovery();
-    if (recovery->Init(image, target) != status::kOk) return refuse("failed to init failure recovery.\n");
+    if (recovery->Init(image, target) != status::kOk) return refuse("failed to init failure recovery.");
     recovery_ = std::move(recovery);
     return status::kOk;
 }
@@ -50,12 +58,12 @@ int LongTermTracker::Init(const cv::Mat& image, std::int64_t, const cv::Rect2d& 
 bool LongTermTracker::InitWithDetections(const cv::Mat& image, TargetSighting& target) const {
     target.detections = detectClass(*engines_.detector(), image, targetClass_);
     if (target.detections.empty()) {
-        VEXA_LOG_W("Do not find valid detections.\n");
+        VEXA_LOG_W("Do not find valid detections.");
         return false;
     }
     const BestOverlap best = findBestOverlap(target.detections, target.box);
     if (best.iou <= kLeastOverlap) {
-        VEXA_LOG_W("IOU is too small.\n");
+        VEXA_LOG_W("IOU is too small.");
         return false;
     }
     target.index = static_cast<int>(best.index);
@@ -73,8 +81,8 @@ bool LongTermTracker::isPerson() const {
 }
 
 int LongTermTracker::Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
-    if (!recovery_) return refuse("the tracker is not initialized.\n");
-    VEXA_LOG_TRACE("Tracking frame %ld.\n", printedIndex(frameIndex));
+    if (!recovery_) return refuse("the tracker is not initialized.");
+    VEXA_LOG_TRACE("Tracking frame %ld.", printedIndex(frameIndex));
     return targetClass_ == label::kUnknown ? UpdateNoDetection(image, box)
                                            : UpdateWithFailureRecovery(image, box);
 }
@@ -90,9 +98,7 @@ int LongTermTracker::UpdateNoDetection(const cv::Mat& image, const cv::Rect2d& b
         failures_ = 0;
         return status::kOk;
     }
-    if (++failures_ < param_.max_unknown_try_num) return status::kTargetMissing;
-    VEXA_LOG_I("keep lost recovery %d times, but no success.\n", failures_);
-    return status::kTargetLost;
+    return countFailure(failures_, param_.max_unknown_try_num);
 }
 
 int LongTermTracker::UpdateWithFailureRecovery(const cv::Mat& image, const cv::Rect2d& box) {
@@ -124,36 +130,34 @@ int LongTermTracker::recover(const cv::Mat& image, TargetSighting& target) {
 
 int LongTermTracker::Reinit(const cv::Mat& image, const TargetSighting& target) {
     if (tracker_->Init(image, target.box) != status::kOk)
-        return refuse("failed to init tracker algorithm, tracking recovery failed.\n");
+        return refuse("failed to init tracker algorithm, tracking recovery failed.");
     if (recovery_->Init(image, target) != status::kOk)
-        return refuse("failed to init failure recovery, tracking recovery failed.\n");
+        return refuse("failed to init failure recovery, tracking recovery failed.");
     return status::kOk;
 }
 
 void LongTermTracker::assistAtInterval(const cv::Mat& image) {
     if (++sinceAssist_ < param_.detect_interval) return;
     sinceAssist_ = 0;
-    if (!RunDetectAssist(image, box_)) VEXA_LOG_W("Run detect assist failed.\n");
+    RunDetectAssist(image, box_);
 }
 
-bool LongTermTracker::RunDetectAssist(const cv::Mat& image, const cv::Rect2d& box) {
-    if (!isPerson()) return true;
+void LongTermTracker::RunDetectAssist(const cv::Mat& image, const cv::Rect2d& box) {
+    if (!isPerson()) return;
     constexpr float kSureScore = 0.5f;
     const cv::Rect2d region = GetDetectAssistRegion(image, box);
     const std::vector<ObjectDetection> people = detectClass(*engines_.detector(), image, targetClass_);
     const auto around = std::ranges::count_if(people, [&](const ObjectDetection& one) {
         return one.score > kSureScore && !util::BoxIntersection(one.box, region).empty();
     });
-    if (around < 2) return true;
+    if (around < 2) return;
     cv::Rect2d place;
     bool isPersonNear = false;
     if (recovery_->RunNearPersonFailureDetect(image, box, place, isPersonNear) == status::kPersonOcclusion)
         reportPersonOcclusion();
-    return true;
 }
 
 void LongTermTracker::reportPersonOcclusion() {
-    VEXA_LOG_W("Find person occlusion.\n");
     recovery_->SetFailureStatus(FailureStatus::PersonOcclusion);
 }
 

@@ -36,12 +36,22 @@ public:
     cv::Rect2d GetTrackedBox() const override { return box_; }
 
 protected:
-    /// Reads two objects of a tracker's section and the section of the recovery. Ends the track.
-    void readSearch(const Settings& models, const Settings& param, const Settings& recovery);
+    /// What every long-term tracker is told.
+    struct Search {
+        SearchEngines::DetectorModel detector;
+        SearchEngines::ReIDModel reid;
+        LongTermTrackerParam param;
+        FailureRecoveryParam recovery;
+    };
+    /// Reads two objects of a tracker's section and the section of the recovery.
+    [[nodiscard]] static Search readSearch(const Settings& models, const Settings& param,
+                                           const Settings& recovery);
+    /// Ends the track: the engines may change, and only `Init` loads them.
+    void searchAs(const Search& search);
 
     [[nodiscard]] virtual std::unique_ptr<FailureRecovery> makeRecovery() const;
-    /// Lets the detector check a box that the visual tracker is sure of. Returns whether it could.
-    [[nodiscard]] virtual bool RunDetectAssist(const cv::Mat& image, const cv::Rect2d& box);
+    /// Lets the detector check a box that the visual tracker is sure of.
+    virtual void RunDetectAssist(const cv::Mat& image, const cv::Rect2d& box);
     /// Comes after each update for the class "unknown". Returns 0, or a code that ends the update.
     [[nodiscard]] virtual int refreshTracker(const cv::Mat& /*image*/, float /*score*/, bool /*isInDoubt*/) {
         return status::kOk;

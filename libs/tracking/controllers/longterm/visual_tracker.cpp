@@ -50,7 +50,7 @@ int follow(TrackerAlgorithm& tracker, const cv::Mat& image, const cv::Rect2d& bo
         result = place;
         return status::kOk;
     }
-    const int code = refuse("tracking update failed\n");
+    const int code = refuse("tracking update failed");
     const bool isModelFault = failure >= kFirstModelFault && failure <= kLastModelFault;
     return isModelFault ? failure - kFirstModelFault + kFirstCode : code;
 }

@@ -25,20 +25,22 @@ cv::Rect ComputeSearchRegion(const cv::Rect2d& box, cv::Size image) {
 }  // namespace
 
 int PersonTrackerv2::SetParameter(const std::string& path, const std::string& modelDirectory) {
-    isInitialised_ = false;
     return readSettings(path, modelDirectory, [&](const Settings& file) {
         const Settings section = file["DetectPersonTracker"];
-        engines_.readDetector(section["model_path"]);
-        engines_.readReID(section["model_path"]);
-        maxUnknownTryNum_ = section["param"].integer("max_unknown_try_num");
+        const auto detector = SearchEngines::DetectorModel::readFrom(section["model_path"]);
+        const auto reid = SearchEngines::ReIDModel::readFrom(section["model_path"]);
         std::ignore = section["param"].integer("detect_interval");  // Each update detects.
+        maxUnknownTryNum_ = section["param"].integer("max_unknown_try_num");
+        engines_.set(detector);
+        engines_.set(reid);
+        isInitialised_ = false;
     });
 }
 
 int PersonTrackerv2::SetParameterFromObject(const TrackerConfig& config) {
     const auto* own = dynamic_cast<const DetectPersonTrackerConfig*>(&config);
     if (!own) return status::kRecordNotSupported;
-    if (!kModelSizes.contains(own->roi_reid_task_type)) return refuse("Unknown type of re-id model.\n");
+    if (!kModelSizes.contains(own->roi_reid_task_type)) return refuse("Unknown type of re-id model.");
     isInitialised_ = false;
     engines_.set(SearchEngines::DetectorModel{
         .path = own->detector_model, .engine = own->detector_engine, .modelId = own->detector_check_engine});
@@ -53,10 +55,10 @@ int PersonTrackerv2::SetParameterFromObject(const TrackerConfig& config) {
 int PersonTrackerv2::Init(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box,
                           const std::string& targetClass) {
     if (const int refusal = checkThinTarget(image, box)) return refusal;
-    if (targetClass != label::kPerson) return refuse("target class is not person.\n");
+    if (targetClass != label::kPerson) return refuse("target class is not person.");
     isInitialised_ = false;
     if (const int failure = engines_.load()) return failure;
-    VEXA_LOG_I("Initialize PersonTrackerv2 at frame %ld, with box: [%f, %f] from [%f, %f].\n",
+    VEXA_LOG_I("Initialize PersonTrackerv2 at frame %ld, with box: [%f, %f] from [%f, %f].",
                printedIndex(frameIndex), box.width, box.height, box.x, box.y);
     box_ = box;
     looks_.forget();
@@ -66,16 +68,14 @@ int PersonTrackerv2::Init(const cv::Mat& image, std::int64_t frameIndex, const c
 }
 
 int PersonTrackerv2::Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
-    if (!isInitialised_) return refuse("the tracker is not initialized.\n");
-    VEXA_LOG_TRACE("Tracking frame %ld.\n", printedIndex(frameIndex));
+    if (!isInitialised_) return refuse("the tracker is not initialized.");
+    VEXA_LOG_TRACE("Tracking frame %ld.", printedIndex(frameIndex));
     box_ = box;
     if (TrackMatching(image, Detect(image))) {
         confirm(image);
         return status::kOk;
     }
-    if (++failures_ < maxUnknownTryNum_) return status::kTargetMissing;
-    VEXA_LOG_I("keep lost recovery %d times, but no success.\n", failures_);
-    return status::kTargetLost;
+    return countFailure(failures_, maxUnknownTryNum_);
 }
 
 void PersonTrackerv2::confirm(const cv::Mat& image) {
@@ -107,10 +107,7 @@ bool PersonTrackerv2::TrackMatching(const cv::Mat& image, const std::vector<Obje
     const auto overlapping = std::ranges::count_if(
         people, [&](const ObjectDetection& one) { return util::BoxIoU(one.box, box_) > kLeastOverlap; });
     if (overlapping > 1) return matchByLooks(image, people);
-    if (overlapping == 0) {
-        VEXA_LOG_W("%s", people.empty() ? "Do not find valid detections.\n" : "IOU is too small.\n");
-        return false;
-    }
+    if (overlapping == 0) return false;
     box_ = people[findBestOverlap(people, box_).index].box;
     return true;
 }

@@ -26,10 +26,13 @@ StaplePersonTracker::~StaplePersonTracker() = default;
 int StaplePersonTracker::SetParameter(const std::string& path, const std::string& modelDirectory) {
     const int failure = readSettings(path, modelDirectory, [&](const Settings& file) {
         const Settings section = file["StaplePersonTracker"];
-        engines_.readDetector(section["model_path"]);
-        engines_.readReID(section["model_path"]);
-        maxLostRecoverNum_ = section["param"].integer("max_lost_recover_num");
+        const auto detector = SearchEngines::DetectorModel::readFrom(section["model_path"]);
+        const auto reid = SearchEngines::ReIDModel::readFrom(section["model_path"]);
+        const int lostLimit = section["param"].integer("max_lost_recover_num");
         detectInterval_ = section["param"].interval("detect_interval");
+        maxLostRecoverNum_ = lostLimit;
+        engines_.set(detector);
+        engines_.set(reid);
     });
     if (failure != status::kOk) return failure;
     settingsPath_ = path;
@@ -56,13 +59,13 @@ int StaplePersonTracker::loadOtherTracker() {
 
 int StaplePersonTracker::initPerson(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
     recovery_.reset();
-    if (!staple_) return refuse("LongtermStaple: people are followed with the Staple tracker only.\n");
+    if (!staple_) return refuse("LongtermStaple: people are followed with the Staple tracker only.");
     if (const int refusal = checkThinTarget(image, box)) return refusal;
     if (const int failure = engines_.load()) return failure;
-    VEXA_LOG_I("LongtermStaple: Initialize LongTermTracker at frame %ld with box [%f, %f] from [%f, %f]. \n",
+    VEXA_LOG_I("LongtermStaple: Initialize LongTermTracker at frame %ld with box [%f, %f] from [%f, %f].",
                printedIndex(frameIndex), box.width, box.height, box.x, box.y);
     if (staple_->Init(image, box) != status::kOk)
-        return refuse("LongtermStaple: failed to init tracker algorithm.\n");
+        return refuse("LongtermStaple: failed to init tracker algorithm.");
 
     const int lostLimit = maxLostRecoverNum_ / detectInterval_;
     recovery_ = std::make_unique<DistractorTracker>(
@@ -76,12 +79,12 @@ int StaplePersonTracker::initPerson(const cv::Mat& image, std::int64_t frameInde
 
 int StaplePersonTracker::Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
     if (!isPerson_ && otherTracker_) return otherTracker_->Update(image, frameIndex, box);
-    if (!isPerson_ || !recovery_) return refuse("the tracker is not initialized.\n");
-    VEXA_LOG_TRACE("Tracking frame %ld.\n", printedIndex(frameIndex));
+    if (!isPerson_ || !recovery_) return refuse("the tracker is not initialized.");
+    VEXA_LOG_TRACE("Tracking frame %ld.", printedIndex(frameIndex));
     cv::Rect2d place;
     float confidence = 0;
     if (staple_->Track(image, box, place, confidence) != status::kOk)
-        return refuse("LongtermStaple: failed to track the target.\n");
+        return refuse("LongtermStaple: failed to track the target.");
     if (++updates_ % detectInterval_ == 0)
         correct(image, place);
     else if (state_ == State::Confirmed)

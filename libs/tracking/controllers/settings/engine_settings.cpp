@@ -25,8 +25,7 @@ RoiReIDConfig reidSettings(const std::string& size) {
 
 int checkReidRecord(const std::string& size, int detectInterval) {
     if (kModelSizes.contains(size) && detectInterval >= 1) return status::kOk;
-    return refuse(
-        "the tracker's configuration has an unknown kind of re-id model or no detection interval.\n");
+    return refuse("the tracker's configuration has an unknown kind of re-id model or no detection interval.");
 }
 
 int checkEngines(std::initializer_list<EngineOutcome> outcomes) {

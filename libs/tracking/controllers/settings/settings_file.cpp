@@ -96,19 +96,19 @@ int readSettings(const std::string& path, const std::string& modelDirectory,
                  const std::function<void(const Settings&)>& read, const char* linePrefix) {
     FileLoader file(path);
     if (file.size() >= kRefusedSize) {
-        VEXA_LOG_E("Read config file buffer length is beyond max num.\n");
+        VEXA_LOG_E("Read config file buffer length is beyond max num.");
         return status::kRefused;
     }
     const auto bytes = file.read();
     if (!bytes) {
-        VEXA_LOG_E("Fail to open configuration file for tracker.\n");
+        VEXA_LOG_E("Fail to open configuration file for tracker.");
         return status::kRefused;
     }
     try {
         read(Settings(Json::parse(*bytes), modelDirectory));
         return status::kOk;
     } catch (const std::exception& error) {
-        VEXA_LOG_E("%sError reading configuration file for tracker: %s\r\n", linePrefix, error.what());
+        VEXA_LOG_E("%sError reading configuration file for tracker: %s", linePrefix, error.what());
         return status::kRefused;
     }
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 
 #include <nlohmann/json_fwd.hpp>
 
@@ -42,9 +43,23 @@ private:
     const std::string& modelDirectory_;
 };
 
-/// Hands the file's outermost object to `read`. Returns 0, or 1 after an error line; what `read` had stored
-/// until then stays. `linePrefix` stands before the line about a fault in the file's content.
+/// Hands the file's outermost object to `read`, which throws at a fault: let it read everything before it
+/// stores anything. Returns 0, or 1 after an error line. `linePrefix` stands before the line about a fault in
+/// the file's content.
 [[nodiscard]] int readSettings(const std::string& path, const std::string& modelDirectory,
                                const std::function<void(const Settings&)>& read, const char* linePrefix = "");
+/// The same for a configuration, of which `read` fills a copy. With a fault in the file it stays as it was.
+template <class Config, class Read>
+[[nodiscard]] int readSettings(const std::string& path, const std::string& modelDirectory, Config& config,
+                               const Read& read, const char* linePrefix = "") {
+    return readSettings(
+        path, modelDirectory,
+        [&](const Settings& file) {
+            Config next = config;
+            read(file, next);
+            config = std::move(next);
+        },
+        linePrefix);
+}
 
 }  // namespace vexa

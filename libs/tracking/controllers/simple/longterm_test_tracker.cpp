@@ -23,8 +23,8 @@ int refuse(const char* reason) {
 int LongTermTestTracker::Init(const cv::Mat& image, std::int64_t, const cv::Rect2d& box,
                               const std::string& targetClass) {
     if (targetClass != label::kUnknown) return refuse("Target Class match failed");
-    if (image.empty()) return refuse("longterm tracker init is failed.\n");
-    if (box.width <= 5 || box.height <= 5) return refuse("target bbox is too small.\n");
+    if (image.empty()) return refuse("longterm tracker init is failed.");
+    if (box.width <= 5 || box.height <= 5) return refuse("target bbox is too small.");
     const double side = image.cols * 0.1;
     initialBox_ = boxAround(cv::Point(image.cols / 2, image.rows / 2), {side, side});
     phase_ = 0;
@@ -32,7 +32,7 @@ int LongTermTestTracker::Init(const cv::Mat& image, std::int64_t, const cv::Rect
 }
 
 int LongTermTestTracker::Update(const cv::Mat&, std::int64_t, const cv::Rect2d&) {
-    if (initialBox_.empty()) return refuse("the tracker is not initialized.\n");
+    if (initialBox_.empty()) return refuse("the tracker is not initialized.");
     phase_ = (phase_ + 1) % kUpdatesPerSwing;
     return status::kOk;
 }

@@ -1,5 +1,7 @@
 #include "tracking/controllers/timelapse/longterm_timelaspe_tracker.h"
 
+#include <utility>
+
 #include "tracking/controllers/refusals.h"
 #include "tracking/controllers/timelapse/sample_view.h"
 #include "vision/common/log.h"
@@ -37,36 +39,36 @@ LongtermTimelaspeTracker::LongtermTimelaspeTracker(const std::shared_ptr<Tracker
 int LongtermTimelaspeTracker::Init(const cv::Mat& image, std::int64_t time, const cv::Rect2d& box,
                                    const std::string&) {
     if (image.empty()) {
-        VEXA_LOG_V("Longterm object tracker init failed.\n");
+        VEXA_LOG_V("Longterm object tracker init failed.");
         return status::kRefused;
     }
     if (isTooSmall(box)) {
-        VEXA_LOG_V("Target bbox is too small.\n");
+        VEXA_LOG_V("Target bbox is too small.");
         return status::kRefused;
     }
     if (tracker_.Init(image, box) != status::kOk) {
-        VEXA_LOG_V("Failed to init tracker algorithm.\n");
+        VEXA_LOG_V("Failed to init tracker algorithm.");
         return status::kRefused;
     }
     frame_ = 0;
     now_ = lastGood_ = std::chrono::milliseconds(time);
     isRecovering_ = false;
-    VEXA_LOG_I("Frame[%d] Initialize LongtermTimelaspeTracker at %d ms.\n", frame_, printed(now_));
+    VEXA_LOG_I("Frame[%d] Initialize LongtermTimelaspeTracker at %d ms.", frame_, printed(now_));
     looks_.emplace(tracker_.GetTemplateSize());
     takeSample();
     return status::kOk;
 }
 
 int LongtermTimelaspeTracker::Update(const cv::Mat& image, std::int64_t time, const cv::Rect2d& box) {
-    if (!looks_) return refuse("LongtermTimelaspeTracker: the tracker is not initialized.\n");
+    if (!looks_) return refuse("LongtermTimelaspeTracker: the tracker is not initialized.");
     now_ = std::chrono::milliseconds(time);
     ++frame_;
     if (image.empty()) {
-        VEXA_LOG_V("Frame[%d] wrong image, tracker update failed.\n", frame_);
+        VEXA_LOG_V("Frame[%d] wrong image, tracker update failed.", frame_);
         return status::kRefused;
     }
     if (isTooSmall(box)) {
-        VEXA_LOG_V("Frame[%d] target too small, tracker update failed.\n", frame_);
+        VEXA_LOG_V("Frame[%d] target too small, tracker update failed.", frame_);
         return status::kRefused;
     }
     float confidence = 0;
@@ -100,25 +102,27 @@ int LongtermTimelaspeTracker::judge() {
         lastGood_ = now_;
         return status::kOk;
     }
-    VEXA_LOG_I("Frame[%d] Start recovering at %d ms...\n", frame_, printed(now_));
+    VEXA_LOG_I("Frame[%d] Start recovering at %d ms...", frame_, printed(now_));
     isRecovering_ = true;
+    isFinished_ = false;
     attempts_ = 1;
     return status::kTargetMissing;
 }
 
 int LongtermTimelaspeTracker::recover() {
     if (looks_->IsRecognised()) {
-        VEXA_LOG_I("Frame[%d] Recovered at %d times at %d ms.\n", frame_, attempts_, printed(now_));
+        VEXA_LOG_I("Frame[%d] Recovered at %d times at %d ms.", frame_, attempts_, printed(now_));
         isRecovering_ = false;
         lastGood_ = now_;
         return status::kOk;
     }
     ++attempts_;
-    VEXA_LOG_I("Frame[%d] Try to recover for %d times at %d ms.\n", frame_, attempts_, printed(now_));
+    VEXA_LOG_TRACE("Frame[%d] Try to recover for %d times at %d ms.", frame_, attempts_, printed(now_));
     const std::chrono::milliseconds missing = now_ - lastGood_;
     if (missing <= kLongestRecovery) return status::kTargetMissing;
-    VEXA_LOG_I("Frame[%d] Track finish at %d ms.\n", frame_, printed(now_));
-    VEXA_LOG_I("current interval = %d ms.\n", printed(missing));
+    if (!std::exchange(isFinished_, true))
+        VEXA_LOG_I("Frame[%d] Track finish at %d ms. current interval = %d ms.", frame_, printed(now_),
+                   printed(missing));
     return status::kTargetLost;
 }
 

@@ -40,7 +40,8 @@ private:
     std::chrono::milliseconds now_{};
     std::chrono::milliseconds lastGood_{};  ///< When the target looked right for the last time.
     bool isRecovering_ = false;
-    int attempts_ = 0;  ///< Of the present recovery.
+    bool isFinished_ = false;  ///< The present recovery lasts for too long.
+    int attempts_ = 0;         ///< Of the present recovery.
 };
 
 }  // namespace vexa

@@ -129,7 +129,7 @@ void ShowLooks(const TargetLooks& looks) {
     double highest = 0;
     cv::minMaxLoc(correlations.col(correlations.cols - 1).rowRange(0, correlations.rows / 2), nullptr,
                   &highest);
-    VEXA_LOG_I("compactness = %f, ave_inner_change = %f, max_corr = %f\n", clusters->compactness,
+    VEXA_LOG_I("compactness = %f, ave_inner_change = %f, max_corr = %f", clusters->compactness,
                meanOfOlderHalf(correlations), highest);
 }
 

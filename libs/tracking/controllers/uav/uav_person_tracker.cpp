@@ -30,20 +30,20 @@ UavPersonTracker::UavPersonTracker(std::shared_ptr<TrackerAlgorithm> tracker, co
     : factory_(engines), person_(ReidentifiedTarget::Rules(), std::move(tracker)) {}
 
 int UavPersonTracker::SetParameter(const std::string& path, const std::string& modelDirectory) {
-    const auto read = [this](const Settings& file) {
+    const auto read = [](const Settings& file, UavPersonTrackerConfig& config) {
         const Settings models = file["UavPersonTracker"]["model_path"];
         const Settings param = file["UavPersonTracker"]["param"];
-        config_.detector_model = models.modelFile("detector_model");
-        config_.detector_engine = models.engine("detector_engine");
-        config_.reid_model = models.modelFile("roi_reid");
-        config_.reid_task_type = models.reidTask("roi_reid_task_type");
-        config_.reid_engine = models.engine("roi_reid_engine");
-        config_.max_lost_recover_ms = param.integer("max_lost_recover_ms");
-        config_.detect_interval = param.interval("detect_interval");
-        config_.detector_model_id = config_.reid_model_id = 0;
+        config.detector_model = models.modelFile("detector_model");
+        config.detector_engine = models.engine("detector_engine");
+        config.reid_model = models.modelFile("roi_reid");
+        config.reid_task_type = models.reidTask("roi_reid_task_type");
+        config.reid_engine = models.engine("roi_reid_engine");
+        config.max_lost_recover_ms = param.integer("max_lost_recover_ms");
+        config.detect_interval = param.interval("detect_interval");
+        config.detector_model_id = config.reid_model_id = 0;
     };
-    const int result = readSettings(path, modelDirectory, read);
-    return result == status::kOk ? loadEngines("Failed to create detector.\n") : result;
+    const int result = readSettings(path, modelDirectory, config_, read);
+    return result == status::kOk ? loadEngines("Failed to create detector.") : result;
 }
 
 int UavPersonTracker::SetParameterFromObject(const TrackerConfig& config) {
@@ -51,7 +51,7 @@ int UavPersonTracker::SetParameterFromObject(const TrackerConfig& config) {
     if (!own) return status::kRecordNotSupported;
     if (const int result = checkReidRecord(own->reid_task_type, own->detect_interval)) return result;
     config_ = *own;
-    return loadEngines("Failed to create detector context.\n");
+    return loadEngines("Failed to create detector context.");
 }
 
 int UavPersonTracker::loadEngines(const char* detectorFailure) {
@@ -68,7 +68,7 @@ int UavPersonTracker::loadEngines(const char* detectorFailure) {
         .looks = factory_.makeReID(config_.reid_model, looks, config_.reid_engine),
         .madeFrom = config_};
     const int result = checkEngines({{engines.people->GetStatus(), detectorFailure},
-                                     {engines.looks->GetStatus(), "Failed to create re-id context.\n"}});
+                                     {engines.looks->GetStatus(), "Failed to create re-id context."}});
     if (result == status::kOk) engines_ = engines;
     return result;
 }
@@ -76,7 +76,7 @@ int UavPersonTracker::loadEngines(const char* detectorFailure) {
 int UavPersonTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box,
                            const std::string& targetClass) {
     if (targetClass != label::kPerson) return status::kRefused;
-    if (!engines_) return refuse("UavPersonTracker: the tracker is not configured.\n");
+    if (!engines_) return refuse("UavPersonTracker: the tracker is not configured.");
     if (const int result = person_.Start(image, frameIndex, box)) return result;
     history_.Clear();
     const std::vector<ReIDCandidate> candidates = lookAround(image);
@@ -85,10 +85,9 @@ int UavPersonTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const 
 }
 
 int UavPersonTracker::Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
-    if (!engines_ || !person_.isStarted())
-        return refuse("UavPersonTracker: the tracker is not initialized.\n");
-    if (image.empty()) return refuse("UavPersonTracker: the frame is empty.\n");
-    VEXA_LOG_TRACE("Tracking frame %ld.\n", printedIndex(frameIndex));
+    if (!engines_ || !person_.isStarted()) return refuse("UavPersonTracker: the tracker is not initialized.");
+    if (image.empty()) return refuse("UavPersonTracker: the frame is empty.");
+    VEXA_LOG_TRACE("Tracking frame %ld.", printedIndex(frameIndex));
     const bool looksAround = person_.CountUpdate(config_.detect_interval);
     if (!box.empty() && mmdet::isFinite(box)) person_.MoveTo(box);
     person_.Follow(image);

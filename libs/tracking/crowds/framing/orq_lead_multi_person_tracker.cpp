@@ -41,9 +41,9 @@ OrqLeadMultiPersonTracker::OrqLeadMultiPersonTracker(PeopleInView& view, OrqPers
 int OrqLeadMultiPersonTracker::Check(const cv::Mat& image, const cv::Rect2d& target,
                                      const std::string& targetClass) const {
     if (targetClass != label::kPerson) return refuse("OrqLeadMultiPersonTracker: Target class match failed");
-    if (image.empty()) return refuse("OrqLeadMultiPersonTracker: Init is failed.\n");
+    if (image.empty()) return refuse("OrqLeadMultiPersonTracker: Init is failed.");
     if (!(target.width > kSmallestTarget && target.height > kSmallestTarget))
-        return refuse("OrqLeadMultiPersonTracker: Target bbox is too small.\n");
+        return refuse("OrqLeadMultiPersonTracker: Target bbox is too small.");
     return status::kOk;
 }
 
@@ -81,7 +81,7 @@ void OrqLeadMultiPersonTracker::Follow(const cv::Mat& image, std::int64_t frameI
         heads_.UpdateFromPoses(people_.GetAllPersonTracks());
     } else {
         if (!UpdateHeadDetection(image, kMinHeadScore))
-            VEXA_LOG_E("OrqLeadMultiPersonTracker::Update update head detection failed.\n");
+            VEXA_LOG_E("OrqLeadMultiPersonTracker::Update update head detection failed.");
         heads_.UpdateFromDetections(people_.GetActiveTracks(), view_.head_detections, frameCount_);
         if (isTimeToMerge(frameIndex)) {
             lastMerge_ = frameIndex;
@@ -116,7 +116,7 @@ bool OrqLeadMultiPersonTracker::UpdatePersonDetection(const cv::Mat& image, floa
 
 bool OrqLeadMultiPersonTracker::UpdateHeadDetection(const cv::Mat& image, float minScore) {
     if (view_.DetectHeads(image, people_.LastPlaces(), minScore)) return true;
-    VEXA_LOG_E("OrqMultiPlaneProcessor::UpdateHeadDetection: failed to detect head from image.\n");
+    VEXA_LOG_E("OrqMultiPlaneProcessor::UpdateHeadDetection: failed to detect head from image.");
     return false;
 }
 

@@ -137,7 +137,7 @@ bool OrqMultiPersonTracker::GetPersonDetection(const cv::Mat& image, std::vector
                                                bool detect) {
     if (!isReady()) return false;
     if (detect && !active().UpdatePersonDetection(image, kMinPersonScore)) {
-        VEXA_LOG_E("OrqMultiPlaneTracker::GetPersonDetection: failed to detect person from image.\n");
+        VEXA_LOG_E("OrqMultiPlaneTracker::GetPersonDetection: failed to detect person from image.");
         return false;
     }
     found = std::exchange(view_->person_detections, {});

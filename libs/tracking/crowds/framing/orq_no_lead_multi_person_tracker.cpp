@@ -67,7 +67,7 @@ bool OrqNoLeadMultiPersonTracker::UpdateHeadDetection(const cv::Mat& image, floa
     for (const ObjectDetection& person : view_.person_detections)
         people |= person.box;
     if (view_.DetectHeads(image, people, minScore)) return true;
-    VEXA_LOG_E("OrqNoLeadMultiPersonTracker::UpdateHeadDetection: failed to detect head from image.\n");
+    VEXA_LOG_E("OrqNoLeadMultiPersonTracker::UpdateHeadDetection: failed to detect head from image.");
     return false;
 }
 
@@ -75,7 +75,7 @@ void OrqNoLeadMultiPersonTracker::UpdateVirtualHeadDetection(const cv::Mat& imag
     view_.head_detections.clear();
     if (!UpdatePersonDetection(image, kMinPersonScore)) {
         VEXA_LOG_E(
-            "OrqNoLeadMultiPersonTracker::UpdateVirtualHeadDetection update person detections failed.\n");
+            "OrqNoLeadMultiPersonTracker::UpdateVirtualHeadDetection update person detections failed.");
         return;
     }
     std::vector<VirtualHead> virtualHeads;

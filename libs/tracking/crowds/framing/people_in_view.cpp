@@ -14,7 +14,7 @@ constexpr int kSmallestHeadRegion = 16;
 
 bool PeopleInView::DetectPeople(const cv::Mat& image, const cv::Rect& region, float minScore) {
     if (!detectIn(*person_detector, image, region, label::kPerson, minScore, person_detections)) {
-        VEXA_LOG_E("OrqMultiPlaneProcessor::UpdatePersonDetection: failed to detect person from image.\n");
+        VEXA_LOG_E("OrqMultiPlaneProcessor::UpdatePersonDetection: failed to detect person from image.");
         return false;
     }
     dropTwins(person_detections);

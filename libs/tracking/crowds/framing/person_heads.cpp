@@ -157,7 +157,7 @@ void PersonHeads::WatchHeadBoxDetections(const TrackList& inView, const std::set
     std::vector<ObjectDetection> found;
     if (!detectIn(detector, image, region, label::kHead, 0, found)) {
         VEXA_LOG_E("Orq2HeadTracker::CreateHeadBox Detect failed");
-        VEXA_LOG_E("OrqMultiPlaneProcessor::WatchHeadBoxDetections get roi head detection failed.\n");
+        VEXA_LOG_E("OrqMultiPlaneProcessor::WatchHeadBoxDetections get roi head detection failed.");
         return;
     }
     HeadInfo& head = heads_.at(person->TrackId());

@@ -80,7 +80,7 @@ cv::Rect2d SelectedPeople::LastPlaces() const {
 
 void SelectedPeople::Update(const cv::Mat& image) {
     if (!UpdatePersonDetection(image, view_.config.person_score_threshold)) {
-        VEXA_LOG_E("OrqLeadMultiPersonTracker::UpdatePersonMot: update person detection failed.\n");
+        VEXA_LOG_E("OrqLeadMultiPersonTracker::UpdatePersonMot: update person detection failed.");
         return;
     }
     const std::vector<ObjectDetection> chosen = SelectMotDetections();

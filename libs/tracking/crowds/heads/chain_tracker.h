@@ -70,7 +70,7 @@ private:
     [[nodiscard]] bool hasEnded(const Track& track, int frame) const {
         if (track.lost_count <= rules_.max_lost) return false;
         const cv::Rect2d& box = track.box;
-        VEXA_LOG_TRACE("Sort Track Finish at Frame[%d], finish track id: %d, finish box= [%f, %f, %f, %f]\n",
+        VEXA_LOG_TRACE("Sort Track Finish at Frame[%d], finish track id: %d, finish box= [%f, %f, %f, %f]",
                        frame, track.id, box.x, box.y, box.width, box.height);
         return true;
     }
@@ -85,9 +85,8 @@ private:
         if (std::ssize(chain) <= rules_.history_depth) return;
         Track track = makeTrack(nextId_++, *chain.back());
         const cv::Rect2d& box = track.box;
-        VEXA_LOG_TRACE(
-            "Amba Sequence init at Frame[%d], assign track id: %d, assign box = [%f, %f, %f, %f]\n",
-            frame - rules_.history_depth, track.id, box.x, box.y, box.width, box.height);
+        VEXA_LOG_TRACE("Amba Sequence init at Frame[%d], assign track id: %d, assign box = [%f, %f, %f, %f]",
+                       frame - rules_.history_depth, track.id, box.x, box.y, box.width, box.height);
         for (std::size_t i = chain.size() - 1; i-- > 0;)
             track.Update(*chain[i]);
         tracks_.push_back(std::move(track));

@@ -11,11 +11,11 @@ int OrqPersonMotWrapper::CreateTracker(const mot_frame::MotFrameConfig& config,
                                        std::shared_ptr<face_recognition::FaceEngine> faceEngine) {
     SetConfig(config);
     if (!detector) {
-        VEXA_LOG_E("MotFrameTracker: Failed to create person detector.\n");
+        VEXA_LOG_E("MotFrameTracker: Failed to create person detector.");
         return 1;
     }
     if (!reid) {
-        VEXA_LOG_E("MotFrameTracker Failed to create re-id context.\n");
+        VEXA_LOG_E("MotFrameTracker Failed to create re-id context.");
         return 1;
     }
     reid_ = std::move(reid);

@@ -178,7 +178,7 @@ int BilinearResizeUInt8C3Packed(const ResizeSource& source, const ResizeTarget& 
     tbb::parallel_for(0, bands, [&](int band) { resize.writeBand(band, bands); });
     return 0;
 } catch (const std::bad_alloc&) {
-    VEXA_LOG_E("new objs failed, no enough memory\n");
+    VEXA_LOG_E("new objs failed, no enough memory");
     return kRefused;
 }
 

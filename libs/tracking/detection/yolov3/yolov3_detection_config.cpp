@@ -33,7 +33,7 @@ Yolov3DetectionConfig::Yolov3DetectionConfig(Yolov3Task task)
         anchors = {Anchors{{{58, 188}, {119, 254}, {238, 326}}}, Anchors{{{19, 56}, {36, 98}, {87, 96}}},
                    Anchors{{{6, 12}, {13, 24}, {39, 37}}}};
     } else {
-        VEXA_LOG_E("yolov3 detection: invalid task type\n");
+        VEXA_LOG_E("yolov3 detection: invalid task type");
     }
 }
 

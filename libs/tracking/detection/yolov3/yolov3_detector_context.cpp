@@ -102,7 +102,7 @@ Yolov3DetectorContext::Yolov3DetectorContext(const std::string& modelPath,
     const log_util::LogGuard guard(__FILE_NAME__, &status_);
     parameters_ = config.model_description->GetDescription();
     if (config.model_id != 0 && Check(modelPath, config.model_id, engine) != status::kOk) {
-        VEXA_LOG_E("model check failed\n");
+        VEXA_LOG_E("model check failed");
         status_ = status::kInvalidModelFile;
         return;
     }

@@ -43,7 +43,7 @@ bool Yolov3Layer::Decode(cv::Size image, const FeatureMap<float>& map, Candidate
     const int perAnchor = kFirstClass + classes_;
     const int channels = static_cast<int>(anchors_.size()) * perAnchor;
     if (classes_ < 1 || map.GetChannel() != channels) {
-        VEXA_LOG_E("yolov3 detection: an output has %d channels, but %d classes need %d\n", map.GetChannel(),
+        VEXA_LOG_E("yolov3 detection: an output has %d channels, but %d classes need %d", map.GetChannel(),
                    classes_, channels);
         return false;
     }

@@ -101,11 +101,11 @@ PersonTrackerLite::PersonTrackerLite()
 
 int StapleTrackerAmba::CheckInput(const cv::Mat& image, const cv::Rect2d& box) const {
     if (image.empty()) {
-        VEXA_LOG_E("invalid input box, img width %d, img height %d\n", image.cols, image.rows);
+        VEXA_LOG_E("invalid input box, img width %d, img height %d", image.cols, image.rows);
         return vexa::status::kInvalidTrack;
     }
     if (vexa::util::checkColourImage(image) != vexa::status::kOk || !vexa::isTrackable(image, box)) {
-        VEXA_LOG_E("img cols is %d, rows is %d, invalid input box. box x %f, y %f, width %f, height %f\n",
+        VEXA_LOG_E("img cols is %d, rows is %d, invalid input box. box x %f, y %f, width %f, height %f",
                    image.cols, image.rows, box.x, box.y, box.width, box.height);
         return vexa::status::kInvalidTrack;
     }

@@ -47,13 +47,13 @@ void StapleTrackerv2::GetTemplatePatch(cv::Mat& patch) const {
 int StapleTrackerv2::CheckInput(const cv::Mat& image, const cv::Rect2d& box) const {
     if (vexa::util::checkColourImage(image) == status::kOk && vexa::isTrackable(image, box))
         return status::kOk;
-    VEXA_LOG_E("invalid input box.\n");
+    VEXA_LOG_E("invalid input box.");
     return status::kInvalidTrack;
 }
 
 int StapleTrackerv2::checkShape(const cv::Rect2d& box) const {
     if (!foregroundOf(box.size()).empty()) return status::kOk;
-    VEXA_LOG_E("invalid input box, check height/width.\n");
+    VEXA_LOG_E("invalid input box, check height/width.");
     return status::kInvalidTrack;
 }
 

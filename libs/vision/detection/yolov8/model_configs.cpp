@@ -49,7 +49,7 @@ const Model& modelOf(Yolov8Task task) {
 int CustomConfig::describe(Yolov8Task task, Yolov8ModelRecord& record) const {
     const Model& model = modelOf(task);
     if (std::ranges::find(model.versions, model_version) == model.versions.end()) {
-        VEXA_LOG_E("invalid version number: %s\n", model_version.c_str());
+        VEXA_LOG_E("invalid version number: %s", model_version.c_str());
         return -1;
     }
     record.input_shapes.push_back({1, 3, model.height, model.width});

@@ -42,7 +42,7 @@ Yolov8DetectionConfig::Yolov8DetectionConfig(Yolov8Task task, const std::string&
     model_description->record.name = "yolov8";
     const int number = static_cast<int>(task);
     if (number < 0 || number >= std::ssize(kTasks)) {
-        VEXA_LOG_E("invalid task: %d\n", number);
+        VEXA_LOG_E("invalid task: %d", number);
         return;
     }
     const TaskEntry& entry = kTasks[number];
@@ -51,7 +51,7 @@ Yolov8DetectionConfig::Yolov8DetectionConfig(Yolov8Task task, const std::string&
     mnn_config.precision = util::MNNPrecision::Low;
     if (entry.makeConfig(version)->FillDescription(*model_description) != 0) return;
     model_version = version;
-    VEXA_LOG(LOG_V, 5, "model version: %s\n", model_version.c_str());
+    VEXA_LOG(LOG_V, 5, "model version: %s", model_version.c_str());
 }
 
 }  // namespace vexa::camera
