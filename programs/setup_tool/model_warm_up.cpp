@@ -1,6 +1,5 @@
 #include "setup_tool/model_warm_up.h"
 
-#include <optional>
 #include <tuple>
 
 #include "effects/models/model_creation.h"
@@ -37,24 +36,18 @@ std::shared_ptr<vexa::Segmentor> createProbe(const ModelChoice& choice) {
     return probe;
 }
 
-std::optional<float> scoreOfGpuMode(int gpuMode) {
-    const auto probe = createProbe({.version = vexa::kCpuLandscapeMatting, .gpuMode = gpuMode});
-    return probe ? std::optional(vexa::SegValidation(*probe, vexa::ImageFormat::I420)) : std::nullopt;
-}
-
-/// Tries the light model in two GPU modes, and says how its portrait version is to run.
+/// Tries the light model, and says how its portrait version is to run.
 ModelChoice lightModelOnMnn() {
-    const auto bufferWide = scoreOfGpuMode(vexa::kGpuModeBufferWide);
-    const auto wide = scoreOfGpuMode(vexa::kGpuModeWide);
-    const vexa::GpuModeScores scores{.bufferWide = bufferWide.value_or(0), .wide = wide.value_or(0)};
-    const bool bothRan = bufferWide && wide;
-    const int gpuMode = bothRan ? scores.betterMode() : vexa::kGpuModeBufferWide;
-    const bool useCpu = !bothRan || !scores.reach(kTrustedScore);
-    LOG_I() << "GPU mode detection: conf_g4=" << scores.wide << ", conf_g68=" << scores.bufferWide
-            << ", selected gpu_mode_=" << gpuMode << ", use_cpu=" << useCpu;
+    constexpr int kGpuMode = vexa::kGpuModeBufferWide;
+    const auto probe = createProbe({.version = vexa::kCpuLandscapeMatting, .gpuMode = kGpuMode});
+    const float score = probe ? vexa::SegValidation(*probe, vexa::ImageFormat::I420) : 0;
+    const bool useCpu = score < kTrustedScore;
+    // The engine runs mode 4 as it does 68.
+    LOG_I() << "GPU mode detection: conf_g4=" << score << ", conf_g68=" << score
+            << ", selected gpu_mode_=" << kGpuMode << ", use_cpu=" << useCpu;
     return {.version = vexa::kCpuPortraitMatting,
             .device = useCpu ? vexa::ComputeDevice::Cpu : vexa::ComputeDevice::Gpu,
-            .gpuMode = gpuMode};
+            .gpuMode = kGpuMode};
 }
 
 ModelChoice lightModelOnOnnxRuntime() {

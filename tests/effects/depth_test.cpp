@@ -43,11 +43,4 @@ TEST(Depth, AContextThatIsNotReadySaysWhy) {
     EXPECT_TRUE(depth.empty());
 }
 
-TEST(GpuModeScores, ATieKeepsBufferMemoryAndTheBarItselfIsEnough) {
-    EXPECT_EQ((GpuModeScores{.bufferWide = 0.98F, .wide = 0.99F}).betterMode(), 4);
-    EXPECT_EQ((GpuModeScores{.bufferWide = 0.97F, .wide = 0.97F}).betterMode(), 68);
-    EXPECT_TRUE((GpuModeScores{.bufferWide = 0, .wide = 0.97F}).reach(0.97F));
-    EXPECT_FALSE((GpuModeScores{.bufferWide = 0.96F, .wide = 0.95F}).reach(0.97F));
-}
-
 }  // namespace

@@ -78,6 +78,7 @@ TEST(EffectModels, RunOnTheEngineThatSuitsThePc) {
         EffectModels models(can);
         EXPECT_TRUE(create(models)) << line;
         EXPECT_EQ(linesWith(log, line), 1) << line;
+        EXPECT_EQ(linesWith(log, "compute device: 1"), 0) << "no engine uses a graphics card here";
     }
 }
 

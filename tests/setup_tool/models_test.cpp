@@ -121,17 +121,17 @@ TEST_F(SetupTool, TheBenchmarkLeavesAQualifiedMachineAlone) {
 }
 
 TEST_F(SetupTool, TheWarmUpLeavesTheCachesOfThisMachinesModels) {
-    const char* const probes[] = {"cl_cache_4eadeda7_GpuMode68", "cl_cache_4eadeda7_GpuMode4"};
+    const char* const probe = "cl_cache_4eadeda7_GpuMode68";
     const char* const portrait = "cl_cache_2df8ffa1_GpuMode68";
     withCards(kNvidia, kGoodForBlur);
     EXPECT_THAT(run({}), HasSubstr("selected gpu_mode_=68, use_cpu=0"));
-    EXPECT_THAT(caches(), UnorderedElementsAre(probes[0], probes[1], portrait, "cl_cache_db991139_GpuMode68",
+    EXPECT_THAT(caches(), UnorderedElementsAre(probe, portrait, "cl_cache_db991139_GpuMode68",
                                                "cl_cache_0ab28862_GpuMode68", "cl_cache_1f06617c_GpuMode2",
                                                "cl_cache_325f4edd_GpuMode2"));
 
     withCards(kNvidia + std::string(",") + kRadeon, kGoodForBlur);
     run({});
-    EXPECT_THAT(caches(), UnorderedElementsAre(probes[0], probes[1], portrait));
+    EXPECT_THAT(caches(), UnorderedElementsAre(probe, portrait));
     EXPECT_EQ(result(), "no file");
 
     withCards(kArc);

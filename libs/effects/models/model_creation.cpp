@@ -4,12 +4,15 @@
 #include "foundation/text.h"
 #include "vision/common/log.h"
 #include "vision/common/status.h"
+#include "vision/engine/network.h"
+#include "vision/tensorrt/tensorrt_wrapper.h"
 
 namespace vexa {
 namespace {
 
 /// These networks are so small that more threads make them slower.
 constexpr int kThreads = 1;
+constexpr int kAdapter = 0;
 
 std::string fileName(const ModelChoice& choice) {
     if (choice.engine == EngineType::MNN) return choice.version + ".kor";
@@ -30,7 +33,7 @@ void setEngineSettings(ModelConfig& config, const ModelChoice& choice, const cha
                          .num_threads = kThreads,
                          .gpu_mode = choice.gpuMode};
     config.trt_config = {.use_fp16 = true, .cache_dir = config.cache_dir};
-    config.ort_config = {.gpu_id = 0,
+    config.ort_config = {.gpu_id = kAdapter,
                          .intra_op_num_threads = kThreads,
                          .cache_name = cacheName,
                          .cache_dir = config.cache_dir,
@@ -46,6 +49,15 @@ std::shared_ptr<Context> readyContext(const Config& config, const ModelChoice& c
     return nullptr;
 }
 
+/// The engine that stands in for MNN has the processor only.
+bool canUseCard(EngineType type) try {
+    if (type == EngineType::TensorRT)
+        return trt::TensorRTWrapper(trt::TensorRTLibPath).GetStatus() == status::kOk;
+    return type == EngineType::OnnxRuntime && !engine::directMLProblem(kAdapter);
+} catch (const std::exception&) {
+    return false;  // The log hears why when a model is made.
+}
+
 }  // namespace
 
 std::filesystem::path modelPath(const ModelChoice& choice) {
@@ -53,10 +65,11 @@ std::filesystem::path modelPath(const ModelChoice& choice) {
 }
 
 std::string settingsLine(const ModelChoice& choice) {
+    const auto device = canUseCard(choice.engine) ? choice.device : ComputeDevice::Cpu;
     return qelog::StringPrintf(
         "debug version: %s, engine type: %d, aspect ratio type: %d, compute device: %d, mnn_precision: %d",
-        choice.version.c_str(), static_cast<int>(choice.engine), rvm::kAspectRatio,
-        static_cast<int>(choice.device), static_cast<int>(util::MNNConfig().precision));
+        choice.version.c_str(), static_cast<int>(choice.engine), rvm::kAspectRatio, static_cast<int>(device),
+        static_cast<int>(util::MNNConfig().precision));
 }
 
 std::shared_ptr<rvm::RvmContext> CreateRvmContext(const ModelChoice& choice) {

@@ -19,7 +19,6 @@ inline constexpr const char* kDepthModeMatting = "1f06617c";
 inline constexpr const char* kDepthModel = "325f4edd";
 
 inline constexpr int kGpuModeHeavy = util::kGpuHeavyTuning;
-inline constexpr int kGpuModeWide = util::kGpuWideTuning;
 inline constexpr int kGpuModeBufferHeavy = util::kGpuBufferMemory | util::kGpuHeavyTuning;
 inline constexpr int kGpuModeBufferWide = util::kGpuBufferMemory | util::kGpuWideTuning;
 
@@ -36,23 +35,13 @@ struct ModelChoice {
 /// The model's file for its engine, beside the program.
 [[nodiscard]] std::filesystem::path modelPath(const ModelChoice& choice);
 
-/// For the log: "debug version: 4eadeda7, engine type: 1, aspect ratio type: 1, compute device: 1,
-/// mnn_precision: 0".
+/// For the log: "debug version: 4eadeda7, engine type: 1, aspect ratio type: 1, compute device: 0,
+/// mnn_precision: 0". The device is the one that computes, not the one that was asked for.
 [[nodiscard]] std::string settingsLine(const ModelChoice& choice);
 
 /// A context that is ready, or null after the log has been told why not. Neither throws.
 [[nodiscard]] std::shared_ptr<rvm::RvmContext> CreateRvmContext(const ModelChoice& choice);
 [[nodiscard]] std::shared_ptr<depth_anything::DepthAnythingContext> CreateDepthContext(
     const ModelChoice& choice);
-
-/// What SegValidation says of the same model in two GPU modes.
-struct GpuModeScores {
-    float bufferWide = 0;
-    float wide = 0;
-
-    [[nodiscard]] int betterMode() const { return wide > bufferWide ? kGpuModeWide : kGpuModeBufferWide; }
-    /// If neither reaches the bar, the graphics card can't be trusted with the model.
-    [[nodiscard]] bool reach(float bar) const { return bufferWide >= bar || wide >= bar; }
-};
 
 }  // namespace vexa

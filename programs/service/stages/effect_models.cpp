@@ -1,7 +1,5 @@
 #include "service/stages/effect_models.h"
 
-#include <optional>
-
 #include "effects/models/model_creation.h"
 #include "foundation/log.h"
 #include "foundation/stopwatch.h"
@@ -18,16 +16,16 @@ using vexa::EngineType;
 /// A model that draws the test picture's outline worse than this is miscomputed by the graphics card.
 constexpr float kTrustedScore = 0.9f;
 
-/// How well the light model works on the graphics card in this mode; nothing when it can't be made.
-std::optional<float> scoreOfGpuMode(int gpuMode) {
+/// Whether the light model works on the graphics card. The engine runs all its modes alike, so one is tried.
+bool isTrusted(int gpuMode) {
     const Stopwatch watch;
     const auto model = vexa::CreateRvmContext({.version = vexa::kCpuLandscapeMatting, .gpuMode = gpuMode});
     if (!model) {
         LOG_I() << "failed to create rvm for cpu";
-        return std::nullopt;
+        return false;
     }
     LOG_I() << "create " << gpuMode << " mode cost : " << watch.milliseconds();
-    return vexa::SegValidation(*model, vexa::ImageFormat::I420);
+    return vexa::SegValidation(*model, vexa::ImageFormat::I420) >= kTrustedScore;
 }
 
 /// A card that could run TensorRT may still lack its library; MNN is always there.
@@ -54,14 +52,8 @@ EffectModels::EffectModels(const Capabilities& capabilities)
 void EffectModels::checkCpuModel() {
     const Stopwatch watch;
     if (!can_.intel_only) {
-        const auto bufferWide = scoreOfGpuMode(vexa::kGpuModeBufferWide);
-        const auto wide = bufferWide ? scoreOfGpuMode(vexa::kGpuModeWide) : std::nullopt;
-        useCpu_ = true;
-        if (bufferWide && wide) {
-            const vexa::GpuModeScores scores{.bufferWide = *bufferWide, .wide = *wide};
-            gpuMode_ = scores.betterMode();
-            useCpu_ = !scores.reach(kTrustedScore);
-        }
+        gpuMode_ = vexa::kGpuModeBufferWide;
+        useCpu_ = !isTrusted(gpuMode_);
     }
     cpuModelChecked_ = true;
     LOG_I() << "cpu model check cost: " << watch.milliseconds() << "; is_use_cpu: " << useCpu_
