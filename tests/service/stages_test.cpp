@@ -180,6 +180,7 @@ TEST_F(Stages, BearErrorsOfEffects) {
     pipeline.SubmitFrame(newFrame(3));
     EXPECT_TRUE(wrote({2, 3}));
     EXPECT_EQ(script.released, 1);
+    EXPECT_EQ(pipeline.activeEffectType(), USE_NORMAL);
 }
 
 TEST_F(Stages, TellTheFirstFrameOfEachStream) {

@@ -20,9 +20,8 @@ EffectStage::EffectStage(IPipelineStage* next, SharedFxContext& context, std::at
 
 void EffectStage::ProcessOne(PipelineFramePtr& frame) {
     if (!frame->frame) return;
-    // The desktop program waits for the end of the whiteboard before it scans the picture anew.
-    if (activeType_ == USE_SMART_WHITEBOARD && frame->config.background.kind != USE_SMART_WHITEBOARD)
-        activeType_ = USE_NORMAL;
+    // Also during a pause: the desktop program waits for the end of one effect before it begins another.
+    if (frame->config.background.kind != appliedKind_) activeType_ = USE_NORMAL;
     if (frame->privacyOn || frame->pauseBlurReplace) {
         interrupted_ = true;
         // The end of privacy mode is heard up to a second late, when the camera already shows the room.
@@ -38,6 +37,7 @@ void EffectStage::ProcessOne(PipelineFramePtr& frame) {
         frame.reset();
     } else {
         activeType_ = current_->AppliedType();
+        appliedKind_ = currentType_;
     }
     // The effect has now let go of what it had for the stream before.
     if (interrupted) platform::returnFreeMemory();

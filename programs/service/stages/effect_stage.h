@@ -11,7 +11,7 @@ namespace korva::vcam {
 /// Applies the background effect that a picture's configuration chooses.
 class EffectStage final : public IPipelineStage {
 public:
-    /// `activeType` gets the type of each effect that was applied.
+    /// `activeType` gets the type of the effect that was applied last, until another one is chosen.
     EffectStage(IPipelineStage* next, SharedFxContext& context, std::atomic<ControlType>& activeType,
                 std::vector<std::unique_ptr<IEffect>> effects);
 
@@ -34,6 +34,7 @@ private:
     std::vector<std::unique_ptr<IEffect>> effects_;
     IEffect* current_ = nullptr;
     ControlType currentType_;
+    ControlType appliedKind_ = kBareRoom;   ///< The choice that led to activeType_.
     std::atomic<bool> interrupted_{false};  ///< The next picture doesn't follow the effect's last one.
 };
 
