@@ -1,6 +1,8 @@
 #include <QSignalSpy>
 
 #include "desktop_updates/program_with_cloud.h"
+#include "foundation/files.h"
+#include "foundation/log.h"
 #include "platform/system/clock.h"
 
 using namespace Webcam;
@@ -30,6 +32,13 @@ QByteArray storedImage(quint16 productId) {
 
 [[nodiscard]] bool reaches(RunningProgram& app, Task::State state) {
     return eventually([&] { return app->updates.firmware().state() == state; });
+}
+
+std::vector<std::string> firmwareEvents(const QSignalSpy& reported) {
+    std::vector<std::string> names;
+    for (const QVariantList& event : reported)
+        if (event[0].toString().endsWith("_firmware")) names.push_back(event[0].toString().toStdString());
+    return names;
 }
 
 class QuickUpgrade {
@@ -66,10 +75,9 @@ TEST(FirmwareUpdate, GoesFromTheRedDotIntoTheCamera) {
     EXPECT_TRUE(storedImage(0x4C06).isEmpty());
     app.click(kPop + "Got it");
 
-    std::vector<std::string> told;
-    for (const QVariantList& event : events)
-        if (event[0].toString().endsWith("_firmware")) told.push_back(event[0].toString().toStdString());
-    told.resize(3);  // The fourth is sent only if the camera is in the list again by then.
+    // The last one is sent only if the camera is in the list again by then.
+    std::vector<std::string> told = firmwareEvents(events);
+    if (told.back() == "finish_update_firmware") told.pop_back();
     EXPECT_THAT(told,
                 ElementsAre("start_download_firmware", "finish_download_firmware", "start_update_firmware"));
 }
@@ -257,9 +265,11 @@ TEST(FirmwareUpdate, EachOfTwoModelsGetsItsOwnImage) {
     EXPECT_TRUE(image.contains(nameOf(otherModel)));
     const std::string serial = other->serialNum().toStdString();
     const QuickUpgrade quick(serial);
+    const QSignalSpy events(&app->events, &EventTracker::reported);
     app.click(kPop + "Install");
     ASSERT_TRUE(app.shows(kPop + "The firmware is updated"));
     EXPECT_EQ(stateOf(serial)["image_md5"], md5Of(image));
+    EXPECT_THAT(firmwareEvents(events), ElementsAre("start_update_firmware", "finish_update_firmware"));
     EXPECT_EQ(stateOf(app.camera().serialNum().toStdString())["image_md5"], "");
 }
 
@@ -297,6 +307,20 @@ TEST(DeveloperPanel, SwitchesSettingsAndUpgradesOnlyFromAWholeFile) {
     EXPECT_TRUE(app.shows("developPage/50 ms")) << "the delay of the audio's alignment";
     app->develop.setShowTrackingRectInApp(true);
     EXPECT_THAT(Camsim::tell({"commands", app.serial()}), testing::HasSubstr("A8 02"));
+    app->develop.setShowTrackingRectInApp(false);
+
+    Camsim::tell({"set", app.serial(), "people=0.1,0.2,0.2,0.4;0.6,0.2,0.2,0.4"});
+    app->develop.setShowAlgoDetectTrackingRect(true);
+    EXPECT_TRUE(eventually([&] { return app.camera().drawRects().size() == 2; }));
+    app->develop.setShowAlgoDetectTrackingRect(false);
+    EXPECT_TRUE(eventually([&] { return app.camera().drawRects().isEmpty(); }));
+    app.click("显示调试UI/CustomSwitch");
+    EXPECT_TRUE(app.shows("debugInfo"));
+    const std::string log = app.pc().folder() / "log";
+    qelog::OpenLogFile(log, false);
+    app.click("打印帧率/CustomSwitch");
+    EXPECT_TRUE(
+        eventually([&] { return files::read(log).value_or("").find("frames a second") != log.npos; }));
 
     const QByteArray content(100'000, 'f');
     const QByteArray image = content + QCryptographicHash::hash(content, QCryptographicHash::Md5);

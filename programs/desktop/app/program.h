@@ -67,7 +67,7 @@ public:
     AllMeetingManager meetings{cameras, microphones, previewer};
     Teleprompter teleprompter;
     UpdatesFeature updates{web, cameras};
-    Develop develop{cameras, updates.installer()};
+    Develop develop{cameras, previewer, updates.installer()};
     CameraLogUploader logUploader;
     HotkeyManager hotkeys{cameras, previewer, controls.ptz(), controls.presets(), whiteboard.surface(),
                           areas};

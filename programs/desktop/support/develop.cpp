@@ -8,6 +8,7 @@
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
+#include "desktop/preview/camera_previewer.h"
 
 namespace Webcam {
 namespace {
@@ -37,7 +38,29 @@ AppSettings& settings() {
 
 }  // namespace
 
+Develop::Develop(const CameraZeruzezera& cameras, const CameraPreviewer& previewer,
+                 FirmwareInstaller& installer)
+    : cameras_(cameras), installer_(installer) {
+    connect(&previewer, &CameraPreviewer::updateVideoFrame, this, [this] { ++frames_; });
+    frameRate_.setInterval(std::chrono::seconds(1));
+    frameRate_.callOnTimeout(
+        this, [this] { LOG_I() << "preview: " << std::exchange(frames_, 0) << " frames a second"; });
+}
+
+void Develop::setShowFPS(bool show) {
+    if (show == showFPS()) return;
+    frames_ = 0;
+    show ? frameRate_.start() : frameRate_.stop();
+    emit showFPSChanged();
+}
+
 // The camera
+
+void Develop::setShowAlgoDetectTrackingRect(bool show) {
+    if (std::exchange(showDetectedRect_, show) == show) return;
+    if (CameraKorva* const camera = cameras_.camera()) camera->people().SetShowDetectedRects(show);
+    emit algoDetectTrackingRectChanged();
+}
 
 void Develop::setShowTrackingRect(bool show) {
     rectInCamera_ = show;

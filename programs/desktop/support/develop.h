@@ -1,11 +1,13 @@
 #pragma once
 
 #include <QObject>
+#include <QTimer>
 
 #include "desktop/updates/firmware/firmware_installer.h"
 
 namespace Webcam {
 
+class CameraPreviewer;
 class CameraZeruzezera;
 
 /// What the developer panel switches, and its upgrade of the active camera from a file. QML knows it as
@@ -13,9 +15,13 @@ class CameraZeruzezera;
 class Develop : public QObject {
     Q_OBJECT
     // Kept in memory.
-    Q_PROPERTY(bool showFPS MEMBER showFps_ NOTIFY showFPSChanged)
+    /// The log gets the preview's frame rate each second.
+    Q_PROPERTY(bool showFPS READ showFPS WRITE setShowFPS NOTIFY showFPSChanged)
+    /// The preview says what it shows.
     Q_PROPERTY(bool showUI MEMBER showUi_ NOTIFY showUIChanged)
-    Q_PROPERTY(bool showAlgoDetectTrackingRect MEMBER showDetectedRect_ NOTIFY algoDetectTrackingRectChanged)
+    /// The preview draws boxes round the people whom the camera could follow.
+    Q_PROPERTY(bool showAlgoDetectTrackingRect READ showAlgoDetectTrackingRect WRITE
+                   setShowAlgoDetectTrackingRect NOTIFY algoDetectTrackingRectChanged)
     /// The camera draws the boxes of its tracking into its picture.
     Q_PROPERTY(
         bool showTrackingRect READ showTrackingRect WRITE setShowTrackingRect NOTIFY showTrackingRectChanged)
@@ -46,9 +52,12 @@ public:
     enum AiServiceEnvironment { Test, PreRelease, Production };
     Q_ENUM(AiServiceEnvironment)
 
-    Develop(const CameraZeruzezera& cameras, FirmwareInstaller& installer)
-        : cameras_(cameras), installer_(installer) {}
+    Develop(const CameraZeruzezera& cameras, const CameraPreviewer& previewer, FirmwareInstaller& installer);
 
+    [[nodiscard]] bool showFPS() const { return frameRate_.isActive(); }
+    void setShowFPS(bool show);
+    [[nodiscard]] bool showAlgoDetectTrackingRect() const { return showDetectedRect_; }
+    void setShowAlgoDetectTrackingRect(bool show);
     [[nodiscard]] bool showTrackingRect() const { return rectInCamera_; }
     void setShowTrackingRect(bool show);
     [[nodiscard]] bool showTrackingRectInApp() const { return rectInApp_; }
@@ -100,7 +109,8 @@ private:
 
     const CameraZeruzezera& cameras_;
     FirmwareInstaller& installer_;
-    bool showFps_ = false;
+    QTimer frameRate_;
+    int frames_ = 0;  ///< Of this second.
     bool showUi_ = false;
     bool showDetectedRect_ = false;
     bool rectInCamera_ = false;

@@ -20,6 +20,7 @@ namespace {
 
 constexpr int kRetries = 10;
 constexpr auto kRetryInterval = 700ms;
+constexpr auto kDetectionInterval = 200ms;
 
 /// Rectangles for QML, which must not delete them.
 template <class Box>
@@ -57,6 +58,8 @@ PersonSelection::PersonSelection(const CameraLink& link, const CameraSituation& 
     retry_.setSingleShot(true);
     retry_.setInterval(kRetryInterval);
     retry_.callOnTimeout(this, &PersonSelection::startWhenStreaming);
+    detection_.setInterval(kDetectionInterval);
+    detection_.callOnTimeout(this, &PersonSelection::detect);
     connect(&monitor, &CameraMonitor::peopleCounted, this, [this](std::size_t count) {
         if (std::exchange(reportedCount_, count) != count)
             emit trackingCounted(reportedKind_, static_cast<int>(count));
@@ -83,7 +86,7 @@ QList<DetectedRect*> PersonSelection::people() const {
     return pointers(people_);
 }
 QList<DetectedRect*> PersonSelection::drawnBoxes() const {
-    return pointers(drawn_);
+    return pointers(drawn_) + pointers(detected_);
 }
 
 void PersonSelection::setSelecting(bool selecting) {
@@ -296,6 +299,23 @@ void PersonSelection::drawn(const std::vector<uvc::DrawBoxInfo>& boxes) {
     if (AppSettings::instance()->getPrintParams()) LOG_I() << "get draw Rects size: " << boxes.size();
     drawn_ = rectsOf(boxes, DetectedRect::Shown);
     emit drawRectsChanged();
+}
+
+void PersonSelection::SetShowDetectedRects(bool show) {
+    if (show) return detection_.start();
+    detection_.stop();
+    detected_.clear();
+    emit drawRectsChanged();
+}
+
+void PersonSelection::detect() {
+    const auto people = std::make_shared<std::vector<UVCRect>>();
+    const auto read = [people, &vendor = *link_.vendor] { return vendor.GetTrackObjects(*people); };
+    monitor_.follow("detected people", read, [this, people](bool told) {
+        if (!told || !detection_.isActive()) return;
+        detected_ = rectsOf(*people, DetectedRect::Shown);
+        emit drawRectsChanged();
+    });
 }
 
 }  // namespace Webcam

@@ -27,7 +27,7 @@ public:
     void Init();
 
     QList<DetectedRect*> people() const;
-    /// The boxes that the camera's own algorithm draws, for developers.
+    /// For developers: the boxes that the camera draws, and those round the people whom it detects.
     QList<DetectedRect*> drawnBoxes() const;
     /// The user is to choose one of several people.
     bool selecting() const { return selecting_; }
@@ -53,6 +53,7 @@ public:
     void select(int kind, float x, float y);
 
     void SetShowDrawRects(bool show);
+    void SetShowDetectedRects(bool show);
 
     /// Asks the camera itself; any thread may call. True also when the camera doesn't answer.
     bool HasTrackObj() const;
@@ -79,6 +80,7 @@ private:
     void found(const std::vector<uvc::UVCRect>& people);
     void stoppedByMonitor();
     void drawn(const std::vector<uvc::DrawBoxInfo>& boxes);
+    void detect();
     void take(const std::vector<uvc::UVCRect>& people);
     void choose(const std::vector<uvc::UVCRect>& people);
     void follow(float x, float y);
@@ -96,6 +98,8 @@ private:
     int retriesLeft_ = 0;
     Rects people_;
     Rects drawn_;
+    Rects detected_;
+    QTimer detection_;
     bool selecting_ = false;
     bool nobodyInView_ = false;
     bool looking_ = false;
