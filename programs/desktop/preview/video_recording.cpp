@@ -84,7 +84,10 @@ VideoRecording::VideoRecording(const AudioZeruzezera& microphones,
                              Qt::QueuedConnection);
                      },
                  .onDuration =
-                     [this](std::chrono::milliseconds length) {
+                     [this, told = qint64(0)](std::chrono::milliseconds length) mutable {
+                         // It comes with each picture, and the clock shows seconds.
+                         const qint64 seconds = length.count() / 1000;
+                         if (std::exchange(told, seconds) == seconds) return;
                          QMetaObject::invokeMethod(
                              this, [=, this] { onDuration(length.count()); }, Qt::QueuedConnection);
                      }}) {

@@ -18,9 +18,10 @@ class Detector;
 
 namespace Webcam {
 
-/// Looks for heads in the preview's newest frame, again and again. run() occupies a thread of the owner's
-/// until requestStop(); the owner waits for its return before it destroys the object. Everything else may be
-/// called from any thread.
+/// Looks for heads in the preview's newest frame, again and again. No program does so yet.
+///
+/// run() occupies a thread of the owner's until requestStop(); the owner waits for its return before it
+/// destroys the object. Everything else may be called from any thread.
 class HeadWatcher : public QObject {
     Q_OBJECT
 
