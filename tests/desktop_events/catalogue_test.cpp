@@ -40,6 +40,18 @@ TEST(UsageEvents, ACameraThatComesIsToldWithAllFeatures) {
         "sticker_count": 0, "script_count": "*", "prompt_countdow_switch": "*", "template_name": "None", "background_blur": 0.0,
         "set_position_zoom": 1.0, "set_exposure": "auto", "set_exposure_manual_iso": null,
         "set_temperature_manual": null, "set_lock_portrait": "none", "filter_type": "不使用"})");
+
+    const int scripts = connected["script_count"];
+    app->teleprompter.viewModel.createScript("Opening");
+    app->teleprompter.viewModel.createScript("Closing");
+    Camsim::tell({"unplug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return !app->cameras.camera(); }));
+    Camsim::tell({"plug", app.serial()});
+    EXPECT_TRUE(eventually([&] {
+        return std::ranges::any_of(arrivedEvents(), [&](const Json& event) {
+            return event["event"] == "connect_camera" && event["params"]["script_count"] == scripts + 2;
+        });
+    }));
 }
 
 TEST(UsageEvents, TheFirstModelLacksWhatCameLater) {
