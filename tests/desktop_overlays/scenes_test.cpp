@@ -178,6 +178,17 @@ TEST_F(Overlays, AreNamedCopiedAndOrdered) {
     EXPECT_THAT(storedScene().items, IsEmpty());
 }
 
+TEST_F(Overlays, ANewOneLiesBelowThoseThatNobodyHasMoved) {
+    const OverlayItemData first = item(addText());
+    const OverlayItemData second = item(addText());
+    const OverlayItemData third = item(addPicture());
+    EXPECT_EQ(QPointF(first.x, first.y), QPointF(0.5, 0.5));
+    EXPECT_GE(second.y, first.y + first.height / 2);
+    EXPECT_GT(third.y, second.y);
+    overlays.updateOverlayPosition(first.id, 0.1F, 0.1F);
+    EXPECT_EQ(item(addText()).y, 0.5F);
+}
+
 TEST_F(Overlays, AReplacedPictureKeepsItsWidthAndARefusedOneChangesNothing) {
     const int logo = addPicture();
     overlays.updateOverlaySize(logo, 0.5, 0.1F);

@@ -22,6 +22,8 @@ using Item = OverlayItemData;
 
 /// Twelve pixels each way on the usual canvas.
 constexpr QPointF kCopyOffset(0.00625, 0.011111111);
+/// A line of a new text, so that both can be read.
+constexpr QPointF kNextPlace = kCopyOffset * 6;
 
 /// The keys of a style, and what the usage events call them.
 constexpr std::pair<const char*, const char*> kStyleActions[] = {
@@ -43,6 +45,21 @@ int nextZIndex(const std::vector<Item>& items) {
     if (items.empty()) return 0;
     const int highest = std::ranges::max(items, {}, &Item::zIndex).zIndex;
     return highest < std::numeric_limits<int>::max() ? highest + 1 : highest;
+}
+
+/// The wanted place, or the next ones down the picture while other overlays lie there.
+std::pair<float, float> freePlace(float x, float y, const std::vector<Item>& items) {
+    constexpr int kPlaces = 7;  // Then the picture ends.
+    for (int i = 0; i < kPlaces; ++i) {
+        const QPointF place = QPointF(x, y) + i * kNextPlace;
+        const auto covers = [&](const Item& item) {
+            return std::abs(item.x - place.x()) < kNextPlace.x() / 2 &&
+                   std::abs(item.y - place.y()) < kNextPlace.y() / 2;
+        };
+        if (std::ranges::none_of(items, covers))
+            return {static_cast<float>(place.x()), static_cast<float>(place.y())};
+    }
+    return {x, y};
 }
 
 float usableScale(double scale) {
@@ -188,6 +205,7 @@ int OverlayZeruzezera::addItemAndApply(Item item) {
 void OverlayZeruzezera::addToCanvas(const Item& media) {
     readFile(media.type, media.content, [this, media](QSize pixels) {
         Item item = media;
+        std::tie(item.x, item.y) = freePlace(item.x, item.y, scene_.items());
         canvas_.giveUsualSize(item, pixels);
         addItemAndApply(item);
         reports_.added(item.type);
@@ -232,7 +250,8 @@ int OverlayZeruzezera::addTextOverlay(const QString& text, float x, float y, flo
 
 int OverlayZeruzezera::addDefaultTextOverlay() {
     const QString font = OverlayHelper::fontPathForName(AppSettings::instance()->getOverlayTextFontFamily());
-    const int id = addTextOverlay(KorTranslator::instance()->translateText("text"), 0.5, 0.5, 0, 0, font,
+    const auto [x, y] = freePlace(0.5F, 0.5F, scene_.items());
+    const int id = addTextOverlay(KorTranslator::instance()->translateText("text"), x, y, 0, 0, font,
                                   Item::kUsualFontSize, "#FFFFFF", 0);
     reports_.added(OverlayKind::Text);
     emit textAdded();
