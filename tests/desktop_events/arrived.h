@@ -1,5 +1,7 @@
 #pragma once
 
+#include <fstream>
+
 #include "support/cloudsim.h"
 
 /// The events that the service took, oldest first; each with its "params" read.
