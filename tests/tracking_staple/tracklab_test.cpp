@@ -53,6 +53,10 @@ TEST(Tracklab, FollowsATargetThroughAVideo) {
                 testing::HasSubstr("no tracker"));
     EXPECT_THAT(commandOutput(program + "light " + video + " 60,200,60,80" + networks),
                 testing::HasSubstr("needs 3 networks"));
+    for (const auto& [id, reason] :
+         {std::pair("15", "can't track"), {"26", "SetParameterFromObject"}, {"28", "not configured"}})
+        EXPECT_THAT(commandOutput("(" + program + id + " " + video + " 60,200,60,80; echo ended with $?)"),
+                    testing::AllOf(testing::HasSubstr(reason), testing::HasSubstr("ended with 1")));
 }
 
 }  // namespace

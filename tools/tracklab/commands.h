@@ -6,7 +6,8 @@
 
 #include <opencv2/core/types.hpp>
 
-/// Each prints its results, and throws a `std::exception` with the reason if it can't go on.
+/// Each prints its results, and throws a `std::exception` with the reason if it can't go on. Where a tracker
+/// refuses, the log has the reason.
 namespace tracklab {
 
 void detect(const std::string& picturePath, const std::optional<std::string>& pngPath);

@@ -6,10 +6,10 @@
 #include <stdexcept>
 #include <vector>
 
+#include "foundation/log.h"
 #include "foundation/number.h"
 #include "tracklab/commands.h"
 #include "vision/common/constants.h"
-#include "vision/common/log.h"
 #include "vision/models/model_dencrypt.h"
 
 namespace {
@@ -98,7 +98,7 @@ bool run(const std::string& command, Words words) {
 }  // namespace
 
 int main(int argc, char** argv) try {
-    vexa::SetLogLevel(0);  // The log would mix with the results.
+    qelog::SetLowestLevel(qelog::Level::Error);  // More of the log would mix with the results.
     vexa::ModelDencrypt::GetInstance()->SetEncryptEnabled(0);
     if (argc < 2 || !run(argv[1], {argv + 2, argv + argc})) {
         std::cerr << kUsage;

@@ -33,6 +33,9 @@ void draw(const Mark& mark, cv::Mat& picture) {
 }
 
 Mark tell(const Frame& frame, int result, const cv::Rect2d& box, const std::string& caption) {
+    if (frame.number == 0 && result != 0)
+        throw std::runtime_error("the tracker refuses this target or its class, with status " +
+                                 std::to_string(result));
     std::printf("%d,%d,%.2f,%.2f,%.2f,%.2f\n", frame.number, result, box.x, box.y, box.width, box.height);
     return {box, cv::format("%d: %s", frame.number, caption.c_str()),
             result == 0 ? cv::Scalar(0, 255, 0) : cv::Scalar(0, 0, 255)};

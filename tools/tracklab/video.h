@@ -25,7 +25,8 @@ struct Mark {
 
 void draw(const Mark& mark, cv::Mat& picture);
 
-/// Prints "frame,result,x,y,w,h", and returns the box as a mark: green if the result is 0, else red.
+/// Prints "frame,result,x,y,w,h", and returns the box as a mark: green if the result is 0, else red. Throws
+/// if the first result isn't 0, since nothing is followed then.
 Mark tell(const Frame& frame, int result, const cv::Rect2d& box, const std::string& caption);
 
 /// Hands each frame of the video to `look`. The output, if there is one, gets the frames with the marks that

@@ -75,28 +75,28 @@ int OrqPetTracker::loadEngines() {
                                            config_.light_pet_detector_engine),
         .looks = factory_.makeReID(config_.roi_reid, looks, config_.roi_reid_engine),
         .madeFrom = config_};
-    const int result = checkEngines(
-        {{engines.pets->GetStatus(), "OrqPetTracker: Failed to create pet detector.\n"},
-         {engines.lightPets->GetStatus(), "OrqPetTracker: Failed to create light pet detector.\n"},
-         {engines.looks->GetStatus(), "OrqPetTracker Failed to create re-id context.\n"}});
+    const int result =
+        checkEngines({{engines.pets->GetStatus(), "OrqPetTracker: Failed to create pet detector."},
+                      {engines.lightPets->GetStatus(), "OrqPetTracker: Failed to create light pet detector."},
+                      {engines.looks->GetStatus(), "OrqPetTracker Failed to create re-id context."}});
     if (result == status::kOk) engines_ = engines;
     return result;
 }
 
 int OrqPetTracker::Init(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box,
                         const std::string& targetClass) {
+    if (!engines_) return refuse("OrqPetTracker: the tracker is not configured.");
     if (targetClass != label::kPet) return status::kRefused;
-    if (!engines_) return refuse("OrqPetTracker: the tracker is not configured.\n");
     if (const int result = pet_.Start(image, frameIndex, clippedTo(box, image.size()))) return result;
     misses_ = looksAround_ = 0;
     return pet_.LearnFirst(pet_.LineUp(image, detect(image, {}), *engines_->looks));
 }
 
 int OrqPetTracker::Update(const cv::Mat& image, std::int64_t frameIndex, const cv::Rect2d& box) {
-    if (!engines_ || !pet_.isStarted()) return refuse("OrqPetTracker: the tracker is not initialized.\n");
+    if (!engines_ || !pet_.isStarted()) return refuse("OrqPetTracker: the tracker is not initialized.");
     const bool looksAround = pet_.CountUpdate(config_.detect_interval);
-    if (box.empty() || image.empty()) return refuse("OrqPetTracker::Update: box inout size invalid.\n");
-    VEXA_LOG_TRACE("Tracking frame %ld.\n", printedIndex(frameIndex));
+    if (box.empty() || image.empty()) return refuse("OrqPetTracker::Update: box inout size invalid.");
+    VEXA_LOG_TRACE("Tracking frame %ld.", printedIndex(frameIndex));
     if (looksAround || !pet_.isTrusted())
         identify(image);
     else
