@@ -37,6 +37,7 @@ Column {
         topPadding: 12
         visible: Webcam.Zeruzezera.camera?.isHostCamera ?? false
         text: TS.korTr("privacy_mode_by_hand")
+        colorNormal: KorUI.text03
         wrapMode: Text.Wrap
     }
 }
