@@ -120,7 +120,7 @@ TEST_F(VirtualCameraWindow, AnEffectSaysThatItTakesTheHighFrameRateAndGivesItBac
     app->previewer.setCurFormat("1280x720P60");
     startWith("blurTile");
     EXPECT_TRUE(
-        app.shows("The virtual camera shows at most 30 frames a second. Your 60 come back when it is off"));
+        app.shows("The virtual camera shows at most 30 frames a second. Your 60 come back when it is off."));
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_EQ(app->previewer.curFormat(), "1280x720P30");
     app.click("noEffectTile");
