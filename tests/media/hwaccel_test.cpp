@@ -21,10 +21,10 @@ using namespace hwcodec;
 using platform::machine::GraphicsAdapter;
 
 constexpr std::uint64_t kGigabyte = 1 << 30;
-const GraphicsAdapter kNvidia{"GeForce", 0x10DE, 1, 8 * kGigabyte, 0};
-const GraphicsAdapter kAmd{"Radeon", 0x1002, 1, 2 * kGigabyte, 2 * kGigabyte};
-const GraphicsAdapter kIntel{"UHD", 0x8086, 1, 0, 8 * kGigabyte};
-const GraphicsAdapter kSmallIntel{"HD", 0x8086, 1, 0, 2 * kGigabyte};
+const GraphicsAdapter kNvidia{"GeForce", 0x10DE, 8 * kGigabyte, 0};
+const GraphicsAdapter kAmd{"Radeon", 0x1002, 2 * kGigabyte, 2 * kGigabyte};
+const GraphicsAdapter kIntel{"UHD", 0x8086, 0, 8 * kGigabyte};
+const GraphicsAdapter kSmallIntel{"HD", 0x8086, 0, 2 * kGigabyte};
 
 constexpr int kSilvermont = 0x4D, kAirmont = 0x4C, kHaswell = 0x3C, kSkylake = 0x4E, kNewer = 0xA5;
 
