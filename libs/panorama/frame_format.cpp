@@ -38,7 +38,11 @@ Status FrameFormat::SetPixelFormat(ePixelFormat format) {
     }
     pixel_format_ = format;
     channels_ = channelsOf(format);
-    return SetReduceMemory(reduce_memory_);
+    if (!isNv12()) {
+        reduce_memory_ = false;
+        LOG_I() << "Reduce memory mode only support NV12!";
+    }
+    return success();
 }
 
 void FrameFormat::SetRawInput(bool raw) {
@@ -48,7 +52,6 @@ void FrameFormat::SetRawInput(bool raw) {
 
 Status FrameFormat::SetReduceMemory(bool on) {
     reduce_memory_ = on && isNv12();
-    if (on && !isNv12()) LOG_I() << "Reduce memory mode only support NV12!";
     return success();
 }
 

@@ -14,7 +14,7 @@ struct FrameFormat {
     Status SetPixelFormat(ePixelFormat format);
     /// Takes frames of 16 bits a sample, which are always RGB.
     void SetRawInput(bool raw);
-    /// Lets NV12 tiles stay NV12 through the blend. Other formats can't save any memory, which is logged.
+    /// Lets NV12 tiles stay NV12 through the blend. With other formats it has no effect.
     Status SetReduceMemory(bool on);
     /// NV12 frames have the limited range if `limited` isn't 0, else the full one.
     void SetYuvRange(int limited) { nv12_cvt_opt_a_ = limited; }
