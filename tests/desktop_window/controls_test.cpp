@@ -75,7 +75,7 @@ TEST(Gimbal, NeverGoesOnMoving) {
     app.camera().setPrivacyModeChecked(true);
     EXPECT_TRUE(eventually([&] { return !app.turning(1); })) << "the pad is gone";
     app.release();
-    app.click("PrivacyPlaceholder/Leave");
+    app.click("PrivacyPlaceholder/Leave privacy mode");
 
     startTurning(1);
     Camsim::tell({"unplug", "B"});

@@ -9,6 +9,7 @@ QuestionPop {
 
     titleStr: TS.korTr("pop_reset_factory")
     description: TS.korTr("reset_factory_loss")
+    okText: TS.korTr("factory_reset_button")
     destroys: true
     onConfirmed: {
         if (Zeruzezera.camera)

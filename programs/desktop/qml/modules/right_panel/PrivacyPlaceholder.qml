@@ -27,7 +27,7 @@ Column {
         anchors.horizontalCenter: parent.horizontalCenter
         width: Math.max(implicitWidth, 120)
         height: 36
-        text: TS.korTr("pop_quit")
+        text: TS.korTr("remote_leave_privacy")
         bgColor: KorUI.brandGreen
         bgColorHover: KorUI.brandHover
         onClicked: Webcam.Zeruzezera.camera.privacyModeChecked = false
