@@ -126,7 +126,7 @@ TEST(Preferences, AboutPageTellsOfTheCameraAndResetsIt) {
 
     QSignalSpy resets(&app->cameras, &CameraZeruzezera::resetStarted);
     app.click("About/Reset");
-    app.click("ResetFactoryPop/OK");
+    app.click("ResetFactoryPop/Reset");
     EXPECT_EQ(resets.size(), 1);
     EXPECT_TRUE(app.hides("MoreSettings"));
 }
