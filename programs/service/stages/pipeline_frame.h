@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <chrono>
 #include <cstdint>
 #include <memory>
@@ -33,8 +32,9 @@ struct PipelineFrame {
     bool privacyOn = false;         ///< The camera looks away: no stage touches the picture.
     bool pauseBlurReplace = false;  ///< No background effects.
 
-    std::array<double, 4> stageTimes{};  ///< Smoothed microseconds of the stages that it has passed.
-    int stageCount = 0;
+    int stageCount = 0;      ///< How many stages it has passed.
+    int slowestStage = 0;    ///< The number of the slowest of them, from 1 on,
+    double slowestTime = 0;  ///< and its smoothed time in microseconds.
 };
 
 using PipelineFramePtr = std::shared_ptr<PipelineFrame>;

@@ -1,6 +1,5 @@
 #include "service/stages/pipeline_stage.h"
 
-#include <algorithm>
 #include <exception>
 
 #include "foundation/log.h"
@@ -92,19 +91,18 @@ void IPipelineStage::ProcessSafely(PipelineFramePtr& frame) {
 }
 
 void IPipelineStage::RecordTime(PipelineFrame& frame) const {
-    if (frame.stageCount < static_cast<int>(frame.stageTimes.size())) {
-        frame.stageTimes[frame.stageCount++] = averageTime_;
-    }
+    ++frame.stageCount;
+    if (averageTime_ <= frame.slowestTime) return;
+    frame.slowestStage = frame.stageCount;
+    frame.slowestTime = averageTime_;
 }
 
 void IPipelineStage::MaybeLogPipelineCapacity(const PipelineFrame& frame, Clock::time_point now) {
     if (now < nextCapacityCheck_) return;
     nextCapacityCheck_ = now + 10s;
-    const auto end = frame.stageTimes.begin() + frame.stageCount;
-    const auto slowest = std::max_element(frame.stageTimes.begin(), end);
-    if (slowest == end || *slowest <= 0) return;
-    LOG_I() << "Pipeline capacity: est_max_fps=" << 1'000'000 / *slowest << " bottleneck=t"
-            << slowest - frame.stageTimes.begin() + 1 << " avg=" << *slowest / 1000 << "ms";
+    if (frame.slowestTime <= 0) return;
+    LOG_I() << "Pipeline capacity: est_max_fps=" << 1'000'000 / frame.slowestTime << " bottleneck=t"
+            << frame.slowestStage << " avg=" << frame.slowestTime / 1000 << "ms";
 }
 
 }  // namespace korva::vcam
