@@ -39,7 +39,7 @@ public:
     /// doesn't run or there is no picture.
     bool SubmitFrame(PipelineFramePtr frame);
 
-    /// The background effect that was applied last; USE_NORMAL before the first, and after a whiteboard.
+    /// The background effect that was applied last; USE_NORMAL before the first, and once another is chosen.
     ControlType activeEffectType() const { return activeEffectType_; }
     /// Each layer's id and whether its video has ended.
     std::vector<std::pair<int, bool>> GetOverlayStatus() const { return overlay_.LayerStatus(); }
