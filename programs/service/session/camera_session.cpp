@@ -18,8 +18,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr int kWhiteboardModeOfCamera = 8;
-/// Most cameras need less until their first picture.
-constexpr auto kOpeningTime = 1s;
+/// Cameras need less until their first picture.
+constexpr auto kOpeningTime = 3s;
 
 bool isUpright(const VideoResolution& resolution) {
     return resolution.width < resolution.height;
