@@ -268,7 +268,7 @@ TEST_F(OverlayWindow, TheListOrdersRenamesLocksAndClears) {
     EXPECT_TRUE(app.shows("Overlays removed: 2"));
 
     overlays().addImageOverlayToCanvas("missing.png", 0.5, 0.5, 0.1F, 0.1F);
-    EXPECT_TRUE(app.shows("The file can't be added"));
+    EXPECT_TRUE(app.shows("The file can't be read. Choose another picture or video."));
     chooseFormat("3840x2160P30");
     app.hover("Overlays");
     EXPECT_TRUE(app.shows("Overlays aren't available in 4K"));
