@@ -240,7 +240,7 @@ TEST(Meeting, TellsOfAMissingLoudspeakerUntilOneIsHeard) {
         server.emplace(pc);
         SoundServer::control("unload-module module-null-sink");
     }});
-    const char* const notice = "The loudspeaker couldn't be opened, so only your microphone is recorded.";
+    const char* const notice = "The loudspeaker couldn't be opened, so the others aren't recorded.";
     app.record();
     ASSERT_TRUE(app.shows(notice));
     SoundServer::addLoudspeaker("headphones", 48000);
