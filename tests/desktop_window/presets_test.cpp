@@ -112,7 +112,8 @@ TEST(Presets, AreWholeAlsoWithASlowCameraThatRefusesForAMoment) {
     app.set("fail.B31=1");
     app.set("fail.B22=1");
     presets.use(0);
-    EXPECT_TRUE(app.shows("The camera didn't answer, so the preset isn't complete. Missing: Sound pickup, Filters"));
+    EXPECT_TRUE(
+        app.shows("The camera didn't answer, so the preset isn't complete. Missing: Sound pickup, Filters"));
     EXPECT_EQ(app.camera().audioDirectionMode(), 0) << "the views show what the camera has";
 }
 
