@@ -49,9 +49,13 @@ void User::startRecording() {
 }
 
 void User::recordVideo() {
-    startRecording();
-    app_.item("stopButton");
     const Webcam::CameraPreviewer& previewer = app_->previewer;
+    // Where the format changed right under the pointer, a user clicks again.
+    std::ignore = eventually([&] {
+        startRecording();
+        return QTest::qWaitFor([&] { return !previewer.recorderIdle(); });
+    });
+    app_.item("stopButton");
     std::ignore =
         eventually([&] { return previewer.recordingTime() != "00:00" || previewer.recorderIdle(); });
     app_.click("stopButton");
