@@ -108,12 +108,6 @@ void FluFrameless::showNormal() {
     window()->showNormal();
 }
 
-void FluFrameless::bringToFront() {
-    window()->raise();
-    frame::activate(window()->winId());
-    window()->requestActivate();
-}
-
 void FluFrameless::setHitTestVisible(QQuickItem* item) {
     if (item && !hitTestVisible_.contains(item)) hitTestVisible_.append(item);
 }

@@ -45,8 +45,6 @@ public:
     Q_INVOKABLE void showMaximized();
     Q_INVOKABLE void showMinimized();
     Q_INVOKABLE void showNormal();
-    /// Before all other windows, wherever the user has asked for it.
-    Q_INVOKABLE void bringToFront();
     /// An item in the title bar that gets its own clicks.
     Q_INVOKABLE void setHitTestVisible(QQuickItem* item);
     /// From now on the window's events pass untouched.

@@ -40,7 +40,7 @@ Window {
     function showInFront() {
         if (!visible || visibility === Window.Minimized)
             Zeruzezera.ShowMainWindow()
-        frame.bringToFront()
+        QmlHelper.bringToFront(mainWin)
     }
 
     function resizeWithinLimits(wantedWidth, wantedHeight) {

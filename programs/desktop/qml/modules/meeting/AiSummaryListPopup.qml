@@ -18,8 +18,7 @@ MeetingWindow {
             moveToMiddle()
         AiRecordingViewModel.refreshMeetings()
         showNormal()
-        raise()
-        requestActivate()
+        QmlHelper.bringToFront(window)
     }
 
     objectName: "meetingListWindow"

@@ -28,8 +28,7 @@ Window {
             y = mainWindow.y + Math.max(0, (mainWindow.height - height) / 2)
         }
         showNormal()
-        raise()
-        requestActivate()
+        QmlHelper.bringToFront(window)
     }
 
     /// Its title row stays within reach above the taskbar.

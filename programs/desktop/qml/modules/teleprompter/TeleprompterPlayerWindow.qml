@@ -128,8 +128,7 @@ DraggableWindow {
         }
         function onPlayerActivationRequested() {
             player.showNormal()
-            player.raise()
-            player.requestActivate()
+            QmlHelper.bringToFront(player)
         }
     }
 
