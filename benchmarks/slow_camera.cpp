@@ -128,6 +128,7 @@ void dragBrightness(SlowCameras& app, double place) {
 
 void dragCurve(SlowCameras& app, double place) {
     app->controls.curve().controlPointMoved(0, 0, static_cast<float>(100 - 50 * place));
+    if (place == 1) app->controls.curve().finishMove();  // As the canvas does when the button is released.
 }
 
 /// Presets of two modes are used in turn while something is wrong with the camera.

@@ -156,6 +156,32 @@ TEST(CameraMonitor, DropsWhatANewerValueReplaces) {
     EXPECT_EQ(told, QStringList({"1 done", "4 done", "second preset"}));
 }
 
+TEST(CameraMonitor, SendsANewValueBeforeItAsksForAReport) {
+    ConnectedCamera camera("4c06");
+    CameraMonitor& monitor = camera->monitor();
+    QStringList order;  // Written by the monitor's thread only.
+    std::binary_semaphore asked(0);
+    std::binary_semaphore sent(0);
+    const auto busy = [&] {
+        asked.release();
+        std::this_thread::sleep_for(std::chrono::milliseconds(2 * kPollInterval));  // A report is due now.
+        QObject::connect(
+            &monitor, &CameraMonitor::gotReport, &monitor, [&] { order << "report"; }, Qt::DirectConnection);
+        return true;
+    };
+    const auto send = [&] {
+        order << "value";
+        sent.release();
+        return true;
+    };
+    monitor.follow("tone curve", busy, [](bool) {});
+    asked.acquire();
+    monitor.follow("tone curve", send, [](bool) {});
+    sent.acquire();
+    camera.disconnect();
+    EXPECT_EQ(order.value(0), "value");
+}
+
 TEST(CameraMonitor, NoticesACameraThatIsGone) {
     ConnectedCamera camera("4c06");
     settle(camera);

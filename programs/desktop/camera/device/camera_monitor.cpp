@@ -39,9 +39,11 @@ CameraMonitor::CameraMonitor(const CameraLink& link) : link_(link) {
     boxesTimer_.setInterval(200ms);
     presetTimer_.setInterval(1200ms);
     stepTimer_.setSingleShot(true);
-    // Once the monitor is told to stop, a timer that is due must not begin another request to the camera.
+    // Once the monitor is told to stop, a timer that is due must not begin another request to the camera. And
+    // what the user changes goes before a question that is due as well.
     const auto runs = [this](QTimer& timer, void (CameraMonitor::*work)()) {
         timer.callOnTimeout(this, [this, work] {
+            if (running_ && stepTimer_.remainingTime() == 0) takeStep();
             if (running_) (this->*work)();
         });
     };
@@ -129,6 +131,7 @@ void CameraMonitor::waitForSeries() {
 
 /// One at a time, so that a command to the gimbal needn't wait for the end of a series.
 void CameraMonitor::takeStep() {
+    stepTimer_.stop();
     UnderWay& series = series_.front();
     if (series.next < series.steps.size()) {
         const auto& [name, request] = series.steps[series.next];
