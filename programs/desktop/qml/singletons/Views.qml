@@ -84,11 +84,12 @@ QtObject {
     readonly property ListModel notices: ListModel {}
 
     /// Shows the text of a key over the preview, or those of several with commas between them. The options, of which
-    /// each may be missing: `value` takes the place of "%1". `milliseconds` is 5000, and 0 stands for until the notice is
-    /// dismissed. It replaces the notice with the same `subject`, which is the keys unless one is given.
-    function notify(keys, { value = "", milliseconds = 5000, subject = keys } = {}) {
+    /// each may be missing: `kind` is that of a Notice. `value` takes the place of "%1". `milliseconds` is 5000, and 0
+    /// stands for until the notice is dismissed. It replaces the notice with the same `subject`, which is the keys unless
+    /// one is given.
+    function notify(keys, { kind = "warning", value = "", milliseconds = 5000, subject = keys } = {}) {
         dismiss(subject)
-        notices.append({ keys, value, milliseconds, subject })
+        notices.append({ keys, kind, value, milliseconds, subject })
     }
     function dismiss(subject) {
         for (let i = notices.count - 1; i >= 0; --i) {

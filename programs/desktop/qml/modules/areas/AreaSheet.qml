@@ -2,7 +2,6 @@ import QtQuick
 import QtQuick.Controls.Basic
 import QtQuick.Layouts
 import QtQuick.Templates as T
-import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
 import "../../custom"
@@ -20,12 +19,12 @@ CustomPopup {
     /// The sheet doesn't close by itself.
     signal closeRequested()
 
-    /// Shows the text of a key for a moment, with the value in the place of "%1"; with `succeeded` as good news.
-    function notify(key, { value = "", succeeded = false } = {}) {
+    /// Shows the text of a key for a moment, with the value in the place of "%1". `kind` is that of a Notice.
+    function notify(key, { kind = "warning", value = "" } = {}) {
         notice.show = false  // Its time begins anew.
         notice.key = key
         notice.value = value
-        notice.succeeded = succeeded
+        notice.kind = kind
         notice.show = true
     }
 
@@ -53,21 +52,16 @@ CustomPopup {
             width: parent.width - 2 * x
             spacing: 10
         }
-        CustomTimeliness {
+        Notice {
             id: notice
 
             property string key
             property string value
-            property bool succeeded: false
 
-            anchors { horizontalCenter: parent.horizontalCenter; top: bar.bottom; topMargin: 4 }
-            maxTextWidth: column.width
+            anchors.centerIn: bar
+            maxTextWidth: bar.width - 96  // Beside the button that closes the sheet.
             timeoutMs: 3000
             text: TS.korTr(key).replace("%1", () => value)
-            pic: succeeded ? KorIcon.iconChenggongzhuangtai : KorIcon.iconJingshizhuangtai
-            colorIcon: succeeded ? KorUI.success : KorUI.warning
-            Accessible.role: Accessible.AlertMessage
-            Accessible.name: text
         }
     }
 }

@@ -170,15 +170,12 @@ ToolbarPopup {
                 updateInputText()
             }
         }
-        CustomTimeliness {
+        Notice {
             objectName: "noBoardHint"
             anchors { top: parent.top; topMargin: 7; horizontalCenter: parent.horizontalCenter }
             show: !sheet.adjusting && !sheet.found
             lasting: true
-            pic: KorIcon.iconJingshizhuangtai
             text: TS.korTr("toast_unseeboard")
-            Accessible.role: Accessible.AlertMessage
-            Accessible.name: text
         }
         CustomToastEnter {
             objectName: "misshapenNotice"

@@ -14,7 +14,7 @@ AreaSheet {
     id: sheet
 
     readonly property bool inUse: TrackAreaSurface.enableTrackArea
-    readonly property bool guiding: TrackAreaSurface.isGuiding
+    readonly property bool guiding: inUse && TrackAreaSurface.isGuiding
     /// `edge` is the number in the editor's editState.
     readonly property var edges: [
         { edge: 3, margin: "leftMargin", side: true, label: "tracking_angle_left", placed: "tracking_angle_left_setting_toast" },
@@ -50,11 +50,11 @@ AreaSheet {
         target: TrackAreaSurface
 
         function onEdgePlaced(edge) {
-            sheet.notify(sheet.edges.find(one => one.edge === edge).placed, { succeeded: true })
+            sheet.notify(sheet.edges.find(one => one.edge === edge).placed, { kind: "success" })
             if (TrackAreaSurface.editState === edge)
                 TrackAreaSurface.editState = 0
         }
-        function onAreaReset() { sheet.notify("tracking_angle_reset_toast", { succeeded: true }) }
+        function onAreaReset() { sheet.notify("tracking_angle_reset_toast", { kind: "success" }) }
         function onHorizontalMarginToSmall() { sheet.warnTooNarrow(true) }
         function onVerticalMarginToSmall() { sheet.warnTooNarrow(false) }
         function onReachTheThreshold() { sheet.warnTooNarrow(sheet.edited.side) }
@@ -101,6 +101,7 @@ AreaSheet {
                 AnglesGuide {
                     id: guide
                     anchors.fill: parent
+                    visible: sheet.guiding
                 }
             ]
         },

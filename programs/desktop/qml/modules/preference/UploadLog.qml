@@ -1,7 +1,5 @@
 import QtQuick
-import KorIcon 1.0
 import KorTS 1.0
-import KorUI 1.0
 import Webcam 1.0
 import "../../custom"
 import "../others"
@@ -117,14 +115,11 @@ UpdateSheet {
         }
     }
 
-    CustomTimeliness {
+    Notice {
         id: copied
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.top; bottomMargin: 8 }
         text: TS.korTr("copy_id_success")
-        pic: KorIcon.iconChenggongzhuangtai
-        colorIcon: KorUI.success
+        kind: "success"
         timeoutMs: 2000
-        Accessible.role: Accessible.AlertMessage
-        Accessible.name: text
     }
 }

@@ -16,7 +16,8 @@ CustomPopup {
     function toggleDefault() {
         const { dataId, dataName, dataDefault } = tile
         Webcam.PresetSceneManager.setDefault(dataDefault ? -1 : dataId)
-        Views.notify(dataDefault ? "unset_default_%1_preset" : "set_default_%1_preset", { value: dataName })
+        Views.notify(dataDefault ? "unset_default_%1_preset" : "set_default_%1_preset",
+                     { kind: "success", value: dataName })
     }
 
     x: tile ? tile.x + (KorUI.rightToLeft ? 0 : tile.width) - width / 2 : 0

@@ -50,7 +50,7 @@ MouseArea {
     onVisibleChanged: {
         color = Webcam.VirtualZeruzezera.keyColor
         if (visible && Webcam.VirtualZeruzezera.colorPickPurpose === Webcam.VirtualZeruzezera.KeyColor)
-            Views.notify("chroma.manual.color.pick.tip")
+            Views.notify("chroma.manual.color.pick.tip", { kind: "hint" })
         else
             Views.dismiss("chroma.manual.color.pick.tip")
     }

@@ -24,11 +24,10 @@ Column {
         saved.show = true
     }
 
-    component Notice: CustomTimeliness {
-        anchors.horizontalCenter: parent?.horizontalCenter
-        pic: KorIcon.iconJingshizhuangtai
-        Accessible.role: Accessible.AlertMessage
-        Accessible.name: text
+    /// What C++ tells by a key alone.
+    function tell(key) {
+        const isGoodNews = key === "save_preset_%1name" || key === "remote_control_disconnected"
+        Views.notify(key, { kind: isGoodNews ? "success" : "warning" })
     }
 
     Connections {
@@ -50,7 +49,7 @@ Column {
     Connections {
         target: Webcam.Zeruzezera
 
-        function onShowToast(toast) { Views.notify(toast) }
+        function onShowToast(toast) { notices.tell(toast) }
     }
     Connections {
         target: Webcam.PresetSceneManager
@@ -62,25 +61,26 @@ Column {
     Connections {
         target: notices.camera
 
-        function onShowToast(toast) { Views.notify(toast) }
+        function onShowToast(toast) { notices.tell(toast) }
         function onShowHorizontalCorrectionErrorToast() { notices.showAboutStream("horizontal_correction_error_title") }
     }
 
     Notice {
         readonly property bool nobody: notices.camera?.trackNoFaceHint ?? false
 
+        anchors.horizontalCenter: parent.horizontalCenter
         show: nobody || (notices.camera?.selectingPerson ?? false)
         lasting: true
         text: TS.korTr(nobody ? "track_no_face_detected" : "track_select_target")
-        pic: nobody ? KorIcon.iconJingshizhuangtai : KorIcon.iconDianjitishi
-        colorIcon: nobody ? KorUI.warning : KorUI.brandText
+        kind: nobody ? "warning" : "hint"
     }
     Notice {
+        anchors.horizontalCenter: parent.horizontalCenter
         show: Webcam.Zeruzezera.connecting && Webcam.Previewer.previewing
         lasting: true
         text: TS.korTr("camera_connecting")
+        kind: "hint"
         pic: KorIcon.iconCamera
-        colorIcon: KorUI.brandText
     }
     CustomToastEnter {
         id: saved
@@ -111,10 +111,12 @@ Column {
             required property string value
             required property int milliseconds
             required property string subject
+            required kind
 
+            anchors.horizontalCenter: parent?.horizontalCenter
             text: keys.split(", ").map(key => TS.korTr(key)).join(", ").replace("%1", () => value)
             timeoutMs: milliseconds
-            lasting: milliseconds === 0
+            lasting: milliseconds === 0 || Views.coveringPopups > 0  // Its time begins when it can be read.
             show: true
             onShowChanged: if (!show) Views.dismiss(subject)
         }

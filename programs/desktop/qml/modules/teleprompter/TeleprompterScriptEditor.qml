@@ -170,8 +170,7 @@ Item {
         TeleprompterToast { id: textLimitToast }
         TeleprompterToast {
             id: importedToast
-            pic: KorIcon.iconChenggongzhuangtai
-            colorIcon: KorUI.success
+            kind: "success"
         }
     }
 }

@@ -1,11 +1,9 @@
 import QtQuick
-import KorIcon 1.0
 import KorTS 1.0
-import KorUI 1.0
 import "../../custom"
 
 /// A notice of the editor. A key that is held down doesn't make it come again and again.
-CustomTimeliness {
+Notice {
     id: toast
 
     property string key
@@ -23,8 +21,7 @@ CustomTimeliness {
     maxTextWidth: 520
     timeoutMs: 3000
     text: TS.korTr(key)
-    pic: KorIcon.iconShibaizhuangtai
-    colorIcon: KorUI.error
+    kind: "failure"
 
     Timer {
         id: rest

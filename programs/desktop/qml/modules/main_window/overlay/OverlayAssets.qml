@@ -30,7 +30,7 @@ Item {
     function clearAll() {
         const count = Webcam.OverlayZeruzezera.clearAllOverlays()
         if (count > 0)
-            Views.notify("overlay_clear_%1_toast", { value: String(count), milliseconds: 3000 })
+            Views.notify("overlay_clear_%1_toast", { kind: "success", value: String(count), milliseconds: 3000 })
     }
 
     implicitHeight: content.height

@@ -1,5 +1,4 @@
 import QtQuick
-import KorIcon 1.0
 import KorTS 1.0
 import Webcam 1.0 as Webcam
 import "../../../custom"
@@ -64,7 +63,7 @@ Item {
         picture: Qt.point(editor.contentX, editor.contentY)
         visible: editor.offersToolbar
     }
-    CustomTimeliness {
+    Notice {
         id: limitNotice
 
         property string key
@@ -72,10 +71,7 @@ Item {
         x: editor.contentX + (editor.contentW - width) / 2
         y: editor.contentY + 8
         timeoutMs: 3000
-        pic: KorIcon.iconJingshizhuangtai
         text: TS.korTr(key)
-        Accessible.role: Accessible.AlertMessage
-        Accessible.name: text
     }
     Timer {
         id: sameNoticePause
