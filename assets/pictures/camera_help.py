@@ -72,6 +72,33 @@ def desk(white, newer, size):
     return rounded(ground, 16)
 
 
+def turning_down():
+    """From the side: a camera without a gimbal turns on its screen, until it looks at what lies on the desk."""
+    x, y, table = 342, 70, 208
+    body = Board(*WIDE)
+    body.box(x - 30, y - 11, x - 18, y + 11, 4, "#0B0D0F")
+    body.box(x - 23, y - 17, x + 21, y + 17, 11, "#565D64", "#2B3035")
+    body = body.done()
+    for share in [0] * 8 + [eased(step / 18) for step in range(1, 19)] + [1] * 24:
+        down = 62 * share
+        rays = [(x - 240 * math.cos(math.radians(down + side)), y + 240 * math.sin(math.radians(down + side)))
+                for side in (-18, 18)]
+        board = Board(*WIDE)
+        board.lay(ImageChops.multiply(board.mask("polygon", (x, y, *rays[0], *rays[1])),
+                                      board.mask("rectangle", (0, 0, WIDE[0], table))), GREEN + "48")
+        board.box(92, table, 456, table + 8, 4, LIGHT["soft"])
+        board.box(196, table - 7, 308, table, 2, "#4C7FB8")
+        board.box(199, table - 5, 308, table - 2, 0, "#FFFFFF")
+        board.box(360, 140, 382, 150, 3, "#5B636B")
+        board.box(374, 140, 382, table - 3, 3, "#5B636B")
+        board.box(344, table - 7, 408, table, 3, "#5B636B")
+        board.box(352, 88, 368, 192, 5, "#2B3036")
+        board.box(334, 84, 372, 91, 3, "#5B636B")
+        picture = over(Image.new("RGBA", WIDE, LIGHT["top"]), board)
+        picture.alpha_composite(body.rotate(down, Image.Resampling.BICUBIC, center=(x, y)))
+        yield picture
+
+
 # Orientation
 
 def room(tilt):
@@ -159,6 +186,7 @@ def catalogue():
     """Name under /image, and what draws it."""
     names = {
         "images/more/gestures/gesturesL.gif": zoom_gesture,
+        "images/popup/deskview_host.webp": turning_down,
         "images/popup/deskview_tip.png": lambda: desk(False, True, (640, 320)),
         "images/popup/horizontalcorrection/horizontalcorrection_off.jpg": lambda: room(9),
         "images/popup/horizontalcorrection/horizontalcorrection_on.jpg": lambda: room(0),

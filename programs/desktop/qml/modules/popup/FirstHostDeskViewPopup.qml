@@ -7,7 +7,7 @@ QuestionPop {
     titleStr: TS.korTr("first_host_title")
     okText: TS.korTr("open")
     hostDevice: true
-    animatedSource: "qrc:/image/images/popup/verticalresolution/vertical_switch_host.gif"
+    animatedSource: "qrc:/image/images/popup/deskview_host.webp"
     closesWithCamera: false
     onConfirmed: {
         if (!Zeruzezera.camera)
