@@ -109,12 +109,13 @@ TEST(TrackingAngles, WhatIsRefusedLeavesNoTrace) {
 
     const platform::clock::Faster faster(10);
     app.set("fail.C31=1");
-    app.angles().setEnableTrackArea(true);
+    app.click("Use tracking angles");
     app.angles().setLeftMargin(0);
     app.angles().resetTrackArea();
     EXPECT_TRUE(app.shows("The camera didn't take the change"));
     EXPECT_TRUE(eventually([&] { return refused.size() == 3; }));
     EXPECT_FALSE(app.angles().enableTrackArea());
+    EXPECT_TRUE(app.hides("AnglesGuide"));
     app.set("fail.C31=0");
     app.editAngles(false);
     EXPECT_EQ(app.unit("C31"), before);
@@ -123,8 +124,15 @@ TEST(TrackingAngles, WhatIsRefusedLeavesNoTrace) {
     app.set("fail.C31=1");
     app.angles().setEnterSettingPage(false);
     EXPECT_TRUE(app.hides("Use tracking angles")) << "a camera that refuses can't hold the user in the page";
-    app.angles().setEnterSettingPage(true);
-    EXPECT_TRUE(eventually([&] { return refused.size() == 4; }));
+}
+
+TEST(TrackingAngles, ACameraThatDoesNotTakePartIsWaitedForAndToldOf) {
+    AreasProgram app;
+    app.set("fail.C31=1");
+    app.choose("Tracking angles");
+    EXPECT_TRUE(app.shows("Preparing the camera…"));
+    EXPECT_TRUE(app.shows("The camera didn't answer, so the tracking angles can't be set now"));
+    EXPECT_FALSE(app.find("Preparing the camera…"));
     EXPECT_FALSE(app.angles().enterSettingPage());
 }
 

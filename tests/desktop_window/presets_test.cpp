@@ -234,7 +234,7 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
     app.type("../<b>desk\r");
     EXPECT_EQ(app->controls.presets().name(0), "../<b>desk");
     choose("Make default");
-    EXPECT_EQ(app.item("\"../<b>desk\" is the default now").property("kind"), "success");
+    EXPECT_EQ(app.item("PreviewNotices/Notice").property("colorIcon"), app.evaluate("KorUI.success"));
     EXPECT_EQ(app.item("preset0").x(), 0);
     app.set("flag15=1");
     EXPECT_TRUE(eventually([&] { return app.number("yaw") == 300; })) << "a camera that wakes goes there";

@@ -124,6 +124,7 @@ void TrackAreaSurface::readRecord(const std::function<void()>& then) {
 
 void TrackAreaSurface::takeRecord(const Record& record) {
     if (std::exchange(area_.record, record).enabled != record.enabled) emit enableTrackAreaChanged();
+    if (!record.enabled) clearVideoSink();
     emit marginsChanged();
 }
 
@@ -148,17 +149,18 @@ void TrackAreaSurface::setEnterSettingPage(bool open) {
 
 void TrackAreaSurface::openPage() {
     const auto camera = camera_.lock();
-    if (!camera) return emit refused();
+    if (!camera) return emit notOpened();
     opening_ = true;
+    emit enterSettingPageChanged();
     camera->people().StopSelectingPerson();
     camera->setVideoModeToCamera(VideoMode::Normal);
     const auto begin = edit([](Record& record) { record.editing = true; });
     camera_.fetch<Record>(kRecord, begin, [this](const Record* record) {
         if (!std::exchange(opening_, false)) return;  // It was closed meanwhile.
-        if (!record) return emit refused();
-        open_ = true;
-        takeRecord(*record);
+        open_ = record != nullptr;
+        if (open_) takeRecord(*record);
         emit enterSettingPageChanged();
+        if (!open_) return emit notOpened();
         if (switchMirrorsOff(*camera_.lock())) emit closeMirrorToast();
     });
 }
@@ -191,7 +193,6 @@ void TrackAreaSurface::clearVideoSink() {
 void TrackAreaSurface::setEnableTrackArea(bool enable) {
     if (enable == enableTrackArea()) return;
     UpdateTrackAreaData([enable](Record& record) { record.enabled = enable; }, [] {});
-    if (!enable) clearVideoSink();
     if (camera_.lock()) report(enable ? "enable" : "disable");
 }
 

@@ -18,6 +18,8 @@ class TrackAreaSurface : public QObject {
     /// The page is open. For that time the camera tracks nobody and mirrors nothing.
     Q_PROPERTY(
         bool enterSettingPage READ enterSettingPage WRITE setEnterSettingPage NOTIFY enterSettingPageChanged)
+    /// The page is to open, and the camera is being asked to take part.
+    Q_PROPERTY(bool opening READ opening NOTIFY enterSettingPageChanged)
     Q_PROPERTY(
         bool enableTrackArea READ enableTrackArea WRITE setEnableTrackArea NOTIFY enableTrackAreaChanged)
     Q_PROPERTY(int cameraRotate READ cameraRotate NOTIFY cameraRotateChanged)
@@ -42,6 +44,7 @@ public:
     [[nodiscard]] bool enterSettingPage() const { return open_; }
     /// The editor opens when the camera takes part, and closes at once whatever the camera says.
     void setEnterSettingPage(bool open);
+    [[nodiscard]] bool opening() const { return opening_; }
     /// The page is open, or is about to.
     [[nodiscard]] bool takesCamera() const { return open_ || opening_; }
     [[nodiscard]] bool enableTrackArea() const { return area_.record.enabled; }
@@ -90,6 +93,8 @@ signals:
     void verticalMarginToSmall();
     /// The camera was sent back from there.
     void reachTheThreshold();
+    /// The camera doesn't take part.
+    void notOpened();
     /// The camera didn't do what the user asked for.
     void refused();
     /// The page has switched mirroring off.
@@ -122,7 +127,7 @@ private:
     TrackArea area_;
     GimbalAngles position_;
     bool open_ = false;
-    bool opening_ = false;  ///< The camera is being asked to take part.
+    bool opening_ = false;
     bool guiding_ = false;
     int editState_ = 0;
 };

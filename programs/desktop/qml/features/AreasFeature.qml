@@ -34,7 +34,11 @@ Item {
     Connections {
         target: Webcam.TrackAreaSurface
 
-        function onEnterSettingPageChanged() { anglesEditor.setShown(Webcam.TrackAreaSurface.enterSettingPage) }
+        function onEnterSettingPageChanged() {
+            anglesEditor.setShown(Webcam.TrackAreaSurface.enterSettingPage)
+            Views.dismiss("angles")
+        }
+        function onNotOpened() { Views.notify("tracking_angles_not_opened", { subject: "angles" }) }
         function onCloseMirrorToast() { feature.notify("close_mirror_toast") }
         function onRefused() { feature.notify("area_change_refused") }
     }
@@ -55,6 +59,13 @@ Item {
             turned.show = areas.enableForbiddenArea && areas.trackForboddenCurCount > 0 && !areas.enterSettingPage
         }
         function onCameraChanged() { turned.show = false }
+    }
+
+    // Most cameras take part at once, and need no word.
+    Timer {
+        interval: 300
+        running: Webcam.TrackAreaSurface.opening
+        onTriggered: Views.notify("camera_preparing", { kind: "hint", milliseconds: 0, subject: "angles" })
     }
 
     AreaGate {

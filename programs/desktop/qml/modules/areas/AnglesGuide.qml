@@ -17,7 +17,6 @@ Rectangle {
         TrackAreaSurface.isGuiding = false
     }
 
-    visible: TrackAreaSurface.isGuiding
     radius: KorUI.radiusStandard
     color: KorUI.mask01
     onVisibleChanged: step = 1
