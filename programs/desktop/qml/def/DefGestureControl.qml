@@ -33,6 +33,8 @@ Item {
     /// Moves the help glyph to the right.
     property real label2PicX: 0
     readonly property real labelPic2X: help.x
+    /// With less, its text is cut.
+    readonly property real neededWidth: line.implicitWidth
     readonly property real label2PicCenterX: help.x + label2PicX + help.width / 2
     property string toolTipStr
     property bool toolTipEnabled: true

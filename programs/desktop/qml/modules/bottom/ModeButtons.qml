@@ -132,6 +132,7 @@ Row {
         visible: row.camera?.can(Capability.OverheadShot) ?? false
         enabled: modes.landscape
         txt: TS.korTr("bottom_fupai")
+        hint: enabled ? txt : TS.korTr("overhead_needs_landscape")
         normalPic: KorIcon.iconFupai
         isWorking: (row.camera?.overheadShotMode ?? false) && row.pending === ""
         onClicked: Views.exitprivacyMsg.guard("overheadShot", modes.toggleOverheadShot)

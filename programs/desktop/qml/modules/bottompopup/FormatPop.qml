@@ -107,9 +107,10 @@ BarPopup {
                 }
             }
         }
-        MenuDivider { width: columns.width }
+        MenuDivider { width: portrait.width }
         MenuSwitch {
-            width: columns.width
+            id: portrait
+            width: Math.max(columns.width, implicitWidth)
             text: TS.korTr(popup.camera?.usePortraitResolutionText ? "use_portrait_resolution"
                                                                    : "use_portrait_resolution_high_frame")
             checked: popup.portraitOffered

@@ -12,6 +12,7 @@ Item {
 
     signal toggle()
 
+    implicitWidth: control.neededWidth + 16
     width: parent.width
     height: 36
     Accessible.role: Accessible.CheckBox
