@@ -50,7 +50,7 @@ def composition(look, width, height_of_person):
 
 # Desk view
 
-def desk(white, newer, size):
+def desk(gimbal, white, newer, size):
     """A camera upright on a screen, looking down at a sheet on the desk."""
     look = contrasting(white)
     board = Board(832, 480)
@@ -65,7 +65,7 @@ def desk(white, newer, size):
     for row, y in enumerate((403, 414, 425)):
         beam.line(3, "#9AA3AA", (352 - row * 7, y), (480 + row * 7 - 50 * (row == 2), y))
     picture = over(over(scene((832, 480), look, light=0), board), beam)
-    picture.alpha_composite(camera(True, white, newer, 0.3, edge=160), (336, 22))
+    picture.alpha_composite(camera(gimbal, white, newer, 0.3 * gimbal, edge=160), (336, 22))
     ground = scene(size, look, light=0)
     scaled = picture.resize((round(832 * size[1] / 480), size[1]), Image.Resampling.LANCZOS)
     ground.alpha_composite(scaled, ((size[0] - scaled.width) // 2, 0))
@@ -187,7 +187,7 @@ def catalogue():
     names = {
         "images/more/gestures/gesturesL.gif": zoom_gesture,
         "images/popup/deskview_host.webp": turning_down,
-        "images/popup/deskview_tip.png": lambda: desk(False, True, (640, 320)),
+        "images/popup/deskview_tip.png": lambda: desk(True, False, True, (640, 320)),
         "images/popup/horizontalcorrection/horizontalcorrection_off.jpg": lambda: room(9),
         "images/popup/horizontalcorrection/horizontalcorrection_on.jpg": lambda: room(0),
     }
@@ -205,9 +205,9 @@ def catalogue():
     for newer in (False, True):
         for white in (False, True):
             body = "3" * newer + "_white" * white
-            names[f"images/popup/deskview_fail/deskview_fail_ptz{body}.png"] = \
-                lambda white=white, newer=newer: desk(white, newer, (832, 480))
             for kind in ("ptz", "host"):
+                names[f"images/popup/deskview_fail/deskview_fail_{kind}{body}.png"] = \
+                    lambda kind=kind, white=white, newer=newer: desk(kind == "ptz", white, newer, (832, 480))
                 names[f"images/popup/verticalresolution/vertical_switch_{kind}{body}.{'webp' if newer else 'gif'}"] = \
                     lambda kind=kind, white=white, newer=newer: turning_upright(kind == "ptz", white, newer)
     return names
