@@ -40,7 +40,11 @@ Column {
             else
                 Views.notify("video_screen_error")
         }
-        function onHorizontalCorrectionCloseToast() { notices.showAboutStream("4k_hc_suspended") }
+        function onHorizontalCorrectionCloseToast() { Views.notify("4k_hc_suspended") }
+        function onIs4kChanged() {
+            if (!Webcam.Previewer.is4k)
+                Views.dismiss("4k_hc_suspended")
+        }
         function onVertical4k30SupportAudioMode(keys) { notices.showAboutStream(keys) }
         function onCloseHighFrameToast(rate) { Views.notify("stop_high_frame_first", { value: rate, subject: "stream" }) }
         function onHdrUnavailable() { notices.showAboutStream(Webcam.Previewer.toastDesc) }
