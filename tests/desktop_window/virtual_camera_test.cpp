@@ -5,6 +5,7 @@
 
 #include "controls_fixture.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
+#include "support/ffmpeg_tool.h"
 #include "support/tool_process.h"
 #include "support/video_call.h"
 
@@ -114,6 +115,30 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
     EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
     EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_EQ(app->previewer.curFormat(), "1920x1080P60");
+}
+
+TEST_F(VirtualCameraWindow, ARecordingBeginsWithTheBackgroundThatWasChosenJustBefore) {
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
+    const auto firstRecorded = [&] {
+        QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
+        EXPECT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+        app->previewer.startRecording();
+        EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
+        app->previewer.stopRecording();
+        EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
+        const QFileInfo video = QDir(app->settings.recordingPath()).entryInfoList({"*.mp4"}).value(0);
+        const std::string first = madeByFfmpeg(app.pc().folder() / "first.png",
+                                               "-i '" + video.filePath().toStdString() + "' -frames:v 1");
+        QFile::remove(video.filePath());
+        return lookOf(QImage(QString::fromStdString(first)));
+    };
+    startWith("blurTile");
+    EXPECT_TRUE(firstRecorded().isBlurred(room)) << "the virtual camera begins with a black picture";
+    app.click("noEffectTile");
+    ASSERT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
+    app.click("blurTile");
+    EXPECT_TRUE(firstRecorded().isBlurred(room)) << "its last picture still shows the room";
 }
 
 TEST_F(VirtualCameraWindow, AnEffectSaysThatItTakesTheHighFrameRateAndGivesItBack) {

@@ -238,6 +238,18 @@ TEST_F(ServiceWithBlur, ShowsTheBareRoomOnlyToTheProcessThatAsksForIt) {
         << "there is no picture";
 }
 
+TEST_F(ServiceWithBlur, AnswersWhenThePictureShowsWhatWasAskedFor) {
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(viewer.seesFace(720));
+    for (const ControlType asked : {USE_NORMAL, USE_BACKGROUND_BLUR, USE_NORMAL, USE_BACKGROUND_BLUR}) {
+        RunningService::control(asked);
+        EXPECT_EQ(RunningService::control(ALL_TAKE_EFFECT), CODE_SUCCESS);
+        EXPECT_TRUE(FrameBlockReader::open()->read(
+            5s, [&](auto block) { EXPECT_EQ(Look(block).room, asked == USE_NORMAL); }));
+    }
+}
+
 TEST_F(ServiceWithBlur, WaitsQuietlyForAModelThatIsDamaged) {
     namespace fs = std::filesystem;
     const fs::path installed = platform::folders::program(), copy = pc.folder() / "program";

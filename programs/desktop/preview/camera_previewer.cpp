@@ -367,6 +367,21 @@ void CameraPreviewer::setRecordFormatIndex(int index) {
         AppSettings::instance()->setRecordFormat(recordFormats()[index]);
 }
 
+void CameraPreviewer::startRecording() {
+    awaitEffects();
+    recording_.start();
+}
+
+void CameraPreviewer::continueRecording() {
+    awaitEffects();
+    recording_.resume();
+}
+
+void CameraPreviewer::awaitEffects() {
+    const int beginning = ++beginnings_;
+    isVirtual_ ? emit virtualRecordingBegins(beginning) : takePictures(beginning);
+}
+
 void CameraPreviewer::capturePic() {
     const QVideoFrame frame = stream_.latestFrame();
     if (state_ != PreviewState::Previewing || !frame.isValid()) {

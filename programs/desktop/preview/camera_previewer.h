@@ -77,6 +77,7 @@ public:
 
     const QString& curFormat() const { return formats_.selectedFormat(); }
     void setCurFormat(const QString& name);
+    /// In a call the video application chooses the format; the user's own comes back after it.
     QString selectShowName() const { return formats_.selectedShowName(); }
     bool is4k() const { return currentViewData().is4K(); }
     bool is4kVertical() const { return curFormat() == "2176x3840P30"; }
@@ -148,7 +149,7 @@ public:
     void showFolder(const QString& folder) const;
 
     Q_INVOKABLE
-    void startRecording() { recording_.start(); }
+    void startRecording();
     Q_INVOKABLE
     void stopRecording(Webcam::PreviewRecordEnums::FinishRecordReason reason = FinishRecordReason::Default) {
         recording_.stop(reason);
@@ -158,7 +159,9 @@ public:
     Q_INVOKABLE
     void pauseRecording() { recording_.pause(); }
     Q_INVOKABLE
-    void continueRecording() { recording_.resume(); }
+    void continueRecording();
+    /// Answers virtualRecordingBegins(). Any thread.
+    void takePictures(int beginning) { pictured_ = beginning; }
 
 public slots:
     /// This camera will be the active one when it is read. Its picture needn't wait for that.
@@ -197,6 +200,9 @@ signals:
     void recordErrorOccurred(const QString& errStr);
     void isVirtualChanged();
     void virtualPictureChanged();
+    /// A recording of the virtual camera begins, or goes on after a pause. It takes no picture until
+    /// takePictures() tells that the effects which the user has chosen show.
+    void virtualRecordingBegins(int beginning);
     /// The camera's own stream is asked for; what needs the virtual one has to end.
     void virtualStreamDeclined();
     void virtualStatusChanged();
@@ -230,6 +236,7 @@ private:
     void onPhotoTaken(const QString& folder, const std::optional<QString>& file);
 
     void followCamera();
+    void awaitEffects();
     void forgetFormat();
     void tellCamera();
     FormatCaps formatCaps(const ViewData& wanted) const;
@@ -271,8 +278,12 @@ private:
     QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.
     QTimer accessCheck_;  ///< Runs while the user keeps the preview closed.
     VideoRecording recording_;
-    Previewer stream_{{.active = [this] { return recording_.isActive(); },
-                       .backlogged = [this] { return recording_.recorder().isBacklogged(); }}};
+    std::atomic<int> beginnings_ = 0;  ///< Of recordings, also after pauses,
+    std::atomic<int> pictured_ = 0;    ///< and the one of them that takes pictures.
+    Previewer stream_{
+        {.active =
+             [this] { return recording_.isActive() && pictured_ == beginnings_ ? pictured_.load() : 0; },
+         .backlogged = [this] { return recording_.recorder().isBacklogged(); }}};
     StreamQuestions questions_{helpers_};
     PreviewEvents events_;
     QThreadPool helpers_;  ///< For what may take long. Last, so that all its work ends before the rest does.

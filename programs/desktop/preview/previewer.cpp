@@ -4,6 +4,7 @@
 #include <chrono>
 
 extern "C" {
+#include <libavcodec/packet.h>
 #include <libavutil/frame.h>
 #include <libavutil/imgutils.h>
 }
@@ -38,13 +39,14 @@ std::optional<platform::VideoStreamDevice> find(const CaptureParams& wanted) {
     return std::nullopt;
 }
 
-/// Null when there is no block, or it can't be had.
+/// Null when there is no block, it can't be had, or it has had no picture of the camera yet.
 std::shared_ptr<AVFrame> pictureIn(std::optional<korva::vcam::FrameBlockReader> shared) {
     using namespace korva::vcam;
     std::shared_ptr<AVFrame> picture;
     const auto copy = [&](std::span<const std::byte> block) {
         VirtualCameraMode mode;
-        if (!GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), mode.width,
+        if (block[frame_block::kMarkerAt] != frame_block::kLiveMarker ||
+            !GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), mode.width,
                                          mode.height, mode.framerate))
             return;
         picture = newShowableFrame(mode.width, mode.height, AV_PIX_FMT_YUYV422);
@@ -73,26 +75,28 @@ public:
 private:
     bool onSample(const std::shared_ptr<AVPacket>& sample, const VideoSourceInfo& info);
     void onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info);
-    bool isRecording() const { return previewer_.recorder_.active && previewer_.recorder_.active(); }
+    int recording() const { return previewer_.recorder_.active ? previewer_.recorder_.active() : 0; }
     std::shared_ptr<AVFrame> forOthers(const std::shared_ptr<AVFrame>& frame);
 
     Previewer& previewer_;
     QElapsedTimer sinceOpening_;
     std::atomic<quint64> samples_ = 0;
     quint64 dropped_ = 0;
-    bool recording_ = false;  ///< As it was asked for the present sample.
+    bool isVirtual_ = false;
+    int recording_ = 0;  ///< As it was asked for the present sample.
     bool shown_ = false;
-    std::int64_t plainUntil_ = 0;
+    std::int64_t forNobodyElseUntil_ = 0;
     media::CameraStream stream_{
         {.onFrame = [this](const auto& frame, const auto& info) { onFrame(frame, info); },
          .onSample = [this](const auto& sample, const auto& info) { return onSample(sample, info); },
          .onLost = [this] { previewer_.onLost(); },
-         .keepsPace = [this] { return isRecording(); },
+         .keepsPace = [this] { return recording() != 0; },
          .newFrame = newShowableFrame}};
 };
 
 VideoStreamStart Previewer::Stream::open(const CaptureParams& wanted) {
     sinceOpening_.start();
+    isVirtual_ = wanted.isVirtual;
     const auto device = find(wanted);
     if (!device) {
         LOG_W() << "failed to find device: " << (wanted.isVirtual ? wanted.deviceName : wanted.devicePath);
@@ -110,15 +114,16 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const 
         if (dropped_++ % kRare == 0) LOG_W() << "encoder cannot keep up, dropped samples: " << dropped_;
         return false;
     }
-    recording_ = isRecording();
-    if (info.is_mjpeg && recording_) emit previewer_.videoPacketProduced(sample, info);
+    if (const int before = std::exchange(recording_, recording()); recording_ != before)
+        forNobodyElseUntil_ = sample->pts + kLongestQueue;
+    if (info.is_mjpeg && recording_ != 0) emit previewer_.videoPacketProduced(sample, info);
     return true;
 }
 
 void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info) {
     const QVideoFrame picture = showableFrame(frame);
     if (!picture.isValid()) return;
-    if (const auto recorded = recording_ ? forOthers(frame) : nullptr)
+    if (const auto recorded = recording_ != 0 ? forOthers(frame) : nullptr)
         emit previewer_.videoFrameProduced(recorded, info);
     if (!std::exchange(shown_, true)) {
         LOG_I() << "open device -> decode first frame cost: " << sinceOpening_.elapsed() << "ms";
@@ -126,15 +131,17 @@ void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const Vid
     previewer_.show(picture);
 }
 
-/// What is recorded may be shown to anybody, so it never is the bare room that this program alone gets.
+/// What is recorded may be shown to anybody, so it never is the bare room that this program alone gets, nor
+/// one from before the effects that the recording has waited for, nor what stands for a camera that is being
+/// opened.
 std::shared_ptr<AVFrame> Previewer::Stream::forOthers(const std::shared_ptr<AVFrame>& frame) {
-    if (korva::vcam::FrameBlockReader::openPlain()) plainUntil_ = frame->pts + kLongestQueue;
-    if (frame->pts > plainUntil_) return frame;
-    auto picture = pictureIn(korva::vcam::FrameBlockReader::open());
-    if (picture)
-        picture->pts = frame->pts;
-    else
-        LOG_W() << "no picture to record";
+    using korva::vcam::FrameBlockReader;
+    if (!isVirtual_) return frame;
+    const bool isPlain = FrameBlockReader::openPlain().has_value();
+    if (!isPlain && frame->pts > forNobodyElseUntil_) return frame;
+    auto picture = pictureIn(FrameBlockReader::open());
+    if (picture) picture->pts = frame->pts;
+    if (isPlain || !picture) forNobodyElseUntil_ = frame->pts + kLongestQueue;
     return picture;
 }
 

@@ -42,7 +42,9 @@ class Previewer : public QObject {
 public:
     /// What the recorder answers. Asked on the decoder's thread.
     struct RecorderChecks {
-        std::function<bool()> active;      ///< Wants frames and samples.
+        /// Which recording wants frames and samples; 0 for none. Each has a number of its own, also what
+        /// follows a pause.
+        std::function<int()> active;
         std::function<bool()> backlogged;  ///< Can't keep up: samples are dropped before they are decoded.
     };
 

@@ -157,6 +157,7 @@ bool PipeServer::ProcessControl(const CameraMessageRequest& request) {
         done = session_.showPlainPicture(processOf(request.pid()));
     } else {
         session_.ResetCamParam(control);
+        if (control.type() == ALL_TAKE_EFFECT) done = session_.showEffects();
     }
     const auto took = std::chrono::steady_clock::now() - start;
     LOG_I() << "Function took " << std::chrono::duration_cast<std::chrono::microseconds>(took).count()

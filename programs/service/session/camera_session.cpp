@@ -323,6 +323,8 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, const std::stop_token& stop
         std::lock_guard lock(lock_);
         if (stop.stop_requested()) return;
         live_.describe(*record);
+        if (effectsShown_ != effectsAsked_)
+            record->onWritten = [this, asked = effectsAsked_] { reportEffects(asked); };
         if (plain_ && platform::clock::now() >= plain_->end) plain_.reset();
         plain = plain_;
     }
@@ -426,6 +428,19 @@ bool CameraSession::showPlainPicture(const std::string& process) {
     const int before = plainPictures_;
     platform::clock::waitFor(changed_, lock, 1s, [&] { return plainPictures_ > before || exit_; });
     return plainPictures_ > before;
+}
+
+bool CameraSession::showEffects() {
+    std::unique_lock lock(lock_);
+    const int asked = ++effectsAsked_;
+    platform::clock::waitFor(changed_, lock, 5s, [&] { return effectsShown_ >= asked || exit_; });
+    return effectsShown_ >= asked;
+}
+
+void CameraSession::reportEffects(int asked) {
+    std::lock_guard lock(lock_);
+    effectsShown_ = asked;
+    changed_.notify_all();
 }
 
 // State

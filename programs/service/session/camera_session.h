@@ -62,6 +62,8 @@ public:
     /// Lets one process have the camera's bare picture beside that of all others (vcam/frame_block.h).
     /// Returns when it has the first one; false when none comes within a second.
     bool showPlainPicture(const std::string& process);
+    /// Returns when the picture shows all that clients have asked for; false when none comes within 5 s.
+    bool showEffects();
 
     CameraSessionStatus GetCameraStatus() const;
     CameraConfig GetConfig() const;
@@ -112,6 +114,7 @@ private:
         platform::clock::Duration end{};
     };
     void writePlain(PlainPicture& plain, const AVFrame& picture);
+    void reportEffects(int asked);
 
     FrameSink sink_;
     std::atomic<int> modeIndex_{-1};
@@ -131,6 +134,8 @@ private:
     bool isChosen_ = false;
     std::shared_ptr<PlainPicture> plain_;
     int plainPictures_ = 0;
+    int effectsAsked_ = 0;  ///< How often showEffects() was called, and the last call that has its picture.
+    int effectsShown_ = 0;
     bool exit_ = false;
     bool running_ = false;
     Iteration iteration_;

@@ -30,6 +30,7 @@ void OutputStage::ProcessOne(PipelineFramePtr& frame) {
         modeIndex = modeIndex_;
     }
     if (!write_(*frame->frame, modeIndex)) return;
+    if (frame->onWritten) frame->onWritten();
 
     std::function<void()> onFirstFrame;
     {

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 extern "C" {
@@ -28,6 +29,8 @@ struct PipelineFrame {
     CameraConfig config;             ///< As it was when the picture came.
     std::int64_t sequence = 0;       ///< Counts the pictures of a pipeline.
     AVRational timeBase{1, 1000};    ///< Of the picture's pts.
+
+    std::function<void()> onWritten;  ///< Called on the thread that has written it; may be missing.
 
     bool privacyOn = false;         ///< The camera looks away: no stage touches the picture.
     bool pauseBlurReplace = false;  ///< No background effects.

@@ -11,6 +11,10 @@ PreviewHandOver::PreviewHandOver(CameraPreviewer& previewer, VirtualCameraZeruze
       }) {
     followService();
     followPreview();
+    connect(&previewer_, &CameraPreviewer::virtualRecordingBegins, this, [this](int beginning) {
+        effects_.client().whenShown(
+            [&previewer = previewer_, beginning] { previewer.takePictures(beginning); });
+    });
     connect(&effects_, &VirtualCameraZeruzezera::virtualPreviewNeeded, this,
             [this] { previewer_.setVirtualImp(true, /*keepPresetSelection=*/true); });
     connect(&alg_fps_monitor_, &AlgFpsMonitor::lowFpsDetected, &previewer_, &CameraPreviewer::promptFPSToLow);

@@ -42,19 +42,21 @@ CameraControl completed(const CameraControl& given) {
     return control;
 }
 
-void SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
+/// Whether it holds, in this service or in the next one, which finds the settings in their file.
+bool SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
     LOG_V() << "SetCameraParam was called! param type: " << control.type();
     CameraMessageRequest request = newRequest(CONTROL);
     *request.mutable_control_type() = completed(control);
     CameraMessageResponse reply;
     const ExchangeResult result = Exchange(kControlPipe, request, reply, stop);
-    // The next service to start finds the settings in their file.
-    if (result.end == End::Cancelled || result.serviceIsGone()) return;
+    if (result.end == End::Cancelled) return false;
+    if (result.serviceIsGone()) return true;
     if (!result) {
         LOG_E() << "Reply is empty! " << result.text();
     } else if (reply.type() != CONTROL_REPLY) {
         LOG_E() << "Reply type error!";
     }
+    return reply.error_code() == CODE_SUCCESS;
 }
 
 QString overlayStatusText(const CameraStatus& status) {
@@ -71,6 +73,16 @@ VcamClient::VcamClient()
       status_([this](const std::stop_token& stop) { StatusLoop(stop); }) {}
 
 void VcamClient::PushCameraControl(std::shared_ptr<const CameraControl> control) {
+    post({std::move(control), {}});
+}
+
+void VcamClient::whenShown(std::function<void()> then) {
+    const auto question = std::make_shared<CameraControl>();
+    question->set_type(ALL_TAKE_EFFECT);
+    post({question, std::move(then)});
+}
+
+void VcamClient::post(Queued control) {
     {
         const std::lock_guard lock(mutex_);
         queue_.push_back(std::move(control));
@@ -82,10 +94,10 @@ void VcamClient::SenderLoop(const std::stop_token& stop) {
     platform::nameThisThread("vcam sender");
     std::unique_lock lock(mutex_);
     while (queued_.wait(lock, stop, [this] { return !queue_.empty(); }) && !stop.stop_requested()) {
-        const auto control = std::move(queue_.front());
+        const Queued next = std::move(queue_.front());
         queue_.pop_front();
         lock.unlock();
-        SetCameraParam(*control, stop);
+        if (SetCameraParam(*next.control, stop) && next.then) next.then();
         lock.lock();
     }
 }

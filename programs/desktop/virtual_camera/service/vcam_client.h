@@ -4,6 +4,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -25,6 +26,9 @@ public:
     /// Any thread. A control that the service doesn't take is logged and not tried again: a service that
     /// starts later reads the parameter file.
     void PushCameraControl(std::shared_ptr<const CameraControl> control);
+    /// Any thread. Calls `then` on a thread of the client once the virtual camera's picture shows all that
+    /// was queued before, or no service runs: the next one reads it. Not at all when that takes too long.
+    void whenShown(std::function<void()> then);
 
     /// Whether a video application besides this program used the virtual camera at the last status. Any
     /// thread.
@@ -48,6 +52,11 @@ signals:
     void cameraResolutionChanged(int width, int height, float framerate);
 
 private:
+    struct Queued {
+        std::shared_ptr<const CameraControl> control;
+        std::function<void()> then;  ///< May be missing.
+    };
+    void post(Queued control);
     void SenderLoop(const std::stop_token& stop);
     void StatusLoop(const std::stop_token& stop);
     void QueryVirtualCam(const std::stop_token& stop);
@@ -57,7 +66,7 @@ private:
     std::atomic<int> calls_ = 0;
     std::mutex mutex_;  ///< Guards the queue.
     std::condition_variable_any queued_;
-    std::deque<std::shared_ptr<const CameraControl>> queue_;
+    std::deque<Queued> queue_;
     std::jthread sender_;
     std::jthread status_;
 };
