@@ -33,7 +33,7 @@ void onePicture(benchmark::State& state) {
     BeautyEffect effect;
     const auto treat = [&] {
         PipelineFrame frame{.frame = picture};
-        frame.config.beauty = {kStyle, "own", 50, 50, 50, 50};
+        frame.config.effects = {kStyle, 50, "own", 50, 50, 50};
         effect.Apply(context, frame);
         return frame.frame != picture;
     };

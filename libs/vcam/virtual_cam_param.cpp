@@ -8,6 +8,7 @@
 #include "foundation/paths.h"
 #include "foundation/text.h"
 #include "platform/system/clock.h"
+#include "vcam/picture_effect_names.h"
 
 namespace korva::vcam {
 
@@ -21,65 +22,52 @@ using namespace std::chrono_literals;
 enum class Service { Ignores, Takes, Needs };
 using enum Service;
 
-template <class T>
-struct Member {
-    const char* name;
-    T VirtualCamParam::*field;
-    Service service = Ignores;
-    T absent{};
-};
-
-using P = VirtualCamParam;
-
-const Member<bool> kFlags[] = {
-    {"use_virtual_param", &P::use_virtual_param},
-    {"use_virtual", &P::use_virtual},
-    {"overlay_enabled", &P::overlay_enabled},
-    {"enable_bokeh", &P::enable_bokeh, Needs},
-    {"enable_spot", &P::enable_spot, Needs},
-    {"enable_backgroup_replace", &P::enable_backgroup_replace, Needs},
-    {"enable_image_replace", &P::enable_image_replace, Needs},
-    {"enable_video_replace", &P::enable_video_replace, Needs},
-    {"last_used", &P::last_used, Needs},
-    {"previewSwitch", &P::previewSwitch},
-    {"chromaKeyEnabled", &P::chromaKeyEnabled, Needs},
-};
-
-const Member<std::int32_t> kNumbers[] = {
-    {"blur_radius", &P::blur_radius, Takes},
-    {"blur_radius_pro", &P::blur_radius_pro, Takes},
-    {"blur_radius_gpu", &P::blur_radius_gpu, Takes},
-    {"blackground_replace_id", &P::blackground_replace_id},
-    {"beaty_strength", &P::beaty_strength, Takes},
-    {"beaty_whiten", &P::beaty_whiten, Takes},
-    {"beaty_smooth", &P::beaty_smooth, Takes},
-    {"beaty_clear", &P::beaty_clear, Takes},
-    {"blur_mode", &P::blur_mode, Needs},
-    {"similarity", &P::similarity, Needs, 77},
-    {"smoothness", &P::smoothness, Needs, 9},
-    {"spill", &P::spill, Needs, 10},
-    {"edgeEnhancement", &P::edgeEnhancement, Needs, 50},
-    {"green_similarity", &P::green_similarity, Ignores, 77},
-    {"green_smoothness", &P::green_smoothness, Ignores, 9},
-    {"green_spill", &P::green_spill, Ignores, 10},
-    {"green_edge_enhancement", &P::green_edge_enhancement, Ignores, 50},
-    {"blue_similarity", &P::blue_similarity, Ignores, 33},
-    {"blue_smoothness", &P::blue_smoothness, Ignores, 8},
-    {"blue_spill", &P::blue_spill, Ignores, 10},
-    {"blue_edge_enhancement", &P::blue_edge_enhancement, Ignores, 50},
-};
-
-const Member<std::string> kTexts[] = {
-    {"name", &P::name, Needs},
-    {"sn", &P::sn, Takes},
-    {"image_replace_path", &P::image_replace_path, Needs},
-    {"video_replace_path", &P::video_replace_path, Needs},
-    {"format_id", &P::format_id},
-    {"beaty_name", &P::beaty_name, Takes},
-    {"beaty_template", &P::beaty_template, Takes},
-    {"keyColor", &P::keyColor, Needs, "#00FF00"},
-    {"backgroundImage", &P::backgroundImage, Takes},
-};
+/// Calls `each` with each member's name and value, what the service wants with it, and what it is where the
+/// file has nothing, or something of another type.
+template <class Each>
+void forEachMember(VirtualCamParam& entry, Each each) {
+    const auto member = [&]<class T>(const char* name, T& value, Service service = Ignores,
+                                     const std::type_identity_t<T>& absent = {}) {
+        each(name, value, service, absent);
+    };
+    member("use_virtual_param", entry.use_virtual_param);
+    member("use_virtual", entry.use_virtual);
+    member("overlay_enabled", entry.overlay_enabled);
+    member("enable_bokeh", entry.enable_bokeh, Needs);
+    member("enable_spot", entry.enable_spot, Needs);
+    member("enable_backgroup_replace", entry.enable_backgroup_replace, Needs);
+    member("enable_image_replace", entry.enable_image_replace, Needs);
+    member("enable_video_replace", entry.enable_video_replace, Needs);
+    member("last_used", entry.last_used, Needs);
+    member("previewSwitch", entry.previewSwitch);
+    member("chromaKeyEnabled", entry.chromaKeyEnabled, Needs);
+    member("blur_radius", entry.blur_radius, Takes);
+    member("blur_radius_pro", entry.blur_radius_pro, Takes);
+    member("blur_radius_gpu", entry.blur_radius_gpu, Takes);
+    member("blackground_replace_id", entry.blackground_replace_id);
+    member("blur_mode", entry.blur_mode, Needs);
+    member("similarity", entry.similarity, Needs, 77);
+    member("smoothness", entry.smoothness, Needs, 9);
+    member("spill", entry.spill, Needs, 10);
+    member("edgeEnhancement", entry.edgeEnhancement, Needs, 50);
+    member("green_similarity", entry.green_similarity, Ignores, 77);
+    member("green_smoothness", entry.green_smoothness, Ignores, 9);
+    member("green_spill", entry.green_spill, Ignores, 10);
+    member("green_edge_enhancement", entry.green_edge_enhancement, Ignores, 50);
+    member("blue_similarity", entry.blue_similarity, Ignores, 33);
+    member("blue_smoothness", entry.blue_smoothness, Ignores, 8);
+    member("blue_spill", entry.blue_spill, Ignores, 10);
+    member("blue_edge_enhancement", entry.blue_edge_enhancement, Ignores, 50);
+    member("name", entry.name, Needs);
+    member("sn", entry.sn, Takes);
+    member("image_replace_path", entry.image_replace_path, Needs);
+    member("video_replace_path", entry.video_replace_path, Needs);
+    member("format_id", entry.format_id);
+    member("keyColor", entry.keyColor, Needs, "#00FF00");
+    member("backgroundImage", entry.backgroundImage, Takes);
+    forEachPictureEffect(static_cast<PictureEffects&>(entry),
+                         [&](const auto& names, auto& value) { member(names.parameter, value, Takes); });
+}
 
 bool fits(const json& value, bool) {
     return value.is_boolean();
@@ -94,33 +82,31 @@ bool fits(const json& value, const std::string&) {
     return value.is_string();
 }
 
-template <class T, std::size_t N>
-void read(const json& entry, const Member<T> (&members)[N], VirtualCamParam& param) {
-    for (const auto& member : members) {
-        const auto found = entry.is_object() ? entry.find(member.name) : entry.end();
-        param.*member.field =
-            found != entry.end() && fits(*found, member.absent) ? found->template get<T>() : member.absent;
-    }
+VirtualCamParam read(const json& entry) {
+    VirtualCamParam param;
+    forEachMember(param, [&]<class T>(const char* name, T& value, Service, const T& absent) {
+        const auto found = entry.is_object() ? entry.find(name) : entry.end();
+        value = found != entry.end() && fits(*found, absent) ? found->template get<T>() : absent;
+    });
+    return param;
 }
 
-template <class T, std::size_t N>
-void write(const VirtualCamParam& param, const Member<T> (&members)[N], json& entry) {
-    for (const auto& member : members)
-        entry[member.name] = param.*member.field;
+json write(VirtualCamParam param) {
+    json entry = json::object();
+    forEachMember(param, [&](const char* name, const auto& value, auto&&...) { entry[name] = value; });
+    return entry;
 }
 
 /// Throws when the entry lacks what the service needs, or has something of another type there.
-template <class T, std::size_t N>
-void readForService(const json& entry, const Member<T> (&members)[N], VirtualCamParam& param) {
-    for (const auto& member : members) {
-        if (member.service == Ignores || (member.service == Takes && !entry.contains(member.name))) continue;
-        const json& value = entry.at(member.name);
+void readForService(const json& entry, VirtualCamParam& param) {
+    forEachMember(param, [&]<class T>(const char* name, T& value, Service service, const T&) {
+        if (service == Ignores || (service == Takes && !entry.contains(name))) return;
         if constexpr (std::is_same_v<T, std::int32_t>) {
-            param.*member.field = integerOf(value);
+            value = integerOf(entry.at(name));
         } else {
-            value.get_to(param.*member.field);
+            entry.at(name).get_to(value);
         }
-    }
+    });
 }
 
 /// Null when the file can't be opened, or doesn't parse in any of three attempts.
@@ -155,23 +141,15 @@ std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::file
     if (document.is_discarded()) return std::nullopt;
     std::vector<VirtualCamParam> params;
     if (!document.is_array()) return params;
-    for (const json& entry : document) {
-        VirtualCamParam& param = params.emplace_back();
-        read(entry, kFlags, param);
-        read(entry, kNumbers, param);
-        read(entry, kTexts, param);
-    }
+    for (const json& entry : document)
+        params.push_back(read(entry));
     return params;
 }
 
 bool WriteVirtualCamParams(const std::filesystem::path& path, std::span<const VirtualCamParam> params) {
     json document = json::array();
-    for (const VirtualCamParam& param : params) {
-        json& entry = document.emplace_back(json::object());
-        write(param, kFlags, entry);
-        write(param, kNumbers, entry);
-        write(param, kTexts, entry);
-    }
+    for (const VirtualCamParam& param : params)
+        document.push_back(write(param));
     // Text that isn't UTF-8 loses the bad bytes, not the file.
     return files::replace(path, document.dump(4, ' ', false, json::error_handler_t::replace) + "\n");
 }
@@ -187,9 +165,7 @@ int appliedFilterStrength(std::string_view filter, int strength) {
 VirtualCamParam ReadLastUsedParam(const std::filesystem::path& path) try {
     VirtualCamParam param;
     for (const json& entry : parsePatiently(path)) {
-        readForService(entry, kFlags, param);
-        readForService(entry, kNumbers, param);
-        readForService(entry, kTexts, param);
+        readForService(entry, param);
         if (param.last_used) {
             LOG_I() << "Found last_used config, using these parameters";
             break;

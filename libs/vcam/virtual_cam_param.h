@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "vcam/background.h"
+#include "vcam/picture_effects.h"
 
 /// The parameter file: the virtual camera's settings for each camera. The desktop program writes it; the
 /// service takes the camera and its effects from the entry that was used last.
@@ -16,7 +17,7 @@ namespace korva::vcam {
 
 /// One camera's entry, with the values of a new one. The fields have the names that the file uses. What is
 /// behind the person is read and changed as one value (background.h).
-struct VirtualCamParam {
+struct VirtualCamParam : PictureEffects {
     std::string name;               ///< The camera's display name.
     std::string sn;                 ///< Its serial number.
     bool use_virtual_param = true;  ///< No background effect is chosen.
@@ -35,12 +36,6 @@ struct VirtualCamParam {
     bool last_used = false;
     std::int32_t blackground_replace_id = -1;
     std::string format_id = "1920x1080P30";
-    std::string beaty_name;
-    std::int32_t beaty_strength = 0;
-    std::string beaty_template;
-    std::int32_t beaty_whiten = 0;
-    std::int32_t beaty_smooth = 0;
-    std::int32_t beaty_clear = 0;
     std::int32_t blur_mode = kStandardBlur;  ///< A new entry has kGpuBlur on machines that can do that.
     bool previewSwitch = false;
     std::int32_t similarity = 77;

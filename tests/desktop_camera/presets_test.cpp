@@ -21,7 +21,7 @@ class Surroundings : public PresetSurroundings {
 public:
     void complete(const CameraLink&, PresetSceneInfo& scene) override {
         scene.image_info.exposure_curve = {{0, 1}, {1, 0}};
-        scene.virtual_camera_info.beauty_name = "now";
+        scene.virtual_camera_info.effects.beaty_name = "now";
     }
     QString GenerateThumbnails(const Webcam::CameraLink&, const QString& path) override {
         pictures.append(path);
@@ -55,7 +55,7 @@ PresetSceneInfo preset(int id, const QString& name, PTZInfo position = {}) {
     scene.name = name;
     scene.valid = true;
     scene.ptz_info = position;
-    scene.virtual_camera_info.beauty_name = "then";
+    scene.virtual_camera_info.effects.beaty_name = "then";
     return scene;
 }
 
@@ -186,7 +186,7 @@ TEST(CameraPresets, AFailedReadOverwritesNothing) {
     camera.set({"fail.C28=0"});
     camera->presets().ReloadProjectFile();
     ASSERT_THAT(names(savedPresets(camera)), ElementsAre("Door"));
-    EXPECT_EQ(savedPresets(camera)[0].virtual_camera_info.beauty_name, "then");
+    EXPECT_EQ(savedPresets(camera)[0].virtual_camera_info.effects.beaty_name, "then");
 }
 
 TEST(CameraPresets, RefusedPositionsChangeNothing) {
@@ -230,8 +230,8 @@ TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
     EXPECT_EQ(scenes[0].ptz_info.yaw, 20);
     EXPECT_EQ(scenes[0].ptz_info.zoom, 300);
     EXPECT_TRUE(scenes[0].selected);
-    EXPECT_EQ(scenes[0].virtual_camera_info.beauty_name, "then");
-    EXPECT_EQ(scenes[1].virtual_camera_info.beauty_name, "now");
+    EXPECT_EQ(scenes[0].virtual_camera_info.effects.beaty_name, "then");
+    EXPECT_EQ(scenes[1].virtual_camera_info.effects.beaty_name, "now");
     EXPECT_EQ(scenes[1].thumbnail, "qrc:/image/images/default_thumbnail.png");
     EXPECT_EQ(names(savedPresets(camera)), names(scenes));
     EXPECT_TRUE(surroundings.pictures.isEmpty());
@@ -239,7 +239,7 @@ TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
     presets.follow();  // The camera changed the preset in use.
     EXPECT_TRUE(eventually([&] { return !surroundings.pictures.isEmpty(); }));
     EXPECT_EQ(surroundings.pictures, QStringList(presets.ThumbnailPath("1")));
-    EXPECT_EQ(presets.presetInfos()[0].virtual_camera_info.beauty_name, "now");
+    EXPECT_EQ(presets.presetInfos()[0].virtual_camera_info.effects.beaty_name, "now");
 }
 
 TEST(CameraPresets, OneDeletedWhileTheListIsReadStaysAway) {
@@ -397,7 +397,7 @@ TEST(ProjectFile, ReadsWhatItWrites) {
                                  .background_id = 6,
                                  .enable_smart_whiteboard = true,
                                  .points = {{0.5, 0.25}},
-                                 .beauty_intensity = 9};
+                                 .effects = {.beaty_strength = 9}};
     scene.audio_capture_mode = 2;
     PresetSceneInfo unused = scene;
     unused.valid = false;

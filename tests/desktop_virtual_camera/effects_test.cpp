@@ -3,6 +3,7 @@
 #include "desk.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "platform/system/clock.h"
+#include "vcam/picture_effect_names.h"
 #include "vcam/pipe_exchange.h"
 
 using namespace Webcam;
@@ -219,9 +220,12 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     effects->setBeautyFilterParams(1, 40);
     effects->setBeautyTemplateParams(2, 1, 2, 3);
     const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
+    forEachPictureEffect(preset.effects, [](const auto& names, const auto& value) {
+        EXPECT_NE(value, std::decay_t<decltype(value)>()) << "set " << names.parameter << " above";
+    });
     effects->resetVirtualCameraParams();
     EXPECT_EQ(sent().back(), "USE_NORMAL") << "the reset's last command mustn't start an effect";
-    EXPECT_TRUE(stored().beaty_name.empty() && !stored().use_virtual && !stored().chromaKeyEnabled &&
+    EXPECT_TRUE(!stored().any() && !stored().use_virtual && !stored().chromaKeyEnabled &&
                 stored().spill == 10);
 
     effects->setPreview({});
@@ -238,7 +242,7 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
         << "the preset was saved in the other orientation";
     effects->UseVirtualCameraInfo({}, false);
     EXPECT_TRUE(
-        eventually([this] { return !stored().enable_backgroup_replace && stored().beaty_name.empty(); }));
+        eventually([this] { return !stored().enable_backgroup_replace && !stored().any(); }));
     EXPECT_EQ(unselected.size(), 0);
     effects->setBlurredMode(0);
     EXPECT_EQ(unselected.size(), 1);

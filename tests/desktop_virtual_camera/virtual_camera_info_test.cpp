@@ -22,15 +22,13 @@ TEST(VirtualCameraInfo, AResetKeepsBeautyAndFiles) {
                           .blur_radius = 3,
                           .image_replace_path = "a.jpg",
                           .blackground_replace_id = 8,
-                          .beaty_strength = 40,
                           .blur_mode = 2,
                           .similarity = 5,
                           .keyColor = "#123456",
                           .green_spill = 99};
+    VirtualCamParam kept{
+        .use_virtual_param = false, .image_replace_path = "a.jpg", .blur_mode = 2, .similarity = 5};
+    param.beaty_strength = kept.beaty_strength = 40;
     ResetVirtualCameraParams(param);
-    EXPECT_EQ(param, (VirtualCamParam{.use_virtual_param = false,
-                                      .image_replace_path = "a.jpg",
-                                      .beaty_strength = 40,
-                                      .blur_mode = 2,
-                                      .similarity = 5}));
+    EXPECT_EQ(param, kept);
 }

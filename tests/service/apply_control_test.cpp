@@ -65,16 +65,16 @@ TEST(ApplyControl, ChangesWhatAControlSays) {
 TEST(ApplyControl, KeepsTheRestOfAGroup) {
     CameraConfig config;
     config.background.key.keyColor = "#0000ff";
-    config.beauty = {"film", "soft", 1, 2, 3, 4};
+    config.effects = {"film", 1, "soft", 2, 3, 4};
     const CameraConfig keyed = after(control(USE_CHROMA_KEY, CHROMA_KEY_SPILL, "20"), config);
     EXPECT_EQ(keyed.background.key.spill, 20);
     EXPECT_EQ(keyed.background.key.keyColor, "#0000ff");
     const CameraConfig clear = after(control(USE_BYTEDANCE_TEMEPLATE, BEAUTY_CLEAR, "sharp", "9"), config);
-    EXPECT_EQ(clear.beauty.beautyTemplate, "sharp");
-    EXPECT_EQ(clear.beauty.beautyClear, 9);
-    EXPECT_EQ(clear.beauty.beautyWhiten, 2);
+    EXPECT_EQ(clear.effects.beaty_template, "sharp");
+    EXPECT_EQ(clear.effects.beaty_clear, 9);
+    EXPECT_EQ(clear.effects.beaty_whiten, 2);
     EXPECT_EQ(clear.background.kind, USE_NORMAL);
-    EXPECT_EQ(after(control(USE_BYTEDANCE_EFFECT, None, "noir", "50"), config).beauty.beautyStrength, 50);
+    EXPECT_EQ(after(control(USE_BYTEDANCE_EFFECT, None, "noir", "50"), config).effects.beaty_strength, 50);
 }
 
 TEST(ApplyControl, AddsReplacesAndRemovesOverlays) {
@@ -116,8 +116,8 @@ TEST(ApplyStored, TakesOverWhatHidesTheRoomAndAllElse) {
     file.beaty_name = "style_makeup/ailingzhuang";
     file.beaty_strength = 55;
     file.beaty_smooth = 45;
-    EXPECT_EQ(result().beauty.beautyStrength, 44);  // As the desktop program sends them.
-    EXPECT_EQ(result().beauty.beautySmooth, 22);
+    EXPECT_EQ(result().effects.beaty_strength, 44);  // As the desktop program sends them.
+    EXPECT_EQ(result().effects.beaty_smooth, 22);
 
     OverlayScene scene;
     *scene.add_items() = item(7);

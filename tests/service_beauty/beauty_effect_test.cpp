@@ -14,12 +14,12 @@ using namespace portrait;
 
 namespace {
 
-BeautyConfig own(int smooth, int whiten = 0, int clear = 0) {
-    return {.beautyTemplate = "own", .beautyWhiten = whiten, .beautySmooth = smooth, .beautyClear = clear};
+PictureEffects own(int smooth, int whiten = 0, int clear = 0) {
+    return {.beaty_template = "own", .beaty_whiten = whiten, .beaty_smooth = smooth, .beaty_clear = clear};
 }
 
-BeautyConfig style(const std::string& name, int strength) {
-    return {.beautyName = "style_makeup/" + name, .beautyStrength = strength};
+PictureEffects style(const std::string& name, int strength) {
+    return {.beaty_name = "style_makeup/" + name, .beaty_strength = strength};
 }
 
 std::ptrdiff_t entriesOf(const std::filesystem::path& folder) {
@@ -30,23 +30,23 @@ class Beauty : public testing::Test {
 protected:
     Beauty() { pc.write("pc/facts.json", R"({"graphicsAdapters": []})"); }
 
-    static PipelineFrame frameOf(const BeautyConfig& beauty, cv::Size size = kSize,
+    static PipelineFrame frameOf(const PictureEffects& beauty, cv::Size size = kSize,
                                  AVPixelFormat format = AV_PIX_FMT_YUV420P) {
         return frameOf(beauty, picture(size), format);
     }
-    static PipelineFrame frameOf(const BeautyConfig& beauty, const cv::Mat& picture,
+    static PipelineFrame frameOf(const PictureEffects& beauty, const cv::Mat& picture,
                                  AVPixelFormat format = AV_PIX_FMT_YUV420P) {
         PipelineFrame frame{.frame = planarPicture(picture)};
         frame.frame->format = format;
-        frame.config.beauty = beauty;
+        frame.config.effects = beauty;
         return frame;
     }
 
     /// BGRA.
-    cv::Mat treated(const BeautyConfig& beauty, cv::Size size = kSize) {
+    cv::Mat treated(const PictureEffects& beauty, cv::Size size = kSize) {
         return treated(beauty, picture(size));
     }
-    cv::Mat treated(const BeautyConfig& beauty, const cv::Mat& picture) {
+    cv::Mat treated(const PictureEffects& beauty, const cv::Mat& picture) {
         const cv::Size size = picture.size();
         PipelineFrame frame = frameOf(beauty, picture);
         frame.frame->pts = 77;
@@ -138,7 +138,7 @@ TEST_F(Beauty, KeepsItsRowsAtEverySizeWithAndWithoutAGraphicsCard) {
 }
 
 TEST_F(Beauty, PassesWhatItDoesNotTreat) {
-    EXPECT_TRUE(passes(effect, frameOf({.beautyStrength = 50, .beautySmooth = 50})));
+    EXPECT_TRUE(passes(effect, frameOf({.beaty_strength = 50, .beaty_smooth = 50})));
     EXPECT_TRUE(passes(effect, frameOf(own(50), {3840, 64})));
     EXPECT_TRUE(passes(effect, frameOf(own(50), kSize, AV_PIX_FMT_NV12)));
     EXPECT_FALSE(passes(effect, frameOf(own(50), kSize, AV_PIX_FMT_YUVJ420P)));

@@ -123,7 +123,7 @@ TEST_P(Colors, StayThoseOfTheCameraAndOfTheBackgroundWithEachEffect) {
         {"green screen", [](CameraConfig& config) { config.background.kind = USE_CHROMA_KEY; }, picture,
          true},
         {"whiteboard", [](CameraConfig& config) { config.background.kind = USE_SMART_WHITEBOARD; }, board},
-        {"beauty", [](CameraConfig& config) { config.beauty.beautyTemplate = "own"; }},
+        {"beauty", [](CameraConfig& config) { config.effects.beaty_template = "own"; }},
         {"overlays",
          [](CameraConfig& config) {
              config.overlayEnabled = true;

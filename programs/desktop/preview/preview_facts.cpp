@@ -24,8 +24,7 @@ bool showsVirtualCamera(const PreviewFacts& facts) {
 }
 
 bool hasEffects(const VirtualCamParam& record) {
-    return backgroundOf(record).hidesRoom() || record.overlay_enabled || !record.beaty_name.empty() ||
-           !record.beaty_template.empty();
+    return backgroundOf(record).hidesRoom() || record.overlay_enabled || record.any();
 }
 
 VirtualPicture pictureOfVirtualCamera(const PreviewFacts& facts) {

@@ -10,20 +10,20 @@
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "desktop/virtual_camera/settings/virtual_camera_info.h"
 #include "effects/system_contex.h"
-#include "vcam/virtual_camera_message.pb.h"
+#include "vcam/picture_effect_names.h"
 
 namespace Webcam {
 namespace {
 
 using Self = VirtualCameraZeruzezera;
 
-void logBeauty(const VirtualCameraInfo& info) {
-    LOG_I() << "info.beauty_info.name: " << info.beauty_name
-            << ", info.beauty_info.insensity: " << info.beauty_intensity
-            << ", info.beauty_template_info.name: " << info.beauty_template_name
-            << ", info.beauty_template_info.whiten: " << info.whiten
-            << ", info.beauty_template_info.smooth: " << info.smooth
-            << ", info.beauty_template_info.clear: " << info.clear;
+void logEffects(const korva::vcam::PictureEffects& effects) {
+    std::ostringstream line;
+    forEachPictureEffect(effects, [&, separator = ""](const auto& names, const auto& value) mutable {
+        line << std::exchange(separator, ", ") << "info." << names.presetGroup << '.' << names.preset << ": "
+             << value;
+    });
+    LOG_I() << line.str();
 }
 
 /// "1920x1080P30" becomes "1088x1920P30": the cameras pad the short side. Upright names stay as they are.
@@ -175,7 +175,7 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
         LOG_W() << "virtual camera is not installed";
         return;
     }
-    logBeauty(info);
+    logEffects(info.effects);
     if (!presets_.hasEffects(info)) return presets_.switchOff(delayed);
     if (!preview_.isVirtual) emit virtualPreviewNeeded();
     presets_.apply(info);

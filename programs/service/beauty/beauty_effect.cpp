@@ -44,15 +44,15 @@ BeautyEffect::BeautyEffect(std::string eglLibrary, std::string glesLibrary)
 BeautyEffect::~BeautyEffect() = default;
 
 void BeautyEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
-    const BeautyConfig& beauty = frame.config.beauty;
-    if (beauty.isOff() || frame.is4K()) return;
+    const PictureEffects& beauty = frame.config.effects;
+    if (!beauty.hasBeauty() || frame.is4K()) return;
     const AVFrame& picture = *frame.frame;
     if (picture.format != AV_PIX_FMT_YUV420P && picture.format != AV_PIX_FMT_YUVJ420P) {
         LOG_V() << "BeautyEffect: expected I420 input, got frame->format=" << picture.format << ", skip";
         return;
     }
     if (!ensureHandle({picture.width, picture.height})) return;
-    if (beauty.beautyName != style_) chooseStyle(beauty.beautyName);
+    if (beauty.beaty_name != style_) chooseStyle(beauty.beaty_name);
     setStrengths(beauty);
     process(context, frame);
 }
@@ -86,13 +86,13 @@ void BeautyEffect::chooseStyle(const std::string& style) {
     style_ = style;
 }
 
-void BeautyEffect::setStrengths(const BeautyConfig& beauty) {
-    const bool own = !beauty.beautyTemplate.empty();
+void BeautyEffect::setStrengths(const PictureEffects& beauty) {
+    const bool own = !beauty.beaty_template.empty();
     const std::string standard = node(kStandardNode);
-    handle_->UpdateNode(standard, "smooth", own ? share(beauty.beautySmooth) : kUsualSmooth);
-    handle_->UpdateNode(standard, "clear", own ? share(beauty.beautyClear) : 0);
-    handle_->UpdateNode(standard, "whiten", own ? share(beauty.beautyWhiten) : 0);
-    if (!style_.empty()) handle_->UpdateNode(node(style_), "Makeup_ALL", share(beauty.beautyStrength));
+    handle_->UpdateNode(standard, "smooth", own ? share(beauty.beaty_smooth) : kUsualSmooth);
+    handle_->UpdateNode(standard, "clear", own ? share(beauty.beaty_clear) : 0);
+    handle_->UpdateNode(standard, "whiten", own ? share(beauty.beaty_whiten) : 0);
+    if (!style_.empty()) handle_->UpdateNode(node(style_), "Makeup_ALL", share(beauty.beaty_strength));
 }
 
 void BeautyEffect::process(SharedFxContext& context, PipelineFrame& frame) {

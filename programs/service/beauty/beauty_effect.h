@@ -27,7 +27,7 @@ public:
 private:
     bool ensureHandle(cv::Size size);
     void chooseStyle(const std::string& style);
-    void setStrengths(const BeautyConfig& beauty);
+    void setStrengths(const PictureEffects& beauty);
     void process(SharedFxContext& context, PipelineFrame& frame);
 
     std::string eglLibrary_;

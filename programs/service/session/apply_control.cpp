@@ -6,8 +6,8 @@
 
 #include "foundation/log.h"
 #include "foundation/text.h"
+#include "vcam/picture_effect_names.h"
 #include "vcam/virtual_cam_param.h"
-#include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
 
@@ -58,21 +58,17 @@ void applyChromaKey(const CameraControl& control, ChromaKeyConfig& key) {
     }
 }
 
-void applyTemplate(const CameraControl& control, BeautyConfig& beauty) {
-    beauty.beautyTemplate = control.param();
-    switch (control.param_type()) {
-        case BEAUTY_WHITENING:
-            beauty.beautyWhiten = number(control.reserved());
-            break;
-        case BEAUTY_SMOOTH:
-            beauty.beautySmooth = number(control.reserved());
-            break;
-        case BEAUTY_CLEAR:
-            beauty.beautyClear = number(control.reserved());
-            break;
-        default:
-            break;
-    }
+void applyToPicture(const CameraControl& control, PictureEffects& effects) {
+    forEachPictureEffect(effects, [&]<class T>(const PictureEffectNames& names, T& value) {
+        const ControlParamType parameter = names.commandsParameter;
+        if (names.command != control.type() || (parameter != None && parameter != control.param_type()))
+            return;
+        if constexpr (std::is_same_v<T, std::string>) {
+            value = control.param();
+        } else {
+            value = number(control.reserved());
+        }
+    });
 }
 
 void upsert(const OverlayLayerSettings& layer, std::vector<OverlayLayerSettings>& layers) {
@@ -133,17 +129,11 @@ void applyControl(const CameraControl& control, CameraConfig& config) {
         case USE_NORMAL:
             background.kind = kBareRoom;
             break;
-        case USE_BYTEDANCE_EFFECT:
-            config.beauty.beautyName = control.param();
-            config.beauty.beautyStrength = number(control.reserved());
-            break;
-        case USE_BYTEDANCE_TEMEPLATE:
-            applyTemplate(control, config.beauty);
-            break;
         case USE_OVERLAY:
             applyOverlay(control, config);
             break;
         default:
+            applyToPicture(control, config.effects);
             break;
     }
 }
@@ -151,12 +141,9 @@ void applyControl(const CameraControl& control, CameraConfig& config) {
 void applyStored(const VirtualCamParam& stored, CameraConfig& config) {
     if (const Background background = backgroundOf(stored); background.hidesRoom())
         config.background = background;
-    config.beauty = {.beautyName = stored.beaty_name,
-                     .beautyTemplate = stored.beaty_template,
-                     .beautyStrength = appliedFilterStrength(stored.beaty_name, stored.beaty_strength),
-                     .beautyWhiten = stored.beaty_whiten,
-                     .beautySmooth = stored.beaty_smooth / kSmoothingDivisor,
-                     .beautyClear = stored.beaty_clear};
+    config.effects = stored;
+    config.effects.beaty_strength = appliedFilterStrength(stored.beaty_name, stored.beaty_strength);
+    config.effects.beaty_smooth /= kSmoothingDivisor;
     OverlaySettings overlays = LoadOverlaySceneFromDisk(stored.sn, "16_9").value_or(OverlaySettings{});
     config.overlayEnabled = overlays.enabled;
     config.overlayLayers = std::move(overlays.items);

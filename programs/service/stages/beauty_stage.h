@@ -9,9 +9,11 @@ namespace korva::vcam {
 
 class BeautyStage final : public IPipelineStage {
 public:
-    BeautyStage(IPipelineStage* next, SharedFxContext& context, std::unique_ptr<IBeautyEffect> beauty);
+    BeautyStage(SharedFxContext& context, std::unique_ptr<IBeautyEffect> beauty);
 
-    [[nodiscard]] bool changes(const CameraConfig& config) const override { return !config.beauty.isOff(); }
+    [[nodiscard]] bool changes(const CameraConfig& config) const override {
+        return config.effects.hasBeauty();
+    }
 
 private:
     void ProcessOne(PipelineFramePtr& frame) override;

@@ -5,6 +5,7 @@
 
 #include "service/stages/overlay_settings.h"
 #include "vcam/background.h"
+#include "vcam/picture_effects.h"
 
 namespace korva::vcam {
 
@@ -20,24 +21,13 @@ struct VideoResolution {
     bool operator==(const VideoResolution&) const = default;
 };
 
-struct BeautyConfig {
-    [[nodiscard]] bool isOff() const { return beautyName.empty() && beautyTemplate.empty(); }
-
-    std::string beautyName;
-    std::string beautyTemplate;
-    int beautyStrength = 0;
-    int beautyWhiten = 0;
-    int beautySmooth = 0;
-    int beautyClear = 0;
-};
-
 /// What the session does with the picture. Each frame takes a copy along.
 struct CameraConfig {
     [[nodiscard]] bool overlaysAreOff() const { return !overlayEnabled || overlayLayers.empty(); }
 
     Background background;
     int fileRevision = 0;  ///< Counts how often its file was named: the same one may have new content.
-    BeautyConfig beauty;
+    PictureEffects effects;
     bool overlayEnabled = false;
     std::vector<OverlayLayerSettings> overlayLayers;
 };

@@ -8,6 +8,7 @@
 
 #include "desktop/camera/motion/video_mode.h"
 #include "vcam/background.h"
+#include "vcam/picture_effects.h"
 
 namespace Webcam {
 
@@ -46,12 +47,7 @@ struct VirtualCameraInfo {
     int background_id = 0;  ///< In the library.
     bool enable_smart_whiteboard = false;
     QList<QPointF> points;  ///< Of the smart whiteboard.
-    QString beauty_name;
-    int beauty_intensity = 0;
-    QString beauty_template_name;
-    int whiten = 0;
-    int smooth = 0;
-    int clear = 0;
+    korva::vcam::PictureEffects effects;
 
     bool operator==(const VirtualCameraInfo&) const = default;
 };

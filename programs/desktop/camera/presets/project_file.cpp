@@ -5,6 +5,7 @@
 #include <QJsonObject>
 
 #include "desktop/common/log.h"
+#include "vcam/picture_effect_names.h"
 #include "vcam/virtual_cam_param.h"
 
 // Some keys are misspelt, and older ones end in a blank: files out there have them so.
@@ -73,6 +74,7 @@ public:
     template <class Members>
     void group(const QString& key, Members members) {
         Writer inner;
+        inner.object_ = object_[key].toObject();  // What others have put there.
         members(inner);
         object_[key] = inner.object_;
     }
@@ -148,15 +150,8 @@ template <class Form, class Info>
 void describeVirtualCamera(Form& form, Info& info) {
     form("virtual_camera_opened", info.virtual_camera_opened);
     background(form, info);
-    form.group("beauty_info", [&](Form& beauty) {
-        beauty("name", info.beauty_name);
-        beauty("insensity", info.beauty_intensity);
-    });
-    form.group("beauty_template_info", [&](Form& beauty) {
-        beauty("name", info.beauty_template_name);
-        beauty("clear", info.clear);
-        beauty("smooth", info.smooth);
-        beauty("whiten", info.whiten);
+    forEachPictureEffect(info.effects, [&](const auto& names, auto& value) {
+        form.group(names.presetGroup, [&](Form& group) { group(names.preset, value); });
     });
     form.group("smart_whiteboard_info", [&](Form& board) {
         board("enable_smart_whiteboard", info.enable_smart_whiteboard);

@@ -25,7 +25,7 @@ int BeautyModel::selectedValue(int role) const {
 }
 
 int BeautyModel::storedId() const {
-    return idOf(QString::fromStdString(camera_.values().*storedName_));
+    return idOf(camera_.values().*storedName_);
 }
 
 void BeautyModel::setSelectIdImp(int id, Marking marking) {

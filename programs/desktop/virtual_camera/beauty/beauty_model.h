@@ -24,7 +24,9 @@ public:
     void setEnable(bool enable);
 
     /// The id of the row that the service and the stored settings know by this name, or kNone.
-    [[nodiscard]] int idOf(const QString& name) const { return static_cast<int>(names_.indexOf(name)); }
+    [[nodiscard]] int idOf(const std::string& name) const {
+        return static_cast<int>(names_.indexOf(QString::fromStdString(name)));
+    }
 
     /// Selects a row or none, and remembers that for the camera while the virtual camera is shown.
     void setSelectIdImp(int id, Marking marking);

@@ -10,6 +10,7 @@ namespace Webcam {
 namespace {
 
 using namespace std::chrono_literals;
+using korva::vcam::PictureEffects;
 
 constexpr auto kTurnToDesk = 2s;
 
@@ -25,9 +26,10 @@ PresetEffects::PresetEffects(const Effects& effects) : effects_(effects) {
 }
 
 bool PresetEffects::hasEffects(const VirtualCameraInfo& info) const {
-    return info.virtual_camera_opened &&
-           (info.background.hidesRoom() || effects_.filters.idOf(info.beauty_name) != BeautyModel::kNone ||
-            effects_.templates.idOf(info.beauty_template_name) != BeautyModel::kNone);
+    PictureEffects known = info.effects;  // A preset of another version may name others.
+    if (effects_.filters.idOf(known.beaty_name) == BeautyModel::kNone) known.beaty_name.clear();
+    if (effects_.templates.idOf(known.beaty_template) == BeautyModel::kNone) known.beaty_template.clear();
+    return info.virtual_camera_opened && (info.background.hidesRoom() || known.any());
 }
 
 void PresetEffects::apply(const VirtualCameraInfo& info) {
@@ -39,7 +41,7 @@ void PresetEffects::apply(const VirtualCameraInfo& info) {
     } else {
         effects_.background.bareRoomByPreset();
     }
-    applyBeauty(info);
+    applyBeauty(info.effects);
 }
 
 void PresetEffects::applyReplacement(const Background& background, int id) {
@@ -56,16 +58,17 @@ void PresetEffects::applyBlur(const Background& background) {
     effects_.background.blur(background.blurMode, {.report = true});
 }
 
-void PresetEffects::applyBeauty(const VirtualCameraInfo& info) {
+void PresetEffects::applyBeauty(const PictureEffects& wanted) {
     BeautyInfoRoleViewModel& filters = effects_.filters;
     BeautyTemplateInfoRoleViewModel& templates = effects_.templates;
     if (!filters.enable()) return;  // Both are suspended, and the camera's own choice stays stored.
-    filters.setSelectIdImp(filters.idOf(info.beauty_name), kByPreset);
-    filters.setSelectIdInfoImp(BeautyInfoRoleViewModel::Strength, info.beauty_intensity, kByPreset);
-    templates.setSelectIdImp(templates.idOf(info.beauty_template_name), kByPreset);
-    templates.setSelectIdInfoImp(BeautyTemplateInfoRoleViewModel::RoleWhitening, info.whiten, kByPreset);
-    templates.setSelectIdInfoImp(BeautyTemplateInfoRoleViewModel::RoleSmooth, info.smooth, kByPreset);
-    templates.setSelectIdInfoImp(BeautyTemplateInfoRoleViewModel::RoleClear, info.clear, kByPreset);
+    filters.setSelectIdImp(filters.idOf(wanted.beaty_name), kByPreset);
+    filters.setSelectIdInfoImp(BeautyInfoRoleViewModel::Strength, wanted.beaty_strength, kByPreset);
+    templates.setSelectIdImp(templates.idOf(wanted.beaty_template), kByPreset);
+    templates.setSelectIdInfoImp(BeautyTemplateInfoRoleViewModel::RoleWhitening, wanted.beaty_whiten,
+                                 kByPreset);
+    templates.setSelectIdInfoImp(BeautyTemplateInfoRoleViewModel::RoleSmooth, wanted.beaty_smooth, kByPreset);
+    templates.setSelectIdInfoImp(BeautyTemplateInfoRoleViewModel::RoleClear, wanted.beaty_clear, kByPreset);
 }
 
 void PresetEffects::switchOff(bool delayed) {

@@ -32,7 +32,7 @@ public:
 private:
     void applyReplacement(const Background& background, int id);
     void applyBlur(const Background& background);
-    void applyBeauty(const VirtualCameraInfo& info);
+    void applyBeauty(const korva::vcam::PictureEffects& wanted);
 
     const Effects effects_;
     QTimer switchingOff_;

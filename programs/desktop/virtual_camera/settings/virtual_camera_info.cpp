@@ -10,16 +10,11 @@ using enum korva::vcam::BlurMode;
 VirtualCameraInfo GetCurrentVirtualCameraInfo(const VirtualCamParam& param, bool opened) {
     VirtualCameraInfo info{.virtual_camera_opened = opened,
                            .background = backgroundOf(param),
-                           .background_id = param.blackground_replace_id};
+                           .background_id = param.blackground_replace_id,
+                           .effects = param};
     if (param.blur_mode == kGpuBlur) info.background.strength = 0;  // Presets leave it as it is.
     std::string& keyColor = info.background.key.keyColor;
     keyColor = QColor(QString::fromStdString(keyColor)).name().toStdString();
-    info.beauty_name = QString::fromStdString(param.beaty_name);
-    info.beauty_intensity = param.beaty_strength;
-    info.beauty_template_name = QString::fromStdString(param.beaty_template);
-    info.whiten = param.beaty_whiten;
-    info.smooth = param.beaty_smooth;
-    info.clear = param.beaty_clear;
     return info;
 }
 
