@@ -2,9 +2,8 @@
 
 namespace korva::vcam {
 
-BeautyStage::BeautyStage(IPipelineStage* next, SharedFxContext& context,
-                         std::unique_ptr<IBeautyEffect> beauty)
-    : IPipelineStage("T2-Beauty", OnError::PassOn, next), context_(context), beauty_(std::move(beauty)) {}
+BeautyStage::BeautyStage(SharedFxContext& context, std::unique_ptr<IBeautyEffect> beauty)
+    : IPipelineStage("T2-Beauty", OnError::PassOn), context_(context), beauty_(std::move(beauty)) {}
 
 void BeautyStage::ProcessOne(PipelineFramePtr& frame) {
     if (beauty_ && frame->frame && !frame->privacyOn) beauty_->Apply(context_, *frame);

@@ -11,9 +11,12 @@ EffectPipeline::EffectPipeline(PipelineEffects effects, OutputStage::Write write
     : context_(std::move(effects.detectCapabilities)),
       activeEffectType_(USE_NORMAL),
       output_(std::move(write), algFps),
-      overlay_(&output_, std::move(effects.overlays)),
-      beauty_(&overlay_, context_, std::move(effects.beauty)),
-      effect_(&beauty_, context_, activeEffectType_, std::move(effects.background)) {}
+      overlay_(std::move(effects.overlays)),
+      beauty_(context_, std::move(effects.beauty)),
+      effect_(context_, activeEffectType_, std::move(effects.background)) {
+    for (std::size_t i = 1; i < stages_.size(); ++i)
+        stages_[i - 1]->setNext(stages_[i]);
+}
 
 void EffectPipeline::StartPipeline() {
     if (started_) return;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstdint>
 #include <functional>
@@ -60,8 +59,7 @@ private:
     OverlayStage overlay_;
     BeautyStage beauty_;
     EffectStage effect_;
-    const std::array<IPipelineStage*, 4> stages_{&effect_, &beauty_, &overlay_,
-                                                 &output_};  ///< In their order.
+    const std::vector<IPipelineStage*> stages_{&effect_, &beauty_, &overlay_, &output_};  ///< In their order.
 };
 
 }  // namespace korva::vcam

@@ -7,7 +7,7 @@ namespace korva::vcam {
 using namespace std::chrono_literals;
 
 OutputStage::OutputStage(Write write, std::atomic<int>& algFps)
-    : IPipelineStage("T4-Output", OnError::Drop, nullptr), write_(std::move(write)), algFps_(algFps) {}
+    : IPipelineStage("T4-Output", OnError::Drop), write_(std::move(write)), algFps_(algFps) {}
 
 void OutputStage::BeginStream(std::int64_t firstSequence, std::function<void()> onFirstFrame) {
     std::lock_guard lock(state_);

@@ -9,9 +9,6 @@ namespace korva::vcam {
 
 using namespace std::chrono_literals;
 
-IPipelineStage::IPipelineStage(const char* name, OnError onError, IPipelineStage* next)
-    : name_(name), onError_(onError), next_(next) {}
-
 void IPipelineStage::Post(PipelineFramePtr frame) {
     {
         std::lock_guard lock(mailbox_);

@@ -17,8 +17,7 @@ public:
     /// What becomes of a picture whose processing failed.
     enum class OnError { Drop, PassOn };
 
-    /// `next` gets the processed pictures; the last stage has none.
-    IPipelineStage(const char* name, OnError onError, IPipelineStage* next);
+    IPipelineStage(const char* name, OnError onError) : name_(name), onError_(onError) {}
     /// The worker must have been stopped.
     virtual ~IPipelineStage() = default;
     IPipelineStage(const IPipelineStage&) = delete;
@@ -26,6 +25,9 @@ public:
 
     /// Whether it has something to do to a picture with this configuration. Any thread.
     [[nodiscard]] virtual bool changes(const CameraConfig& config) const = 0;
+
+    /// `next` gets the processed pictures; the last stage has none.
+    void setNext(IPipelineStage* next) { next_ = next; }
 
     /// Any thread.
     void Post(PipelineFramePtr frame);
@@ -55,7 +57,7 @@ private:
 
     const char* name_;
     OnError onError_;
-    IPipelineStage* next_;
+    IPipelineStage* next_ = nullptr;
 
     std::mutex mailbox_;  ///< Guards the next three.
     std::condition_variable mailboxChanged_;
