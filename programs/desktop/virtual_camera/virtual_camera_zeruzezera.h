@@ -25,6 +25,19 @@ struct VirtualPreview {
     bool vertical = false;
 };
 
+/// A setting as QML knows it: its property, and its signal, which tellChanges() emits. The getter gives the
+/// member `stored` of the camera's record, and the setter does `change` with its `value`.
+#define EFFECT_SETTING(type, getter, setter, signal, stored, change) \
+    Q_PROPERTY(type getter READ getter WRITE setter NOTIFY signal)   \
+public:                                                              \
+    type getter() const {                                            \
+        return values().stored;                                      \
+    }                                                                \
+    void setter(type value) {                                        \
+        change;                                                      \
+    }                                                                \
+    Q_SIGNAL void signal();
+
 /// The virtual camera's effects for the active camera, as the views and the other features see them. The work
 /// is done by its parts, to which most members only forward; here stands what concerns several of them.
 /// Without a camera every property has a fixed value and nothing can be changed. QML knows this object as
@@ -36,8 +49,6 @@ class VirtualCameraZeruzezera : public QObject {
         bool useVirtualParam READ useVirtualParam WRITE setUseVirtualParam NOTIFY useVirtualParamChanged)
     Q_PROPERTY(bool isBlurred READ isBlurred WRITE setIsBlurred NOTIFY isBlurredChanged)
     Q_PROPERTY(int blurredMode READ blurredMode WRITE setBlurredMode NOTIFY blurredModeChanged)
-    Q_PROPERTY(int blurRadius READ blurRadius WRITE setBlurRadius NOTIFY blurRadiusChanged)
-    Q_PROPERTY(int blurRadiusPro READ blurRadiusPro WRITE setBlurRadiusPro NOTIFY blurRadiusProChanged)
     Q_PROPERTY(bool isBackReplace READ isBackReplace WRITE setIsBackReplace NOTIFY isBackReplaceChanged)
     Q_PROPERTY(int imageBackgroundCount READ imageBackgroundCount NOTIFY imageBackgroundCountChanged)
     Q_PROPERTY(bool pauseBlurred READ pauseBlurred NOTIFY pauseBlurredChanged)
@@ -53,12 +64,7 @@ class VirtualCameraZeruzezera : public QObject {
     Q_PROPERTY(
         bool chromaKeyEnabled READ chromaKeyEnabled WRITE setChromaKeyEnabled NOTIFY chromaKeyEnabledChanged)
     Q_PROPERTY(QColor keyColor READ keyColor WRITE setKeyColor NOTIFY keyColorChanged)
-    Q_PROPERTY(int similarity READ similarity WRITE setSimilarity NOTIFY similarityChanged)
-    Q_PROPERTY(int smoothness READ smoothness WRITE setSmoothness NOTIFY smoothnessChanged)
-    Q_PROPERTY(int spill READ spill WRITE setSpill NOTIFY spillChanged)
-    Q_PROPERTY(
-        int edgeEnhancement READ edgeEnhancement WRITE setEdgeEnhancement NOTIFY edgeEnhancementChanged)
-    /// The factory's values of the four above for the key colour, by their names.
+    /// The factory's values of the key colour, by the names of their settings.
     Q_PROPERTY(QVariantMap chromaKeyDefaults READ chromaKeyDefaults NOTIFY keyColorChanged)
     /// The user is picking a colour from the preview.
     Q_PROPERTY(bool enableManualColorPicking READ enableManualColorPicking WRITE setEnableManualColorPicking
@@ -68,8 +74,6 @@ class VirtualCameraZeruzezera : public QObject {
     Q_PROPERTY(bool supportBeauty READ supportBeauty NOTIFY supportBeautyChanged)
 
     // No view reads these; their names are kept.
-    Q_PROPERTY(int blurRadiusGPU READ blurRadiusGPU WRITE setBlurRadiusGPU NOTIFY blurRadiusGPUChanged)
-    Q_PROPERTY(bool useSpot READ useSpot WRITE setUseSpot NOTIFY spotTypeChanged)
     Q_PROPERTY(int currentBackgroundId READ currentBackgroundId NOTIFY backgroundTemplateChanged)
     Q_PROPERTY(
         QString backgroundImage READ backgroundImage WRITE setBackgroundImage NOTIFY backgroundImageChanged)
@@ -138,14 +142,13 @@ public:
     [[nodiscard]] int blurredMode() const;
     /// Also switches the blur on.
     void setBlurredMode(int mode) { background_.blur(mode, kByUser); }
-    [[nodiscard]] int blurRadius() const { return values().blur_radius; }
-    void setBlurRadius(int radius) { background_.setStrength(kStandardBlur, radius, kByUser); }
-    [[nodiscard]] int blurRadiusPro() const { return values().blur_radius_pro; }
-    void setBlurRadiusPro(int radius) { background_.setStrength(kProBlur, radius, kByUser); }
-    [[nodiscard]] int blurRadiusGPU() const { return values().blur_radius_gpu; }
-    void setBlurRadiusGPU(int radius) { background_.setStrength(kGpuBlur, radius, {.report = true}); }
-    [[nodiscard]] bool useSpot() const { return values().enable_spot; }
-    void setUseSpot(bool on) { background_.setSpot(on); }
+    EFFECT_SETTING(int, blurRadius, setBlurRadius, blurRadiusChanged, blur_radius,
+                   background_.setStrength(kStandardBlur, value, kByUser))
+    EFFECT_SETTING(int, blurRadiusPro, setBlurRadiusPro, blurRadiusProChanged, blur_radius_pro,
+                   background_.setStrength(kProBlur, value, kByUser))
+    EFFECT_SETTING(int, blurRadiusGPU, setBlurRadiusGPU, blurRadiusGPUChanged, blur_radius_gpu,
+                   background_.setStrength(kGpuBlur, value, {.report = true}))
+    EFFECT_SETTING(bool, useSpot, setUseSpot, spotTypeChanged, enable_spot, background_.setSpot(value))
     [[nodiscard]] bool isBackReplace() const {
         return values().enable_backgroup_replace && !background_.resting();
     }
@@ -177,14 +180,13 @@ public:
     void setKey(const ChromaKeyConfig& key, bool isReset = false);
     [[nodiscard]] QColor keyColor() const { return QColor(QString::fromStdString(values().keyColor)); }
     void setKeyColor(const QColor& color);
-    [[nodiscard]] int similarity() const { return values().similarity; }
-    void setSimilarity(int value) { setKeyValue(&ChromaKeyConfig::similarity, value); }
-    [[nodiscard]] int smoothness() const { return values().smoothness; }
-    void setSmoothness(int value) { setKeyValue(&ChromaKeyConfig::smoothness, value); }
-    [[nodiscard]] int spill() const { return values().spill; }
-    void setSpill(int value) { setKeyValue(&ChromaKeyConfig::spill, value); }
-    [[nodiscard]] int edgeEnhancement() const { return values().edgeEnhancement; }
-    void setEdgeEnhancement(int value) { setKeyValue(&ChromaKeyConfig::edgeEnhancement, value); }
+    EFFECT_SETTING(int, similarity, setSimilarity, similarityChanged, similarity,
+                   setKeyValue(&ChromaKeyConfig::similarity, value))
+    EFFECT_SETTING(int, smoothness, setSmoothness, smoothnessChanged, smoothness,
+                   setKeyValue(&ChromaKeyConfig::smoothness, value))
+    EFFECT_SETTING(int, spill, setSpill, spillChanged, spill, setKeyValue(&ChromaKeyConfig::spill, value))
+    EFFECT_SETTING(int, edgeEnhancement, setEdgeEnhancement, edgeEnhancementChanged, edgeEnhancement,
+                   setKeyValue(&ChromaKeyConfig::edgeEnhancement, value))
     [[nodiscard]] QVariantMap chromaKeyDefaults() const;
     [[nodiscard]] QString backgroundImage() const { return QString::fromStdString(values().backgroundImage); }
     void setBackgroundImage(const QString& path) {
@@ -221,14 +223,6 @@ signals:
     void blurredModeChanged();
     void isBackReplaceChanged();
     void useVirtualParamChanged();
-    void blurRadiusChanged();
-    void blurRadiusProChanged();
-    void blurRadiusGPUChanged();
-    void spotTypeChanged();
-    void similarityChanged();
-    void smoothnessChanged();
-    void spillChanged();
-    void edgeEnhancementChanged();
     void keyColorChanged();
     void backgroundImageChanged();
     void chromaKeyEnabledChanged();
@@ -291,5 +285,7 @@ private:
     bool keying_ = false;  ///< There was a green screen when the properties were told last.
     QVariantList told_;    ///< Their values.
 };
+
+#undef EFFECT_SETTING
 
 }  // namespace Webcam
