@@ -42,7 +42,7 @@ ModelChoice lightModelOnMnn() {
     const auto probe = createProbe({.version = vexa::kCpuLandscapeMatting, .gpuMode = kGpuMode});
     const float score = probe ? vexa::SegValidation(*probe, vexa::ImageFormat::I420) : 0;
     const bool useCpu = score < kTrustedScore;
-    // The engine runs mode 4 as it does 68.
+    // One score for both: the engine runs mode 4 as it does 68, and support knows the line with two.
     LOG_I() << "GPU mode detection: conf_g4=" << score << ", conf_g68=" << score
             << ", selected gpu_mode_=" << kGpuMode << ", use_cpu=" << useCpu;
     return {.version = vexa::kCpuPortraitMatting,
