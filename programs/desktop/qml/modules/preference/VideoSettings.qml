@@ -99,7 +99,7 @@ CameraPage {
             visible: page.camera?.supportHorizontalCorrection ?? false
             enabled: !page.camera?.specSceneMode && !Previewer.is4k
             text: TS.korTr("horizontal_correction")
-            description: TS.korTr("horizontal_correction_tips")
+            description: TS.korTr(Previewer.is4k ? "4k_hc_suspended" : "horizontal_correction_tips")
             checked: page.camera?.horizontalCorrectionChecked ?? false
             onToggle: page.toggleHorizontalCorrection()
         }
