@@ -102,7 +102,10 @@ BarPopup {
                         current: frameSelect
                         onClicked: Previewer.curFormat = formatName
 
-                        Hint { text: rate.tooFast ? TS.korTr("virtual_camera_not_support_high_framerate") : "" }
+                        Hint {
+                            text: popup.overhead ? TS.korTr("frame_rate_fixed_in_overhead")
+                                  : rate.tooFast ? TS.korTr("virtual_camera_not_support_high_framerate") : ""
+                        }
                     }
                 }
             }
