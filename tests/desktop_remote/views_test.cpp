@@ -52,6 +52,20 @@ TEST(RemoteViews, AskBeforeTheyOpenTheFirewall) {
     app.screenshot("remote_command", app.item("remoteCode").window());
 }
 
+TEST(RemoteViews, WaitForANetworkAndSaySo) {
+    const auto adapters = [](const ScratchPc& pc, const char* list) {
+        pc.write("pc/facts.json", std::string(R"({"networkAdapters": )") + list + '}');
+    };
+    RunningProgram app({.prepare = [&](const ScratchPc& pc, AppSettings&) { adapters(pc, "[]"); }});
+    const QString word = app->translator.translateText("remote_no_network");
+    app.click("remoteButton");
+    EXPECT_TRUE(app.shows("QRCodeDialog/" + word));
+    app.screenshot("remote_no_network");
+    adapters(app.pc(), R"([{"name": "ethernet_0", "addresses": ["127.0.0.1"]}])");
+    EXPECT_TRUE(app.hides("QRCodeDialog/" + word));
+    EXPECT_TRUE(scan(app).startsWith("http://127.0.0.1:"));
+}
+
 TEST(RemoteViews, ShowOneNewTokenEachTimeAndDropThePhone) {
     RunningProgram app(withRemoteControl());
     pageAddress(app);

@@ -120,6 +120,10 @@ QString RemoteControl::serverInfo() const {
     return address;
 }
 
+bool RemoteControl::inNetwork() {
+    return !GetIPList().empty();
+}
+
 QString RemoteControl::changeServerInfo(const QString& server_info) {
     const QString address = server_info + queryWithNewToken();
     emit serverInfoChangeTest(address);

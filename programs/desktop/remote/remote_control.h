@@ -22,6 +22,8 @@ class RemoteControl : public QObject {
     /// makes a token that is valid for a day, so a view reads it once for each code that it shows, and binds
     /// nothing to it.
     Q_PROPERTY(QString serverInfo READ serverInfo NOTIFY serverInfoChanged)
+    /// This computer has an address at which phones could reach it.
+    Q_PROPERTY(bool inNetwork READ inNetwork NOTIFY serverInfoChanged)
     /// A page holds control.
     Q_PROPERTY(bool webControl READ webControl NOTIFY webControlChanged)
     /// The firewall keeps phones away until the user lets them in.
@@ -34,6 +36,7 @@ public:
     ~RemoteControl() override;
 
     [[nodiscard]] QString serverInfo() const;
+    [[nodiscard]] static bool inNetwork();
     [[nodiscard]] bool webControl() const { return webControl_; }
 
     [[nodiscard]] bool firewallClosed() const;

@@ -93,8 +93,11 @@ Column {
         spacing: 4
         visible: !Webcam.RemoteControl.webControl
 
-        Line { text: TS.korTr("remote_tip1") }
-        Line { text: TS.korTr("remote_tip2") }
+        Line { text: TS.korTr(Webcam.RemoteControl.inNetwork ? "remote_tip1" : "remote_no_network") }
+        Line {
+            visible: Webcam.RemoteControl.inNetwork
+            text: TS.korTr("remote_tip2")
+        }
         Line {
             visible: access.asksForCamera && Webcam.Zeruzezera.camera === null
             text: TS.korTr("remote_tip3")
