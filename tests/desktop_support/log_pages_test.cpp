@@ -76,6 +76,7 @@ TEST(LogPages, ACameraWhoseDiskNeverShowsFailsTheRunButNotTheNextTry) {
     }
     EXPECT_EQ(app->logUploader.progress(), 5);
     EXPECT_TRUE(app->logUploader.err().contains("disk didn't show up"));
+    EXPECT_FALSE(app->logUploader.property("hasDeviceLog").toBool()) << "the camera has kept its picture";
     app.click("UploadLog/Try again");
     EXPECT_TRUE(app.shows("UploadLog/Copy the log ID"));
 }

@@ -105,7 +105,11 @@ void CameraLogUploader::listenTo(const CameraLogFileCollector& run) {
         if (!nextIsReUpload_) update(progress_, percent, &CameraLogUploader::progressChanged);
     });
     connect(&run, &Run::diskWanted, this, [this, camera = camera_] { makeDiskOf(camera); });
-    connect(&run, &Run::disksFound, this, [this](const QStringList& roots) { driveRoots_ = roots; });
+    connect(&run, &Run::disksFound, this, [this, camera = camera_](const QStringList& roots) {
+        driveRoots_ = roots;
+        const bool refused = roots.isEmpty() && !camera.expired();
+        if (refused) update(hasDeviceLog_, false, &CameraLogUploader::hasDeviceLogChanged);
+    });
     connect(&run, &Run::logIdCame, this,
             [this](const QString& id) { update(logId_, id, &CameraLogUploader::hostIdChanged); });
     connect(&run, &Run::ended, this, [this](LogUploadError error) { outcome_ = error; });
