@@ -261,6 +261,7 @@ TEST(FirmwareUpdate, EachOfTwoModelsGetsItsOwnImage) {
     app.scrollAndClick(other->displayName());
     app.click("About/CameraCard/Update now");
     ASSERT_TRUE(app.shows(kPop + "Install"));
+    EXPECT_TRUE(app.find(kPop + other->displayName())) << "the window behind it shows the active camera";
     const QByteArray image = storedImage(otherModel);
     EXPECT_TRUE(image.contains(nameOf(otherModel)));
     const std::string serial = other->serialNum().toStdString();

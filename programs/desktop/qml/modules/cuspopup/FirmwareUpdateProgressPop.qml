@@ -11,6 +11,8 @@ UpdateSheet {
 
     /// The state of FWTask that it tells of. An outcome stays, also when the task goes on to its next check.
     property int stage: FWTask.None
+    /// The camera that it is about. The task turns to another one at its end.
+    property string cameraName
     /// The camera must be plugged in again before it goes on.
     property bool replug: false
     /// Only shows that the camera works; it doesn't tell how far it is.
@@ -59,7 +61,10 @@ UpdateSheet {
         upgradeProgress = 0
     }
 
-    onAboutToShow: followTask()
+    onAboutToShow: {
+        cameraName = FWTask.displayName
+        followTask()
+    }
 
     Connections {
         target: FWTask
@@ -89,6 +94,15 @@ UpdateSheet {
     contentItem: ColumnLayout {
         spacing: 12
 
+        Text {
+            Layout.fillWidth: true
+            Layout.bottomMargin: -6
+            text: sheet.cameraName
+            textFormat: Text.PlainText
+            elide: Text.ElideRight
+            color: KorUI.text03
+            font { family: KorUI.fontFamily; pixelSize: 12 }
+        }
         Text {
             Layout.fillWidth: true
             text: sheet.shown.title

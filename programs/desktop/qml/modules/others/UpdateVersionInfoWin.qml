@@ -67,6 +67,15 @@ UpdateSheet {
                 }
             }
         }
+        Text {
+            Layout.fillWidth: true
+            visible: text !== ""
+            text: !sheet.isAppUpdate ? TS.korTr("pop_firmware_downloaded_des")
+                  : sheet.isForceUpdate ? TS.korTr("update_required") : ""
+            wrapMode: Text.Wrap
+            color: KorUI.text02
+            font { family: KorUI.fontFamily; pixelSize: 13 }
+        }
         Row {
             Layout.topMargin: 4
             Layout.alignment: Qt.AlignRight
