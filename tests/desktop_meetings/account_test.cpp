@@ -21,6 +21,8 @@ TEST(Account, TakesALoginOnlyWhileASignInIsPending) {
     UserInformationViewModel& account = app->meetings.account;
     app->onOtherStart(callback(R"({"sub":"stranger"})"));
     EXPECT_EQ(app->settings.getPcToken(), "");
+    const QString notice = "Signing in didn't work. Please try again.";
+    EXPECT_EQ(app.find(notice), nullptr);
 
     account.goToWebLogin();
     {
@@ -29,6 +31,7 @@ TEST(Account, TakesALoginOnlyWhileASignInIsPending) {
         app->onOtherStart(callback(R"({"sub":"late"})"));
     }
     EXPECT_FALSE(account.enableLogin());
+    EXPECT_TRUE(app.shows(notice));
 
     account.goToWebLogin();
     app->onOtherStart(callback(R"({"sub":"expired","exp":1000})"));

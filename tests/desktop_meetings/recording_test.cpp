@@ -82,9 +82,12 @@ TEST(Meeting, IsRecordedWithItsMarksAndListedAfterARestart) {
     EXPECT_TRUE(app.desktopRequests().endsWith("open file://" + meeting.folder + "/audio_paly_0.mp3\n"));
     app.click("meetingRow/Open folder");
     EXPECT_TRUE(app.desktopRequests().endsWith("open file://" + meeting.folder + "\n"));
+    ASSERT_TRUE(QDir(meeting.folder).removeRecursively());
+    app.click("meetingRow/5 marks");
+    ASSERT_TRUE(app.shows("No meetings yet")) << "what is gone can't be played";
     app.press(Qt::Key_Tab);
     app.press(Qt::Key_Escape);
-    EXPECT_TRUE(app.hides("meetingRow"));
+    EXPECT_TRUE(app.hides("No meetings yet"));
 }
 
 TEST(Meeting, AsksWhatMustBeKnownBeforeItStarts) {
@@ -106,14 +109,20 @@ TEST(Meeting, AsksWhatMustBeKnownBeforeItStarts) {
     EXPECT_FALSE(app->settings.showPrivacyAgreementPrompt());
     EXPECT_TRUE(app.events.contains("user_click_menu_start_recording"));
 
+    Camsim::tell({"set", app.serial(), "privacy=1"});
+    ASSERT_TRUE(eventually([&] { return app.camera().privacyModeChecked(); }));
+    app.click("markPhoto");
+    EXPECT_TRUE(app.shows("RecorderNotice/The camera is in privacy mode")) << "a photo would be black";
+    Camsim::tell({"set", app.serial(), "privacy=0"});
+
     app.click("hideRecorder");
     ASSERT_TRUE(app.hides("stopMeeting"));
-    trayEntry(app, "Record meeting").trigger();
+    trayEntry(app, "Show meeting recording").trigger();
     EXPECT_TRUE(app.shows("stopMeeting"));
     app.click("hideRecorder");
     Camsim::tell({"unplug", app.serial()});
     EXPECT_TRUE(app.shows("stopMeeting")) << "there is no other way left to stop it";
-    EXPECT_FALSE(trayEntry(app, "Record meeting").isVisible());
+    EXPECT_FALSE(trayEntry(app, "Show meeting recording").isVisible());
     const QString warning =
         "Neither the microphone nor the loudspeaker could be opened, so no sound is recorded.";
     EXPECT_TRUE(app.shows(warning)) << "the camera's microphone has gone with it";

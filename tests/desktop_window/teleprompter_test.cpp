@@ -79,6 +79,7 @@ TEST(TeleprompterManagerWindow, SavesEveryLetterToTheScriptItWasTypedFor) {
 
     app.hover("TeleprompterScriptList/Script 2nd");
     app.click("Delete script");
+    EXPECT_TRUE(app.shows("Delete \"Script 2nd\"? This can't be undone."));
     app.click("deleteScriptQuestion/Delete");
     EXPECT_FALSE(app.store().findScript(2));
     EXPECT_TRUE(app.store().findScript(1));

@@ -159,6 +159,8 @@ void AiRecordingViewModel::markAudio() {
 
 void AiRecordingViewModel::markPhoto() {
     if (!meetingOn()) return;
+    const CameraKorva* const camera = devices_.cameras.camera();
+    if (camera && camera->privacyModeChecked()) return emit markFailed("privacy_mode_title");
     const QVideoFrame frame = devices_.previewer.stream().latestFrame();
     if (!devices_.previewer.previewing() || !frame.isValid()) return emit photoNeedsPreview();
     meeting_.marks().takePhoto(frame);
@@ -186,6 +188,7 @@ void AiRecordingViewModel::playMeeting(int index) const {
     const MeetingRecord& meeting = store_.meetings().at(index);
     const QString sound = meeting.folder + "/" + meeting.mp3;
     openInItsProgram(QFileInfo(sound).isFile() ? sound : meeting.folder);
+    store_.refresh();  // The folder may be gone, or on a disk that is.
 }
 
 // Reminders

@@ -46,9 +46,19 @@ SystemTrayIcon::SystemTrayIcon() : QSystemTrayIcon(programIcon()) {
 }
 
 void SystemTrayIcon::setRecording(bool recording) {
-    if (recording == stopEntry_->isVisible()) return;
     stopEntry_->setVisible(recording);
-    setIcon(recording ? recordingIcon() : programIcon());
+    updateIcon();
+}
+
+void SystemTrayIcon::setRecordingMeeting(bool recording) {
+    recordingMeeting_ = recording;
+    meetingEntry_->setData(recording ? "airecording.show_recording" : "start.airecord");
+    translate();
+    updateIcon();
+}
+
+void SystemTrayIcon::updateIcon() {
+    setIcon(recording() || recordingMeeting_ ? recordingIcon() : programIcon());
 }
 
 /// An entry keeps the key of its text as its data.

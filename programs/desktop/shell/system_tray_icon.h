@@ -14,6 +14,8 @@ class SystemTrayIcon : public QSystemTrayIcon, public IDynamicUpdate {
     Q_PROPERTY(bool offersMeeting READ offersMeeting WRITE setOffersMeeting)
     /// The preview is being recorded: the icon says so, and the menu has the entry that ends it.
     Q_PROPERTY(bool recording READ recording WRITE setRecording)
+    /// A meeting is being recorded: the icon says so, and the meeting's entry leads to the recording.
+    Q_PROPERTY(bool recordingMeeting MEMBER recordingMeeting_ WRITE setRecordingMeeting)
 
 public:
     SystemTrayIcon();
@@ -22,6 +24,7 @@ public:
     void setOffersMeeting(bool offers) { meetingEntry_->setVisible(offers); }
     [[nodiscard]] bool recording() const { return stopEntry_->isVisible(); }
     void setRecording(bool recording);
+    void setRecordingMeeting(bool recording);
 
 public slots:
     void UpdateTranslation() override { translate(); }
@@ -44,10 +47,12 @@ signals:
 private:
     template <class Slot>
     QAction* addEntry(const char* key, Slot slot);
+    void updateIcon();
 
     QMenu menu_;
     QAction* meetingEntry_ = nullptr;
     QAction* stopEntry_ = nullptr;
+    bool recordingMeeting_ = false;
 };
 
 }  // namespace Webcam

@@ -47,16 +47,17 @@ bool UserInformationViewModel::hasLoginService() {
 void UserInformationViewModel::goToWebLogin() {
     if (!hasLoginService() || !platform::desktop::open(loginPage().toStdString())) {
         LOG_W() << "failed to open the login page";
-        return;
+        return emit loginFailed();
     }
     pendingUntil_ = platform::clock::now() + kTimeToSignIn;
 }
 
 void UserInformationViewModel::onOtherStart(const QString& arguments) {
     if (pendingUntil_ && platform::clock::now() < *pendingUntil_)
-        AppSettings::instance()->AnalyzeParameters(arguments);
-    else if (arguments.contains("secret="))
-        LOG_W() << "a login is ignored, since no sign-in is pending";
+        return AppSettings::instance()->AnalyzeParameters(arguments);
+    if (!arguments.contains("secret=")) return;
+    LOG_W() << "a login is ignored, since no sign-in is pending";
+    if (std::exchange(pendingUntil_, {})) emit loginFailed();  // It has come too late.
 }
 
 void UserInformationViewModel::logout() {
@@ -70,7 +71,7 @@ void UserInformationViewModel::logout() {
 void UserInformationViewModel::onLoggedIn() {
     pendingUntil_.reset();
     readToken();
-    if (!signedIn_) return;
+    if (!signedIn_) return emit loginFailed();
     AppSettings& settings = *AppSettings::instance();
     MeetingEvents::ReportUserLogin(cameras_, settings.isFirstTimeLogin());
     settings.setIsFirstTimeLogin(false);

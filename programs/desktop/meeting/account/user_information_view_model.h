@@ -40,6 +40,8 @@ public:
 
 signals:
     void userChanged();
+    /// The user has tried to sign in, and isn't.
+    void loginFailed();
     /// The user is still signed in.
     void aboutToLogOut();
     void canGrantChanged();

@@ -57,6 +57,7 @@ Item {
     Connections {
         target: UserInformation
 
+        function onLoginFailed() { Views.notify("login_failed", { kind: "failure" }) }
         function onCanGrantChanged() { feature.offerBenefit() }
         function onClaimBenefitsSuccess() { feature.openOncePerCamera(claimed) }
         function onClaimBenefitsSuccessFailed() { notClaimed.open() }

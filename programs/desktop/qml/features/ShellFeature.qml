@@ -101,6 +101,7 @@ Item {
         visible: true
         offersMeeting: Zeruzezera.camera !== null
         recording: !Previewer.recorderIdle
+        recordingMeeting: AiRecordingViewModel.meetingOn
         onStopRecordingToggled: Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.MainWindowClicked)
         onAiRecordingToggled: shell.meetingRequested()
         onShowSettingsChanged: shell.openInFront(softwareSettings)

@@ -70,7 +70,9 @@ MeetingWindow {
         target: AiRecordingViewModel
 
         function onAboutToStop() { recorder.keepNote() }
-        function onPhotoNeedsPreview() { recorder.tell("airecording.photo_needs_preview") }
+        function onPhotoNeedsPreview() {
+            recorder.tell(Zeruzezera.camera ? "airecording.photo_needs_preview" : "video_scree_nodected")
+        }
         function onMarkFailed(reason) { recorder.tell(reason) }
         function onMicrophoneLost() { microphoneWait.start() }
         function onCaptureRestarted() { recorder.forgetMissingSound() }

@@ -80,7 +80,10 @@ AbstractButton {
             glyph: KorIcon.iconFolder
             glyphSize: 18
             text: TS.korTr("airecording.open_folder")
-            onClicked: Previewer.showFolder(row.modelData.folder)
+            onClicked: {
+                Previewer.showFolder(row.modelData.folder)
+                AiRecordingViewModel.refreshMeetings()
+            }
         }
     }
 

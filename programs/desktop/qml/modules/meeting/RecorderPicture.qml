@@ -20,7 +20,7 @@ Rectangle {
     CustomText {
         anchors { fill: parent; margins: 16 }
         visible: !Previewer.previewing
-        text: TS.korTr("airecording.preview_off")
+        text: TS.korTr(Zeruzezera.camera ? "airecording.preview_off" : "video_scree_nodected")
         wrapMode: Text.Wrap
         colorNormal: KorUI.text03
     }

@@ -37,6 +37,7 @@ CustomPopup {
             text: UserInformation.userId === "" ? TS.korTr("account_signed_in")
                                                 : TS.korTr("account_signed_in_as").arg(UserInformation.userId)
             horizontalAlignment: Text.AlignLeft
+            wrapMode: Text.Wrap
             colorNormal: KorUI.text03
         }
         MenuDivider {}

@@ -93,7 +93,7 @@ Window {
         width: 240
         visible: !window.isFolder
         onCreateClicked: TeleprompterViewModel.createScript()
-        onDeleteClicked: scriptId => deleteQuestion.open({ scriptId })
+        onDeleteClicked: (scriptId, scriptTitle) => deleteQuestion.open({ scriptId, scriptTitle })
         onFolderClicked: window.isFolder = true
     }
     Rectangle {
@@ -138,11 +138,12 @@ Window {
 
         QuestionPop {
             property int scriptId: -1
+            property string scriptTitle
 
             objectName: "deleteScriptQuestion"
             width: 400
             closesWithCamera: false
-            titleStr: TS.korTr("delete_script")
+            titleStr: TS.korTr("delete_script").arg(scriptTitle)
             okText: TS.korTr("delete_preset")
             destroys: true
             onConfirmed: TeleprompterViewModel.deleteScript(scriptId)

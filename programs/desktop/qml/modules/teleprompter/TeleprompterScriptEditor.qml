@@ -74,8 +74,7 @@ Item {
     }
     Row {
         id: facts
-        anchors { top: titleField.bottom; topMargin: 4 }
-        x: editor.sideMargin
+        anchors { left: parent.left; leftMargin: editor.sideMargin; top: titleField.bottom; topMargin: 4 }
         visible: !editor.importing
         spacing: 8
 
@@ -162,8 +161,9 @@ Item {
         onFailed: errorMessage => editor.openImportErrorPopup(errorMessage)
     }
 
+    // They cover neither the title that is being typed nor the button.
     Column {
-        y: 12
+        y: facts.y + facts.height
         width: parent.width
 
         TeleprompterToast { id: titleLimitToast }

@@ -16,7 +16,7 @@ Item {
     readonly property int sideMargin: 18
 
     signal createClicked()
-    signal deleteClicked(int scriptId)
+    signal deleteClicked(int scriptId, string scriptTitle)
     signal folderClicked()
 
     RowLayout {
@@ -102,7 +102,7 @@ Item {
                 glyph: KorIcon.iconTrash
                 glyphSize: 14
                 text: TS.korTr("delete_script_tips")
-                onClicked: list.deleteClicked(row.teleprompterId)
+                onClicked: list.deleteClicked(row.teleprompterId, row.text)
             }
         }
     }

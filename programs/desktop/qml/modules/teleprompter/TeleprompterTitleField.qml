@@ -29,6 +29,7 @@ CustomTextFiled {
 
     maximumLength: maxTitleChars
     leftPadding: 8
+    horizontalAlignment: Text.AlignLeft
     font { pixelSize: 16; weight: Font.Medium }
     Accessible.name: TS.korTr("teleprompter_script_title")
 
