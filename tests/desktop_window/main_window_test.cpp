@@ -124,7 +124,7 @@ TEST(MainWindow, ClosedItLeavesTheCameraDarkUnlessItRecords) {
     EXPECT_TRUE(trayOf(app).recording());
     ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:02"; }));
     QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
-    chooseInTray(app, "Stop recording");
+    chooseInTray(app, "Stop video recording");
     EXPECT_TRUE(eventually([&] { return saved.size() == 1 && !films(); }));
     EXPECT_FALSE(trayOf(app).recording());
 }
