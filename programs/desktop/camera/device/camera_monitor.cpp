@@ -39,17 +39,15 @@ CameraMonitor::CameraMonitor(const CameraLink& link) : link_(link) {
     boxesTimer_.setInterval(200ms);
     presetTimer_.setInterval(1200ms);
     stepTimer_.setSingleShot(true);
-    // Once the monitor is told to stop, a timer that is due must not begin another request to the camera. And
-    // what the user changes goes before a question that is due as well.
+    // Once the monitor is told to stop, a timer that is due must not begin another request to the camera.
     const auto runs = [this](QTimer& timer, void (CameraMonitor::*work)()) {
         timer.callOnTimeout(this, [this, work] {
-            if (running_ && stepTimer_.remainingTime() == 0) takeStep();
             if (running_) (this->*work)();
         });
     };
     runs(peopleTimer_, &CameraMonitor::pollPeople);
     runs(boxesTimer_, &CameraMonitor::pollDrawnBoxes);
-    runs(modeTimer_, &CameraMonitor::pollMode);
+    runs(modeTimer_, &CameraMonitor::pollModeInTurn);
     runs(presetTimer_, &CameraMonitor::applyPreset);
     runs(stepTimer_, &CameraMonitor::takeStep);
 
@@ -131,7 +129,6 @@ void CameraMonitor::waitForSeries() {
 
 /// One at a time, so that a command to the gimbal needn't wait for the end of a series.
 void CameraMonitor::takeStep() {
-    stepTimer_.stop();
     UnderWay& series = series_.front();
     if (series.next < series.steps.size()) {
         const auto& [name, request] = series.steps[series.next];
@@ -278,6 +275,12 @@ void CameraMonitor::pollDrawnBoxes() {
         LOG_E() << "failed to get draw boxes";
         sincePoll_.start();
     }
+}
+
+/// While the user drags something, its newest value goes first. The report would be stale anyway.
+void CameraMonitor::pollModeInTurn() {
+    const bool isStepDue = stepTimer_.remainingTime() == 0;
+    if (!isStepDue) pollMode();
 }
 
 void CameraMonitor::pollMode() {

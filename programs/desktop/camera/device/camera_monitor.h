@@ -115,6 +115,7 @@ private:
     void sendZoom(int percent);
     void pollPeople();
     void pollDrawnBoxes();
+    void pollModeInTurn();
     void pollMode();
     void notAnswered();
     void applyPreset();
