@@ -246,6 +246,19 @@ TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
     activate();
     ASSERT_TRUE(shows({1920, 1080}));
     QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
+TEST_F(CameraPreviewerTest, GoesOnRecordingACallWithItsEffectsWhenTheServiceIsGone) {
+    activate();
+    previewer->setVirtualCameraInstalled(true);
+    previewer->setService({.running = true, .inCall = true});
+    ASSERT_TRUE(previewer->isVirtual());
+    previewer->startRecording();
+    previewer->setService({});  // The next one starts in a moment.
+    EXPECT_TRUE(previewer->isVirtual()) << "else the file gets the bare room";
+    previewer->finishRecording(FinishRecordReason::Default);
+    previewer->setService({});
+    EXPECT_FALSE(previewer->isVirtual());
+}
+
     QSignalSpy told(previewer.get(), &CameraPreviewer::recordErrorOccurred);
     previewer->startRecording();
     ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
