@@ -242,10 +242,6 @@ TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
     EXPECT_TRUE(eventually([&] { return !camera->deskViewMode(); })) << "there is none in portrait";
 }
 
-TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
-    activate();
-    ASSERT_TRUE(shows({1920, 1080}));
-    QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
 TEST_F(CameraPreviewerTest, GoesOnRecordingACallWithItsEffectsWhenTheServiceIsGone) {
     activate();
     previewer->setVirtualCameraInstalled(true);
@@ -263,6 +259,10 @@ TEST_F(CameraPreviewerTest, GoesOnRecordingACallWithItsEffectsWhenTheServiceIsGo
     previewer->startRecording();
     ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
     set("size=1280x720");
+TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
     set("flag13=1");
     ASSERT_TRUE(eventually([&] { return !saved.isEmpty(); }));
     ASSERT_EQ(told.size(), 1);
@@ -432,9 +432,11 @@ TEST_F(CameraPreviewerTest, EndsARecordingWhoseMicrophoneIsGone) {
         microphones.setAudioDeviceIndex(1);
     QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
     previewer->startRecording();
-    ASSERT_TRUE(eventually([&] { return previewer->recorderState() == RecorderState::Recording; }));
+    ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
     Camsim::tell({"unplug", other.serial()});
     microphones.detectAudioDevice();
+    QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
     ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
     EXPECT_EQ(failed[0][0], "recording_stop_tip_because_mic_disconnect");
 }
+    EXPECT_EQ(saved.size(), 1) << "the user keeps what he has";

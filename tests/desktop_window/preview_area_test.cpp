@@ -53,6 +53,25 @@ TEST(PreviewArea, SaysThatThePictureHasFailedAndTriesAgain) {
     EXPECT_FALSE(app.find("Try again"));
 }
 
+TEST(PreviewArea, SaysBesideItsNoticesAndOnTheButtonsThatThereIsNoPicture) {
+    ProgramWithPicture app;
+    app.click("photoButton");
+    ASSERT_TRUE(app.shows("savedNotice"));
+    app.click("previewButton");
+    const auto placeOf = [&](const QString& view) {
+        const QQuickItem& item = app.item(view);
+        return item.mapRectToScene(item.boundingRect());
+    };
+    const QRectF words = placeOf("PreviewMask/The preview is off");
+    EXPECT_FALSE(words.intersects(placeOf("savedNotice")));
+    for (const char* button : {"photoButton", "recordButton", "formatMenu"}) {
+        app.hover(button);
+        EXPECT_TRUE(app.shows("CustomToolTip/The preview is off")) << button;
+        app.hover("mirrorMenu");
+        EXPECT_TRUE(app.hides("CustomToolTip/The preview is off"));
+    }
+}
+
 TEST(PreviewArea, LetsTheUserLeaveAFormatThatBringsNoPicture) {
     ProgramWithPicture app;
     {
@@ -83,7 +102,7 @@ TEST(PreviewArea, TellsOfAFailedPhotoWithoutOfferingAFolder) {
     ProgramWithPicture app;
     const FullDisk full(1000);
     app.click("photoButton");
-    EXPECT_TRUE(app.shows("The photo couldn't be saved"));
+    EXPECT_TRUE(app.shows("The photo couldn't be saved. Is the disk full?"));
     EXPECT_FALSE(app.find("savedNotice"));
 }
 

@@ -45,6 +45,13 @@ std::filesystem::path noteOfRecording() {
     return (PathHelper::GetAppLocalDataDir() + "/recording.txt").toStdU16String();
 }
 
+/// A file that a recording has begun and not ended. Without a picture it is taken away.
+bool holdsPictures(const QString& file) {
+    if (QFileInfo(file).size() > kLargestHeader) return true;
+    QFile::remove(file);
+    return false;
+}
+
 struct Failure {
     const char* text;
     FinishRecordReason reason;
@@ -157,9 +164,7 @@ QString VideoRecording::takeCutOff() {
     std::error_code ignored;
     std::filesystem::remove(noteOfRecording(), ignored);
     const QString file = QString::fromStdString(*note);
-    if (QFileInfo(file).size() > kLargestHeader) return file;
-    QFile::remove(file);
-    return {};
+    return holdsPictures(file) ? file : QString();
 }
 
 /// The signal comes whenever the selected microphone is replaced, also while the recorded one is still there.
@@ -188,8 +193,10 @@ void VideoRecording::onFinished(RecorderError error) {
     onDuration(0);
     std::error_code ignored;
     std::filesystem::remove(noteOfRecording(), ignored);
+    const bool kept = error == RecorderError::NoError ? QFile::exists(file_) : holdsPictures(file_);
+    if (kept) emit saved(folder_);
     if (error == RecorderError::NoError) {
-        QFile::exists(file_) ? emit saved(folder_) : emit failed("recording_is_gone");
+        if (!kept) emit failed("recording_is_gone");
     } else if (error == RecorderError::CameraDisconnected &&
                reason_ == FinishRecordReason::MainWindowClicked) {
         emit failed("recording_too_short");  // The user was quicker than the first picture.

@@ -48,8 +48,9 @@ signals:
     void stateChanged();
     void timeChanged();
     void muteChanged();
+    /// There is a file, whatever has ended the recording.
     void saved(const QString& folder);
-    /// The reason is a translation key.
+    /// Why it has ended by itself, or hasn't begun, as a translation key.
     void failed(const QString& reason);
 
 private:

@@ -6,6 +6,8 @@ Rectangle {
     id: toast
 
     property bool show: false
+    /// Its time doesn't run yet.
+    property bool lasting: false
     property int timeoutMs: 5000
     property string text
     property string popText
@@ -30,7 +32,7 @@ Rectangle {
 
     Timer {
         interval: toast.timeoutMs
-        running: toast.show
+        running: toast.show && !toast.lasting
         onTriggered: toast.show = false
     }
     Row {

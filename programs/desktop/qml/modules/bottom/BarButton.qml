@@ -13,6 +13,8 @@ AbstractButton {
     property color glyphColor: KorUI.text01
     /// What it does; the tooltip.
     property string hint
+    /// Why it can't do so now; then this is the tooltip.
+    property string obstacle
     /// The sides on which another button continues it.
     property bool joinedLeft: false
     property bool joinedRight: false
@@ -22,6 +24,7 @@ AbstractButton {
     implicitWidth: 40
     implicitHeight: 36
     Accessible.name: hint
+    Accessible.description: obstacle
 
     background: Item {
         clip: true
@@ -46,5 +49,5 @@ AbstractButton {
         colorNormal: button.glyphColor
         colorDisable: KorUI.text05
     }
-    Hint { text: button.expanded ? "" : button.hint }
+    Hint { text: button.expanded ? "" : button.obstacle || button.hint }
 }

@@ -13,6 +13,9 @@ Row {
     readonly property bool paused: Previewer.recorderState === PreviewRecordEnums.RecorderState.Paused
     readonly property bool running: Previewer.recorderState === PreviewRecordEnums.RecorderState.Recording
 
+    /// Why there is no picture, if it's known.
+    readonly property string obstacle: TS.korTr(Previewer.previewStreamMainDesc)
+
     function record() {
         if (AudioZeruzezera.audioDeviceValid)
             Views.exitprivacyMsg.guard("record", () => Previewer.startRecording())
@@ -27,6 +30,7 @@ Row {
         enabled: Previewer.previewing
         glyph: KorIcon.iconScreenshot
         hint: TS.korTr("screenshot")
+        obstacle: buttons.obstacle
         onClicked: Views.exitprivacyMsg.guard("capture", () => Previewer.capturePic())
     }
     BarButton {
@@ -37,6 +41,7 @@ Row {
         glyphSize: 24
         glyphColor: KorUI.error
         hint: TS.korTr("videotape_on")
+        obstacle: buttons.obstacle
         onClicked: buttons.record()
     }
     Row {

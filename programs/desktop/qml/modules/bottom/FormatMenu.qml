@@ -23,7 +23,8 @@ BarButton {
     implicitWidth: Math.max(80, face.implicitWidth + 20)
     // Also after a failed stream, whose format may be the reason.
     enabled: camera !== null && fixed === "" && (Previewer.previewing || Previewer.streamFailed)
-    hint: TS.korTr(fixed || "choose_format")
+    hint: TS.korTr("choose_format")
+    obstacle: enabled ? "" : TS.korTr(fixed || Previewer.previewStreamMainDesc)
     expanded: menu.shown
     // The menu stays through the switch that one of its own choices has begun.
     onEnabledChanged: if (!enabled && !Previewer.resolutionSwitching) menu.close()

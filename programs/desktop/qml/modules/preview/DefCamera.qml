@@ -122,6 +122,7 @@ Item {
         anchors.fill: parent
         visible: !area.previewing && (area.camera === null || !(area.opening || area.choosingBlind))
         entranceOver: area.coldStartPlayed
+        noticesEnd: notices.height > 0 ? notices.y + notices.height : 0
     }
     WhiteboardScan { anchors.fill: content }
     OverlayEditorLayer {
@@ -147,6 +148,7 @@ Item {
         z: 2.5
     }
     PreviewNotices {
+        id: notices
         y: 40
         z: 3
         width: parent.width

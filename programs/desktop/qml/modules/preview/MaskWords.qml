@@ -15,6 +15,10 @@ Column {
     width: parent.width - 2 * x
     spacing: 12
 
+    Behavior on y {
+        NumberAnimation { duration: KorUI.durationAnimationSlow; easing.type: Easing.OutCubic }
+    }
+
     component Line: Text {
         width: words.width
         visible: text !== ""

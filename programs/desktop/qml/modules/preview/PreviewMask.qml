@@ -10,6 +10,8 @@ Item {
 
     /// Until then the entrance lies over it, and it loads no picture.
     property bool entranceOver: false
+    /// Where the notices that lie over it end.
+    property real noticesEnd: 0
     readonly property bool restarting: Webcam.Zeruzezera.restarting
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property string backdropName: {
@@ -18,6 +20,9 @@ Item {
         return `${KorUI.isLightMode ? "white" : "black"}_${camera.whiteVer ? "white" : "black"}`
                + (camera.isVzt3 ? "" : "_vzt2") + (camera.isHostCamera ? "_host" : "")
     }
+
+    /// The place of words that the notices don't cover.
+    function uncovered(place: real): real { return Math.max(place, noticesEnd + 16) }
 
     // Then the camera is back, or never went.
     onVisibleChanged: if (!visible && camera) Webcam.Zeruzezera.endRestart()
@@ -31,13 +36,14 @@ Item {
         layer.effect: RoundMask {}
     }
     NoCamera {
+        y: mask.uncovered(120)
         visible: mask.entranceOver && !mask.camera && !mask.restarting
     }
     MaskWords {
         readonly property string argument: Webcam.Previewer.previewStreamUseDescArg
         readonly property string line: TS.korTr(Webcam.Previewer.previewStreamUseDesc)
 
-        y: 80
+        y: mask.uncovered(80)
         visible: mask.entranceOver && mask.camera !== null && !mask.restarting
         title: TS.korTr(Webcam.Previewer.previewStreamMainDesc)
         description: argument === "" ? line : line.replace("%1", () => argument)
@@ -55,7 +61,7 @@ Item {
         }
     }
     MaskWords {
-        y: 94
+        y: mask.uncovered(94)
         spacing: 24
         visible: mask.restarting
         title: TS.korTr("device_connecting_wait_patiently")

@@ -38,7 +38,7 @@ Column {
             if (success)
                 notices.showSaved("video_screen_to")
             else
-                Views.notify("video_screen_error")
+                Views.notify("video_screen_error", { kind: "failure" })
         }
         function onHorizontalCorrectionCloseToast() { Views.notify("4k_hc_suspended") }
         function onIs4kChanged() {
@@ -98,6 +98,7 @@ Column {
         textBottomMargin: 12
         radius: KorUI.radiusStandard
         text: TS.korTr(key).replace("%1", () => folder)
+        lasting: Views.coveringPopups > 0
         popText: TS.korTr("video_audio_open")
         onClicked: Webcam.Previewer.showFolder(folder)
 
