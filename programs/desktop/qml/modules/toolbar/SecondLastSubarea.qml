@@ -58,6 +58,8 @@ Row {
 
         /// The translation key of its name.
         required property string key
+        /// That of its tooltip: its name, or why it doesn't do what it should.
+        property string tip: key
         /// Its name in the usage statistics.
         required property string usage
         /// The name of its arrow in the usage statistics, if that has one.
@@ -71,14 +73,17 @@ Row {
         signal expand()
 
         Accessible.name: TS.korTr(key)
-        onMouseEntered: area.hint(key, button)
-        onMouseExited: area.hint("", button)
+        onTipChanged: if (pointer.hovered) area.hint(tip, button)
         onMouseClicked: {
             area.clicked()
             Zeruzezera.reportToolbarClickEvent(usage)
             toggle()
         }
 
+        HoverHandler {
+            id: pointer
+            onHoveredChanged: area.hint(hovered ? button.tip : "", button)
+        }
         CustomButton {
             objectName: "expand"
             anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.top }
@@ -103,14 +108,30 @@ Row {
 
     ModeButton {
         id: tracking
+
+        /// The camera has had its time to begin, but the user sees no picture here, and perhaps there is none.
+        property bool waitsInVain: false
+
         objectName: "toolbarTracking"
         key: area.host ? "mode_auto_framing" : "moreset_key_autotrack"
+        tip: area.camera?.trackNoFaceHint ? "track_no_face_detected"
+             : waitsInVain && !checked ? "toolbar_tracking_waits" : key
         usage: !area.hasKinds ? "auto tracking" : modes.tracksGroup ? "auto framing" : "auto track"
         expansionUsage: area.hasKinds ? "expand track mode" : ""
         imgtext: modes.tracksGroup ? KorIcon.iconAGrouptracking1 : KorIcon.iconASingletracking
         checked: modes.tracking
-        onToggle: modes.toggleTracking()
+        onMouseExited: waitsInVain = false
+        onToggle: {
+            modes.toggleTracking()
+            start.restart()
+        }
         onExpand: area.expandTracking()
+
+        Timer {
+            id: start
+            interval: 3000
+            onTriggered: tracking.waitsInVain = tracking.hovered
+        }
     }
     ModeButton {
         id: whiteboard
@@ -126,6 +147,7 @@ Row {
     ModeButton {
         objectName: "toolbarOverhead"
         key: "bottom_fupai"
+        tip: enabled ? key : area.camera?.forcedVertical ? "unlock_portrait_first" : "overhead_needs_landscape"
         usage: "fupai mode"
         visible: area.camera?.can(Capability.OverheadShot) ?? false
         enabled: modes.landscape
@@ -137,6 +159,7 @@ Row {
         id: deskView
         objectName: "toolbarDeskView"
         key: "bottom_smartfupai"
+        tip: enabled ? key : area.camera?.forcedVertical ? "unlock_portrait_first" : "bottom_smartfupai_disable"
         usage: "overhead shot"
         expansionUsage: area.host && checked ? "expand overhead shot" : ""
         expansionKey: "desk_view_vertical_correction"

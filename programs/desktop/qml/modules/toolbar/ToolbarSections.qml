@@ -14,8 +14,10 @@ Item {
 
     required property Toolbar toolbar
 
-    /// Shows a tooltip at a button, unless a pop-up is open; an empty text hides it.
+    /// Shows a tooltip at a button, unless a pop-up is open; an empty text hides the one of this button.
     function hint(text, button) {
+        if (text === "" && tooltip.button !== button)
+            return
         if (text === "" || toolbar.lastPopup?.shown) {
             tooltip.close()
             return
