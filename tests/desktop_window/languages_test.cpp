@@ -50,17 +50,26 @@ void listCutTexts(const QQuickItem& item, QStringList& found) {
         listCutTexts(*child, found);
 }
 
-void expectWholeTexts(const RunningProgram& app) {
+/// Those of one view, or of all windows.
+QStringList cutTexts(const RunningProgram& app, const QString& view) {
+    QStringList cut;
+    if (!view.isEmpty()) {
+        listCutTexts(app.item(view), cut);
+        return cut;
+    }
+    for (const QWindow* window : QGuiApplication::topLevelWindows())
+        if (const auto* shown = qobject_cast<const QQuickWindow*>(window); shown && shown->isVisible())
+            listCutTexts(*shown->contentItem(), cut);
+    return cut;
+}
+
+void expectWholeTexts(const RunningProgram& app, const QString& view = {}) {
     for (const QString& language : kLanguages) {
         speak(app, language);
         QStringList cut;
         EXPECT_TRUE(eventually([&] {
             QTest::qWait(20);  // Layouts are made with the next frame.
-            cut.clear();
-            for (const QWindow* window : QGuiApplication::topLevelWindows())
-                if (const auto* shown = qobject_cast<const QQuickWindow*>(window);
-                    shown && shown->isVisible())
-                    listCutTexts(*shown->contentItem(), cut);
+            cut = cutTexts(app, view);
             return cut.isEmpty();
         })) << language.toStdString()
             << ": " << cut.join(" | ").toStdString();
@@ -114,6 +123,12 @@ TEST(Languages, FitIntoEachPopUp) {
         QMetaObject::invokeMethod(popup.value<QObject*>(), "open");
     }
     expectWholeTexts(app);
+}
+
+TEST(Languages, FitIntoTheFormatMenuOfTheFirstModel) {
+    const ControlledProgram app({"--camera", "4c01"});
+    app.click("formatMenu");
+    expectWholeTexts(app, "FormatPop");
 }
 
 TEST(Languages, ReachANoticeThatShowsAlready) {
