@@ -132,7 +132,7 @@ Row {
         visible: row.camera?.can(Capability.OverheadShot) ?? false
         enabled: modes.landscape
         txt: TS.korTr("bottom_fupai")
-        hint: enabled ? txt : TS.korTr(row.camera?.forcedVertical ? "unlock_portrait_first" : "overhead_needs_landscape")
+        hint: enabled ? txt : TS.korTr("overhead_needs_landscape")
         normalPic: KorIcon.iconFupai
         isWorking: (row.camera?.overheadShotMode ?? false) && row.pending === ""
         onClicked: Views.exitprivacyMsg.guard("overheadShot", modes.toggleOverheadShot)
@@ -146,7 +146,7 @@ Row {
         type: row.host ? CustomPreviewButton.Type.DESKVIEW : CustomPreviewButton.Type.NONE
         enabled: !onItsSide && (modes.landscape || (row.inDeskView && !row.camera?.forcedVertical))
         txt: TS.korTr("bottom_smartfupai")
-        hint: enabled ? txt : TS.korTr(row.camera?.forcedVertical ? "unlock_portrait_first" : "bottom_smartfupai_disable")
+        hint: enabled ? txt : TS.korTr("bottom_smartfupai_disable")
         normalPic: KorIcon.iconZhinengfupai
         isWorking: row.coldStartPlayed && (row.inDeskView || row.pending === "deskView")
         onClicked: Views.exitprivacyMsg.guard("deskview", row.toggleDeskView)
