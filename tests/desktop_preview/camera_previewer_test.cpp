@@ -228,8 +228,12 @@ TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
     service.inCall = true;
     previewer->setService(service);
     EXPECT_EQ(previewer->curFormat(), "1280x720P30");
+    previewer->setCurFormat("1920x1080P25");
+    EXPECT_TRUE(previewer->followsCall());
+    EXPECT_EQ(previewer->curFormat(), "1280x720P30") << "the button tells what the call has";
     previewer->setService({});
-    EXPECT_EQ(previewer->curFormat(), kDefaultFormat);
+    EXPECT_FALSE(previewer->followsCall());
+    EXPECT_EQ(previewer->curFormat(), "1920x1080P25");
 
     camera->setVerticalModeEnabled(true);
     previewer->setCurFormat("1088x1920P30");
@@ -255,14 +259,14 @@ TEST_F(CameraPreviewerTest, GoesOnRecordingACallWithItsEffectsWhenTheServiceIsGo
     EXPECT_FALSE(previewer->isVirtual());
 }
 
-    QSignalSpy told(previewer.get(), &CameraPreviewer::recordErrorOccurred);
-    previewer->startRecording();
-    ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
-    set("size=1280x720");
 TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
     activate();
     ASSERT_TRUE(shows({1920, 1080}));
     QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
+    QSignalSpy told(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+    previewer->startRecording();
+    ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
+    set("size=1280x720");
     set("flag13=1");
     ASSERT_TRUE(eventually([&] { return !saved.isEmpty(); }));
     ASSERT_EQ(told.size(), 1);
@@ -431,12 +435,12 @@ TEST_F(CameraPreviewerTest, EndsARecordingWhoseMicrophoneIsGone) {
     if (microphones.selectedDevice().id.find(other.serial()) == std::string::npos)
         microphones.setAudioDeviceIndex(1);
     QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+    QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
     previewer->startRecording();
     ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
     Camsim::tell({"unplug", other.serial()});
     microphones.detectAudioDevice();
-    QSignalSpy saved(previewer.get(), &CameraPreviewer::recordFinished);
     ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
     EXPECT_EQ(failed[0][0], "recording_stop_tip_because_mic_disconnect");
-}
     EXPECT_EQ(saved.size(), 1) << "the user keeps what he has";
+}

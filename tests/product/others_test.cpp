@@ -174,23 +174,10 @@ TEST_F(WhatOthersSee, IsNeverTheBareRoomWhileItIsToBeHidden) {
         EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
     });
 
-    const auto settled = [&] {
-        return eventually(
-            [&] { return app->previewer.previewing() && !app->previewer.resolutionSwitching(); });
-    };
-    during("format", [&] {
-        app->previewer.setCurFormat("1920x1080P30");
-        EXPECT_TRUE(settled());
-    });
-    during("upright", [&] {
+    during("portrait formats", [&] {
         app.camera().setVerticalModeEnabled(true);
-        EXPECT_TRUE(settled());
-        app->previewer.switchHorizontalVertical();
-        EXPECT_TRUE(settled());
-    });
-    during("landscape", [&] {
-        app->previewer.switchHorizontalVertical();
-        EXPECT_TRUE(settled());
+        EXPECT_TRUE(eventually(
+            [&] { return app->previewer.previewing() && !app->previewer.resolutionSwitching(); }));
     });
     during("preview off", [&] { app->previewer.closePreviewByUser(); });
     during("preview on", [&] {

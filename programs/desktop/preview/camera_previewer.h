@@ -33,6 +33,7 @@ class CameraPreviewer : public PropertyOwner {
     Q_PROPERTY(QString toastDesc READ toastDesc NOTIFY toastDescChanged)
 
     Q_PROPERTY(QString curFormat READ curFormat WRITE setCurFormat NOTIFY curFormatChanged)
+    Q_PROPERTY(bool followsCall READ followsCall NOTIFY curFormatChanged)
     Q_PROPERTY(QString selectShowName READ selectShowName NOTIFY selectShowNameChanged)
     Q_PROPERTY(bool is4k READ is4k NOTIFY is4kChanged)
     Q_PROPERTY(bool is4kVertical READ is4kVertical NOTIFY is4kVerticalChanged)
@@ -76,8 +77,9 @@ public:
     const QString& toastDesc() const { return toastDesc_; }
 
     const QString& curFormat() const { return formats_.selectedFormat(); }
-    void setCurFormat(const QString& name);
     /// In a call the video application chooses the format; the user's own comes back after it.
+    void setCurFormat(const QString& name);
+    bool followsCall() const { return isVirtual_ && facts_.service.pictureOfCall(); }
     QString selectShowName() const { return formats_.selectedShowName(); }
     bool is4k() const { return currentViewData().is4K(); }
     bool is4kVertical() const { return curFormat() == "2176x3840P30"; }
@@ -198,11 +200,11 @@ signals:
     void recordFormatIndexChanged();
     void recordFinished(bool success);
     void recordErrorOccurred(const QString& errStr);
-    void isVirtualChanged();
-    void virtualPictureChanged();
     /// A recording of the virtual camera begins, or goes on after a pause. It takes no picture until
     /// takePictures() tells that the effects which the user has chosen show.
     void virtualRecordingBegins(int beginning);
+    void isVirtualChanged();
+    void virtualPictureChanged();
     /// The camera's own stream is asked for; what needs the virtual one has to end.
     void virtualStreamDeclined();
     void virtualStatusChanged();
@@ -234,9 +236,9 @@ private:
     void showFrame(const QVideoFrame& frame);
     void followHdr();
     void onPhotoTaken(const QString& folder, const std::optional<QString>& file);
+    void awaitEffects();
 
     void followCamera();
-    void awaitEffects();
     void forgetFormat();
     void tellCamera();
     FormatCaps formatCaps(const ViewData& wanted) const;

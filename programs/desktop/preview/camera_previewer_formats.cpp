@@ -6,6 +6,10 @@ namespace Webcam {
 
 void CameraPreviewer::setCurFormat(const QString& name) {
     if (resolutionSwitching() || !camera_) return;
+    if (followsCall()) {
+        records_.store(record_.get(), &VirtualCamParam::format_id, name.toStdString());
+        return;
+    }
     LOG_I() << "old format name:" << curFormat() << " ->new format name: " << name;
     const bool changed = formats_.select(name, formatCaps(currentViewData()));
     const ViewData format = currentViewData();
@@ -84,12 +88,9 @@ void CameraPreviewer::followEffects() {
     records_.store(record_.get(), &VirtualCamParam::use_virtual, false);
 }
 
-/// In a call the picture has the format that the video application asked for; the user's own comes back after
-/// it.
 void CameraPreviewer::takeDueFormat() {
     if (!record_) return;
-    const auto ofCall = isVirtual_ ? facts_.service.pictureOfCall() : std::nullopt;
-    offerFormats(ofCall.value_or(chosenFormat()), ofCall.has_value());
+    offerFormats(followsCall() ? *facts_.service.picture : chosenFormat(), /*streams=*/followsCall());
     facts_.format = currentViewData();
 }
 

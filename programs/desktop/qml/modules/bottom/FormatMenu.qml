@@ -17,7 +17,9 @@ BarButton {
         if (camera?.whiteBoardMode || camera?.smartWhiteMode)
             return "format_fixed_in_whiteboard"
         const meetingListens = AiRecordingViewModel.meetingOn && AudioZeruzezera.isSelectedMicrophoneFromCamera
-        return meetingListens || !Previewer.recorderIdle ? "format_fixed_while_recording" : ""
+        if (meetingListens || !Previewer.recorderIdle)
+            return "format_fixed_while_recording"
+        return Previewer.followsCall ? "format_fixed_in_call" : ""
     }
 
     implicitWidth: Math.max(80, face.implicitWidth + 20)
