@@ -56,6 +56,8 @@ void setVideoMode(const Change& c) {
     } else if (mode == VideoMode::AutoFraming) {
         c.camera.setDefaultTrackMode(1);
         c.camera.autoFramingClicked(CameraKorva::H5);
+    } else if (mode == VideoMode::DeskView && c.previewer.isVerticalResolution()) {
+        emit c.camera.showToast("bottom_smartfupai_disable");
     } else {
         c.camera.buttons().choose(mode, kPage);
     }

@@ -136,6 +136,7 @@ function showMode(current) {
     const missing = isHost() ? [TRACKING, OVERHEAD] : camera.cameraType === "Ostrel" ? [GROUP] : [OVERHEAD];
     for (const button of $$("[data-mode]")) button.hidden = missing.includes(Number(button.dataset.mode));
     press($$("[data-mode]"), ({ dataset }) => Number(dataset.mode) === (WHITEBOARDS.includes(mode) ? WHITEBOARD : mode));
+    $("[data-mode='7'] span").textContent = text(isHost() ? "mode_auto_framing" : "select_group_tracking");
     const fixed = WHITEBOARDS.includes(mode);
     $("#zooming").inert = fixed;
     $("#pad").inert = $("#centre").inert = fixed || mode === OVERHEAD || isHost() && [DESK, GROUP].includes(mode);
