@@ -57,6 +57,7 @@ Rectangle {
         height: 32
         bgRadius: 16
         bgColorHover: allowed ? KorUI.block02 : "transparent"
+        bgColorDisable: "transparent"
         showInco: true
         picW: 16
         picH: 16
