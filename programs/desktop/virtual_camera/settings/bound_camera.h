@@ -45,10 +45,11 @@ public:
     /// For the steps of a slider: both write in the background.
     void saveSoon() const { store_.saveSoon(); }
     void saveListSoon(const QString& file, const QJsonArray& list) const;
-    /// Stores and saves a value that differs, and returns whether it did.
-    template <class T>
-    bool store(T VirtualCamParam::*field, const std::type_identity_t<T>& value) const {
-        return store_.store(record(), field, value);
+    /// Stores and saves a value that differs, and returns whether it did. `Group` is the record, or the
+    /// PictureEffects in it.
+    template <class T, class Group>
+    bool store(T Group::*field, const std::type_identity_t<T>& value) const {
+        return store_.store<T>(record(), field, value);
     }
 
     /// Queues a command for the service; nothing without a camera, or with one that the service can't open:
