@@ -240,6 +240,18 @@ TEST(ToolbarModes, StartTheChosenKindOfTrackingAndTheWhiteboard) {
     EXPECT_TRUE(app.entersMode(VideoMode::WhiteBoard));
 }
 
+TEST(ToolbarModes, SayAtTheirButtonsWhatTheyWaitFor) {
+    ProgramWithPicture app;
+    app.camera().setVerticalModeEnabled(true);
+    app->previewer.setCurFormat("1088x1920P30");
+    ASSERT_TRUE(eventually([&] { return app->previewer.isVerticalResolution(); }));
+    app->cameras.ShowToolbar();
+    app.hover("toolbarDeskView");
+    EXPECT_TRUE(app.shows("Desk view needs a landscape picture and a camera that stands upright"));
+    app.click("toolbarTracking");
+    EXPECT_TRUE(app.shows("Tracking needs a video program that shows a person"));
+}
+
 TEST(ToolbarModes, OfferTheCorrectionOfAHostCamerasDeskView) {
     ProgramWithPicture app("4c05");
     app->cameras.ShowToolbar();
