@@ -133,6 +133,10 @@ TEST(RemoteViews, MoveAHostCamerasViewOneWayThoughTheAnswersAreLate) {
     }));
     phone.release();
     EXPECT_TRUE(std::ranges::is_sorted(way));
+
+    Camsim::tell({"set", app.serial(), "privacy=1"});
+    EXPECT_TRUE(phone.eventuallyTrue("notice.innerText.includes('Turn it off on the camera')"));
+    EXPECT_TRUE(phone.evaluate("document.querySelector('#notice button').hidden").toBool());
 }
 
 TEST(RemoteViews, LeadARealBrowserToTheCamera) {

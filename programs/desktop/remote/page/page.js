@@ -23,6 +23,7 @@ const NOTICES = {
     replaced: { icon: "\uE667", title: "remote_taken_over", action: "remote_take_back" },
     noCamera: { icon: "\uE65D", title: "video_scree_nodected", hint: "remote_plug_in_camera" },
     privacy: { icon: "\uE6A6", title: "privacy_mode_title", action: "remote_leave_privacy" },
+    covered: { icon: "\uE6A6", title: "privacy_mode_title", hint: "remote_privacy_by_hand" },
 };
 
 const $ = selector => document.querySelector(selector);
@@ -196,7 +197,8 @@ function obstacle() {
     if (connection.state !== "control") return connection.state;
     if (camera === undefined) return "connecting";
     if (camera === null) return "noCamera";
-    return camera.settingInfos.videoPrivacyMode ? "privacy" : null;
+    if (!camera.settingInfos.videoPrivacyMode) return null;
+    return isHost() ? "covered" : "privacy";  // Only the user's hand opens a host camera's cover.
 }
 
 function showNotice() {
