@@ -31,6 +31,7 @@ Item {
         anchors.fill: parent
         source: mask.entranceOver ? `qrc:/image/images/background/background_${mask.backdropName}.png` : ""
         fillMode: Image.PreserveAspectCrop
+        asynchronous: !mask.visible  // A change of the camera needn't wait for what its picture will cover.
         // The software renderer has no layer effects, and would draw nothing.
         layer.enabled: mask.camera !== null && GraphicsInfo.api !== GraphicsInfo.Software
         layer.effect: RoundMask {}
