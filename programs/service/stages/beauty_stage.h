@@ -9,7 +9,7 @@ namespace korva::vcam {
 
 class BeautyStage final : public IPipelineStage {
 public:
-    BeautyStage(SharedFxContext& context, std::unique_ptr<IBeautyEffect> beauty);
+    BeautyStage(Stages& stages, SharedFxContext& context, std::unique_ptr<IBeautyEffect> beauty);
 
     [[nodiscard]] bool changes(const CameraConfig& config) const override {
         return config.effects.hasBeauty();

@@ -10,13 +10,10 @@ namespace korva::vcam {
 EffectPipeline::EffectPipeline(PipelineEffects effects, OutputStage::Write write, std::atomic<int>& algFps)
     : context_(std::move(effects.detectCapabilities)),
       activeEffectType_(USE_NORMAL),
-      output_(std::move(write), algFps),
-      overlay_(std::move(effects.overlays)),
-      beauty_(context_, std::move(effects.beauty)),
-      effect_(context_, activeEffectType_, std::move(effects.background)) {
-    for (std::size_t i = 1; i < stages_.size(); ++i)
-        stages_[i - 1]->setNext(stages_[i]);
-}
+      effect_(stages_, context_, activeEffectType_, std::move(effects.background)),
+      beauty_(stages_, context_, std::move(effects.beauty)),
+      overlay_(stages_, std::move(effects.overlays)),
+      output_(stages_, std::move(write), algFps) {}
 
 void EffectPipeline::StartPipeline() {
     if (started_) return;
@@ -53,7 +50,7 @@ bool EffectPipeline::SubmitFrame(PipelineFramePtr frame) {
     }
     plainInStages_ = plain ? std::optional(pauses) : std::nullopt;
     inStages_ = frame;
-    effect_.Post(std::move(frame));
+    stages_.front()->Post(std::move(frame));
     return true;
 }
 

@@ -55,11 +55,12 @@ private:
     std::optional<Pauses> plainInStages_;
     std::weak_ptr<PipelineFrame> inStages_;  ///< The latest one that took the way over their threads.
 
-    OutputStage output_;
-    OverlayStage overlay_;
-    BeautyStage beauty_;
+    IPipelineStage::Stages stages_;
+    // Pictures pass them in this order.
     EffectStage effect_;
-    const std::vector<IPipelineStage*> stages_{&effect_, &beauty_, &overlay_, &output_};  ///< In their order.
+    BeautyStage beauty_;
+    OverlayStage overlay_;
+    OutputStage output_;
 };
 
 }  // namespace korva::vcam

@@ -10,9 +10,9 @@
 
 namespace korva::vcam {
 
-EffectStage::EffectStage(SharedFxContext& context, std::atomic<ControlType>& activeType,
+EffectStage::EffectStage(Stages& stages, SharedFxContext& context, std::atomic<ControlType>& activeType,
                          std::vector<std::unique_ptr<IEffect>> effects)
-    : IPipelineStage("T1-Effect", OnError::Drop),
+    : IPipelineStage(stages, "T1-Effect", OnError::Drop),
       context_(context),
       activeType_(activeType),
       effects_(std::move(effects)),

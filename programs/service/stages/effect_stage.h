@@ -12,7 +12,7 @@ namespace korva::vcam {
 class EffectStage final : public IPipelineStage {
 public:
     /// `activeType` gets the type of the effect that was applied last, until another one is chosen.
-    EffectStage(SharedFxContext& context, std::atomic<ControlType>& activeType,
+    EffectStage(Stages& stages, SharedFxContext& context, std::atomic<ControlType>& activeType,
                 std::vector<std::unique_ptr<IEffect>> effects);
 
     /// The pictures from now on belong to a new stream. Any thread.

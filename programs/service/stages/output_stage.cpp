@@ -6,8 +6,8 @@ namespace korva::vcam {
 
 using namespace std::chrono_literals;
 
-OutputStage::OutputStage(Write write, std::atomic<int>& algFps)
-    : IPipelineStage("T4-Output", OnError::Drop), write_(std::move(write)), algFps_(algFps) {}
+OutputStage::OutputStage(Stages& stages, Write write, std::atomic<int>& algFps)
+    : IPipelineStage(stages, "T4-Output", OnError::Drop), write_(std::move(write)), algFps_(algFps) {}
 
 void OutputStage::BeginStream(std::int64_t firstSequence, std::function<void()> onFirstFrame) {
     std::lock_guard lock(state_);

@@ -18,7 +18,7 @@ public:
     using Write = std::function<bool(const AVFrame& picture, int modeIndex)>;
 
     /// `algFps` gets the pictures written in each full second.
-    OutputStage(Write write, std::atomic<int>& algFps);
+    OutputStage(Stages& stages, Write write, std::atomic<int>& algFps);
 
     [[nodiscard]] bool changes(const CameraConfig& /*config*/) const override { return false; }
 

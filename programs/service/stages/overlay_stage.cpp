@@ -2,8 +2,8 @@
 
 namespace korva::vcam {
 
-OverlayStage::OverlayStage(std::unique_ptr<IOverlayCompositor> compositor)
-    : IPipelineStage("T3-Overlay", OnError::PassOn), compositor_(std::move(compositor)) {}
+OverlayStage::OverlayStage(Stages& stages, std::unique_ptr<IOverlayCompositor> compositor)
+    : IPipelineStage(stages, "T3-Overlay", OnError::PassOn), compositor_(std::move(compositor)) {}
 
 void OverlayStage::ResetCompositor() {
     resetRequested_ = true;

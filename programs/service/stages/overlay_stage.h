@@ -12,7 +12,7 @@ namespace korva::vcam {
 
 class OverlayStage final : public IPipelineStage {
 public:
-    OverlayStage(std::unique_ptr<IOverlayCompositor> compositor);
+    OverlayStage(Stages& stages, std::unique_ptr<IOverlayCompositor> compositor);
 
     [[nodiscard]] bool changes(const CameraConfig& config) const override { return !config.overlaysAreOff(); }
 

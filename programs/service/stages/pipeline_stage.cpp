@@ -9,6 +9,12 @@ namespace korva::vcam {
 
 using namespace std::chrono_literals;
 
+IPipelineStage::IPipelineStage(Stages& stages, const char* name, OnError onError)
+    : name_(name), onError_(onError) {
+    if (!stages.empty()) stages.back()->next_ = this;
+    stages.push_back(this);
+}
+
 void IPipelineStage::Post(PipelineFramePtr frame) {
     {
         std::lock_guard lock(mailbox_);

@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <mutex>
 #include <thread>
+#include <vector>
 
 #include "foundation/log_repeats.h"
 #include "service/stages/pipeline_frame.h"
@@ -17,7 +18,10 @@ public:
     /// What becomes of a picture whose processing failed.
     enum class OnError { Drop, PassOn };
 
-    IPipelineStage(const char* name, OnError onError) : name_(name), onError_(onError) {}
+    using Stages = std::vector<IPipelineStage*>;
+
+    /// Goes to the end of `stages`, and gets what the one before it has processed.
+    IPipelineStage(Stages& stages, const char* name, OnError onError);
     /// The worker must have been stopped.
     virtual ~IPipelineStage() = default;
     IPipelineStage(const IPipelineStage&) = delete;
@@ -25,9 +29,6 @@ public:
 
     /// Whether it has something to do to a picture with this configuration. Any thread.
     [[nodiscard]] virtual bool changes(const CameraConfig& config) const = 0;
-
-    /// `next` gets the processed pictures; the last stage has none.
-    void setNext(IPipelineStage* next) { next_ = next; }
 
     /// Any thread.
     void Post(PipelineFramePtr frame);
