@@ -44,7 +44,7 @@ Item {
             property string file
 
             titleStr: TS.korTr("recording_cut_off")
-            description: TS.korTr("recording_cut_off_text").replace("%1", () => file)
+            description: TS.korTr("recording_cut_off_text").replace("%1", () => "\u200E" + file)
         }
     }
     LazyPopup {

@@ -47,7 +47,7 @@ Column {
         }
         function onVertical4k30SupportAudioMode(keys) { notices.showAboutStream(keys) }
         function onCloseHighFrameToast(rate) { Views.notify("stop_high_frame_first", { value: rate, subject: "stream" }) }
-        function onHdrUnavailable() { notices.showAboutStream(Webcam.Previewer.toastDesc) }
+        function onHdrUnavailable() { notices.showAboutStream("hdr_not_at_60") }
         function onStreamLocked() { notices.showAboutStream("stream_is_locked") }
     }
     Connections {
@@ -97,7 +97,7 @@ Column {
         textTopMargin: 12
         textBottomMargin: 12
         radius: KorUI.radiusStandard
-        text: TS.korTr(key).replace("%1", () => folder)
+        text: TS.korTr(key).replace("%1", () => "\u200E" + folder)  // Between Arabic words its slashes stay in place.
         lasting: Views.coveringPopups > 0
         popText: TS.korTr("video_audio_open")
         onClicked: Webcam.Previewer.showFolder(folder)
