@@ -241,8 +241,7 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     EXPECT_THAT(stored().backgroundImage, testing::EndsWith("default6_horizontal.jpg"))
         << "the preset was saved in the other orientation";
     effects->UseVirtualCameraInfo({}, false);
-    EXPECT_TRUE(
-        eventually([this] { return !stored().enable_backgroup_replace && !stored().any(); }));
+    EXPECT_TRUE(eventually([this] { return !stored().enable_backgroup_replace && !stored().any(); }));
     EXPECT_EQ(unselected.size(), 0);
     effects->setBlurredMode(0);
     EXPECT_EQ(unselected.size(), 1);

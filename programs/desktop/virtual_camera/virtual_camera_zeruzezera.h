@@ -153,7 +153,8 @@ public:
         return values().enable_backgroup_replace && !background_.resting();
     }
     void setIsBackReplace(bool on);
-    Q_INVOKABLE void backgroundReplace(bool is_back_rep, int id = -1, const QString& url = {});
+    /// False when the file is gone; the effect that is on stays then.
+    Q_INVOKABLE bool backgroundReplace(bool is_back_rep, int id = -1, const QString& url = {});
     [[nodiscard]] int currentBackgroundId() const { return library_.currentBackgroundId(); }
     [[nodiscard]] bool pauseBlurred() const { return values().enable_bokeh && background_.resting(); }
     [[nodiscard]] bool pauseBackRed() const {
@@ -164,8 +165,9 @@ public:
 
     // The user's own backgrounds
     [[nodiscard]] int imageBackgroundCount() const { return library_.imageBackgroundCount(); }
-    /// Adds the files and shows the last of them, if the camera's mode allows a background.
-    Q_INVOKABLE void appendFiles(const QList<QUrl>& urls);
+    /// Adds the files and chooses the last of them, if the camera's mode allows a background; says whether it
+    /// did.
+    Q_INVOKABLE bool appendFiles(const QList<QUrl>& urls);
     Q_INVOKABLE void removeCustomReplace(int id);
     Q_INVOKABLE void reportAddBackground();
     /// Gives `picture` back while its file exists, else an empty address: the user may have deleted it.
