@@ -214,11 +214,18 @@ int VirtualCameraZeruzezera::blurredMode() const {
     return supportSupperBokeh_ ? kGpuBlur : kStandardBlur;
 }
 
-void VirtualCameraZeruzezera::backgroundReplace(bool is_back_rep, int id, const QString& url) {
-    if (!is_back_rep) return background_.bareRoom(kByUser);
+bool VirtualCameraZeruzezera::backgroundReplace(bool is_back_rep, int id, const QString& url) {
+    if (!is_back_rep) {
+        background_.bareRoom(kByUser);
+        return true;
+    }
     // The effect that is on stays, or the click would show the room to a running call.
-    if (!url.isEmpty() && !QFileInfo::exists(MapLegacyDefaultVideo(url))) return emit backgroundFileMissing();
+    if (!url.isEmpty() && !QFileInfo::exists(MapLegacyDefaultVideo(url))) {
+        emit backgroundFileMissing();
+        return false;
+    }
     background_.replace({.id = id, .path = url, .greenScreen = chromaKeyEnabled()}, kByUser);
+    return true;
 }
 
 void VirtualCameraZeruzezera::setIsBackReplace(bool on) {
@@ -240,9 +247,9 @@ void VirtualCameraZeruzezera::setNoUseBackTimeLine(bool refused) {
     std::exchange(noUseBackTimeLine_, refused) == refused ? emit noUseBackTimeLineChanged() : tellChanges();
 }
 
-void VirtualCameraZeruzezera::appendFiles(const QList<QUrl>& urls) {
+bool VirtualCameraZeruzezera::appendFiles(const QList<QUrl>& urls) {
     const auto camera = camera_.camera();
-    if (!camera || urls.isEmpty()) return;
+    if (!camera || urls.isEmpty()) return false;
     std::optional<LibraryBackground> newest;
     for (const QUrl& url : urls) {
         const auto added = library_.AddItem(url.toLocalFile());
@@ -252,8 +259,10 @@ void VirtualCameraZeruzezera::appendFiles(const QList<QUrl>& urls) {
             emit addBackGroundTemplateFailedToast(added.result, added.isVideo);
         }
     }
-    if (newest && allowsBackground(*camera)) background_.replace(*newest, kByUser);
+    const bool chosen = newest && allowsBackground(*camera);
+    if (chosen) background_.replace(*newest, kByUser);
     background_.report("add");
+    return chosen;
 }
 
 void VirtualCameraZeruzezera::removeCustomReplace(int id) {
