@@ -231,6 +231,18 @@ TEST(Meeting, StartsFromTheToolbarAndIsSavedWhenTheUserLeaves) {
     EXPECT_TRUE(app.events.contains("click_exit_app_while_recording"));
 }
 
+TEST(Meeting, LeavesTheTeleprompterInSight) {
+    MeetingProgram app;
+    app.click("teleprompterButton");
+    app.click("addScript");
+    app.click("scriptText");
+    app.type("Good morning");
+    app.click("startTeleprompter");
+    const QRect script = app.item("playScript").window()->geometry();
+    app.record();
+    EXPECT_FALSE(app.item("stopMeeting").window()->geometry().intersects(script));
+}
+
 TEST(Meeting, IsSavedWhenTheProgramEndsWithoutAsking) {
     MeetingProgram app;
     app.record();

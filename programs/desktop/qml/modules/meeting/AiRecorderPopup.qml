@@ -16,13 +16,13 @@ MeetingWindow {
 
     signal discardClicked()
 
-    /// To the right of the screen, below the buttons of other windows, unless it is on that screen already.
+    /// To the right of the screen, below the teleprompter's player, unless it is on that screen already.
     function setPosition() {
         const free = room()
         if (x >= free.x && x + width <= free.x + free.width && y >= free.y && y < free.y + free.height - 48)
             return
         x = free.x + free.width - width - 24
-        y = free.y + free.height / 4
+        y = free.y + free.height * 2 / 3
     }
 
     function forgetMissingSound() {
