@@ -183,8 +183,7 @@ TEST(RemoteChanges, TurnNoPortraitPictureDownToTheDesk) {
     Controlled desk;
     desk.app.camera().setForcedVertical(true);
     desk.page.change(PARAM_VIDEO_MODE, "6");
-    EXPECT_EQ(desk.page.next(&Response::hastoastnotify).toastnotify().content(),
-              "bottom_smartfupai_disable");
+    EXPECT_EQ(desk.page.next(&Response::hastoastnotify).toastnotify().content(), "bottom_smartfupai_disable");
     EXPECT_NE(desk.app.camera().modes().wanted(), VideoMode::DeskView);
 }
 

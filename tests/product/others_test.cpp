@@ -176,8 +176,8 @@ TEST_F(WhatOthersSee, IsNeverTheBareRoomWhileItIsToBeHidden) {
 
     during("portrait formats", [&] {
         app.camera().setVerticalModeEnabled(true);
-        EXPECT_TRUE(eventually(
-            [&] { return app->previewer.previewing() && !app->previewer.resolutionSwitching(); }));
+        EXPECT_TRUE(
+            eventually([&] { return app->previewer.previewing() && !app->previewer.resolutionSwitching(); }));
     });
     during("preview off", [&] { app->previewer.closePreviewByUser(); });
     during("preview on", [&] {
