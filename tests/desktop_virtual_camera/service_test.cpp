@@ -81,8 +81,10 @@ TEST_F(SetupRuns, InstallsForACameraUnlessTheUserHasRemovedIt) {
 
 TEST_F(SetupRuns, BelievesTheDeviceListAndNotTheExitCode) {
     Installation installation(script("exit 1"));
+    QSignalSpy failed(&installation, &Installation::virtualCameraInstallFailed);
     installation.installVcam();
     EXPECT_TRUE(eventually([&] { return settings.userUnInstallVcam(); }));
+    EXPECT_EQ(failed.size(), 1);
     EXPECT_FALSE(installation.hasVirtualCamera());
 }
 

@@ -1,8 +1,6 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
-import KorIcon 1.0
-import KorTS 1.0
 import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0 as Webcam
@@ -16,31 +14,17 @@ import "../modules/virtual_camera"
 Item {
     id: feature
 
-    /// The notices about an effect that the camera's mode rules out are named "toast_MODE_WHAT".
     function tellAboutMode(what) {
-        const camera = Webcam.Zeruzezera.camera
-        const mode = camera.whiteBoardMode ? "whireboard" : camera.overheadShotMode ? "fupai"
-                   : camera.deskViewMode ? "smartfupai" : camera.smartWhiteMode ? "smartwhiteboard" : ""
-        if (mode !== "")
-            Views.notify(`toast_${mode}_${what}`)
+        if (effects.modeInKeys !== "")
+            Views.notify(`toast_${effects.modeInKeys}_${what}`)
     }
     /// An effect is paused just before the camera's object takes its new mode.
     function tellAboutPause(what) {
-        Qt.callLater(() => Webcam.Zeruzezera.camera && feature.tellAboutMode(what)) // qmllint disable type
+        Qt.callLater(() => feature.tellAboutMode(what)) // qmllint disable type
     }
 
-    /// Shows a notice anew, also while it still shows from the time before.
-    function confirm(notice) {
-        notice.made().show = false
-        notice.item.show = true
-    }
-
-    component Confirmation: CustomTimeliness {
-        anchors.horizontalCenter: parent.horizontalCenter
-        y: 20
-        timeoutMs: 3000
-        pic: KorIcon.iconChenggongzhuangtai
-        colorIcon: KorUI.success
+    function tellAboutSetup(key, kind) {
+        Views.notify(key, { kind, milliseconds: 3000, subject: "virtual camera setup" })
     }
 
     EffectChoices { id: effects }
@@ -80,7 +64,7 @@ Item {
     Connections {
         target: Webcam.BackgroundBlur
 
-        function onShowAmdBokehTost() { Views.notify("check_computer_config_desc", { milliseconds: 0 }) }
+        function onShowAmdBokehTost() { Views.notify("check_computer_config_desc", { kind: "hint", milliseconds: 0 }) }
         function onBokehTestResultChanged() {
             Views.dismiss("check_computer_config_desc")
             if (!Webcam.BackgroundBlur.bokehEnabled)
@@ -98,8 +82,10 @@ Item {
         target: Webcam.VirtualCamInstall
 
         function onSupportVirtualCameraChanged() { switchPopup.close() }
-        function onVirtualCameraInstallStatus() { feature.confirm(installed) }
-        function onVirtualCameraUnInstallStatus() { feature.confirm(removed) }
+        function onVirtualCameraInstallStatus() { feature.tellAboutSetup("virtualcamera_install_ok", "success") }
+        function onVirtualCameraUnInstallStatus() { feature.tellAboutSetup("virtualcamera_uninstall_ok", "success") }
+        function onVirtualCameraInstallFailed() { feature.tellAboutSetup("virtualcamera_install_failed", "failure") }
+        function onVirtualCameraUnInstallFailed() { feature.tellAboutSetup("virtualcamera_uninstall_failed", "failure") }
         function onSystemExtensionMessage(enable, title, des) {
             restart.made().setSystemExtensionText(enable, title, des)
             restart.open()
@@ -148,15 +134,5 @@ Item {
     LazyPopup {
         id: restart
         SystemExtenPop {}
-    }
-    LazyPopup {
-        id: installed
-        secondary: false
-        Confirmation { text: TS.korTr("virtualcamera_install_ok") }
-    }
-    LazyPopup {
-        id: removed
-        secondary: false
-        Confirmation { text: TS.korTr("virtualcamera_uninstall_ok") }
     }
 }

@@ -99,16 +99,13 @@ void VirtualCamInstallZeruzezera::onInstallEnded(bool success) {
     installing_ = false;
     if (!success) {
         LOG_E() << "failed to install virtual camera";
-        return;
+        return emit virtualCameraInstallFailed();
     }
     AppSettings& settings = *AppSettings::instance();
     const bool comesLate = settings.getMacVirtualCameraReboot() > 1;
     settings.setUserUnInstallVcam(!comesLate && !lookForDevice());
-    if (comesLate) {
-        statusCheck_.start();
-    } else if (hasVirtualCamera_) {
-        emit virtualCameraInstallStatus();
-    }
+    if (comesLate) return statusCheck_.start();
+    hasVirtualCamera_ ? emit virtualCameraInstallStatus() : emit virtualCameraInstallFailed();
 }
 
 void VirtualCamInstallZeruzezera::onCheckVirtualCameraStatusTimeout() {
@@ -121,13 +118,13 @@ void VirtualCamInstallZeruzezera::onCheckVirtualCameraStatusTimeout() {
 void VirtualCamInstallZeruzezera::onUnInstallEnded(bool success) {
     if (!success) {
         LOG_E() << "failed to uninstall virtual camera";
-        return;
+        return emit virtualCameraUnInstallFailed();
     }
     const bool stillThere = lookForDevice();
     LOG_I() << "uninstall virtual camera is : " << stillThere;
     AppSettings::instance()->setUserUnInstallVcam(!stillThere);
     emit requestDirectPreview();
-    if (stillThere) return;
+    if (stillThere) return emit virtualCameraUnInstallFailed();
     emit requestExitManualColorPicking();
     emit virtualCameraUnInstallStatus();
 }

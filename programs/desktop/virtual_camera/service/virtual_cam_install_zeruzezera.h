@@ -56,6 +56,9 @@ signals:
     /// The device has come, or has gone.
     void virtualCameraInstallStatus();
     void virtualCameraUnInstallStatus();
+    /// The device hasn't come, or hasn't gone.
+    void virtualCameraInstallFailed();
+    void virtualCameraUnInstallFailed();
     /// Asks for a restart, of the program if `enable`, else of the computer. The texts are translation keys.
     void systemExtensionMessage(bool enable, const QString& title, const QString& des);
     void requestExitManualColorPicking();

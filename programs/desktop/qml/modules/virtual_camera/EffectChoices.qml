@@ -15,6 +15,10 @@ QtObject {
     readonly property bool noneShows: VirtualZeruzezera.useVirtualParam || !Previewer.isVirtual
                                       || !(VirtualZeruzezera.isBlurred || VirtualZeruzezera.isBackReplace
                                            || VirtualZeruzezera.pauseBlurred || VirtualZeruzezera.pauseBackRed)
+    /// Part of the keys "toast_MODE_WHAT", which tell about effects that the camera's mode rules out.
+    readonly property string modeInKeys: !camera ? "" : camera.whiteBoardMode ? "whireboard"
+                                       : camera.overheadShotMode ? "fupai" : camera.deskViewMode ? "smartfupai"
+                                       : camera.smartWhiteMode ? "smartwhiteboard" : ""
     readonly property int standardBlur: 0
     readonly property int proBlur: 2
 
@@ -100,8 +104,8 @@ QtObject {
             return
         }
         outsidePrivacy("backgroundreplacement", () => {
-            VirtualZeruzezera.backgroundReplace(true, id, file)
-            choices.showVirtualCamera()
+            if (VirtualZeruzezera.backgroundReplace(true, id, file))
+                choices.showVirtualCamera()
         })
     }
 }
