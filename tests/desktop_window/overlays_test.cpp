@@ -141,6 +141,10 @@ TEST_F(OverlayWindow, APictureIsTurnedMirroredAndFittedAndTheWheelZoomsOnlyWitho
     overlays().selectOverlay(kNoOverlay);
     app.turnWheel();
     EXPECT_TRUE(eventually([&] { return app.number("zoom") == 110; }));
+
+    ASSERT_TRUE(QFile::remove(file));
+    app.restart();
+    EXPECT_TRUE(app.shows("Overlays removed because their files were moved or deleted: 1"));
 }
 
 TEST_F(OverlayWindow, WhatIsSelectedIsDraggedByItsHandlesAndByItsPlaybackButton) {

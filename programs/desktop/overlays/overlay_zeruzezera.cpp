@@ -94,6 +94,7 @@ OverlayZeruzezera::OverlayZeruzezera(VirtualCameraZeruzezera& effects, CameraPre
         canvas_.follow();
         power_.follow();
     });
+    connect(&scene_.model(), &OverlayItemModel::mediaDropped, this, &Self::overlayMediaMissing);
     connect(&scene_, &LiveScene::sceneSaved, this, &Self::sceneSaved);
     connect(&scene_, &LiveScene::overlayMutated, this, &Self::overlayMutated);
     connect(this, &Self::overlayItemRemoved, &presets_, &OverlayPresets::onOverlayItemRemoved);

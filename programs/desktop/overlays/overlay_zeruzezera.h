@@ -152,6 +152,8 @@ signals:
     void overlayImageFileSizeExceeded();
     void overlayImageDecodableExceeded();
     void overlayMediaPathExceeded();
+    /// So many overlays are gone, since their files are.
+    void overlayMediaMissing(qsizetype count);
 
     /// The user has added a text, and will want to type it.
     void textAdded();

@@ -151,9 +151,11 @@ void OverlayItemModel::followStoragePath() {
 bool OverlayItemModel::loadFromStorage() {
     const std::optional<OverlaySceneData> stored = deserializeFromFile(storagePath_);
     OverlaySceneData scene = stored.value_or(OverlaySceneData());
+    const std::size_t storedItems = scene.items.size();
     if (dropMissingMediaItems(scene.items)) {
         if (std::ranges::count(scene.items, scene.selectedId, &Item::id) == 0) scene.selectedId = kNoOverlay;
         saveToStorage(scene);
+        emit mediaDropped(static_cast<qsizetype>(storedItems - scene.items.size()));
     }
     sceneEnabled_ = scene.enabled;
     setItems(scene);

@@ -60,6 +60,8 @@ signals:
     void storagePathChanged();
     /// After every attempt to load.
     void sceneLoaded(int selected_id);
+    /// So many pictures and videos were dropped, since their files are gone.
+    void mediaDropped(qsizetype count);
 
 private:
     void followStoragePath();

@@ -21,6 +21,7 @@ Item {
         function onOverlayImageResolutionExceeded() { feature.tell("add_image_res_overlay_failed") }
         function onOverlayImageFileSizeExceeded() { feature.tell("add_image_size_overlay_failed") }
         function onOverlayImageDecodableExceeded() { feature.tell("add_media_overlay_failed") }
+        function onOverlayMediaMissing(count) { Views.notify("overlay_files_missing_%1", { value: String(count) }) }
     }
     Connections {
         target: Webcam.ColorPicker
