@@ -53,6 +53,17 @@ TEST(PreviewArea, SaysThatThePictureHasFailedAndTriesAgain) {
     EXPECT_FALSE(app.find("Try again"));
 }
 
+TEST(PreviewArea, SaysHowThePictureComesBackFromAProgramThatNobodyKnows) {
+    ProgramWithPicture app;
+    app.click("previewButton");
+    ASSERT_TRUE(app.shows("The preview is off"));
+    Camsim::tell({"busy", app.serial()});
+    app.click("previewButton");
+    EXPECT_TRUE(app.shows("The picture comes back when you close that program or turn off its video."));
+    Camsim::tell({"free", app.serial()});
+    EXPECT_TRUE(app.hasPicture());
+}
+
 TEST(PreviewArea, SaysBesideItsNoticesAndOnTheButtonsThatThereIsNoPicture) {
     ProgramWithPicture app;
     app.click("photoButton");

@@ -41,13 +41,16 @@ Item {
         visible: mask.entranceOver && !mask.camera && !mask.restarting
     }
     MaskWords {
-        readonly property string argument: Webcam.Previewer.previewStreamUseDescArg
-        readonly property string line: TS.korTr(Webcam.Previewer.previewStreamUseDesc)
+        readonly property string reason: Webcam.Previewer.previewStreamMainDesc
+        readonly property string programs: Webcam.Previewer.previewStreamUseDescArg.split(",").join(", ")
+        readonly property string line: TS.korTr(Webcam.Previewer.previewStreamUseDesc).replace("%1", () => programs)
+        /// The programs that have the camera aren't always known; the way out is.
+        readonly property string wayOut: reason === "video_screen_occupy" ? TS.korTr("camera_occupied_tip") : ""
 
         y: mask.uncovered(80)
         visible: mask.entranceOver && mask.camera !== null && !mask.restarting
-        title: TS.korTr(Webcam.Previewer.previewStreamMainDesc)
-        description: argument === "" ? line : line.replace("%1", () => argument)
+        title: TS.korTr(reason)
+        description: [line, wayOut].filter(text => text !== "").join("\n")
 
         CustomButton {
             anchors.horizontalCenter: parent.horizontalCenter
