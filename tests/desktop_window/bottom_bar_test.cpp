@@ -199,7 +199,7 @@ TEST(FormatMenu, BringsTheFirstModelHighRatesWithPortraitFormatsButNoHdr) {
     app.hover("FormatPop/9:16");
     EXPECT_TRUE(app.shows("Leave desk view to choose a portrait picture"));
     app.click("frameRates/60");
-    EXPECT_TRUE(app.shows("1080P 60F has no HDR"));
+    EXPECT_TRUE(app.shows("HDR isn't available at 1080p with 60 frames a second"));
 }
 
 TEST(FormatMenu, ClosesForTheWhiteboardAndStaysClosedForASharedCamera) {

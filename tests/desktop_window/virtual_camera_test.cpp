@@ -4,7 +4,9 @@
 #include <QTemporaryDir>
 
 #include "controls_fixture.h"
+#include "desktop/common/path_helper.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
+#include "effects/system_contex.h"
 #include "support/ffmpeg_tool.h"
 #include "support/tool_process.h"
 #include "support/video_call.h"
@@ -153,6 +155,34 @@ TEST_F(VirtualCameraWindow, AnEffectSaysThatItTakesTheHighFrameRateAndGivesItBac
     EXPECT_EQ(app->previewer.curFormat(), "1280x720P60");
 }
 
+TEST_F(VirtualCameraWindow, ANoticeThatAPopUpCoversHasItsTimeAfterwards) {
+    app.click("blurTile");
+    app.item("FirstBacngroundVirPop/Got it");
+    app.evaluate("Views.notify('green', { milliseconds: 1 })");
+    app.item("FirstBacngroundVirPop/Got it");
+    EXPECT_TRUE(app.find("Green"));
+    app.click("FirstBacngroundVirPop/Got it");
+    EXPECT_TRUE(app.hides("Green"));
+}
+
+TEST_F(VirtualCameraWindow, TheStandardBlurIsMarkedWhereItStandsInForTheLensBlur) {
+    const QFileInfo results(PathHelper::GetBokehTestResultFile());
+    QDir().mkpath(results.path());
+    Util::SystemContex::WriteBokehTestResult(0, Util::SystemContex::kMinimumBokehFps);
+    const auto written = QString::fromStdString(Util::SystemContex::bokehTestFile().string());
+    ASSERT_TRUE(written == results.filePath() || QFile::copy(written, results.filePath()));
+    app.restart();
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+    scrollTo("backgroundPanel");
+    startWith("proBlurTile");
+    const auto marked = [&](const char* tile) { return app.item(tile).property("chosen").toBool(); };
+    EXPECT_FALSE(marked("blurTile"));
+    ASSERT_TRUE(
+        eventually([&] { return app->previewer.previewing() && !app->previewer.resolutionSwitching(); }));
+    app->previewer.setCurFormat("3840x2160P30");
+    EXPECT_TRUE(eventually([&] { return marked("blurTile"); }));
+}
+
 TEST_F(VirtualCameraWindow, TheHighFrameRateComesBackHoweverTheLastEffectEnds) {
     app->previewer.setCurFormat("1280x720P60");
     BeautyModel& beauty = effects().beautyInfoViewModel();
@@ -200,6 +230,9 @@ TEST_F(VirtualCameraWindow, TheWhiteboardPausesTheBackgroundAndRefusesAnother) {
     app.click("blurTile");
     EXPECT_TRUE(app.shows(app->translator.translateText("toast_whireboard_exit_blur")));
     EXPECT_FALSE(effects().isBlurred());
+    scrollTo("greenScreenBox");
+    app.hover("greenScreenBox");
+    EXPECT_TRUE(app.shows(app->translator.translateText("toast_whireboard_exit_back")));
     app.camera().exitAllMode();
     EXPECT_TRUE(eventually([&] { return effects().backgroundSingleton()->currentBackgroundId() == 3; }));
 }
@@ -224,6 +257,9 @@ TEST_F(VirtualCameraWindow, TheUsersBackgroundsCanBeDeletedAndTheTwentyFirstIsRe
     app.open("View");
     scrollTo("backgroundPanel");
     EXPECT_NE(app.item("background33").property("glyph").toString(), "") << "the tile is blank";
+    app.click("background33");
+    EXPECT_TRUE(app.shows(app->translator.translateText("background_file_missing")));
+    EXPECT_FALSE(app->previewer.isVirtual());
 }
 
 TEST_F(VirtualCameraWindow, GreenScreenAndBeautyReachTheirSettings) {

@@ -8,6 +8,8 @@ import "../modules/virtual_camera"
 
 /// The switch of the virtual camera, what it does to the picture now, and how it is used.
 CustomPopup {
+    id: popup
+
     component Status: WrappedText {
         leftPadding: KorUI.rightToLeft ? 0 : 12
         rightPadding: KorUI.rightToLeft ? 12 : 0
@@ -47,7 +49,10 @@ CustomPopup {
             Accessible.checked: checked
             onToggle: {
                 Previewer.isVirtual = !Previewer.isVirtual
-                Previewer.isVirtual ? Views.firstBackVirtualPop.open() : Previewer.preventRepeateOpen()
+                if (!Previewer.isVirtual)
+                    return Previewer.preventRepeateOpen()
+                popup.close()  // The notice says how to go on.
+                Views.firstBackVirtualPop.open()
             }
         }
         Explanation { text: TS.korTr("vircam_switch_tip") }

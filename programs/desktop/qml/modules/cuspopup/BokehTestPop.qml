@@ -4,5 +4,5 @@ import "../popup"
 
 /// What the benchmark has found this computer too slow for.
 NoticePop {
-    description: TS.korTr(BackgroundBlur.supportBokeh ? "amd_not_support_4k_bokeh_desc" : "amd_not_support_bokeh_desc")
+    titleStr: TS.korTr(BackgroundBlur.supportBokeh ? "amd_not_support_4k_bokeh_desc" : "amd_not_support_bokeh_desc")
 }

@@ -8,13 +8,16 @@ EffectTile {
     property bool pro: false
 
     readonly property bool usable: !pro || BackgroundBlur.bokehEnabled
+    readonly property int mode: pro ? choices.proBlur : choices.standardBlur
+    /// The standard blur takes the place of a strong one that this computer can't run.
+    readonly property bool standsIn: !pro && !BackgroundBlur.bokehEnabled
 
     objectName: pro ? "proBlurTile" : "blurTile"
     text: TS.korTr(pro ? "bokeh_tooltip" : "blur_tooltip")
     hint: pro ? TS.korTr(BackgroundBlur.bokehToolTip) : text
     source: "qrc:/image/images/" + (!pro ? "blurred.png" : usable ? "blurredPro.png" : "NoblurredPro.jpg")
     chosen: Previewer.isVirtual && (VirtualZeruzezera.isBlurred || VirtualZeruzezera.pauseBlurred)
-            && VirtualZeruzezera.blurredMode === (pro ? choices.proBlur : choices.standardBlur)
+            && (VirtualZeruzezera.blurredMode === mode || standsIn)
     resting: VirtualZeruzezera.pauseBlurred || !usable
     onClicked: pro ? choices.chooseProBlur() : choices.chooseBlur()
 }

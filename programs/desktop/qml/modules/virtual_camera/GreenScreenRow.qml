@@ -13,14 +13,23 @@ import "../main_window/tabs"
 Item {
     id: row
 
+    required property EffectChoices choices
+
     readonly property bool replacing: VirtualZeruzezera.isBackReplace && Previewer.isVirtual
     /// The translation key of why the box is disabled; empty when there is nothing to say.
     readonly property string obstacle: {
         if (!VirtualZeruzezera.computerSupportChromeKey)
             return "disable.chroma.cutout.computer.config.tip"
+        if (choices.modeInKeys !== "")
+            return `toast_${choices.modeInKeys}_exit_back`
         if (VirtualZeruzezera.supportChromaKey)
             return "chroma.cutout.tip1"
         return Previewer.is4k ? "disable.chroma.cutout.tip" : ""
+    }
+
+    /// Whether a pop-up of this height fits into the window above the row.
+    function hasRoomAbove(height) {
+        return mapToItem(null, 0, 0).y > height + 8
     }
 
     implicitHeight: KorUI.heightStandardBtn
@@ -81,7 +90,7 @@ Item {
 
         CustomPopup {
             x: (row.width - width) / 2
-            y: -height - 4
+            y: row.hasRoomAbove(height) ? -height - 4 : row.height + 4
             width: 320
             margins: 8
             padding: 12
@@ -106,14 +115,9 @@ Item {
         secondary: false
 
         GreenScreenSet {
-            /// The button's place in the window when the pop-up opened.
-            property real buttonTop: 0
-            readonly property bool fitsAbove: buttonTop > height + 8
-
             parent: settingsButton
             x: KorUI.mirroredX(settingsButton.width - width + 16, width, settingsButton.width)
-            y: fitsAbove ? -height - 4 : settingsButton.height + 4
-            onAboutToShow: buttonTop = settingsButton.mapToItem(null, 0, 0).y
+            y: row.hasRoomAbove(height) ? -height - 4 : settingsButton.height + 4
         }
     }
     Connections {

@@ -45,7 +45,7 @@ Column {
             id: addTile
             objectName: "addBackgroundTile"
             text: TS.korTr("add_own_background")
-            hint: text
+            hint: available ? text : TS.korTr("background_count_exceed")
             glyph: KorIcon.iconAdd
             available: VirtualZeruzezera.imageBackgroundCount < panel.capacity
             Accessible.role: Accessible.Button
@@ -59,7 +59,7 @@ Column {
                     title: TS.korTr("Please select a file")
                     fileMode: Platform.FileDialog.OpenFiles
                     folder: Platform.StandardPaths.writableLocation(Platform.StandardPaths.HomeLocation)
-                    onAccepted: VirtualZeruzezera.appendFiles(files)
+                    onAccepted: if (VirtualZeruzezera.appendFiles(files)) effects.showVirtualCamera()
                 }
             }
         }
@@ -114,5 +114,8 @@ Column {
             }
         }
     }
-    GreenScreenRow { width: parent.width }
+    GreenScreenRow {
+        width: parent.width
+        choices: effects
+    }
 }
