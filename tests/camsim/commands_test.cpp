@@ -217,4 +217,11 @@ TEST(CamsimCommands, SeePeopleWhereTheScriptPutsThem) {
                                             "0000003f"));
     EXPECT_TRUE(unit.set("A21", "0000003f0000403f"));
     EXPECT_THAT(Camsim::tell({"state", camsim.serial()}), HasSubstr("\"target\": 1"));
+
+    Camsim::tell({"set", camsim.serial(), "A27=08"});  // The picture is mirrored, and they with it.
+    EXPECT_THAT(unit.get("B24"), StartsWith("02"
+                                            "7017d007b80ba00f"
+                                            "c4098813c4098813"));
+    EXPECT_TRUE(unit.set("A21", "0000403fcdcccc3e"));
+    EXPECT_THAT(Camsim::tell({"state", camsim.serial()}), HasSubstr("\"target\": 0"));
 }

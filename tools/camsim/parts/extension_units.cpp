@@ -170,6 +170,19 @@ Bytes ExtensionUnits::deviceInfo() const {
     return value;
 }
 
+Person ExtensionUnits::inPicture(Person person) const {
+    if (function(3)) person.x = 1 - person.x - person.width;
+    if (function(12)) person.y = 1 - person.y - person.height;
+    return person;
+}
+
+std::vector<Person> ExtensionUnits::people() const {
+    std::vector<Person> people = reach_.motion.people();
+    for (Person& person : people)
+        person = inPicture(person);
+    return people;
+}
+
 Bytes ExtensionUnits::read(char unit, int selector, bool onlyLength) {
     const auto asFloats = [](const Person& person) { return person; };
     const auto asTenThousandths = [](const Person& person) {
@@ -185,7 +198,7 @@ Bytes ExtensionUnits::read(char unit, int selector, bool onlyLength) {
             value = deviceInfo();
             break;
         case id('A', 8):
-            storePeople(value, reach_.motion.people(), 1, 20, asFloats);
+            storePeople(value, people(), 1, 20, asFloats);
             break;
         case id('A', 11):
             value[3] = reach_.usage.streams > 0 || reach_.usage.busy || reach_.usage.claimsStreaming;
@@ -195,7 +208,7 @@ Bytes ExtensionUnits::read(char unit, int selector, bool onlyLength) {
             value = curve_.read(value);
             break;
         case id('A', 20):
-            storePeople(value, reach_.motion.people(), 0, 16, asFloats);
+            storePeople(value, people(), 0, 16, asFloats);
             break;
         case id('A', 26):
             store(value, 0, static_cast<std::int32_t>(std::lround(reach_.motion.wanted.yaw * 360)));
@@ -211,7 +224,7 @@ Bytes ExtensionUnits::read(char unit, int selector, bool onlyLength) {
         case id('B', 2):
             return reach_.events.nextPiece(onlyLength);
         case id('B', 24):
-            storePeople(value, reach_.motion.people(), 0, 8, asTenThousandths);
+            storePeople(value, people(), 0, 8, asTenThousandths);
             break;
         case id('C', 28):
             value = presets_.preset(value[0]);
@@ -252,8 +265,10 @@ bool ExtensionUnits::write(char unit, int selector, const Bytes& value) {
             break;
         case id('A', 17):
             return switchUsbMode(value[0]);
-        case id('A', 21):
-            return reach_.motion.chooseTarget(load<float>(value, 0), load<float>(value, 4));
+        case id('A', 21): {
+            const Person target = inPicture({load<float>(value, 0), load<float>(value, 4)});
+            return reach_.motion.chooseTarget(target.x, target.y);
+        }
         case id('A', 22):
             reach_.motion.panSpeed = speedOf(value[0], value[1]);
             reach_.motion.tiltSpeed = speedOf(value[2], value[3]);

@@ -58,6 +58,9 @@ private:
     [[nodiscard]] bool hasNewPresetSelectors() const;
     [[nodiscard]] ModeReport::News news() const;
     [[nodiscard]] Bytes deviceInfo() const;
+    /// Where somebody is in the picture, which the camera may mirror.
+    [[nodiscard]] Person inPicture(Person person) const;
+    [[nodiscard]] std::vector<Person> people() const;
     bool switchUsbMode(int mode);
 
     Reach reach_;
