@@ -182,6 +182,34 @@ TEST(CameraMonitor, SendsANewValueBeforeItAsksForAReport) {
     EXPECT_EQ(order.value(0), "value");
 }
 
+TEST(CameraMonitor, AsksForReportsAlsoDuringALongDrag) {
+    ConnectedCamera camera("4c06");
+    CameraMonitor& monitor = camera->monitor();
+    std::atomic<int> reports = 0;
+    QObject::connect(
+        &monitor, &CameraMonitor::gotReport, &monitor, [&] { ++reports; }, Qt::DirectConnection);
+    int before = 0;
+    const auto value = [] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(kPollInterval));
+        return true;
+    };
+    Series drag{.steps = {{"first", [&] {
+                               before = reports;
+                               return true;
+                           }}}};
+    drag.steps.insert(drag.steps.end(), 10, {"value", value});
+    std::optional<int> during;
+    drag.steps.push_back({"last", [&] {
+                              during = reports - before;
+                              return true;
+                          }});
+    bool ended = false;
+    drag.ended = [&](const QStringList&) { ended = true; };
+    monitor.perform(drag);
+    ASSERT_TRUE(eventually([&] { return ended; }));
+    EXPECT_GT(during, 1);
+}
+
 TEST(CameraMonitor, NoticesACameraThatIsGone) {
     ConnectedCamera camera("4c06");
     settle(camera);

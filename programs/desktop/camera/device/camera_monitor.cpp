@@ -277,10 +277,12 @@ void CameraMonitor::pollDrawnBoxes() {
     }
 }
 
-/// While the user drags something, its newest value goes first. The report would be stale anyway.
+/// While the user drags something, its newest value goes first. But never twice in a row: a slow camera always
+/// has another value waiting, and its report also tells what no drag changes.
 void CameraMonitor::pollModeInTurn() {
     const bool isStepDue = stepTimer_.remainingTime() == 0;
-    if (!isStepDue) pollMode();
+    gaveWay_ = isStepDue && !gaveWay_;
+    if (!gaveWay_) pollMode();
 }
 
 void CameraMonitor::pollMode() {
