@@ -249,11 +249,12 @@ TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
 TEST_F(CameraPreviewerTest, GoesOnRecordingACallWithItsEffectsWhenTheServiceIsGone) {
     activate();
     previewer->setVirtualCameraInstalled(true);
-    previewer->setService({.running = true, .inCall = true});
+    previewer->setService({.running = true, .inCall = true, .picture = makeViewData(1280, 720, 30)});
     ASSERT_TRUE(previewer->isVirtual());
     previewer->startRecording();
     previewer->setService({});  // The next one starts in a moment.
     EXPECT_TRUE(previewer->isVirtual()) << "else the file gets the bare room";
+    EXPECT_EQ(previewer->curFormat(), "1280x720P30") << "another format would end some recordings";
     previewer->finishRecording(FinishRecordReason::Default);
     previewer->setService({});
     EXPECT_FALSE(previewer->isVirtual());

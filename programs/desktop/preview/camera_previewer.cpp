@@ -197,7 +197,10 @@ void CameraPreviewer::setService(const ServiceFacts& service) {
     const ServiceFacts before = std::exchange(facts_.service, service);
     if (!service.running) facts_.leftCall = false;
     // A recording keeps the picture that it has, until it ends.
-    if (before.inCall && isVirtual_ && recording_.isActive()) facts_.service.inCall = true;
+    if (before.inCall && isVirtual_ && recording_.isActive()) {
+        facts_.service.inCall = true;
+        if (!service.running) facts_.service.picture = before.picture;
+    }
     if (isVirtual_ && facts_.service.pictureOfCall() != before.pictureOfCall()) takeDueFormat();
     if (service.running != before.running) emit virtualStatusChanged();
     follow();
