@@ -171,6 +171,17 @@ TEST_F(StreamingService, AnswersWhateverTheParametersHold) {
     EXPECT_EQ(RunningService::status().path(), "");
 }
 
+TEST(Service, WaitsForNoPictureWithAControlThatItDoesNotKnow) {
+    const ScratchPc pc;
+    RunningService service;
+    service.beat();
+    CameraMessageRequest request = RunningService::request(CONTROL);
+    request.mutable_control_type()->set_param("of a newer program");  // Its type reads as missing.
+    CameraMessageResponse reply;
+    EXPECT_TRUE(Exchange(kControlPipe, request, reply));
+    EXPECT_EQ(reply.error_code(), CODE_SUCCESS);
+}
+
 TEST_F(StreamingService, ChangesTheResolution) {
     EXPECT_EQ(RunningService::changeResolution(1280, 720, 30), CODE_SUCCESS);
     EXPECT_EQ(shown().mode, 9);  // The answer came with the first new picture.

@@ -157,7 +157,8 @@ bool PipeServer::ProcessControl(const CameraMessageRequest& request) {
         done = session_.showPlainPicture(processOf(request.pid()));
     } else {
         session_.ResetCamParam(control);
-        if (control.type() == ALL_TAKE_EFFECT) done = session_.showEffects();
+        // A type that this service doesn't know reads as the first one.
+        if (control.has_type() && control.type() == ALL_TAKE_EFFECT) done = session_.showEffects();
     }
     const auto took = std::chrono::steady_clock::now() - start;
     LOG_I() << "Function took " << std::chrono::duration_cast<std::chrono::microseconds>(took).count()
