@@ -228,8 +228,7 @@ DeviceResult Camera::pins(std::uint64_t plugging, std::vector<simulated::WirePin
     if (parts_.units.function(13)) add(640, 360, 30);
     if (parts_.units.function(5)) {
         add(2176, 3840, 30);
-        // The first model doesn't pad its own.
-        add(parts_.identity.model.productId == 0x4c01 ? 1080 : 1088, 1920, 60);
+        add(1088, 1920, 60);
         add(736, 1280, 60);
     }
     pins.push_back({.beginsPin = true, .category = VideoPin::Category::Still});
