@@ -54,6 +54,21 @@ TEST_P(EveryView, LoadsAndOpensWithoutAWarning) {
     EXPECT_GT(files, 100);
 }
 
+TEST(LazyPopup, HasReadItsFileBeforeItIsOpened) {
+    const RunningProgram app({.cameras = {}});
+    int files = 0;
+    for (const QObject* popup : app.all("LazyPopup")) {
+        if (popup->property("source").toUrl().isEmpty()) continue;
+        ++files;
+        EXPECT_TRUE(eventually([&] {
+            const auto* const read = popup->property("popup").value<QQmlComponent*>();
+            return read && read->isReady();
+        })) << popup->property("source").toString().toStdString();
+        EXPECT_FALSE(popup->property("item").value<QObject*>());
+    }
+    EXPECT_GT(files, 3);
+}
+
 INSTANTIATE_TEST_SUITE_P(With, EveryView,
                          testing::Values(std::vector<std::string>{},
                                          std::vector<std::string>{"--camera", "4c06"}),

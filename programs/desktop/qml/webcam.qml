@@ -50,6 +50,11 @@ Item {
                     Qt.exit(-1)
             }
         }
+        Timer {
+            interval: 1000
+            running: workspace.status === Loader.Ready
+            onTriggered: Views.startIsOver = true
+        }
     }
 
     Component.onCompleted: {

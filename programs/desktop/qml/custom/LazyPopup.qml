@@ -13,7 +13,7 @@ Item {
     id: lazy
 
     default property Component popup
-    /// In place of `popup`: the file of a large one, which the program then doesn't read at its start.
+    /// In place of `popup`: the file of a large one, which the program then reads only after its start.
     property url source
     /// What the pop-up has from the beginning.
     property var properties: ({})
@@ -27,10 +27,12 @@ Item {
     property var item: null
     readonly property bool shown: item !== null && item.visible
     readonly property bool covering: secondary && shown
+    readonly property bool readsAhead: Views.startIsOver && source.toString() !== ""
 
     /// The pop-up, made now if it isn't there yet.
     function made() {
-        popup = popup ?? Qt.createComponent(source)
+        if (!popup || popup.status === Component.Loading)
+            popup = Qt.createComponent(source)
         // createObject() would hold its working memory, about 100 kB, for as long as the component lives.
         if (!item)
             item = popup.incubateObject(lazy, properties, Qt.Synchronous).object
@@ -64,6 +66,7 @@ Item {
     anchors.fill: parent
     objectName: name
 
+    onReadsAheadChanged: popup = popup ?? Qt.createComponent(source, Component.Asynchronous)
     // A name is given before any binding runs, so bindings find it in Views from the start.
     onNameChanged: Views[name] = lazy
     onKeptChanged: Qt.callLater(dropUnlessKept)  // qmllint disable type

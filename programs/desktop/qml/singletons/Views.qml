@@ -21,6 +21,9 @@ QtObject {
         onTriggered: vzt3HdrEnabled = true
     }
 
+    /// From then on the files of large pop-ups are read, so that opening one doesn't wait for that.
+    property bool startIsOver: false
+
     // Shell
     property var softwareSettings
     property var beginnerGuide
