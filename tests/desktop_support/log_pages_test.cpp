@@ -98,6 +98,7 @@ TEST(LogPages, WithoutAServiceTheLogsAreStillToBeHad) {
     app.click("GetLog/Get the camera's logs");
     app.click("CameraLogPop/" + app->translator.translateText("pop_confirm"));
     EXPECT_TRUE(eventually([&] { return std::filesystem::exists(app.pc().pc() / "disks/E/LOG"); }));
+    EXPECT_TRUE(app.shows("NoticePop/The camera's logs are on the disk OSTREL 2 PRO, in the folder LOG"));
 }
 
 }  // namespace

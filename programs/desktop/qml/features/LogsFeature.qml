@@ -13,7 +13,34 @@ Item {
     LazyPopup {
         name: "cameraLogPop"
 
-        CameraLogPop {}
+        CameraLogPop {
+            onDiskAsked: disk => {
+                awaited.disk = disk
+                awaited.start()
+            }
+        }
+    }
+    // With the camera goes the part of the page that says where its logs are. A camera that refuses stays.
+    Timer {
+        id: awaited
+
+        property string disk
+
+        interval: 10000
+    }
+    Connections {
+        target: Zeruzezera
+        enabled: awaited.running
+
+        function onCameraChanged() {
+            awaited.stop()
+            logsOnDisk.open({ titleStr: TS.korTr("camera_logs_on_disk%1").arg(awaited.disk) })
+        }
+    }
+    LazyPopup {
+        id: logsOnDisk
+
+        NoticePop { description: TS.korTr("device_in_upan") }
     }
     LazyPopup {
         name: "uploadLogPop"
