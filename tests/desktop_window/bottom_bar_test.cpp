@@ -249,7 +249,7 @@ TEST(ToolbarModes, SayAtTheirButtonsWhatTheyWaitFor) {
     app.hover("toolbarDeskView");
     EXPECT_TRUE(app.shows("Desk view needs a landscape picture and a camera that stands upright"));
     app.click("toolbarTracking");
-    EXPECT_TRUE(app.shows("Tracking needs a video program that shows a person"));
+    EXPECT_TRUE(app.shows("Tracking starts when the camera is in use and sees a person"));
 }
 
 TEST(ToolbarModes, OfferTheCorrectionOfAHostCamerasDeskView) {
