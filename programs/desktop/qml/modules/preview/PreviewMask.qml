@@ -50,7 +50,7 @@ Item {
         y: mask.uncovered(80)
         visible: mask.entranceOver && mask.camera !== null && !mask.restarting
         title: TS.korTr(reason)
-        description: [line, wayOut].filter(text => text !== "").join("\n")
+        description: line + (line && wayOut && "\n") + wayOut
 
         CustomButton {
             anchors.horizontalCenter: parent.horizontalCenter
