@@ -16,6 +16,7 @@ Rectangle {
     VideoOutput {
         id: picture
         anchors.fill: parent
+        visible: Previewer.previewing  // It keeps the last frame.
     }
     CustomText {
         anchors { fill: parent; margins: 16 }
