@@ -51,6 +51,23 @@ TEST(VcamClient, TellsTheServicesStatusAndItsAbsence) {
               QStringList({"cam 1 0", R"([{"finished":false,"id":7}])"}));
 }
 
+TEST(VcamClient, LetsARecordingWaitForTheNextService) {
+    const ScratchPc pc;
+    std::atomic<bool> shown = false;
+    VcamClient client;
+    const QSignalSpy absent(&client, &VcamClient::notifyVirtualNoRunning);
+    client.whenShown([&] { shown = true; });
+    ASSERT_TRUE(eventually([&] { return absent.size() == 2; }));
+    EXPECT_FALSE(shown) << "the preview may still have the room";
+    const ServedPipe service(korva::vcam::kControlPipe, [](const std::string&) {
+        CameraMessageResponse reply;
+        reply.set_type(CONTROL_REPLY);
+        reply.set_error_code(CODE_SUCCESS);
+        return reply.SerializeAsString();
+    });
+    EXPECT_TRUE(eventually([&] { return shown.load(); }));
+}
+
 TEST(VcamClient, EndsWithoutWaitingForAHungService) {
     const ScratchPc pc;
     const auto control = platform::PipeServerEnd::create(korva::vcam::kControlPipe);

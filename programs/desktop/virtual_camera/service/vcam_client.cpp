@@ -19,6 +19,9 @@ using namespace korva::vcam;
 using End = ExchangeResult::End;
 
 constexpr std::chrono::seconds kPollPause{1};
+/// A service that was lost is followed by another one within this time.
+constexpr std::chrono::seconds kServiceComes{5};
+constexpr std::chrono::milliseconds kRetryPause{100};
 
 CameraMessageRequest newRequest(MessageType type) {
     CameraMessageRequest request;
@@ -42,21 +45,29 @@ CameraControl completed(const CameraControl& given) {
     return control;
 }
 
-/// Whether it holds, in this service or in the next one, which finds the settings in their file.
+/// Whether a service has carried it out.
 bool SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
     LOG_V() << "SetCameraParam was called! param type: " << control.type();
     CameraMessageRequest request = newRequest(CONTROL);
     *request.mutable_control_type() = completed(control);
     CameraMessageResponse reply;
     const ExchangeResult result = Exchange(kControlPipe, request, reply, stop);
-    if (result.end == End::Cancelled) return false;
-    if (result.serviceIsGone()) return true;
+    // The next service to start finds the settings in their file.
+    if (result.end == End::Cancelled || result.serviceIsGone()) return false;
     if (!result) {
         LOG_E() << "Reply is empty! " << result.text();
     } else if (reply.type() != CONTROL_REPLY) {
         LOG_E() << "Reply type error!";
     }
     return reply.error_code() == CODE_SUCCESS;
+}
+
+/// While there is no service, the preview may still have the last picture of the one before.
+bool askPatiently(const CameraControl& question, const std::stop_token& stop) {
+    const auto end = platform::clock::now() + kServiceComes;
+    while (!SetCameraParam(question, stop))
+        if (platform::clock::now() >= end || !platform::clock::sleep(kRetryPause, stop)) return false;
+    return true;
 }
 
 QString overlayStatusText(const CameraStatus& status) {
@@ -97,7 +108,11 @@ void VcamClient::SenderLoop(const std::stop_token& stop) {
         const Queued next = std::move(queue_.front());
         queue_.pop_front();
         lock.unlock();
-        if (SetCameraParam(*next.control, stop) && next.then) next.then();
+        if (!next.then) {
+            SetCameraParam(*next.control, stop);
+        } else if (askPatiently(*next.control, stop)) {
+            next.then();
+        }
         lock.lock();
     }
 }

@@ -27,7 +27,7 @@ public:
     /// starts later reads the parameter file.
     void PushCameraControl(std::shared_ptr<const CameraControl> control);
     /// Any thread. Calls `then` on a thread of the client once the virtual camera's picture shows all that
-    /// was queued before, or no service runs: the next one reads it. Not at all when that takes too long.
+    /// was queued before. Not at all when that takes too long.
     void whenShown(std::function<void()> then);
 
     /// Whether a video application besides this program used the virtual camera at the last status. Any
