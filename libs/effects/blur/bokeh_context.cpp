@@ -29,7 +29,7 @@ StepTimes<2> frameTimes;
 void countFrame(double segmenting, double mapping) {
     const auto [frames, average] = frameTimes.add({segmenting, mapping});
     LOG_RARELY(LOG_V()) << StringPrintf(
-        "Frame: %lld, cur: Seg: %.2f, Boekh: %.2f, Total: %.2f, avg: Seg: %.2f, Bokeh: %.2f, Total: %.2f",
+        "Frame: %lld, cur: Seg: %.2f, Boekh: %.2f, Total: %.2f, avg: Seg: %.2f, Bokeh: %.2f, Total: %.2f\n",
         frames, segmenting, mapping, segmenting + mapping, average[0], average[1], average[0] + average[1]);
 }
 
@@ -51,7 +51,7 @@ bool isMap(const cv::Mat& map) {
 }  // namespace
 
 BokehContext::BokehContext(BokehConfig config) : config_(config) {
-    LOG_V() << StringPrintf("========> Init Blur Mode: %d <========", static_cast<int>(config.blur_mode));
+    LOG_V() << StringPrintf("========> Init Blur Mode: %d <========\n", static_cast<int>(config.blur_mode));
 }
 
 BokehContext::~BokehContext() = default;
@@ -60,14 +60,14 @@ int BokehContext::Open(std::shared_ptr<Segmentor> segmentor, std::shared_ptr<Dep
     engine_.reset();
     segmentor_ = std::move(segmentor);
     if (const int code = segmentor_ ? segmentor_->GetStatus() : status::kNoImplementation) {
-        LOG_V() << StringPrintf("failed to open segmentor, error code: %d", code);
+        LOG_V() << StringPrintf("failed to open segmentor, error code: %d\n", code);
         return kModelNotReady;
     }
     const bool lacksDepth = config_.blur_mode == BlurMode::Depth && !depthTask_;
     if (const int code = depthEstimator ? depthEstimator->GetStatus()
                          : lacksDepth   ? status::kNoImplementation
                                         : 0) {
-        LOG_V() << StringPrintf("failed to open depth estimator, error code: %d", code);
+        LOG_V() << StringPrintf("failed to open depth estimator, error code: %d\n", code);
         return kModelNotReady;
     }
     if (depthEstimator) depthTask_ = std::make_unique<DepthTask>(std::move(depthEstimator));
@@ -86,7 +86,7 @@ int BokehContext::BokehContextProcess(const cv::Mat& frame, int radius, cv::Mat&
     int code = engine_ ? updateMask(frame) : kModelNotReady;
     if (code == status::kOk && config_.blur_mode == BlurMode::Depth) code = updateDepth(frame, depth);
     if (code != status::kOk) {
-        VEXA_LOG_E("BokehContext BokehProcess failed, error code: %d", code);
+        VEXA_LOG_E("BokehContext BokehProcess failed, error code: %d\n", code);
         return code;
     }
     const double segmenting = watch.lap();
@@ -123,7 +123,7 @@ void BokehContext::GetResult(cv::Mat& image, cv::Mat& map) const {
 int BokehContext::BlurImage(cv::Mat& image, const cv::Mat& map, int radius) {
     if (!engine_) return kModelNotReady;
     if (!hasFormat(image, config_.image_format) || !isMap(map) || radius < 1) {
-        VEXA_LOG_E("Bokeh Process failed, error code: %d", status::kInvalidFormat);
+        VEXA_LOG_E("Bokeh Process failed, error code: %d\n", status::kInvalidFormat);
         return status::kInvalidFormat;
     }
     image = engine_->BokehProcess(image, map, radius);
@@ -148,7 +148,7 @@ int BokehContext::BackGroundCap(cv::Mat& frame, const cv::Mat& background, const
 
     static StepTimes<1> times;
     const auto [average] = times.add({watch.lap()}).average;
-    LOG_RARELY(LOG_V()) << StringPrintf("ave_post: %.2f", average);
+    LOG_RARELY(LOG_V()) << StringPrintf("ave_post: %.2f\n", average);
     return status::kOk;
 }
 

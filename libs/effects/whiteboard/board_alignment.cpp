@@ -152,12 +152,12 @@ bool BoardAlignment::Refine(const cv::Mat& image, const cv::Rect& box, std::vect
 int BoardAlignment::WarpToSpecifySize(const cv::Mat& source, std::span<const cv::Point2f> corners,
                                       cv::Size size, cv::Mat& destination, double black) {
     if (source.empty() || corners.size() != 4 || size.width < 5 || size.height < 5) {
-        VEXA_LOG_E("WhiteboardProcessor::WarpToSpecifySize input invalid.");
+        VEXA_LOG_E("WhiteboardProcessor::WarpToSpecifySize input invalid.\n");
         return status::kInvalidInput;
     }
     const float ratio = proportionsOf(corners);
     if (!(ratio >= 0.01f && ratio <= 100)) {  // Four equal corners give no number at all.
-        VEXA_LOG_E("WhiteboardProcessor::WarpToSpecifySize corner_points w/h ratio invalid.");
+        VEXA_LOG_E("WhiteboardProcessor::WarpToSpecifySize corner_points w/h ratio invalid.\n");
         return status::kImplausibleShape;
     }
     const cv::Rect place = middleOf(size, ratio);

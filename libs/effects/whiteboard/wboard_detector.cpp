@@ -70,7 +70,7 @@ float EstimateBoardColor(const cv::Mat& image, const std::vector<TagDetection>& 
 }
 
 void logPass(const char* which, const CornerTags& found) {
-    VEXA_LOG_I("%s detect: has4points = %d, angle error = %f degree.", which, found.allFour().has_value(),
+    VEXA_LOG_I("%s detect: has4points = %d, angle error = %f degree.\n", which, found.allFour().has_value(),
                found.angleError);
 }
 

@@ -16,7 +16,7 @@ namespace {
 
 void logTime(const char* kernel, StepTimes<2>& times, const KernelTime& time) {
     const auto [prePass, mainPass] = times.add({time.prePass, time.mainPass}).average;
-    VEXA_LOG(LOG_V, kTimingVerbosity, "%s: Pre = %.2f,  MainLoop = %.2f, total = %.2f ", kernel, prePass,
+    VEXA_LOG(LOG_V, kTimingVerbosity, "%s: Pre = %.2f,  MainLoop = %.2f, total = %.2f \n", kernel, prePass,
              mainPass, prePass + mainPass);
 }
 

@@ -39,7 +39,8 @@ cv::Mat Bokeh::BokehProcess(const cv::Mat& matte, const cv::Mat& depth) {
     static StepTimes<1> times;
     const double time = watch.lap();
     const auto [average] = times.add({time}).average;
-    LOG_RARELY(LOG_V()) << qelog::StringPrintf("Bokeh: GetCoc: %.2f, -->[AVG]: GetCoc: %.2f", time, average);
+    LOG_RARELY(LOG_V()) << qelog::StringPrintf("Bokeh: GetCoc: %.2f, -->[AVG]: GetCoc: %.2f\n", time,
+                                               average);
     return map;
 }
 
@@ -59,7 +60,7 @@ cv::Mat Bokeh::BokehProcess(const cv::Mat& image, const cv::Mat& map, int radius
     static StepTimes<3> times;
     const auto average = times.add({weighing, blurring, remapping}).average;
     VEXA_LOG(LOG_V, kTimingVerbosity,
-             "Bokeh: GetCoc: %.2f, Blur: %.2f, Remap: %.2f-->[AVG]: GetCoc: %.2f, Blur: %.2f, Remap: %.2f",
+             "Bokeh: GetCoc: %.2f, Blur: %.2f, Remap: %.2f-->[AVG]: GetCoc: %.2f, Blur: %.2f, Remap: %.2f\n",
              weighing, blurring, remapping, average[0], average[1], average[2]);
     return small ? remapped_ : blurred_;
 }

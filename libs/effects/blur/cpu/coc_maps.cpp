@@ -71,7 +71,7 @@ cv::Mat GetCocCuda(const cv::Mat& matte, BlurMode mode) {
     const double marking = watch.lap();
     cv::Mat map = withoutStrayBlobs(matte, marked, mode);
     const double filtering = watch.lap();
-    LOG_RARELY(LOG_V()) << qelog::StringPrintf("Getcoc: pre: %.2f, filter: %.2f, GaussianBlur : %.2f",
+    LOG_RARELY(LOG_V()) << qelog::StringPrintf("Getcoc: pre: %.2f, filter: %.2f, GaussianBlur : %.2f\n",
                                                marking, filtering, watch.lap());
     return map;
 }
@@ -93,7 +93,7 @@ cv::Mat KeyDepthMaps::GetCocKeyDepth(const cv::Mat& matte, const cv::Mat& depth)
     if (keyFrame) keyMatte_ = cleaned;
     callsSinceKeyFrame_ = (callsSinceKeyFrame_ + 1) % kKeyFrameInterval;
     LOG_RARELY(LOG_V()) << qelog::StringPrintf(
-        "Getcoc: pre: %.2f, filter: %.2f, post: %.2f, GaussianBlur : %.2f", marking, filtering, grading,
+        "Getcoc: pre: %.2f, filter: %.2f, post: %.2f, GaussianBlur : %.2f\n", marking, filtering, grading,
         watch.lap());
     return map;
 }

@@ -11,7 +11,7 @@ DepthTask::~DepthTask() {
     try {
         wait();
     } catch (const std::exception& error) {
-        VEXA_LOG_E("depth estimate failed: %s", error.what());
+        VEXA_LOG_E("depth estimate failed: %s\n", error.what());
     }
 }
 

@@ -38,7 +38,7 @@ std::shared_ptr<vexa::Segmentor> createSegmentor(bool portrait) {
         return nullptr;
     }
     auto segmentor = vexa::CreateRvmContext(choice);
-    if (!segmentor) LOG_E() << "create rvm model failed, please check your code.";
+    if (!segmentor) LOG_E() << "create rvm model failed, please check your code.\n";
     return segmentor;
 }
 
