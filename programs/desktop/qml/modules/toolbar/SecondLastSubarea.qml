@@ -147,7 +147,7 @@ Row {
     ModeButton {
         objectName: "toolbarOverhead"
         key: "bottom_fupai"
-        tip: enabled ? key : area.camera?.forcedVertical ? "unlock_portrait_first" : "overhead_needs_landscape"
+        tip: enabled ? key : "overhead_needs_landscape"
         usage: "fupai mode"
         visible: area.camera?.can(Capability.OverheadShot) ?? false
         enabled: modes.landscape
@@ -159,7 +159,7 @@ Row {
         id: deskView
         objectName: "toolbarDeskView"
         key: "bottom_smartfupai"
-        tip: enabled ? key : area.camera?.forcedVertical ? "unlock_portrait_first" : "bottom_smartfupai_disable"
+        tip: enabled ? key : "bottom_smartfupai_disable"
         usage: "overhead shot"
         expansionUsage: area.host && checked ? "expand overhead shot" : ""
         expansionKey: "desk_view_vertical_correction"
