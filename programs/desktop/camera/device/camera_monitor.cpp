@@ -277,8 +277,8 @@ void CameraMonitor::pollDrawnBoxes() {
     }
 }
 
-/// While the user drags something, its newest value goes first. But never twice in a row: a slow camera always
-/// has another value waiting, and its report also tells what no drag changes.
+/// While the user drags something, its newest value goes first. But never twice in a row: a slow camera
+/// always has another value waiting, and its report also tells what no drag changes.
 void CameraMonitor::pollModeInTurn() {
     const bool isStepDue = stepTimer_.remainingTime() == 0;
     gaveWay_ = isStepDue && !gaveWay_;

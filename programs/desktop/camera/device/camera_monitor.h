@@ -139,8 +139,8 @@ private:
     };
     std::deque<UnderWay> series_;
     std::optional<platform::clock::Duration> refusing_;  ///< Since the first try of the step.
-    bool gaveWay_ = false;   ///< The last report that was due wasn't asked for.
     bool stopOwed_ = false;  ///< The gimbal didn't take a stop, and may still be turning.
+    bool gaveWay_ = false;   ///< The last report that was due wasn't asked for.
     VideoMode mode_ = VideoMode::Normal;
     VideoMode presetMode_ = VideoMode::Normal;
     uvc::VideoModeAuxiliaryData preset_;

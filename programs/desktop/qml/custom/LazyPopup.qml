@@ -27,7 +27,7 @@ Item {
     property var item: null
     readonly property bool shown: item !== null && item.visible
     readonly property bool covering: secondary && shown
-    readonly property bool readsAhead: Views.startIsOver && source.toString() !== ""
+    readonly property bool readsAhead: Views.startIsOver && String(source) !== ""
 
     /// The pop-up, made now if it isn't there yet.
     function made() {
