@@ -107,7 +107,6 @@ bool FrameSink::Init(const VideoResolution& resolution) {
         if (!lock) return false;
         const auto block = memory_->bytes();
         block[frame_block::kModeAt] = static_cast<std::byte>(resolution.modeIndex());
-        block[frame_block::kMarkerAt] = {};  // A service before may have left the block.
         FillBlackYuy2(block.first(yuy2Size(resolution.width, resolution.height)));
         pictureSize_ = {resolution.width, resolution.height};
     }
