@@ -96,7 +96,8 @@ TEST_F(FrameSinkTest, ShowsThePlaceholderInTheSizeThatItNames) {
         EXPECT_LT(shown[shown.size() - 2], 70);
         EXPECT_GT(std::ranges::count_if(shown, [](int value) { return value > 200; }), 1000);
     }
-    EXPECT_EQ(bytes(frame_block::kMarkerAt, 1)[0], 2);
+    ASSERT_TRUE(sink.Init({1280, 720, 30}));
+    EXPECT_EQ(bytes(frame_block::kMarkerAt, 1)[0], 2) << "only live pictures touch it";
 }
 
 TEST_F(FrameSinkTest, KeepsThePictureThatCameBeforeThePlaceholder) {
