@@ -14,8 +14,9 @@ Item {
         name: "cameraLogPop"
 
         CameraLogPop {
-            onDiskAsked: disk => {
-                awaited.disk = disk
+            onDiskAsked: {
+                awaited.camera = Zeruzezera.camera
+                awaited.disk = awaited.camera.casingName
                 awaited.start()
             }
         }
@@ -24,6 +25,7 @@ Item {
     Timer {
         id: awaited
 
+        property CameraKorva camera
         property string disk
 
         interval: 10000
@@ -33,6 +35,8 @@ Item {
         enabled: awaited.running
 
         function onCameraChanged() {
+            if (Zeruzezera.cameraList.includes(awaited.camera))
+                return
             awaited.stop()
             logsOnDisk.open({ titleStr: TS.korTr("camera_logs_on_disk%1").arg(awaited.disk) })
         }

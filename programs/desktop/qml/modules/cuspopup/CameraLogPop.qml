@@ -4,12 +4,12 @@ import "../popup"
 
 /// Asks before the active camera becomes a disk, on which the user finds its logs.
 QuestionPop {
-    /// The camera was asked to become the disk with this name.
-    signal diskAsked(string disk)
+    /// The active camera is asked to become a disk.
+    signal diskAsked()
 
     titleStr: TS.korTr("moreset_getcamlog_tit")
     onConfirmed: {
-        diskAsked(Zeruzezera.camera.casingName)
+        diskAsked()
         Zeruzezera.camera.enterReadOnlyStorageMode()
     }
 }
