@@ -117,6 +117,25 @@ TEST(Presets, AreWholeAlsoWithASlowCameraThatRefusesForAMoment) {
     EXPECT_EQ(app.camera().audioDirectionMode(), 0) << "the views show what the camera has";
 }
 
+TEST(Presets, FollowEachOtherOnACameraThatTakesLongerThanAFilterWaits) {
+    ControlledProgram app;
+    addElaboratePreset(app);
+    app->controls.picture().filters().useFilter(3);
+    const int next = app.addPreset();
+    app->controls.picture().filters().useFilter(0);
+    PresetSceneManager& presets = app->controls.presets();
+    presets.use(0);
+    ASSERT_TRUE(eventually([&] { return !presets.applying(); }));
+    app.set("delay=350");
+    presets.use(next);
+    ASSERT_TRUE(eventually([&] { return !presets.applying(); }));
+    QElapsedTimer sinceArrival;
+    sinceArrival.start();
+    app.set("delay=0");
+    EXPECT_TRUE(eventually([&] { return app.unit("B22") == "03"; }));
+    EXPECT_GE(sinceArrival.elapsed(), 2400) << "it was sent in the first preset's turn";
+}
+
 TEST(Presets, AreBothSavedWhileThoseOfTheCameraAreRead) {
     ControlledProgram app;
     app.set("delay=50");

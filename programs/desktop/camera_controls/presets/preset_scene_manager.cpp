@@ -193,6 +193,7 @@ void PresetSceneManager::use(int index, bool update_ptz) {
         return emit camera->showToast("bottom_smartfupai_disable");
 
     ++applying_;
+    filterTimer_.stop();  // It was for the preset before.
     missing_ = std::make_shared<QStringList>();
     setCurItem(index);
     pendingThumbnail_ = index;
@@ -202,8 +203,7 @@ void PresetSceneManager::use(int index, bool update_ptz) {
     emit presetApplied(preset);
     pendingFilter_ = preset.image_filter_mode;
     camera_.perform({.ended = [this](const QStringList&) {
-        --applying_;
-        filterTimer_.start();
+        if (--applying_ == 0) filterTimer_.start();
     }});
     reportManagement("switch", preset);
 }
