@@ -126,7 +126,7 @@ TEST(Presets, FollowEachOtherOnACameraThatTakesLongerThanAFilterWaits) {
     PresetSceneManager& presets = app->controls.presets();
     presets.use(0);
     ASSERT_TRUE(eventually([&] { return !presets.applying(); }));
-    app.set("delay=350");
+    app.set("delay=500");
     presets.use(next);
     ASSERT_TRUE(eventually([&] { return !presets.applying(); }));
     QElapsedTimer sinceArrival;
