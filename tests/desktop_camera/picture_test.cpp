@@ -169,23 +169,26 @@ TEST(CameraPicture, HdrTakesTheExposureOver) {
 }
 
 TEST(CameraLooks, KeepTheFilterThatTheCameraTook) {
-    ConnectedCamera camera("4c06", {"B22=04"});
+    ConnectedCamera camera("4c06", {"B22=04"}, kNoReports);
     EXPECT_EQ(camera->looks().filterTypeInUse(), 4);
-    EXPECT_FALSE(camera->looks().setFilterMode(-1));
+    camera->looks().setFilterMode(-1);
+    camera.settle();
     EXPECT_TRUE(camera.events().isEmpty() && camera.commands().isEmpty());
 
-    EXPECT_TRUE(camera->looks().setFilterMode(5));
+    camera->looks().setFilterMode(5);
+    camera.settle();
     EXPECT_EQ(camera.commands(), QStringList("B22 05"));
     EXPECT_EQ(camera.told(), QStringList({"filterModeChanged", "presetSceneCancelSelected"}));
-    EXPECT_EQ(camera.events(), QStringList({"switch_filter", "finish_filter"}));
-    EXPECT_TRUE(camera->looks().setFilterMode(6, Asker::Preset));
-    EXPECT_EQ(camera.told(), QStringList("filterModeChanged"));
-    EXPECT_EQ(camera.events(), QStringList("switch_filter"));
+    EXPECT_EQ(camera.events().filter("_filter"), QStringList({"switch_filter", "finish_filter"}));
 
     camera.set({"fail.B22=1"});
-    EXPECT_FALSE(camera->looks().setFilterMode(0));
-    EXPECT_EQ(camera->looks().filterTypeInUse(), 6);
-    EXPECT_EQ(camera.told(), QStringList());
+    camera->looks().setFilterMode(6);
+    camera->looks().setFilterMode(0);
+    EXPECT_EQ(camera->looks().filterTypeInUse(), 0);
+    camera.told();
+    camera.settle();
+    EXPECT_EQ(camera->looks().filterTypeInUse(), 5) << "the camera has taken neither";
+    EXPECT_EQ(camera.told(), QStringList({"filterModeChanged", "showToast"}));
 }
 
 TEST(CameraLooks, TemplatesBringTheWholePictureBack) {

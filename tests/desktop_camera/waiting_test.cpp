@@ -11,6 +11,7 @@ namespace {
 struct Action {
     const char* name;
     std::function<void(CameraKorva&)> take;
+    int answers = 0;  ///< The window waits for so many.
 };
 
 /// What a user does with a 4c06 that sees one person, one after the other.
@@ -33,7 +34,7 @@ const Action kActions[] = {
     {"overhead shot", [](CameraKorva& camera) { camera.overheadShotClicked(CameraKorva::App); }},
     {"a step of the desk view's slider", [](CameraKorva& camera) { camera.setPitch(45); }},
     {"back to the start", [](CameraKorva& camera) { camera.resetPTZ(); }},
-    {"privacy", [](CameraKorva& camera) { camera.setPrivacyModeChecked(true); }},
+    {"privacy", [](CameraKorva& camera) { camera.setPrivacyModeChecked(true); }, 1},
 };
 
 int requestsTo(const ConnectedCamera& camera) {
@@ -61,14 +62,14 @@ int answersWaitedFor(ConnectedCamera& camera, const Action& action) {
 
 }  // namespace
 
-TEST(Waiting, NoActionLetsTheWindowWaitForTwoAnswers) {
+TEST(Waiting, OnlyPrivacyLetsTheWindowWaitForAnAnswer) {
     ConnectedCamera camera("4c06", {"people=0.2,0.1,0.2,0.4", "streaming=1"}, kNoReports);
     camera->setPreview({.previewing = true});
     std::int32_t value = 0;
     bool on = false;
     ASSERT_TRUE(camera->link().vendor->GetPrivacyMode(value, on));  // Its length is asked once a connection.
     for (const Action& action : kActions) {
-        EXPECT_LE(answersWaitedFor(camera, action), 1) << action.name;
+        EXPECT_EQ(answersWaitedFor(camera, action), action.answers) << action.name;
     }
 }
 

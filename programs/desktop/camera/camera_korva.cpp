@@ -151,6 +151,7 @@ void CameraKorva::relayOtherNames() {
     }
     relay(modes_, &VideoModes::deskViewAngleChanged, &CameraKorva::pitchChanged);
     relay(modes_, &VideoModes::refused, [this] { emit showToast("area_change_refused"); });
+    relay(looks_, &CameraLooks::filterRefused, [this] { emit showToast("area_change_refused"); });
     relay(buttons_, &ModeButtons::smartWhiteBoardDisplaced, [this] { emit requestSetSmartboard(false); });
     relay(ptz_, &PanTiltZoom::gimbalFailed, &CameraKorva::ptzCheckResultFailedToast);
     relay(positions_, &PresetPositions::refusedForPrivacy, [this] { emit popupPrivacyConfirmation(0); });

@@ -396,7 +396,7 @@ private:
     CameraDevice device_{link_};
     CameraMonitor monitor_{link_};
     CameraSettings settings_{link_, monitor_};
-    CameraLooks looks_{link_};
+    CameraLooks looks_{link_, monitor_};
     CameraSound sound_{link_, settings_};
     VideoModes modes_{link_, monitor_, settings_};
     PanTiltZoom ptz_{link_, monitor_, settings_, modes_};

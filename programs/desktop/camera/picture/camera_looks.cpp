@@ -1,5 +1,6 @@
 #include "desktop/camera/picture/camera_looks.h"
 
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {
@@ -44,21 +45,28 @@ bool CameraLooks::readStatus() {
     return true;
 }
 
-bool CameraLooks::setFilterMode(int type, Asker asker) {
+void CameraLooks::setFilterMode(int type) {
     LOG_I() << "Enter useFilter";
-    if (type < 0) return false;
+    if (type < 0 || !monitor_.running()) return;
     emit filterAsked(type);
-    if (!link_.vendor->SetFilterType(type)) {
-        LOG_E() << "failed to set filter type: " << type;
-        return false;
-    }
-    LOG_I() << "set filter type: " << type;
-    filter_ = type;
+    const auto send = [&vendor = *link_.vendor, type] { return vendor.SetFilterType(type); };
+    monitor_.follow("filter", send, [this, type](bool taken) { noteAnswer(type, taken); });
+    wanted_ = type;
     emit filterModeChanged();
-    if (asker == Asker::Preset || asker == Asker::Reset) return true;
     emit presetLeft();
-    emit filterChosen(type);
-    return true;
+}
+
+void CameraLooks::noteAnswer(int filter, bool taken) {
+    LOG_I() << (taken ? "set filter type: " : "failed to set filter type: ") << filter;
+    if (taken) {
+        filter_ = filter;
+        emit filterChosen(filter);
+    }
+    if (wanted_ != filter) return;  // A later one follows.
+    wanted_.reset();
+    if (taken) return;
+    emit filterModeChanged();
+    emit filterRefused();
 }
 
 std::map<int, QString> CameraLooks::imageTemplateInfos() const {

@@ -3,10 +3,13 @@
 #include <QString>
 #include <map>
 #include <mutex>
+#include <optional>
 
 #include "desktop/camera/camera_part.h"
 
 namespace Webcam {
+
+class CameraMonitor;
 
 /// Ready-made looks that the camera computes itself: its colour filters, and the templates stored in it,
 /// which are whole sets of picture settings under an id and a name.
@@ -14,14 +17,14 @@ class CameraLooks : public CameraPart {
     Q_OBJECT
 
 public:
-    explicit CameraLooks(const CameraLink& link) : CameraPart(link) {}
+    CameraLooks(const CameraLink& link, CameraMonitor& monitor) : CameraPart(link), monitor_(monitor) {}
 
     void Init();
 
     /// 0: none.
-    int filterTypeInUse() const { return filter_; }
-    /// False when the camera refused.
-    bool setFilterMode(int type, Asker asker = Asker::User);
+    int filterTypeInUse() const { return wanted_.value_or(filter_); }
+    /// It counts at once, and goes back when the camera refuses it.
+    void setFilterMode(int type);
     /// The camera has this filter already.
     void assumeFilter(int type) { update(filter_, type, &CameraLooks::filterModeChanged); }
 
@@ -43,12 +46,16 @@ signals:
     void filterAsked(int type);
     /// The user chose this filter, and the camera took it.
     void filterChosen(int type);
+    void filterRefused();
     void templatesChanged();
 
 private:
+    void noteAnswer(int filter, bool taken);
     bool readStatus();
 
-    int filter_ = 0;
+    CameraMonitor& monitor_;
+    int filter_ = 0;             ///< The camera has it.
+    std::optional<int> wanted_;  ///< The camera hasn't answered yet.
     mutable std::mutex lock_;  ///< Guards what follows. Never held while the camera is asked.
     uvc::UVCTemplateInfo status_;
     std::map<int, QString> templates_;

@@ -87,8 +87,10 @@ int ImgFilterManager::filterMode() const {
 
 bool ImgFilterManager::useFilter(int filter_id) {
     const auto camera = camera_.lock();
-    if (camera && camera->looks().setFilterMode(filter_id)) showFilterInUse();
-    return camera != nullptr;
+    if (!camera) return false;
+    camera->looks().setFilterMode(filter_id);
+    showFilterInUse();
+    return true;
 }
 
 void ImgFilterManager::showFilterInUse() {

@@ -27,7 +27,7 @@ public:
     void setNoUseFilterMode(bool none);
     /// The id of the filter in use; 0 is none.
     [[nodiscard]] int filterMode() const;
-    /// False without a camera. When the camera refuses the filter, the one before stays selected.
+    /// False without a camera. When the camera refuses the filter, the one before is selected again.
     Q_INVOKABLE bool useFilter(int filter_id);
 
 signals:
