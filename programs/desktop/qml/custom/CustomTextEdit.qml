@@ -6,10 +6,9 @@ import KorUI 1.0
 Item {
     id: edit
 
-    property alias readOnly: field.readOnly
     property string text: ""
     property string fakeText: text
-    property real diplayWidth: width - (readOnly ? 0 : pencil.width)
+    property real diplayWidth: width - pencil.width
 
     signal editingFinished(string editText)
 
@@ -37,24 +36,18 @@ Item {
         onEditingFinished: {
             if (activeFocus)
                 focus = false  // Which finishes the editing once more.
-            else if (!readOnly)
+            else
                 edit.editingFinished(text)
         }
         Component.onCompleted: text = resting
 
-        HoverHandler { id: pointer }
-        CustomToolTip {
-            visible: pointer.hovered && field.cut && !field.editing
-            delay: KorUI.durationToolTipDelay
-            text: edit.fakeText
-        }
+        Hint { text: field.cut && !field.editing ? edit.fakeText : "" }
     }
     CustomButton {
         id: pencil
         anchors { left: field.right; verticalCenter: field.verticalCenter }
         width: 28
         height: 28
-        visible: !edit.readOnly
         focusPolicy: Qt.NoFocus
         showInco: true
         pictext: KorIcon.iconEdit

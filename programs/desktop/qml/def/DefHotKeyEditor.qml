@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import QtQuick.Controls.Basic
 import KorIcon 1.0
@@ -103,31 +105,37 @@ TextField {
     }
 
     Hint {
-        text: field.activeFocus || reset.hovered || clear.hovered ? "" : TS.korTr("click_edit_hotkey")
+        text: field.activeFocus || overButtons.hovered ? "" : TS.korTr("click_edit_hotkey")
     }
     Row {
         id: buttons
         anchors { right: parent.right; rightMargin: 4; verticalCenter: parent.verticalCenter }
-        visible: field.engaged
 
-        IconButton {
-            id: reset
-            width: 24
-            height: 24
-            visible: field.text !== field.defaultText
-            focusPolicy: Qt.NoFocus
-            glyph: KorIcon.iconZhongzhi1
-            text: TS.korTr("reset_to_default")
-            onClicked: field.finishWith(field.defaultText)
-        }
-        IconButton {
-            id: clear
-            width: 24
-            height: 24
-            focusPolicy: Qt.NoFocus
-            glyph: KorIcon.iconGuanbi
-            text: TS.korTr("click_delete_hotkey")
-            onClicked: field.finishWith("")
+        HoverHandler { id: overButtons }
+        // Made on demand: the preferences show dozens of these fields.
+        Instantiator {
+            active: field.engaged
+            delegate: Row {
+                parent: buttons
+
+                IconButton {
+                    width: 24
+                    height: 24
+                    visible: field.text !== field.defaultText
+                    focusPolicy: Qt.NoFocus
+                    glyph: KorIcon.iconZhongzhi1
+                    text: TS.korTr("reset_to_default")
+                    onClicked: field.finishWith(field.defaultText)
+                }
+                IconButton {
+                    width: 24
+                    height: 24
+                    focusPolicy: Qt.NoFocus
+                    glyph: KorIcon.iconGuanbi
+                    text: TS.korTr("click_delete_hotkey")
+                    onClicked: field.finishWith("")
+                }
+            }
         }
     }
 }

@@ -1,3 +1,5 @@
+pragma ComponentBehavior: Bound
+
 import QtQuick
 import KorTS 1.0
 import KorUI 1.0
@@ -65,14 +67,26 @@ Item {
         height: 1
         color: KorUI.border01
     }
-    CustomTextEdit {
+    CustomText {
+        id: nameCell
         anchors { left: parent.left; leftMargin: 16 }
         y: 5
         width: row.keysX - 32
-        text: row.name
-        fakeText: row.device ? `${row.name} (${row.device.serialNumSimple})` : row.name
-        readOnly: !row.namesDevice
-        onEditingFinished: editText => HotkeyManager.updateHotkeyName(row.index, editText)
+        height: 30
+        text: row.namesDevice ? "" : row.name
+        horizontalAlignment: Text.AlignLeft
+        truncatedToolTipEnabled: true
+
+        Instantiator {
+            active: row.namesDevice
+            delegate: CustomTextEdit {
+                parent: nameCell
+                anchors.fill: parent
+                text: row.name
+                fakeText: row.device ? `${row.name} (${row.device.serialNumSimple})` : row.name
+                onEditingFinished: editText => HotkeyManager.updateHotkeyName(row.index, editText)
+            }
+        }
     }
     Column {
         id: keys

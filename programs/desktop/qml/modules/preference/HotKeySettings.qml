@@ -106,7 +106,7 @@ CameraPage {
                 Repeater {
                     id: rows
                     model: HotkeyManager.hotkeySize
-                    onItemAdded: page.tellEditing()
+                    onModelChanged: page.tellEditing()
 
                     HotKeyRow {
                         width: lines.width
