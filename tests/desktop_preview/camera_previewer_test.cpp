@@ -260,6 +260,20 @@ TEST_F(CameraPreviewerTest, GoesOnRecordingACallWithItsEffectsWhenTheServiceIsGo
     EXPECT_FALSE(previewer->isVirtual());
 }
 
+TEST_F(CameraPreviewerTest, SaysThatTheVirtualCameraEndsARecording) {
+    activate();
+    previewer->setVirtualCameraInstalled(true);
+    ASSERT_TRUE(shows({1920, 1080}));
+    QSignalSpy told(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+    previewer->startRecording();
+    ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
+    previewer->setVirtual(true);
+    EXPECT_EQ(told, QList<QVariantList>{{"recording_stop_tip_because_virtual_camera"}});
+    ASSERT_TRUE(eventually([&] { return previewer->recorderIdle(); }));
+    previewer->setVirtual(false);
+    EXPECT_EQ(told.size(), 1) << "there is no recording any more";
+}
+
 TEST_F(CameraPreviewerTest, FollowsACameraThatAnotherProgramSetUp) {
     activate();
     ASSERT_TRUE(shows({1920, 1080}));

@@ -182,7 +182,10 @@ void CameraPreviewer::setVirtualImp(bool enable, bool keepPresetSelection) {
     if (!enable) emit virtualStreamDeclined();
     records_.store(record_.get(), &VirtualCamParam::use_virtual, enable);
     if (enable != isVirtual_) {
-        recording_.stop(FinishRecordReason::Default);
+        if (recording_.isActive()) {
+            stopRecording();
+            emit recordErrorOccurred("recording_stop_tip_because_virtual_camera");
+        }
         if (camera_ && !keepPresetSelection) emit camera_->presetSceneCancelSelected();
     }
     follow();
