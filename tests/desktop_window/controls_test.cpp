@@ -126,6 +126,7 @@ TEST(PictureSettings, ShowOnlyWhatTheCameraTook) {
     EXPECT_TRUE(eventually([&] { return app.unit("B22") == "07"; }));
     app.set("fail.B22=1");
     app.click("Clear");
+    EXPECT_TRUE(app.shows("The camera didn't take the change"));
     EXPECT_TRUE(app->controls.picture().filters().item(7)->data(ImgFilterManager::FilterSelect).toBool());
 
     app.scrollTo("Brightness");
