@@ -56,7 +56,7 @@ private:
     CameraMonitor& monitor_;
     int filter_ = 0;             ///< The camera has it.
     std::optional<int> wanted_;  ///< The camera hasn't answered yet.
-    mutable std::mutex lock_;  ///< Guards what follows. Never held while the camera is asked.
+    mutable std::mutex lock_;    ///< Guards what follows. Never held while the camera is asked.
     uvc::UVCTemplateInfo status_;
     std::map<int, QString> templates_;
 };
