@@ -14,7 +14,7 @@ Item {
         name: "cameraLogPop"
 
         CameraLogPop {
-            onDiskAsked: {
+            onConfirmed: {
                 awaited.camera = Zeruzezera.camera
                 awaited.disk = awaited.camera.casingName
                 awaited.start()
