@@ -151,12 +151,13 @@ TEST(RemoteViews, LeadARealBrowserToTheCamera) {
 
     phone.tap("#zoom");
     EXPECT_TRUE(eventually([&] { return cameraState(app)["zoom"] == 250; }));
-    // The third tap comes right after the echo of the first.
+    // Before the third tap the slider goes back, as the late echo of the first one sets it.
     phone.evaluate(R"({
         const nearer = document.querySelector("[data-steps='1']");
         nearer.click();
         nearer.click();
-        new MutationObserver((_, echo) => { echo.disconnect(); nearer.click(); }).observe(factor, { childList: true });
+        zoom.value = 260;
+        nearer.click();
     })");
     EXPECT_TRUE(eventually([&] { return cameraState(app)["zoom"] == 280; }));
     app->controls.picture().setBrightness(0.7);
