@@ -44,6 +44,10 @@ TEST(PreviewArea, SaysThatThePictureHasFailedAndTriesAgain) {
         ASSERT_TRUE(app.shows("No picture comes from the camera"));
     }
     app.set("hang.stream=0");
+    const QQuickItem& button = app.item("Try again");
+    const QPoint place = button.mapToScene({}).toPoint();
+    EXPECT_TRUE(app.hides("Notice"));
+    EXPECT_EQ(button.mapToScene({}).toPoint(), place) << "it must not leave the pointer that is on its way to it";
     app.click("Try again");
     EXPECT_TRUE(app.hasPicture());
     EXPECT_TRUE(app.hides("PreviewMask"));

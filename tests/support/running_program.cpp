@@ -4,6 +4,7 @@
 #include <QQmlExpression>
 #include <QQmlIncubationController>
 #include <QQuickStyle>
+#include <QSignalSpy>
 
 #include "desktop/common/build_info.h"
 
@@ -62,6 +63,14 @@ QQuickItem* findIn(QQuickItem& outer, const QStringList& path) {
 
 QPoint middleOf(const QQuickItem& item) {
     return item.mapToScene(item.boundingRect().center()).toPoint();
+}
+
+/// Lets animations move for a moment before.
+void drawAnew(QQuickWindow& window) {
+    QTest::qWait(20);
+    QSignalSpy drawn(&window, &QQuickWindow::frameSwapped);
+    window.update();
+    drawn.wait(1000);
 }
 
 /// Null until it is loaded.
@@ -157,12 +166,14 @@ bool RunningProgram::hides(const QString& path) const {
 
 QQuickItem& RunningProgram::item(const QString& path) const {
     QQuickItem* found = nullptr;
-    std::optional<QPoint> place;
     const auto look = [&] {
-        QTest::qWait(20);  // Layouts are made, and animations move, with the next frame.
         found = find(path);
         if (!found || !found->window()->isExposed()) return false;
-        return std::exchange(place, middleOf(*found)) == middleOf(*found);
+        // One frame makes the layouts, and only the next one shows what these set in motion.
+        const QPoint place = middleOf(*found);
+        const QPointer<QQuickWindow> shown = found->window();
+        for (int frame = 0; frame < 2 && shown; ++frame) drawAnew(*shown);
+        return found == find(path) && middleOf(*found) == place;
     };
     const bool rests = QTest::qWaitFor(look, static_cast<int>(patience_.count()));
     if (!rests) throw std::runtime_error("the user can't see " + path.toStdString());

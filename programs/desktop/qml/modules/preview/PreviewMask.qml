@@ -12,6 +12,8 @@ Item {
     property bool entranceOver: false
     /// Where the notices that lie over it end.
     property real noticesEnd: 0
+    /// Words that have made way stay there: no button moves away under the user's pointer when a notice goes.
+    property real cleared: 0
     readonly property bool restarting: Webcam.Zeruzezera.restarting
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property string backdropName: {
@@ -22,10 +24,16 @@ Item {
     }
 
     /// The place of words that the notices don't cover.
-    function uncovered(place: real): real { return Math.max(place, noticesEnd + 16) }
+    function uncovered(place: real): real { return Math.max(place, cleared + 16) }
 
-    // Then the camera is back, or never went.
-    onVisibleChanged: if (!visible && camera) Webcam.Zeruzezera.endRestart()
+    onNoticesEndChanged: cleared = Math.max(cleared, noticesEnd)
+
+    onVisibleChanged: {
+        if (visible)
+            cleared = noticesEnd
+        else if (camera)
+            Webcam.Zeruzezera.endRestart()  // Then the camera is back, or never went.
+    }
 
     Image {
         anchors.fill: parent
