@@ -153,6 +153,10 @@ TEST_F(VirtualCameraWindow, AnEffectSaysThatItTakesTheHighFrameRateAndGivesItBac
     app.click("noEffectTile");
     EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_EQ(app->previewer.curFormat(), "1280x720P60");
+
+    app.click("blurTile");
+    EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
+    EXPECT_FALSE(app.find("FirstBacngroundVirPop")) << "its first use was explained before";
 }
 
 TEST_F(VirtualCameraWindow, ANoticeThatAPopUpCoversHasItsTimeAfterwards) {

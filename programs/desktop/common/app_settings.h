@@ -169,7 +169,7 @@ public:
                   "enable_whiteboard_guide")
     VIEW_SETTING(bool, enableTrackRegionGuide, setEnableTrackRegionGuide, enableTrackRegionGuideChanged,
                  OnChange, "enable_track_region_guide", true)
-    // These are shown once; there is no way back.
+    // These are shown once.
     GUIDE_SETTING(enableDragGuide, setDragGuideDisabled(), false, "enable_drag_guide")
     GUIDE_SETTING(enableBeginnerGuideOstrel, setOstrelBeginnerGuideEnabled(bool), false,
                   "enable_beginner_guide_ostrel")
@@ -177,6 +177,7 @@ public:
                   "enable_beginner_guide_VZTHost")
     GUIDE_SETTING(enableBeginnerGuidePTZVZT2, setPTZVZT2BeginnerGuideEnabled(bool), false,
                   "enable_beginner_guide_VztPTZ")
+    GUIDE_SETTING(enableBackVirtualPop, setBackVirtualPop(bool show), show, "enable_backVirtual_guide")
 
     // Developer panel.
     SETTING(bool, getUseTestServer, setUseTestServer, "develop/use_test_server", false)
@@ -202,7 +203,6 @@ public:
     VIEW_SETTING(bool, showViewRecordingWebsite, setShowViewRecordingWebsite, showViewRecordingWebsiteChanged,
                  OnChange, "airecording/show_view_recording_website", true)
     GUIDE_SETTING(enableAutoFraming, setAutoFramingGuideEnabled(bool show), show, "enable_autoframing_guide")
-    GUIDE_SETTING(enableBackVirtualPop, setBackVirtualPop(bool show), show, "enable_backVirtual_guide")
     GUIDE_SETTING(enableDeskViewGuide, setDeskViewGuideEnabled(bool show), show, "enable_deskview_guide")
     GUIDE_SETTING(enableHorizontalCorrectionRemind, setHorizontalCorrectionRemindEnabled(bool show), show,
                   "enable_horizontal_correction_remind")

@@ -52,7 +52,7 @@ CustomPopup {
                 if (!Previewer.isVirtual)
                     return Previewer.preventRepeateOpen()
                 popup.close()  // The notice says how to go on.
-                Views.firstBackVirtualPop.open()
+                Views.explainVirtualCamera()
             }
         }
         Explanation { text: TS.korTr("vircam_switch_tip") }

@@ -101,6 +101,15 @@ QtObject {
         }
     }
 
+    /// Tells how the picture with its effects gets into calls, the first time that the user turns it on.
+    function explainVirtualCamera({ inToolbar = false } = {}) {
+        if (!Settings.enableBackVirtualPop())
+            return
+        Settings.setBackVirtualPop(false)
+        const notice = inToolbar ? firstBackVirtualWindow : firstBackVirtualPop
+        notice.open()
+    }
+
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0
 

@@ -46,7 +46,7 @@ Row {
         if (!Previewer.openVirtualCamera())
             return cameraOccupied()
         if (!Previewer.isVirtual)
-            Views.firstBackVirtualWindow.open()
+            Views.explainVirtualCamera({ inToolbar: true })
         modes.enterSmartWhiteboard()
     }
 

@@ -55,7 +55,7 @@ QtObject {
             return
         Previewer.isVirtual = true
         if (Previewer.isVirtual)
-            (inToolbar ? Views.firstBackVirtualWindow : Views.firstBackVirtualPop).open()
+            Views.explainVirtualCamera({ inToolbar })
     }
 
     function chooseNone() {

@@ -18,7 +18,7 @@ PanelSection {
         if (effects.showVirtualCameraMessageBox())
             return
         if (!Webcam.Previewer.isVirtual)
-            Views.firstBackVirtualPop.open()
+            Views.explainVirtualCamera()
         Webcam.OverlayZeruzezera.setEnabled(true)
     }
 
