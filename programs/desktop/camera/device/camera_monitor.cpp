@@ -236,7 +236,11 @@ void CameraMonitor::SetCheckTrack(bool check) {
 }
 
 void CameraMonitor::SetCheckDrawRects(bool check) {
-    post([=, this] { check ? boxesTimer_.start() : boxesTimer_.stop(); });
+    post([=, this] {
+        if (check) return boxesTimer_.start();
+        boxesTimer_.stop();
+        emit gotDrawRects({});
+    });
 }
 
 bool CameraMonitor::changeMode(VideoMode mode, const VideoModeAuxiliaryData& data) {

@@ -97,6 +97,7 @@ public:
 
 signals:
     void gotRect(const std::vector<uvc::UVCRect>& people);
+    /// The last ones are none.
     void gotDrawRects(const std::vector<uvc::DrawBoxInfo>& boxes);
     void gotReport(const Webcam::ModeReport& report, unsigned stamp);
     void gotCameraEvents(const std::vector<std::string>& events);

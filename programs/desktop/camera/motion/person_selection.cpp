@@ -290,9 +290,6 @@ bool PersonSelection::mayLookAt(const uvc::UVCTrackAreaInfo& area, const UVCRect
 
 void PersonSelection::SetShowDrawRects(bool show) {
     monitor_.SetCheckDrawRects(show);
-    if (show) return;
-    drawn_.clear();
-    emit drawRectsChanged();
 }
 
 void PersonSelection::drawn(const std::vector<uvc::DrawBoxInfo>& boxes) {
