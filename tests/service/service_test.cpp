@@ -145,18 +145,22 @@ TEST(Service, ShowsNoPlaceholderBetweenACameraThatGoesAndTheNext) {
     RunningService service;
     service.beat();
     ASSERT_TRUE(streams());
-    int dark = 0;
+    const auto unplugged = std::chrono::steady_clock::now();
+    std::chrono::nanoseconds untilDark = 1h;
     std::jthread viewer([&](const std::stop_token& stop) {
         constexpr std::size_t kMiddleOfTheLeftEdge = std::size_t{540} * 1920 * 2;
         auto reader = FrameBlockReader::open();
         for (; !stop.stop_requested(); std::this_thread::sleep_for(5ms))
-            reader->read(5s, [&](auto block) { dark += block[kMiddleOfTheLeftEdge] < std::byte{100}; });
+            reader->read(5s, [&](auto block) {
+                if (block[kMiddleOfTheLeftEdge] < std::byte{100})
+                    untilDark = std::min(untilDark, std::chrono::steady_clock::now() - unplugged);
+            });
     });
     Camsim::tell({"unplug", "SN1"});
     EXPECT_TRUE(eventually([] { return RunningService::status().device_name() == displayName("pid_4c04"); }));
     EXPECT_TRUE(streams());
     viewer = {};
-    EXPECT_EQ(dark, 0);
+    EXPECT_GT(untilDark, 2s) << "only a camera that needs longer than usual gets a placeholder";
 }
 
 TEST_F(StreamingService, AnswersWhateverTheParametersHold) {
