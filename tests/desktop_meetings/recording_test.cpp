@@ -264,8 +264,14 @@ TEST(Meeting, TellsOfAMissingLoudspeakerUntilOneIsHeard) {
     const char* const notice = "The loudspeaker couldn't be opened, so the others aren't recorded.";
     app.record();
     ASSERT_TRUE(app.shows(notice));
+    const QQuickItem& button = app.item("markAudio");
+    const QPointF place = button.mapToGlobal(QPointF());
+    for (int mark = 0; mark < 6; ++mark)
+        app.click("markAudio");
+    EXPECT_EQ(button.mapToGlobal(QPointF()), place) << "the next mark must hit it";
     SoundServer::addLoudspeaker("headphones", 48000);
     EXPECT_TRUE(app.hides(notice));
+    EXPECT_EQ(button.mapToGlobal(QPointF()), place);
 }
 
 TEST(Meeting, HearsAnotherMicrophoneWhenItsOnlyCameraIsUnplugged) {

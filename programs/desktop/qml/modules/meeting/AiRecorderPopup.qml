@@ -22,7 +22,7 @@ MeetingWindow {
         if (x >= free.x && x + width <= free.x + free.width && y >= free.y && y < free.y + free.height - 48)
             return
         x = free.x + free.width - width - 24
-        y = free.y + free.height * 2 / 3
+        y = free.y + Math.min(free.height * 2 / 3, free.height - height - marks.leastHeight)
     }
 
     function forgetMissingSound() {
@@ -31,7 +31,7 @@ MeetingWindow {
     }
 
     function tell(key) {
-        passingNotice.key = key
+        notice.passing = key
         noticeTime.restart()
     }
 
@@ -59,7 +59,7 @@ MeetingWindow {
     Timer {
         id: noticeTime
         interval: 5000
-        onTriggered: passingNotice.key = ""
+        onTriggered: notice.passing = ""
     }
     Timer {
         id: microphoneWait
@@ -101,11 +101,6 @@ MeetingWindow {
             onHideClicked: recorder.hide()
         }
         RecorderControls {}
-        RecorderNotice {
-            text: recorder.microphoneMissing ? TS.korTr(recorder.loudspeakerMissing ? "airecording.no_sound"
-                                                                                    : "airecording.no_microphone")
-                : recorder.loudspeakerMissing ? TS.korTr("airecording.no_loudspeaker") : ""
-        }
         RowLayout {
             spacing: 8
 
@@ -172,22 +167,37 @@ MeetingWindow {
                 recorder.keepNote()
             }
         }
-        RecorderNotice {
-            id: passingNotice
-
-            property string key
-
-            text: TS.korTr(key)
-        }
         RecorderPicture {
             objectName: "meetingPicture"
             Layout.fillWidth: true
             visible: header.previewShown
         }
         MarkList {
+            id: marks
+
+            /// What the screen has for it below its upper edge.
+            readonly property real freeHeight: {
+                const free = Zeruzezera.screenAvailableGeometryForWindow(recorder)
+                const below = 16 + (notice.visible ? notice.height + column.spacing : 0)
+                return free.y + free.height - recorder.y - column.y - y - below
+            }
+
             Layout.fillWidth: true
-            Layout.bottomMargin: -6
+            // Where the screen ends it scrolls, since the window would move with its buttons at each mark.
+            Layout.preferredHeight: Math.min(implicitHeight, Math.max(leastHeight, freeHeight))
             visible: count > 0
+        }
+        // The last of all, so that no button moves when it comes or goes.
+        RecorderNotice {
+            id: notice
+
+            /// The key of what is told for a moment; then comes again what is missing.
+            property string passing
+            readonly property string missing: recorder.microphoneMissing && recorder.loudspeakerMissing ? "airecording.no_sound"
+                                              : recorder.microphoneMissing ? "airecording.no_microphone"
+                                              : recorder.loudspeakerMissing ? "airecording.no_loudspeaker" : ""
+
+            text: TS.korTr(passing || missing)
         }
     }
 }

@@ -14,6 +14,8 @@ ListView {
     id: list
 
     readonly property int rowHeight: 30
+    /// Enough to see that there are more.
+    readonly property real leastHeight: 2.5 * rowHeight
     readonly property var kinds: ({
         audio: { glyph: KorIcon.iconFlag, words: TS.korTr("airecording.marked_audio") },
         photo: { glyph: KorIcon.iconScreenshot, words: TS.korTr("airecording.marked_photo") },
