@@ -3,6 +3,7 @@
 #include <google/protobuf/text_format.h>
 
 #include "desktop/remote/server/outgoing.h"
+#include "desktop/remote/server/own_page.h"
 #include "platform/system/process.h"
 #include "remote_fixture.h"
 #include "support/video_call.h"
@@ -165,6 +166,20 @@ TEST(RemoteChanges, OfTheCameraAreAppliedPushedAndInItsRecord) {
     desk.page.change(PARAM_VERTICAL_SCREEN, "1");
     desk.page.nextChange(PARAM_LOWER_RES, "1");
     desk.page.nextChange(PARAM_VERTICAL_SCREEN, "1");
+}
+
+TEST(RemoteChanges, OfEachControlOfThePageComeBackAndAreInTheRecord) {
+    Controlled desk;
+    static const QRegularExpression kControl(R"-(data-type="(\w+)"(?: data-field="(\w+)")?)-");
+    for (const QRegularExpressionMatch& control : kControl.globalMatch(ownPageFile("/v3/ostrel/")->content)) {
+        SCOPED_TRACE(control.captured().toStdString());
+        ParamType type{};
+        ASSERT_TRUE(control.hasCaptured(2) && ParamType_Parse(control.captured(1).toStdString(), &type));
+        desk.page.change(type, "110");
+        desk.page.nextChange(type);
+        EXPECT_THAT(desk.snapshot().ShortDebugString(),
+                    testing::ContainsRegex(' ' + control.captured(2).toStdString() + "[: ]"));
+    }
 }
 
 TEST(RemoteChanges, OfTheModeEndATrackingThatWaitsForAPerson) {

@@ -13,15 +13,20 @@
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
 #include "desktop/hotkeys/hotkey_manager.h"
+#include "desktop/remote/bridge/camera_setting_values.h"
 #include "desktop/remote/bridge/change_pushes.h"
+#include "desktop/remote/bridge/page_values.h"
 #include "desktop/remote/bridge/preset_edits.h"
-#include "desktop/remote/bridge/value_changes.h"
+#include "desktop/remote/bridge/value_text.h"
 #include "desktop/remote/phone_access.h"
 #include "desktop/remote/server/outgoing.h"
 #include "desktop/remote/server/remote_control_server.h"
+#include "platform/system/clock.h"
 
 namespace Webcam {
 namespace {
+
+using namespace std::chrono_literals;
 
 /// The end of the page's address, with a token that counts from now.
 QString queryWithNewToken() {
@@ -46,10 +51,22 @@ void stopGimbalBeforeExit(CameraKorva& camera) {
     if (!sent->tryAcquire(1, kPatience)) LOG_W() << "the camera didn't take the gimbal's stop in time";
 }
 
+/// Also of the sound: privacy mode can take the microphone along.
+bool endsPrivacy(const ValueChangeNotification& change, const CameraKorva& camera) {
+    return change.paramtype() == PARAM_VIDEO_PRIVACY_MODE ||
+           (change.paramtype() == PARAM_PRIVACY_MODE && !value_text::toTruth(change.newvalue()) &&
+            camera.privacyModeChecked());
+}
+
 }  // namespace
 
 struct RemoteControl::Parts {
-    explicit Parts(const RemoteSubjects& subjects) : pushes(subjects), changes(subjects) {
+    explicit Parts(const RemoteSubjects& subjects) : pushes(subjects) {
+        pictureBurst.setSingleShot(true);
+        pictureBurst.callOnTimeout([&subjects] {
+            if (CameraKorva* const camera = subjects.cameras.camera())
+                camera->events().remoteImageAdjusted(false);
+        });
         thread.setObjectName("remote control");
         server->moveToThread(&thread);
         connect(&thread, &QThread::finished, server, &QObject::deleteLater);
@@ -65,17 +82,14 @@ struct RemoteControl::Parts {
     }
 
     ChangePushes pushes;
-    ValueChanges changes;
+    QTimer pictureBurst;  ///< One usage event stands for all changes of the picture within some seconds.
     PhoneAccess access;
     QThread thread;
     RemoteControlServer* const server = new RemoteControlServer;  ///< Ends with its thread.
 };
 
 RemoteControl::RemoteControl(const RemoteSubjects& subjects, HotkeyManager& hotkeys)
-    : subjects_(subjects), hotkeys_(hotkeys), parts_(std::make_unique<Parts>(subjects)) {
-    connect(&parts_->changes, &ValueChanges::deviceNameChanged, this, &RemoteControl::webChangeDeviceName);
-    connect(&parts_->changes, &ValueChanges::openPrivacyModeWithH5, this,
-            &RemoteControl::openPrivacyModeWithH5);
+    : subjects_(subjects), hotkeys_(hotkeys), parts_(std::make_unique<Parts>(subjects_)) {
     connect(&parts_->access, &PhoneAccess::changed, this, &RemoteControl::firewallChanged);
     connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this, [this] {
         if (webControl_ && subjects_.cameras.camera()) stopGimbalBeforeExit(*subjects_.cameras.camera());
@@ -187,7 +201,29 @@ void RemoteControl::handle(const std::shared_ptr<const Request>& request) {
             request->presetupdaterequest(), subjects_,
             [this](const std::shared_ptr<Outgoing>& answer) { parts_->pushes.send(answer); });
     } else if (request->hasvaluechangenotify()) {
-        parts_->changes.HandleValueChangeNotify(request->valuechangenotify());
+        HandleValueChangeNotify(request->valuechangenotify());
+    }
+}
+
+/// Nothing is answered: the page learns the outcome as it learns every change.
+void RemoteControl::HandleValueChangeNotify(const ValueChangeNotification& change) {
+    subjects_.cameras.NotifyUserOperation(true);
+    const std::shared_ptr<CameraKorva> camera = subjects_.cameras.activeCamera();
+    if (!camera) return;
+    if (change.paramtype() == PARAM_CHANGE_DEVICE_NAME) {
+        webChangeDeviceName(QString::fromStdString(change.newvalue()),
+                            QString::fromStdString(change.curdeviceserialnum()));
+    } else if (endsPrivacy(change, *camera)) {
+        emit openPrivacyModeWithH5();
+    } else if (const PageValue value = pageValue(subjects_, change.paramtype()); value.apply) {
+        value.apply(change);
+    } else if (const SettingRow* const row = setting_values::settingOf(change.paramtype())) {
+        setting_values::apply(*camera, *row, change.newvalue());
+        if (row->has(SettingRow::AdjustsPicture) && !parts_->pictureBurst.isActive())
+            parts_->pictureBurst.start(
+                std::chrono::ceil<std::chrono::milliseconds>(platform::clock::onMachine(3s)));
+    } else {
+        LOG_E() << "unsupport param type: " << static_cast<int>(change.paramtype());
     }
 }
 

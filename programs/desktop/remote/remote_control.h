@@ -6,6 +6,7 @@
 #include "desktop/remote/bridge/remote_subjects.h"
 
 class Request;
+class ValueChangeNotification;
 
 namespace Webcam {
 
@@ -73,6 +74,7 @@ private:
     void connectServer();
     void handle(const std::shared_ptr<const Request>& request);
     void HandleSwitchDeviceRequest(const QString& serial);
+    void HandleValueChangeNotify(const ValueChangeNotification& change);
     void webChangeDeviceName(const QString& new_name, const QString& serial_num);
     /// -1 when no camera has this serial number.
     [[nodiscard]] int placeOf(const QString& serial) const;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "WebTransport.pb.h"
+#include "desktop/camera/camera_korva.h"
 #include "desktop/remote/bridge/value_text.h"
 
 namespace Webcam::setting_values {
@@ -11,6 +12,20 @@ namespace {
 
 int asInteger(const SettingRow& row, double value) {
     return static_cast<int>(row.unit == SettingRow::Level ? std::round(value * 100) : value);
+}
+
+/// What is beyond the limits of a setting comes out as the nearest value within.
+double fromText(const SettingRow& row, const Reading& limits, const std::string& text) {
+    switch (row.unit) {
+        case SettingRow::Switch:
+            return value_text::toTruth(text) ? 1 : 0;
+        case SettingRow::Level:
+            return std::clamp(value_text::toInteger(text), 0, 100) / 100.0;
+        case SettingRow::Decimal:
+            return std::clamp(value_text::toNumber(text), limits.least, limits.most);
+        default:
+            return value_text::toInteger(text);
+    }
 }
 
 }  // namespace
@@ -37,33 +52,15 @@ std::string toText(const SettingRow& row, double value) {
     return value_text::from(asInteger(row, value));
 }
 
-double fromText(const SettingRow& row, const Reading& limits, const std::string& text) {
-    switch (row.unit) {
-        case SettingRow::Switch:
-            return value_text::toTruth(text) ? 1 : 0;
-        case SettingRow::Level:
-            return std::clamp(value_text::toInteger(text), 0, 100) / 100.0;
-        case SettingRow::Decimal:
-            return std::clamp(value_text::toNumber(text), limits.least, limits.most);
-        default:
-            return value_text::toInteger(text);
-    }
-}
-
-void describe(google::protobuf::Message& message, const SettingRow& row, double value) {
-    using google::protobuf::FieldDescriptor;
-    const FieldDescriptor* const field =
-        row.phone.field ? message.GetDescriptor()->FindFieldByName(row.phone.field) : nullptr;
-    if (!field) return;
-    const google::protobuf::Reflection& fields = *message.GetReflection();
-    switch (field->cpp_type()) {
-        case FieldDescriptor::CPPTYPE_BOOL:
-            return fields.SetBool(&message, field, value != 0);
-        case FieldDescriptor::CPPTYPE_FLOAT:
-            return fields.SetFloat(&message, field, static_cast<float>(value));
-        default:
-            return fields.SetInt32(&message, field, asInteger(row, value));
-    }
+void apply(CameraKorva& camera, const SettingRow& row, const std::string& text) {
+    using enum CameraSetting;
+    const bool isQuick = row.setting == TrackingSpeed || row.setting == AiZoom || row.setting == Hdr;
+    // The page's own usage events stand for some changes; the others count as the user's.
+    const Asker asker = isQuick || row.has(SettingRow::AdjustsPicture) ? Asker::RemoteControl : Asker::User;
+    CameraSettings& settings = camera.settings();
+    settings.set(row.setting, fromText(row, settings.told(row.setting), text), asker);
+    if (row.setting == Mirror || row.setting == VerticalMirror) camera.events().remoteTouchpadAdjusted(false);
+    if (isQuick) camera.events().remoteSettingsAdjusted();
 }
 
 }  // namespace Webcam::setting_values

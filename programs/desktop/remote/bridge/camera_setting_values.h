@@ -7,8 +7,8 @@
 
 enum ParamType : int;
 
-namespace google::protobuf {
-class Message;
+namespace Webcam {
+class CameraKorva;
 }
 
 /// The camera's settings as the page knows them, by the names in their rows.
@@ -20,10 +20,7 @@ namespace Webcam::setting_values {
 [[nodiscard]] const SettingRow* settingOf(ParamType parameter);
 
 [[nodiscard]] std::string toText(const SettingRow& row, double value);
-/// What is beyond the limits of a setting comes out as the nearest value within.
-[[nodiscard]] double fromText(const SettingRow& row, const Reading& limits, const std::string& text);
-
-/// Fills the setting's field, if the message has it.
-void describe(google::protobuf::Message& message, const SettingRow& row, double value);
+/// Sets what the page has sent, or the nearest value within the setting's limits.
+void apply(CameraKorva& camera, const SettingRow& row, const std::string& text);
 
 }  // namespace Webcam::setting_values

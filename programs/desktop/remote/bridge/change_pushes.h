@@ -1,15 +1,16 @@
 #pragma once
 
 #include <QObject>
+#include <functional>
 #include <memory>
 
 #include "desktop/remote/bridge/remote_subjects.h"
 
+class ValueChangeNotification;
 enum ParamType : int;
 
 namespace Webcam {
 
-class CameraKorva;
 class Outgoing;
 
 /// Tells the controlling page of every change, whoever made it. A value is read in the turn of the event loop
@@ -31,18 +32,13 @@ signals:
 
 private:
     void followActiveCamera();
-    void followMotion(const CameraKorva& camera);
     void followLists();
-    void followPreview();
-    void followBackground();
-    void followBeautyAndGreenScreen();
+    /// Those that end with the active camera, or the others.
+    void followValues(bool ofCamera, const QObject& listener);
 
-    /// On the signal, pushes what `read` gives for the sender, or for the active camera if it takes that.
-    template <class Sender, class Signal, class Read>
-    void pushOn(const Sender& sender, Signal changed, ParamType type, Read read);
-    /// Nothing without a camera.
-    template <class Value>
-    void push(ParamType type, const Value& value);
+    /// Nothing without a camera; `put` isn't called then.
+    void push(ParamType type, const std::function<void(ValueChangeNotification&)>& put);
+    void push(ParamType type, const std::string& text);
 
     void onShowToast(const QString& toast);
     void onUseVirtualParamChanged();

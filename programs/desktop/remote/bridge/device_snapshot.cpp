@@ -2,13 +2,13 @@
 
 #include <cmath>
 
-#include "desktop/areas/forbidden/track_forbidden_area_surface.h"
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera_controls/camera_controls.h"
 #include "desktop/common/log.h"
-#include "desktop/preview/camera_previewer.h"
 #include "desktop/remote/bridge/camera_setting_values.h"
+#include "desktop/remote/bridge/page_values.h"
+#include "desktop/remote/bridge/value_text.h"
 #include "desktop/remote/server/outgoing.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
@@ -45,6 +45,28 @@ bool describeIdentity(DeviceBasicInfo& info, const CameraKorva& camera) {
     return true;
 }
 
+/// Puts a value into the field of this name, if the record has it.
+void describe(google::protobuf::Message& record, const char* name, const ValueChangeNotification& value) {
+    using google::protobuf::FieldDescriptor;
+    const FieldDescriptor* const field = name ? record.GetDescriptor()->FindFieldByName(name) : nullptr;
+    if (!field) return;
+    const google::protobuf::Reflection& fields = *record.GetReflection();
+    const std::string& text = value.newvalue();
+    switch (field->cpp_type()) {
+        case FieldDescriptor::CPPTYPE_BOOL:
+            return fields.SetBool(&record, field, value_text::toTruth(text));
+        case FieldDescriptor::CPPTYPE_INT32:
+            return fields.SetInt32(&record, field, value_text::toInteger(text));
+        case FieldDescriptor::CPPTYPE_FLOAT:
+            return fields.SetFloat(&record, field, static_cast<float>(value_text::toNumber(text)));
+        case FieldDescriptor::CPPTYPE_STRING:
+            return fields.SetString(&record, field, text);
+        default:  // A change has the same records, under the same names.
+            const FieldDescriptor* const source = value.GetDescriptor()->FindFieldByName(name);
+            fields.MutableMessage(&record, field)->CopyFrom(value.GetReflection()->GetMessage(value, source));
+    }
+}
+
 void describeView(DeviceBasicInfo& info, const CameraKorva& camera) {
     info.mutable_zoom()->set_curvalue(zoom(camera));
     info.mutable_zoom()->set_minvalue(camera.ptz().minZoomPercent());
@@ -72,50 +94,35 @@ void describePresets(DeviceBasicInfo& info, const PresetList& presets, Outgoing&
 }
 
 void describeSettings(DeviceBasicInfo& info, const CameraKorva& camera) {
-    DeviceSettingInfo& settings = *info.mutable_settinginfos();
     for (const SettingRow& row : settingRows()) {
-        const double value = camera.settings().value(row.setting);
-        setting_values::describe(info, row, value);
-        setting_values::describe(settings, row, value);
+        ValueChangeNotification value;
+        value.set_newvalue(setting_values::toText(row, camera.settings().value(row.setting)));
+        describe(info, row.phone.field, value);
+        describe(*info.mutable_settinginfos(), row.phone.field, value);
     }
-    settings.set_pitch(static_cast<int>(std::lround(camera.ptz().pitch())));
 }
 
-void describePreview(DeviceSettingInfo& settings, const CameraKorva& camera,
-                     const CameraPreviewer& previewer) {
-    settings.set_resolution(orientation(camera, previewer));
-    settings.set_enable4kresolution(previewer.is4k());
-    settings.set_isvirtualcamera(previewer.isVirtual());
+void describeValues(DeviceSettingInfo& settings, const RemoteSubjects& subjects) {
+    for (const PageValue& each : pageValues(subjects)) {
+        ValueChangeNotification value;
+        if (each.field) each.read(value);
+        describe(settings, each.field, value);
+    }
 }
 
-void describeEffects(DeviceSettingInfo& settings, VirtualCameraZeruzezera& effects) {
-    settings.set_supportvirtualcamera(effects.hasVirtualCamera());
-    settings.set_supportsuperbokeh(effects.supportSupperBokeh());
-    settings.set_support4ksuperbokeh(effects.backgroundBlurViewModel().support4KBokeh());
-    settings.set_supportgreenscreen(effects.supportChromaKey());
-    *settings.mutable_beautyparam() = beauty(effects);
-    *settings.mutable_makeupparam() = makeup(effects);
-    *settings.mutable_greenscreenparam() = greenScreen(effects);
-}
-
-void describeBackground(DeviceSettingInfo& settings, VirtualCameraZeruzezera& effects) {
-    settings.set_enablebackgroudblur(effects.isBlurred());
-    settings.set_curblurmode(effects.blurredMode());
-    settings.set_blurradius(blurRadius(effects));
+void describeBackground(DeviceSettingInfo& settings, const VirtualCameraZeruzezera& effects) {
     settings.add_supportblurmodelist(kStandardBlur);
     if (effects.supportSupperBokeh()) settings.add_supportblurmodelist(kProBlur);
     settings.set_enablebackgroudreplace(effects.isBackReplace());
-    settings.set_replaceindex(effects.backgroundSingleton()->currentBackgroundId());
 }
 
-void describeFilters(DeviceSettingInfo& settings, const CameraLooks& looks) {
+void describeFilters(DeviceSettingInfo& settings) {
     for (const QString& word : ImgFilterManager::words()) {
         const int id = settings.imagefilterinfos_size();
         ImageFilter& filter = *settings.add_imagefilterinfos();
         filter.set_name(word.toStdString());
         filter.set_index(id);
     }
-    settings.set_curimagefilter(looks.filterTypeInUse());
 }
 
 /// Two records have these fields. The current template is named by its place in the list, not by its id.
@@ -153,12 +160,12 @@ bool SetDeviceInfo(DeviceBasicInfo& info, const CameraKorva& camera, Extent exte
 
     describeSettings(info, camera);
     DeviceSettingInfo& settings = *info.mutable_settinginfos();
-    describePreview(settings, camera, subjects.previewer);
-    settings.set_enabletrackforiddenarea(subjects.forbiddenAreas.enterSettingPage());
-    describeEffects(settings, subjects.effects);
+    describeValues(settings, subjects);
+    settings.set_pitch(static_cast<int>(std::lround(camera.ptz().pitch())));
+    settings.set_supportvirtualcamera(subjects.effects.hasVirtualCamera());
     if (camera.isOstrel()) return true;
     describeBackground(settings, subjects.effects);
-    describeFilters(settings, camera.looks());
+    describeFilters(settings);
     describeTemplates(settings, camera.looks());
     return true;
 }
@@ -199,45 +206,6 @@ std::shared_ptr<Outgoing> imageTemplates(const CameraKorva& camera) {
 
 int zoom(const CameraKorva& camera) {
     return std::max(camera.ptz().zoomPercent(), camera.ptz().minZoomPercent());
-}
-
-std::string orientation(const CameraKorva& camera, const CameraPreviewer& previewer) {
-    return previewer.isVerticalResolution() || camera.forcedVertical() ? "vertical" : "horizontal";
-}
-
-int blurRadius(const VirtualCameraZeruzezera& effects) {
-    return effects.blurredMode() == kStandardBlur ? effects.blurRadius() : effects.blurRadiusPro();
-}
-
-BeautyParam beauty(VirtualCameraZeruzezera& effects) {
-    const BeautyTemplateInfoRoleViewModel& templates = effects.beautyTemplateInfoViewModel();
-    BeautyParam record;
-    record.set_beatyid(templates.selectId());
-    record.set_whitening(templates.selectIdWhitening());
-    record.set_smooth(templates.selectIdSmooth());
-    record.set_clear(templates.selectIdClear());
-    record.set_enabled(templates.enable());
-    return record;
-}
-
-MakeupParam makeup(VirtualCameraZeruzezera& effects) {
-    const BeautyInfoRoleViewModel& filters = effects.beautyInfoViewModel();
-    MakeupParam record;
-    record.set_templateid(filters.selectId());
-    record.set_intensity(filters.selectIdStrength());
-    record.set_enabled(filters.enable());
-    return record;
-}
-
-GreenScreenParam greenScreen(const VirtualCameraZeruzezera& effects) {
-    GreenScreenParam record;
-    record.set_enabled(effects.chromaKeyEnabled());
-    record.set_color(effects.keyColor().name().toStdString());
-    record.set_intensity(effects.similarity());
-    record.set_smooth(effects.smoothness());
-    record.set_remove(effects.spill());
-    record.set_enhance(effects.edgeEnhancement());
-    return record;
 }
 
 }  // namespace Webcam::snapshot

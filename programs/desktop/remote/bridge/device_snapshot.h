@@ -1,14 +1,10 @@
 #pragma once
 
 #include <memory>
-#include <string>
 
 #include "desktop/remote/bridge/remote_subjects.h"
 
-class BeautyParam;
 class DeviceBasicInfo;
-class GreenScreenParam;
-class MakeupParam;
 
 namespace Webcam {
 
@@ -31,13 +27,8 @@ bool SetDeviceInfo(DeviceBasicInfo& info, const CameraKorva& camera, Extent exte
 /// The sets of picture settings that the camera has stored.
 [[nodiscard]] std::shared_ptr<Outgoing> imageTemplates(const CameraKorva& camera);
 
-// Values that the page gets both in a camera's record and on their own.
+/// In per cent; also told on its own.
 [[nodiscard]] int zoom(const CameraKorva& camera);
-[[nodiscard]] std::string orientation(const CameraKorva& camera, const CameraPreviewer& previewer);
-[[nodiscard]] int blurRadius(const VirtualCameraZeruzezera& effects);
-[[nodiscard]] BeautyParam beauty(VirtualCameraZeruzezera& effects);
-[[nodiscard]] MakeupParam makeup(VirtualCameraZeruzezera& effects);
-[[nodiscard]] GreenScreenParam greenScreen(const VirtualCameraZeruzezera& effects);
 
 }  // namespace snapshot
 }  // namespace Webcam

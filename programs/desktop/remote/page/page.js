@@ -29,6 +29,8 @@ const NOTICES = {
 const $ = selector => document.querySelector(selector);
 const $$ = selector => [...document.querySelectorAll(selector)];
 const sliders = $$("[type=range]");
+/** The first one is for none. */
+const backgrounds = $$("#background button");
 
 /** The active camera's DeviceBasicInfo, kept up to date; null without one, undefined before the first list. */
 let camera;
@@ -41,6 +43,7 @@ let trackingTimer;
 const connection = new Connection({ onState: showNotice, onResponse: receive });
 const releasePad = makeJoystick($("#pad"), $("#knob"), move);
 const isHost = () => "hostPTZx" in camera;
+const isOn = ({ dataset }) => Boolean(camera.settingInfos[dataset.field]);
 
 // What the page asks for
 
@@ -63,11 +66,9 @@ function askForMode(button) {
         trackingTimer = setTimeout(() => mode !== TRACKING && showToast(text("remote_tracking_waits")), TRACKING_START_MS);
 }
 
-function askForBackground(wanted) {
-    if (wanted) return change(wanted, { newValue: "1" });
-    const { enableBackGroudBlur, enableBackGroudReplace } = camera.settingInfos;
-    if (enableBackGroudBlur) change("PARAM_BLUR_SWITCH", { newValue: "0" });
-    if (enableBackGroudReplace) change("PARAM_REPLACE_SWITCH", { newValue: "0" });
+function askForBackground({ dataset }) {
+    if (dataset.type) return change(dataset.type, { newValue: "1" });
+    for (const button of backgrounds.filter(isOn)) change(button.dataset.type, { newValue: "0" });
 }
 
 function move(x, y) {
@@ -96,24 +97,22 @@ function takeList({ basicInfo, curDeviceSerialNum }) {
     $("#camera").replaceChildren(...known.map(each => new Option(each.deviceName, each.serialNum, false, each === camera)));
     $("#camera").disabled = known.length < 2;
     Object.assign($("#zoom"), { min: camera.zoom.minValue, max: camera.zoom.maxValue });
-    for (const slider of sliders)
-        setSlider(slider, slider.dataset.field ? camera.settingInfos[slider.dataset.field] : camera.zoom.curValue);
+    camera.settingInfos.zoom = camera.zoom.curValue;
+    for (const slider of sliders) setSlider(slider, camera.settingInfos[slider.dataset.field]);
     showMode(numberOf("VideoModeType", camera.VideoModeType) ?? NORMAL);
     showPresets();
     showBackground();
 }
 
 function takeValue({ paramType, newValue, ptzParam }) {
-    const settings = camera.settingInfos;
-    const slider = sliders.find(each => each.dataset.type === paramType);
-    if (slider) setSlider(slider, newValue);
+    const control = $(`[data-type=${paramType}]`);
+    if (control) camera.settingInfos[control.dataset.field] = Number(newValue);
+    if (sliders.includes(control)) setSlider(control, newValue);
     if (paramType === "PARAM_VIDEO_MODE") showMode(Number(newValue));
     if (paramType === "PARAM_PRESET_POSITION") markPreset(Number(newValue));
     // Under the finger the view would jump back to where the late echo says it is.
     if (paramType === "PARAM_HOST_PTZ_INFO" && isHost() && !$("#pad.held")) Object.assign(camera, ptzParam);
-    if (paramType === "PARAM_BLUR_SWITCH") settings.enableBackGroudBlur = newValue !== "0";
-    if (paramType === "PARAM_REPLACE_SWITCH") settings.enableBackGroudReplace = newValue !== "0";
-    if (paramType === "PARAM_VIDEO_PRIVACY_MODE") settings.videoPrivacyMode = newValue !== "0";
+    if (paramType === "PARAM_VIDEO_PRIVACY_MODE") camera.settingInfos.videoPrivacyMode = newValue !== "0";
     showBackground();
     showNotice();
 }
@@ -145,10 +144,9 @@ function showMode(current) {
 }
 
 function showBackground() {
-    const { supportVirtualCamera, enableBackGroudBlur, enableBackGroudReplace } = camera.settingInfos;
-    const on = enableBackGroudBlur ? "PARAM_BLUR_SWITCH" : enableBackGroudReplace ? "PARAM_REPLACE_SWITCH" : "";
-    $("#background").hidden = !supportVirtualCamera || enableBackGroudBlur === undefined;
-    press($$("[data-switch]"), ({ dataset }) => dataset.switch === on);
+    const chosen = backgrounds.find(isOn) ?? backgrounds[0];
+    $("#background").hidden = !camera.settingInfos.supportVirtualCamera || camera.cameraType === "Ostrel";
+    press(backgrounds, button => button === chosen);
 }
 
 function presetTile(preset) {
@@ -245,7 +243,7 @@ for (const button of $$("[data-steps]"))
         zoom.oninput();
     };
 for (const button of $$("[data-mode]")) button.onclick = () => askForMode(button);
-for (const button of $$("[data-switch]")) button.onclick = () => askForBackground(button.dataset.switch);
+for (const button of backgrounds) button.onclick = () => askForBackground(button);
 $("#centre").onclick = () => change("PARAM_RESET_PTZ");
 $("#add").onclick = () => editPreset("ADD");
 $("#camera").onchange = event =>
