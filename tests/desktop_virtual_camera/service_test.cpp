@@ -51,21 +51,38 @@ TEST(VcamClient, TellsTheServicesStatusAndItsAbsence) {
               QStringList({"cam 1 0", R"([{"finished":false,"id":7}])"}));
 }
 
+std::string controlReply() {
+    CameraMessageResponse reply;
+    reply.set_type(CONTROL_REPLY);
+    reply.set_error_code(CODE_SUCCESS);
+    return reply.SerializeAsString();
+}
+
 TEST(VcamClient, LetsARecordingWaitForTheNextService) {
     const ScratchPc pc;
-    std::atomic<bool> shown = false;
     VcamClient client;
+    const QSignalSpy shown(&client, &VcamClient::effectsShown);
     const QSignalSpy absent(&client, &VcamClient::notifyVirtualNoRunning);
-    client.whenShown([&] { shown = true; });
+    client.awaitEffects(1);
     ASSERT_TRUE(eventually([&] { return absent.size() == 2; }));
-    EXPECT_FALSE(shown) << "the preview may still have the room";
-    const ServedPipe service(korva::vcam::kControlPipe, [](const std::string&) {
-        CameraMessageResponse reply;
-        reply.set_type(CONTROL_REPLY);
-        reply.set_error_code(CODE_SUCCESS);
-        return reply.SerializeAsString();
-    });
-    EXPECT_TRUE(eventually([&] { return shown.load(); }));
+    EXPECT_TRUE(shown.isEmpty()) << "the preview may still have the room";
+    const ServedPipe service(korva::vcam::kControlPipe, [](const std::string&) { return controlReply(); });
+    EXPECT_TRUE(eventually([&] { return shown.size() == 1; }));
+}
+
+TEST(VcamClient, SendsOnWhileARecordingWaitsForItsEffects) {
+    const ScratchPc pc;
+    const auto question = platform::PipeServerEnd::create(korva::vcam::kControlPipe);
+    VcamClient client;
+    const QSignalSpy shown(&client, &VcamClient::effectsShown);
+    client.awaitEffects(1);
+    ASSERT_TRUE(question->accept());
+    const auto control = platform::PipeServerEnd::create(korva::vcam::kControlPipe);
+    client.PushCameraControl(std::make_shared<CameraControl>());
+    ASSERT_TRUE(control->accept());
+    const std::string reply = controlReply();
+    ASSERT_TRUE(question->write(std::as_bytes(std::span(reply)))) << "the recording has given up before";
+    EXPECT_TRUE(eventually([&] { return shown.size() == 1; }));
 }
 
 TEST(VcamClient, EndsWithoutWaitingForAHungService) {

@@ -384,8 +384,9 @@ void CameraPreviewer::continueRecording() {
 }
 
 void CameraPreviewer::awaitEffects() {
-    const int beginning = ++beginnings_;
-    isVirtual_ ? emit virtualRecordingBegins(beginning) : takePictures(beginning);
+    pictured_ = 0;
+    ++beginnings_;
+    isVirtual_ ? emit virtualRecordingBegins(beginnings_) : takePictures(beginnings_);
 }
 
 void CameraPreviewer::capturePic() {

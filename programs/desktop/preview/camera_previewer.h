@@ -162,8 +162,10 @@ public:
     void pauseRecording() { recording_.pause(); }
     Q_INVOKABLE
     void continueRecording();
-    /// Answers virtualRecordingBegins(). Any thread.
-    void takePictures(int beginning) { pictured_ = beginning; }
+    /// Answers virtualRecordingBegins().
+    void takePictures(int beginning) {
+        if (beginning == beginnings_) pictured_ = beginning;
+    }
 
 public slots:
     /// This camera will be the active one when it is read. Its picture needn't wait for that.
@@ -280,12 +282,10 @@ private:
     QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.
     QTimer accessCheck_;  ///< Runs while the user keeps the preview closed.
     VideoRecording recording_;
-    std::atomic<int> beginnings_ = 0;  ///< Of recordings, also after pauses,
-    std::atomic<int> pictured_ = 0;    ///< and the one of them that takes pictures.
-    Previewer stream_{
-        {.active =
-             [this] { return recording_.isActive() && pictured_ == beginnings_ ? pictured_.load() : 0; },
-         .backlogged = [this] { return recording_.recorder().isBacklogged(); }}};
+    int beginnings_ = 0;             ///< Of recordings, also after pauses.
+    std::atomic<int> pictured_ = 0;  ///< The last of them, or 0 while that waits for its effects.
+    Previewer stream_{{.active = [this] { return recording_.isActive() ? pictured_.load() : 0; },
+                       .backlogged = [this] { return recording_.recorder().isBacklogged(); }}};
     StreamQuestions questions_{helpers_};
     PreviewEvents events_;
     QThreadPool helpers_;  ///< For what may take long. Last, so that all its work ends before the rest does.

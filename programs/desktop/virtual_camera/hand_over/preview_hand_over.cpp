@@ -11,10 +11,9 @@ PreviewHandOver::PreviewHandOver(CameraPreviewer& previewer, VirtualCameraZeruze
       }) {
     followService();
     followPreview();
-    connect(&previewer_, &CameraPreviewer::virtualRecordingBegins, this, [this](int beginning) {
-        effects_.client().whenShown(
-            [&previewer = previewer_, beginning] { previewer.takePictures(beginning); });
-    });
+    connect(&previewer_, &CameraPreviewer::virtualRecordingBegins, &effects_.client(),
+            &VcamClient::awaitEffects);
+    connect(&effects_.client(), &VcamClient::effectsShown, &previewer_, &CameraPreviewer::takePictures);
     connect(&effects_, &VirtualCameraZeruzezera::virtualPreviewNeeded, this,
             [this] { previewer_.setVirtualImp(true, /*keepPresetSelection=*/true); });
     connect(&alg_fps_monitor_, &AlgFpsMonitor::lowFpsDetected, &previewer_, &CameraPreviewer::promptFPSToLow);

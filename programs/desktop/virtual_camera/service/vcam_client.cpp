@@ -62,8 +62,11 @@ bool SetCameraParam(const CameraControl& control, const std::stop_token& stop) {
     return reply.error_code() == CODE_SUCCESS;
 }
 
-/// While there is no service, the preview may still have the last picture of the one before.
-bool askPatiently(const CameraControl& question, const std::stop_token& stop) {
+/// Whether the picture shows all that the service was told. While there is no service, the preview may still
+/// have the last picture of the one before.
+bool showsEffects(const std::stop_token& stop) {
+    CameraControl question;
+    question.set_type(ALL_TAKE_EFFECT);
     const auto end = platform::clock::now() + kServiceComes;
     while (!SetCameraParam(question, stop))
         if (platform::clock::now() >= end || !platform::clock::sleep(kRetryPause, stop)) return false;
@@ -84,19 +87,22 @@ VcamClient::VcamClient()
       status_([this](const std::stop_token& stop) { StatusLoop(stop); }) {}
 
 void VcamClient::PushCameraControl(std::shared_ptr<const CameraControl> control) {
-    post({std::move(control), {}});
+    post([control = std::move(control)](const std::stop_token& stop) { SetCameraParam(*control, stop); });
 }
 
-void VcamClient::whenShown(std::function<void()> then) {
-    const auto question = std::make_shared<CameraControl>();
-    question->set_type(ALL_TAKE_EFFECT);
-    post({question, std::move(then)});
+void VcamClient::awaitEffects(int number) {
+    post([this, number](const std::stop_token&) {
+        question_ = std::jthread([this, number](const std::stop_token& stop) {
+            platform::nameThisThread("vcam question");
+            if (showsEffects(stop)) emit effectsShown(number);
+        });
+    });
 }
 
-void VcamClient::post(Queued control) {
+void VcamClient::post(Task task) {
     {
         const std::lock_guard lock(mutex_);
-        queue_.push_back(std::move(control));
+        queue_.push_back(std::move(task));
     }
     queued_.notify_one();
 }
@@ -105,14 +111,10 @@ void VcamClient::SenderLoop(const std::stop_token& stop) {
     platform::nameThisThread("vcam sender");
     std::unique_lock lock(mutex_);
     while (queued_.wait(lock, stop, [this] { return !queue_.empty(); }) && !stop.stop_requested()) {
-        const Queued next = std::move(queue_.front());
+        const Task next = std::move(queue_.front());
         queue_.pop_front();
         lock.unlock();
-        if (!next.then) {
-            SetCameraParam(*next.control, stop);
-        } else if (askPatiently(*next.control, stop)) {
-            next.then();
-        }
+        next(stop);
         lock.lock();
     }
 }

@@ -26,9 +26,10 @@ public:
     /// Any thread. A control that the service doesn't take is logged and not tried again: a service that
     /// starts later reads the parameter file.
     void PushCameraControl(std::shared_ptr<const CameraControl> control);
-    /// Any thread. Calls `then` on a thread of the client once the virtual camera's picture shows all that
-    /// was queued before. Not at all when that takes too long.
-    void whenShown(std::function<void()> then);
+    /// Any thread. Once the virtual camera's picture shows all that was queued before, effectsShown() tells
+    /// so with this number; what is queued later doesn't wait for that. There is no answer when it takes too
+    /// long, or when somebody asks again meanwhile.
+    void awaitEffects(int number);
 
     /// Whether a video application besides this program used the virtual camera at the last status. Any
     /// thread.
@@ -37,7 +38,10 @@ public:
     [[nodiscard]] int calls() const { return calls_; }
 
 signals:
-    // All come from the status thread, after every poll, whether or not anything has changed.
+    /// Answers awaitEffects().
+    void effectsShown(int number);
+
+    // The rest comes from the status thread, after every poll, whether or not anything has changed.
     void notifyVirtualNoRunning();
     /// The service works with the camera of this device path.
     void requestOpenVirtualCamera(const QString& camera_name, bool device_occupied, bool device_opened);
@@ -52,11 +56,8 @@ signals:
     void cameraResolutionChanged(int width, int height, float framerate);
 
 private:
-    struct Queued {
-        std::shared_ptr<const CameraControl> control;
-        std::function<void()> then;  ///< May be missing.
-    };
-    void post(Queued control);
+    using Task = std::function<void(const std::stop_token& stop)>;
+    void post(Task task);
     void SenderLoop(const std::stop_token& stop);
     void StatusLoop(const std::stop_token& stop);
     void QueryVirtualCam(const std::stop_token& stop);
@@ -66,7 +67,8 @@ private:
     std::atomic<int> calls_ = 0;
     std::mutex mutex_;  ///< Guards the queue.
     std::condition_variable_any queued_;
-    std::deque<Queued> queue_;
+    std::deque<Task> queue_;
+    std::jthread question_;  ///< Of the last awaitEffects(); the sender's.
     std::jthread sender_;
     std::jthread status_;
 };
