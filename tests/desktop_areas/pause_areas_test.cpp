@@ -26,6 +26,16 @@ TEST(PauseAreas, AddingOneKeepsTheOneThatHasJustBeenDrawn) {
     EXPECT_TRUE(app.shows("area2"));
 }
 
+TEST(PauseAreas, OpenWithTheAnswerThatTurnsHorizontalCorrectionOff) {
+    AreasProgram app;
+    app.camera().setProperty("horizontalCorrectionChecked", true);
+    app.choose("Pause areas");
+    app.click("TrackForbiddenAreaHCPopup/OK");
+    EXPECT_TRUE(app.shows("pauseAreas/Add an area"));
+    EXPECT_TRUE(app.camera().forbiddenAreaEnabled());
+    EXPECT_FALSE(app.camera().horizontalCorrectionChecked());
+}
+
 TEST(PauseAreas, TheUserDrawsMovesAndDeletesThem) {
     AreasProgram app;
     app.turnTo({300, -50});

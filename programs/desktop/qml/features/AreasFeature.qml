@@ -74,7 +74,13 @@ Item {
     }
     LazyPopup {
         name: "trackForbiddenAreaHCPopup"
-        TrackForbiddenAreaHCPopup {}
+
+        TrackForbiddenAreaHCPopup {
+            /// What the user was about to do, if there is more than to switch.
+            property var next
+
+            onConfirmed: next?.call()
+        }
     }
     LazyPopup {
         id: anglesEditor

@@ -21,10 +21,12 @@ LazyPopup {
     }
 
     function wherePauseAreasWork(action) {
+        const next = () => Views.exitprivacyMsg.guard("track_area", action)
         // In 4K the camera suspends horizontal correction by itself.
         if (camera.horizontalCorrectionChecked && !Previewer.is4k)
-            return Views.trackForbiddenAreaHCPopup.open({ wantsAreas: true })
-        Views.exitprivacyMsg.guard("track_area", action)
+            Views.trackForbiddenAreaHCPopup.open({ wantsAreas: true, next })
+        else
+            next()
     }
     function enter(editor, titleType, previewUsage) {
         const mode = modeInTheWay()
