@@ -117,6 +117,16 @@ TEST(Presets, AreWholeAlsoWithASlowCameraThatRefusesForAMoment) {
     EXPECT_EQ(app.camera().audioDirectionMode(), 0) << "the views show what the camera has";
 }
 
+TEST(Presets, HaveTheirTurnAlsoWhenTheyAreClickedWhileTheCameraIsBusyWithAnother) {
+    ControlledProgram app;
+    addElaboratePreset(app);
+    const int next = app.addPreset();
+    app.click("preset0/Thumbnail");
+    ASSERT_EQ(app->controls.presets().getSelectId(), 0);
+    app.click("preset1/Thumbnail");
+    EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == next; }));
+}
+
 TEST(Presets, FollowEachOtherOnACameraThatTakesLongerThanAFilterWaits) {
     ControlledProgram app;
     addElaboratePreset(app);

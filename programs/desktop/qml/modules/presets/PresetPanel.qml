@@ -17,6 +17,8 @@ Column {
     readonly property int count: Webcam.PresetSceneManager.presetSceneCount
     readonly property int columns: 4
     readonly property int shownRows: Webcam.Settings.presetExpand ? Math.ceil(count / columns) : 1
+    /// The preset that was clicked during the lock-out, and has its turn after it; -1 for none.
+    property int next: -1
 
     function choose(id) {
         if (camera.privacyModeChecked)
@@ -29,7 +31,10 @@ Column {
 
     enabled: camera !== null
     bottomPadding: count > 0 && count <= columns ? 22 : 0
-    onCameraChanged: lockOut.stop()
+    onCameraChanged: {
+        lockOut.stop()
+        next = -1
+    }
 
     RowLayout {
         width: parent.width
@@ -66,6 +71,17 @@ Column {
         height: panel.shownRows * (69 + 12) - 12
         visible: panel.count > 0
 
+        LazyPopup {
+            id: menu
+            secondary: false
+
+            PresetMenu {}
+        }
+        // The tiles are disabled then, and lie over all else here.
+        TapHandler {
+            enabled: lockOut.running
+            onTapped: panel.next = parent.childAt(point.position.x, point.position.y)?.dataId ?? panel.next
+        }
         Repeater {
             model: Webcam.PresetSceneProxyModel
 
@@ -79,16 +95,11 @@ Column {
                 y: Math.floor(place / panel.columns) * (height + 12)
                 visible: place < panel.shownRows * panel.columns
                 enabled: !lockOut.running
+                awaited: dataId === panel.next
                 hasMenu: menu.shown && menu.item.tile === tile
                 onChosen: panel.choose(dataId)
                 onMenuWanted: menu.open({ tile })
             }
-        }
-        LazyPopup {
-            id: menu
-            secondary: false
-
-            PresetMenu {}
         }
     }
 
@@ -107,5 +118,11 @@ Column {
     Timer {
         id: lockOut
         interval: 1800
+        onTriggered: {
+            const id = panel.next
+            panel.next = -1
+            if (id >= 0)
+                panel.choose(id)
+        }
     }
 }

@@ -15,6 +15,8 @@ Item {
     required property bool dataSelected
     required property bool dataDefault
     required property url dataSource
+    /// It was clicked, and has its turn soon.
+    property bool awaited: false
     /// Its menu is open.
     property bool hasMenu: false
     readonly property bool menuButtonHovered: menuButton.hovered
@@ -74,7 +76,7 @@ Item {
             readonly property bool isPlaceholder: String(tile.dataSource) === "qrc:/image/images/default_thumbnail.png"
 
             source: isPlaceholder && KorUI.isLightMode ? "qrc:/image/images/default_thumbnail_light.png" : tile.dataSource
-            opacity: enabled || chosen ? 1 : 0.6
+            opacity: enabled || chosen || tile.awaited ? 1 : 0.6
             chosen: tile.dataSelected
             pointed: picture.hovered || picture.visualFocus
         }
