@@ -272,8 +272,10 @@ TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
     const auto reaches = [&](RecorderState state) {
         return eventually([&] { return app->previewer.recorderState() == state; });
     };
+    const QPoint photo = app.item("photoButton").mapToScene({}).toPoint();
     app.click("recordButton");
     ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() != "00:00"; }));
+    EXPECT_EQ(app.item("photoButton").mapToScene({}).toPoint(), photo) << "the hand knows where it is";
     EXPECT_FALSE(app.item("formatMenu").isEnabled());
     app.hover("formatMenu");
     EXPECT_TRUE(app.shows("Resolution and frame rate can't be changed while you record"));
@@ -296,11 +298,25 @@ TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
     EXPECT_GE(RecordedFile(recordings[0].filesystemFilePath()).pictures.size(), 2U);
 }
 
+TEST(BottomBar, ADoubleClickThatStartsARecordingDoesNotStopItAgain) {
+    ProgramWithPicture app;
+    const QQuickItem& button = app.item("recordButton");
+    const QPoint place = button.mapToScene(button.boundingRect().center()).toPoint();
+    app.click("recordButton");
+    ASSERT_TRUE(app.shows("stopButton"));
+    QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval - 100;
+    QTest::mouseClick(&app.window(), Qt::LeftButton, {}, place);
+    EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() != "00:00"; }));
+    QTest::mouseClick(&app.window(), Qt::LeftButton, {}, place);
+    EXPECT_TRUE(eventually([&] { return app->previewer.recorderIdle(); })) << "this click is meant";
+}
+
 TEST(BottomBar, MutesAndMirrors) {
     ProgramWithPicture app;
     app.click("microphoneButton");
     EXPECT_TRUE(app->previewer.muteRecording());
-    app.click("Unmute the microphone in recordings");
+    app.item("Unmute the microphone in recordings").forceActiveFocus();
+    app.press(Qt::Key_Return);
     EXPECT_FALSE(app->previewer.muteRecording());
     ASSERT_TRUE(app.entersPrivacy());
     app.click("Leave privacy mode");

@@ -57,6 +57,23 @@ bool turnsWheelOverPopup(QObject* object, QEvent* event) {
     return true;
 }
 
+/// Enter presses a button as the space bar does.
+bool pressesByEnter(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    const auto* const window = qobject_cast<QQuickWindow*>(object);
+    if (!window || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)) return false;
+    const QQuickItem* const focused = window->activeFocusItem();
+    if (!focused || !focused->inherits("QQuickAbstractButton")) return false;
+    QKeyEvent space(key.type(), Qt::Key_Space, key.modifiers(), " ", key.isAutoRepeat());
+    return QCoreApplication::sendEvent(object, &space);
+}
+
+bool lies(const QQuickItem* item, const QQuickWindow& window, QPointF place) {
+    return item && item->window() == &window && item->isVisible() &&
+           item->contains(item->mapFromScene(place));
+}
+
 }  // namespace
 
 WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc, argv) {
@@ -81,12 +98,35 @@ bool WebcamApplication::event(QEvent* event) {
 
 bool WebcamApplication::eventFilter(QObject* object, QEvent* event) {
     if (event->type() == QEvent::UpdateRequest && postponesSettings(object)) return true;
-    if (turnsWheelOverPopup(object, event)) return true;
+    if (turnsWheelOverPopup(object, event) || straysFromItsItem(object, event) ||
+        pressesByEnter(object, event))
+        return true;
     // A press comes to its window first, and then to each item that may want it.
     const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     if (isPress && object->isWindowType()) emit appMousePressEvent(object, event);
     if (event->type() == QEvent::Hide && qobject_cast<QFileDialog*>(object)) closeLeftoverCompletions();
     return false;
+}
+
+bool WebcamApplication::straysFromItsItem(QObject* object, QEvent* event) {
+    const auto* const window = qobject_cast<QQuickWindow*>(object);
+    if (!window) return false;
+    switch (event->type()) {
+        case QEvent::MouseButtonPress: {
+            const auto& press = static_cast<const QMouseEvent&>(*event);
+            const bool isSecond = press.flags().testFlag(Qt::MouseEventCreatedDoubleClick);
+            strays_ = isSecond && clicked_ && !lies(*clicked_, *window, press.position());
+            clicked_.reset();
+            return strays_;
+        }
+        case QEvent::MouseButtonDblClick:
+            return strays_;
+        case QEvent::MouseButtonRelease:
+            if (QQuickItem* const item = window->mouseGrabberItem()) clicked_ = item;
+            return std::exchange(strays_, false);
+        default:
+            return false;
+    }
 }
 
 void WebcamApplication::tellOfSleep() {

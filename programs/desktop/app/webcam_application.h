@@ -1,7 +1,10 @@
 #pragma once
 
 #include <QApplication>
+#include <QPointer>
+#include <QQuickItem>
 #include <memory>
+#include <optional>
 
 #include "platform/devices/device_events.h"
 #include "platform/system/sleep_watch.h"
@@ -20,8 +23,8 @@ public:
 
     /// A request to quit ends the event loop without asking the windows, which would only hide.
     bool event(QEvent* event) override;
-    /// Sees every event of the GUI thread. It holds one back, since settings aren't written to a full disk,
-    /// and takes the wheel past what Qt would hold back.
+    /// Sees every event of the GUI thread. It holds some back, since settings aren't written to a full disk
+    /// and stray clicks hit nothing, and takes the wheel past what Qt would hold back.
     bool eventFilter(QObject* object, QEvent* event) override;
 
 signals:
@@ -32,11 +35,16 @@ signals:
     void appMousePressEvent(QObject* object, QEvent* event);
 
 private:
+    /// The second click of a double click is meant for what got the first one. When that has gone, as a
+    /// question has with its answer, the click would hit whatever lies there now.
+    bool straysFromItsItem(QObject* object, QEvent* event);
     /// Returns when the GUI thread has told the receivers, or takes too long.
     void tellOfSleep();
 
     std::unique_ptr<platform::DeviceWatch> devices_;
     std::unique_ptr<platform::SleepWatch> sleep_;
+    std::optional<QPointer<QQuickItem>> clicked_;  ///< By the last click, if it hit an item.
+    bool strays_ = false;                          ///< The click that is going on.
 };
 
 }  // namespace Webcam

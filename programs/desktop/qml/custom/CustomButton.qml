@@ -103,7 +103,4 @@ Button {
             color: Qt.colorEqual(button.bgColor, KorUI.brandGreen) ? KorUI.text01 : KorUI.brandGreen
         }
     }
-
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 }

@@ -4,6 +4,4 @@ import QtQuick.Controls.Basic
 /// A line of a menu or a list, which the keyboard reaches and chooses as well.
 ItemDelegate {
     focusPolicy: Qt.TabFocus
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 }

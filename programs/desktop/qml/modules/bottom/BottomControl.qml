@@ -8,7 +8,7 @@ import "../../def"
 import "../bottompopup"
 
 /// The bar under the preview: microphone and format at the left, the camera's modes and meetings in the middle,
-/// teleprompter, photo and recording at the right.
+/// recording, photo and teleprompter at the right.
 Item {
     id: bar
 
@@ -93,6 +93,7 @@ Item {
         y: bar.smallButtonsY
         spacing: 8
 
+        CaptureButtons {}
         BarButton {
             objectName: "teleprompterButton"
             implicitWidth: 36
@@ -103,6 +104,5 @@ Item {
                 Views.teleprompterManager.made().showAndActivate()
             }
         }
-        CaptureButtons {}
     }
 }

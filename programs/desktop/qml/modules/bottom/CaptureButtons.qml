@@ -6,7 +6,8 @@ import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 
-/// Photo and recording: the right end of the bottom bar.
+/// Recording and photo. The buttons of a running recording need more room, and take it at the left, so that no other
+/// button moves.
 Row {
     id: buttons
 
@@ -25,14 +26,6 @@ Row {
 
     spacing: 8
 
-    BarButton {
-        objectName: "photoButton"
-        enabled: Previewer.previewing
-        glyph: KorIcon.iconScreenshot
-        hint: TS.korTr("screenshot")
-        obstacle: buttons.obstacle
-        onClicked: Views.exitprivacyMsg.guard("capture", () => Previewer.capturePic())
-    }
     BarButton {
         objectName: "recordButton"
         visible: Previewer.recorderIdle
@@ -89,5 +82,13 @@ Row {
             hint: TS.korTr("videotape_off")
             onClicked: Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.MainWindowClicked)
         }
+    }
+    BarButton {
+        objectName: "photoButton"
+        enabled: Previewer.previewing
+        glyph: KorIcon.iconScreenshot
+        hint: TS.korTr("screenshot")
+        obstacle: buttons.obstacle
+        onClicked: Views.exitprivacyMsg.guard("capture", () => Previewer.capturePic())
     }
 }
