@@ -31,9 +31,9 @@ constexpr Asker kPage = Asker::RemoteControl;
 struct Put {
     Change& change;
 
-    void operator()(bool value) const { change.set_newvalue(value_text::from(value)); }
-    void operator()(int value) const { change.set_newvalue(value_text::from(value)); }
-    void operator()(double value) const { change.set_newvalue(value_text::from(value)); }
+    template <class Plain>
+    requires std::is_arithmetic_v<Plain>
+    void operator()(Plain value) const { change.set_newvalue(value_text::from(value)); }
     void operator()(const std::string& value) const { change.set_newvalue(value); }
     void operator()(const PTZParam& value) const { *change.mutable_ptzparam() = value; }
     void operator()(const BeautyParam& value) const { *change.mutable_beautyparam() = value; }
