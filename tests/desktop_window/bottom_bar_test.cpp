@@ -330,6 +330,8 @@ TEST(BottomBar, MutesAndMirrors) {
     EXPECT_TRUE(app.hides("MirrorPop"));
 
     app.click("microphoneMenu");
+    app.item("microphones").setProperty("model", QVariant());  // As on a computer without any.
+    EXPECT_TRUE(app.shows("MicrophonePop/None"));
     app.click("MicrophonePop/Audio settings");
     EXPECT_TRUE(app.shows("AudioSettings"));
 }

@@ -21,6 +21,10 @@ TEST(PreviewArea, LetsTheUserChooseAmongThreePeople) {
     app.set("people=0.1,0.3,0.1,0.2;0.4,0.3,0.2,0.3;0.75,0.5,0.125,0.25");
     app.click("trackingButton");
     EXPECT_TRUE(app.shows("Click the person to track"));
+    app.click("photoButton");
+    const double saved = app.item("savedNotice").mapToScene({}).y();
+    EXPECT_LT(saved, app.item("Click the person to track").mapToScene({}).y())
+        << "it would move when that goes";
 
     // A slow click: the camera reports its people anew between press and release.
     QQuickItem& third = app.item("person2");
@@ -47,7 +51,8 @@ TEST(PreviewArea, SaysThatThePictureHasFailedAndTriesAgain) {
     const QQuickItem& button = app.item("Try again");
     const QPoint place = button.mapToScene({}).toPoint();
     EXPECT_TRUE(app.hides("Notice"));
-    EXPECT_EQ(button.mapToScene({}).toPoint(), place) << "it must not leave the pointer that is on its way to it";
+    EXPECT_EQ(button.mapToScene({}).toPoint(), place)
+        << "it must not leave the pointer that is on its way to it";
     app.click("Try again");
     EXPECT_TRUE(app.hasPicture());
     EXPECT_TRUE(app.hides("PreviewMask"));
@@ -117,7 +122,8 @@ TEST(PreviewArea, TellsOfAFailedPhotoWithoutOfferingAFolder) {
     ProgramWithPicture app;
     const FullDisk full(1000);
     app.click("photoButton");
-    EXPECT_TRUE(app.shows("The photo couldn't be saved. Is the disk full?"));
+    EXPECT_TRUE(
+        app.shows("The photo couldn't be saved. Check the folder for photos and the free disk space."));
     EXPECT_FALSE(app.find("savedNotice"));
 }
 

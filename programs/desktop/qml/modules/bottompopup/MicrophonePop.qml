@@ -40,6 +40,7 @@ BarPopup {
             }
             ListView {
                 id: inputs
+                objectName: "microphones"
                 width: parent.width
                 height: Math.min(count, 8) * 36
                 clip: true
@@ -53,7 +54,7 @@ BarPopup {
 
                     width: inputs.width
                     height: 36
-                    text: modelData === "None" ? TS.korTr("None") : modelData
+                    text: modelData
                     elide: Text.ElideMiddle  // The names of two inputs may differ at their ends only.
                     current: index === AudioZeruzezera.audioDeviceIndex
                     onClicked: {
@@ -62,6 +63,13 @@ BarPopup {
                     }
                 }
             }
+        }
+        DropDownEntry {
+            width: parent.width
+            height: 36
+            visible: inputs.count === 0
+            enabled: false
+            text: TS.korTr("None")
         }
         MenuDivider { visible: popup.hasAudioSettings }
         DropDownEntry {
