@@ -37,7 +37,10 @@ AbstractButton {
         id: label
         text: combo.text
         font { pixelSize: 13; weight: Font.Medium }
+        minimumPixelSize: 12
+        fontSizeMode: Text.HorizontalFit
         horizontalAlignment: Text.AlignLeft
+        elide: Text.ElideMiddle  // Cameras of one model differ only at the end.
         truncatedToolTipEnabled: true
     }
     indicator: KorIconText {

@@ -32,6 +32,8 @@ Column {
             width: parent.width + 12
             text: tile.text
             font.pixelSize: 11
+            minimumPixelSize: 10
+            fontSizeMode: Text.HorizontalFit
             colorNormal: tile.chosen ? KorUI.text01 : KorUI.text03
             truncatedToolTipEnabled: true
         }

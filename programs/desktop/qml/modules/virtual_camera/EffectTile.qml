@@ -53,6 +53,8 @@ AbstractButton {
         visible: tile.captioned
         text: tile.captioned ? tile.text : ""
         font.pixelSize: 11
+        minimumPixelSize: 10
+        fontSizeMode: Text.HorizontalFit
         colorNormal: !tile.available ? KorUI.text05 : tile.chosen ? KorUI.text01 : KorUI.text03
         truncatedToolTipEnabled: true
     }
