@@ -13,8 +13,9 @@ ValueField {
     color: framed ? KorUI.overlay01 : defaultColor
     border { width: framed ? 1 : 0; color: KorUI.border02 }
 
-    unitItem.x: width - unitItem.width - 4 - rightExtraMargin
-    input.horizontalAlignment: Text.AlignRight
+    // At the end of the line, where the field stands.
+    unitItem.x: KorUI.rightToLeft ? input.x + input.contentWidth : width - unitItem.width - 4 - rightExtraMargin
+    input.horizontalAlignment: KorUI.rightToLeft ? Text.AlignLeft : Text.AlignRight
     input.width: Math.max(42, Math.ceil(input.contentWidth) + 2)
-    input.x: width - input.width - rightExtraMargin - 4 - (unit === "" ? 0 : unitItem.width)
+    input.x: KorUI.rightToLeft ? 4 : width - input.width - rightExtraMargin - 4 - (unit === "" ? 0 : unitItem.width)
 }

@@ -15,6 +15,7 @@ TextField {
     font { family: KorUI.fontFamily; pixelSize: 12 }
     leftPadding: editing ? 8 : 0
     rightPadding: leftPadding
+    horizontalAlignment: Text.AlignLeft  // Else a Latin text, or none, would begin at the left in Arabic too.
     verticalAlignment: Text.AlignVCenter
     selectByMouse: true
 

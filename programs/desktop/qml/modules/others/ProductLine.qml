@@ -43,7 +43,7 @@ RowLayout {
         }
         Text {
             Layout.fillWidth: true
-            visible: text !== ""
+            visible: line.description !== ""
             // A version at its beginning would else make all of it read from the left.
             text: (KorUI.rightToLeft ? "\u200F" : "") + line.description
             horizontalAlignment: Text.AlignLeft

@@ -29,7 +29,6 @@ CustomTextFiled {
 
     maximumLength: maxTitleChars
     leftPadding: 8
-    horizontalAlignment: Text.AlignLeft
     font { pixelSize: 16; weight: Font.Medium }
     Accessible.name: TS.korTr("teleprompter_script_title")
 

@@ -51,6 +51,7 @@ QuestionPop {
             selectionColor: Qt.alpha(KorUI.brandGreen, 0.3)
             selectedTextColor: KorUI.text01
             font { family: KorUI.fontFamily; pixelSize: 14 }
+            horizontalAlignment: Text.AlignLeft
             verticalAlignment: Text.AlignVCenter
             Accessible.name: TS.korTr("overlay_control_rename_name_label")
             onAccepted: if (box.okEnabled) box.okClicked()

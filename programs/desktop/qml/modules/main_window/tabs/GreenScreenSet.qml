@@ -79,7 +79,7 @@ CustomPopup {
                 }
 
                 Rectangle {
-                    x: 2
+                    anchors { left: parent.left; leftMargin: 2 }
                     y: 2
                     width: 24
                     height: 24
