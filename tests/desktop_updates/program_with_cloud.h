@@ -30,7 +30,6 @@ public:
 
     /// For a view of the About page that lies below its visible part.
     void scrollAndClick(const QString& path) {
-        QTest::qWait(600);  // The page renews its rows half a second after it was chosen.
         QQuickItem& page = item("PreferencePage");
         page.setProperty("contentY",
                          std::max(page.property("contentHeight").toDouble() - page.height(), 0.0));

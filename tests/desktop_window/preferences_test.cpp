@@ -4,7 +4,7 @@
 #include <QSignalSpy>
 #include <QSystemTrayIcon>
 
-#include "support/running_program.h"
+#include "controls_fixture.h"
 
 using namespace Webcam;
 
@@ -114,7 +114,7 @@ TEST(Preferences, OpenAgainOnThePageWhereTheyWereClosedHalfMade) {
 }
 
 TEST(Preferences, AboutPageTellsOfTheCameraAndResetsIt) {
-    RunningProgram app;
+    ControlledProgram app;
     openPreferences(app);
     app.click("SettingLeftPane/About");
     EXPECT_TRUE(app.shows("About/" + app.camera().displayName()));
@@ -125,7 +125,9 @@ TEST(Preferences, AboutPageTellsOfTheCameraAndResetsIt) {
     EXPECT_TRUE(app.desktopRequests().contains("open_source_notice.txt"));
 
     QSignalSpy resets(&app->cameras, &CameraZeruzezera::resetStarted);
-    app.click("About/Reset");
+    app.hold("About/Reset");
+    app->cameras.updateCameraDeviceInfo();  // As it happens soon after the page was chosen.
+    app.release();
     app.click("ResetFactoryPop/Reset");
     EXPECT_EQ(resets.size(), 1);
     EXPECT_TRUE(app.hides("MoreSettings"));

@@ -19,6 +19,23 @@ enum Role {
     Type
 };
 
+void describe(QStandardItem& row, int place, const CameraKorva& camera) {
+    row.setData(place, Index);
+    row.setData(camera.displayName(), Name);
+    row.setData(camera.serialNum(), Serial);
+    row.setData(camera.version(), Version);
+    row.setData(false, Select);
+    row.setData(camera.whiteVer(), Color);
+    row.setData(camera.GetCameraType(), Type);
+}
+
+void offer(QStandardItem& row, const QString& version, const QStringList& notes, bool update, bool upgrade) {
+    row.setData(update, Update);
+    row.setData(upgrade, Upgrade);
+    row.setData(version, NewVersion);
+    row.setData(notes, UpdateNotes);
+}
+
 }  // namespace
 
 CameraDeviceInfo::CameraDeviceInfo() {
@@ -36,21 +53,17 @@ CameraDeviceInfo::CameraDeviceInfo() {
 }
 
 void CameraDeviceInfo::setCameras(const CameraList::Cameras& cameras) {
-    removeRows(0, rowCount());
-    for (const auto& camera : cameras) {
-        auto* const row = new QStandardItem;  // The model owns it.
-        row->setData(rowCount(), Index);
-        row->setData(camera->displayName(), Name);
-        row->setData(camera->serialNum(), Serial);
-        row->setData(QString(), NewVersion);
-        row->setData(camera->version(), Version);
-        row->setData(false, Upgrade);
-        row->setData(false, Update);
-        row->setData(false, Select);
-        row->setData(camera->whiteVer(), Color);
-        row->setData(QStringList(), UpdateNotes);
-        row->setData(camera->GetCameraType(), Type);
-        appendRow(row);
+    const int count = static_cast<int>(cameras.size());
+    if (rowCount() > count) removeRows(count, rowCount() - count);
+    for (int place = 0; place < count; ++place) {
+        if (QStandardItem* const row = item(place)) {
+            describe(*row, place, *cameras[place]);
+        } else {
+            auto* const added = new QStandardItem;  // The model owns it.
+            describe(*added, place, *cameras[place]);
+            offer(*added, {}, {}, false, false);
+            appendRow(added);
+        }
     }
 }
 
@@ -60,14 +73,8 @@ void CameraDeviceInfo::setName(int cameraIndex, const QString& name) {
 
 void CameraDeviceInfo::updateVersionInfo(const QString& serial, const QString& version,
                                          const QStringList& notes, bool update, bool upgrade) {
-    for (int i = 0; i < rowCount(); ++i) {
-        QStandardItem& row = *item(i);
-        if (row.data(Serial).toString() != serial) continue;
-        row.setData(update, Update);
-        row.setData(upgrade, Upgrade);
-        row.setData(version, NewVersion);
-        row.setData(notes, UpdateNotes);
-    }
+    for (int i = 0; i < rowCount(); ++i)
+        if (item(i)->data(Serial) == serial) offer(*item(i), version, notes, update, upgrade);
 }
 
 }  // namespace Webcam

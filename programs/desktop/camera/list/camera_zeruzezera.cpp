@@ -135,7 +135,7 @@ void CameraZeruzezera::updateCameraDeviceInfo() {
         firmwareWaits |= firmwareOffers_.markRow(*camera);
     setShowRedDot(firmwareWaits);
     emit deviceInfoRenewed();
-    // Also when it is the same: a view with new rows has forgotten which one was chosen.
+    // Also when it is the same, since another camera may have that place now.
     emit cameraIdxChanged();
 }
 

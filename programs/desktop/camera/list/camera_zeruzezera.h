@@ -93,7 +93,7 @@ public slots:
     void onUpdateCameraDisplayName(int index);
     /// Back to the factory's settings, for the camera at that place and for the preview.
     void resetCameraSettings(int index);
-    /// Fills the rows of deviceInfo() anew.
+    /// Writes the rows of deviceInfo() anew.
     void updateCameraDeviceInfo();
     /// The user turns to the firmware of the camera at that place.
     void selectCameraUpdate(int index) { emit chosenForUpdate(GetCameraByIndex(index)); }

@@ -42,10 +42,10 @@ bool FirmwareOffers::take(const CameraKorva& camera, const VersionInfo& result) 
 
 bool FirmwareOffers::markRow(const CameraKorva& camera) {
     const auto vendor = camera.GetExtendZeruzezera();
-    if (!vendor || !offers_.contains(vendor->GetProductId())) return false;
-    const VersionInfo& offer = offers_[vendor->GetProductId()];
-    if (!offer.suits(camera.deviceRecord().display_name)) return false;
-    return mark(camera, offer, isNewer(offer, camera).value_or(false));
+    const auto offer = vendor ? offers_.constFind(vendor->GetProductId()) : offers_.cend();
+    if (offer == offers_.cend() || !offer->suits(camera.deviceRecord().display_name))
+        return mark(camera, {}, false);
+    return mark(camera, *offer, isNewer(*offer, camera).value_or(false));
 }
 
 bool FirmwareOffers::mark(const CameraKorva& camera, const VersionInfo& offer, bool newer) {

@@ -33,7 +33,7 @@ public:
 
     /// A check for this camera has ended.
     [[nodiscard]] bool take(const CameraKorva& camera, const VersionInfo& result);
-    /// Marks a new row by the last result for the camera's model.
+    /// Marks the camera's row by the last result for its model.
     [[nodiscard]] bool markRow(const CameraKorva& camera);
 
 private:
