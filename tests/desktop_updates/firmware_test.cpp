@@ -133,6 +133,21 @@ TEST(FirmwareUpdate, ADownloadThatFailsLeavesNothingToInstall) {
     app.screenshot("unplugged_during_download");
 }
 
+TEST(FirmwareUpdate, IsNeverInstalledByAClickThatWasToCancelIt) {
+    ProgramWithCloud app({"firmware=" + kNew, "fail.download=hang"});
+    ASSERT_TRUE(reaches(app, Task::FoundNew));
+    const auto placeDuringDownload = [&](const char* button) {
+        app->updates.firmware().downloadFirmware();
+        app.evaluate("Views.upgradeWin.open()");
+        const QQuickItem& item = app.item(kPop + button);
+        return item.mapRectToScene(item.boundingRect());
+    };
+    const QRectF cancel = placeDuringDownload("Cancel");
+    app.click(kPop + "Cancel");
+    Cloudsim::set({"fail.download="});
+    EXPECT_FALSE(placeDuringDownload("Install").intersects(cancel));
+}
+
 TEST(FirmwareUpdate, AnImportantOneWaitsForTheQuestionAboutUsageDataAndTheGuide) {
     ProgramWithCloud app({"firmware=" + kNew, "firmware.important=1"}, {"--camera", "4c06"}, true);
     ASSERT_TRUE(app.shows("CollectUserDataPop"));

@@ -100,6 +100,7 @@ UpdateSheet {
             text: sheet.cameraName
             textFormat: Text.PlainText
             elide: Text.ElideRight
+            horizontalAlignment: Text.AlignLeft
             color: KorUI.text03
             font { family: KorUI.fontFamily; pixelSize: 12 }
         }
@@ -132,11 +133,10 @@ UpdateSheet {
             // The camera takes seconds to get ready, and minutes on a PC that lacks the driver.
             indeterminate: sheet.stage === FWTask.Prepare
         }
-        Row {
+        // The end of the download brings the second button, which mustn't come up under a pointer that is to cancel.
+        RowLayout {
             Layout.topMargin: 8
-            Layout.alignment: Qt.AlignRight
             visible: sheet.beforeUpgrade || sheet.hasEnded
-            spacing: 12
 
             DialogButton {
                 visible: sheet.beforeUpgrade
@@ -146,6 +146,7 @@ UpdateSheet {
                     sheet.close()
                 }
             }
+            Item { Layout.fillWidth: true }
             DialogButton {
                 primary: true
                 visible: sheet.stage === FWTask.Downloaded || sheet.hasEnded
