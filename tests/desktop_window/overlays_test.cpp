@@ -205,6 +205,11 @@ TEST_F(OverlayWindow, TheTextFieldShowsThePresetsText) {
 
 TEST_F(OverlayWindow, TheToolbarStepsWhileHeldAndTakesAColourByItsNumber) {
     addText();
+    app->overlays.editor.applyFontSize(100);
+    const QPointF arrow = app.item("fontSize/up").mapToScene({});
+    for (int step = 0; step < 12; ++step)
+        app.click("fontSize/up");
+    EXPECT_EQ(app.item("fontSize/up").mapToScene({}), arrow) << "the text has grown towards it";
     app.click("rotationInput/down");
     EXPECT_EQ(overlay(1).rotation, 359);
     app->overlays.editor.applyRotation(177);

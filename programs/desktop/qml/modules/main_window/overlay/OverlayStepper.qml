@@ -45,12 +45,12 @@ AbstractButton {
         width: 16
         height: stepper.height / 2
         opacity: stepper.canStep(by) ? 1 : 0.4
-        hoverEnabled: true
         pressAndHoldInterval: stepper.holdDelay
         onClicked: stepper.step(by)
         onPressAndHold: repeating.start()
         onPressedChanged: if (!pressed) repeating.stop()
 
+        HoverHandler { id: pointer }
         Timer {
             id: repeating
             interval: 100
@@ -64,7 +64,7 @@ AbstractButton {
             width: 12
             height: 12
             text: arrow.by > 0 ? KorIcon.iconXiangshang : KorIcon.iconXiangxia
-            hovered: arrow.containsMouse
+            hovered: pointer.hovered
             colorNormal: KorUI.text03
             colorHover: KorUI.text01
         }

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Controls.Basic
 import KorUI 1.0
 import "../../../custom"
 
@@ -6,6 +7,10 @@ import "../../../custom"
 Item {
     /// What places it in the preview area.
     readonly property Item holder: parent
+    /// The one that was opened last.
+    property Popup menu: null
+    /// The pointer is on it, or is to go to its menu.
+    readonly property bool inUse: pointer.hovered || (menu?.visible ?? false)
 
     Accessible.role: Accessible.ToolBar
 
@@ -18,9 +23,12 @@ Item {
         layer.effect: PopupShadow {}
     }
     // The picture and the frames below it get nothing of the mouse.
+    HoverHandler {
+        id: pointer
+        blocking: true
+    }
     MouseArea {
         anchors.fill: parent
-        hoverEnabled: true
         onWheel: wheel => wheel.accepted = true
     }
 }

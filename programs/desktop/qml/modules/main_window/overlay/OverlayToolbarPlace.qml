@@ -1,8 +1,11 @@
 import QtQuick
 import Webcam 1.0 as Webcam
 
-/// Holds a toolbar beside the selected overlay, inside its parent.
+/// Holds a toolbar beside the selected overlay, inside its parent. A toolbar that is in use stays there, while its
+/// buttons make the overlay grow or turn.
 Loader {
+    id: holder
+
     /// The picture's top left corner in the parent.
     required property point picture
 
@@ -10,6 +13,16 @@ Loader {
                                                                      Webcam.OverlayEditor.selectionExtent,
                                                                      Qt.rect(-picture.x, -picture.y, parent.width, parent.height))
 
-    x: Math.round(picture.x + place.x)
-    y: Math.round(picture.y + place.y)
+    readonly property bool follows: !(visible && (item as OverlayToolbar)?.inUse)
+
+    Binding on x {
+        when: holder.follows
+        value: Math.round(holder.picture.x + holder.place.x)
+        restoreMode: Binding.RestoreNone
+    }
+    Binding on y {
+        when: holder.follows
+        value: Math.round(holder.picture.y + holder.place.y)
+        restoreMode: Binding.RestoreNone
+    }
 }
