@@ -117,8 +117,8 @@ TEST_F(SmartWhiteboard, TheUserPicksAnotherBoardAndMovesItsCorners) {
     app.hover("ScannedBoards");
     QQuickItem& thumbnail = app.item("ScannedBoards");
     ASSERT_EQ(thumbnail.width(), 320);
-    QTest::mouseDClick(thumbnail.window(), Qt::LeftButton, {},
-                       thumbnail.mapToScene({squareFirst ? 230.0 : 70.0, 90}).toPoint());
+    QTest::mouseClick(thumbnail.window(), Qt::LeftButton, {},
+                      thumbnail.mapToScene({squareFirst ? 230.0 : 70.0, 90}).toPoint());
     EXPECT_EQ(stored().select, 1);
     EXPECT_TRUE(comesToShow(squareFirst ? 2 : 1));
     screenshot("whiteboard_two");

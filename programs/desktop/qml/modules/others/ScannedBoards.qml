@@ -6,8 +6,8 @@ import KorUI 1.0
 import Webcam 1.0
 import "../../custom"
 
-/// The scanned picture with the whiteboards in it. Where there are several, it grows under the pointer and a double
-/// click chooses one.
+/// The scanned picture with the whiteboards in it. Where there are several, it grows under the pointer and a click
+/// chooses one.
 Rectangle {
     id: thumbnail
 
@@ -56,7 +56,7 @@ Rectangle {
         id: mouse
         anchors.fill: parent
         hoverEnabled: true
-        onDoubleClicked: click => {
+        onClicked: click => {
             for (let i = 0; i < boards.count; ++i)
                 (boards.itemAt(i) as SmartWhiteBoardSelect).chooseAt(Qt.point(click.x, click.y))
         }
