@@ -273,6 +273,11 @@ TEST(Toolbar, OpensOnePopupAtATimeWhereTheScreenHasRoom) {
     EXPECT_TRUE(app.shows("GestureOptions"));
     app.click("ToolbarSections/Gesture control");
     EXPECT_TRUE(app.hides("GestureOptions"));
+    app.item("ToolbarSections/Gesture control").forceActiveFocus();
+    QTest::keyClick(&app.toolbar(), Qt::Key_Return);
+    QWindow* const gestures = app.item("GestureOptions").window();
+    QTest::keyClick(gestures, Qt::Key_Escape);
+    EXPECT_TRUE(app.hides("GestureOptions"));
 
     app.toolbar().setY(10);
     app.click("toolbarMoreSettings");
@@ -295,9 +300,11 @@ TEST(Toolbar, NumbersThePresetsAndUsesThem) {
     EXPECT_TRUE(eventually([&] { return app.item("PresetRow/02").property("checked").toBool(); }));
     EXPECT_EQ(app.item("PresetRow/04").property("checked"), false);
 
+    const QPointF arrow = app.item("Show fewer presets").mapToGlobal(QPointF());
     app.click("Show fewer presets");
     EXPECT_TRUE(app.hides("PresetRow/01"));
     EXPECT_TRUE(app.shows("PresetRow/02"));
+    EXPECT_EQ(app.item("Show all presets").mapToGlobal(QPointF()), arrow) << "the pointer is still there";
 
     Camsim::tell({"set", app.serial(), "privacy=1"});
     ASSERT_TRUE(eventually([&] { return app.camera().privacyModeChecked(); }));

@@ -54,13 +54,24 @@ Item {
     ToolbarPopup {
         id: bar
 
-        /// Until the user moves it, it stays in the middle of its screen's lower edge.
+        /// Until the user moves it, it comes up in the middle of its screen's lower edge.
         property bool dragged: false
+        property int widthBefore: 0
 
         function keepPlace() {
             const room = Zeruzezera.screenAvailableGeometryForWindow(bar)
             if (!dragged)
                 setGeometry(room.x + (room.width - width) / 2, room.y + room.height - height, width, height)
+        }
+
+        /// Presets come and go at its beginning. All that follows them stays, perhaps under the pointer.
+        function keepEnd() {
+            const growth = width - widthBefore
+            widthBefore = width
+            if (!visible)
+                keepPlace()
+            else if (!KorUI.rightToLeft)
+                x = Math.max(Zeruzezera.screenAvailableGeometryForWindow(bar).x, x - growth)
         }
 
         function hideCompanions() {
@@ -76,7 +87,7 @@ Item {
         height: 64
         color: KorUI.bg02
 
-        onWidthChanged: keepPlace()
+        onWidthChanged: keepEnd()
         onVisibleChanged: bar.visible ? keepPlace() : hideCompanions()
         onScreenChanged: {
             hideCompanions()

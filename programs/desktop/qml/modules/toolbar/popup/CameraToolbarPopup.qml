@@ -5,6 +5,10 @@ import Webcam 1.0
 ToolbarPopup {
     id: popup
 
+    Shortcut {
+        sequence: "Escape"
+        onActivated: popup.hide()
+    }
     Connections {
         target: Zeruzezera
 
