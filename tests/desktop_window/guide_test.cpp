@@ -63,6 +63,7 @@ TEST(BeginnerGuide, IsShortForTheFirstModelAndWaitsWhileItIsUnplugged) {
 
     Camsim::tell({"plug", app.serial()});
     app.click("OpenBeginGuide/Start");
+    app.evaluate("Webcam.Settings.curLanguage = 'ar', Webcam.QmlHelper.languageChangedApp()");  // It mirrors.
     for (const char* control :
          {"modeButtons", "meetingButton", "ptzPane", "presetArea", "DefMoreGesture", "QRCodeDialog"})
         passStep(app, control);

@@ -14,12 +14,13 @@ Rectangle {
     /// The control, in the coordinates of the card's parent. It is empty while the control is hidden, as in privacy
     /// mode; the card then lies in the middle.
     property rect target
-    /// The card lies above the control; else to its left.
+    /// The card lies above the control; else beside it, over the picture.
     property bool pointsDown: true
     readonly property int gap: 12
+    readonly property real beside: KorUI.rightToLeft ? target.x + target.width + gap : target.x - width - gap
     readonly property point corner: target.width === 0 ? Qt.point((parent.width - width) / 2, (parent.height - height) / 2)
                                     : pointsDown ? Qt.point(target.x + (target.width - width) / 2, target.y - height - gap)
-                                    : Qt.point(target.x - width - gap, target.y + (target.height - height) / 2)
+                                    : Qt.point(beside, target.y + (target.height - height) / 2)
 
     signal next()
     signal dismissed()
@@ -37,7 +38,7 @@ Rectangle {
     onVisibleChanged: button.focus = visible
 
     Rectangle {
-        x: (card.pointsDown ? card.width / 2 : card.width) - width / 2
+        x: (card.pointsDown ? card.width / 2 : KorUI.rightToLeft ? 0 : card.width) - width / 2
         y: (card.pointsDown ? card.height : card.height / 2) - height / 2
         width: 8
         height: 8
