@@ -2,6 +2,7 @@ pragma ComponentBehavior: Bound
 
 import QtQuick
 import KorTS 1.0
+import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
@@ -14,7 +15,7 @@ BarPopup {
 
     readonly property bool hasAudioSettings: Zeruzezera.camera?.can(Capability.AudioSettings) ?? false
 
-    x: parent ? Math.max((parent.width - width) / 2, -36) : 0
+    x: parent ? KorUI.mirroredX(Math.max((parent.width - width) / 2, -36), width, parent.width) : 0
     width: 240
     onAboutToShow: AudioZeruzezera.detectAudioDevice()
 
