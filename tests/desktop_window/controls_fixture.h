@@ -56,9 +56,8 @@ struct ControlledProgram : RunningProgram {
     }
     void move(QPoint by) { QTest::mouseMove(&window(), pointer_ += by); }
     void release() { QTest::mouseRelease(&window(), Qt::LeftButton, {}, pointer_); }
-    /// One notch forwards, over the picture.
-    void turnWheel() const {
-        const QPointF place(400, 300);
+    /// One notch forwards, over the picture or elsewhere.
+    void turnWheel(QPointF place = {400, 300}) const {
         QWheelEvent wheel(place, window().mapToGlobal(place), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(&window(), &wheel);
     }

@@ -133,6 +133,9 @@ TEST(PictureSettings, ShowOnlyWhatTheCameraTook) {
     app.drag("Brightness/CustomSlider", {57, 0});
     const auto brightness = [&] { return app.state()["controls"]["brightness"]["value"].toInt(); };
     EXPECT_TRUE(eventually([&] { return brightness() == 75; })) << brightness();
+    const QQuickItem& slider = app.item("Brightness/CustomSlider");
+    app.turnWheel(slider.mapToScene(slider.boundingRect().center()));
+    EXPECT_EQ(slider.property("value"), 0.75) << "the wheel is the panel's";
     QMetaObject::invokeMethod(&app.item("Brightness"), "addPressAndHold");
     EXPECT_TRUE(eventually([&] { return brightness() == 78; })) << brightness();
     app.set("fail.brightness=1");

@@ -284,6 +284,23 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
     EXPECT_EQ(app->controls.presets().presetSceneCount(), 1);
 }
 
+TEST(Presets, KeepTheirMenuFromAPointerThatOnlyPassesBy) {
+    ControlledProgram app;
+    app.addPreset();
+    app.hover("preset0/Thumbnail");
+    const QPoint start = app.item("preset0/menu").mapToScene({4, 11}).toPoint();
+    // On a busy machine the pointer may rest all the same.
+    EXPECT_TRUE(eventually([&] {
+        for (int step = 0; step < 12; ++step) {
+            QTest::mouseMove(&app.window(), start + QPoint(step, 0));
+            QTest::qWait(25);
+        }
+        const bool opened = app.find("PresetMenu") != nullptr;
+        QTest::mouseMove(&app.window(), {400, 300});
+        return !opened && app.hides("PresetMenu");
+    }));
+}
+
 TEST(Presets, StayAsTheyAreWhenTheCameraDoesNotTellWhereItLooks) {
     ControlledProgram app;
     app.addPreset();

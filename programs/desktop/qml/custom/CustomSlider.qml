@@ -23,8 +23,8 @@ Slider {
     padding: 0
     implicitHeight: 16
     opacity: enabled ? 1 : 0.5
-    // Without the focus, the wheel scrolls the panel.
-    wheelEnabled: activeFocus
+    // Else the wheel scrolls the panel, also after a drag.
+    wheelEnabled: visualFocus
 
     Keys.onPressed: event => {
         if (event.key === Qt.Key_Left || event.key === Qt.Key_Right)

@@ -88,6 +88,7 @@ Rectangle {
         id: add
         y: 4
         pictext: KorIcon.iconAmplify
+        Accessible.name: TS.korTr("ptz_zoom_in")
         allowed: control.canAdd
         limitText: control.maxValue === 0 ? "" : TS.korTr("zoom_max_value%1").replace("%1", control.maxValue)
         onStepped: control.addPressAndHold()
@@ -136,6 +137,7 @@ Rectangle {
         id: reduce
         y: 84
         pictext: KorIcon.iconReduce
+        Accessible.name: TS.korTr("ptz_zoom_out")
         allowed: control.canReduce
         limitText: control.minValue === 0 ? "" : TS.korTr("zoom_min_value%1").replace("%1", control.minValue)
         onStepped: control.reducePressAndHold()

@@ -103,7 +103,13 @@ Item {
             contentItem: Badge { glyph: KorIcon.iconGengduoshezhi }
             onClicked: tile.menuWanted()
 
+            // A pointer on its way to another preset doesn't rest.
+            HoverHandler {
+                readonly property point place: point.position
+                onPlaceChanged: if (rest.running) rest.restart()
+            }
             Timer {
+                id: rest
                 interval: 200
                 running: menuButton.hovered
                 onTriggered: tile.menuWanted()

@@ -69,23 +69,7 @@ Column {
         function onShowHorizontalCorrectionErrorToast() { notices.showAboutStream("horizontal_correction_error_title") }
     }
 
-    Notice {
-        readonly property bool nobody: notices.camera?.trackNoFaceHint ?? false
-
-        anchors.horizontalCenter: parent.horizontalCenter
-        show: nobody || (notices.camera?.selectingPerson ?? false)
-        lasting: true
-        text: TS.korTr(nobody ? "track_no_face_detected" : "track_select_target")
-        kind: nobody ? "warning" : "hint"
-    }
-    Notice {
-        anchors.horizontalCenter: parent.horizontalCenter
-        show: Webcam.Zeruzezera.connecting && Webcam.Previewer.previewing
-        lasting: true
-        text: TS.korTr("camera_connecting")
-        kind: "hint"
-        pic: KorIcon.iconCamera
-    }
+    // The one that can be clicked comes first, so that no other moves it.
     CustomToastEnter {
         id: saved
 
@@ -107,6 +91,23 @@ Column {
             cursorShape: Qt.PointingHandCursor
             onClicked: saved.clicked()
         }
+    }
+    Notice {
+        readonly property bool nobody: notices.camera?.trackNoFaceHint ?? false
+
+        anchors.horizontalCenter: parent.horizontalCenter
+        show: nobody || (notices.camera?.selectingPerson ?? false)
+        lasting: true
+        text: TS.korTr(nobody ? "track_no_face_detected" : "track_select_target")
+        kind: nobody ? "warning" : "hint"
+    }
+    Notice {
+        anchors.horizontalCenter: parent.horizontalCenter
+        show: Webcam.Zeruzezera.connecting && Webcam.Previewer.previewing
+        lasting: true
+        text: TS.korTr("camera_connecting")
+        kind: "hint"
+        pic: KorIcon.iconCamera
     }
     Repeater {
         model: Views.notices
