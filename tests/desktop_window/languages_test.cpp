@@ -76,6 +76,21 @@ void expectWholeTexts(const RunningProgram& app, const QString& view = {}) {
     }
 }
 
+/// The texts that begin at the left, as if the language weren't read from the right.
+void listLeftTexts(const QQuickItem& item, QStringList& found) {
+    if (!item.isVisible() || item.opacity() == 0) return;
+    const QString text = item.property("text").toString();
+    const bool hasRoom = item.property("contentWidth").toDouble() + kSpace < item.width();
+    const auto isLeft = [&](const char* alignment) {
+        return item.property(alignment).toInt() == Qt::AlignLeft;
+    };
+    if (item.inherits("QQuickText") && text != "" && hasRoom && isLeft("horizontalAlignment") &&
+        isLeft("effectiveHorizontalAlignment"))
+        found += text;
+    for (const QQuickItem* child : item.childItems())
+        listLeftTexts(*child, found);
+}
+
 TEST(Languages, HaveEachLetterInTheProgramsOwnFonts) {
     std::vector<QRawFont> fonts;
     for (const QFileInfo& font : QDir(":/font").entryInfoList()) {
@@ -102,8 +117,10 @@ TEST(Languages, HaveEachLetterInTheProgramsOwnFonts) {
 TEST(Languages, FitIntoTheMainWindowAndThePreferences) {
     const ControlledProgram app;
     expectWholeTexts(app);
-    QMetaObject::invokeMethod(&app.item("imageSection"), "expand");
-    expectWholeTexts(app);
+    for (const char* section : {"imageSection", "effectSection"}) {
+        QMetaObject::invokeMethod(&app.item(section), "expand");
+        expectWholeTexts(app);
+    }
     app.evaluate("Views.softwareSettings.open()");
     for (const char* page : {"VideoSettings", "AudioSettings", "HotKeySettings", "About"}) {
         SCOPED_TRACE(page);
@@ -123,6 +140,13 @@ TEST(Languages, FitIntoEachPopUp) {
         QMetaObject::invokeMethod(popup.value<QObject*>(), "open");
     }
     expectWholeTexts(app);
+
+    speak(app, "ar");
+    QStringList left;
+    for (const QWindow* window : QGuiApplication::topLevelWindows())
+        if (const auto* shown = qobject_cast<const QQuickWindow*>(window); shown && shown->isVisible())
+            listLeftTexts(*shown->contentItem(), left);
+    EXPECT_TRUE(left.isEmpty()) << left.join(" | ").toStdString();
 }
 
 TEST(Languages, FitIntoTheFormatMenuOfTheFirstModel) {
