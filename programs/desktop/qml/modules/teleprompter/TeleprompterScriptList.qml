@@ -67,6 +67,7 @@ Item {
             required property string teleprompterTitle
             required property bool teleprompterSelect
 
+            x: KorUI.mirroredX(0, width, rows.width)
             width: rows.width - list.sideMargin
             height: 44
             leftPadding: trash.visible && mirrored ? 36 : 12

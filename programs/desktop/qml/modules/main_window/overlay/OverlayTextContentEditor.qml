@@ -84,6 +84,7 @@ Rectangle {
     }
     Row {
         id: counter
+        layoutDirection: KorUI.rightToLeft ? Qt.RightToLeft : Qt.LeftToRight  // Mirrored once more: "2/50", never "/502".
         anchors { right: parent.right; rightMargin: 8; bottom: parent.bottom }
 
         CustomText {
