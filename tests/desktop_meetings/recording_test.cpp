@@ -266,6 +266,9 @@ TEST(Meeting, TellsOfAMissingLoudspeakerUntilOneIsHeard) {
     ASSERT_TRUE(app.shows(notice));
     const QQuickItem& button = app.item("markAudio");
     const QPointF place = button.mapToGlobal(QPointF());
+    app.click("meetingPreviewButton");
+    EXPECT_EQ(button.mapToGlobal(QPointF()), place) << "there is room for the picture";
+    app.click("meetingPreviewButton");
     for (int mark = 0; mark < 6; ++mark)
         app.click("markAudio");
     EXPECT_EQ(button.mapToGlobal(QPointF()), place) << "the next mark must hit it";

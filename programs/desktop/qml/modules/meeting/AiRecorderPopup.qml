@@ -16,13 +16,15 @@ MeetingWindow {
 
     signal discardClicked()
 
-    /// To the right of the screen, below the teleprompter's player, unless it is on that screen already.
+    /// To the right of the screen, unless it is on that screen already. It keeps clear of the teleprompter's player, and
+    /// has room to unfold below.
     function setPosition() {
+        const playersEnd = 576
         const free = room()
         if (x >= free.x && x + width <= free.x + free.width && y >= free.y && y < free.y + free.height - 48)
             return
         x = free.x + free.width - width - 24
-        y = free.y + Math.min(free.height * 2 / 3, free.height - height - marks.leastHeight)
+        y = free.y + Math.min(playersEnd, free.height - height - marks.leastHeight)
     }
 
     function forgetMissingSound() {
