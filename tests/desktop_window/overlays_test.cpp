@@ -250,6 +250,10 @@ TEST_F(OverlayWindow, TheListOrdersRenamesLocksAndClears) {
     app.click("overlayRow2");
     EXPECT_EQ(view.selectedId(), 2);
 
+    app.hover("overlayRow2");
+    app.click("overlayRow2/more");
+    app.click("overlayRow2/more");
+    EXPECT_TRUE(app.hides("OverlayLayerMenu"));
     chooseInMenu("overlayRow2", "Rename");
     EXPECT_TRUE(app.hides("OverlayTextToolbar"));
     app.item("overlayName");

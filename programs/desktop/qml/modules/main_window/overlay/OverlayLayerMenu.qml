@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Controls.Basic
 import QtQuick.Layouts
 import KorTS 1.0
 import KorUI 1.0
@@ -19,7 +20,11 @@ CustomPopup {
 
     signal renameRequested()
 
-    function openFor(id, name, index) {
+    /// Opens the menu of this overlay at its button, or closes it again.
+    function toggleAt(button, id, name, index) {
+        if (visible)
+            return close()
+        parent = button
         overlayId = id
         overlayName = name
         layerIndex = index
@@ -35,6 +40,7 @@ CustomPopup {
     padding: 4
     cusRadius: 8
     focus: true
+    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
 
     component Entry: OverlayMenuRow {
         Layout.fillWidth: true

@@ -66,7 +66,7 @@ Item {
             height: list.rowHeight
             dragged: list.draggedIndex === index
             menuOpen: layerMenu.visible && layerMenu.overlayId === overlayId
-            onMenuRequested: layerMenu.openFor(overlayId, name, index)
+            onMenuRequested: button => layerMenu.toggleAt(button, overlayId, name, index)
             onPressed: mouse => pressedAt = Qt.point(mouse.x, mouse.y)
             onPositionChanged: mouse => {
                 const down = Math.abs(mouse.y - pressedAt.y)
@@ -96,13 +96,14 @@ Item {
     OverlayLayerMenu {
         id: layerMenu
 
-        readonly property real buttonTop: layerIndex * list.rowHeight + 10
-        readonly property bool buttonShows: !visible || buttonTop + 24 > list.inList(0)
+        readonly property int buttonSize: 24
+        readonly property real buttonTop: layerIndex * list.rowHeight + (list.rowHeight - buttonSize) / 2
+        readonly property bool buttonShows: !visible || buttonTop + buttonSize > list.inList(0)
                                             && buttonTop < list.inList(list.scroller.height)
         readonly property bool fitsAbove: visible && list.mapToItem(null, 0, buttonTop).y - 4 - height >= margins
 
-        x: KorUI.mirroredX(list.width - 6 - width, width, list.width)
-        y: fitsAbove ? buttonTop - 4 - height : buttonTop + 24 + 4
+        x: KorUI.mirroredX(buttonSize - width, width, buttonSize)
+        y: fitsAbove ? -4 - height : buttonSize + 4
         onButtonShowsChanged: if (!buttonShows) Qt.callLater(close)  // qmllint disable type
         onRenameRequested: renaming.open({ overlayId: overlayId, name: overlayName })
     }

@@ -28,7 +28,7 @@ MouseArea {
     readonly property bool showsButtons: pointer.hovered && buttons.enabled || menuOpen || activeFocus
                                          || visibility.activeFocus || lock.activeFocus || more.activeFocus
 
-    signal menuRequested()
+    signal menuRequested(Item button)
 
     objectName: "overlayRow" + overlayId
     preventStealing: true
@@ -102,7 +102,7 @@ MouseArea {
             text: TS.korTr("overlay_control_more_tooltip")
             glyph: KorIcon.iconGengduoshezhi
             highlighted: row.menuOpen
-            onClicked: row.menuRequested()
+            onClicked: row.menuRequested(more)
         }
     }
 }
