@@ -185,6 +185,18 @@ TEST(MainWindow, TellsTheCameraOfEachPress) {
     EXPECT_EQ(presses.size(), 2);
 }
 
+TEST(MainWindow, GivesTheKeyboardBackToTheButtonWhoseMenuCloses) {
+    RunningProgram app;
+    for (const char* view : {"mirrorMenu", "trackingButton/modeMenu"}) {
+        QQuickItem& button = app.item(view);
+        button.forceActiveFocus(Qt::TabFocusReason);
+        app.press(Qt::Key_Return);
+        ASSERT_TRUE(app.shows("BarPopup"));
+        app.press(Qt::Key_Escape);
+        EXPECT_TRUE(eventually([&] { return button.hasActiveFocus(); })) << view;
+    }
+}
+
 TEST(MainWindow, EscapeOrAClickBesideThePictureEndsThePickingOfAColour) {
     RunningProgram app;
     VirtualCameraZeruzezera& effects = app->virtualCamera;

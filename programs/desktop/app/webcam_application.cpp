@@ -57,14 +57,15 @@ bool turnsWheelOverPopup(QObject* object, QEvent* event) {
     return true;
 }
 
-/// Enter presses a button as the space bar does.
+/// Enter presses a button, also one with a menu, as the space bar does.
 bool pressesByEnter(QObject* object, QEvent* event) {
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const auto* const window = qobject_cast<QQuickWindow*>(object);
     if (!window || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)) return false;
     const QQuickItem* const focused = window->activeFocusItem();
-    if (!focused || !focused->inherits("QQuickAbstractButton")) return false;
+    if (!focused || !(focused->inherits("QQuickAbstractButton") || focused->inherits("QQuickComboBox")))
+        return false;
     QKeyEvent space(key.type(), Qt::Key_Space, key.modifiers(), " ", key.isAutoRepeat());
     return QCoreApplication::sendEvent(object, &space);
 }

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import QtQuick.Window
 import Qt.labs.settings as Stored
 import FluFrameless 1.0
@@ -20,6 +21,10 @@ Window {
     /// The user has closed it: nobody sees it before it is shown again.
     readonly property alias putAway: frame.putAway
     readonly property int cornerRadius: large ? 0 : KorUI.radiusStandard
+
+    /// The control outside all pop-ups that the keyboard is on, or was when a pop-up took it.
+    property Item keyboardPlace: null
+    property bool keyboardInPopup: false
 
     /// The user has moved the window to another screen.
     signal shownOnScreen(var screen)
@@ -88,6 +93,24 @@ Window {
         visible ? shownOnScreen(screen) : centreOn(screen)
     }
 
+    function isInPopup(item) {
+        while (item && item !== T.Overlay.overlay)
+            item = item.parent
+        return item !== null
+    }
+
+    /// Qt leaves the keyboard to nobody when a pop-up closes, and Tab would begin at the window's first button.
+    function followKeyboard() {
+        const cameFromPopup = keyboardInPopup
+        keyboardInPopup = isInPopup(activeFocusItem)
+        if (keyboardInPopup)
+            return
+        if (cameFromPopup && activeFocusItem === contentItem && keyboardPlace?.visible)
+            keyboardPlace.forceActiveFocus(Qt.TabFocusReason)
+        else
+            keyboardPlace = activeFocusItem?.visualFocus ?? activeFocusItem?.activeFocusOnTab ? activeFocusItem : null
+    }
+
     title: Settings.appName()
     transientParent: null  // Else it would wait for the root item to be shown.
     width: 1320
@@ -104,6 +127,7 @@ Window {
     onHeightChanged: rememberSize()
     onVisibilityChanged: rememberState()
     onScreenChanged: screenSettled.restart()
+    onActiveFocusItemChanged: followKeyboard()
     // By now the stored state is loaded, so the window's first frame has the right size.
     Component.onCompleted: restoreState()
 
