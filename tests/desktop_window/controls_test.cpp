@@ -117,6 +117,11 @@ TEST(HostCamera, MovesItsWindowAsTheMiniatureIsDragged) {
     app.drag("hostView", {80, -60});
     EXPECT_TRUE(eventually([&] { return std::abs(app.number("host_x") - 65535 * 3 / 4) < 200; }));
     EXPECT_NEAR(app.number("host_y"), 65535 / 4.0, 200);
+
+    app.click("autoFramingButton");
+    ASSERT_TRUE(eventually([&] { return !app->controls.ptz().enablePanTilt(); }));
+    app.hover("HostViewMap");
+    EXPECT_TRUE(app.shows("In this mode, the camera chooses the view"));
 }
 
 TEST(PictureSettings, ShowOnlyWhatTheCameraTook) {

@@ -2,6 +2,7 @@ import QtQuick
 import KorTS 1.0
 import KorViews 1.0
 import Webcam 1.0 as Webcam
+import "../../custom"
 import "../../def"
 import "../areas"
 
@@ -19,6 +20,11 @@ Item {
 
     PtzActions { id: actions }
 
+    component Reason: Hint {
+        visible: text !== ""  // It lies over the controls.
+        text: Webcam.PtzZeruzezera.enablePanTilt ? "" : TS.korTr("view_chosen_by_mode")
+    }
+
     Row {
         id: row
         anchors.horizontalCenter: parent.horizontalCenter
@@ -29,12 +35,16 @@ Item {
             anchors.verticalCenter: parent.verticalCenter
             visible: actions.camera?.supportPTZDrag ?? false
             enabled: Webcam.PtzZeruzezera.enablePanTilt
+
+            Reason {}
         }
         HostViewMap {
             id: map
             anchors.verticalCenter: parent.verticalCenter
             visible: actions.camera?.isHostCamera ?? false
             enabled: Webcam.PtzZeruzezera.enablePanTilt
+
+            Reason {}
         }
         DefAdjustment {
             id: zoom
