@@ -18,6 +18,9 @@ TEST(VideoPage, SendsEachSwitchAndShowsWhatTheCameraRefused) {
         app.click(QString("VideoSettings/") + text + "/DefGestureControl");
         EXPECT_NE(app.camera().property(property).toBool(), before) << text;
     }
+    const bool levelled = app.camera().property("smartAdjustmentChecked").toBool();
+    app.click("VideoSettings/" + app->translator.translateText("smart_adjust_tip"));
+    EXPECT_NE(app.camera().property("smartAdjustmentChecked").toBool(), levelled) << "its description counts";
     app.click("VideoSettings/Slow");
     EXPECT_EQ(app.camera().trackingSpeed(), 2);
     app.set("fail.A18=1");

@@ -46,5 +46,10 @@ Column {
         color: enabled ? KorUI.text03 : KorUI.text05
         font { family: KorUI.fontFamily; pixelSize: 12 }
         wrapMode: Text.Wrap
+
+        MouseArea {
+            anchors.fill: parent
+            onClicked: option.toggle()
+        }
     }
 }
