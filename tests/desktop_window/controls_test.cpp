@@ -166,7 +166,7 @@ TEST(PictureSettings, TakeTypedValuesToTheNearestThatTheCameraHas) {
     EXPECT_EQ(app->controls.presets().getSelectId(), 0) << "a look at a number leaves no preset";
 
     app.scrollTo("Auto exposure");
-    app.click("Auto exposure/CustomSwitch");
+    app.click("Auto exposure");
     EXPECT_TRUE(eventually([&] { return app.unit("A16").mid(2, 4) == "0101"; }))
         << "the curve is sent again, for manual exposure";
     app.click("ISO/ValueField");

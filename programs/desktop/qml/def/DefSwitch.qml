@@ -33,6 +33,12 @@ Item {
     implicitWidth: 232
     implicitHeight: 20
 
+    // The whole row is the switch, as elsewhere.
+    MouseArea {
+        anchors.fill: parent
+        enabled: row.showBtn
+        onClicked: row.toggle()
+    }
     CustomText {
         id: label
         anchors.left: parent.left
