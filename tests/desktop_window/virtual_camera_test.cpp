@@ -119,28 +119,43 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
     EXPECT_EQ(app->previewer.curFormat(), "1920x1080P60");
 }
 
-TEST_F(VirtualCameraWindow, ARecordingBeginsWithTheBackgroundThatWasChosenJustBefore) {
+TEST_F(VirtualCameraWindow, ARecordingHasNoPictureWithoutTheBackgroundThatWasChosenJustBefore) {
     Look room;
     ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
-    const auto firstRecorded = [&] {
-        QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
-        EXPECT_TRUE(eventually([&] { return app->previewer.previewing(); }));
-        app->previewer.startRecording();
-        EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
-        app->previewer.stopRecording();
+    const auto showRoomAndBlurAgain = [&] {
+        app.click("noEffectTile");
+        ASSERT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
+        app.click("blurTile");
+    };
+    const auto hasOnlyBlurredPictures = [&](const std::function<void()>& inPause = {}) {
+        CameraPreviewer& previewer = app->previewer;
+        const QSignalSpy saved(&previewer, &CameraPreviewer::recordFinished);
+        EXPECT_TRUE(eventually([&] { return previewer.previewing(); }));
+        previewer.startRecording();
+        EXPECT_TRUE(eventually([&] { return previewer.recordingTime() >= "00:01"; }));
+        if (inPause) {
+            previewer.pauseRecording();
+            inPause();
+            previewer.continueRecording();
+            EXPECT_TRUE(eventually([&] { return previewer.recordingTime() >= "00:02"; }));
+        }
+        previewer.stopRecording();
         EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
         const QFileInfo video = QDir(app->settings.recordingPath()).entryInfoList({"*.mp4"}).value(0);
-        const std::string first = madeByFfmpeg(app.pc().folder() / "first.png",
-                                               "-i '" + video.filePath().toStdString() + "' -frames:v 1");
+        const QTemporaryDir pictures;
+        madeByFfmpeg(pictures.filePath("%03d.jpg").toStdString(),
+                     "-i '" + video.filePath().toStdString() + "' -q:v 2");
         QFile::remove(video.filePath());
-        return lookOf(QImage(QString::fromStdString(first)));
+        const QFileInfoList files = QDir(pictures.path()).entryInfoList(QDir::Files);
+        return !files.isEmpty() && std::ranges::all_of(files, [&](const QFileInfo& file) {
+            return lookOf(QImage(file.filePath())).isBlurred(room);
+        });
     };
     startWith("blurTile");
-    EXPECT_TRUE(firstRecorded().isBlurred(room)) << "the virtual camera begins with a black picture";
-    app.click("noEffectTile");
-    ASSERT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
-    app.click("blurTile");
-    EXPECT_TRUE(firstRecorded().isBlurred(room)) << "its last picture still shows the room";
+    EXPECT_TRUE(hasOnlyBlurredPictures()) << "the virtual camera begins with a black picture";
+    showRoomAndBlurAgain();
+    EXPECT_TRUE(hasOnlyBlurredPictures()) << "its last picture still shows the room";
+    EXPECT_TRUE(hasOnlyBlurredPictures(showRoomAndBlurAgain));
 }
 
 TEST_F(VirtualCameraWindow, AnEffectSaysThatItTakesTheHighFrameRateAndGivesItBack) {
