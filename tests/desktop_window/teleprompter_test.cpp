@@ -285,8 +285,11 @@ TEST(TeleprompterPlayerWindow, RemembersItsSizeAndLeadsBackToItsScript) {
 TEST(Teleprompter, GoesWithTheCamera) {
     ProgramWithScripts app;
     app.prompt("text");
+    app.window().setPosition(300, 900);
     app.click("editScript");
-    ASSERT_TRUE(app.shows("teleprompterTitleRow"));
+    const QWindow& manager = *app.item("teleprompterTitleRow").window();
+    EXPECT_TRUE(manager.screen()->availableGeometry().contains(manager.geometry()))
+        << "though the main window reaches beyond the screen";
     Camsim::tell({"unplug", app.serial()});
     EXPECT_TRUE(app.hides("teleprompterTitleRow"));
     EXPECT_TRUE(app.hides("TeleprompterScrollingText"));

@@ -110,6 +110,14 @@ QtObject {
         notice.open()
     }
 
+    /// Puts a window that has a `mainWindow` over the middle of this area, but whole on the main window's screen.
+    function centre(window, area) {
+        const room = Zeruzezera.screenAvailableGeometryForWindow(window.mainWindow)
+        const within = (wanted, least, most) => Math.round(Math.max(least, Math.min(wanted, most)))
+        window.x = within(area.x + Math.max(0, (area.width - window.width) / 2), room.x, room.x + room.width - window.width)
+        window.y = within(area.y + Math.max(0, (area.height - window.height) / 2), room.y, room.y + room.height - window.height)
+    }
+
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0
 

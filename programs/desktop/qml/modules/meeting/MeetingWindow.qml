@@ -1,6 +1,7 @@
 import QtQuick
 import QtQuick.Window
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../toolbar/popup"
 
@@ -17,9 +18,7 @@ ToolbarPopup {
     }
 
     function moveToMiddle() {
-        const free = room()
-        x = free.x + (free.width - width) / 2
-        y = free.y + (free.height - height) / 2
+        Views.centre(window, room())
     }
 
     flags: Qt.Window | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint

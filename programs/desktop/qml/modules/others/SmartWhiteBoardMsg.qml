@@ -6,6 +6,7 @@ import QtQuick.Layouts
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 import "../../def"
@@ -62,9 +63,7 @@ ToolbarPopup {
         modes.leaveSmartWhiteboard()
     }
     function centre() {
-        const room = mainWindow.visible ? mainWindow : Zeruzezera.screenAvailableGeometryForWindow(mainWindow)
-        x = room.x + (room.width - width) / 2
-        y = room.y + (room.height - height) / 2
+        Views.centre(sheet, mainWindow.visible ? mainWindow : Zeruzezera.screenAvailableGeometryForWindow(mainWindow))
     }
 
     objectName: "smartWhiteboardWindow"

@@ -7,6 +7,7 @@ import FluFrameless 1.0
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
+import KorViews 1.0
 import Webcam 1.0
 import "../../custom"
 import "../popup"
@@ -24,8 +25,7 @@ Window {
             // A window that belongs to a hidden one can't be seen, and the player may ask for this one then.
             const mainShows = mainWindow.visible && mainWindow.visibility !== Window.Minimized
             transientParent = mainShows ? mainWindow : null
-            x = mainWindow.x + Math.max(0, (mainWindow.width - width) / 2)
-            y = mainWindow.y + Math.max(0, (mainWindow.height - height) / 2)
+            Views.centre(window, mainWindow)
         }
         showNormal()
         QmlHelper.bringToFront(window)
