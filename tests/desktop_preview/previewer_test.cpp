@@ -23,7 +23,7 @@ namespace {
 struct PreviewerTest : testing::Test {
     ScratchPc pc;
     Camsim camsim;
-    std::atomic<bool> recording = false;
+    std::atomic<int> recording = 0;
     Previewer previewer{{.active = [this] { return recording.load(); }, .backlogged = {}}};
     QList<PreviewState> states;
     QList<QVideoFrame> frames;
@@ -124,7 +124,7 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
     previewer.startCapture(camera());
     ASSERT_TRUE(eventually([&] { return frames.size() >= 10; }));
     const qint64 begun = media::CameraStream::now();
-    recording = true;
+    recording = 1;
     ASSERT_TRUE(eventually([&] { return full.load(); }));
     previewer.stopCapture();
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
@@ -140,6 +140,19 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
     }
 }
 
+TEST_F(PreviewerTest, GivesNoRecordingAPictureOfTheOneBefore) {
+    std::atomic<int> given = 0;
+    QObject::connect(
+        &previewer, &Previewer::videoPacketProduced, &previewer, [&] { ++recording; }, Qt::DirectConnection);
+    QObject::connect(
+        &previewer, &Previewer::videoFrameProduced, &previewer, [&] { ++given; }, Qt::DirectConnection);
+    recording = 1;
+    previewer.startCapture(camera());
+    ASSERT_TRUE(eventually([&] { return frames.size() >= 3; }));
+    EXPECT_GT(recording, 1);
+    EXPECT_EQ(given, 0);
+}
+
 TEST_F(PreviewerTest, ShowsTheCamerasColours) {
     std::shared_ptr<AVPacket> sample;
     QObject::connect(
@@ -149,7 +162,7 @@ TEST_F(PreviewerTest, ShowsTheCamerasColours) {
             sample = first;
         },
         Qt::DirectConnection);
-    recording = true;
+    recording = 1;
     previewer.startCapture(camera());
     ASSERT_TRUE(eventually([&] { return !frames.isEmpty(); }));
 

@@ -123,8 +123,9 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const 
 void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info) {
     const QVideoFrame picture = showableFrame(frame);
     if (!picture.isValid()) return;
-    if (const auto recorded = recording_ != 0 ? forOthers(frame) : nullptr)
-        emit previewer_.videoFrameProduced(recorded, info);
+    const auto recorded = recording_ != 0 ? forOthers(frame) : nullptr;
+    // Since its sample came, the recording may have gone on after a pause, and with other effects.
+    if (recorded && recording_ == recording()) emit previewer_.videoFrameProduced(recorded, info);
     if (!std::exchange(shown_, true)) {
         LOG_I() << "open device -> decode first frame cost: " << sinceOpening_.elapsed() << "ms";
     }
