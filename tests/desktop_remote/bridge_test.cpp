@@ -239,6 +239,7 @@ TEST(RemoteChanges, OfEffectsTurnThePreviewToTheVirtualCamera) {
         desk,
         {{PARAM_BLUR_RADIUS, "17", "blurRadius: 17"},
          {PARAM_BLUR_MODE, "2", "curBlurMode: 2"},
+         {PARAM_BLUR_RADIUS, "-5", "blurRadius: 0", "0"},
          {PARAM_BLUR_RADIUS, "71", "blurRadius: 71"},
          {PARAM_REPLACE_INDEX, "3",
           "enableBackGroudReplace: true supportBlurModeList: 0 supportBlurModeList: 2 replaceIndex: 3"}},
@@ -250,18 +251,19 @@ TEST(RemoteChanges, OfEffectsTurnThePreviewToTheVirtualCamera) {
 
     desk.change(
         PARAM_GREEN_SCREEN,
-        R"(greenScreenParam { enabled: true color: "blue" intensity: 1 smooth: 2 remove: 3 enhance: 4 })");
-    EXPECT_TRUE(desk.pushes(PARAM_GREEN_SCREEN,
-                            R"(enabled: true color: "#0000ff" intensity: 1 smooth: 2 remove: 3 enhance: 4)"));
+        R"(greenScreenParam { enabled: true color: "blue" intensity: 1 smooth: -2 remove: 3 enhance: 400 })");
+    EXPECT_TRUE(
+        desk.pushes(PARAM_GREEN_SCREEN,
+                    R"(enabled: true color: "#0000ff" intensity: 1 smooth: 0 remove: 3 enhance: 100)"));
     desk.change(PARAM_GREEN_SCREEN, "greenScreenParam { enabled: false intensity: 9 }");
     EXPECT_TRUE(desk.pushes(PARAM_GREEN_SCREEN, R"(enabled: false color: "#0000ff" intensity: 1 )"));
-    desk.change(PARAM_IMAGE_BEATY, "beautyParam { beatyId: 1 whitening: 11 smooth: 12 clear: 13 }");
+    desk.change(PARAM_IMAGE_BEATY, "beautyParam { beatyId: 1 whitening: 11 smooth: 12 clear: 130 }");
     EXPECT_TRUE(
-        desk.pushes(PARAM_IMAGE_BEATY, "beatyId: 1 whitening: 11 smooth: 12 clear: 13 enabled: true"));
-    desk.change(PARAM_IMAGE_BEATY_TEMPLATE, "makeupParam { templateId: 2 intensity: 21 }");
-    EXPECT_TRUE(desk.pushes(PARAM_IMAGE_BEATY_TEMPLATE, "templateId: 2 intensity: 21 enabled: true"));
+        desk.pushes(PARAM_IMAGE_BEATY, "beatyId: 1 whitening: 11 smooth: 12 clear: 100 enabled: true"));
+    desk.change(PARAM_IMAGE_BEATY_TEMPLATE, "makeupParam { templateId: 2 intensity: 210 }");
+    EXPECT_TRUE(desk.pushes(PARAM_IMAGE_BEATY_TEMPLATE, "templateId: 2 intensity: 100 enabled: true"));
     desk.change(PARAM_IMAGE_BEATY_TEMPLATE, "makeupParam { templateId: 2 intensity: -1 }");
-    EXPECT_EQ(desk.snapshot().settinginfos().makeupparam().intensity(), 21);
+    EXPECT_EQ(desk.snapshot().settinginfos().makeupparam().intensity(), 100);
 
     desk.page.change(PARAM_CLOSE_BLUR_REPLACE);
     desk.page.nextChange(PARAM_BLUR_SWITCH, "0");

@@ -138,12 +138,18 @@ std::string orientation(const Camera& camera, const Preview& preview) {
 
 // Effects
 
+/// Their sliders end there; the setters take any number.
+int percent(int strength) {
+    return std::clamp(strength, 0, 100);
+}
+
 int blurRadius(const Effects& effects) {
     return effects.blurredMode() == kStandardBlur ? effects.blurRadius() : effects.blurRadiusPro();
 }
 
 void setBlurRadius(Effects& effects, int radius) {
-    effects.blurredMode() == kStandardBlur ? effects.setBlurRadius(radius) : effects.setBlurRadiusPro(radius);
+    effects.blurredMode() == kStandardBlur ? effects.setBlurRadius(percent(radius))
+                                           : effects.setBlurRadiusPro(percent(radius));
 }
 
 /// A background that has been deleted meanwhile leaves the effect as it is, which may be hiding the room.
@@ -174,7 +180,8 @@ BeautyParam beauty(const Templates& templates) {
 void setBeauty(Effects& effects, const BeautyParam& beauty) {
     if (beauty.whitening() == kOnlySelect && beauty.smooth() == kOnlySelect && beauty.clear() == kOnlySelect)
         return effects.selectBeautyTemplate(beauty.beatyid());
-    effects.setBeautyTemplateParams(beauty.beatyid(), beauty.whitening(), beauty.smooth(), beauty.clear());
+    effects.setBeautyTemplateParams(beauty.beatyid(), percent(beauty.whitening()), percent(beauty.smooth()),
+                                    percent(beauty.clear()));
 }
 
 MakeupParam makeup(const Filters& filters) {
@@ -187,7 +194,7 @@ MakeupParam makeup(const Filters& filters) {
 
 void setMakeup(Effects& effects, const MakeupParam& makeup) {
     if (makeup.intensity() == kOnlySelect) return effects.selectBeautyFilter(makeup.templateid());
-    effects.setBeautyFilterParams(makeup.templateid(), makeup.intensity());
+    effects.setBeautyFilterParams(makeup.templateid(), percent(makeup.intensity()));
 }
 
 GreenScreenParam greenScreen(const Effects& effects) {
@@ -209,10 +216,10 @@ void setGreenScreen(Effects& effects, const GreenScreenParam& key) {
         effects.setKeyColor(color);
         effects.applyCurrentColorParams();
     }
-    if (key.has_intensity()) effects.setSimilarity(key.intensity());
-    if (key.has_smooth()) effects.setSmoothness(key.smooth());
-    if (key.has_remove()) effects.setSpill(key.remove());
-    if (key.has_enhance()) effects.setEdgeEnhancement(key.enhance());
+    if (key.has_intensity()) effects.setSimilarity(percent(key.intensity()));
+    if (key.has_smooth()) effects.setSmoothness(percent(key.smooth()));
+    if (key.has_remove()) effects.setSpill(percent(key.remove()));
+    if (key.has_enhance()) effects.setEdgeEnhancement(percent(key.enhance()));
 }
 
 // One row for each ParamType, and another one for each further object that changes the value.
