@@ -203,6 +203,20 @@ TEST(ToneCurveCanvas, AddsDragsAndDeletesAPointForCameraAndFile) {
     EXPECT_EQ(stored()[0], QPointF(0, 1));
 }
 
+TEST(RightPanel, ADoubleClickThatOpensASectionDoesNotAlsoResetIt) {
+    ControlledProgram app;
+    const QQuickItem& reset = app.item("ptzPane/reset");
+    const QPoint place = reset.mapToScene(reset.boundingRect().center()).toPoint();
+    app.click("View");
+    app.set("pan=20");
+    QTest::mouseClick(&app.window(), Qt::LeftButton, {}, place);
+    ASSERT_TRUE(app.shows("ptzPane/reset"));
+    QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval - 100;
+    QTest::mouseClick(&app.window(), Qt::LeftButton, {}, place);
+    app.camera().monitor().waitForSeries();
+    EXPECT_EQ(app.number("yaw"), 200);
+}
+
 TEST(RightPanel, OffersOtherCamerasOnlyWhenThereAreSome) {
     ControlledProgram app({"--camera", "4c06:A", "--camera", "4c05:B"});
     app.click("Picture");

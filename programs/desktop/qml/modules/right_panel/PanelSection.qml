@@ -85,6 +85,7 @@ Column {
             text: TS.korTr("smartboard_reset")
             glyph: KorIcon.iconZhongzhi1
             onClicked: section.reset()
+            onDoubleClicked: {}  // The one that has opened the section isn't meant for what came with it.
         }
     }
     Item {

@@ -61,6 +61,7 @@ Column {
                     visible: tile.chosen && tile.available && BeautyTemplateInfo.hasChanges
                     text: TS.korTr("reset_beauty_template")
                     onClicked: BeautyTemplateInfo.resetCurrentTemplate()
+                    onDoubleClicked: {}  // The one that has chosen the template isn't meant for what came with it.
 
                     background: Rectangle {
                         radius: 5
