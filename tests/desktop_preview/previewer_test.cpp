@@ -149,6 +149,8 @@ TEST_F(PreviewerTest, GivesNoRecordingAPictureOfTheOneBefore) {
     recording = 1;
     previewer.startCapture(camera());
     ASSERT_TRUE(eventually([&] { return frames.size() >= 3; }));
+    previewer.stopCapture();
+    ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
     EXPECT_GT(recording, 1);
     EXPECT_EQ(given, 0);
 }
