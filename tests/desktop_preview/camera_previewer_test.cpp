@@ -348,10 +348,12 @@ TEST_F(CameraPreviewerTest, EndsARecordingThatIsStillStartingAndSparesEarlierFil
     }
     const QStringList earlier = folder.entryList(QDir::Files);
     QSignalSpy failed(previewer.get(), &CameraPreviewer::recordErrorOccurred);
-    previewer->startRecording();
-    previewer->stopRecording(FinishRecordReason::MainWindowClicked);
-    ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
-    EXPECT_EQ(failed[0][0], "recording_too_short");
+    for (const auto reason : {FinishRecordReason::MainWindowClicked, FinishRecordReason::SwitchToolbar}) {
+        previewer->startRecording();
+        previewer->stopRecording(reason);
+        ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
+        EXPECT_EQ(failed.takeFirst()[0], "recording_too_short") << "the camera is fine";
+    }
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), earlier);
 
     previewer->startRecording();

@@ -197,8 +197,7 @@ void VideoRecording::onFinished(RecorderError error) {
     if (kept) emit saved(folder_);
     if (error == RecorderError::NoError) {
         if (!kept) emit failed("recording_is_gone");
-    } else if (error == RecorderError::CameraDisconnected &&
-               reason_ == FinishRecordReason::MainWindowClicked) {
+    } else if (error == RecorderError::CameraDisconnected && reason_ != FinishRecordReason::Default) {
         emit failed("recording_too_short");  // The user was quicker than the first picture.
     } else {
         const Failure failure = failureOf(error);
