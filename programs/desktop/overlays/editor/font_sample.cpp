@@ -2,6 +2,7 @@
 
 #include <QPainter>
 #include <QQuickWindow>
+#include <algorithm>
 
 #include "media/text/font_cache.h"
 
@@ -26,7 +27,12 @@ void FontSample::updatePolish() {
 }
 
 void FontSample::paint(QPainter* painter) {
-    painter->drawImage(0, qRound((height() - drawn_.deviceIndependentSize().height()) / 2), drawn_);
+    const QSizeF whole = drawn_.deviceIndependentSize();
+    const QSizeF size = whole * std::min(1.0, width() / std::max(whole.width(), 1.0));
+    const int x = atRight_ ? qRound(width() - size.width()) : 0;
+    const int y = qRound((height() - size.height()) / 2);
+    painter->setRenderHint(QPainter::SmoothPixmapTransform);
+    painter->drawImage(QRectF({qreal(x), qreal(y)}, size), drawn_);
 }
 
 }  // namespace Webcam

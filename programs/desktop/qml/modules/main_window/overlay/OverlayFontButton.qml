@@ -40,6 +40,7 @@ AbstractButton {
         text: button.text
         fontPath: Webcam.OverlayViewModel.selectedFontPath
         color: KorUI.text01
+        atRight: KorUI.rightToLeft
     }
 
     KorIconText {
@@ -71,6 +72,7 @@ AbstractButton {
 
                 required property var modelData
 
+                x: KorUI.mirroredX(0, width, list.width)
                 width: list.width - 10
                 height: 36
                 text: modelData.label
@@ -84,6 +86,7 @@ AbstractButton {
                     text: row.text
                     fontPath: row.modelData.path
                     color: KorUI.text01
+                    atRight: KorUI.rightToLeft
                 }
             }
         }

@@ -19,6 +19,7 @@ CustomPopup {
         visible = !visible
     }
 
+    x: parent ? KorUI.mirroredX(0, width, parent.width) : 0
     y: fitsBelow ? parent.height + 2 : Math.max(-height - 2, -buttonY)
     margins: 0
     padding: 4
