@@ -55,6 +55,9 @@ TEST(PanTiltZoom, RoundsAndLimitsTheZoom) {
     camera->setZoom(3);
     camera->setZoom(2);
     EXPECT_EQ(settled(camera), QStringList("zoom 200")) << "a value that was left again isn't sent late";
+    for (int notch = 0; notch < 5; ++notch)
+        camera->ptz().zoomInByStep(0.1);
+    EXPECT_EQ(settled(camera).last(), "zoom 250") << "each notch of a quick wheel counts";
 }
 
 TEST(PanTiltZoom, SpeedsGoOutAsTheGimbalTakesThem) {

@@ -204,7 +204,8 @@ void PanTiltZoom::sendZoom(int percent) {
 }
 
 void PanTiltZoom::stepZoom(int percent) {
-    setZoom((zoom_ + percent) / 100.0);
+    const int latest = lateZoom_.isActive() ? lateZoomPercent_ : zoom_;
+    setZoom((latest + percent) / 100.0);
     emit presetLeft();
 }
 
