@@ -157,6 +157,26 @@ TEST(MainWindow, AsksBeforeAnythingEndsARecording) {
     EXPECT_EQ(app->cameras.cameraIdx(), 1);
 }
 
+TEST(MainWindow, AnswersTheMenuAlsoWhenItIsClickedBeforeAllIsLoaded) {
+    QTimer hand;
+    bool clicked = false;
+    hand.callOnTimeout([&] {
+        for (QWindow* window : QGuiApplication::topLevelWindows()) {
+            if (clicked || window->objectName() != "mainWin" || !window->isExposed()) continue;
+            for (const QQuickItem* button : window->findChildren<QQuickItem*>()) {
+                if (clicked || button->property("text") != "Menu") continue;
+                clicked = true;
+                const QPoint middle = button->mapToScene(button->boundingRect().center()).toPoint();
+                QTest::mouseClick(window, Qt::LeftButton, {}, middle);
+            }
+        }
+    });
+    hand.start(0);
+    const RunningProgram app({.cameras = {}});
+    EXPECT_TRUE(clicked);
+    EXPECT_TRUE(app.shows("DefSoftwareSettingList"));
+}
+
 TEST(MainWindow, HelpOpensThePageOfTheCamera) {
     RunningProgram app({.cameras = {"--camera", "4c06"}, .prepare = [](const ScratchPc& pc, AppSettings&) {
                             pc.write("pc/services.ini",

@@ -34,16 +34,24 @@ Item {
         TopBarWin {
             id: topWin
             width: parent.width
+            onMenuClicked: workspace.missed = "menuClicked"
+            onAccountClicked: workspace.missed = "accountClicked"
         }
 
         // It is made while the window shows already. Cameras are looked for only when all is there that follows them.
         Loader {
             id: workspace
+
+            /// The last click on the title bar that came before anybody could answer it.
+            property string missed
+
             anchors.fill: parent
             asynchronous: true
             onLoaded: {
                 console.log("UI load OK")
                 Webcam.Zeruzezera.onRefreshingCameras()
+                if (missed)
+                    topWin[missed]()
             }
             onStatusChanged: {
                 if (status === Loader.Error)
