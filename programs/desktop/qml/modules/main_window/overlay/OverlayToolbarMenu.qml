@@ -27,7 +27,7 @@ CustomPopup {
     borderColor: KorUI.border02  // It lies on the toolbar, which has the same colour.
     focus: true
     closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
-    onAboutToShow: toolbar.menu = menu
+    onAboutToShow: if (toolbar) toolbar.menu = menu
 
     Connections {
         target: menu.toolbar
