@@ -111,7 +111,7 @@ TEST_F(UnderWindowManager, ARecordingIsSavedWhenTheScreenGoes) {
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     };
     ASSERT_TRUE(eventually([&] {
-        if (videos.entryList().isEmpty()) run("xdotool mousemove 1048 734 click 1 sleep 1");
+        if (videos.entryList().isEmpty()) run("xdotool mousemove 956 734 click 1 sleep 1");
         return recorded().contains("moof");
     }));
     screen_.kill();
