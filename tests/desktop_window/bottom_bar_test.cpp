@@ -311,6 +311,23 @@ TEST(BottomBar, ADoubleClickThatStartsARecordingDoesNotStopItAgain) {
     EXPECT_TRUE(eventually([&] { return app->previewer.recorderIdle(); })) << "this click is meant";
 }
 
+TEST(BottomBar, AHeldKeyPressesOnlyTheButtonAndNotTheQuestionThatItBrings) {
+    ProgramWithPicture app;
+    ASSERT_TRUE(app.entersPrivacy());
+    for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return}) {
+        app.item("trackingButton").forceActiveFocus();
+        QTest::simulateEvent(&app.window(), true, key, {}, " ", false);
+        app.item("ExitprivacyPop/Cancel");
+        for (const bool repeats : {true, true, false}) {
+            QTest::simulateEvent(&app.window(), false, key, {}, " ", repeats);
+            if (repeats) QTest::simulateEvent(&app.window(), true, key, {}, " ", true);
+        }
+        app.click("ExitprivacyPop/Cancel");
+        EXPECT_TRUE(app.hides("ExitprivacyPop"));
+        EXPECT_TRUE(app.camera().privacyModeChecked());
+    }
+}
+
 TEST(BottomBar, MutesAndMirrors) {
     ProgramWithPicture app;
     app.click("microphoneButton");

@@ -57,17 +57,22 @@ bool turnsWheelOverPopup(QObject* object, QEvent* event) {
     return true;
 }
 
-/// Enter presses a button, also one with a menu, as the space bar does.
-bool pressesByEnter(QObject* object, QEvent* event) {
+/// The space bar and Enter press what has the focus, once however long they are held. They do it at once,
+/// since their release would reach a question that has come up meanwhile, and answer it.
+bool pressesByKey(QObject* object, QEvent* event) {
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const auto* const window = qobject_cast<QQuickWindow*>(object);
-    if (!window || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)) return false;
-    const QQuickItem* const focused = window->activeFocusItem();
-    if (!focused || !(focused->inherits("QQuickAbstractButton") || focused->inherits("QQuickComboBox")))
-        return false;
-    QKeyEvent space(key.type(), Qt::Key_Space, key.modifiers(), " ", key.isAutoRepeat());
-    return QCoreApplication::sendEvent(object, &space);
+    if (!window || (key.modifiers() & ~Qt::KeypadModifier)) return false;
+    if (key.key() != Qt::Key_Space && key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter) return false;
+    const QPointer<QQuickItem> focused = window->activeFocusItem();
+    if (!focused || focused->inherits("QQuickTextInput") || focused->inherits("QQuickTextEdit")) return false;
+    if (event->type() == QEvent::KeyRelease || key.isAutoRepeat()) return true;
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QKeyEvent space(type, Qt::Key_Space, {}, " ");
+        if (focused) QCoreApplication::sendEvent(focused, &space);
+    }
+    return true;
 }
 
 bool lies(const QQuickItem* item, const QQuickWindow& window, QPointF place) {
@@ -99,14 +104,12 @@ bool WebcamApplication::event(QEvent* event) {
 
 bool WebcamApplication::eventFilter(QObject* object, QEvent* event) {
     if (event->type() == QEvent::UpdateRequest && postponesSettings(object)) return true;
-    if (turnsWheelOverPopup(object, event) || straysFromItsItem(object, event) ||
-        pressesByEnter(object, event))
-        return true;
+    if (turnsWheelOverPopup(object, event) || straysFromItsItem(object, event)) return true;
     // A press comes to its window first, and then to each item that may want it.
     const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     if (isPress && object->isWindowType()) emit appMousePressEvent(object, event);
     if (event->type() == QEvent::Hide && qobject_cast<QFileDialog*>(object)) closeLeftoverCompletions();
-    return false;
+    return pressesByKey(object, event);
 }
 
 bool WebcamApplication::straysFromItsItem(QObject* object, QEvent* event) {

@@ -54,8 +54,6 @@ Rectangle {
     Accessible.checked: isWorking
     Accessible.onPressAction: clicked()
     Keys.onSpacePressed: clicked()
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 
     onIsWorkingChanged: {
         click.source = isWorking ? "qrc:/image/images/more/mode/bottom_click_button.webp" : ""

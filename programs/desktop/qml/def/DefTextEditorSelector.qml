@@ -34,7 +34,6 @@ Item {
     implicitHeight: 28
     activeFocusOnTab: true
     Keys.onSpacePressed: ask()
-    Keys.onReturnPressed: ask()
 
     Rectangle {
         anchors.fill: parent

@@ -45,7 +45,6 @@ Rectangle {
     border { width: activeFocus ? 1 : 0; color: checked ? KorUI.text01 : KorUI.brandGreen }
     activeFocusOnTab: true
     Keys.onSpacePressed: mouseClicked()
-    Keys.onReturnPressed: mouseClicked()
     Accessible.role: Accessible.Button
     Accessible.name: name
     Accessible.checked: checked
