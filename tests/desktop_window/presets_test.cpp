@@ -127,6 +127,22 @@ TEST(Presets, HaveTheirTurnAlsoWhenTheyAreClickedWhileTheCameraIsBusyWithAnother
     EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == next; }));
 }
 
+TEST(Presets, AreNotChosenAgainByADoubleClickNorByTheirNames) {
+    ControlledProgram app;
+    addElaboratePreset(app);
+    app.addPreset();
+    const PresetSceneManager& presets = app->controls.presets();
+    app.click("preset0/Thumbnail");
+    app.click("preset0/Thumbnail");
+    app.click("preset1/name");
+    const QQuickItem& tile = app.item("preset0");
+    ASSERT_FALSE(tile.isEnabled());
+    app->controls.ptz().resetPTZ();
+    ASSERT_EQ(presets.getSelectId(), PresetList::kNone);
+    ASSERT_TRUE(eventually([&] { return tile.isEnabled(); }));
+    EXPECT_EQ(presets.getSelectId(), PresetList::kNone);
+}
+
 TEST(Presets, FollowEachOtherOnACameraThatTakesLongerThanAFilterWaits) {
     ControlledProgram app;
     addElaboratePreset(app);

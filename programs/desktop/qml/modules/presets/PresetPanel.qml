@@ -80,7 +80,11 @@ Column {
         // The tiles are disabled then, and lie over all else here.
         TapHandler {
             enabled: lockOut.running
-            onTapped: panel.next = parent.childAt(point.position.x, point.position.y)?.dataId ?? panel.next
+            onTapped: {
+                const tile = parent.childAt(point.position.x, point.position.y) as PresetTile
+                if (tile && point.position.y < tile.y + tile.width)  // On its picture.
+                    panel.next = tile.dataSelected ? -1 : tile.dataId
+            }
         }
         Repeater {
             model: Webcam.PresetSceneProxyModel
