@@ -172,7 +172,8 @@ QQuickItem& RunningProgram::item(const QString& path) const {
         // One frame makes the layouts, and only the next one shows what these set in motion.
         const QPoint place = middleOf(*found);
         const QPointer<QQuickWindow> shown = found->window();
-        for (int frame = 0; frame < 2 && shown; ++frame) drawAnew(*shown);
+        for (int frame = 0; frame < 2 && shown; ++frame)
+            drawAnew(*shown);
         return found == find(path) && middleOf(*found) == place;
     };
     const bool rests = QTest::qWaitFor(look, static_cast<int>(patience_.count()));

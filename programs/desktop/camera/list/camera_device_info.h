@@ -14,8 +14,8 @@ class CameraDeviceInfo : public QStandardItemModel {
 public:
     CameraDeviceInfo();
 
-    /// One row a camera, in their order. A row that stays is only written anew, so that a button of it which the
-    /// user presses meanwhile does its work.
+    /// One row a camera, in their order. A row that stays is only written anew, so that a button of it which
+    /// the user presses meanwhile does its work.
     void setCameras(const CameraList::Cameras& cameras);
     void setName(int cameraIndex, const QString& name);
     /// Newer firmware for a camera: `update` when it can be downloaded, `upgrade` when it only has to be
