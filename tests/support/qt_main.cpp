@@ -6,7 +6,10 @@
 /// Tests of the desktop program run with its application object and, unless they name a platform, on two
 /// screens that nobody sees.
 int main(int argc, char* argv[]) {
-    platform::useOneHeap();  // As the program itself does; the random user watches its memory.
+    // Both as the program itself does. The random user watches its memory, and Qt crashes on a cache that it
+    // wrote to a full disk.
+    platform::useOneHeap();
+    qputenv("QML_DISABLE_DISK_CACHE", "1");
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" SCREENS_FILE);
     qputenv("QT_QPA_OFFSCREEN_NO_GLX",
