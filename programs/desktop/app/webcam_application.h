@@ -24,7 +24,8 @@ public:
     /// A request to quit ends the event loop without asking the windows, which would only hide.
     bool event(QEvent* event) override;
     /// Sees every event of the GUI thread. It holds some back, since settings aren't written to a full disk
-    /// and stray clicks hit nothing, and takes the wheel past what Qt would hold back.
+    /// and stray clicks hit nothing, takes the wheel past what Qt would hold back, and makes a press of Enter
+    /// or the space bar one click.
     bool eventFilter(QObject* object, QEvent* event) override;
 
 signals:

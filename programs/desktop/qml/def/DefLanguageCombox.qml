@@ -29,8 +29,7 @@ ComboBox {
 
     // The box would take over the highlighted entry by itself.
     Keys.onReleased: event => {
-        const chooses = event.key === Qt.Key_Space || event.key === Qt.Key_Return || event.key === Qt.Key_Enter
-        event.accepted = chooses && popup.visible && highlightedIndex >= 0
+        event.accepted = event.key === Qt.Key_Space && popup.visible && highlightedIndex >= 0
         if (event.accepted)
             choose(highlightedIndex)
     }
