@@ -153,6 +153,8 @@ bool PipeServer::ProcessControl(const CameraMessageRequest& request) {
     if (control.type() == CHANGE_RESOLUTION) {
         done = changeResolution(request.pid(),
                                 {control.res_width(), control.res_height(), control.frame_rate()});
+    } else if (control.type() == PAUSE_APPLY_EFFECT && control.param_type() == END_PLAIN_PICTURE) {
+        session_.endPlainPicture(processOf(request.pid()));
     } else if (control.type() == PAUSE_APPLY_EFFECT) {
         done = session_.showPlainPicture(processOf(request.pid()));
     } else {

@@ -430,6 +430,11 @@ bool CameraSession::showPlainPicture(const std::string& process) {
     return plainPictures_ > before;
 }
 
+void CameraSession::endPlainPicture(const std::string& process) {
+    std::lock_guard lock(lock_);
+    if (plain_ && plain_->process == process) plain_.reset();
+}
+
 bool CameraSession::showEffects() {
     std::unique_lock lock(lock_);
     const int asked = ++effectsAsked_;

@@ -62,6 +62,7 @@ public:
     /// Lets one process have the camera's bare picture beside that of all others (vcam/frame_block.h).
     /// Returns when it has the first one; false when none comes within a second.
     bool showPlainPicture(const std::string& process);
+    void endPlainPicture(const std::string& process);
     /// Returns when the picture shows all that clients have asked for; false when none comes within 5 s.
     bool showEffects();
 

@@ -37,7 +37,9 @@ void LiveConfig::apply(const CameraControl& control) {
             if (control.param() == ControlType_Name(USE_NORMAL)) config_.background.kind = kBareRoom;
             return;
         case USE_NORMAL:
+            if (control.param_type() == END_BACKGROUND) break;
             board_.reset();
+            if (control.param_type() == END_SMART_WHITEBOARD) return;
             if (inBoard) return;  // The background comes back.
             break;
         case USE_BACKGROUND_BLUR:

@@ -48,14 +48,18 @@ void BoundCamera::send(ControlType type) const {
 
 void BoundCamera::send(ControlType type, ControlParamType what, const std::string& param,
                        const std::string& reserved) const {
+    CameraControl control;
+    control.set_type(type);
+    control.set_param_type(what);
+    control.set_param(param);
+    control.set_reserved(reserved);
+    send(std::move(control));
+}
+
+void BoundCamera::send(CameraControl control) const {
     if (!record_ || record_ != served_) return;
-    const auto control = std::make_shared<CameraControl>();
-    control->set_type(type);
-    control->set_param_type(what);
-    control->set_param(param);
-    control->set_reserved(reserved);
-    control->set_device_name(record_->name);
-    client_.PushCameraControl(control);
+    control.set_device_name(record_->name);
+    client_.PushCameraControl(std::make_shared<CameraControl>(std::move(control)));
 }
 
 void BoundCamera::finishChange(Marking marking) const {

@@ -8,6 +8,7 @@
 #include "desktop/common/settings/virtual_cam_params.h"
 #include "desktop/virtual_camera/service/vcam_client.h"
 
+class CameraControl;
 class QJsonArray;
 enum ControlType : int;
 enum ControlParamType : int;
@@ -57,6 +58,7 @@ public:
     void send(ControlType type) const;
     void send(ControlType type, ControlParamType what, const std::string& param,
               const std::string& reserved = {}) const;
+    void send(CameraControl control) const;
 
     /// Ends every change of an effect: the user's own unselects the preset.
     void finishChange(Marking marking) const;
