@@ -53,6 +53,13 @@ protected:
         return share >= 0 && share < 0.05;
     }
 
+    /// With lower values a jagged rim of the screen would stay around the person, with higher ones skin
+    /// fades.
+    void expectSoftEdges() {
+        EXPECT_TRUE(effects().similarity() >= 8 && effects().similarity() < 40) << effects().similarity();
+        EXPECT_TRUE(effects().smoothness() >= 15 && effects().smoothness() < 50) << effects().smoothness();
+    }
+
     /// Without the automatic pick of the first time.
     void switchOn() {
         app->settings.setIsFirstTimeChromaKey(false);
@@ -75,6 +82,7 @@ TEST_F(GreenScreenWindow, FindsTheScreensColourWhenItIsFirstSwitchedOn) {
     EXPECT_LE(farthestChannel(effects().keyColor(), kScreen), 10)
         << effects().keyColor().name().toStdString();
     EXPECT_EQ(std::pair(effects().spill(), effects().edgeEnhancement()), std::pair(30, 20));
+    expectSoftEdges();
     EXPECT_TRUE(eventually([&] { return showsBackground(); }));
 }
 
@@ -102,7 +110,7 @@ TEST_F(GreenScreenWindow, ThePipetteTakesTheColourUnderItAndAlwaysBringsTheEffec
     EXPECT_TRUE(eventually([&] { return !picker().picking() && showsBackground(); }));
     EXPECT_LE(farthestChannel(effects().keyColor(), kScreenInTheCorner), 12)
         << effects().keyColor().name().toStdString();
-    EXPECT_LT(effects().similarity(), 40);
+    expectSoftEdges();
 }
 
 TEST_F(GreenScreenWindow, ThePipetteTakesNothingOfTheBackgroundAfterTheWindowHung) {

@@ -28,6 +28,15 @@ cv::Mat frameForTrials(const cv::Mat& picture) {
     return frame;
 }
 
+/// The network's outline lies a little outside the person. The strip of screen in it would count as a person
+/// who gets lost, and the search would spare it. People whom the picture's edge cuts stay whole there.
+void leaveOutStrip(cv::Mat& personMask) {
+    constexpr double kShareOfSize = 0.015;
+    const int strip = cvRound(kShareOfSize * std::sqrt(cv::countNonZero(personMask > 128)));
+    const cv::Size both(2 * strip + 1, 2 * strip + 1);
+    cv::erode(personMask, personMask, cv::getStructuringElement(cv::MORPH_ELLIPSE, both));
+}
+
 std::shared_ptr<vexa::Segmentor> createSegmentor(bool portrait) {
     const vexa::ModelChoice choice{
         .version = portrait ? vexa::kGpuPortraitMatting : vexa::kGpuLandscapeMatting,
@@ -96,6 +105,7 @@ std::optional<FoundKey> KeyFinder::tune(const cv::Mat& frame, const cv::Scalar& 
     cv::Mat mask;
     int code = tuner_->SetImage(frame);
     if (code == 0 && request.hasPerson) code = picker_->GetPersonMask(frame, mask);
+    if (code == 0 && request.hasPerson) leaveOutStrip(mask);
     if (code == 0) {
         code = request.hasPerson
                    ? tuner_->OptimizeWithMask(color, mask, similarity, smoothness, tuned, manual)
