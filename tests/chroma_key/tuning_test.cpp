@@ -3,6 +3,7 @@
 #include "chroma_key/studio.h"
 #include "effects/chroma_key/chroma_key_filter_wrapper.h"
 #include "effects/chroma_key/key_color.h"
+#include "effects/chroma_key/screen.h"
 #include "effects/chroma_key/tuning/auto_color_picker.h"
 #include "effects/chroma_key/tuning/auto_tune.h"
 #include "foundation/log.h"
@@ -60,6 +61,35 @@ TEST(KeyColor, TellsWallsFromScreensInLittleLight) {
         EXPECT_FALSE(qorm::bokeh_blur::canBeScreen(wall)) << wall;
     for (const cv::Scalar& screen : {kScreen, cv::Scalar(40, 90, 55), cv::Scalar(30, 45, 95)})
         EXPECT_TRUE(qorm::bokeh_blur::canBeScreen(screen)) << screen;
+}
+
+TEST(Screen, HangsFreelyBehindThePeople) {
+    const cv::Scalar dim(40, 90, 55), teal(78, 127, 130), wood(160, 110, 70);
+    const cv::Rect person(120, 50, 80, 130), hand(200, 30, 20, 40), tall(130, 0, 60, 180);
+    const cv::Rect paper(20, 40, 60, 50), window(190, 20, 120, 80), ceiling(0, 0, 320, 30),
+        shelf(0, 0, 170, 180);
+    const struct {
+        const char* scene;
+        cv::Scalar wall;
+        std::vector<cv::Rect> before;
+        bool isScreen;
+    } cases[] = {{"a screen", kScreen, {person}, true},
+                 {"in little light", dim, {person}, true},
+                 {"a raised hand", kScreen, {person, hand}, true},
+                 {"somebody close by", kScreen, {tall}, true},
+                 {"a wall with a paper and a window", kScreen, {person, paper, window}, false},
+                 {"a wall below the ceiling", kScreen, {person, ceiling}, false},
+                 {"a screen that ends in mid-picture", kScreen, {person, shelf}, false},
+                 {"a wall of another colour", teal, {person}, false}};
+    for (const auto& [scene, wall, before, isScreen] : cases) {
+        cv::Mat picture(kSize, CV_8UC4, bgra(wall));
+        for (const cv::Rect& thing : before)
+            picture(thing) = bgra(wood);
+        for (const cv::Scalar& key : {kGreen, kScreen}) {
+            const double width = qorm::bokeh_blur::widthOfScreen(i420Of(picture), key);
+            EXPECT_EQ(width >= qorm::bokeh_blur::kWideScreen, isScreen) << scene << key << width;
+        }
+    }
 }
 
 TEST(AutoColorPicker, LeavesThePersonOutAndSaysWhyItFails) {

@@ -5,9 +5,10 @@
 #include "chroma_key/studio.h"
 #include "foundation/log.h"
 #include "service/effects/chroma_key_effect.h"
+#include "service/running_service.h"
 #include "service/stages/shared_fx_context.h"
 #include "service_effects/scene.h"
-#include "support/eventually.h"
+#include "support/camsim.h"
 #include "support/ffmpeg_tool.h"
 #include "support/scratch_pc.h"
 #include "support/validated_vulkan.h"
@@ -25,6 +26,16 @@ TEST(KeyColor, IsGreenForAnyTextThatIsNoColour) {
     EXPECT_EQ(ParseKeyColor("#10aB0F"), cv::Scalar(16, 171, 15));
     for (const char* text : {"", "#GGGGGG", "0000FF", "#000FF", "#-10000", "x0000FF", "#ff0000ff"})
         EXPECT_EQ(ParseKeyColor(text), kGreen) << text;
+}
+
+/// Somebody in the right half, with the screen beside and above them.
+cv::Mat before(const cv::Scalar& screen, const cv::Scalar& person, cv::Size size) {
+    cv::Mat picture = halves(size, screen, person);
+    picture.rowRange(0, size.height / 4) = bgra(screen);
+    return picture;
+}
+cv::Mat personIn(const cv::Mat& picture) {
+    return right(picture).rowRange(picture.rows / 4 + 6, picture.rows);
 }
 
 /// The effect on the processor or (true) on Vulkan.
@@ -55,7 +66,7 @@ protected:
             .frame = FrameUtil::NewAVFrameWithBuffer(size.width, size.height, AV_PIX_FMT_YUVJ420P),
             .config = config};
         frame.frame->pts = time += 33;
-        EXPECT_TRUE(context.StoreI420(frame, i420Of(halves(size, screen, person))));
+        EXPECT_TRUE(context.StoreI420(frame, i420Of(before(screen, person, size))));
         cv::Mat work;
         if (effect.Apply(context, frame) == IEffect::Result::Drop || !context.PackI420(frame, work))
             return {};
@@ -69,8 +80,18 @@ protected:
             if (shown.empty()) return false;
             EXPECT_EQ(shown.size(), size);
             EXPECT_GT(farthestFrom(kScreen, left(shown)), 50) << "the screen was shown";
-            EXPECT_LE(farthestFrom(kSkin, right(shown)), 2);
+            EXPECT_LE(farthestFrom(kSkin, personIn(shown)), 2);
             return farthestFrom(background, left(shown)) <= 5;
+        });
+    }
+
+    /// Goes on until this effect does the work. The room is never shown.
+    bool comesTo(ControlType type) {
+        return eventually([&] {
+            const cv::Mat shown = next();
+            if (shown.empty()) return false;
+            EXPECT_LE(farthestFrom(kBlue, left(shown)), 5) << "the room was shown";
+            return effect.AppliedType() == type;
         });
     }
 
@@ -90,40 +111,28 @@ TEST_P(GreenScreen, ShowsNeitherAnUnkeyedPictureNorOneFromBeforeAPause) {
     const bool delayed = GetParam();
     EXPECT_EQ(next().empty(), delayed);
     EXPECT_LE(farthestFrom(kBlue, left(next())), 2);
-    EXPECT_LE(farthestFrom(delayed ? kSkin : kRed, right(next(kSize, kRed))), 2);
+    EXPECT_LE(farthestFrom(delayed ? kSkin : kRed, personIn(next(kSize, kRed))), 2);
     effect.OnInterruption();
     EXPECT_TRUE(comesToShow(kBlue));
 }
 
-TEST_P(GreenScreen, CutsThePersonOutWhereThereIsNone) {
-    const ChromaKeyConfig green =
-        std::exchange(config.background.key, {.keyColor = "#0000ff", .similarity = 33});
-    const auto cutsOut = [this] { return effect.AppliedType() == USE_BACKGROUND_REPLACE_IMAGE; };
-    EXPECT_TRUE(eventually([&] {
-        EXPECT_TRUE(next().empty()) << "the room was shown";
-        return cutsOut();
-    }));
-    cv::Mat shown;
-    ASSERT_TRUE(eventually([&] { return !(shown = next()).empty(); }));
-    EXPECT_LE(farthestFrom(kBlue, left(shown)), 5);
-    config.background.key = green;
-    EXPECT_TRUE(comesToShow(kBlue) && !cutsOut());
+TEST_P(GreenScreen, CutsThePersonOutWhereThereIsNoneAndIsKeyedAgainWhenItIsBack) {
+    ASSERT_TRUE(comesTo(USE_CHROMA_KEY));
+    screen = kSkin;
+    ASSERT_TRUE(comesTo(USE_BACKGROUND_REPLACE_IMAGE));
+    screen = kScreen;
+    ASSERT_TRUE(comesTo(USE_CHROMA_KEY));
+    config.background.key.keyColor = "#0000ff";
+    EXPECT_TRUE(comesTo(USE_BACKGROUND_REPLACE_IMAGE));
 }
 
-TEST_P(GreenScreen, IsKeyedAgainWhenItIsBack) {
-    const auto becomes = [this](ControlType type) {
-        return eventually([&] {
-            const cv::Mat shown = next();
-            if (shown.empty()) return false;
-            EXPECT_LE(farthestFrom(kBlue, left(shown)), 5) << "the room was shown";
-            return effect.AppliedType() == type;
-        });
-    };
-    ASSERT_TRUE(becomes(USE_CHROMA_KEY));
-    screen = kSkin;
-    ASSERT_TRUE(becomes(USE_BACKGROUND_REPLACE_IMAGE));
-    screen = kScreen;
-    EXPECT_TRUE(becomes(USE_CHROMA_KEY));
+TEST_P(GreenScreen, IsKeyedWithoutAPauseWhateverTheValues) {
+    ASSERT_TRUE(comesToShow(kBlue));
+    for (int similarity = 77; similarity >= 0; --similarity) {
+        config.background.key.similarity = similarity;
+        ASSERT_FALSE(next().empty()) << similarity;
+    }
+    EXPECT_EQ(effect.AppliedType(), USE_CHROMA_KEY);
 }
 
 TEST_P(GreenScreen, KeepsItsBackgroundUntilTheNextOneCanBeLoaded) {
@@ -172,6 +181,26 @@ TEST_P(GreenScreenOnVulkan, HandsOverToTheProcessorWhenTheCardFails) {
     EXPECT_TRUE(next().empty());
     EXPECT_TRUE(comesToShow(kBlue));
     EXPECT_EQ(linesWith(log, "the processor takes over"), 1);
+}
+
+TEST(GreenScreenInTheRoom, HidesAllOfItThoughTheWallIsNearlyGreen) {
+    const cv::Size size(1280, 720);
+    const ScratchPc pc;
+    const std::string background = (pc.folder() / "red.png").string();
+    cv::imwrite(background, cv::Mat(size, CV_8UC3, bgra(kRed)));
+    const Camsim camera;
+    RunningService service({"1280", "720", "30"});
+    service.beat();
+    ASSERT_TRUE(eventually([] { return RunningService::status().alg_fps() > 0; }));
+    RunningService::control(USE_CHROMA_KEY, CHROMA_KEY_BACKGROUD_IMAGE, background);
+    auto reader = FrameBlockReader::open().value();
+    int red = 0;  // Pixels in the first picture with the background.
+    ASSERT_TRUE(eventually([&] {
+        cv::Mat isRed;
+        cv::inRange(scene::shownBy(reader, size), cv::Scalar(0, 0, 230), cv::Scalar(25, 25, 255), isRed);
+        return (red = cv::countNonZero(isRed)) > size.area() / 20;
+    }));
+    EXPECT_GT(red, size.area() / 2) << "only the wall was replaced";
 }
 
 INSTANTIATE_TEST_SUITE_P(Roads, GreenScreen, testing::Bool(),

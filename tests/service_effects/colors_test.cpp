@@ -43,13 +43,13 @@ cv::Scalar colorAt(const cv::Mat& picture, int step, double height) {
         picture(cv::Rect(step * width + width / 3, cvRound(picture.rows * height), width / 3, width / 3)));
 }
 
-/// What a video application gets when the camera shows greys above a green screen, and the background is all
+/// What a video application gets when the camera shows greys below a green screen, and the background is all
 /// greys. On the processor or (true) on Vulkan.
 class Colors : public testing::TestWithParam<bool> {
 protected:
     void SetUp() override {
         cv::Mat scene = greys();
-        scene.rowRange(scene.rows / 2, scene.rows) = kGreen;
+        scene.rowRange(0, scene.rows / 2) = kGreen;
         cv::imwrite(file("scene.png"), scene);
         cv::imwrite(file("background.png"), greys());
         Camsim::tell({"set", camsim.serial(), "scene=" + file("scene.png")});
@@ -138,9 +138,9 @@ TEST_P(Colors, StayThoseOfTheCameraAndOfTheBackgroundWithEachEffect) {
         ASSERT_FALSE(shown.empty()) << name;
         for (int step = 0; step < kSteps; ++step) {
             const cv::Scalar above = colorAt(shown, step, 0.3), below = colorAt(shown, step, 0.7);
-            EXPECT_LE(cv::norm(above - grey(step), cv::NORM_INF), 5) << name << ' ' << step << above;
-            EXPECT_LE(cv::norm(below - (hidesGreen ? grey(step) : kGreen), cv::NORM_INF), 6)
-                << name << ' ' << step << below;
+            EXPECT_LE(cv::norm(above - (hidesGreen ? grey(step) : kGreen), cv::NORM_INF), 6)
+                << name << ' ' << step << above;
+            EXPECT_LE(cv::norm(below - grey(step), cv::NORM_INF), 5) << name << ' ' << step << below;
         }
     }
 }

@@ -1,19 +1,15 @@
 #include "service/effects/chroma_key_effect.h"
 
-#include <algorithm>
-#include <cstdlib>
-
 #include <opencv2/imgproc.hpp>
 
-#include "effects/blur/i420.h"
 #include "effects/chroma_key/chroma_key_filter_wrapper.h"
 #include "effects/chroma_key/key_color.h"
+#include "effects/chroma_key/screen.h"
 #include "foundation/log.h"
 #include "foundation/number.h"
 #include "foundation/stopwatch.h"
 #include "foundation/text.h"
-#include "service/effects/replace_image_effect.h"
-#include "service/effects/replace_video_effect.h"
+#include "service/effects/effect_set.h"
 #include "service/stages/shared_fx_context.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -33,24 +29,6 @@ qorm::bokeh_blur::KeySettings settingsOf(const ChromaKeyConfig& key) {
             .edgeEnhancement = static_cast<float>(key.edgeEnhancement)};
 }
 
-constexpr double kSmallestScreen = 0.08;  ///< Of the picture.
-
-/// How much of the picture was replaced, seen in every sixteenth pixel of both directions.
-double shareKeyed(const cv::Mat& before, const cv::Mat& after) {
-    constexpr int kStep = 16, kVisible = 12;
-    const qorm::I420Planes was(before), is(after);
-    const auto differ = [](const cv::Mat& one, const cv::Mat& other, int y, int x) {
-        return std::abs(one.at<std::uint8_t>(y, x) - other.at<std::uint8_t>(y, x)) > kVisible;
-    };
-    int seen = 0, replaced = 0;
-    for (int y = kStep / 2; y < was.y.rows; y += kStep) {
-        for (int x = kStep / 2; x < was.y.cols; x += kStep, ++seen)
-            replaced += differ(was.y, is.y, y, x) || differ(was.u, is.u, y / 2, x / 2) ||
-                        differ(was.v, is.v, y / 2, x / 2);
-    }
-    return static_cast<double>(replaced) / std::max(seen, 1);
-}
-
 }  // namespace
 
 cv::Scalar ParseKeyColor(std::string_view text) {
@@ -66,55 +44,40 @@ ControlType ChromaKeyEffect::GetControlType() const {
 }
 
 ControlType ChromaKeyEffect::AppliedType() const {
-    return withoutScreen_ ? cutter_->GetControlType() : USE_CHROMA_KEY;
+    return cutter_ ? cutter_->GetControlType() : USE_CHROMA_KEY;
 }
 
 IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
-    if (withoutScreen_ == frame.config.background && !screenIsBack(context, frame))
-        return cutter_->Apply(context, frame);
-    if (withoutScreen_) ReleaseResources(context);
-    if (!PrepareFilter(context, frame)) return Result::Drop;
     const Stopwatch watch;
     if (!context.PackI420(frame, work_)) return Result::Drop;
+    followScreen(context, frame.config.background);
+    if (cutter_) return cutter_->Apply(context, frame);
+    if (!PrepareFilter(context, frame)) return Result::Drop;
     if (videoMode_) followVideo(context, frame);
     const double preparing = watch.milliseconds();
-    if (!key(frame.config.background.key) || misses(frame.config.background) ||
-        !context.StoreI420(frame, keyed_))
-        return Result::Drop;
+    if (!key(frame.config.background.key) || !context.StoreI420(frame, keyed_)) return Result::Drop;
     const double total = watch.milliseconds();
     LOG_I() << "ChromaKeyFilter Performance: Pre Process=" << preparing
             << "ms, ApplyFilter=" << total - preparing << "ms, Total=" << total << "ms!";
     return Result::Keep;
 }
 
-/// Such a picture shows the room. After some of them there is no screen.
-bool ChromaKeyEffect::misses(const Background& background) {
-    constexpr int kPatience = 30;
-    if (shareKeyed(keyedFrom_, keyed_) >= kSmallestScreen) {
-        unkeyed_ = 0;
-        return false;
-    }
-    if (++unkeyed_ < kPatience) return true;
-    LOG_W() << "there is no screen of the key's colour: the person is cut out";
-    unkeyed_ = cutOut_ = sightings_ = 0;
-    withoutScreen_ = background;
-    cutter_ = videoMode_ ? std::unique_ptr<IEffect>(std::make_unique<ReplaceVideoEffect>())
-                         : std::make_unique<ReplaceImageEffect>();
-    return true;
-}
-
-/// Keys a frame now and then to see it. It must be larger and stay for a while, or both effects would take
-/// turns with a screen that hardly shows.
-bool ChromaKeyEffect::screenIsBack(SharedFxContext& context, const PipelineFrame& frame) {
-    constexpr int kPause = 10, kCertain = 3;
-    constexpr double kClearlyThere = 1.5 * kSmallestScreen;
-    if (++cutOut_ % kPause != 0 || !EnsureFilterCreated(context.capabilities())) return false;
-    primed_ = false;
-    bool keyed = false;
-    for (int time = 0; time < (onGpu_ ? 2 : 1); ++time)  // A graphics card gives the frame before.
-        keyed = context.PackI420(frame, work_) && key(frame.config.background.key);
-    sightings_ = keyed && shareKeyed(keyedFrom_, keyed_) >= kClearlyThere ? sightings_ + 1 : 0;
-    return sightings_ == kCertain;
+/// The first picture that would show the room is cut out. The screen must be wider and stay for a while to be
+/// keyed again, or both effects would take turns when somebody is close to the camera.
+void ChromaKeyEffect::followScreen(SharedFxContext& context, const Background& background) {
+    using namespace qorm::bokeh_blur;
+    constexpr double kWideEnough = kWideScreen / 2;
+    constexpr int kCertain = 10;
+    const double width = widthOfScreen(work_, ParseKeyColor(background.key.keyColor));
+    const bool seen = width >= (filter_ ? kWideEnough : kWideScreen);
+    sightings_ = seen ? sightings_ + 1 : 0;
+    if (cutter_ ? sightings_ >= kCertain : seen) return cutter_.reset();
+    const ControlType wanted =
+        IsVideoPath(background.file) ? USE_BACKGROUND_REPLACE_VIDEO : USE_BACKGROUND_REPLACE_IMAGE;
+    if (cutter_ && cutter_->GetControlType() == wanted) return;
+    LOG_W() << "there is no screen of the key's colour behind the person, who is cut out";
+    ReleaseResources(context);
+    cutter_ = CreateEffect(wanted);
 }
 
 bool ChromaKeyEffect::key(const ChromaKeyConfig& key) {
@@ -122,7 +85,6 @@ bool ChromaKeyEffect::key(const ChromaKeyConfig& key) {
 }
 
 bool ChromaKeyEffect::keyOnProcessor(const ChromaKeyConfig& key) {
-    keyedFrom_ = work_;
     return succeeded(filter_->ApplyFilter(work_, settingsOf(key), keyed_), "ApplyFilter");
 }
 
@@ -140,8 +102,6 @@ bool ChromaKeyEffect::keyOnGpu(const ChromaKeyConfig& key) {
         return false;
     }
     slot_ = before;
-    std::swap(keyedFrom_, uploaded_);
-    std::swap(uploaded_, work_);
     return std::exchange(primed_, true);
 }
 
@@ -236,14 +196,13 @@ void ChromaKeyEffect::setBackground(const cv::Mat& rgba) {
 
 void ChromaKeyEffect::ReleaseResources(SharedFxContext& context) {
     context.BackgroundVideoReader().Close();
-    withoutScreen_.reset();
     cutter_.reset();
     filter_.reset();
     gpuFailed_ = false;
     loaded_.reset();
     background_.release();
-    for (cv::Mat* const picture : {&work_, &keyed_, &keyedFrom_, &uploaded_})
-        picture->release();
+    work_.release();
+    keyed_.release();
 }
 
 }  // namespace korva::vcam

@@ -4,6 +4,7 @@
 
 #include "effects/chroma_key/chroma_key_filter_wrapper.h"
 #include "effects/chroma_key/key_color.h"
+#include "effects/chroma_key/screen.h"
 #include "effects/chroma_key/tuning/auto_color_picker.h"
 #include "effects/chroma_key/tuning/auto_tune.h"
 #include "effects/models/model_creation.h"
@@ -35,6 +36,12 @@ void leaveOutStrip(cv::Mat& personMask) {
     const int strip = cvRound(kShareOfSize * std::sqrt(cv::countNonZero(personMask > 128)));
     const cv::Size both(2 * strip + 1, 2 * strip + 1);
     cv::erode(personMask, personMask, cv::getStructuringElement(cv::MORPH_ELLIPSE, both));
+}
+
+bool isBehindPeople(const cv::Scalar& screen, const cv::Mat& frame) {
+    cv::Mat i420;
+    cv::cvtColor(frame, i420, cv::COLOR_BGRA2YUV_I420);
+    return qorm::bokeh_blur::widthOfScreen(i420, screen) >= qorm::bokeh_blur::kWideScreen;
 }
 
 std::shared_ptr<vexa::Segmentor> createSegmentor(bool portrait) {
@@ -91,6 +98,8 @@ std::optional<cv::Scalar> KeyFinder::pickColor(const cv::Mat& frame, bool hasPer
         LOG_E() << "auto color pick failed! " << picked.message;
     } else if (!qorm::bokeh_blur::canBeScreen(picked.key_rgb)) {
         LOG_I() << "there is no screen: most of the background is neither green nor blue";
+    } else if (!isBehindPeople(picked.key_rgb, frame)) {
+        LOG_I() << "there is no screen: the green or blue wall has something on it or beside it";
     } else {
         return picked.key_rgb;
     }

@@ -1,0 +1,64 @@
+#include "effects/chroma_key/screen.h"
+
+#include <algorithm>
+
+#include <opencv2/imgproc.hpp>
+
+#include "effects/blur/i420.h"
+
+namespace qorm::bokeh_blur {
+namespace {
+
+constexpr int kColumns = 64, kRows = 36;  // Of samples.
+
+/// How far each sample's chroma is from grey, in U and V.
+cv::Mat2f chromaSamples(const cv::Mat& i420) {
+    const I420Planes picture(i420);
+    cv::Mat u, v, samples;
+    cv::resize(picture.u, u, {kColumns, kRows}, 0, 0, cv::INTER_NEAREST);
+    cv::resize(picture.v, v, {kColumns, kRows}, 0, 0, cv::INTER_NEAREST);
+    MergeImages(u, v).convertTo(samples, CV_32F, 1, -128);
+    return samples;
+}
+
+/// No screen is as colourful as pure green and blue, which are keys as well.
+cv::Vec2f chromaOfScreen(const cv::Scalar& key) {
+    constexpr double kMostColourful = 65;
+    cv::Mat i420;
+    cv::cvtColor(cv::Mat(2, 2, CV_8UC3, key), i420, cv::COLOR_RGB2YUV_I420);
+    const cv::Vec2f chroma = chromaSamples(i420)(0, 0);
+    return chroma * std::min(kMostColourful / cv::norm(chroma), 1.0);
+}
+
+/// Whether the column begins with a good piece of screen and, once that has ended, hardly comes back to it.
+/// There may be some between a raised arm and the shoulder.
+bool hangsFreely(const cv::Mat1b& isScreen) {
+    constexpr int kTop = kRows / 5, kLittle = kRows / 10;
+    int below = 0, before = 0;  // Samples of screen, and of what has them below it.
+    for (int y = kRows - 1; y >= 0; --y) {
+        if (isScreen(y)) {
+            ++below;
+        } else if (below > kLittle) {
+            ++before;
+        }
+    }
+    return cv::countNonZero(isScreen.rowRange(0, kTop)) == kTop && before <= kLittle;
+}
+
+}  // namespace
+
+double widthOfScreen(const cv::Mat& i420, const cv::Scalar& key) {
+    constexpr double kReach = 0.72;  // Of the way to grey. In little light a screen is nearly that.
+    const cv::Vec2f ofKey = chromaOfScreen(key);
+    const double reach = kReach * cv::norm(ofKey);
+    const cv::Mat2f samples = chromaSamples(i420);
+    cv::Mat1b isScreen(kRows, kColumns);
+    std::transform(samples.begin(), samples.end(), isScreen.begin(),
+                   [&](const cv::Vec2f& chroma) { return cv::norm(chroma - ofKey) < reach; });
+    int free = 0;
+    for (int x = 0; x < kColumns; ++x)
+        free += hangsFreely(isScreen.col(x));
+    return static_cast<double>(free) / kColumns;
+}
+
+}  // namespace qorm::bokeh_blur
