@@ -82,12 +82,18 @@ bool fits(const json& value, const std::string&) {
     return value.is_string();
 }
 
+/// Programs look things up by the number. The last kind is also that of a number that no kind has.
+void correctBlurMode(VirtualCamParam& param) {
+    if (param.blur_mode != kStandardBlur && param.blur_mode != kGpuBlur) param.blur_mode = kProBlur;
+}
+
 VirtualCamParam read(const json& entry) {
     VirtualCamParam param;
     forEachMember(param, [&]<class T>(const char* name, T& value, Service, const T& absent) {
         const auto found = entry.is_object() ? entry.find(name) : entry.end();
         value = found != entry.end() && fits(*found, absent) ? found->template get<T>() : absent;
     });
+    correctBlurMode(param);
     return param;
 }
 
@@ -107,6 +113,7 @@ void readForService(const json& entry, VirtualCamParam& param) {
             entry.at(name).get_to(value);
         }
     });
+    correctBlurMode(param);
 }
 
 /// Null when the file can't be opened, or doesn't parse in any of three attempts.

@@ -95,6 +95,14 @@ TEST_F(VirtualCamParamTest, GivesTheEntryUsedLast) {
     EXPECT_EQ(backgroundOf(ReadLastUsedParam(file)).strength, 3);
 }
 
+TEST_F(VirtualCamParamTest, KnowsNoOtherBlurThanTheThree) {
+    for (const auto& [stored, mode] : {std::pair(-1, 2), {0, 0}, {1, 1}, {2, 2}, {3, 2}, {INT32_MAX, 2}}) {
+        store(json::array({entry({{"name", "one"}, {"blur_mode", stored}})}));
+        EXPECT_EQ(ReadVirtualCamParams(file)->front().blur_mode, mode) << stored;
+        EXPECT_EQ(ReadLastUsedParam(file).blur_mode, mode) << stored;
+    }
+}
+
 TEST_F(VirtualCamParamTest, HasInitialValuesWithoutAUsableFile) {
     for (const char* content : {"", "[{\"last_used\": tr", "[]", "null", "[1e999]"}) {
         std::ofstream(file) << content;
