@@ -112,6 +112,25 @@ TEST_F(Overlays, BelongToThePictureOfACallWhateverThePreviewIsSetTo) {
     EXPECT_FALSE(view.overlayAvailable());
 }
 
+TEST_F(Overlays, StayInACallThatIsOlderThanTheCamera) {
+    const ServiceFacts call{.running = true, .inCall = true, .picture = makeViewData(1280, 720, 30)};
+    addText();
+    previewer.setVirtual(false);
+    for (const bool heardFirst : {true, false}) {
+        effects->setCamera(nullptr);
+        overlays.setCamera(nullptr);
+        previewer.setCamera(nullptr);
+        told();
+        previewer.setService(heardFirst ? call : ServiceFacts());
+        EXPECT_THAT(told(), IsEmpty()) << "nobody knows yet what the camera shows";
+        emit cameras.cameraChanged();
+        previewer.setService(call);
+        EXPECT_TRUE(view.enabled());
+        EXPECT_THAT(told(), testing::Each(testing::AnyOf("on", "OVERLAY_CONTENT 1", "OVERLAY_FONT_INFO 1")))
+            << "it shows already, and mustn't blink";
+    }
+}
+
 TEST_F(Overlays, EachShapeOfThePictureHasItsScene) {
     const int logo = addPicture();
     const int text = addText();
@@ -144,7 +163,7 @@ TEST_F(Overlays, StayWithTheirCamera) {
     told();
     cameras.setCameraIdx(1);
     EXPECT_EQ(overlays.itemCount(), 0);
-    EXPECT_THAT(told(), testing::IsSupersetOf({"OVERLAY_VISIBLE 1 hidden", "off"}));
+    EXPECT_THAT(told(), testing::Each("off")) << "the service has forgotten those of the camera before";
     cameras.setCameraIdx(0);
     EXPECT_EQ(view.itemModel()->items(), first);
     EXPECT_TRUE(view.enabled());

@@ -83,7 +83,7 @@ void applyStyle(const QVariantMap& style, Item& text) {
 
 OverlayZeruzezera::OverlayZeruzezera(VirtualCameraZeruzezera& effects, CameraPreviewer& previewer,
                                      PresetSceneManager& presets)
-    : scene_(effects.client()),
+    : scene_(effects.boundCamera()),
       power_(scene_, previewer, effects.boundCamera()),
       canvas_(scene_, previewer),
       presets_(scene_, power_, presets),
@@ -107,8 +107,6 @@ OverlayZeruzezera::OverlayZeruzezera(VirtualCameraZeruzezera& effects, CameraPre
 // The scene
 
 void OverlayZeruzezera::setCamera(const CameraKorva* camera) {
-    // The service keeps what it has when the next camera has no scene file.
-    scene_.withdrawAll();
     bind(camera ? camera->serialNum() : QString());
 }
 

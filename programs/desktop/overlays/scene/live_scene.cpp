@@ -1,22 +1,11 @@
 #include "desktop/overlays/scene/live_scene.h"
 
 #include "desktop/overlays/model/overlay_messages.h"
-#include "desktop/virtual_camera/service/vcam_client.h"
+#include "desktop/virtual_camera/settings/bound_camera.h"
 #include "foundation/log.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
-namespace {
-
-std::shared_ptr<CameraControl> newControl(ControlParamType aspect, bool enabled) {
-    auto control = std::make_shared<CameraControl>();
-    control->set_type(USE_OVERLAY);
-    control->set_param_type(aspect);
-    control->set_open_vb(enabled);
-    return control;
-}
-
-}  // namespace
 
 bool LiveScene::mutateItem(int id, const Change& change, ControlParamType aspect) {
     std::optional<OverlayItemData> item = view_.itemById(id);
@@ -30,11 +19,18 @@ bool LiveScene::mutateItem(int id, const Change& change, ControlParamType aspect
 
 // The service
 
+void LiveScene::send(ControlParamType aspect, const OverlayItemData* item) const {
+    if (model_.cameraKey().isEmpty()) return;
+    CameraControl control;
+    control.set_type(USE_OVERLAY);
+    control.set_param_type(aspect);
+    control.set_open_vb(wanted_);
+    if (item) toProto(*item, *control.mutable_overlay_item());
+    camera_.send(std::move(control));
+}
+
 void LiveScene::applyOverlayParam(ControlParamType aspect, const OverlayItemData& item) {
-    if (!view_.enabled()) return;
-    const auto control = newControl(aspect, true);
-    toProto(item, *control->mutable_overlay_item());
-    client_.PushCameraControl(control);
+    if (wanted_) send(aspect, &item);
 }
 
 void LiveScene::pushToService(const OverlayItemData& item) {
@@ -50,7 +46,7 @@ void LiveScene::pushAllToService() {
 }
 
 void LiveScene::withdraw(int id) {
-    if (!view_.enabled()) withdrawnWhileOff_.insert(id);
+    if (!wanted_) withdrawnWhileOff_.insert(id);
     applyOverlayParam(OVERLAY_VISIBLE, {.id = id, .visible = false});
 }
 
@@ -60,7 +56,7 @@ void LiveScene::withdrawAll() {
 }
 
 void LiveScene::resendAll() {
-    client_.PushCameraControl(newControl(None, view_.enabled()));
+    send(None);
     pushAllToService();
 }
 

@@ -10,24 +10,25 @@ enum ControlParamType : int;
 
 namespace Webcam {
 
-class VcamClient;
+class BoundCamera;
 
 /// Keeps three things in step: the overlays in memory, those in the service, and the scene file, which a
-/// service reads when it starts. Every change goes to them in this order. While overlays are off the service
-/// hears nothing of the items.
+/// service reads when it starts. Every change goes to them in this order. While the user doesn't want them
+/// the service hears nothing of the items, and without a camera nothing at all: it may show them in a call.
 class LiveScene : public QObject {
     Q_OBJECT
 
 public:
     using Change = std::function<void(OverlayItemData&)>;
 
-    explicit LiveScene(VcamClient& client) : client_(client) {}
+    explicit LiveScene(const BoundCamera& camera) : camera_(camera) {}
 
     [[nodiscard]] OverlayItemModel& model() { return model_; }
     [[nodiscard]] OverlayViewModel& view() { return view_; }
     [[nodiscard]] const std::vector<OverlayItemData>& items() const { return model_.items(); }
 
-    /// The user's wish, which the scene file tells. OverlaySwitch works out whether they are on.
+    /// The user's wish, which the service and the scene file hear. OverlaySwitch works out whether they are
+    /// on.
     [[nodiscard]] bool wanted() const { return wanted_; }
     void setWanted(bool wanted) { wanted_ = wanted; }
 
@@ -67,8 +68,9 @@ signals:
 
 private:
     void flush();
+    void send(ControlParamType aspect, const OverlayItemData* item = nullptr) const;
 
-    VcamClient& client_;
+    const BoundCamera& camera_;
     OverlayItemModel model_;
     OverlayViewModel view_{model_};
     bool wanted_ = false;
