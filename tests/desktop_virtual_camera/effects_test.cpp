@@ -14,6 +14,9 @@ using Effects = Desk;
 
 namespace {
 
+/// Ends nothing else: a smart whiteboard stays.
+const std::string kNoBackground = "USE_NORMAL END_BACKGROUND";
+
 void replace(VirtualCameraZeruzezera& effects, int id) {
     effects.backgroundReplace(true, id, builtinBackgroundFile(id));
 }
@@ -35,7 +38,7 @@ TEST_F(Effects, SendsTheBlurWithTheRadiusOfItsModeAndBringsItBackAtTheNextStart)
     EXPECT_EQ(sent().back(), mode + "2 31");
     EXPECT_FALSE(effects->useVirtualParam());
     effects->setUseVirtualParam(true);
-    EXPECT_EQ(sent().back(), "USE_NORMAL");
+    EXPECT_EQ(sent().back(), kNoBackground);
     EXPECT_FALSE(stored().enable_bokeh);
 }
 
@@ -45,7 +48,7 @@ TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
     store(&VirtualCamParam::previewSwitch, true);
     sent();
     bind(1);
-    EXPECT_EQ(sent().back(), "USE_NORMAL");
+    EXPECT_EQ(sent().back(), kNoBackground);
     EXPECT_TRUE(stored(1).last_used && !stored(0).last_used);
     EXPECT_FALSE(effects->isBlurred() || record().use_virtual || record().previewSwitch);
     effects->saveCurrentFormatWithVertical();
@@ -74,7 +77,7 @@ TEST_F(Effects, ACallThatHidesTheRoomHidesItOnTheNextCameraToo) {
     effects->setCamera(cameras.GetCameraByIndex(1), /*inCall=*/true);
     EXPECT_TRUE(effects->isBlurred() && stored(1).enable_bokeh && stored(1).last_used);
     EXPECT_FALSE(effects->useVirtualParam()) << "the views must not show that there is no effect";
-    EXPECT_THAT(sent(), testing::Not(Contains("USE_NORMAL")));
+    EXPECT_THAT(sent(), testing::Not(Contains(kNoBackground)));
 
     effects->setUseVirtualParam(true);
     bind(0);
@@ -110,7 +113,7 @@ TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
     preset.background.file = "/gone.mp4";
     effects->UseVirtualCameraInfo(preset, false);
     EXPECT_TRUE(effects->isBlurred());
-    EXPECT_THAT(sent(), testing::Not(Contains("USE_NORMAL"))) << "a call would see the room";
+    EXPECT_THAT(sent(), testing::Not(Contains(kNoBackground))) << "a call would see the room";
 }
 
 TEST_F(Effects, FindsTheUsersBackgroundAgainUnderItsNewId) {
@@ -167,50 +170,56 @@ TEST_F(Effects, GreenScreenNeedsABackgroundAndRemembersEachColoursParameters) {
     EXPECT_EQ(colorNeeded.size(), 2) << "until a colour was found";
 }
 
-TEST_F(Effects, APausedEffectComesBackAtItsOwnCameraOnly) {
+TEST_F(Effects, RestWhileTheCameraShowsABoardOrADesk) {
+    const auto camera = cameras.GetCameraByIndex(0);
+    QSignalSpy told(&*effects, &VirtualCameraZeruzezera::noticeBlurredTimeLine);
     effects->setBlurredMode(2);
     sent();
-    effects->onPauseApplyEffect();
-    EXPECT_TRUE(effects->pauseBlurred() && !effects->isBlurred());
+    camera->setVideoModeToCamera(VideoMode::WhiteBoard);
+    ASSERT_TRUE(eventually([&] { return effects->pauseBlurred(); }));
+    EXPECT_FALSE(effects->isBlurred());
     EXPECT_TRUE(stored().enable_bokeh) << "what starts now must blur when the room is back";
     EXPECT_TRUE(effects->GetCurrentVirtualCameraInfo().background.hidesRoom())
         << "and so must a preset that is saved now";
-    effects->onResumeApplyEffect();
-    EXPECT_THAT(sent(), ElementsAre("PAUSE_BLUR_REPLACE USE_BACKGROUND_BLUR",
-                                    "USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 2 75"));
-    effects->onPauseApplyEffect();
-    effects->setUseVirtualParam(true);
-    EXPECT_EQ(sent().back(), "PAUSE_BLUR_REPLACE USE_NORMAL");
-    EXPECT_FALSE(stored().enable_bokeh || effects->pauseBlurred());
+    camera->setVideoModeToCamera(VideoMode::DeskView);
+    ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
+    EXPECT_TRUE(effects->pauseBlurred());
+    EXPECT_EQ(told.size(), 1);
 
-    replace(*effects, 4);
-    effects->onPauseApplyEffect();
-    bind(1);
-    effects->onResumeApplyEffect();
-    EXPECT_FALSE(effects->isBackReplace() || effects->pauseBackRed());
-    bind(0);
-    EXPECT_EQ(sent().back(), "USE_BACKGROUND_REPLACE_IMAGE IMAGE_VIDEO_PATH default4.jpg");
+    Camsim::tell({"set", camsim.serial(), "fail.A2=1"});
+    QSignalSpy refused(&camera->modes(), &VideoModes::refused);
+    camera->exitAllMode();
+    EXPECT_TRUE(eventually([&] { return !refused.isEmpty(); }));
+    EXPECT_TRUE(effects->pauseBlurred()) << "the desk is still there";
+    Camsim::tell({"set", camsim.serial(), "fail.A2=0"});
+    camera->exitAllMode();
+    EXPECT_TRUE(eventually([&] { return effects->isBlurred(); }));
+    EXPECT_THAT(sent(), IsEmpty()) << "the service asks the camera itself";
 }
 
-TEST_F(Effects, ACameraThatStillShowsTheWhiteboardIsBoundWithItsEffectPaused) {
-    effects->setBlurredMode(0);
-    effects->onPauseApplyEffect();
-    bind(1);
-    cameras.GetCameraByIndex(0)->modes().assume(VideoMode::WhiteBoard);
-    bind(0);
-    EXPECT_EQ(sent().back(), "PAUSE_BLUR_REPLACE USE_BACKGROUND_BLUR");
-    effects->onResumeApplyEffect();
-    EXPECT_TRUE(effects->isBlurred());
-}
-
-TEST_F(Effects, APresetTakesThePlaceOfAPausedEffect) {
+TEST_F(Effects, AChoiceBeforeABoardCountsWhenTheRoomIsBack) {
+    const auto first = cameras.GetCameraByIndex(0);
     replace(*effects, 6);
     const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
-    effects->setBlurredMode(0);
-    effects->onPauseApplyEffect();
+    effects->setUseVirtualParam(true);
+    first->modes().assume(VideoMode::SmartWhiteBoard);
+    sent();
+    bind(0);
+    EXPECT_THAT(sent(), ElementsAre(kNoBackground));
     effects->UseVirtualCameraInfo(preset, false);
-    effects->onResumeApplyEffect();
+    EXPECT_TRUE(effects->pauseBackRed() && !effects->isBackReplace());
+    bind(1);
+    EXPECT_FALSE(effects->isBackReplace() || effects->pauseBackRed());
+    QSignalSpy told(&*effects, &VirtualCameraZeruzezera::noticeBackgroudTimeLine);
+    bind(0);
+    EXPECT_EQ(told.size(), 1);
+    first->modes().assume(VideoMode::Normal);
+    EXPECT_TRUE(effects->isBackReplace());
     EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(), preset);
+    first->modes().assume(VideoMode::WhiteBoard);
+    effects->setUseVirtualParam(true);
+    EXPECT_EQ(sent().back(), kNoBackground);
+    EXPECT_FALSE(stored().enable_backgroup_replace || effects->pauseBackRed());
 }
 
 TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
@@ -224,7 +233,7 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
         EXPECT_NE(value, std::decay_t<decltype(value)>()) << "set " << names.parameter << " above";
     });
     effects->resetVirtualCameraParams();
-    EXPECT_EQ(sent().back(), "USE_NORMAL") << "the reset's last command mustn't start an effect";
+    EXPECT_EQ(sent().back(), kNoBackground) << "the reset's last command mustn't start an effect";
     EXPECT_TRUE(!stored().any() && !stored().use_virtual && !stored().chromaKeyEnabled &&
                 stored().spill == 10);
 

@@ -296,7 +296,6 @@ signals:
     void presetSceneUseRequested(int index, bool update_ptz);
     /// The picture no longer is that of the preset in use.
     void presetSceneCancelSelected();
-    void resumeApplyEffect();
     void popupPrivacyConfirmation(int index);
 
     // Picture

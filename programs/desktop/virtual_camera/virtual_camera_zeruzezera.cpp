@@ -38,12 +38,8 @@ QString uprightFormatName(const QString& name) {
     return QString("%1x%2P%3").arg(padded.value(height, height)).arg(width).arg(sizeAndRate[1].toInt());
 }
 
-bool showsBoardOrDesk(const CameraKorva& camera) {
-    return camera.deskViewMode() || camera.whiteBoardMode() || camera.smartWhiteMode();
-}
-
 bool allowsBackground(const CameraKorva& camera) {
-    return !showsBoardOrDesk(camera) && !camera.privacyModeChecked();
+    return !showsBoardOrDesk(camera.modes().mode()) && !camera.privacyModeChecked();
 }
 
 /// In a call the room stays hidden: nobody was told that others would see it.
@@ -114,19 +110,39 @@ void VirtualCameraZeruzezera::followInstallation() {
 // The camera and its preview
 
 void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& camera, bool inCall) {
-    if (const auto before = camera_.camera())
-        disconnect(before.get(), &CameraKorva::resumeApplyEffect, this, nullptr);
+    if (const auto before = camera_.camera()) {
+        before->disconnect(this);
+        before->modes().disconnect(this);
+    }
     presets_.cancel();
     endColorPicking();
     camera_.bind(camera, inCall);
     tellChanges();
     if (!camera) return;
     installation_.prepareFor(camera->can(Capability::VirtualCamera));
-    connect(camera.get(), &CameraKorva::resumeApplyEffect, this, &Self::onResumeApplyEffect);
+    followMode(*camera);
     templates_.followCamera();
     filters_.followCamera();
     background_.restore({.report = true});
-    if (showsBoardOrDesk(*camera)) onPauseApplyEffect();
+    tellOfRest();
+}
+
+/// Whether the background rests depends on it.
+void VirtualCameraZeruzezera::followMode(const CameraKorva& camera) {
+    connect(&camera, &CameraKorva::videoModeChanged, this, [this] {
+        background_.markInLibrary();
+        tellChanges();
+    });
+    connect(&camera.modes(), &VideoModes::changed, this, [this](VideoMode before, VideoMode now) {
+        const bool seen = preview_.isVirtual || now != VideoMode::DeskView;
+        if (seen && !showsBoardOrDesk(before)) tellOfRest();
+    });
+}
+
+void VirtualCameraZeruzezera::tellOfRest() {
+    // A preset that has no effect is about to switch this one off.
+    if (!background_.resting() || presets_.switchingOff()) return;
+    pauseBlurred() ? emit noticeBlurredTimeLine() : emit noticeBackgroudTimeLine();
 }
 
 void VirtualCameraZeruzezera::setPreview(const VirtualPreview& preview) {
@@ -202,12 +218,6 @@ void VirtualCameraZeruzezera::resetRecordOf(const CameraKorva& camera) {
 }
 
 // Blur and replacement
-
-void VirtualCameraZeruzezera::onPauseApplyEffect() {
-    // A preset that has no effect is about to switch this one off.
-    if (!background_.setResting(true) || presets_.switchingOff()) return;
-    pauseBlurred() ? emit noticeBlurredTimeLine() : emit noticeBackgroudTimeLine();
-}
 
 int VirtualCameraZeruzezera::blurredMode() const {
     if (camera_.record()) return values().blur_mode;
@@ -348,7 +358,11 @@ void VirtualCameraZeruzezera::endColorPicking() {
 }
 
 void VirtualCameraZeruzezera::PauseApplyEffect() const {
-    camera_.send(PAUSE_APPLY_EFFECT);
+    camera_.send(PAUSE_APPLY_EFFECT, None);
+}
+
+void VirtualCameraZeruzezera::endEffectPause() const {
+    camera_.send(PAUSE_APPLY_EFFECT, END_PLAIN_PICTURE);
 }
 
 // Beauty

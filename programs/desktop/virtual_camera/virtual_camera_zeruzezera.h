@@ -99,9 +99,6 @@ public:
     /// The active camera is another one, or gone. Its stored effects go to the service.
     void setCamera(const std::shared_ptr<CameraKorva>& camera, bool inCall = false);
     void setPreview(const VirtualPreview& preview);
-    /// The camera shows a whiteboard or a desk, where no person is, or the room again.
-    void onPauseApplyEffect();
-    void onResumeApplyEffect() { background_.setResting(false); }
 
     /// Returns when all that was set is on disk.
     void flush() { store_.writer().flush(); }
@@ -200,11 +197,9 @@ public:
     void setEnableManualColorPicking(bool on);
     [[nodiscard]] ColorPickPurpose colorPickPurpose() const { return colorPickPurpose_; }
     [[nodiscard]] bool picksKeyColorByHand() const { return picking_ && colorPickPurpose_ == KeyColor; }
-    /// The service gives this program the camera's own picture until the next effect command, or for
-    /// korva::vcam::kLongestEffectPause.
+    /// The service gives this program the camera's own picture, for korva::vcam::kLongestEffectPause.
     void PauseApplyEffect() const;
-    /// Sends that command.
-    void endEffectPause() const { background_.sendKind(); }
+    void endEffectPause() const;
 
     // Beauty, as the remote control sets it
     [[nodiscard]] bool supportBeauty() const { return installation_.supportVirtualCamera(); }
@@ -256,6 +251,8 @@ private:
     void tellChanges();
     void followLibrary();
     void followInstallation();
+    void followMode(const CameraKorva& camera);
+    void tellOfRest();
     void contributeToEvents();
     void setKeyValue(std::int32_t ChromaKeyConfig::*value, int to);
     void reportKeyValue(const KeyParameter& parameter, int value, bool isReset) const;

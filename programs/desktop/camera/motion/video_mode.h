@@ -16,4 +16,9 @@ using uvc::VideoMode;
            isSmartWhiteBoard(mode);
 }
 
+/// What is behind a person, the virtual camera's blur or another background, rests in this mode.
+[[nodiscard]] constexpr bool showsBoardOrDesk(VideoMode mode) {
+    return showsScene(mode) && mode != VideoMode::OverheadShot;
+}
+
 }  // namespace Webcam

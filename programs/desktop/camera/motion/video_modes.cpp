@@ -47,8 +47,6 @@ void VideoModes::send(VideoMode mode, const std::vector<std::uint8_t>& whiteboar
         wanted_.reset();
         emit refused();
     };
-    // Effects for people must be back before the camera turns to them.
-    if (!showsScene(mode)) emit videoAuxdataChanged(mode, data);
     monitor_.perform({.steps = {{"video mode", change}}, .ended = ended});
 }
 
@@ -60,7 +58,7 @@ void VideoModes::taken(VideoMode mode, const VideoModeAuxiliaryData& data, Asker
     asker_ = asker;
     // It takes the gimbal a while to look at the desk: that mode counts when the camera reports it.
     if (mode == VideoMode::DeskView) return;
-    if (showsScene(mode)) emit videoAuxdataChanged(mode, data);
+    emit videoAuxdataChanged(mode, data);
     // A hotkey sends a usage event of its own.
     asker == Asker::Hotkey ? enter(mode) : arrive(mode);
 }

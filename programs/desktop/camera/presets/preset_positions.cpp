@@ -243,7 +243,6 @@ void PresetPositions::entered(VideoMode mode, const PTZInfo& position) {
     if (mode == VideoMode::DeskView) modes_.assumeDeskViewAngle(static_cast<float>(position.host_pitch));
     if (mode != VideoMode::AutoTracking && mode != VideoMode::AutoFraming) return;
     modes_.assumeDefaultTrackMode(mode == VideoMode::AutoFraming);
-    if (showsScene(modes_.mode()) && modes_.mode() != VideoMode::OverheadShot) emit resumeApplyEffect();
     modes_.assume(VideoMode::Normal);
     if (mode == VideoMode::AutoTracking) monitor_.SetCheckTrack(true);
 }

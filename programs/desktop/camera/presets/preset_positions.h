@@ -55,8 +55,6 @@ public:
 signals:
     /// The camera stays where it is while its privacy mode is on.
     void refusedForPrivacy();
-    /// The camera turns from a board or a desk to people, for whom the virtual camera's effects are meant.
-    void resumeApplyEffect();
     /// In per cent.
     void zoomed(int from, int to);
 

@@ -18,7 +18,7 @@ Item {
         if (effects.modeInKeys !== "")
             Views.notify(`toast_${effects.modeInKeys}_${what}`)
     }
-    /// An effect is paused just before the camera's object takes its new mode.
+    /// An effect may rest from the start, just before the views have its camera.
     function tellAboutPause(what) {
         Qt.callLater(() => feature.tellAboutMode(what)) // qmllint disable type
     }

@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "desktop/camera/camera_korva.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "desktop/virtual_camera/backgrounds/background_template_manager.h"
@@ -119,7 +120,6 @@ void BackgroundEffect::setGreenScreen(bool on, Marking marking) {
 }
 
 void BackgroundEffect::restore(Marking marking) {
-    resting_ = false;
     const Background wanted = chosen();
     marking.report &= wanted.hidesRoom();
     wanted.isReplaced() ? replace(stored(), marking) : choose(wanted, -1, marking);
@@ -167,16 +167,9 @@ void BackgroundEffect::finish(Marking marking) const {
 
 // The camera's picture
 
-bool BackgroundEffect::setResting(bool resting) {
-    if (std::exchange(resting_, resting) == resting || !chosen().hidesRoom()) return false;
-    if (resting) {
-        camera_.send(PAUSE_BLUR_REPLACE, None, ControlType_Name(chosen().kind));
-    } else {
-        send(chosen());
-    }
-    markInLibrary();
-    changed_();
-    return resting;
+bool BackgroundEffect::resting() const {
+    const auto camera = camera_.camera();
+    return camera && showsBoardOrDesk(camera->modes().mode()) && chosen().hidesRoom();
 }
 
 void BackgroundEffect::setVertical(bool vertical) {
@@ -192,9 +185,7 @@ void BackgroundEffect::setVertical(bool vertical) {
 void BackgroundEffect::send(const Background& background) const {
     switch (background.kind) {
         case USE_NORMAL:
-            // While the effect rests, USE_NORMAL would end the smart whiteboard.
-            return resting_ ? camera_.send(PAUSE_BLUR_REPLACE, None, ControlType_Name(USE_NORMAL))
-                            : camera_.send(USE_NORMAL);
+            return camera_.send(USE_NORMAL, END_BACKGROUND);
         case USE_BACKGROUND_BLUR:
             return camera_.send(USE_BACKGROUND_BLUR, CHANGE_BOKEH_MODE, std::to_string(background.blurMode),
                                 std::to_string(background.strength));
@@ -224,13 +215,6 @@ void BackgroundEffect::sendKey(const ChromaKeyConfig& key, const ChromaKeyConfig
         if (!before || before->*parameter.value != key.*parameter.value)
             camera_.send(USE_CHROMA_KEY, parameter.command, std::to_string(key.*parameter.value));
     if (newColor && !colorFirst) camera_.send(USE_CHROMA_KEY, CHROMA_KEY_COLOR, key.keyColor);
-}
-
-void BackgroundEffect::sendKind() const {
-    if (resting_) return;  // It would take the place of the smart whiteboard.
-    const Background now = chosen();
-    if (now.kind != USE_CHROMA_KEY) return camera_.send(now.kind);
-    camera_.send(USE_CHROMA_KEY, CHROMA_KEY_COLOR, now.key.keyColor);
 }
 
 void BackgroundEffect::markInLibrary() const {

@@ -23,9 +23,9 @@ struct LibraryBackground {
 /// stores it, sends it to the service, marks it in the library, leaves the preset and tells the views.
 /// Without a camera nothing changes.
 ///
-/// While the camera shows a whiteboard or a desk, where no person is, the value rests. The record keeps it: a
-/// preset that is saved now has it, and so has whatever starts before the room is back. The service hides the
-/// room again by itself, since it hears sooner of its return.
+/// While the camera shows a whiteboard or a desk, where no person is, the value rests: it is chosen and
+/// stored, but not seen. That follows from the camera's mode, here as in the service, which asks the camera
+/// itself.
 class BackgroundEffect {
 public:
     /// `changed` is called after each change.
@@ -33,7 +33,7 @@ public:
         : camera_(camera), library_(library), changed_(std::move(changed)) {}
 
     [[nodiscard]] Background chosen() const { return backgroundOf(camera_.values()); }
-    [[nodiscard]] bool resting() const { return resting_ && chosen().hidesRoom(); }
+    [[nodiscard]] bool resting() const;
 
     void bareRoom(Marking marking);
     /// For a preset that has no background. In a call the room stays hidden: nobody was told that others
@@ -46,7 +46,7 @@ public:
     [[nodiscard]] LibraryBackground stored() const;
     /// Needs a background that is in use and whose file is there; without one the switch stays off.
     void setGreenScreen(bool on, Marking marking);
-    /// Sends what the camera has stored. It doesn't rest until setResting() says so.
+    /// Sends what the camera has stored.
     void restore(Marking marking);
 
     // Settings, of which the service gets those that are in use and differ. The green screen and its key have
@@ -55,12 +55,10 @@ public:
     void setSpot(bool on);
     void setKey(const ChromaKeyConfig& key, Marking marking);
 
-    /// Whether the camera shows a whiteboard or a desk. True when an effect has begun to rest.
-    bool setResting(bool resting);
     /// Most built-in pictures have another file for upright output.
     void setVertical(bool vertical);
-    /// Sends only the kind; the service still knows its settings.
-    void sendKind() const;
+    /// Shows there which background is in use, and whether it rests.
+    void markInLibrary() const;
 
     /// What usage events tell of the background of the camera with this record.
     [[nodiscard]] QVariantMap usageProperties(const VirtualCamParam& record) const;
@@ -74,12 +72,10 @@ private:
     void send(const Background& background) const;
     void sendDifference(const Background& before, const Background& now) const;
     void sendKey(const ChromaKeyConfig& key, const ChromaKeyConfig* before = nullptr) const;
-    void markInLibrary() const;
 
     BoundCamera& camera_;
     BackgroundTemplateManager& library_;
     const std::function<void()> changed_;
-    bool resting_ = false;
     bool vertical_ = false;
 };
 

@@ -57,35 +57,10 @@ void PreviewHandOver::followPreview() {
             [this] { effects_.setEnableManualColorPicking(false); });
 }
 
-void PreviewHandOver::setCamera(CameraKorva* camera) {
-    if (camera_) camera_->disconnect(this);
-    camera_ = camera;
-    if (camera_)
-        connect(camera_, &CameraKorva::videoAuxdataChanged, this, &PreviewHandOver::onVideoModeChanged);
-}
-
 void PreviewHandOver::tellEffects() {
     effects_.setPreview({.isVirtual = previewer_.isVirtual(),
                          .is4k = previewer_.is4k(),
                          .vertical = previewer_.isVerticalResolution()});
-}
-
-/// The camera still has its old mode when it tells the new one.
-void PreviewHandOver::onVideoModeChanged(VideoMode mode) {
-    if (mode == camera_->modes().mode()) return;
-    switch (mode) {
-        case VideoMode::WhiteBoard:
-        case VideoMode::SmartWhiteBoardQuery:
-            return effects_.onPauseApplyEffect();
-        case VideoMode::DeskView:
-            if (previewer_.isVirtual()) effects_.onPauseApplyEffect();
-            return;
-        case VideoMode::SmartWhiteBoard:
-            if (camera_->smartWhiteMode()) return;  // Its set-up has ended; the board stays.
-            [[fallthrough]];
-        default:
-            if (camera_->specSceneMode()) effects_.onResumeApplyEffect();
-    }
 }
 
 }  // namespace Webcam

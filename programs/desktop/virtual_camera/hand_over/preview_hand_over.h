@@ -3,7 +3,6 @@
 #include <QObject>
 #include <QPointer>
 
-#include "desktop/camera/motion/video_mode.h"
 #include "desktop/preview/preview_facts.h"
 #include "desktop/virtual_camera/hand_over/alg_fps_monitor.h"
 
@@ -14,7 +13,7 @@ class CameraPreviewer;
 class VirtualCameraZeruzezera;
 
 /// Keeps the preview and the virtual camera in step: the preview hears of the service and of the
-/// installation, the effects hear of the preview's format, and pause in modes that show no person.
+/// installation, the effects hear of the preview's format.
 class PreviewHandOver : public QObject {
     Q_OBJECT
 
@@ -22,13 +21,12 @@ public:
     PreviewHandOver(CameraPreviewer& previewer, VirtualCameraZeruzezera& effects);
 
     /// The active camera is another one, or null.
-    void setCamera(CameraKorva* camera);
+    void setCamera(CameraKorva* camera) { camera_ = camera; }
 
 private:
     void followService();
     void followPreview();
     void tellEffects();
-    void onVideoModeChanged(VideoMode mode);
 
     CameraPreviewer& previewer_;
     VirtualCameraZeruzezera& effects_;

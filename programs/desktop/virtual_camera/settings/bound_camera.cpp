@@ -42,10 +42,6 @@ void BoundCamera::saveListSoon(const QString& file, const QJsonArray& list) cons
     store_.writer().post(file, [file, list] { writeJsonList(file, list); });
 }
 
-void BoundCamera::send(ControlType type) const {
-    send(type, None, {});
-}
-
 void BoundCamera::send(ControlType type, ControlParamType what, const std::string& param,
                        const std::string& reserved) const {
     CameraControl control;

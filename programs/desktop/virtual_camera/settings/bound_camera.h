@@ -55,8 +55,7 @@ public:
 
     /// Queues a command for the service; nothing without a camera, or with one that the service can't open:
     /// it stays with the camera before.
-    void send(ControlType type) const;
-    void send(ControlType type, ControlParamType what, const std::string& param,
+    void send(ControlType type, ControlParamType what, const std::string& param = {},
               const std::string& reserved = {}) const;
     void send(CameraControl control) const;
 
