@@ -1,6 +1,7 @@
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "product/memory_diary.h"
 #include "product/user.h"
+#include "support/ffmpeg_tool.h"
 #include "support/video_call.h"
 #include "support/watched_call.h"
 
@@ -8,32 +9,47 @@ using namespace Webcam;
 
 namespace {
 
-/// A user in a call, who has chosen that nobody sees his room.
-class WhatOthersSee : public testing::Test {
+/// What others see of a deed by its nature.
+struct Nature {
+    /// Each camera has its own overlays, and a new service has its first picture before it has read them.
+    bool otherOverlays = false;
+    bool onlyBoard = false;  ///< The smart whiteboard is in use all the time.
+    int stillSeconds = 1;
+};
+
+/// The application misses the service within a second, and then the camera has to open.
+constexpr Nature kNewService{.otherOverlays = true, .stillSeconds = 3};
+
+/// A user who has started the program during a call. He has chosen that nobody sees his room,
+/// and an overlay. The parameter tells whether his cameras answer as slowly as real ones.
+class WhatOthersSee : public testing::TestWithParam<bool> {
 protected:
     void SetUp() override {
         ASSERT_TRUE(eventually([&] { return effects().hasVirtualCamera() && app->previewer.previewing(); }));
+        addOverlay();
         user.savePreset();
         ASSERT_TRUE(eventually([&] { return app->controls.presets().itemById(0).valid; }));
         call.emplace(app.pc());
         ASSERT_TRUE(eventually([&] { return call->soFar().bare > 0; })) << "the measure knows the bare room";
-        app.scrollTo("blurTile", "Effects");
-        app.click("blurTile");
-        ASSERT_TRUE(eventually([&] { return hidden(); }));
+        choose("blurTile");
+        ASSERT_TRUE(eventually([&] { return isAsChosen(); }));
+        startProgram("start of the program", {.otherOverlays = true});
     }
     void TearDown() override {
         call.reset();
         endPreview(app);
     }
 
-    /// Whether the next pictures hide the room.
-    bool hidden() {
+    /// Whether the next pictures hide the room and have the overlay.
+    bool isAsChosen() {
         std::ignore = call->take();
-        return eventually([&] { return call->soFar().all >= 10; }) && call->take().bare == 0;
+        if (!getsPictures(&WatchedCall::Pictures::all, 10)) return false;
+        const WatchedCall::Pictures seen = call->take();
+        return seen.bare == 0 && seen.withoutOverlay == 0;
     }
 
     /// Does it, and looks at all pictures from its start until it has had its effect.
-    void during(const std::string& deed, const std::function<void()>& act) {
+    void during(const std::string& deed, const std::function<void()>& act, const Nature& nature) {
         call->name(deed);
         const auto start = std::chrono::steady_clock::now();
         try {
@@ -44,9 +60,15 @@ protected:
         EXPECT_TRUE(getsPictures(&WatchedCall::Pictures::all, afterwards)) << deed;
         const WatchedCall::Pictures seen = call->take();
         EXPECT_EQ(seen.bare, 0) << deed << ": so many of " << seen.all << " pictures showed the room";
+        EXPECT_EQ(nature.onlyBoard ? seen.withWall : 0, 0) << deed << ": so many showed more than the board";
+        EXPECT_EQ(nature.otherOverlays ? 0 : seen.withoutOverlay, 0)
+            << deed << ": so many lacked the overlay";
+        EXPECT_LE(seen.longestStill, 30 * nature.stillSeconds) << deed << ": so many were the same";
         const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
-        std::cout << deed << ": " << seen.all << " pictures, " << took.count() << " s" << std::endl;
+        std::cout << deed << ": " << seen.all << " pictures, " << seen.fresh << " of them fresh, "
+                  << seen.longestStill << " the same, " << took.count() << " s" << std::endl;
     }
+    void during(const std::string& deed, const std::function<void()>& act) { during(deed, act, {}); }
 
     bool getsPictures(int WatchedCall::Pictures::*kind, int number) {
         const int before = call->soFar().*kind;
@@ -54,13 +76,27 @@ protected:
     }
     /// The call has the camera's picture again, after the placeholder or the last one.
     bool isLive() { return getsPictures(&WatchedCall::Pictures::fresh, 5); }
+    bool twoSecondsLater() { return getsPictures(&WatchedCall::Pictures::all, 60); }
 
     VirtualCameraZeruzezera& effects() { return app->virtualCamera; }
+    ColorPicker& picker() { return app->virtualCameraFeature.colorPicker(); }
     void choose(const QString& tile) {
         app.scrollTo(tile, "Effects");
         app.click(tile);
     }
-
+    /// A video in which a square moves. Without it, pictures of a whiteboard would all be the same.
+    void addOverlay() {
+        const std::string file =
+            madeByFfmpeg(app.pc().folder() / "logo.mp4",
+                         "-f lavfi -i color=magenta:s=320x180:r=30 -f lavfi -i color=black:s=40x40:r=30 "
+                         "-filter_complex 'overlay=x=20+2*n:y=70' -frames:v 120 -c:v mpeg4 -q:v 2");
+        OverlayZeruzezera& overlays = app->overlays.controller;
+        overlays.addVideoOverlayToCanvas(QString::fromStdString(file), 0.5, 0.5, 0, 0);
+        ASSERT_TRUE(
+            eventually([&] { return !magentaIn(app->previewer.stream().latestFrame().toImage()).isNull(); }));
+        overlays.updateOverlayLoop(overlays.viewModel()->selectedId(), true);
+        overlays.selectOverlay(0);
+    }
     /// The user's own background, beside the built-in ones.
     QString addOwnBackground() {
         QImage picture(1280, 720, QImage::Format_RGB32);
@@ -70,17 +106,42 @@ protected:
         effects().appendFiles({QUrl::fromLocalFile(file)});
         return QString("background%1").arg(kBuiltinBackgrounds);
     }
-    ColorPicker& picker() { return app->virtualCameraFeature.colorPicker(); }
+    void scanWhiteboard() {
+        app.click("whiteboardButton/modeMenu");
+        app.click("whiteboardKind1");
+        EXPECT_TRUE(app.shows("ScannedBoards/pin"));
+    }
+    void startProgram(const std::string& deed, const Nature& nature = {}) {
+        during(
+            deed,
+            [&] {
+                app.restart();
+                EXPECT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+            },
+            nature);
+    }
+    void endService() {
+        for (const int service : processesOn(app.pc(), "VcamService"))
+            kill(service, SIGKILL);
+        EXPECT_TRUE(isLive());
+    }
 
     /// Pictures after a deed, in which its late effects show. LONG_CALL=1 makes it five seconds.
     const int afterwards = qEnvironmentVariableIsSet("LONG_CALL") ? 150 : 15;
 
-    ControlledProgram app{{"--camera", "4c06:SN1", "--camera", "4c05:SN2"}};
+    ControlledProgram app{[] {
+        std::vector<std::string> words{"--camera", "4c06:SN1", "--camera", "4c05:SN2"};
+        if (GetParam()) words.insert(words.end(), {"delay=50", "settling=500"});
+        return words;
+    }()};
     User user{app};
     std::optional<WatchedCall> call;
 };
 
-TEST_F(WhatOthersSee, IsNeverTheBareRoomWhileItIsToBeHidden) {
+INSTANTIATE_TEST_SUITE_P(With, WhatOthersSee, testing::Bool(),
+                         [](const auto& info) { return info.param ? "SlowCameras" : "QuickCameras"; });
+
+TEST_P(WhatOthersSee, IsAsChosenWhileEffectsChange) {
     during("strong blur", [&] { effects().setBlurredMode(2); });
     during("weaker blur", [&] { effects().setBlurRadiusPro(50); });
     during("picture", [&] { choose("background3"); });
@@ -123,7 +184,9 @@ TEST_F(WhatOthersSee, IsNeverTheBareRoomWhileItIsToBeHidden) {
         user.usePreset();
         EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == 0; }));
     });
+}
 
+TEST_P(WhatOthersSee, IsAsChosenWhileTheCameraMovesAndChangesItsMode) {
     during("pause areas", [&] {
         app.open("View");
         app.click("ptzPane/Set pause areas");
@@ -140,45 +203,48 @@ TEST_F(WhatOthersSee, IsNeverTheBareRoomWhileItIsToBeHidden) {
         app.click("ptzPane/reset");
         EXPECT_TRUE(eventually([&] { return app.number("yaw") == 0; }));
     });
-
-    app.set("settling=500");
+    const auto showsRoom = [&] { return app.number("mode") == 0 && effects().isBlurred(); };
+    const auto showsOther = [&] { return app.number("mode") != 0 && effects().pauseBlurred(); };
     during("whiteboard", [&] {
         app.camera().setVideoModeToCamera(VideoMode::WhiteBoard);
-        EXPECT_TRUE(eventually([&] { return effects().pauseBlurred(); }));
+        EXPECT_TRUE(eventually(showsOther));
     });
     during("end of the whiteboard", [&] {
         app.camera().exitAllMode();
-        EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
+        EXPECT_TRUE(eventually(showsRoom));
     });
     during("desk view", [&] {
         app.camera().deskViewClicked(CameraKorva::App);
-        EXPECT_TRUE(eventually([&] { return effects().pauseBlurred(); }));
+        EXPECT_TRUE(eventually(showsOther));
     });
     during("end of the desk view", [&] {
         app.camera().exitAllMode();
-        EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
+        EXPECT_TRUE(eventually(showsRoom));
     });
-    app.set("settling=0");
-    during("smart whiteboard", [&] {
-        app.click("whiteboardButton/modeMenu");
-        app.click("whiteboardKind1");
-        EXPECT_TRUE(app.shows("ScannedBoards/pin"));
-    });
-    during("another scan", [&] {
-        app.click("rescan");
-        EXPECT_TRUE(app.shows("ScannedBoards/pin"));
-    });
-    during("use of the board", [&] { app.click("useBoard"); });
-    during("end of the smart whiteboard", [&] {
-        app.click("whiteboardButton");
-        EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
-    });
+}
 
+TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
     during("portrait formats", [&] {
         app.camera().setVerticalModeEnabled(true);
         EXPECT_TRUE(
             eventually([&] { return app->previewer.previewing() && !app->previewer.resolutionSwitching(); }));
     });
+    during("smart whiteboard", [&] { scanWhiteboard(); });
+    during("another scan", [&] {
+        app.click("rescan");
+        EXPECT_TRUE(app.shows("ScannedBoards/pin"));
+    });
+    during("use of the board", [&] {
+        app.click("useBoard");
+        twoSecondsLater();
+    });
+    during("end of the smart whiteboard", [&] {
+        app.click("whiteboardButton");
+        EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
+    });
+}
+
+TEST_P(WhatOthersSee, IsAsChosenWhileTheStreamBeginsAnew) {
     during("preview off", [&] { app->previewer.closePreviewByUser(); });
     during("preview on", [&] {
         app->previewer.openPreviewByUser();
@@ -186,32 +252,34 @@ TEST_F(WhatOthersSee, IsNeverTheBareRoomWhileItIsToBeHidden) {
     });
     during("virtual camera off", [&] { app->previewer.setVirtual(false); });
     during("virtual camera on", [&] { app->previewer.setVirtual(true); });
-    during("another camera", [&] {
-        app->cameras.setCameraIdx(1);
-        EXPECT_TRUE(isLive());
-    });
-    during("the first camera", [&] {
-        app->cameras.setCameraIdx(0);
-        EXPECT_TRUE(isLive());
-    });
-    during("unplugging and plugging", [&] {
-        Camsim::tell({"unplug", app.serial()});
-        EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 1; }));
-        Camsim::tell({"plug", app.serial()});
-        EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 2; }));
-        app->cameras.setCameraIdx(0);
-        EXPECT_TRUE(isLive());
-    });
+    during("another camera",
+           [&] {
+               app->cameras.setCameraIdx(1);
+               EXPECT_TRUE(isLive());
+           },
+           {.otherOverlays = true});
+    during("the first camera",
+           [&] {
+               app->cameras.setCameraIdx(0);
+               EXPECT_TRUE(isLive());
+           },
+           {.otherOverlays = true});
+    during("unplugging and plugging",
+           [&] {
+               Camsim::tell({"unplug", app.serial()});
+               EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 1; }));
+               Camsim::tell({"plug", app.serial()});
+               EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 2; }));
+               app->cameras.setCameraIdx(0);
+               EXPECT_TRUE(isLive());
+           },
+           {.otherOverlays = true});
     during("reset", [&] {
         app->cameras.resetCameraSettings(app->cameras.cameraIdx());
         EXPECT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().resetting(); }));
     });
-    during("end of the service", [&] {
-        for (const int service : processesOn(app.pc(), "VcamService"))
-            kill(service, SIGKILL);
-        EXPECT_TRUE(isLive());
-    });
-    during("end of the program", [&] { app.restart(); });
+    during(
+        "end of the service", [&] { endService(); }, kNewService);
 }
 
 }  // namespace

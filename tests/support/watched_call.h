@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <span>
@@ -11,7 +12,8 @@
 #include "support/tool_process.h"
 
 /// A video application that holds the virtual camera, and a look at every picture that it gets. The simulated
-/// camera must show its own room or its green screen.
+/// camera must show its own room or its green screen. An overlay that is looked for is magenta and stands in
+/// the middle.
 class WatchedCall {
 public:
     explicit WatchedCall(const ScratchPc& pc);
@@ -19,25 +21,28 @@ public:
 
     struct Pictures {
         int all = 0;
-        int fresh = 0;  ///< They differ from the one before.
-        int bare = 0;   ///< They show the room as the camera does.
+        int fresh = 0;     ///< They differ from the one before.
+        int bare = 0;      ///< They show the room as the camera does.
+        int withWall = 0;  ///< They show the room's wall, sharp or blurred: more of it than a whiteboard has.
+        int withoutOverlay = 0;  ///< Black ones don't count.
+        int longestStill = 0;    ///< So many came one after the other and were the same; a second has 30.
     };
     /// Since the last call of it.
     [[nodiscard]] Pictures take();
     [[nodiscard]] Pictures soFar() const;
-    /// Bare pictures are kept under this name in the folder that the variable SCREENSHOTS names: the first
-    /// ones of each name.
+    /// The first pictures of each kind that follow are kept under this name in the folder that the variable
+    /// SCREENSHOTS names.
     void name(const std::string& deed);
 
 private:
     void watch();
-    void keep(std::span<const std::uint8_t> picture);
+    void keep(std::span<const std::uint8_t> picture, const std::string& why);
 
     const std::string pipe_;
     mutable std::mutex lock_;  ///< Guards the next group.
     Pictures pictures_;
     std::string deed_;
-    int kept_ = 0;
+    std::map<std::string, int> kept_;
 
     std::optional<ToolProcess> application_;
     std::thread watching_;
