@@ -59,7 +59,7 @@ Desk& desk() {
 
 /// From the sample that is about to be decoded to the frame in the hands of the GUI thread.
 void showSample(benchmark::State& state) {
-    Previewer previewer({.active = [] { return true; }, .backlogged = {}});
+    Previewer previewer({.wantedFrom = [] { return 0; }, .backlogged = {}});
     QElapsedTimer clock;
     std::atomic<qint64> begun = 0;
     qint64 shown = 0;
@@ -79,7 +79,7 @@ void showSample(benchmark::State& state) {
 }
 
 Sample takeSample() {
-    Previewer previewer({.active = [] { return true; }, .backlogged = {}});
+    Previewer previewer({.wantedFrom = [] { return 0; }, .backlogged = {}});
     std::promise<Sample> first;
     QObject::connect(
         &previewer, &Previewer::videoPacketProduced, &previewer,

@@ -26,12 +26,10 @@ inline constexpr std::size_t kModeAt = 0xFF0002;    ///< The frame's index in th
 inline constexpr std::size_t kSize = 0xFF0003;
 inline constexpr std::byte kLiveMarker{2};
 
-/// Who sends PAUSE_APPLY_EFFECT gets the camera's picture without background, beauty and overlays in a block
-/// of its own, while all others go on seeing what they saw. The virtual camera shows it in the process of
-/// that name, and nowhere else. When the control's reply tells of success, the block has a picture that is
-/// younger than the control: FrameBlockReader::openPlain() reads it at once, with no need to wait for the
-/// preview. The block is gone with the next control that sets a background, or kLongestEffectPause after the
-/// last pause.
+/// The bare picture, without background, beauty and overlays, for the process that sends PAUSE_APPLY_EFFECT.
+/// It lies in a block of its own beside the one above, so it never is in the virtual camera's stream. When
+/// the control's reply tells of success, the block has a picture that is younger than the control. It is gone
+/// with END_PLAIN_PICTURE, or kLongestEffectPause after the last PAUSE_APPLY_EFFECT.
 std::string plainName(const std::string& process);
 }  // namespace frame_block
 

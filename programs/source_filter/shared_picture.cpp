@@ -63,10 +63,8 @@ SharedPicture::Result SharedPicture::copyTo(std::span<std::byte> buffer) {
     }
     if (!block_) return Result::NoBlock;
 
-    // Nobody but the process that has asked for it ever sees the bare room.
-    auto plain = FrameBlockReader::openPlain();
     std::optional<VirtualCameraMode> otherSize;
-    const bool locked = (plain ? *plain : *block_).read(kLockTime, [&](std::span<const std::byte> block) {
+    const bool locked = block_->read(kLockTime, [&](std::span<const std::byte> block) {
         VirtualCameraMode stored;
         if (!GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), stored.width,
                                          stored.height, stored.framerate)) {

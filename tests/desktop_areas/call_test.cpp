@@ -1,5 +1,6 @@
 #include <QDir>
 #include <QImage>
+#include <QSignalSpy>
 
 #include "areas_program.h"
 #include "platform/system/clock.h"
@@ -61,7 +62,7 @@ TEST_F(AreasInACall, EveryWayInShowsTheRoomToTheUserAlone) {
     }
 }
 
-TEST_F(AreasInACall, ARecordingShowsWhatTheOthersSee) {
+TEST_F(AreasInACall, ARecordingAndAPhotoShowWhatTheOthersSee) {
     const QDir folder(QString::fromStdString(app.pc().folder() / "recorded"));
     ASSERT_TRUE(folder.mkpath("."));
     app->settings.setRecordingPath(folder.path());
@@ -69,12 +70,18 @@ TEST_F(AreasInACall, ARecordingShowsWhatTheOthersSee) {
     ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
     app.click("ptzPane/Set pause areas");
     ASSERT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
+    app->settings.setCapturePath(folder.path());
+    QSignalSpy photo(&app->previewer, &CameraPreviewer::captureFinished);
+    app->previewer.capturePic();
+    ASSERT_TRUE(eventually([&] { return !photo.isEmpty(); }));
+    const QString taken = folder.filePath(folder.entryList({"*.JPG"}).value(0));
+    EXPECT_TRUE(lookOf(QImage(taken)).isBlurred(room)) << "a photo does too";
     app.click("SheetTitleBar/Close");
     ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
     app->previewer.stopRecording();
     ASSERT_TRUE(eventually([&] { return app->previewer.recorderIdle(); }));
 
-    const std::string film = folder.filePath(folder.entryList(QDir::Files).value(0)).toStdString();
+    const std::string film = folder.filePath(folder.entryList({"*.mp4"}).value(0)).toStdString();
     madeByFfmpeg(folder.filePath("%d.png").toStdString(), "-i '" + film + "'");
     const QStringList pictures = folder.entryList({"*.png"});
     EXPECT_GT(pictures.size(), 30);

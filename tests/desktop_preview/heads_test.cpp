@@ -125,7 +125,7 @@ TEST(Tracker, TellsTheCameraWhereTheSelectedHeadIs) {
     tracker.setDetector(detectorOf(false));
     tracker.setHeadTracker(headTracker);
     const Running running(tracker);
-    Previewer previewer({.active = [] { return true; }, .backlogged = {}});
+    Previewer previewer({.wantedFrom = [] { return 0; }, .backlogged = {}});
     QObject::connect(
         &previewer, &Previewer::videoFrameProduced, &tracker,
         [&](const auto& frame, const auto&) { tracker.handIn(frame); }, Qt::DirectConnection);

@@ -23,8 +23,8 @@ namespace {
 struct PreviewerTest : testing::Test {
     ScratchPc pc;
     Camsim camsim;
-    std::atomic<int> recording = 0;
-    Previewer previewer{{.active = [this] { return recording.load(); }, .backlogged = {}}};
+    std::atomic<std::int64_t> recordedFrom = Previewer::kNever;
+    Previewer previewer{{.wantedFrom = [this] { return recordedFrom.load(); }, .backlogged = {}}};
     QList<PreviewState> states;
     QList<QVideoFrame> frames;
 
@@ -84,6 +84,15 @@ TEST_F(PreviewerTest, WaitsForABusyCameraAndNoticesALostOne) {
     EXPECT_TRUE(reaches(PreviewState::Previewing));
 }
 
+TEST_F(PreviewerTest, AsksACameraAgainThatWasNotReadyYet) {
+    Camsim::tell({"set", camsim.serial(), "fail.stream=1"});
+    previewer.startCapture(camera());
+    QTest::qWait(300);
+    EXPECT_TRUE(frames.isEmpty());
+    Camsim::tell({"set", camsim.serial(), "fail.stream=0"});
+    EXPECT_TRUE(reaches(PreviewState::Previewing));
+}
+
 TEST_F(PreviewerTest, OpensNothingWithoutANameOrPath) {
     CaptureParams nobody = camera();
     nobody.devicePath.clear();
@@ -124,13 +133,12 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
     previewer.startCapture(camera());
     ASSERT_TRUE(eventually([&] { return frames.size() >= 10; }));
     const qint64 begun = media::CameraStream::now();
-    recording = 1;
+    recordedFrom = begun;
     ASSERT_TRUE(eventually([&] { return full.load(); }));
     previewer.stopCapture();
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
 
-    constexpr int kInterval = 34;
-    EXPECT_GE(samples.front()->pts, begun - kInterval);
+    EXPECT_GE(samples.front()->pts, begun);
     EXPECT_LE(samples.back()->pts, media::CameraStream::now());
     for (std::size_t i = 0; i < samples.size(); ++i) {
         EXPECT_EQ(samples[i]->pts, decoded[i]->pts);
@@ -143,15 +151,16 @@ TEST_F(PreviewerTest, FeedsTheRecorder) {
 TEST_F(PreviewerTest, GivesNoRecordingAPictureOfTheOneBefore) {
     std::atomic<int> given = 0;
     QObject::connect(
-        &previewer, &Previewer::videoPacketProduced, &previewer, [&] { ++recording; }, Qt::DirectConnection);
+        &previewer, &Previewer::videoPacketProduced, &previewer,
+        [&](const auto& sample, const auto&) { recordedFrom = sample->pts + 1; }, Qt::DirectConnection);
     QObject::connect(
         &previewer, &Previewer::videoFrameProduced, &previewer, [&] { ++given; }, Qt::DirectConnection);
-    recording = 1;
+    recordedFrom = 0;
     previewer.startCapture(camera());
     ASSERT_TRUE(eventually([&] { return frames.size() >= 3; }));
     previewer.stopCapture();
     ASSERT_TRUE(reaches(PreviewState::PreviewClosed));
-    EXPECT_GT(recording, 1);
+    EXPECT_GT(recordedFrom, 0);
     EXPECT_EQ(given, 0);
 }
 
@@ -160,11 +169,11 @@ TEST_F(PreviewerTest, ShowsTheCamerasColours) {
     QObject::connect(
         &previewer, &Previewer::videoPacketProduced, &previewer,
         [&](const auto& first, const auto&) {
-            recording = false;
+            recordedFrom = Previewer::kNever;
             sample = first;
         },
         Qt::DirectConnection);
-    recording = 1;
+    recordedFrom = 0;
     previewer.startCapture(camera());
     ASSERT_TRUE(eventually([&] { return !frames.isEmpty(); }));
 

@@ -38,7 +38,7 @@ protected:
     VirtualCameraZeruzezera& effects() { return app->virtualCamera; }
     ColorPicker& picker() { return app->virtualCameraFeature.colorPicker(); }
 
-    cv::Mat3b previewed() { return convertQVideoFrameToMat(app->previewer.stream().latestFrame()); }
+    cv::Mat3b previewed() { return convertQVideoFrameToMat(app.previewed()); }
     /// The share of the preview that is green; negative without a picture that has some light.
     double greenShare() {
         const cv::Mat3b picture = previewed();
@@ -118,7 +118,8 @@ TEST_F(GreenScreenWindow, ThePipetteTakesNothingOfTheBackgroundAfterTheWindowHun
     takePipette();
     QSignalSpy sampled(&picker(), &ColorPicker::mouseColorPicked);
     // No event is handled meanwhile, and the service ends the pause.
-    for (const QDeadlineTimer limit(kPatience); !showsBackground() && !limit.hasExpired();)
+    const Previewer& stream = app->previewer.stream();
+    for (const QDeadlineTimer limit(kPatience); stream.plainFrame().isValid() && !limit.hasExpired();)
         QThread::msleep(20);
     picker().munalPickColor(20, 40, 640, 360);
     EXPECT_TRUE(sampled.isEmpty());

@@ -43,7 +43,7 @@ protected:
         app.set("scene=" + file);
     }
 
-    cv::Mat previewed() { return convertQVideoFrameToMat(app->previewer.stream().latestFrame()); }
+    cv::Mat previewed() { return convertQVideoFrameToMat(app.previewed()); }
     /// The width over the height of what isn't black in the preview; 0 without a picture.
     double shownProportions() {
         cv::Mat grey = previewed();

@@ -158,7 +158,7 @@ TEST_P(WhatOthersSee, IsAsChosenWhileEffectsChange) {
         app.click("greenScreenSettings");
         app.click("takePipette");
         EXPECT_TRUE(eventually([&] {
-            const QImage shown = app->previewer.stream().latestFrame().toImage();
+            const QImage shown = app.previewed().toImage();
             return !shown.isNull() && shown.pixelColor(20, 40).green() > 130;
         })) << "the user alone sees the green screen";
         const QPoint screen = app.item("pipette").mapToScene({20, 40}).toPoint();

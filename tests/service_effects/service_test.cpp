@@ -225,9 +225,12 @@ TEST_F(ServiceWithBlur, ShowsTheBareRoomOnlyToTheProcessThatAsksForIt) {
         auto plain = FrameBlockReader::openPlain();
         ASSERT_TRUE(plain) << "it is there with the answer";
         EXPECT_TRUE(plain->read(5s, [](auto block) { EXPECT_TRUE(Look(block).room); }));
+        RunningService::control(USE_BACKGROUND_BLUR);
+        plain = FrameBlockReader::openPlain();
+        EXPECT_TRUE(plain) << "an effect doesn't end it";
         plain.reset();
         EXPECT_TRUE(grows(viewer.blurredRooms)) << "all others go on";
-        if (endIt) RunningService::control(USE_BACKGROUND_BLUR);
+        if (endIt) RunningService::control(PAUSE_APPLY_EFFECT, END_PLAIN_PICTURE);
         EXPECT_TRUE(eventually([] { return !FrameBlockReader::openPlain(); })) << "nobody renews it";
     }
     EXPECT_EQ(viewer.sharpRooms, 0);

@@ -98,29 +98,14 @@ TEST_F(Delivery, OutlivesTheServiceAndSharesItWithASecondApplication) {
     EXPECT_EQ(first.end, 0);
 }
 
-TEST_F(Delivery, ShowsABarePictureOnlyInTheProcessThatHasAskedForIt) {
+TEST_F(Delivery, ShowsWhatOthersSeeAlsoToAProcessThatHasTheBarePicture) {
     namespace block = korva::vcam::frame_block;
-    const auto barePictureFor = [](std::uint32_t process) {
-        auto memory =
-            platform::SharedMemory::createOrOpen(block::plainName(std::to_string(process)), block::kSize);
-        std::ranges::fill(memory->bytes().first(block::kFrameArea), std::byte{0x55});
-        memory->bytes()[block::kModeAt] = std::byte{9};
-        memory->bytes()[block::kMarkerAt] = block::kLiveMarker;
-        return memory;
-    };
+    const std::string name = block::plainName(std::to_string(platform::ownProcessId()));
+    const auto bare = platform::SharedMemory::createOrOpen(name, block::kSize);
+    std::ranges::fill(bare->bytes(), std::byte{9});  // In this mode it is as large as the stream.
+    bare->bytes()[block::kMarkerAt] = block::kLiveMarker;
     Application application;
     ASSERT_TRUE(application.run(1280, 720));
-    {
-        const auto others = barePictureFor(1);
-        EXPECT_TRUE(application.seesLivePicture());
-    }
-    {
-        const auto own = barePictureFor(platform::ownProcessId());
-        EXPECT_TRUE(eventually([&] {
-            const auto last = application.samples().back();
-            return !last.number && !last.black;
-        }));
-    }
     EXPECT_TRUE(application.seesLivePicture());
 }
 

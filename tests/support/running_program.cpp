@@ -107,6 +107,8 @@ RunningProgram::~RunningProgram() {
 
 void RunningProgram::start() {
     program_.emplace(*qobject_cast<WebcamApplication*>(qApp));
+    QObject::connect(&program_->previewer, &CameraPreviewer::updateVideoFrame, &program_->previewer,
+                     [this](const QVideoFrame& frame) { previewed_ = frame; });
     if (!program_->loadViews()) throw std::runtime_error(program_->lastQmlError().toStdString());
     EXPECT_TRUE(eventually([&] { return workspaceOf(window()) != nullptr; }));
     if (!entrance_) evaluate("previewer.coldStartPlayed = true");

@@ -49,6 +49,8 @@ public:
     [[nodiscard]] const std::string& serial(std::size_t camera = 0) const { return camsim_->serial(camera); }
     [[nodiscard]] QQuickWindow& window() const { return *program_->cameras.mainWindow(); }
     [[nodiscard]] QQuickWindow& toolbar() const;
+    /// What the preview shows to the user; invalid without a picture.
+    [[nodiscard]] const QVideoFrame& previewed() const { return previewed_; }
     /// What the program has asked of the desktop, such as to open a page; one request a line.
     [[nodiscard]] QString desktopRequests() const;
 
@@ -87,5 +89,6 @@ private:
     std::chrono::milliseconds patience_;
     std::optional<Camsim> camsim_;
     std::optional<Webcam::Program> program_;
+    QVideoFrame previewed_;
     QtMessageHandler previousHandler_;
 };

@@ -46,7 +46,7 @@ Look lookOf(const QImage& picture) {
 }
 
 Look previewed(RunningProgram& app) {
-    const cv::Mat pixels = Webcam::convertQVideoFrameToMat(app->previewer.stream().latestFrame());
+    const cv::Mat pixels = Webcam::convertQVideoFrameToMat(app.previewed());
     return lookOf(QImage(pixels.data, pixels.cols, pixels.rows, static_cast<qsizetype>(pixels.step),
                          QImage::Format_BGR888));
 }

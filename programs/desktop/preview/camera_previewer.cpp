@@ -384,9 +384,14 @@ void CameraPreviewer::continueRecording() {
 }
 
 void CameraPreviewer::awaitEffects() {
-    pictured_ = 0;
+    recordedFrom_ = Previewer::kNever;
     ++beginnings_;
     isVirtual_ ? emit virtualRecordingBegins(beginnings_) : takePictures(beginnings_);
+}
+
+void CameraPreviewer::takePictures(int beginning) {
+    constexpr std::int64_t kFrameTime = 1000 / kVirtualRate;  // The picture before may still be on its way.
+    if (beginning == beginnings_) recordedFrom_ = media::CameraStream::now() + kFrameTime;
 }
 
 void CameraPreviewer::capturePic() {

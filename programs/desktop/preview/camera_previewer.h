@@ -163,9 +163,7 @@ public:
     Q_INVOKABLE
     void continueRecording();
     /// Answers virtualRecordingBegins().
-    void takePictures(int beginning) {
-        if (beginning == beginnings_) pictured_ = beginning;
-    }
+    void takePictures(int beginning);
 
 public slots:
     /// This camera will be the active one when it is read. Its picture needn't wait for that.
@@ -282,10 +280,12 @@ private:
     QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.
     QTimer accessCheck_;  ///< Runs while the user keeps the preview closed.
     VideoRecording recording_;
-    int beginnings_ = 0;             ///< Of recordings, also after pauses.
-    std::atomic<int> pictured_ = 0;  ///< The last of them, or 0 while that waits for its effects.
-    Previewer stream_{{.active = [this] { return recording_.isActive() ? pictured_.load() : 0; },
-                       .backlogged = [this] { return recording_.recorder().isBacklogged(); }}};
+    int beginnings_ = 0;  ///< Of recordings, also after pauses.
+    /// When the effects began to show for which the last of them waits.
+    std::atomic<std::int64_t> recordedFrom_ = Previewer::kNever;
+    Previewer stream_{
+        {.wantedFrom = [this] { return recording_.isActive() ? recordedFrom_.load() : Previewer::kNever; },
+         .backlogged = [this] { return recording_.recorder().isBacklogged(); }}};
     StreamQuestions questions_{helpers_};
     PreviewEvents events_;
     QThreadPool helpers_;  ///< For what may take long. Last, so that all its work ends before the rest does.

@@ -24,9 +24,7 @@ namespace {
 using namespace std::chrono_literals;
 using platform::VideoStreamStart;
 
-constexpr auto kBusyRetry = 1s;
-/// A picture may wait so long for its turn, in milliseconds.
-constexpr std::int64_t kLongestQueue = 500;
+constexpr auto kRetryInterval = 1s;
 constexpr auto kLockTime = 100ms;
 
 /// The name of the virtual camera and the paths of others may come with more text around them.
@@ -39,14 +37,13 @@ std::optional<platform::VideoStreamDevice> find(const CaptureParams& wanted) {
     return std::nullopt;
 }
 
-/// Null when there is no block, it can't be had, or it has had no picture of the camera yet.
-std::shared_ptr<AVFrame> pictureIn(std::optional<korva::vcam::FrameBlockReader> shared) {
+/// The picture that the virtual camera's service gives to this program alone; invalid while it doesn't.
+QVideoFrame readPlainPicture() {
     using namespace korva::vcam;
     std::shared_ptr<AVFrame> picture;
     const auto copy = [&](std::span<const std::byte> block) {
         VirtualCameraMode mode;
-        if (block[frame_block::kMarkerAt] != frame_block::kLiveMarker ||
-            !GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), mode.width,
+        if (!GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), mode.width,
                                          mode.height, mode.framerate))
             return;
         picture = newShowableFrame(mode.width, mode.height, AV_PIX_FMT_YUYV422);
@@ -57,8 +54,8 @@ std::shared_ptr<AVFrame> pictureIn(std::optional<korva::vcam::FrameBlockReader> 
         av_image_copy_plane(picture->data[0], picture->linesize[0],
                             reinterpret_cast<const std::uint8_t*>(block.data()), row, row, mode.height);
     };
-    if (shared) shared->read(kLockTime, copy);
-    return picture;
+    if (auto shared = FrameBlockReader::openPlain()) shared->read(kLockTime, copy);
+    return picture ? showableFrame(picture) : QVideoFrame();
 }
 
 }  // namespace
@@ -75,22 +72,22 @@ public:
 private:
     bool onSample(const std::shared_ptr<AVPacket>& sample, const VideoSourceInfo& info);
     void onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info);
-    int recording() const { return previewer_.recorder_.active ? previewer_.recorder_.active() : 0; }
-    std::shared_ptr<AVFrame> forOthers(const std::shared_ptr<AVFrame>& frame);
+    bool isRecorded(std::int64_t time) const {
+        const RecorderChecks& recorder = previewer_.recorder_;
+        return recorder.wantedFrom && time >= recorder.wantedFrom();
+    }
 
     Previewer& previewer_;
     QElapsedTimer sinceOpening_;
     std::atomic<quint64> samples_ = 0;
     quint64 dropped_ = 0;
     bool isVirtual_ = false;
-    int recording_ = 0;  ///< As it was asked for the present sample.
     bool shown_ = false;
-    std::int64_t forNobodyElseUntil_ = 0;
     media::CameraStream stream_{
         {.onFrame = [this](const auto& frame, const auto& info) { onFrame(frame, info); },
          .onSample = [this](const auto& sample, const auto& info) { return onSample(sample, info); },
          .onLost = [this] { previewer_.onLost(); },
-         .keepsPace = [this] { return recording() != 0; },
+         .keepsPace = [this] { return isRecorded(media::CameraStream::now()); },
          .newFrame = newShowableFrame}};
 };
 
@@ -114,36 +111,20 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const 
         if (dropped_++ % kRare == 0) LOG_W() << "encoder cannot keep up, dropped samples: " << dropped_;
         return false;
     }
-    if (const int before = std::exchange(recording_, recording()); recording_ != before)
-        forNobodyElseUntil_ = sample->pts + kLongestQueue;
-    if (info.is_mjpeg && recording_ != 0) emit previewer_.videoPacketProduced(sample, info);
+    if (info.is_mjpeg && isRecorded(sample->pts)) emit previewer_.videoPacketProduced(sample, info);
     return true;
 }
 
 void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info) {
     const QVideoFrame picture = showableFrame(frame);
     if (!picture.isValid()) return;
-    const auto recorded = recording_ != 0 ? forOthers(frame) : nullptr;
-    // Since its sample came, the recording may have gone on after a pause, and with other effects.
-    if (recorded && recording_ == recording()) emit previewer_.videoFrameProduced(recorded, info);
+    if (isRecorded(frame->pts)) emit previewer_.videoFrameProduced(frame, info);
     if (!std::exchange(shown_, true)) {
         LOG_I() << "open device -> decode first frame cost: " << sinceOpening_.elapsed() << "ms";
     }
-    previewer_.show(picture);
-}
-
-/// What is recorded may be shown to anybody, so it never is the bare room that this program alone gets, nor
-/// one from before the effects that the recording has waited for, nor what stands for a camera that is being
-/// opened.
-std::shared_ptr<AVFrame> Previewer::Stream::forOthers(const std::shared_ptr<AVFrame>& frame) {
-    using korva::vcam::FrameBlockReader;
-    if (!isVirtual_) return frame;
-    const bool isPlain = FrameBlockReader::openPlain().has_value();
-    if (!isPlain && frame->pts > forNobodyElseUntil_) return frame;
-    auto picture = pictureIn(FrameBlockReader::open());
-    if (picture) picture->pts = frame->pts;
-    if (isPlain || !picture) forNobodyElseUntil_ = frame->pts + kLongestQueue;
-    return picture;
+    QVideoFrame plain = picture;
+    if (isVirtual_) plain = previewer_.showsPlain_ ? readPlainPicture() : QVideoFrame();
+    previewer_.show({.streamed = picture, .plain = plain});
 }
 
 Previewer::Previewer(RecorderChecks recorder, QObject* parent)
@@ -172,9 +153,8 @@ void Previewer::stopCapture() {
 void Previewer::post(std::optional<CaptureParams> wanted) {
     {
         std::lock_guard lock(mutex_);
-        isVirtual_ = wanted && wanted->isVirtual;
         request_ = Request{std::move(wanted), ++requests_};
-        latestFrame_ = {};
+        latest_ = {};
     }
     changed_.notify_one();
 }
@@ -184,23 +164,19 @@ void Previewer::onLost() {
     {
         std::lock_guard lock(mutex_);
         lost_ = true;
-        latestFrame_ = {};
+        latest_ = {};
     }
     changed_.notify_one();
 }
 
 QVideoFrame Previewer::latestFrame() const {
     std::lock_guard lock(mutex_);
-    return latestFrame_;
+    return latest_.streamed;
 }
 
 QVideoFrame Previewer::plainFrame() const {
-    {
-        std::lock_guard lock(mutex_);
-        if (!isVirtual_ || !latestFrame_.isValid()) return latestFrame_;
-    }
-    const auto picture = pictureIn(korva::vcam::FrameBlockReader::openPlain());
-    return picture ? showableFrame(picture) : QVideoFrame();
+    std::lock_guard lock(mutex_);
+    return latest_.plain;
 }
 
 void Previewer::work() {
@@ -223,10 +199,9 @@ void Previewer::work() {
 
 void Previewer::stream(const CaptureParams& wanted) {
     setState(PreviewState::PreviewNull);
-    // A camera that was busy once is asked for until it answers or something else is wanted.
-    while (!attempt(wanted) && state_ == PreviewState::PreviewOccupied) {
+    while (!attempt(wanted)) {
         std::unique_lock lock(mutex_);
-        if (platform::clock::waitFor(changed_, lock, kBusyRetry, [this] { return quit_ || request_; }))
+        if (platform::clock::waitFor(changed_, lock, kRetryInterval, [this] { return quit_ || request_; }))
             return;
     }
 }
@@ -261,7 +236,7 @@ bool Previewer::stalls(const Stream& stream, std::unique_lock<std::mutex>& lock)
         seen = samples;
     }
     LOG_W() << "the camera's stream has stalled";
-    latestFrame_ = {};
+    latest_ = {};
     return true;
 }
 
@@ -281,11 +256,11 @@ void Previewer::tell(Signal signal) {
         Qt::QueuedConnection);
 }
 
-void Previewer::show(const QVideoFrame& picture) {
+void Previewer::show(Picture picture) {
     std::lock_guard lock(mutex_);
     if (quit_ || request_ || lost_) return;
     setState(PreviewState::Previewing);
-    latestFrame_ = picture;
+    latest_ = std::move(picture);
     if (std::exchange(announced_, true)) return;
     QMetaObject::invokeMethod(this, &Previewer::tellFrame, Qt::QueuedConnection);
 }
@@ -295,7 +270,7 @@ void Previewer::tellFrame() {
     {
         std::lock_guard lock(mutex_);
         announced_ = false;
-        frame = latestFrame_;
+        frame = latest_.plain.isValid() ? latest_.plain : latest_.streamed;
     }
     if (frame.isValid()) emit updateVideoFrame(frame);
 }

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -33,20 +34,20 @@ using media::VideoSourceInfo;
 /// The picture of one camera at a time. Opening, closing and decoding run on threads of its own, so that its
 /// operations return at once; what came of them is told by signals.
 ///
-/// A camera that another program holds is asked for again each second. A camera that can't be opened for
-/// another reason isn't, and nothing is told: whoever asked has to set a limit. A stream whose pictures stop
-/// coming is closed.
+/// A camera that can't be opened is asked again each second. Only that another program holds it is told:
+/// whoever asked has to set a limit. A stream whose pictures stop coming is closed.
 class Previewer : public QObject {
     Q_OBJECT
 
 public:
     /// What the recorder answers. Asked on the decoder's thread.
     struct RecorderChecks {
-        /// Which recording wants frames and samples; 0 for none. Each has a number of its own, also what
-        /// follows a pause.
-        std::function<int()> active;
+        /// Frames and samples that were taken from this time on are wanted, in the time that they carry.
+        std::function<std::int64_t()> wantedFrom;
         std::function<bool()> backlogged;  ///< Can't keep up: samples are dropped before they are decoded.
     };
+
+    static constexpr std::int64_t kNever = std::numeric_limits<std::int64_t>::max();
 
     explicit Previewer(RecorderChecks recorder = {}, QObject* parent = nullptr);
     ~Previewer() override;
@@ -55,15 +56,19 @@ public:
     void startCapture(const CaptureParams& wanted);
     void stopCapture();
 
+    /// Shows the plain picture in place of the virtual camera's, while the service gives it to this program.
+    void showPlain(bool plain) { showsPlain_ = plain; }
+
     PreviewState state() const { return state_; }
-    /// The frame told last; invalid from the next request on. Any thread.
+    /// The latest frame of the stream, as everybody may see it; invalid from the next request on. Any thread.
     QVideoFrame latestFrame() const;
-    /// The same without effects and overlays. Of the virtual camera it is invalid while the service doesn't
-    /// give this program such pictures. Any thread.
+    /// The same without effects and overlays. Of the virtual camera it is invalid while showPlain() hasn't
+    /// brought it. Any thread.
     QVideoFrame plainFrame() const;
 
 signals:
     // On this object's thread. Frames that come faster than it takes them are left out.
+    /// What is to be shown to the user.
     void updateVideoFrame(const QVideoFrame& frame);
     /// Only what came of the newest request.
     void previewerStateChanged(Webcam::PreviewState state);
@@ -93,7 +98,11 @@ private:
     /// Waits for the end of an open stream; true when it ends because its pictures have stopped coming.
     bool stalls(const Stream& stream, std::unique_lock<std::mutex>& lock);
     void setState(PreviewState state);
-    void show(const QVideoFrame& picture);
+    struct Picture {
+        QVideoFrame streamed;
+        QVideoFrame plain;  ///< Invalid while there is none.
+    };
+    void show(Picture picture);
     void tellFrame();
     /// Calls `signal` on this object's thread, unless something else was asked for by then.
     template <class Signal>
@@ -101,6 +110,7 @@ private:
 
     const RecorderChecks recorder_;
     std::atomic<PreviewState> state_ = PreviewState::PreviewNull;
+    std::atomic<bool> showsPlain_ = false;
     int requests_ = 0;              ///< On this object's thread.
     std::atomic<int> working_ = 0;  ///< The number of the request that the worker carries out.
 
@@ -109,9 +119,8 @@ private:
     std::optional<Request> request_;  ///< Waits for the worker.
     bool lost_ = false;
     bool quit_ = false;
-    bool isVirtual_ = false;  ///< The stream asked for last.
-    QVideoFrame latestFrame_;
-    bool announced_ = false;  ///< The latest frame is on its way to this object's thread.
+    Picture latest_;
+    bool announced_ = false;  ///< The latest picture is on its way to this object's thread.
     std::thread worker_;
 };
 

@@ -160,7 +160,6 @@ void ColorPicker::apply(const FoundKey& found) {
                      .smoothness = found.smoothness,
                      .spill = found.spill,
                      .edgeEnhancement = found.edgeEnhancement});
-    plainPicture_.renew();  // The user may have taken up the pipette meanwhile.
     if (automatic) AppSettings::instance()->setIsFirstTimeChromaKey(false);
     EventTracker::instance()->reportWithFirmwareVersion(
         "greenscreen_color_select",

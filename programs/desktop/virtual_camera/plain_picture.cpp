@@ -30,16 +30,13 @@ std::shared_ptr<void> PlainPicture::request(Ready ready) {
     requests_.push_back(request);
     limit_.start();
     renewal_.start();
+    previewer_.stream().showPlain(true);
     pause();
     const auto letGo = [this, request](void*) mutable {
         request.reset();
         endIfUnused();
     };
     return {request.get(), letGo};
-}
-
-void PlainPicture::renew() {
-    if (renewal_.isActive()) pause();
 }
 
 void PlainPicture::pause() {
@@ -67,6 +64,7 @@ void PlainPicture::endIfUnused() {
     if (!requests_.empty() || !renewal_.isActive()) return;
     renewal_.stop();
     limit_.stop();
+    previewer_.stream().showPlain(false);
     effects_.endEffectPause();
 }
 

@@ -12,7 +12,7 @@ class CameraPreviewer;
 class VirtualCameraZeruzezera;
 
 /// The preview without effects and overlays, for whoever needs to see the room itself. The service gives such
-/// pictures to this program alone: in a call the others keep the last one that they had.
+/// pictures to this program beside the virtual camera's stream, which goes on with all that others see.
 class PlainPicture : public QObject {
 public:
     /// Gets the first plain picture; an invalid one when none came in time.
@@ -23,8 +23,6 @@ public:
     /// The preview shows plain pictures, and Previewer::plainFrame() has them, until everybody has let go of
     /// what this returned. Who lets go earlier isn't called any more.
     [[nodiscard]] std::shared_ptr<void> request(Ready ready);
-    /// An effect's command has ended the pause; who still needs it gets it again.
-    void renew();
 
 private:
     void pause();
@@ -35,7 +33,7 @@ private:
     VirtualCameraZeruzezera& effects_;
     CameraPreviewer& previewer_;
     std::vector<std::weak_ptr<Ready>> requests_;
-    QTimer renewal_;  ///< Runs while somebody needs plain pictures: the service ends an abandoned pause.
+    QTimer renewal_;  ///< Runs while somebody needs plain pictures: the service ends what nobody renews.
     QTimer limit_;    ///< Runs while somebody waits for the first one.
 };
 

@@ -197,7 +197,7 @@ public:
     void setEnableManualColorPicking(bool on);
     [[nodiscard]] ColorPickPurpose colorPickPurpose() const { return colorPickPurpose_; }
     [[nodiscard]] bool picksKeyColorByHand() const { return picking_ && colorPickPurpose_ == KeyColor; }
-    /// The service gives this program the camera's own picture, for korva::vcam::kLongestEffectPause.
+    /// The service gives this program the camera's own picture as well, for korva::vcam::kLongestEffectPause.
     void PauseApplyEffect() const;
     void endEffectPause() const;
 

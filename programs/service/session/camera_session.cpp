@@ -35,21 +35,6 @@ VideoResolution landscapeOf(const VideoResolution& upright) {
     return {upright.height, upright.height * 9 / 16, upright.fps};
 }
 
-/// Such a control ends the time in which one process has the bare picture.
-bool setsBackground(const CameraControl& control) {
-    switch (control.type()) {
-        case USE_NORMAL:
-        case USE_BACKGROUND_BLUR:
-        case USE_BACKGROUND_REPLACE_IMAGE:
-        case USE_BACKGROUND_REPLACE_VIDEO:
-        case USE_SMART_WHITEBOARD:
-        case USE_CHROMA_KEY:
-            return true;
-        default:
-            return false;
-    }
-}
-
 void logConfig(const CameraConfig& config, const VideoResolution& resolution) {
     LOG_V() << "#################Config parameter#################";
     LOG_V() << "resolution: " << resolution.ToString();
@@ -360,7 +345,6 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
         StopThread();
         live_.forgetCamera();
     }
-    if (setsBackground(control)) plain_.reset();
     live_.apply(control);
     if (live_.current().background.kind == kBareRoom)
         LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
