@@ -65,7 +65,7 @@ TEST(KeyColor, TellsWallsFromScreensInLittleLight) {
 
 TEST(Screen, HangsFreelyBehindThePeople) {
     const cv::Scalar dim(40, 90, 55), teal(78, 127, 130), wood(160, 110, 70);
-    const cv::Rect person(120, 50, 80, 130), hand(200, 30, 20, 40), tall(130, 0, 60, 180);
+    const cv::Rect person(120, 50, 80, 130), hand(200, 30, 20, 40), closeBy(60, 0, 200, 180);
     const cv::Rect paper(20, 40, 60, 50), window(190, 20, 120, 80), ceiling(0, 0, 320, 30),
         shelf(0, 0, 170, 180);
     const struct {
@@ -76,7 +76,7 @@ TEST(Screen, HangsFreelyBehindThePeople) {
     } cases[] = {{"a screen", kScreen, {person}, true},
                  {"in little light", dim, {person}, true},
                  {"a raised hand", kScreen, {person, hand}, true},
-                 {"somebody close by", kScreen, {tall}, true},
+                 {"somebody close by", kScreen, {closeBy}, true},
                  {"a wall with a paper and a window", kScreen, {person, paper, window}, false},
                  {"a wall below the ceiling", kScreen, {person, ceiling}, false},
                  {"a screen that ends in mid-picture", kScreen, {person, shelf}, false},
@@ -86,8 +86,8 @@ TEST(Screen, HangsFreelyBehindThePeople) {
         for (const cv::Rect& thing : before)
             picture(thing) = bgra(wood);
         for (const cv::Scalar& key : {kGreen, kScreen}) {
-            const double width = qorm::bokeh_blur::widthOfScreen(i420Of(picture), key);
-            EXPECT_EQ(width >= qorm::bokeh_blur::kWideScreen, isScreen) << scene << key << width;
+            const double share = qorm::bokeh_blur::shareOfScreen(i420Of(picture), key);
+            EXPECT_EQ(share >= qorm::bokeh_blur::kLeastScreen, isScreen) << scene << key << share;
         }
     }
 }

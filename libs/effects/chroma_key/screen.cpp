@@ -1,6 +1,7 @@
 #include "effects/chroma_key/screen.h"
 
 #include <algorithm>
+#include <array>
 
 #include <opencv2/imgproc.hpp>
 
@@ -30,9 +31,12 @@ cv::Vec2f chromaOfScreen(const cv::Scalar& key) {
     return chroma * std::min(kMostColourful / cv::norm(chroma), 1.0);
 }
 
-/// Whether the column begins with a good piece of screen and, once that has ended, hardly comes back to it.
-/// There may be some between a raised arm and the shoulder.
-bool hangsFreely(const cv::Mat1b& isScreen) {
+/// What is behind the people in a column of samples.
+enum class Behind { Screen, Room, Unseen };
+
+/// A screen comes down from the upper edge, and once it has ended there is hardly more of it below: a little
+/// between a raised arm and the shoulder.
+Behind behindPeople(const cv::Mat1b& isScreen) {
     constexpr int kTop = kRows / 5, kLittle = kRows / 10;
     int below = 0, before = 0;  // Samples of screen, and of what has them below it.
     for (int y = kRows - 1; y >= 0; --y) {
@@ -42,12 +46,13 @@ bool hangsFreely(const cv::Mat1b& isScreen) {
             ++before;
         }
     }
-    return cv::countNonZero(isScreen.rowRange(0, kTop)) == kTop && before <= kLittle;
+    if (before > kLittle) return Behind::Room;
+    return cv::countNonZero(isScreen.rowRange(0, kTop)) == kTop ? Behind::Screen : Behind::Unseen;
 }
 
 }  // namespace
 
-double widthOfScreen(const cv::Mat& i420, const cv::Scalar& key) {
+double shareOfScreen(const cv::Mat& i420, const cv::Scalar& key) {
     constexpr double kReach = 0.72;  // Of the way to grey. In little light a screen is nearly that.
     const cv::Vec2f ofKey = chromaOfScreen(key);
     const double reach = kReach * cv::norm(ofKey);
@@ -55,10 +60,15 @@ double widthOfScreen(const cv::Mat& i420, const cv::Scalar& key) {
     cv::Mat1b isScreen(kRows, kColumns);
     std::transform(samples.begin(), samples.end(), isScreen.begin(),
                    [&](const cv::Vec2f& chroma) { return cv::norm(chroma - ofKey) < reach; });
-    int free = 0;
+    std::array<Behind, kColumns> columns{};
     for (int x = 0; x < kColumns; ++x)
-        free += hangsFreely(isScreen.col(x));
-    return static_cast<double>(free) / kColumns;
+        columns.at(x) = behindPeople(isScreen.col(x));
+    const auto first = std::ranges::find(columns, Behind::Screen);
+    if (first == columns.end()) return 0;
+    // People have screen on both sides. What reaches up at the picture's edge is the room.
+    const auto last = std::find(columns.rbegin(), columns.rend(), Behind::Screen).base();
+    return static_cast<double>(std::count(first, last, Behind::Screen)) /
+           static_cast<double>(kColumns - std::count(first, last, Behind::Unseen));
 }
 
 }  // namespace qorm::bokeh_blur

@@ -62,14 +62,13 @@ IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& 
     return Result::Keep;
 }
 
-/// The first picture that would show the room is cut out. The screen must be wider and stay for a while to be
-/// keyed again, or both effects would take turns when somebody is close to the camera.
+/// The first picture that would show the room is cut out. More of the screen must be there, and stay for a
+/// while, to be keyed again, or both effects would take turns when somebody is close to the camera.
 void ChromaKeyEffect::followScreen(SharedFxContext& context, const Background& background) {
     using namespace qorm::bokeh_blur;
-    constexpr double kWideEnough = kWideScreen / 2;
     constexpr int kCertain = 10;
-    const double width = widthOfScreen(work_, ParseKeyColor(background.key.keyColor));
-    const bool seen = width >= (filter_ ? kWideEnough : kWideScreen);
+    const double share = shareOfScreen(work_, ParseKeyColor(background.key.keyColor));
+    const bool seen = share >= (filter_ ? kLeastScreen / 2 : kLeastScreen);
     sightings_ = seen ? sightings_ + 1 : 0;
     if (cutter_ ? sightings_ >= kCertain : seen) return cutter_.reset();
     const ControlType wanted =
