@@ -94,6 +94,26 @@ TEST_F(Blur, BlursAndReplacesAllButThePersonInEachModeAndFormat) {
     }
 }
 
+TEST_F(Blur, BeforeAPictureThePersonKeepsTheOutlineThatTheCameraSaw) {
+    constexpr int kRadius = 100, kPerson = 50, kWall = 200, kBackground = 120;
+    const auto circleBefore = [](int value) {
+        cv::Mat picture(kSize.height * 3 / 2, kSize.width, CV_8U, cv::Scalar(value));
+        cv::circle(picture, kSize / 2, kRadius, kPerson, cv::FILLED);
+        return picture;
+    };
+    cv::Mat matte;
+    cv::Mat mask = qorm::I420Planes(frame = circleBefore(kWall)).y == kPerson;
+    mask.convertTo(mask, CV_32F, 1.0 / 255);
+    cv::resize(mask, matte, {80, 45}, 0, 0, cv::INTER_AREA);
+    ASSERT_EQ(
+        BokehContext({}).BackGroundCap(frame, cv::Mat(frame.size(), CV_8U, cv::Scalar(kBackground)), matte),
+        0);
+    const double wrong =
+        cv::norm(qorm::I420Planes(frame).y, qorm::I420Planes(circleBefore(kBackground)).y, cv::NORM_L1) /
+        (kBackground - kPerson);
+    EXPECT_LT(wrong / (2 * CV_PI * kRadius), 1);  // Pixels; the matte has one for each eight.
+}
+
 TEST_F(Blur, TheDepthModeHidesDetailsOfTheSameShareOfThePictureAtEverySize) {
     for (const cv::Size size : {kSize, cv::Size(1920, 1080), cv::Size(1088, 1920)}) {
         SCOPED_TRACE(size);

@@ -128,30 +128,40 @@ TEST(BlurKernels, TheDirectOneAveragesTheBlurredPixelsOfTheRow) {
     EXPECT_EQ(difference(result, expected), 0);
 }
 
-cv::Mat plainComposite(const cv::Mat& person, const cv::Mat& background, const cv::Mat& matte) {
-    cv::Mat share, personShare;
-    cv::exp(-10 * (matte - 0.7), share);
-    personShare = 1 / (1 + share);
-    personShare.setTo(0, matte <= 0.001).setTo(1, matte >= 0.999);
+/// The person's in each pixel of a luma plane.
+cv::Mat plainShares(const cv::Mat& luma, const GuidedMatte& matte, const SoftEdge& edge) {
+    cv::Mat stretched, brightness, slope, offset, rest;
+    cv::resize(matte, stretched, luma.size());
+    cv::extractChannel(stretched, slope, 0);
+    cv::extractChannel(stretched, offset, 1);
+    luma.convertTo(brightness, CV_32F, 1.0 / 255);
+    const cv::Mat person = slope.mul(brightness) + offset;
+    cv::exp(-edge.steepness * (person - edge.halfAt), rest);
+    cv::Mat shares = 1 / (1 + rest);
+    return shares.setTo(0, person <= edge.backgroundUpTo).setTo(1, person >= edge.personFrom);
+}
+
+cv::Mat plainComposite(const cv::Mat& person, const cv::Mat& background, const cv::Mat& shares) {
     cv::Mat result;
-    cv::blendLinear(person, background, personShare, 1 - personShare, result);
+    cv::blendLinear(person, background, shares, 1 - shares, result);
     return result;
 }
 
 TEST(Composite, EqualsThePlainFormAtAnySizeOfTheMatte) {
-    const SoftEdge edge{.backgroundUpTo = 0.001f, .personFrom = 0.999f, .halfAt = 0.7f, .steepness = 10};
+    const SoftEdge edge{.backgroundUpTo = 0.001f, .personFrom = 0.98f, .halfAt = 0.6f, .steepness = 10};
     cv::Mat matte = cv::Mat::zeros(36, 64, CV_32F);
     cv::circle(matte, {32, 20}, 12, 1, cv::FILLED);
     matte.colRange(58, 64) = 1;
     cv::blur(matte, matte, {3, 3});
     for (const cv::Size size : {cv::Size(480, 270), cv::Size(64, 36), cv::Size(30, 50)}) {
         const cv::Mat person = noiseI420(size), background = noiseI420(size), result = noiseI420(size);
-        composite({person, background, result, vexa::ImageFormat::I420}, matte, edge);
+        const GuidedMatte guided = guidedBy(person, vexa::ImageFormat::I420, matte);
+        composite({person, background, result, vexa::ImageFormat::I420}, guided, edge);
 
-        cv::Mat luma, chroma;
-        cv::resize(matte, luma, size);
-        cv::resize(luma, chroma, size / 2, 0, 0, cv::INTER_AREA);
         const I420Planes p(person), b(background), r(result);
+        const cv::Mat luma = plainShares(p.y, guided, edge);
+        cv::Mat chroma;
+        cv::resize(luma, chroma, size / 2, 0, 0, cv::INTER_AREA);
         constexpr int kErrorOfFastExp = 4;
         EXPECT_LE(difference(r.y, plainComposite(p.y, b.y, luma)), kErrorOfFastExp) << size;
         EXPECT_LE(difference(r.u, plainComposite(p.u, b.u, chroma)), kErrorOfFastExp) << size;

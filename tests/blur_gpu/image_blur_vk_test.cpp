@@ -94,21 +94,20 @@ TEST_F(ImageBlurVkTest, EachModeRunsItsKernels) {
     }
 }
 
-TEST_F(ImageBlurVkTest, ReplacesAllButThePersonAndSmoothsTheMask) {
+TEST_F(ImageBlurVkTest, ReplacesAllButThePersonAsTheProcessorDoes) {
     const cv::Size size(322, 182);  // Its chroma planes end in the middle of a row of the frame.
     ASSERT_OK(init(size, PersonSmall));
     for (const cv::Size backgroundSize : {size, cv::Size(100, 200)}) {
         const cv::Mat background = noiseFrame(backgroundSize);
-        cv::Mat frame = noiseFrame(size), mask = matte_.clone(), smoothed;
+        cv::Mat frame = noiseFrame(size);
+        const cv::Mat matte = vexa::bokeh::guidedBy(frame, vexa::ImageFormat::I420, matte_);
         const auto before = planesOf(frame);
         ASSERT_OK(engine_.UpdateBackGround(background));
-        ASSERT_OK(engine_.BackGroundCap(frame, mask));
+        ASSERT_OK(engine_.BackGroundCap(frame, matte_));
 
-        cv::blur(matte_, smoothed, {3, 3});
-        EXPECT_EQ(largestDifference(mask, smoothed), 0);
+        const cv::Mat shares = plain::shares(before[0], matte, vexa::bokeh::kEdgeOfPerson);
         for (const std::size_t i : {0, 1}) {
-            const cv::Mat expected =
-                plain::composite(before.at(i), planesOf(background).at(i), plain::stretched(smoothed, size));
+            const cv::Mat expected = plain::composite(before.at(i), planesOf(background).at(i), shares);
             EXPECT_LE(largestDifference(planesOf(frame).at(i), expected), 1);
         }
     }

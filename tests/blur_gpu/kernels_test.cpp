@@ -1,3 +1,5 @@
+#include <map>
+
 #include "effects_shaders.h"
 #include "image/vulkan/compute_pass.h"
 #include "plain_kernels.h"
@@ -7,6 +9,7 @@ using namespace qorm::gpu;
 using namespace qorm::blur_kernels;
 using plain::largestDifference;
 using plain::noise;
+using vexa::bokeh::SoftEdge;
 
 namespace {
 
@@ -17,10 +20,12 @@ constexpr double kMapTolerance = 0.0001;
 class BlurKernelsTest : public testing::Test {
 protected:
     [[nodiscard]] Texture texture(TextureKind kind, cv::Size size, int type) const {
-        const VkFormat plane = type == CV_8UC1 ? VK_FORMAT_R8_UNORM : VK_FORMAT_R8G8_UNORM;
+        static const std::map<int, VkFormat> formats{{CV_8UC1, VK_FORMAT_R8_UNORM},
+                                                     {CV_8UC2, VK_FORMAT_R8G8_UNORM},
+                                                     {CV_32FC1, VK_FORMAT_R32_SFLOAT},
+                                                     {CV_32FC2, VK_FORMAT_R32G32_SFLOAT}};
         Texture texture;
-        EXPECT_OK(
-            provideTexture(texture, device_, kind, type == CV_32F ? VK_FORMAT_R32_SFLOAT : plane, size));
+        EXPECT_OK(provideTexture(texture, device_, kind, formats.at(type), size));
         return texture;
     }
 
@@ -42,12 +47,13 @@ protected:
         return samplesWith(sampler);
     }
 
-    void check(const char* name, Kernel kernel, std::vector<Binding> bindings, int radius = 0) {
+    template <class Constants = int>
+    void check(const char* name, Kernel kernel, std::vector<Binding> bindings, Constants constants = {}) {
         SCOPED_TRACE(name);
         PassChain chain;
-        ASSERT_OK(pass_.bind(device_, kernel, std::move(bindings)));
+        ASSERT_OK(pass_.bind(device_, kernel, std::move(bindings), sizeof constants));
         ASSERT_OK(chain.begin(device_));
-        chain.add(pass_, radius);
+        chain.add(pass_, std::as_bytes(std::span(&constants, 1)));
         chain.end();
         ASSERT_OK(chain.submit());
         ASSERT_OK(chain.wait());
@@ -138,14 +144,17 @@ TEST_F(BlurKernelsTest, Merge) {
 }
 
 TEST_F(BlurKernelsTest, Composite) {
-    const cv::Mat mask = plain::matte({51, 29});
-    const cv::Mat full = plain::stretched(mask, large_);
+    const SoftEdge edge{.backgroundUpTo = 0.1F, .personFrom = 0.8F, .halfAt = 0.4F, .steepness = 9};
+    cv::Mat matte;
+    cv::merge(std::array<cv::Mat, 2>{0.3 * plain::matte({51, 29}), plain::matte({51, 29}) - 0.1}, matte);
+    const cv::Mat shares = plain::shares(y_, matte, edge);
     check("luma", kCompositeY,
-          {input(y_), input(smallY_), input(mask), inPixels_, expecting(plain::composite(y_, smallY_, full)),
-           expecting(full)});
+          {input(y_), input(smallY_), input(matte), inPixels_,
+           expecting(plain::composite(y_, smallY_, shares)), expecting(shares)},
+          edge);
     check("chroma", kCompositeUv,
-          {input(uv_), input(smallUv_), input(full), inPixels_,
-           expecting(plain::composite(uv_, smallUv_, full))});
+          {input(uv_), input(smallUv_), input(shares), inPixels_,
+           expecting(plain::composite(uv_, smallUv_, shares))});
 }
 
 }  // namespace

@@ -125,12 +125,20 @@ cv::Mat merge(const cv::Mat& blurred, const cv::Mat& sharp, const cv::Mat& fullC
     });
 }
 
-cv::Mat composite(const cv::Mat& frame, const cv::Mat& background, const cv::Mat& fullMask) {
+cv::Mat shares(const cv::Mat& luma, const cv::Mat& guidedMatte, const vexa::bokeh::SoftEdge& edge) {
+    return imageOf<float>(luma.size(), 1, [&](int x, int y, int /*channel*/) {
+        const double person = bilinear(guidedMatte, luma.size(), x, y, 0) * at(luma, x, y) / 255 +
+                              bilinear(guidedMatte, luma.size(), x, y, 1);
+        if (person <= edge.backgroundUpTo) return 0.0;
+        if (person >= edge.personFrom) return 1.0;
+        return 1 / (1 + std::exp(-edge.steepness * (person - edge.halfAt)));
+    });
+}
+
+cv::Mat composite(const cv::Mat& frame, const cv::Mat& background, const cv::Mat& shares) {
     return imageOf<std::uint8_t>(frame.size(), frame.channels(), [&](int x, int y, int c) {
-        const double person = mapFor(frame, fullMask, x, y);
-        if (person == 1) return at(frame, x, y, c);
-        const double share = person <= 0 ? 0 : 1 / (1 + std::exp(-20 * (person - 0.8)));
-        return std::lerp(bilinear(background, frame.size(), x, y, c), at(frame, x, y, c), share);
+        return std::lerp(bilinear(background, frame.size(), x, y, c), at(frame, x, y, c),
+                         mapFor(frame, shares, x, y));
     });
 }
 

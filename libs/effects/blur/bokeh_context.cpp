@@ -1,7 +1,6 @@
 #include "effects/blur/bokeh_context.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include <opencv2/imgproc.hpp>
 
@@ -137,14 +136,8 @@ int BokehContext::BackGroundCap(cv::Mat& frame, const cv::Mat& background, const
         return status::kInvalidFormat;
     }
     Stopwatch watch;
-    cv::Mat smoothed;
-    cv::blur(mask, smoothed, {3, 3});
-    // The edge lies well within the matte's outline, so that nothing of the room stays around the person.
-    const SoftEdge edge{.backgroundUpTo = std::nextafter(0.001f, 0.0f),
-                        .personFrom = std::nextafter(0.999f, 1.0f),
-                        .halfAt = 0.8f,
-                        .steepness = 20};
-    composite({.person = frame, .background = background, .result = frame, .format = format}, smoothed, edge);
+    composite({.person = frame, .background = background, .result = frame, .format = format},
+              guidedBy(frame, format, mask), kEdgeOfPerson);
 
     static StepTimes<1> times;
     const auto [average] = times.add({watch.lap()}).average;

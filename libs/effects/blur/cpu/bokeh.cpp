@@ -112,7 +112,8 @@ void Bokeh::remap(const cv::Mat& image) {
     if (image.data == remapped_.data) remapped_.release();
     resizePicture(blurred_, pictureSize(image), remapped_);
     composite({.person = image, .background = remapped_, .result = remapped_, .format = config_.image_format},
-              1 - weights_, config_.blur_mode == BlurMode::Depth ? kEdgeOfFocus : kEdgeOfSharpPerson);
+              unguided(1 - weights_),
+              config_.blur_mode == BlurMode::Depth ? kEdgeOfFocus : kEdgeOfSharpPerson);
 }
 
 }  // namespace vexa::bokeh

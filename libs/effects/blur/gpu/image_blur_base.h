@@ -21,8 +21,8 @@ public:
     /// where it is blurred most. `radius` is at least 1 and counts pixels of the processing size.
     virtual Status BlurYUV(cv::Mat& frame, const cv::Mat& map, int radius) = 0;
 
-    /// Lays the person over the background. `mask` is 1 on the person; it is smoothed in place.
-    virtual Status BackGroundCap(cv::Mat& frame, cv::Mat& mask) = 0;
+    /// Lays the person over the background. `mask` is 1 on the person.
+    virtual Status BackGroundCap(cv::Mat& frame, const cv::Mat& mask) = 0;
 
     /// `background` is an I420 picture, which is stretched to the frame. It also serves after the next Init.
     virtual Status UpdateBackGround(const cv::Mat& background) = 0;

@@ -1,7 +1,8 @@
 #include "effects/blur/gpu/image_blur_vk.h"
 
-#include <opencv2/imgproc.hpp>
+#include <opencv2/core.hpp>
 
+#include "effects/blur/cpu/composite.h"
 #include "effects/blur/i420.h"
 #include "effects_shaders.h"
 #include "image/failure.h"
@@ -233,14 +234,15 @@ Status ImageBlurVK::UpdateBackGround(const cv::Mat& background) {
     return success();
 }
 
-Status ImageBlurVK::BackGroundCap(cv::Mat& frame, cv::Mat& mask) {
+Status ImageBlurVK::BackGroundCap(cv::Mat& frame, const cv::Mat& mask) {
     QORM_TRY(checkInput(frame, mask));
     if (!hasBackground_) return failedCheck(Status::kUninitialized, "there is no background");
 
     QORM_TRY(uploadPicture(frame, y_in_tex_, uv_in_tex_));
     QORM_TRY(provideOutput());
-    cv::blur(mask, mask, {3, 3});
-    QORM_TRY(uploadMask(mask));
+    const cv::Mat matte = vexa::bokeh::guidedBy(frame, vexa::ImageFormat::I420, mask);
+    QORM_TRY(provideTexture(matte_tex_, device_, TextureKind::Upload, VK_FORMAT_R32G32_SFLOAT, matte.size()));
+    QORM_TRY(matte_tex_->Upload(matte));
     QORM_TRY(ConfigBackGroundCapCmdBuf());
     return runInto(frame, y_out_tex_, uv_out_tex_);
 }
@@ -248,13 +250,14 @@ Status ImageBlurVK::BackGroundCap(cv::Mat& frame, cv::Mat& mask) {
 Status ImageBlurVK::ConfigBackGroundCapCmdBuf() {
     const Binding fetch = samplesWith(fetch_sampler_);
     QORM_TRY(bg_y_pipe_.bind(device_, kCompositeY,
-                             {reads(y_in_tex_), reads(bg_y_tex_), reads(mask_tex_), fetch,
-                              writesForHost(y_out_tex_), writes(full_coc_tex_)}));
+                             {reads(y_in_tex_), reads(bg_y_tex_), reads(matte_tex_), fetch,
+                              writesForHost(y_out_tex_), writes(full_coc_tex_)},
+                             sizeof(vexa::bokeh::SoftEdge)));
     QORM_TRY(bg_uv_pipe_.bind(
         device_, kCompositeUv,
         {reads(uv_in_tex_), reads(bg_uv_tex_), reads(full_coc_tex_), fetch, writesForHost(uv_out_tex_)}));
     QORM_TRY(main_cmd_.begin(device_));
-    main_cmd_.add(bg_y_pipe_);
+    main_cmd_.add(bg_y_pipe_, std::as_bytes(std::span(&vexa::bokeh::kEdgeOfPerson, 1)));
     main_cmd_.add(bg_uv_pipe_);
     main_cmd_.end();
     return success();

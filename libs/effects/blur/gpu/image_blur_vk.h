@@ -20,7 +20,7 @@ public:
     Status Init(int width, int height, bool highlight, vexa::bokeh::BlurMode mode) override;
     Status BlurYUV(cv::Mat& frame, const cv::Mat& map, int radius) override;
     /// kUninitialized while there is no background.
-    Status BackGroundCap(cv::Mat& frame, cv::Mat& mask) override;
+    Status BackGroundCap(cv::Mat& frame, const cv::Mat& mask) override;
     Status UpdateBackGround(const cv::Mat& background) override;
 
 private:
@@ -45,9 +45,10 @@ private:
     gpu::Device device_;
 
     gpu::Texture y_in_tex_, uv_in_tex_;        ///< The frame.
-    gpu::Texture mask_tex_;                    ///< The caller's mask or map, in its own size.
+    gpu::Texture mask_tex_;                    ///< The map of a blur, in its own size.
+    gpu::Texture matte_tex_;                   ///< The guided matte of a replacement, in the mask's size.
     gpu::Texture coc_tex_, coc_tmp_tex_;       ///< The CoC at processing size, and half-way smoothed.
-    gpu::Texture full_coc_tex_;                ///< The CoC, or the mask, at the frame's size.
+    gpu::Texture full_coc_tex_;                ///< The CoC, or the person's shares, at the frame's size.
     gpu::Texture y_blur_tex_, uv_blur_tex_;    ///< The blurred frame at processing size.
     gpu::Texture y_small_tex_, uv_small_tex_;  ///< The sharp frame at processing size.
     gpu::Texture y_out_tex_, uv_out_tex_;      ///< The result at the frame's size.
