@@ -71,13 +71,14 @@ public:
         return pictures / static_cast<double>(time.count());
     }
 
-    /// Returns the reply's error code.
+    /// Returns the reply's error code. Only older programs name no camera.
     static MessageErrorCode control(ControlType type, ControlParamType paramType = None,
-                                    const std::string& param = {}) {
+                                    const std::string& param = {}, const std::string& camera = {}) {
         CameraMessageRequest message = request(CONTROL);
         message.mutable_control_type()->set_type(type);
         message.mutable_control_type()->set_param_type(paramType);
         message.mutable_control_type()->set_param(param);
+        if (!camera.empty()) message.mutable_control_type()->set_device_name(camera);
         return send(message);
     }
 

@@ -132,6 +132,14 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
     Camsim::tell({"unplug", "SN1"});
     EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == second; }));
     EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_BACKGROUND_BLUR; }));
+
+    // A camera's board may be the first word of that camera.
+    Camsim::tell({"plug", "SN1"});
+    RunningService::control(USE_SMART_WHITEBOARD, None, {}, first);
+    EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == first; }));
+    EXPECT_TRUE(streams());
+    Camsim::tell({"set", "SN1", "mode=8"});
+    EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
 }
 
 TEST(Service, ShowsNoPlaceholderBetweenACameraThatGoesAndTheNext) {
@@ -173,6 +181,19 @@ TEST_F(StreamingService, AnswersWhateverTheParametersHold) {
     EXPECT_EQ(RunningService::control(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, longest), CODE_SUCCESS);
     EXPECT_TRUE(RunningService::status().opened());
     EXPECT_EQ(RunningService::status().path(), "");
+}
+
+TEST_F(StreamingService, ReadsTheParameterFileOnlyForAnotherCamera) {
+    const std::string used = RunningService::status().device_name();
+    auto readsFor = [before = logLines("Reading camera config")](const std::string& camera) mutable {
+        for (int strength = 0; strength < 20; ++strength)
+            RunningService::control(USE_BACKGROUND_BLUR, ADJUST_BLUR_RADIUS, std::to_string(strength),
+                                    camera);
+        const int now = logLines("Reading camera config");
+        return now - std::exchange(before, now);
+    };
+    EXPECT_EQ(readsFor(used), 0);
+    EXPECT_EQ(readsFor("another"), 20);
 }
 
 TEST(Service, WaitsForNoPictureWithAControlThatItDoesNotKnow) {

@@ -150,11 +150,13 @@ TEST_P(Effects, BlurShowsNothingFromBeforeAnInterruption) {
 TEST_P(Effects, APictureStaysUntilAnotherIsThere) {
     const std::string missing = (pc.folder() / "missing.png").string();
     select(USE_BACKGROUND_REPLACE_IMAGE, missing);
-    EXPECT_TRUE(next(kLandscape).empty());
-    EXPECT_EQ(linesWith(log, "image is not exist : " + missing), 1);
+    expectOnlyTheFace(firstShown(kLandscape));
+    EXPECT_EQ(effect->AppliedType(), USE_BACKGROUND_BLUR);
+    EXPECT_GT(linesWith(log, "image is not exist : " + missing), 0);
 
     config.background.file = redPicture();
     EXPECT_TRUE(roomIs(kLumaOfRed, next(kLandscape)));
+    EXPECT_EQ(effect->AppliedType(), USE_BACKGROUND_REPLACE_IMAGE);
     expectOnlyTheFace(next(kLandscape));
 
     config.background.file = missing;
@@ -163,17 +165,17 @@ TEST_P(Effects, APictureStaysUntilAnotherIsThere) {
 
     pc.write("damaged.png", "no picture");
     config.background.file = (pc.folder() / "damaged.png").string();
-    EXPECT_TRUE(next(kLandscape).empty());
-    EXPECT_EQ(linesWith(log, "Failed to load image: "), 1);
+    expectOnlyTheFace(firstShown(kLandscape));
+    EXPECT_GT(linesWith(log, "Failed to load image: "), 0);
 }
 
 TEST_P(Effects, AVideoPlaysInALoop) {
     pc.write("damaged.mp4", "no video");
     for (const char* name : {"missing.mp4", "damaged.mp4"}) {
         select(USE_BACKGROUND_REPLACE_VIDEO, (pc.folder() / name).string());
-        EXPECT_TRUE(next(kLandscape).empty());
+        expectOnlyTheFace(firstShown(kLandscape));
+        EXPECT_GT(linesWith(log, "ReplaceVideoEffect: video not opened: " + config.background.file), 0);
     }
-    EXPECT_EQ(linesWith(log, "ReplaceVideoEffect: video not opened: "), 2);
 
     config.background.file = redThenBlueVideo();
     expectOnlyTheFace(firstShown(kLandscape));

@@ -6,6 +6,7 @@
 #include "service/service_files.h"
 #include "service_effects/scene.h"
 #include "support/camsim.h"
+#include "support/ffmpeg_tool.h"
 #include "support/scratch_pc.h"
 #include "uvc/camera_list.h"
 #include "vcam/frame_block.h"
@@ -151,15 +152,15 @@ TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitFor
     ASSERT_TRUE(viewer.seesFace(720));
     struct Case {
         const char* mode;
-        std::optional<ControlType> command;
-        const char* atItsEnd;  ///< The camera answers at once, late or never.
+        const char* atItsEnd;  ///< The camera answers at once, slowly, late or never.
     };
-    const Case cases[] = {{"mode=4", std::nullopt, "settling=0"},
-                          {"mode=4", PAUSE_BLUR_REPLACE, "settling=2000"},
-                          {"mode=8", USE_SMART_WHITEBOARD, "fail.A2=1"}};
-    for (const auto& [mode, command, atItsEnd] : cases) {
+    const Case cases[] = {{"mode=4", "settling=0"},
+                          {"mode=6", "delay.A2=50"},
+                          {"mode=4", "settling=2000"},
+                          {"mode=8", "fail.A2=1"}};
+    for (const auto& [mode, atItsEnd] : cases) {
         Camsim::tell({"set", "SN1", mode});
-        if (command) RunningService::control(*command, None, "USE_BACKGROUND_BLUR");
+        if (mode == std::string("mode=8")) RunningService::control(USE_SMART_WHITEBOARD);
         ASSERT_TRUE(grows(viewer.sharpRooms));
         Camsim::tell({"set", "SN1", "scene=" + board});
         ASSERT_TRUE(grows(viewer.blurredRooms));
@@ -170,11 +171,48 @@ TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitFor
     }
 }
 
+TEST_F(ServiceWithBlur, ShowsAWhiteboardFluentlyHoweverSlowlyTheCameraAnswers) {
+    Camsim::tell({"set", "SN1", "mode=4", "delay.A2=400"});
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(grows(viewer.sharpRooms));
+    RunningService::picturesASecond(2s);  // There are pictures from before in its first counts.
+    EXPECT_GT(RunningService::picturesASecond(2s), 5);
+}
+
+TEST_F(ServiceWithBlur, BlursTheRoomWhereItsBackgroundIsGone) {
+    const std::string image = (pc.folder() / "beach.png").string();
+    VirtualCamParam stored = ReadLastUsedParam(VirtualCamParamsFile());
+    stored.enable_backgroup_replace = stored.enable_image_replace = true;
+    stored.image_replace_path = image;
+    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&stored, 1}));
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(viewer.seesFace(720));
+    EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_BACKGROUND_BLUR; }));
+    EXPECT_GT(linesWith(PrepareLogFile(), "image not loaded: " + image), 0);
+    cv::imwrite(image, cv::Mat(720, 1280, CV_8UC3, cv::Scalar::all(200)));
+    EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_BACKGROUND_REPLACE_IMAGE; }));
+
+    // A video goes while it plays. Only another size needs its file again.
+    const std::string video =
+        madeByFfmpeg(pc.folder() / "sea.mp4", "-f lavfi -i color=blue:size=160x120:duration=0.2");
+    stored.enable_image_replace = false;
+    stored.enable_video_replace = true;
+    stored.video_replace_path = video;
+    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&stored, 1}));
+    RunningService::control(USE_BACKGROUND_REPLACE_VIDEO, IMAGE_VIDEO_PATH, video);
+    ASSERT_TRUE(eventually([] { return RunningService::status().type() == USE_BACKGROUND_REPLACE_VIDEO; }));
+    std::filesystem::remove(video);
+    EXPECT_EQ(RunningService::changeResolution(1920, 1080, 30), CODE_SUCCESS);
+    EXPECT_TRUE(viewer.seesFace(1080));
+    EXPECT_EQ(viewer.sharpRooms, 0);
+}
+
 TEST_F(ServiceWithBlur, HidesTheRoomUntilTheCameraHasFoundItsWhiteboard) {
     RunningService service(start);
     service.beat();
     Camsim::tell({"set", "SN1", "mode=4", "status=1"});
-    RunningService::control(PAUSE_BLUR_REPLACE, None, "USE_BACKGROUND_BLUR");
     ASSERT_TRUE(viewer.seesFace(720));
     EXPECT_EQ(viewer.sharpRooms, 0);
     Camsim::tell({"set", "SN1", "status=2"});
@@ -186,7 +224,6 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     service.beat();
     ASSERT_TRUE(viewer.seesFace(720));
     Camsim::tell({"set", "SN1", "mode=10"});
-    RunningService::control(PAUSE_BLUR_REPLACE, None, "USE_BACKGROUND_BLUR");
     Camsim::tell({"set", "SN1", "mode=8"});
     const std::pair<ControlType, ControlType> commands[] = {
         {USE_SMART_WHITEBOARD, USE_SMART_WHITEBOARD},

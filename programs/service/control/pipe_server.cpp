@@ -154,9 +154,9 @@ bool PipeServer::ProcessControl(const CameraMessageRequest& request) {
         done = changeResolution(request.pid(),
                                 {control.res_width(), control.res_height(), control.frame_rate()});
     } else if (control.type() == PAUSE_APPLY_EFFECT && control.param_type() == END_PLAIN_PICTURE) {
-        session_.endPlainPicture(processOf(request.pid()));
+        session_.plainPicture().end(processOf(request.pid()));
     } else if (control.type() == PAUSE_APPLY_EFFECT) {
-        done = session_.showPlainPicture(processOf(request.pid()));
+        done = session_.plainPicture().show(processOf(request.pid()));
     } else {
         session_.ResetCamParam(control);
         // A type that this service doesn't know reads as the first one.

@@ -6,6 +6,7 @@
 #include "effects/blur/gpu/image_blur_vk.h"
 #include "foundation/log.h"
 #include "foundation/text.h"
+#include "service/effects/bokeh_effect.h"
 #include "service/stages/shared_fx_context.h"
 
 namespace korva::vcam {
@@ -79,8 +80,18 @@ void BackgroundReplacer::giveUpGpu() {
     uploaded_.release();
 }
 
+IEffect::Result BackgroundReplacer::blur(SharedFxContext& context, PipelineFrame& frame) {
+    if (!blur_) blur_ = std::make_unique<BokehEffect>();
+    return blur_->Apply(context, frame);
+}
+
+void BackgroundReplacer::forgetWaitingFrame() {
+    if (blur_) blur_->OnInterruption();
+}
+
 IEffect::Result BackgroundReplacer::replace(SharedFxContext& context, PipelineFrame& frame,
                                             const cv::Mat& background) {
+    blur_.reset();
     if (background.empty() || !context.PackI420(frame, work_)) return IEffect::Result::Drop;
     cv::Mat same;
     if (const int code = segmentation_->BokehContextProcess(work_, kAnyRadius, same)) {
@@ -120,6 +131,7 @@ void BackgroundReplacer::release() {
     size_ = {};
     uploaded_.release();
     work_.release();
+    blur_.reset();
 }
 
 }  // namespace korva::vcam

@@ -43,6 +43,11 @@ public:
     /// changed afterwards: the same pixels aren't uploaded twice.
     [[nodiscard]] IEffect::Result replace(SharedFxContext& context, PipelineFrame& frame,
                                           const cv::Mat& background);
+    /// Blurs the room, for want of a background.
+    [[nodiscard]] IEffect::Result blur(SharedFxContext& context, PipelineFrame& frame);
+    /// The last picture was blurred.
+    [[nodiscard]] bool blurs() const { return blur_ != nullptr; }
+    void forgetWaitingFrame();
     void release();
 
     /// False also after the graphics card has failed, until the size changes.
@@ -60,6 +65,7 @@ private:
     cv::Size size_;
     cv::Mat uploaded_;  ///< The background that the graphics card holds.
     cv::Mat work_;
+    std::unique_ptr<IEffect> blur_;
 };
 
 }  // namespace korva::vcam

@@ -14,6 +14,10 @@ ControlType ReplaceImageEffect::GetControlType() const {
     return USE_BACKGROUND_REPLACE_IMAGE;
 }
 
+ControlType ReplaceImageEffect::AppliedType() const {
+    return replacer_.blurs() ? USE_BACKGROUND_BLUR : GetControlType();
+}
+
 IEffect::Result ReplaceImageEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const BackgroundFile wanted = BackgroundFile::of(frame);
     if (!replacer_.PrepareForFrame(context, wanted.size)) {
@@ -24,7 +28,8 @@ IEffect::Result ReplaceImageEffect::Apply(SharedFxContext& context, PipelineFram
         loaded_ = LoadImageBackground(wanted) ? std::optional(wanted) : std::nullopt;
         if (!loaded_) LOG_W() << "ReplaceImageEffect: image not loaded: " << text::oneLine(wanted.path);
     }
-    return replacer_.replace(context, frame, background_);
+    return background_.empty() ? replacer_.blur(context, frame)
+                               : replacer_.replace(context, frame, background_);
 }
 
 bool ReplaceImageEffect::LoadImageBackground(const BackgroundFile& file) {

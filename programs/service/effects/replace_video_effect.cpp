@@ -11,6 +11,10 @@ ControlType ReplaceVideoEffect::GetControlType() const {
     return USE_BACKGROUND_REPLACE_VIDEO;
 }
 
+ControlType ReplaceVideoEffect::AppliedType() const {
+    return replacer_.blurs() ? USE_BACKGROUND_BLUR : GetControlType();
+}
+
 IEffect::Result ReplaceVideoEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const BackgroundFile wanted = BackgroundFile::of(frame);
     if (!replacer_.PrepareForFrame(context, wanted.size)) {
@@ -21,6 +25,7 @@ IEffect::Result ReplaceVideoEffect::Apply(SharedFxContext& context, PipelineFram
         opened_ = OpenVideoBackground(context, wanted) ? std::optional(wanted) : std::nullopt;
         if (!opened_) LOG_W() << "ReplaceVideoEffect: video not opened: " << text::oneLine(wanted.path);
     }
+    if (!opened_) return replacer_.blur(context, frame);
     context.BackgroundVideoReader().GetAVFrame(frame.time(), background_);
     return replacer_.replace(context, frame, background_);
 }

@@ -6,12 +6,15 @@
 
 namespace korva::vcam {
 
-/// Plays a video in a loop in the room's place. A file that can't be opened is tried again with each frame.
+/// Plays a video in a loop in the room's place. While its file can't be opened the room is blurred, and each
+/// frame tries again.
 class ReplaceVideoEffect final : public IEffect {
 public:
     Result Apply(SharedFxContext& context, PipelineFrame& frame) override;
     void ReleaseResources(SharedFxContext& context) override;
+    void OnInterruption() override { replacer_.forgetWaitingFrame(); }
     ControlType GetControlType() const override;
+    ControlType AppliedType() const override;
 
 private:
     bool OpenVideoBackground(SharedFxContext& context, const BackgroundFile& file);

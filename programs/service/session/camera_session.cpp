@@ -8,7 +8,6 @@
 #include "platform/system/clock.h"
 #include "service/session/device_enumerator.h"
 #include "vcam/overlay_scene_file.h"
-#include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -80,167 +79,159 @@ bool CameraSession::InitSharedMemory() {
     return sink_.Init(wanted);
 }
 
-// Running and ending
+// The states
+
+bool CameraSession::enter(State next) {
+    using enum State;
+    static const std::map<State, std::vector<State>> kWaysTo{
+        {Ready, {Ended}},
+        {Searching, {Ready, Closing}},
+        {Choosing, {Searching}},
+        {Opening, {Choosing}},
+        {Streaming, {Opening}},
+        {Closing, {Searching, Choosing, Opening, Streaming}},
+        {Leaving, {Searching, Choosing, Opening, Streaming, Closing}},
+        {Ended, {Ready, Leaving}}};
+    if (std::ranges::count(kWaysTo.at(next), state_) == 0) return false;
+    state_ = next;
+    checkState();
+    changed_.notify_all();
+    return true;
+}
+
+void CameraSession::checkState() const {
+    if (state_ == State::Opening) {
+        LOG_CHECK(!camera_.display_name.empty());
+        LOG_CHECK(modeIndex_ >= 0);
+    } else if (state_ <= State::Searching) {
+        LOG_CHECK(!source_.isOpen());
+    }
+}
+
+bool CameraSession::stay(platform::clock::Duration time) {
+    std::unique_lock lock(lock_);
+    return !platform::clock::waitFor(changed_, lock, time, [this] { return isStopped(); });
+}
 
 void CameraSession::AllowRun() {
     std::lock_guard lock(lock_);
-    exit_ = false;
+    enter(State::Ready);
 }
 
-void CameraSession::OpenVideoStream() {
-    const auto setRunning = [this](bool running) {
-        std::lock_guard lock(lock_);
-        running_ = running;
-        changed_.notify_all();
-    };
-    setRunning(true);
-    // Also when an exception ends the run.
-    const std::shared_ptr<void> atEnd(nullptr, [&](void*) {
-        qelog::MuteThread(false);
-        setRunning(false);
-    });
-
-    pipeline_.StartPipeline();
-    bool muted = false;
-    Ending told = Ending::Stopped;
-    while (const auto iteration = BeginIteration()) {
-        LOG_V() << "while loop looped once. config.res: " << resolution().ToString();
-        const std::stop_token stop = iteration->stop.get_token();
-        const Ending ending = StartCameraImp(*iteration);
-        opened_ = false;
-        LOG_I() << "Camera session iteration ended.";
-
-        const bool failed = ending != Ending::Stopped && !stop.stop_requested();
-        if (failed) ReportOpening(iteration->number, false);
-        // The log tells a failure once, however often it repeats.
-        if (!muted) told = ending;
-        muted = failed && platform::clock::sleep(200ms, stop) && ending == told;
-        qelog::MuteThread(muted);
-    }
-    pipeline_.StopPipeline();
-    LOG_I() << "program exited!";
-}
-
-std::optional<CameraSession::Iteration> CameraSession::BeginIteration() {
-    std::lock_guard lock(lock_);
-    chosenBy_.reset();
-    isChosen_ = false;
-    if (exit_) return std::nullopt;
-    iteration_ = {iteration_.number + 1, std::stop_source()};
-    return iteration_;
-}
-
-int CameraSession::StopThread() {
-    iteration_.stop.request_stop();
+void CameraSession::StopThread() {
     LOG_I() << "StopThread was called";
-    return iteration_.number;
+    enter(State::Closing);
 }
 
 void CameraSession::Exit() {
     LOG_I() << "Close Service";
     std::lock_guard lock(lock_);
-    exit_ = true;
-    changed_.notify_all();
     StopThread();
+    if (!enter(State::Leaving)) enter(State::Ended);
 }
 
 bool CameraSession::SyncExitService() {
     LOG_V() << "Enter SyncExit";
     Exit();
     std::unique_lock lock(lock_);
-    const bool ended = platform::clock::waitFor(changed_, lock, 3s, [this] { return !running_; });
+    const bool ended = platform::clock::waitFor(
+        changed_, lock, 3s, [this] { return state_ == State::Ended || state_ == State::Ready; });
     LOG_V() << "SyncExit return";
     return ended;
 }
 
-// One iteration
+void CameraSession::OpenVideoStream() {
+    // Also when an exception ends the run.
+    const std::shared_ptr<void> atEnd(nullptr, [this](void*) {
+        qelog::MuteThread(false);
+        source_.Close();
+        std::lock_guard lock(lock_);
+        enter(State::Leaving);
+        enter(State::Ended);
+    });
+    pipeline_.StartPipeline();
+    bool muted = false;
+    Ending told = Ending::Stopped;
+    while (const auto request = beginOpening()) {
+        LOG_V() << "while loop looped once. config.res: " << resolution().ToString();
+        const Ending ending = StartCameraImp(*request);
+        LOG_I() << "Camera session iteration ended.";
+        const bool failed = endOpening(*request, ending);
+        // The log tells a failure once, however often it repeats.
+        if (!muted) told = ending;
+        muted = failed && platform::clock::sleep(200ms) && ending == told;
+        qelog::MuteThread(muted);
+    }
+    pipeline_.StopPipeline();
+    LOG_I() << "program exited!";
+}
 
-CameraSession::Ending CameraSession::StartCameraImp(const Iteration& iteration) {
-    const std::stop_token stop = iteration.stop.get_token();
-    const auto cameras = WaitForCameras(stop);
-    if (stop.stop_requested() || cameras.empty()) return Ending::Stopped;
+std::optional<int> CameraSession::beginOpening() {
+    std::lock_guard lock(lock_);
+    return enter(State::Searching) ? std::optional(opening_.asked()) : std::nullopt;
+}
 
-    const VirtualCamParam stored = TakeStoredParam();
+bool CameraSession::endOpening(int request, Ending ending) {
+    std::lock_guard lock(lock_);
+    if (!enter(State::Closing) || ending == Ending::Stopped) return false;
+    opening_.answer(request, false);
+    return true;
+}
+
+// One opening
+
+CameraSession::Ending CameraSession::StartCameraImp(int request) {
+    auto cameras = ListCameras();
+    while (cameras.empty() && stay(1s))
+        cameras = ListCameras();
+    const auto stored = TakeStoredParam();
+    if (!stored) return Ending::Stopped;
     LOG_I() << "detect camera device : " << cameras.size();
-    const bool cameraChanged = ChooseCamera(cameras, stored);
-    std::map<int, bool> functions;
-    zeruzezera_->GetExtendFuncStatus(functions);
-
-    const VideoResolution wanted = ChooseResolution(functions);
-    takeOverlays(stored.sn, wanted);
+    const bool cameraChanged = ChooseCamera(cameras, *stored);
+    const auto camera = std::make_shared<Camera>(camera_);
+    const VideoResolution wanted = ChooseResolution(*camera);
+    takeOverlays(stored->sn, wanted);
     modeIndex_ = wanted.modeIndex();
     if (modeIndex_ < 0) {
         LOG_E() << "Invalid resolution: " << wanted.ToString();
         return Ending::NoMode;
     }
     pipeline_.PrepareStream(wanted.width, wanted.height, cameraChanged,
-                            [this, number = iteration.number] { ReportOpening(number, true); });
+                            [this, request] { answer(opening_, request); });
     pipeline_.SetResolutionIndex(modeIndex_);
     // Only now: the last pictures of the camera before don't come any more.
     if (cameraChanged) sink_.ClearUnlessWritten(wanted, kOpeningTime);
-    if (GetConfig().background.kind == USE_SMART_WHITEBOARD)
-        zeruzezera_->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
-    return Stream(iteration, wanted, stored.sn);
+    return Stream(camera, wanted, stored->sn);
 }
 
 /// With the reading: who asks meanwhile hears what was read, and what clients ask for from here on is newer.
-VirtualCamParam CameraSession::TakeStoredParam() {
+std::optional<VirtualCamParam> CameraSession::TakeStoredParam() {
     std::lock_guard lock(lock_);
-    chosenBy_ = ReadLastUsedParam(VirtualCamParamsFile());
-    live_.restore(*chosenBy_);
-    return *chosenBy_;
-}
-
-/// Opens the chosen camera, and sends its picture on until the iteration ends.
-CameraSession::Ending CameraSession::Stream(const Iteration& iteration, const VideoResolution& wanted,
-                                            const std::string& serial) {
-    const std::stop_token stop = iteration.stop.get_token();
-    VideoResolution opened = wanted;
-    const auto monitor = std::make_shared<PrivacyMonitor>(zeruzezera_, [this](const auto& state) {
-        std::lock_guard lock(lock_);
-        live_.follow(state);
-    });
-    const auto onFrame = [this, monitor, stop](std::shared_ptr<AVFrame> frame) {
-        opened_ = true;
-        OnFrame(*monitor, stop, std::move(frame));
-    };
-    const auto onLost = [source = iteration.stop]() mutable { source.request_stop(); };
-    const auto start = source_.Open(camera_, opened, onFrame, onLost);
-    if (start != platform::VideoStreamStart::Success) {
-        LOG_E() << "FrameSource::Open failed";
-        return HandleFailedOpen(wanted, start == platform::VideoStreamStart::InUse);
-    }
-    qelog::MuteThread(false);  // A failure's end is news.
-    TakeOpenedResolution(wanted, opened, serial);
-    occupied_ = false;
-    ProcessFrame(*monitor, stop);
-    source_.Close();
-    LOG_I() << "----return StartCamera";
-    return Ending::Stopped;
+    if (!enter(State::Choosing)) return std::nullopt;
+    auto stored = ReadLastUsedParam(VirtualCamParamsFile());
+    chosenBy_ = stored.name;
+    live_.restore(stored);
+    return stored;
 }
 
 bool CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
                                  const VirtualCamParam& stored) {
-    if (const auto found = FindCamera(cameras, stored.sn, stored.name)) {
-        camera_ = *found;
-    } else {
-        camera_ = cameras.front();
-        LOG_I() << "Device match fell back to first available: " << camera_.display_name;
-    }
-    zeruzezera_ = std::make_shared<uvc::UVCCameraExtendZeruzezera>(camera_);
-    LOG_V() << "video device friendly_name: " << camera_.friendly_name
-            << "video device display_name: " << camera_.display_name
-            << " video_device_index: " << camera_.video_device_number;
+    const auto found = FindCamera(cameras, stored.sn, stored.name);
+    const uvc::UVCCameraInfo& chosen = found ? *found : cameras.front();
+    if (!found) LOG_I() << "Device match fell back to first available: " << chosen.display_name;
+    LOG_V() << "video device friendly_name: " << chosen.friendly_name
+            << "video device display_name: " << chosen.display_name
+            << " video_device_index: " << chosen.video_device_number;
 
     std::lock_guard lock(lock_);
-    isChosen_ = true;
-    const std::string before = std::exchange(deviceDisplayName_, camera_.display_name);
-    const bool changed = !before.empty() && before != camera_.display_name;
-    if (changed) live_.forgetCamera();
-    return changed;
+    live_.useCamera(chosen.display_name);
+    const std::string before = std::exchange(camera_, chosen).display_name;
+    return !before.empty() && before != chosen.display_name;
 }
 
-VideoResolution CameraSession::ChooseResolution(const std::map<int, bool>& functions) {
+VideoResolution CameraSession::ChooseResolution(Camera& camera) {
+    std::map<int, bool> functions;
+    camera.GetExtendFuncStatus(functions);
     const auto lowResolution = functions.find(static_cast<int>(uvc::ExtendFunc::LowResolution));
     if (lowResolution != functions.end()) lowResolution_ = lowResolution->second;
     std::lock_guard lock(lock_);
@@ -248,6 +239,51 @@ VideoResolution CameraSession::ChooseResolution(const std::map<int, bool>& funct
     if (isUpright(res_) && isOff(functions, uvc::ExtendFunc::VerticalMode)) res_ = landscapeOf(res_);
     logConfig(live_.current(), res_);
     return res_;
+}
+
+/// Those of the picture's shape, if there are any.
+void CameraSession::takeOverlays(const std::string& serial, const VideoResolution& picture) {
+    auto overlays = LoadOverlaySceneFromDisk(serial, GetOverlayAspectName(picture.width, picture.height));
+    std::lock_guard lock(lock_);
+    if (overlays) live_.setOverlays(std::move(*overlays));
+}
+
+/// Opens the chosen camera, and sends its picture on until somebody ends that.
+CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camera,
+                                            const VideoResolution& wanted, const std::string& serial) {
+    std::unique_lock lock(lock_);
+    if (!enter(State::Opening)) return Ending::Stopped;
+    const bool hasBoard = live_.hasBoard();
+    lock.unlock();
+    if (hasBoard) camera->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
+    const auto monitor = std::make_shared<PrivacyMonitor>(camera, [this](const auto& state) {
+        std::lock_guard lock(lock_);
+        live_.follow(state);
+        changed_.notify_all();
+    });
+    const auto onFrame = [this, monitor, pictures = DoubtfulPictures()](auto frame) mutable {
+        OnFrame(*monitor, pictures, std::move(frame));
+    };
+    const auto onLost = [this] {
+        std::lock_guard lock(lock_);
+        StopThread();
+    };
+    VideoResolution opened = wanted;
+    const auto start = source_.Open(camera_, opened, onFrame, onLost);
+    if (start != platform::VideoStreamStart::Success) {
+        LOG_E() << "FrameSource::Open failed";
+        return HandleFailedOpen(*camera, wanted, start == platform::VideoStreamStart::InUse);
+    }
+    qelog::MuteThread(false);  // A failure's end is news.
+    TakeOpenedResolution(wanted, opened, serial);
+    LOG_I() << "ProcessFrame: WIDTH: " << opened.width << ", HEIGHT: " << opened.height;
+    lock.lock();
+    changed_.wait(lock, [this] { return isStopped(); });
+    lock.unlock();
+    LOG_I() << "stream_thread exited";
+    source_.Close();
+    LOG_I() << "----return StartCamera";
+    return Ending::Stopped;
 }
 
 void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
@@ -258,75 +294,51 @@ void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const Vi
     pipeline_.SetResolutionIndex(modeIndex_);
 
     std::lock_guard lock(lock_);
+    occupied_ = false;
     if (res_ == wanted) res_ = opened;  // Otherwise somebody has asked for another one meanwhile.
 }
 
-/// Those of the picture's shape, if there are any.
-void CameraSession::takeOverlays(const std::string& serial, const VideoResolution& picture) {
-    auto overlays = LoadOverlaySceneFromDisk(serial, GetOverlayAspectName(picture.width, picture.height));
-    std::lock_guard lock(lock_);
-    if (overlays) live_.setOverlays(std::move(*overlays));
-}
-
-CameraSession::Ending CameraSession::HandleFailedOpen(const VideoResolution& wanted, bool inUse) {
+CameraSession::Ending CameraSession::HandleFailedOpen(Camera& camera, const VideoResolution& wanted,
+                                                      bool inUse) {
     VideoResolution next = wanted;
     // The other program may have let go of the camera since: that is no reason for another resolution.
     uvc::UVCDeviceStatus device;
-    inUse = inUse || (zeruzezera_->GetDeviceStatus(device) && device.streaming);
+    inUse = inUse || (camera.GetDeviceStatus(device) && device.streaming);
+    std::unique_lock lock(lock_);
     if (inUse) {
         occupied_ = true;
     } else if (lastGoodRes_) {
         next = *lastGoodRes_;
         LOG_W() << "Fall back resolution " << wanted.ToString() << " -> " << next.ToString();
-        std::lock_guard lock(lock_);
         if (res_ == wanted) wanted_ = res_ = next;
     }
+    lock.unlock();
     sink_.Clear(next);
     return inUse ? Ending::InUse : Ending::NotOpened;
 }
 
-void CameraSession::ProcessFrame(PrivacyMonitor& monitor, std::stop_token stop) {
-    LOG_I() << "ProcessFrame: WIDTH: " << lastGoodRes_->width << ", HEIGHT: " << lastGoodRes_->height;
-    const std::jthread watching = monitor.watch();
-    std::mutex never;
-    std::unique_lock lock(never);
-    std::condition_variable_any().wait(lock, stop, [] { return false; });
-    LOG_I() << "stream_thread exited";
-}
-
 // Each picture
 
-void CameraSession::OnFrame(PrivacyMonitor& monitor, const std::stop_token& stop,
+void CameraSession::OnFrame(PrivacyMonitor& monitor, DoubtfulPictures& pictures,
                             std::shared_ptr<AVFrame> frame) {
-    // Only an answer that is younger than the picture tells that it isn't the room again. Until it comes, the
-    // viewers keep the last picture.
-    const bool mayBeRoom = effectWaitsForRoom() && !monitor.askNow();
+    // Where the answer comes so soon, the picture needn't wait for the next one to take it along.
+    constexpr auto kQuickAnswer = 10ms;
+    const auto came = platform::clock::now();
+    plain_.write(*frame, modeIndex_);
+    std::unique_lock lock(lock_);
+    enter(State::Streaming);
+    if (live_.hangsOnCamera()) monitor.askNow();
+    platform::clock::waitFor(changed_, lock, kQuickAnswer,
+                             [&] { return live_.knownUntil() >= came || isStopped(); });
+    if (isStopped()) return;
+    auto picture = pictures.pass(std::move(frame), came, live_.knownUntil());
+    if (!picture) return;
     auto record = std::make_shared<PipelineFrame>();
-    record->frame = std::move(frame);
-    std::shared_ptr<PlainPicture> plain;
-    {
-        std::lock_guard lock(lock_);
-        if (stop.stop_requested()) return;
-        live_.describe(*record);
-        if (effectsShown_ != effectsAsked_)
-            record->onWritten = [this, asked = effectsAsked_] { reportEffects(asked); };
-        if (plain_ && platform::clock::now() >= plain_->end) plain_.reset();
-        plain = plain_;
-    }
-    if (plain) writePlain(*plain, *record->frame);
-    if (!mayBeRoom) pipeline_.SubmitFrame(std::move(record));
-}
-
-bool CameraSession::effectWaitsForRoom() const {
-    std::lock_guard lock(lock_);
-    return live_.effectWaitsForRoom();
-}
-
-void CameraSession::writePlain(PlainPicture& plain, const AVFrame& picture) {
-    if (!plain.sink.Write(picture, modeIndex_)) return;
-    std::lock_guard lock(lock_);
-    ++plainPictures_;
-    changed_.notify_all();
+    record->frame = std::move(picture);
+    live_.describe(*record);
+    if (effects_.isOpen()) record->onWritten = [this, asked = effects_.asked()] { answer(effects_, asked); };
+    lock.unlock();
+    pipeline_.SubmitFrame(std::move(record));
 }
 
 // What clients ask for
@@ -335,41 +347,38 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
     LOG_V() << "ResolveChangeRequest, param->type: " << ControlType_Name(control.type());
     LOG_I() << "Reset camera parameter";
     LOG_I() << "display_mode: " << ControlType_Name(control.type());
-    const VirtualCamParam file = ReadLastUsedParam(VirtualCamParamsFile());
-    const bool isForAnother = control.has_device_name() && control.device_name() != file.name;
-    if (isForAnother && !file.name.empty()) return;  // The user has left that camera meanwhile.
-    const auto other = iterationWithOtherCamera(file);
-
-    std::lock_guard lock(lock_);
-    if (other == iteration_.number) {
-        StopThread();
-        live_.forgetCamera();
+    std::unique_lock lock(lock_);
+    if (!isInUse(control.device_name())) {
+        lock.unlock();
+        const std::string named = ReadLastUsedParam(VirtualCamParamsFile()).name;
+        const bool isForAnother = control.has_device_name() && control.device_name() != named;
+        if (isForAnother && !named.empty()) return;  // The user has left that camera meanwhile.
+        lock.lock();
+        if (isDue(named)) {
+            StopThread();
+            live_.useCamera(named);
+        }
     }
     live_.apply(control);
     if (live_.current().background.kind == kBareRoom)
         LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
 }
 
-std::optional<int> CameraSession::iterationWithOtherCamera(const VirtualCamParam& file) const {
-    int current = 0;
-    {
-        std::lock_guard lock(lock_);
-        LOG_V() << "config_camera.display_name_: " << file.name;
-        LOG_V() << "cur_camera_info_.display_name: " << deviceDisplayName_;
-        // Without an entry, the next camera will be chosen by this very file.
-        if (file.name.empty() || !chosenBy_) return std::nullopt;
-        current = iteration_.number;
-        const bool sameEntry = file.name == chosenBy_->name && file.sn == chosenBy_->sn;
-        if (!isChosen_) return sameEntry ? std::nullopt : std::optional(current);
-        if (file.name == deviceDisplayName_) return std::nullopt;
-        if (!sameEntry) return current;
-    }
-    // The camera in use was chosen by this very entry, as the named one wasn't there. Opening it again with
-    // each control would leave no picture; only the named camera's return is a change.
-    const auto cameras = ListCameras();
-    const bool isBack =
-        std::ranges::find(cameras, file.name, &uvc::UVCCameraInfo::display_name) != cameras.end();
-    return isBack ? std::optional(current) : std::nullopt;
+bool CameraSession::isInUse(const std::string& camera) const {
+    return (state_ == State::Opening || state_ == State::Streaming) && camera == camera_.display_name;
+}
+
+/// Whether a camera that the parameter file names has to take over. Before the file was read it will be
+/// chosen anyway.
+bool CameraSession::isDue(const std::string& camera) const {
+    LOG_V() << "config_camera.display_name_: " << camera;
+    LOG_V() << "cur_camera_info_.display_name: " << camera_.display_name;
+    if (camera.empty() || state_ < State::Choosing || isStopped() || isInUse(camera)) return false;
+    if (camera != chosenBy_) return true;
+    // It wasn't there when another one was chosen in its place. Opening that again with each control would
+    // leave no picture; only the named one's return is a change.
+    return state_ != State::Choosing &&
+           std::ranges::count(ListCameras(), camera, &uvc::UVCCameraInfo::display_name) > 0;
 }
 
 std::optional<int> CameraSession::changeResolution(const VideoResolution& resolution) {
@@ -381,65 +390,43 @@ std::optional<int> CameraSession::changeResolution(const VideoResolution& resolu
     }
     LOG_I() << "resolution: " << resolution.ToString();
     res_ = resolution;
-    return StopThread() + 1;
+    StopThread();
+    return opening_.ask();
 }
 
 bool CameraSession::SyncResetCamParam(const VideoResolution& resolution) {
-    const auto opening = changeResolution(resolution);
-    if (!opening) return true;
+    const auto request = changeResolution(resolution);
     std::unique_lock lock(lock_);
-    platform::clock::waitFor(changed_, lock, 8s, [&] { return reportedIteration_ >= *opening || exit_; });
-    const bool delivered = reportedIteration_ >= *opening && delivered_;
-    LOG_V() << "In SyncResetCamParam, param_reseted: " << delivered << ", exit: " << exit_;
+    const bool delivered = !request || isShown(lock, opening_, *request, 8s);
+    LOG_V() << "In SyncResetCamParam, param_reseted: " << delivered << ", exit: " << isOver();
     return delivered;
-}
-
-void CameraSession::ReportOpening(int iteration, bool delivered) {
-    std::lock_guard lock(lock_);
-    reportedIteration_ = iteration;
-    delivered_ = delivered;
-    changed_.notify_all();
-}
-
-bool CameraSession::showPlainPicture(const std::string& process) {
-    std::unique_lock lock(lock_);
-    if (!plain_ || plain_->process != process) {
-        auto plain = std::make_shared<PlainPicture>(process);
-        if (!plain->sink.InitMutex() || !plain->sink.CreateBlock()) return false;
-        plain_ = std::move(plain);
-    }
-    plain_->end = platform::clock::now() + kLongestEffectPause;
-    const int before = plainPictures_;
-    platform::clock::waitFor(changed_, lock, 1s, [&] { return plainPictures_ > before || exit_; });
-    return plainPictures_ > before;
-}
-
-void CameraSession::endPlainPicture(const std::string& process) {
-    std::lock_guard lock(lock_);
-    if (plain_ && plain_->process == process) plain_.reset();
 }
 
 bool CameraSession::showEffects() {
     std::unique_lock lock(lock_);
-    const int asked = ++effectsAsked_;
-    platform::clock::waitFor(changed_, lock, 5s, [&] { return effectsShown_ >= asked || exit_; });
-    return effectsShown_ >= asked;
+    return isShown(lock, effects_, effects_.ask(), 5s);
 }
 
-void CameraSession::reportEffects(int asked) {
+void CameraSession::answer(Handshake& handshake, int request) {
     std::lock_guard lock(lock_);
-    effectsShown_ = asked;
+    handshake.answer(request);
     changed_.notify_all();
+}
+
+bool CameraSession::isShown(std::unique_lock<std::mutex>& lock, const Handshake& handshake, int request,
+                            platform::clock::Duration time) {
+    platform::clock::waitFor(changed_, lock, time, [&] { return handshake.isAnswered(request) || isOver(); });
+    return handshake.isShown(request);
 }
 
 // State
 
 CameraSessionStatus CameraSession::GetCameraStatus() const {
     std::lock_guard lock(lock_);
-    return {.opened = opened_,
+    return {.opened = state_ == State::Streaming,
             .occupied = occupied_,
             .algFps = algFps_,
-            .deviceDisplayName = deviceDisplayName_,
+            .deviceDisplayName = camera_.display_name,
             .picture = sink_.pictureSize()};
 }
 

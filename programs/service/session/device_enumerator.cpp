@@ -2,26 +2,16 @@
 
 #include <algorithm>
 
-#include "platform/system/clock.h"
 #include "uvc/camera_list.h"
 #include "uvc/uvc_camera_extend.h"
 
 namespace korva::vcam {
-
-using namespace std::chrono_literals;
 
 std::vector<uvc::UVCCameraInfo> ListCameras() {
     std::vector<uvc::UVCCameraInfo> cameras;
     bool hasVirtualCamera = false;
     uvc::GetCameraList(cameras, hasVirtualCamera);
     std::erase_if(cameras, [](const auto& camera) { return camera.pid == uvc::product::kFirstModel; });
-    return cameras;
-}
-
-std::vector<uvc::UVCCameraInfo> WaitForCameras(std::stop_token stop) {
-    auto cameras = ListCameras();
-    while (cameras.empty() && platform::clock::sleep(1s, stop))
-        cameras = ListCameras();
     return cameras;
 }
 

@@ -22,6 +22,7 @@ public:
                                     OnFrame onFrame, OnLost onLost);
     /// Returns when no callback runs any more.
     void Close() { stream_.reset(); }
+    [[nodiscard]] bool isOpen() const { return stream_.has_value(); }
 
 private:
     std::optional<media::CameraStream> stream_;

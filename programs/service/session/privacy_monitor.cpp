@@ -1,5 +1,7 @@
 #include "service/session/privacy_monitor.h"
 
+#include <utility>
+
 #include "foundation/log.h"
 #include "platform/system/thread_name.h"
 
@@ -7,33 +9,40 @@ namespace korva::vcam {
 
 using namespace std::chrono_literals;
 
-std::jthread PrivacyMonitor::watch() {
-    return std::jthread([this](std::stop_token stop) {
-        platform::nameThisThread("privacy monitor");
-        do {
-            ask();
-        } while (platform::clock::sleep(answers_ == Answers::Late ? 100ms : 1s, stop));
-        LOG_I() << "PrivacyMonitor thread exited";
-    });
+PrivacyMonitor::PrivacyMonitor(std::shared_ptr<uvc::UVCCameraExtendZeruzezera> camera,
+                               std::function<void(const State&)> onState)
+    : camera_(std::move(camera)), onState_(std::move(onState)), thread_([this](const auto& stop) {
+          platform::nameThisThread("privacy monitor");
+          run(stop);
+          LOG_I() << "PrivacyMonitor thread exited";
+      }) {}
+
+void PrivacyMonitor::askNow() {
+    std::lock_guard lock(lock_);
+    isUrgent_ = true;
+    changed_.notify_one();
 }
 
-bool PrivacyMonitor::askNow() {
-    if (answers_ == Answers::Given) ask();
-    return answers_ == Answers::Given;
+void PrivacyMonitor::run(const std::stop_token& stop) {
+    // A camera refuses all for a moment after a change of its mode.
+    constexpr int kQuickRetries = 30;
+    for (int failures = 0; !stop.stop_requested();) {
+        failures = ask() ? 0 : failures + 1;
+        const bool retries = failures > 0 && failures <= kQuickRetries;
+        std::unique_lock lock(lock_);
+        changed_.wait_for(lock, stop, platform::clock::onMachine(retries ? 100ms : 1s),
+                          [&] { return isUrgent_ && failures == 0; });
+        isUrgent_ = false;
+    }
 }
 
-void PrivacyMonitor::ask() {
-    constexpr auto kLongestChange = 3s;  // Of a camera's mode.
-    std::lock_guard lock(asking_);
-    const bool answered = camera_->GetVideoMode(videoMode_, data_);
-    const auto now = platform::clock::now();
-    if (answered) answeredAt_ = now;
-    const bool missing = now - answeredAt_ >= kLongestChange;
-    if (missing) videoMode_ = static_cast<int>(uvc::VideoMode::Normal);
-    if ((answered && data_.connect_flag != 0) || missing)
-        onState_(
-            {data_.camera_clicked, data_.privacy, static_cast<uvc::VideoMode>(videoMode_), data_.status});
-    answers_ = answered ? Answers::Given : missing ? Answers::Missing : Answers::Late;
+bool PrivacyMonitor::ask() {
+    const auto asked = platform::clock::now();
+    if (!camera_->GetVideoMode(videoMode_, data_)) return false;
+    if (data_.connect_flag != 0)
+        onState_({data_.camera_clicked, data_.privacy, static_cast<uvc::VideoMode>(videoMode_), data_.status,
+                  asked});
+    return true;
 }
 
 }  // namespace korva::vcam

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <atomic>
+#include <condition_variable>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -12,7 +12,8 @@
 
 namespace korva::vcam {
 
-/// Asks a camera for its mode and its privacy, on which depends whether an effect has to hide a room.
+/// Asks a camera for its mode and its privacy, on which depends whether an effect has to hide a room: once a
+/// second, and whenever somebody can't wait.
 class PrivacyMonitor {
 public:
     struct State {
@@ -28,38 +29,34 @@ public:
             using enum uvc::VideoMode;
             return videoMode == SmartWhiteBoard || videoMode == SmartWhiteBoardQuery;
         }
-        [[nodiscard]] bool looksIntoRoom() const { return !showsOwnPicture() && !isInSmartWhiteboard(); }
 
         int state = 0;  ///< What the user's click on the camera asks for.
         bool privacyOn = false;
         uvc::VideoMode videoMode = uvc::VideoMode::Normal;
-        std::int32_t status = 0;  ///< Of the mode, a uvc::ModeStatus.
+        std::int32_t status = 0;            ///< Of the mode, a uvc::ModeStatus.
+        platform::clock::Duration asked{};  ///< The answer holds for this moment.
     };
-    /// `onState` is called after each question, one call at a time and also without a change, when the camera
-    /// has something to report. A camera that hasn't answered for some seconds is reported to look into the
-    /// room, for all that is known.
+    /// `onState` is called after each answer in which the camera has something to report, also without a
+    /// change.
     PrivacyMonitor(std::shared_ptr<uvc::UVCCameraExtendZeruzezera> camera,
-                   std::function<void(const State&)> onState)
-        : camera_(std::move(camera)), onState_(std::move(onState)) {}
+                   std::function<void(const State&)> onState);
 
-    /// The thread asks once a second, and must end before the monitor.
-    [[nodiscard]] std::jthread watch();
-    /// Asks on the caller's thread, unless the camera has left the last question unanswered. False without an
-    /// answer: a camera refuses all for a moment after a change of its mode.
-    [[nodiscard]] bool askNow();
+    /// Any thread; doesn't wait for the answer.
+    void askNow();
 
 private:
-    void ask();
+    void run(const std::stop_token& stop);
+    bool ask();
 
     const std::shared_ptr<uvc::UVCCameraExtendZeruzezera> camera_;
     const std::function<void(const State&)> onState_;
-    enum class Answers { Given, Late, Missing };
-    std::atomic<Answers> answers_{Answers::Given};
-
-    std::mutex asking_;  ///< Guards the last answer, and keeps an older one from overtaking it.
     int videoMode_ = 0;
     uvc::VideoModeAuxiliaryData data_;
-    platform::clock::Duration answeredAt_ = platform::clock::now();
+
+    std::mutex lock_;  ///< Guards the next two.
+    std::condition_variable_any changed_;
+    bool isUrgent_ = false;
+    std::jthread thread_;
 };
 
 }  // namespace korva::vcam

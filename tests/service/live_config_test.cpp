@@ -1,0 +1,142 @@
+#include "service/session/live_config.h"
+
+#include <gtest/gtest.h>
+
+#include "service/session/doubtful_pictures.h"
+#include "support/scratch_pc.h"
+#include "vcam/virtual_camera_message.pb.h"
+
+using namespace korva::vcam;
+using namespace std::chrono_literals;
+
+namespace {
+
+using uvc::VideoMode;
+using Time = platform::clock::Duration;
+
+/// What clients ask for and what the camera answers, in any order.
+class LiveConfigTest : public testing::Test {
+protected:
+    void ask(ControlType type, ControlParamType paramType = None) {
+        CameraControl control;
+        control.set_type(type);
+        control.set_param_type(paramType);
+        config.apply(control);
+    }
+    void answer(VideoMode mode, Time asked = platform::clock::now()) {
+        config.follow({.videoMode = mode, .asked = asked});
+    }
+    /// The kind of what lies over the picture; USE_NORMAL while an effect rests.
+    ControlType shown() const {
+        PipelineFrame frame;
+        config.describe(frame);
+        return frame.pauseBlurReplace ? USE_NORMAL : frame.config.background.kind;
+    }
+
+    const ScratchPc pc;
+    LiveConfig config;
+};
+
+TEST_F(LiveConfigTest, ShowsTheSameInWhateverOrderItIsTold) {
+    const std::function<void()> deeds[] = {[this] { ask(USE_BACKGROUND_BLUR); },
+                                           [this] { ask(USE_SMART_WHITEBOARD); },
+                                           [this] { answer(VideoMode::SmartWhiteBoard); }};
+    std::array order{0, 1, 2};
+    do {
+        config = {};
+        for (const int deed : order)
+            deeds[deed]();
+        EXPECT_EQ(shown(), USE_SMART_WHITEBOARD) << testing::PrintToString(order);
+    } while (std::ranges::next_permutation(order).found);
+
+    ask(USE_NORMAL, END_BACKGROUND);
+    EXPECT_EQ(shown(), USE_SMART_WHITEBOARD);
+    ask(USE_NORMAL, END_SMART_WHITEBOARD);
+    EXPECT_EQ(shown(), USE_NORMAL);
+    ask(USE_BACKGROUND_BLUR);
+    ask(USE_SMART_WHITEBOARD);
+    ask(USE_NORMAL, END_SMART_WHITEBOARD);
+    EXPECT_EQ(shown(), USE_BACKGROUND_BLUR);
+}
+
+TEST_F(LiveConfigTest, EndsTheBoardBeforeTheBackgroundForOlderPrograms) {
+    ask(USE_BACKGROUND_BLUR);
+    ask(USE_SMART_WHITEBOARD);
+    answer(VideoMode::SmartWhiteBoard);
+    ask(USE_NORMAL);
+    EXPECT_EQ(shown(), USE_BACKGROUND_BLUR);
+    answer(VideoMode::Normal);
+    ask(USE_NORMAL);
+    EXPECT_EQ(shown(), USE_NORMAL);
+}
+
+TEST_F(LiveConfigTest, KeepsTheBoardAsLongAsTheCameraLooksAtIt) {
+    for (const ControlType background : {USE_NORMAL, USE_BACKGROUND_BLUR}) {
+        config = {};
+        ask(background);
+        const Time before = platform::clock::now() - 1ms;
+        ask(USE_SMART_WHITEBOARD);
+        answer(VideoMode::Normal, before);
+        answer(VideoMode::Normal);
+        // It turns to the board only now. Until then nobody sees the room who didn't before.
+        EXPECT_EQ(shown(), background == USE_NORMAL ? USE_SMART_WHITEBOARD : background);
+        answer(VideoMode::SmartWhiteBoard);
+        EXPECT_EQ(shown(), USE_SMART_WHITEBOARD);
+        answer(VideoMode::Normal);
+        answer(VideoMode::SmartWhiteBoard);
+        EXPECT_EQ(shown(), background) << "it has left the board";
+    }
+}
+
+TEST_F(LiveConfigTest, LeavesTheBoardToItsCamera) {
+    config.useCamera("first");
+    ask(USE_SMART_WHITEBOARD);
+    config.useCamera("first");
+    EXPECT_EQ(shown(), USE_SMART_WHITEBOARD) << "it was only opened anew";
+    config.useCamera("second");
+    EXPECT_EQ(shown(), USE_NORMAL);
+    ask(USE_SMART_WHITEBOARD);
+    config.useCamera("second");
+    EXPECT_EQ(shown(), USE_SMART_WHITEBOARD) << "it came before its camera had opened";
+}
+
+TEST_F(LiveConfigTest, TakesASilentCameraForOneThatLooksIntoTheRoom) {
+    ask(USE_BACKGROUND_BLUR);
+    answer(VideoMode::DeskView);
+    EXPECT_EQ(shown(), USE_NORMAL);
+    EXPECT_LT(config.knownUntil(), platform::clock::now());
+    answer(VideoMode::DeskView, platform::clock::now() - 4s);
+    EXPECT_EQ(shown(), USE_BACKGROUND_BLUR);
+    EXPECT_GT(config.knownUntil(), platform::clock::now()) << "the blur hides it";
+}
+
+TEST(DoubtfulPictures, AllPassEvenlyOnceALaterAnswerIsThere) {
+    constexpr Time kInterval = 33ms;
+    constexpr int kPictures = 300;
+    for (const Time answering : {1ms, 20ms, 50ms, 100ms}) {
+        DoubtfulPictures pictures;
+        std::map<AVFrame*, Time> came;
+        int passed = 0, pause = 0, longestPause = 0;
+        for (int i = 1; i <= kPictures; ++i) {
+            const Time now = i * kInterval;
+            const auto frame = std::make_shared<int>(i);
+            auto* const picture = reinterpret_cast<AVFrame*>(frame.get());
+            came[picture] = now;
+            // The camera is asked without a pause, but refuses all for the first second.
+            const Time known = now < 1s ? 0ms : now / answering * answering - answering;
+            const auto next = pictures.pass({frame, picture}, now, known);
+            pause = next ? 0 : pause + 1;
+            if (now > 1500ms) longestPause = std::max(longestPause, pause);
+            if (!next) continue;
+            ++passed;
+            EXPECT_LE(came.at(next.get()), known);
+            if (now > 2s) {
+                EXPECT_LT(now - came.at(next.get()), 2 * answering + 2 * kInterval);
+            }
+        }
+        EXPECT_LE(longestPause, 1) << answering.count();
+        EXPECT_GT(passed, kPictures - 1s / kInterval - 8);
+    }
+}
+
+}  // namespace
