@@ -33,7 +33,7 @@ protected:
         ASSERT_TRUE(eventually([&] { return call->soFar().bare > 0; })) << "the measure knows the bare room";
         choose("blurTile");
         ASSERT_TRUE(eventually([&] { return isAsChosen(); }));
-        startProgram("start of the program", {.otherOverlays = true});
+        startProgram();
     }
     void TearDown() override {
         call.reset();
@@ -111,14 +111,11 @@ protected:
         app.click("whiteboardKind1");
         EXPECT_TRUE(app.shows("ScannedBoards/pin"));
     }
-    void startProgram(const std::string& deed, const Nature& nature = {}) {
-        during(
-            deed,
-            [&] {
-                app.restart();
-                EXPECT_TRUE(eventually([&] { return app->previewer.previewing(); }));
-            },
-            nature);
+    void startProgram() {
+        during("start of the program", [&] {
+            app.restart();
+            EXPECT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+        });
     }
     void endService() {
         for (const int service : processesOn(app.pc(), "VcamService"))
