@@ -111,11 +111,14 @@ protected:
         app.click("whiteboardKind1");
         EXPECT_TRUE(app.shows("ScannedBoards/pin"));
     }
-    void startProgram() {
-        during("start of the program", [&] {
-            app.restart();
-            EXPECT_TRUE(eventually([&] { return app->previewer.previewing(); }));
-        });
+    void startProgram(const Nature& nature = {}) {
+        during(
+            "start of the program",
+            [&] {
+                app.restart();
+                EXPECT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+            },
+            nature);
     }
     void endService() {
         for (const int service : processesOn(app.pc(), "VcamService"))
@@ -235,6 +238,12 @@ TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
         app.click("useBoard");
         twoSecondsLater();
     });
+    const Nature board{.onlyBoard = true};
+    during(
+        "no background", [&] { effects().setUseVirtualParam(true); }, board);
+    startProgram(board);
+    during(
+        "blur", [&] { effects().setBlurredMode(2); }, board);
     during("end of the smart whiteboard", [&] {
         app.click("whiteboardButton");
         EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
