@@ -12,7 +12,8 @@ std::vector<std::string> samples() {
     const ScratchPc pc;
     const std::filesystem::path file = pc.folder() / "boards.json";
     const WhiteboardFile::Board board{{0.1, 0.1}, {0.9, 0.1}, {0.9, 0.9}, {0.1, 0.9}};
-    LOG_CHECK(WriteWhiteboardFile(file, {.rectangles = {board, board}, .select = 1}));
+    LOG_CHECK(WriteWhiteboardFile(
+        file, {.rectangles = {board, board}, .select = 1, .picture = WhiteboardFile::Picture()}));
     return {files::read(file).value()};
 }
 
@@ -25,4 +26,5 @@ void tryInput(std::string_view input) {
     const WhiteboardFile again = ReadWhiteboardFile(file).content;
     LOG_CHECK(again.rectangles.size() == read.rectangles.size());
     LOG_CHECK(read.rectangles.empty() || again.select == read.select);
+    LOG_CHECK(read.rectangles.empty() || again.picture == read.picture);
 }

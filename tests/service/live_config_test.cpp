@@ -83,8 +83,12 @@ TEST_F(LiveConfigTest, KeepsTheBoardAsLongAsTheCameraLooksAtIt) {
         answer(VideoMode::SmartWhiteBoard);
         EXPECT_EQ(shown(), USE_SMART_WHITEBOARD);
         answer(VideoMode::Normal);
-        answer(VideoMode::SmartWhiteBoard);
         EXPECT_EQ(shown(), background) << "it has left the board";
+        answer(VideoMode::SmartWhiteBoard);
+        EXPECT_EQ(shown(), USE_SMART_WHITEBOARD) << "nobody needs to tell a service that starts now";
+        ask(USE_NORMAL, END_SMART_WHITEBOARD);
+        answer(VideoMode::SmartWhiteBoard);
+        EXPECT_EQ(shown(), background) << "another one is looked for";
     }
 }
 

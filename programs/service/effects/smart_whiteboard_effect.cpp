@@ -8,7 +8,6 @@ extern "C" {
 #include "foundation/text.h"
 #include "service/stages/shared_fx_context.h"
 #include "vcam/virtual_camera_message.pb.h"
-#include "vcam/whiteboard_file.h"
 
 namespace korva::vcam {
 
@@ -17,10 +16,14 @@ ControlType SmartWhiteboardEffect::GetControlType() const {
 }
 
 IEffect::Result SmartWhiteboardEffect::Apply(SharedFxContext&, PipelineFrame& frame) {
+    if (!frame.mirroring) return Result::Drop;
     const cv::Size size(frame.frame->width, frame.frame->height);
-    const Source source{
-        .path = frame.config.background.file, .fileRevision = frame.config.fileRevision, .size = size};
+    const Source source{.path = frame.config.background.file,
+                        .fileRevision = frame.config.fileRevision,
+                        .size = size,
+                        .mirroring = *frame.mirroring};
     if (source_ != source) LoadJson(source);
+    if (!fits_) return Result::Drop;
     if (brightness_.corners.empty()) return Result::Keep;
 
     if (!SharedFxContext::PackI420(frame, plain_)) return Result::Drop;
@@ -45,7 +48,9 @@ void SmartWhiteboardEffect::LoadJson(const Source& source) {
     colours_.corners.clear();
     const auto [file, damage] = ReadWhiteboardFile(text::pathFromUtf8(source.path));
     if (!damage.empty()) LOG_E() << "failed to parse whiteboard json: " << text::oneLine(damage);
-    const WhiteboardFile::Board* const board = file.board(file.select);
+    fits_ = file.fits(source.size.width, source.size.height);
+    const WhiteboardFile now = file.mirroredLike(source.mirroring);
+    const WhiteboardFile::Board* const board = now.board(now.select);
     if (!board) return;
     for (const auto [x, y] : *board) {
         const cv::Point2f corner(source.size.width * x, source.size.height * y);

@@ -8,11 +8,13 @@
 
 #include "effects/whiteboard/board_alignment.h"
 #include "service/stages/effects.h"
+#include "vcam/whiteboard_file.h"
 
 namespace korva::vcam {
 
 /// Fills the picture with the whiteboard that the desktop program has chosen, as if seen from straight ahead.
-/// While its file names no board, pictures stay as they are.
+/// While its file names no board, pictures stay as they are. While its corners don't fit the picture, viewers
+/// keep the last one.
 class SmartWhiteboardEffect final : public IEffect {
 public:
     Result Apply(SharedFxContext& context, PipelineFrame& frame) override;
@@ -25,6 +27,7 @@ private:
         std::string path;
         int fileRevision = 0;
         cv::Size size;
+        WhiteboardFile::Mirroring mirroring;
         bool operator==(const Source&) const = default;
     };
 
@@ -38,6 +41,7 @@ private:
     void LoadJson(const Source& source);
 
     std::optional<Source> source_;
+    bool fits_ = true;  ///< The boards were found in a picture of this shape.
     PlaneWarp brightness_{.black = 16};
     PlaneWarp colours_{.black = 128};
     cv::Mat plain_;

@@ -235,7 +235,7 @@ VideoResolution CameraSession::ChooseResolution(Camera& camera) {
     const auto lowResolution = functions.find(static_cast<int>(uvc::ExtendFunc::LowResolution));
     if (lowResolution != functions.end()) lowResolution_ = lowResolution->second;
     std::lock_guard lock(lock_);
-    res_ = AdjustResolution(wanted_, lowResolution_);
+    res_ = AdjustResolution(live_.due(wanted_), lowResolution_);
     if (isUpright(res_) && isOff(functions, uvc::ExtendFunc::VerticalMode)) res_ = landscapeOf(res_);
     logConfig(live_.current(), res_);
     return res_;
@@ -258,7 +258,7 @@ CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camer
     if (hasBoard) camera->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
     const auto monitor = std::make_shared<PrivacyMonitor>(camera, [this](const auto& state) {
         std::lock_guard lock(lock_);
-        live_.follow(state);
+        change([&] { live_.follow(state); });
         changed_.notify_all();
     });
     const auto onFrame = [this, monitor, pictures = DoubtfulPictures()](auto frame) mutable {
@@ -295,6 +295,7 @@ void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const Vi
 
     std::lock_guard lock(lock_);
     occupied_ = false;
+    live_.useResolution(opened);
     if (res_ == wanted) res_ = opened;  // Otherwise somebody has asked for another one meanwhile.
 }
 
@@ -359,9 +360,15 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
             live_.useCamera(named);
         }
     }
-    live_.apply(control);
+    change([&] { live_.apply(control); });
     if (live_.current().background.kind == kBareRoom)
         LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
+}
+
+void CameraSession::change(const std::function<void()>& effects) {
+    const VideoResolution before = live_.due(wanted_);
+    effects();
+    if (live_.due(wanted_) != before) StopThread();
 }
 
 bool CameraSession::isInUse(const std::string& camera) const {
@@ -384,12 +391,13 @@ bool CameraSession::isDue(const std::string& camera) const {
 std::optional<int> CameraSession::changeResolution(const VideoResolution& resolution) {
     std::lock_guard lock(lock_);
     wanted_ = resolution;
-    if (resolution == res_) {
+    const VideoResolution due = live_.due(resolution);
+    if (due == res_) {
         LOG_I() << "Resolution not change";
         return std::nullopt;
     }
     LOG_I() << "resolution: " << resolution.ToString();
-    res_ = resolution;
+    res_ = due;
     StopThread();
     return opening_.ask();
 }

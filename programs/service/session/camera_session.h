@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -122,6 +123,8 @@ private:
     Ending HandleFailedOpen(Camera& camera, const VideoResolution& wanted, bool inUse);
     void OnFrame(PrivacyMonitor& monitor, DoubtfulPictures& pictures, std::shared_ptr<AVFrame> frame);
 
+    /// Under the lock. A smart whiteboard that begins or ends may need another picture of the camera.
+    void change(const std::function<void()>& effects);
     [[nodiscard]] bool isInUse(const std::string& camera) const;
     [[nodiscard]] bool isDue(const std::string& camera) const;
 

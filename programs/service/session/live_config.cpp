@@ -3,7 +3,9 @@
 #include <utility>
 
 #include "foundation/log.h"
+#include "foundation/text.h"
 #include "service/session/apply_control.h"
+#include "vcam/virtual_cam_param.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -17,9 +19,13 @@ CameraConfig LiveConfig::current() const {
     return config;
 }
 
+bool LiveConfig::looksAtBoard() const {
+    return board_ && cameraAnswers() && camera_.isInSmartWhiteboard();
+}
+
 /// Where a background hides the room, a camera that looks into it shows the background in place of the board.
 bool LiveConfig::showsBoard() const {
-    return board_ && (!config_.background.hidesRoom() || (cameraAnswers() && camera_.isInSmartWhiteboard()));
+    return board_ && (!config_.background.hidesRoom() || looksAtBoard());
 }
 
 bool LiveConfig::showsOwnPicture() const {
@@ -42,17 +48,17 @@ void LiveConfig::apply(const CameraControl& control) {
     const bool isInBoard = board_ || camera_.isInSmartWhiteboard();
     switch (control.type()) {
         case USE_SMART_WHITEBOARD:
+            toldOfBoard_ = true;
             if (!board_) board_ = {.since = platform::clock::now()};
-            if (control.param_type() == WHITEBOARD_JSON_PATH && control.has_param()) {
-                board_->file = control.param();
-                ++config_.fileRevision;
-            }
+            if (control.param_type() == WHITEBOARD_JSON_PATH && control.has_param())
+                nameBoard(control.param());
             return;
         case USE_NORMAL: {
             // Older programs name nothing.
             const bool ends = control.param_type() == END_SMART_WHITEBOARD ||
                               (control.param_type() != END_BACKGROUND && isInBoard);
             if (!ends) break;
+            toldOfBoard_ = true;
             board_.reset();
             return;
         }
@@ -62,8 +68,15 @@ void LiveConfig::apply(const CameraControl& control) {
     applyControl(control, config_);
 }
 
+void LiveConfig::nameBoard(const std::string& file) {
+    board_->file = file;
+    board_->content = ReadWhiteboardFile(text::pathFromUtf8(file)).content;
+    ++config_.fileRevision;
+}
+
 void LiveConfig::restore(const VirtualCamParam& stored) {
     applyStored(stored, config_);
+    boardFile_ = text::toUtf8(WhiteboardFileOf(stored.sn));
 }
 
 void LiveConfig::useCamera(const std::string& displayName) {
@@ -71,15 +84,23 @@ void LiveConfig::useCamera(const std::string& displayName) {
     if (before.empty() || before == displayName) return;
     camera_ = {};
     board_.reset();
+    toldOfBoard_ = false;
 }
 
 void LiveConfig::follow(const PrivacyMonitor::State& camera) {
     constexpr int kReturn = 2;
+    if (looksAtBoard() && camera.mirroring != camera_.mirroring) mirroredAt_ = platform::clock::now();
     camera_ = camera;
+    const bool turnsAway = camera.privacyOn || camera.state == kReturn;
+    if (turnsAway || !camera.isInSmartWhiteboard()) {
+        toldOfBoard_ = false;
+    } else if (!toldOfBoard_ && !board_ && camera.videoMode == uvc::VideoMode::SmartWhiteBoard) {
+        board_ = Board{};
+        nameBoard(boardFile_);
+    }
     if (!board_ || camera.asked < board_->since) return;  // Such an answer doesn't know of the board.
     const bool looksAtIt = camera.isInSmartWhiteboard();
-    // Both turn it away from the board.
-    if (camera.privacyOn || camera.state == kReturn || (board_->seen && !looksAtIt)) {
+    if (turnsAway || (board_->seen && !looksAtIt)) {
         LOG_I() << "close Service Fun ";
         board_.reset();
     } else {
@@ -87,19 +108,35 @@ void LiveConfig::follow(const PrivacyMonitor::State& camera) {
     }
 }
 
+VideoResolution LiveConfig::due(const VideoResolution& wanted) const {
+    if (!board_ || board_->content.fits(wanted.width, wanted.height)) return wanted;
+    const VideoResolution found{board_->content.picture->width, board_->content.picture->height, wanted.fps};
+    return found.modeIndex() < 0 ? wanted : found;
+}
+
+void LiveConfig::useResolution(const VideoResolution& opened) {
+    if (!board_ || board_->content.fits(opened.width, opened.height)) return;
+    board_.reset();
+    toldOfBoard_ = true;
+}
+
 bool LiveConfig::hangsOnCamera() const {
-    return config_.background.hidesRoom() && (board_ || showsOwnPicture());
+    return board_ || (config_.background.hidesRoom() && showsOwnPicture());
 }
 
 platform::clock::Duration LiveConfig::knownUntil() const {
-    const bool rests = config_.background.hidesRoom() && (showsBoard() || showsOwnPicture());
-    return rests ? camera_.asked : platform::clock::Duration::max();
+    const bool depends = looksAtBoard() || (config_.background.hidesRoom() && showsOwnPicture());
+    return depends ? camera_.asked : platform::clock::Duration::max();
 }
 
 void LiveConfig::describe(PipelineFrame& frame) const {
     frame.config = current();
     frame.privacyOn = camera_.privacyOn;
     frame.pauseBlurReplace = camera_.privacyOn || showsOwnPicture();
+    // Pictures from before may still be on their way.
+    constexpr std::chrono::milliseconds kLongestWay{400};
+    frame.mirroring = camera_.mirroring;
+    if (platform::clock::now() - mirroredAt_ < kLongestWay) frame.mirroring.reset();
 }
 
 }  // namespace korva::vcam

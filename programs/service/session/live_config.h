@@ -32,10 +32,15 @@ public:
     /// from here on is for this one.
     void useCamera(const std::string& displayName);
     void follow(const PrivacyMonitor::State& camera);
-    /// A background rests, or will when the camera looks at its board: then each picture asks the camera.
+    /// The resolution in which a camera has to give its picture for viewers who want this one. A board stays
+    /// in the shape of picture in which it was found.
+    [[nodiscard]] VideoResolution due(const VideoResolution& wanted) const;
+    /// The camera has opened in this one. A board that doesn't fit ends.
+    void useResolution(const VideoResolution& opened);
+    /// A background rests, or the camera looks at a board or will: then each picture asks the camera.
     [[nodiscard]] bool hangsOnCamera() const;
     /// Pictures that came until then may pass. A later one may show the room again, which a background hides
-    /// that rests now.
+    /// that rests now, or show the board elsewhere.
     [[nodiscard]] platform::clock::Duration knownUntil() const;
 
     /// Tells a new frame what is to happen to it.
@@ -44,9 +49,12 @@ public:
 private:
     struct Board {
         std::string file;
+        WhiteboardFile content;
         platform::clock::Duration since{};
         bool seen = false;  ///< The camera has looked at it.
     };
+    void nameBoard(const std::string& file);
+    [[nodiscard]] bool looksAtBoard() const;
     [[nodiscard]] bool showsBoard() const;
     [[nodiscard]] bool showsOwnPicture() const;
     [[nodiscard]] bool cameraAnswers() const;
@@ -54,7 +62,10 @@ private:
     CameraConfig config_;
     std::string cameraName_;
     PrivacyMonitor::State camera_;
+    platform::clock::Duration mirroredAt_{};  ///< When the camera last began or ceased to mirror a board.
     std::optional<Board> board_;
+    bool toldOfBoard_ = false;  ///< Clients have said whether there is one. Else the camera's mode tells.
+    std::string boardFile_;     ///< In which the camera's boards are kept.
 };
 
 }  // namespace korva::vcam

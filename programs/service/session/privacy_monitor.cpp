@@ -1,8 +1,10 @@
 #include "service/session/privacy_monitor.h"
 
+#include <map>
 #include <utility>
 
 #include "foundation/log.h"
+#include "foundation/log_mute.h"
 #include "platform/system/thread_name.h"
 
 namespace korva::vcam {
@@ -39,9 +41,18 @@ void PrivacyMonitor::run(const std::stop_token& stop) {
 bool PrivacyMonitor::ask() {
     const auto asked = platform::clock::now();
     if (!camera_->GetVideoMode(videoMode_, data_)) return false;
-    if (data_.connect_flag != 0)
-        onState_({data_.camera_clicked, data_.privacy, static_cast<uvc::VideoMode>(videoMode_), data_.status,
-                  asked});
+    State state{data_.camera_clicked, data_.privacy, static_cast<uvc::VideoMode>(videoMode_), data_.status,
+                asked};
+    if (state.isInSmartWhiteboard()) {
+        std::map<int, bool> functions;
+        qelog::MuteThread(true);  // Each answer would be in the log.
+        const bool answered = camera_->GetExtendFuncStatus(functions);
+        qelog::MuteThread(false);
+        if (!answered) return false;
+        state.mirroring = {.across = functions[static_cast<int>(uvc::ExtendFunc::Mirror)],
+                           .vertically = functions[static_cast<int>(uvc::ExtendFunc::VerticalMirror)]};
+    }
+    if (data_.connect_flag != 0) onState_(state);
     return true;
 }
 

@@ -9,6 +9,7 @@
 #include "platform/system/clock.h"
 #include "uvc/uvc_camera_extend.h"
 #include "uvc/video_mode.h"
+#include "vcam/whiteboard_file.h"
 
 namespace korva::vcam {
 
@@ -33,8 +34,9 @@ public:
         int state = 0;  ///< What the user's click on the camera asks for.
         bool privacyOn = false;
         uvc::VideoMode videoMode = uvc::VideoMode::Normal;
-        std::int32_t status = 0;            ///< Of the mode, a uvc::ModeStatus.
-        platform::clock::Duration asked{};  ///< The answer holds for this moment.
+        std::int32_t status = 0;              ///< Of the mode, a uvc::ModeStatus.
+        platform::clock::Duration asked{};    ///< The answer holds for this moment.
+        WhiteboardFile::Mirroring mirroring;  ///< Only asked for while a smart whiteboard shows.
     };
     /// `onState` is called after each answer in which the camera has something to report, also without a
     /// change.

@@ -11,6 +11,7 @@ extern "C" {
 }
 
 #include "service/stages/camera_config.h"
+#include "vcam/whiteboard_file.h"
 
 namespace korva::vcam {
 
@@ -29,6 +30,9 @@ struct PipelineFrame {
     CameraConfig config;             ///< As it was when the picture came.
     std::int64_t sequence = 0;       ///< Counts the pictures of a pipeline.
     AVRational timeBase{1, 1000};    ///< Of the picture's pts.
+
+    /// By the camera. Nothing just after a change, when the picture may be from before.
+    std::optional<WhiteboardFile::Mirroring> mirroring = WhiteboardFile::Mirroring();
 
     std::function<void()> onWritten;  ///< Called on the thread that has written it; may be missing.
 
