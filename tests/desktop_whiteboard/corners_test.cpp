@@ -1,10 +1,11 @@
+#include <QVariant>
+
 #include <gmock/gmock.h>
 
 #include "desktop/whiteboard/board_shape.h"
 #include "desktop/whiteboard/rectangles_file.h"
 #include "foundation/files.h"
 #include "support/scratch_pc.h"
-#include "vcam/whiteboard_file.h"
 
 using namespace Webcam;
 using namespace testing;
@@ -21,7 +22,7 @@ protected:
 
     ScratchPc pc;
     std::filesystem::path path = pc.folder() / "rectangles.json";
-    RectanglesFile file{QString::fromStdString(path)};
+    RectanglesFile file{QString::fromStdString(path), {.width = 1280, .height = 720}};
 };
 
 TEST_F(Rectangles, AnEditChangesAndSelectsOneBoardThatIsThere) {
@@ -51,6 +52,28 @@ TEST_F(Rectangles, AMissingOrDamagedFileGivesNoBoardAndTakesTheUsersOwn) {
         file.edit(0, boardAt(0.5));
         EXPECT_EQ(file.read(0), boardAt(0.5));
     }
+}
+
+TEST_F(Rectangles, TheCornersFollowTheBoardThroughAPictureThatIsMirroredNow) {
+    const BoardCorners found{{0.1, 0.2}, {0.4, 0.2}, {0.4, 0.5}, {0.1, 0.5}};
+    const std::pair<korva::vcam::WhiteboardFile::Mirroring, BoardCorners> turns[] = {
+        {{.across = true}, {{0.6, 0.2}, {0.9, 0.2}, {0.9, 0.5}, {0.6, 0.5}}},
+        {{.vertically = true}, {{0.1, 0.5}, {0.4, 0.5}, {0.4, 0.8}, {0.1, 0.8}}}};
+    const auto fileNow = [&](const auto& mirroring) {
+        return RectanglesFile(QString::fromStdString(path),
+                              {.width = 1280, .height = 720, .mirroring = mirroring});
+    };
+    for (const auto& [mirroring, corners] : turns) {
+        file.replaceAll({found, boardAt(0.5)});
+        EXPECT_EQ(fileNow(mirroring).read(0), corners);
+        fileNow(mirroring).edit(1, boardAt(0.7));
+        EXPECT_EQ(fileNow(mirroring).read(0), corners);
+        EXPECT_EQ(file.read(0), found);
+    }
+    ASSERT_TRUE(files::replace(path, R"({"select": 0, "rectangles": [{"points":
+        [{"x": 0, "y": 0}, {"x": 0.5, "y": 0}, {"x": 0.5, "y": 1}, {"x": 0, "y": 1}]}]})"));
+    EXPECT_EQ(file.read(0), fileNow(turns[0].first).read(0))
+        << "older programs mirrored the corners themselves";
 }
 
 TEST(BoardShape, IsValidOnlyConvexAndClockwise) {

@@ -2,8 +2,6 @@
 
 #include <QFile>
 
-#include "vcam/whiteboard_file.h"
-
 namespace Webcam {
 namespace {
 
@@ -26,26 +24,10 @@ WhiteboardFile::Board boardOf(const BoardCorners& corners) {
     return board;
 }
 
-/// The corners still begin at the top left.
-void mirrorBoard(WhiteboardFile::Board& board, bool across, bool vertically) {
-    if (across) {
-        for (auto& corner : board)
-            corner.x = 1 - corner.x;
-        std::swap(board[0], board[1]);
-        std::swap(board[2], board[3]);
-    }
-    if (vertically) {
-        for (auto& corner : board)
-            corner.y = 1 - corner.y;
-        std::swap(board[0], board[3]);
-        std::swap(board[1], board[2]);
-    }
-}
-
 }  // namespace
 
 BoardCorners RectanglesFile::read(int index) const {
-    const WhiteboardFile content = load(path_);
+    const WhiteboardFile content = load(path_).mirroredLike(now_.mirroring);
     const WhiteboardFile::Board* const board = content.board(index);
     if (!board || board->size() != 4) return {};
     BoardCorners corners;
@@ -55,7 +37,7 @@ BoardCorners RectanglesFile::read(int index) const {
 }
 
 void RectanglesFile::replaceAll(const QList<BoardCorners>& boards) const {
-    WhiteboardFile content;
+    WhiteboardFile content{.picture = now_};
     std::ranges::transform(boards, std::back_inserter(content.rectangles), boardOf);
     store(path_, content);
 }
@@ -68,20 +50,12 @@ void RectanglesFile::select(int index) const {
 }
 
 void RectanglesFile::edit(int index, const BoardCorners& corners) const {
-    WhiteboardFile content = load(path_);
-    if (content.rectangles.empty()) return replaceAll({corners});
+    WhiteboardFile content = load(path_).mirroredLike(now_.mirroring);
+    if (content.rectangles.empty() || !content.fits(now_.width, now_.height)) return replaceAll({corners});
     content.select = std::max(index, 0);
     if (!content.board(content.select)) return;
     content.rectangles[content.select] = boardOf(corners);
     store(path_, content);
-}
-
-BoardCorners RectanglesFile::mirror(bool across, bool vertically) const {
-    WhiteboardFile content = load(path_);
-    for (WhiteboardFile::Board& board : content.rectangles)
-        if (board.size() == 4) mirrorBoard(board, across, vertically);
-    store(path_, content);
-    return read(content.select);
 }
 
 }  // namespace Webcam

@@ -4,6 +4,8 @@
 #include <QPointF>
 #include <QString>
 
+#include "vcam/whiteboard_file.h"
+
 namespace Webcam {
 
 /// A whiteboard's corners, clockwise from the top left, as shares of the picture's width and height.
@@ -13,7 +15,10 @@ using BoardCorners = QList<QPointF>;
 /// writes nothing. Only the GUI thread uses it.
 class RectanglesFile {
 public:
-    explicit RectanglesFile(QString path) : path_(std::move(path)) {}
+    using Picture = korva::vcam::WhiteboardFile::Picture;
+
+    /// All corners lie in the picture as the camera gives it now.
+    RectanglesFile(QString path, const Picture& now) : path_(std::move(path)), now_(now) {}
 
     /// Empty unless the file has a board of four corners at this index.
     [[nodiscard]] BoardCorners read(int index) const;
@@ -25,11 +30,10 @@ public:
     /// Gives a board other corners and selects it; a negative index means the first one. A file that is
     /// missing or has no boards gets this one; a file with too few stays as it is.
     void edit(int index, const BoardCorners& corners) const;
-    /// All boards follow a picture that is mirrored now. Returns the corners of the selected one.
-    BoardCorners mirror(bool across, bool vertically) const;
 
 private:
     QString path_;
+    Picture now_;
 };
 
 }  // namespace Webcam

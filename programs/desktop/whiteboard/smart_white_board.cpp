@@ -1,14 +1,12 @@
 #include "desktop/whiteboard/smart_white_board.h"
 
-#include <QDir>
+#include <QFile>
 #include <bit>
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/log.h"
-#include "desktop/common/path_helper.h"
-#include "desktop/virtual_camera/service/vcam_client.h"
-#include "vcam/overlay_scene_file.h"
+#include "desktop/virtual_camera/settings/bound_camera.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
@@ -29,23 +27,23 @@ std::vector<std::int32_t> cornersForCamera(const BoardCorners& corners) {
 
 }  // namespace
 
-SmartWhiteBoard::SmartWhiteBoard(const CameraZeruzezera& cameras, VcamClient& service, QObject* parent)
+SmartWhiteBoard::SmartWhiteBoard(const CameraZeruzezera& cameras, const BoundCamera& service, QObject* parent)
     : QStandardItemModel(parent), cameras_(cameras), service_(service) {}
 
 QHash<int, QByteArray> SmartWhiteBoard::roleNames() const {
     return {{IdRole, "smartWhiteId"}, {PointsRole, "smartWhitePoints"}, {SelectRole, "smartWhiteSelect"}};
 }
 
-void SmartWhiteBoard::takeScanned(const QList<BoardCorners>& boards, bool landscape) {
+void SmartWhiteBoard::takeScanned(const QList<BoardCorners>& boards, QSize picture) {
     if (boards.isEmpty()) return;
-    const QSizeF thumbnail = landscape ? kThumbnail : kThumbnail.transposed();
+    const QSizeF thumbnail = picture.width() > picture.height() ? kThumbnail : kThumbnail.transposed();
     for (int id = 0; id < boards.size(); ++id) {
         QVariantList points;
         for (const QPointF& corner : boards[id])
             points += QPointF(corner.x() * thumbnail.width(), corner.y() * thumbnail.height());
         AddItem(points, id);
     }
-    file().replaceAll(boards);
+    file(picture).replaceAll(boards);
     SetCameraWhiteBoardMode(CameraMode::Showing, boards.last());
     StartSmartWhiteBoard(true);
 }
@@ -66,12 +64,24 @@ void SmartWhiteBoard::SelectItem(int id) {
         item(row)->setData(item(row)->data(IdRole) == id, SelectRole);
 }
 
+int SmartWhiteBoard::selectedId() const {
+    const QModelIndexList selected = match(index(0, 0), SelectRole, true, 1, Qt::MatchExactly);
+    return selected.isEmpty() ? 0 : selected.front().data(IdRole).toInt();
+}
+
 QString SmartWhiteBoard::GetRectanglesJsonPath() const {
     const CameraKorva* const camera = cameras_.camera();
     if (!camera) return {};
-    const std::string serial = korva::vcam::serialForFileName(camera->serialNum().toStdString());
-    return PathHelper::GetAppLocalDataDir() + QDir::separator() + QString::fromStdString(serial) +
-           "_rectangles.json";
+    return QFile(korva::vcam::WhiteboardFileOf(camera->serialNum().toStdString())).fileName();
+}
+
+RectanglesFile SmartWhiteBoard::file(QSize picture) const {
+    const CameraKorva* const camera = cameras_.camera();
+    return {GetRectanglesJsonPath(),
+            {.width = picture.width(),
+             .height = picture.height(),
+             .mirroring = {.across = camera && camera->mirrorChecked(),
+                           .vertically = camera && camera->verticallyMirrorChecked()}}};
 }
 
 void SmartWhiteBoard::SetCameraWhiteBoardMode(CameraMode mode, const BoardCorners& corners) const {
@@ -84,13 +94,11 @@ void SmartWhiteBoard::SetCameraWhiteBoardMode(CameraMode mode, const BoardCorner
 }
 
 void SmartWhiteBoard::StartSmartWhiteBoard(bool enable) const {
-    const auto control = std::make_shared<CameraControl>();
-    control->set_type(enable ? USE_SMART_WHITEBOARD : USE_NORMAL);
     if (enable) {
-        control->set_param_type(WHITEBOARD_JSON_PATH);
-        control->set_param(GetRectanglesJsonPath().toStdString());
+        service_.send(USE_SMART_WHITEBOARD, WHITEBOARD_JSON_PATH, GetRectanglesJsonPath().toStdString());
+    } else {
+        service_.send(USE_NORMAL, END_SMART_WHITEBOARD, {});
     }
-    service_.PushCameraControl(control);
 }
 
 }  // namespace Webcam

@@ -1,10 +1,8 @@
 #pragma once
 
 #include <QPointer>
-#include <QTimer>
 #include <QVideoSink>
 
-#include "desktop/camera/motion/video_mode.h"
 #include "desktop/common/property_owner.h"
 #include "desktop/whiteboard/smart_white_board.h"
 #include "desktop/whiteboard/whiteboard_scan.h"
@@ -14,103 +12,102 @@ namespace Webcam {
 class CameraKorva;
 class CameraPreviewer;
 class PlainPicture;
+class VcamClient;
 
 /// Sets the smart whiteboard up: it prepares the camera, scans the picture, and carries out what the user
 /// chooses in the whiteboard's window. QML knows it as "SmartVideo".
 ///
-/// To enter, call smartWhiteBoardClicked(true) and set isSmartboard. Clearing isSmartboard only closes the
-/// window, and the board stays in use; smartWhiteBoardClicked(false) ends that.
+///     Closed ─> Scanning ─> Choosing <─> Adjusting    boards are found; the user places the corners
+///                  ^            │            │
+///                  └─ Clearing <┴────────────┘        another scan begins when the service shows no board
+///
+/// The user may also adjust during a scan, and close the window in each stage. What is in use then stays:
+/// smartWhiteBoardClicked(false) ends that.
 class SmartWhiteboardSurface : public PropertyOwner {
     Q_OBJECT
     Q_PROPERTY(QVideoSink* videoSurface READ videoSurface WRITE setVideoSurface NOTIFY videoSurfaceChanged)
     /// The window is open.
     Q_PROPERTY(bool isSmartboard READ isSmartboard WRITE setIsSmartboard NOTIFY isSmartboardChanged)
-    Q_PROPERTY(bool startScan MEMBER startScan_ WRITE setStartScan NOTIFY startScanChanged)
-    /// How many boards the last look has found; -1 before the first.
-    Q_PROPERTY(int smartWhiteCount MEMBER count_ WRITE setSmartWhiteCount NOTIFY smartWhiteCountChanged)
-    /// The corner editor shows.
-    Q_PROPERTY(bool smartWhiteAutobox MEMBER autobox_ NOTIFY smartWhiteAutoboxChanged)
-    /// The user places the corners by hand.
-    Q_PROPERTY(
-        bool adjustSmartWhite MEMBER adjusting_ WRITE setAdjustSmartWhite NOTIFY adjustSmartWhiteChanged)
-    Q_PROPERTY(bool showZoom MEMBER showZoom_ NOTIFY showZoomChanged)
-    Q_PROPERTY(bool landScreen MEMBER landScreen_ WRITE setLandScreen NOTIFY landScreenChanged)
-    /// The picture in which the boards were found.
-    Q_PROPERTY(QUrl previewerFrameUrl MEMBER frameUrl_ NOTIFY previewerFrameUrlChanged)
-    /// The id of the board in use.
-    Q_PROPERTY(int curUseID MEMBER curUseID_ NOTIFY curUseIDChanged)
+    Q_PROPERTY(bool startScan READ startScan NOTIFY stageChanged)
     /// A scan is under way or about to begin.
-    Q_PROPERTY(bool enableScanLine MEMBER scanLine_ NOTIFY enableScanLineChanged)
+    Q_PROPERTY(bool enableScanLine READ enableScanLine NOTIFY stageChanged)
+    /// The user places the corners by hand.
+    Q_PROPERTY(bool adjustSmartWhite READ adjustSmartWhite WRITE setAdjustSmartWhite NOTIFY stageChanged)
+    /// The corner editor shows.
+    Q_PROPERTY(bool smartWhiteAutobox READ adjustSmartWhite NOTIFY stageChanged)
+    /// How many boards the last look has found; -1 before the first.
+    Q_PROPERTY(int smartWhiteCount READ smartWhiteCount NOTIFY boardsChanged)
+    /// The picture in which the boards were found.
+    Q_PROPERTY(QUrl previewerFrameUrl READ previewerFrameUrl NOTIFY boardsChanged)
+    /// The id of the board in use.
+    Q_PROPERTY(int curUseID READ curUseID NOTIFY boardsChanged)
+    Q_PROPERTY(bool landScreen READ landScreen NOTIFY landScreenChanged)
+    Q_PROPERTY(bool showZoom MEMBER showZoom_ NOTIFY showZoomChanged)
 
 public:
     SmartWhiteboardSurface(CameraZeruzezera& cameras, CameraPreviewer& previewer, PlainPicture& plainPicture,
-                           VcamClient& service);
+                           const VcamClient& service, const BoundCamera& boundCamera);
 
     [[nodiscard]] QVideoSink* videoSurface() const { return sink_; }
     void setVideoSurface(QVideoSink* sink) { sink_ = sink; }
-    [[nodiscard]] bool isSmartboard() const { return open_; }
+    [[nodiscard]] bool isSmartboard() const { return stage_ != Stage::Closed; }
     void setIsSmartboard(bool open);
-    void setStartScan(bool start);
-    void setSmartWhiteCount(int count);
+    [[nodiscard]] bool startScan() const { return stage_ == Stage::Scanning; }
+    [[nodiscard]] bool enableScanLine() const { return startScan() || stage_ == Stage::Clearing; }
+    [[nodiscard]] bool adjustSmartWhite() const { return stage_ == Stage::Adjusting; }
     void setAdjustSmartWhite(bool adjust);
-    void setLandScreen(bool landscape) { update(landScreen_, landscape, &Self::landScreenChanged); }
+    [[nodiscard]] int smartWhiteCount() const { return seen_ ? static_cast<int>(seen_->boards.size()) : -1; }
+    [[nodiscard]] QUrl previewerFrameUrl() const { return seen_ ? seen_->thumbnail : QUrl(); }
+    [[nodiscard]] int curUseID() const { return model_.selectedId(); }
+    [[nodiscard]] bool landScreen() const;
 
-    /// Lets the service show the board that is selected in the active camera's file.
-    void showStoredBoard();
-    /// Lets the service show the plain picture again.
-    void DisableVirtualSmartWhite() { model_.StartSmartWhiteBoard(false); }
-    /// The camera has begun to mirror its picture, or has ceased to, while a board is in use.
-    void mirrorBoards(bool across, bool vertically);
     /// Another camera is active, to which the corners of the one before mean nothing.
     void forgetCorners() { corners_.clear(); }
 
     Q_INVOKABLE QAbstractItemModel* smartWhiteBoardSingleton() { return &model_; }
-    /// Puts the camera into the smart whiteboard's mode and starts the scan, or takes it out of that mode and
-    /// brings its zoom back. Unless a preset asks, no preset counts as selected afterwards.
+    /// Puts the camera into the smart whiteboard's mode and opens the window, or takes it out of that mode
+    /// and brings its zoom back. Unless a preset asks, no preset counts as selected afterwards.
     Q_INVOKABLE void smartWhiteBoardClicked(bool enable, bool apply_preset = false);
+    /// Another scan, which begins once the service has stopped showing the board.
+    Q_INVOKABLE void rescanWhiteBoard();
     Q_INVOKABLE void selectSmartWhiteBoardTemplate(int i);
     /// The corners of a board in an area of this size; -1 means the first. Empty when the file hasn't them.
     Q_INVOKABLE QList<QPoint> getCurSmartWhitePoints(int i, int width, int height) const;
-    /// After an adjustment the points lie in an area of this size, and are stored as board `i`.
+    /// Ends an adjustment: the points lie in an area of this size, and are stored as board `i`.
     Q_INVOKABLE void sendAndConvert(int i, QList<QPointF> points, int width, int height);
+    /// Lets the service show no board.
     Q_INVOKABLE void closeVirtualSmartWhite();
     Q_INVOKABLE void resetZoom();
     Q_INVOKABLE void reportUseEvent() const { report("use"); }
-    Q_INVOKABLE void reportCustomSetEvent() const { report("frame"); }
-
-public slots:
-    /// An invalid frame ends the picture.
-    void onProcessVideoFrame(const QVideoFrame& frame);
-    /// The scan begins once the service has stopped showing the board, since it needs the plain picture.
-    void rescanWhiteBoard();
-    void SmartWhiteBoardPoints(int i, const QList<QPointF>& points);
-    /// Whether the service shows a board.
-    void onSmartWhiteBoardChanged(bool enable);
 
 signals:
     void videoSurfaceChanged();
     void isSmartboardChanged();
-    void startScanChanged();
-    void smartWhiteCountChanged();
-    void smartWhiteAutoboxChanged();
-    void adjustSmartWhiteChanged();
-    void showZoomChanged();
+    void stageChanged();
+    void boardsChanged();
     void landScreenChanged();
-    void previewerFrameUrlChanged();
-    void curUseIDChanged();
-    void enableScanLineChanged();
+    void showZoomChanged();
 
 private:
     using Self = SmartWhiteboardSurface;
+    enum class Stage {
+        Closed,
+        Clearing,  ///< The service still shows the board of the scan before.
+        Scanning,
+        Choosing,  ///< The service shows one of the boards that were found, or the user's own.
+        Adjusting,
+    };
 
+    void enter(Stage stage);
     void enterMode(CameraKorva& camera);
     void leaveMode(CameraKorva& camera);
-    void ForceSetSmartWhiteMode(VideoMode mode) const;
-    void endSetUp();
+    void scan();
     WhiteboardScan::Sources scanSources() const;
     void GetScanResult(const WhiteboardScan::Result& result);
-    void OnRescanTimer();
-    void ShowBlackFrame();
+    void onSmartWhiteBoardChanged(bool enable);
+    /// For corners in the picture that the window shows.
+    [[nodiscard]] RectanglesFile boardsFile() const;
+    void setSeen(std::optional<WhiteboardScan::Result> seen);
     void report(const char* button) const;
 
     CameraZeruzezera& cameras_;
@@ -119,21 +116,10 @@ private:
     SmartWhiteBoard model_;
     QPointer<QVideoSink> sink_;
 
-    bool open_ = false;
-    bool startScan_ = false;
-    int count_ = -1;
-    bool autobox_ = false;
-    bool adjusting_ = false;
+    Stage stage_ = Stage::Closed;
+    std::optional<WhiteboardScan::Result> seen_;  ///< By the last look at the picture.
+    BoardCorners corners_;                        ///< Those that the user has chosen or placed last.
     bool showZoom_ = true;
-    bool landScreen_ = true;
-    QUrl frameUrl_;
-    int curUseID_ = 0;
-    bool scanLine_ = false;
-
-    bool pointsAdjusted_ = false;  ///< From the start of an adjustment until its corners are stored.
-    bool virtual_notify_smart_whiteBoard_status_ = false;
-    BoardCorners corners_;  ///< Those that the user has chosen or placed last.
-    QTimer rescan_;
     std::shared_ptr<void> plain_;  ///< Held while boards are looked for, or corners placed.
     WhiteboardScan scan_;
 };

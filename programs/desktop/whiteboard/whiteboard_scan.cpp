@@ -77,7 +77,7 @@ void WhiteboardScan::run(const std::stop_token& stop, const Sources& sources) tr
             continue;
         }
         LOG_I() << "virtual_camera_opened_: " << true;
-        Result result{.boards = detectors.DetectorWhiteBoard(frame), .landscape = frame.cols > frame.rows};
+        Result result{.boards = detectors.DetectorWhiteBoard(frame), .picture = {frame.cols, frame.rows}};
         if (!result.boards.isEmpty()) result.thumbnail = saveThumbnail(frame);
         const auto tell = [this, stop, result] {
             if (!stop.stop_requested()) emit scanned(result);

@@ -27,7 +27,7 @@ public:
     };
     struct Result {
         QList<BoardCorners> boards;
-        bool landscape = true;
+        QSize picture;
         QUrl thumbnail;  ///< The scanned picture, if there are boards in it.
     };
 

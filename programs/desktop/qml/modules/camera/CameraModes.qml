@@ -28,7 +28,6 @@ QtObject {
         camera.whiteBoardClicked(CameraKorva.App)
     }
     function enterSmartWhiteboard() {
-        SmartVideo.isSmartboard = true
         SmartVideo.smartWhiteBoardClicked(true)
     }
     function leaveSmartWhiteboard() {

@@ -31,25 +31,16 @@ ToolbarPopup {
                 Qt.point(x + reach, y + 100), Qt.point(x - reach, y + 100)]
     }
     function adjust() {
-        SmartVideo.smartWhiteAutobox = true
         SmartVideo.adjustSmartWhite = true
         scanLine.stop()
-        SmartVideo.closeVirtualSmartWhite()
-        SmartVideo.startScan = false
         const stored = found ? SmartVideo.getCurSmartWhitePoints(SmartVideo.curUseID, editor.width, editor.height) : []
         editor.points = stored.length > 0 ? stored.map(point => Qt.point(point.x, point.y)) : defaultArea()
-        SmartVideo.reportCustomSetEvent()
     }
     function cancelOrRescan() {
-        const backToBoard = adjusting && found
-        SmartVideo.adjustSmartWhite = false
-        if (backToBoard) {
-            SmartVideo.resetZoom()
-            SmartVideo.selectSmartWhiteBoardTemplate(SmartVideo.curUseID)
-        } else {
-            SmartVideo.rescanWhiteBoard()
-        }
-        SmartVideo.smartWhiteAutobox = false
+        if (!adjusting || !found)
+            return SmartVideo.rescanWhiteBoard()
+        SmartVideo.resetZoom()
+        SmartVideo.selectSmartWhiteBoardTemplate(SmartVideo.curUseID)
     }
     function use() {
         if (Settings.enableSmartboardPop())

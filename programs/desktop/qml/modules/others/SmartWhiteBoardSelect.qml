@@ -17,10 +17,8 @@ Item {
     property point pointer: Qt.point(-1, -1)
 
     function chooseAt(point) {
-        if (!corners.contains(point))
-            return
-        SmartVideo.selectSmartWhiteBoardTemplate(selectId)
-        SmartVideo.curUseID = selectId
+        if (corners.contains(point))
+            SmartVideo.selectSmartWhiteBoardTemplate(selectId)
     }
 
     BoardShape { id: corners }
