@@ -46,12 +46,12 @@ bool PrivacyMonitor::ask() {
     if (state.isInSmartWhiteboard()) {
         std::map<int, bool> functions;
         qelog::MuteThread(true);  // Each answer would be in the log.
-        const bool answered = camera_->GetExtendFuncStatus(functions);
+        if (camera_->GetExtendFuncStatus(functions))
+            mirroring_ = {.across = functions[static_cast<int>(uvc::ExtendFunc::Mirror)],
+                          .vertically = functions[static_cast<int>(uvc::ExtendFunc::VerticalMirror)]};
         qelog::MuteThread(false);
-        if (!answered) return false;
-        state.mirroring = {.across = functions[static_cast<int>(uvc::ExtendFunc::Mirror)],
-                           .vertically = functions[static_cast<int>(uvc::ExtendFunc::VerticalMirror)]};
     }
+    state.mirroring = mirroring_;
     if (data_.connect_flag != 0) onState_(state);
     return true;
 }

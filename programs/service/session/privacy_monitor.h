@@ -54,6 +54,7 @@ private:
     const std::function<void(const State&)> onState_;
     int videoMode_ = 0;
     uvc::VideoModeAuxiliaryData data_;
+    WhiteboardFile::Mirroring mirroring_;
 
     std::mutex lock_;  ///< Guards the next two.
     std::condition_variable_any changed_;
