@@ -18,11 +18,17 @@ protected:
         EXPECT_TRUE(translator.loadLanguage("English"));
         connectAsTheProgramDoes();
         emit cameras.cameraChanged();
-        previewer.setVirtualCameraInstalled(true);
+        previewer.setVirtualCamera({.service = [this] { return service; }, .installed = [] { return true; }});
         previewer.setCurFormat("1920x1080P30");
         previewer.setVirtual(true);
         editor.setPicture({960, 540});
         sent();
+    }
+
+    /// The virtual camera's service tells this.
+    void hear(const Webcam::ServiceStatus& status) {
+        service = status;
+        previewer.followService();
     }
 
     /// A picture file of this size; returns its path.
@@ -58,6 +64,7 @@ protected:
     Webcam::KorTranslator translator;
     Webcam::AudioZeruzezera microphones{
         {.hasActive = [] { return false; }, .isMicrophoneValid = [](const QString&) { return false; }}};
+    Webcam::ServiceStatus service;
     Webcam::CameraPreviewer previewer{*records, microphones};
     Webcam::CameraControls controls{cameras, previewer, *effects};
     std::optional<Webcam::OverlayFeature> feature;

@@ -89,31 +89,31 @@ TEST_F(Overlays, FollowThePreviewWithoutTouchingTheUsersChoice) {
 
 TEST_F(Overlays, BelongToThePictureOfACallWhateverThePreviewIsSetTo) {
     const auto call = [](int width, int height) {
-        return ServiceFacts{.running = true, .inCall = true, .picture = makeViewData(width, height, 30)};
+        return ServiceStatus{.running = true, .inCall = true, .picture = makeViewData(width, height, 30)};
     };
     addText();
     const QString wideScene = view.storagePath();
     previewer.setVirtual(false);
     previewer.setCurFormat("3840x2160P30");
     EXPECT_FALSE(view.enabled() || view.overlayAvailable());
-    previewer.setService(call(1280, 720));
+    hear(call(1280, 720));
     EXPECT_TRUE(view.enabled() && view.overlayAvailable()) << "what shows can be switched off";
     told();
     overlays.setEnabled(false);
     EXPECT_THAT(told(), ElementsAre("off"));
     overlays.setEnabled(true);
 
-    previewer.setService({});
+    hear({});
     turnUpright();
     EXPECT_NE(view.storagePath(), wideScene);
-    previewer.setService(call(1280, 720));
+    hear(call(1280, 720));
     EXPECT_EQ(view.storagePath(), wideScene) << "the call's scene is edited";
-    previewer.setService(call(3840, 2160));
+    hear(call(3840, 2160));
     EXPECT_FALSE(view.overlayAvailable());
 }
 
 TEST_F(Overlays, StayInACallThatIsOlderThanTheCamera) {
-    const ServiceFacts call{.running = true, .inCall = true, .picture = makeViewData(1280, 720, 30)};
+    const ServiceStatus call{.running = true, .inCall = true, .picture = makeViewData(1280, 720, 30)};
     addText();
     previewer.setVirtual(false);
     for (const bool heardFirst : {true, false}) {
@@ -121,10 +121,10 @@ TEST_F(Overlays, StayInACallThatIsOlderThanTheCamera) {
         overlays.setCamera(nullptr);
         previewer.setCamera(nullptr);
         told();
-        previewer.setService(heardFirst ? call : ServiceFacts());
+        hear(heardFirst ? call : ServiceStatus());
         EXPECT_THAT(told(), IsEmpty()) << "nobody knows yet what the camera shows";
         emit cameras.cameraChanged();
-        previewer.setService(call);
+        hear(call);
         EXPECT_TRUE(view.enabled());
         EXPECT_THAT(told(), testing::Each(testing::AnyOf("on", "OVERLAY_CONTENT 1", "OVERLAY_FONT_INFO 1")))
             << "it shows already, and mustn't blink";

@@ -19,6 +19,8 @@ using namespace Webcam;
 
 namespace {
 
+const ServiceStatus kCall{.running = true, .inCall = true, .picture = makeViewData(1280, 720, 30)};
+
 /// The preview with one simulated camera, which is active when activate() was called.
 struct CameraPreviewerTest : testing::Test {
     ScratchPc pc;
@@ -32,6 +34,7 @@ struct CameraPreviewerTest : testing::Test {
     bool closedBefore = false;  ///< The user has closed the camera's preview at an earlier time.
     AudioZeruzezera microphones{{.hasActive = [] { return true; }, .isMicrophoneValid = {}}};
     QVideoSink sink;
+    ServiceStatus service;
     std::unique_ptr<CameraPreviewer> previewer = std::make_unique<CameraPreviewer>(records, microphones);
 
     void activate() {
@@ -45,6 +48,15 @@ struct CameraPreviewerTest : testing::Test {
         record->previewSwitch = closedBefore;
         previewer->setVideoSurface(&sink);
         previewer->setCamera(camera);
+    }
+    void installVirtualCamera() {
+        previewer->setVirtualCamera(
+            {.service = [this] { return service; }, .installed = [] { return true; }});
+    }
+    /// The virtual camera's service tells this.
+    void hear(const ServiceStatus& status) {
+        service = status;
+        previewer->followService();
     }
     void set(const std::string& change) { Camsim::tell({"set", camsim.serial(), change}); }
     bool reaches(PreviewState state) {
@@ -204,6 +216,11 @@ TEST_F(CameraPreviewerTest, ChangesTheFormatAndRemembersIt) {
     EXPECT_EQ(record->format_id, "1280x720P30");
     EXPECT_EQ(previewer->selectShowName(), "720p30");
 
+    previewer->saveCurrentFormatWithVertical();
+    EXPECT_EQ(record->format_id, "736x1280P30");
+    EXPECT_EQ(previewer->curFormat(), "1280x720P30") << "until the camera has restarted";
+    record->format_id = "1280x720P30";
+
     // The next time the camera is chosen.
     previewer->setCamera(nullptr);
     previewer->setCamera(camera);
@@ -219,50 +236,48 @@ TEST_F(CameraPreviewerTest, ChangesTheFormatAndRemembersIt) {
 TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
     closedBefore = true;
     activate();
-    previewer->setVirtualCameraInstalled(true);
+    installVirtualCamera();
     previewer->setVirtual(true);
     // The service has the application's size already, and hasn't heard its first heartbeat.
-    ServiceFacts service{.running = true, .picture = makeViewData(1280, 720, 30)};
-    previewer->setService(service);
+    hear({.running = true, .picture = makeViewData(1280, 720, 30)});
     EXPECT_EQ(previewer->curFormat(), kDefaultFormat);
-    service.inCall = true;
-    previewer->setService(service);
+    hear(kCall);
     EXPECT_EQ(previewer->curFormat(), "1280x720P30");
     previewer->setCurFormat("1920x1080P25");
     EXPECT_TRUE(previewer->followsCall());
     EXPECT_EQ(previewer->curFormat(), "1280x720P30") << "the button tells what the call has";
-    previewer->setService({});
+    hear({});
     EXPECT_FALSE(previewer->followsCall());
     EXPECT_EQ(previewer->curFormat(), "1920x1080P25");
 
     camera->setVerticalModeEnabled(true);
     previewer->setCurFormat("1088x1920P30");
-    previewer->setService(service);
+    hear(kCall);
     EXPECT_FALSE(previewer->isVerticalResolution());
     camera->deskViewClicked(CameraKorva::App);
     ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
-    previewer->setService({});
+    hear({});
     EXPECT_TRUE(previewer->isVerticalResolution());
     EXPECT_TRUE(eventually([&] { return !camera->deskViewMode(); })) << "there is none in portrait";
 }
 
 TEST_F(CameraPreviewerTest, GoesOnRecordingACallWithItsEffectsWhenTheServiceIsGone) {
     activate();
-    previewer->setVirtualCameraInstalled(true);
-    previewer->setService({.running = true, .inCall = true, .picture = makeViewData(1280, 720, 30)});
+    installVirtualCamera();
+    hear(kCall);
     ASSERT_TRUE(previewer->isVirtual());
     previewer->startRecording();
-    previewer->setService({});  // The next one starts in a moment.
+    hear({});  // The next one starts in a moment.
     EXPECT_TRUE(previewer->isVirtual()) << "else the file gets the bare room";
     EXPECT_EQ(previewer->curFormat(), "1280x720P30") << "another format would end some recordings";
     previewer->finishRecording(FinishRecordReason::Default);
-    previewer->setService({});
+    hear({});
     EXPECT_FALSE(previewer->isVirtual());
 }
 
 TEST_F(CameraPreviewerTest, SaysThatTheVirtualCameraEndsARecording) {
     activate();
-    previewer->setVirtualCameraInstalled(true);
+    installVirtualCamera();
     ASSERT_TRUE(shows({1920, 1080}));
     QSignalSpy told(previewer.get(), &CameraPreviewer::recordErrorOccurred);
     previewer->startRecording();

@@ -107,3 +107,14 @@ TEST_F(FormatsTest, NeverSelectsWhatItTakesAway) {
     EXPECT_EQ(formats.selectedFormat(), kDefaultFormat);
     EXPECT_TRUE(formats.lookup(formats.selectedFormat()));
 }
+
+TEST(Formats, TurnUprightAsCamerasPadThem) {
+    for (const auto& [name, upright] :
+         std::initializer_list<std::pair<const char*, const char*>>{{"1920x1080P30", "1088x1920P30"},
+                                                                    {"3840x2160P30", "2176x3840P30"},
+                                                                    {"1280x720P30", "736x1280P30"},
+                                                                    {"640x480P30", "480x640P30"},
+                                                                    {"1080x1920P30", "1080x1920P30"},
+                                                                    {"none", "none"}})
+        EXPECT_EQ(uprightFormatName(name), upright);
+}

@@ -16,12 +16,15 @@ PreviewFacts openPreview() {
             .format = makeViewData(1920, 1080, 60),
             .shown = true,
             .virtualCameraInstalled = true,
-            .stream = PreviewState::Previewing};
+            .own = {.serviceHeard = true, .stream = PreviewState::Previewing}};
 }
 
 void call(PreviewFacts& facts) {
-    facts.service = {.running = true, .inCall = true, .opened = true};
+    facts.service = {.running = true, .inCall = true, .camera = "path", .opened = true};
 }
+
+/// Another program has the camera.
+const ServiceStatus kKept{.running = true, .camera = "path", .occupied = true};
 
 }  // namespace
 
@@ -39,28 +42,30 @@ TEST(PreviewFacts, SayWhichStreamIsDue) {
              {"the same while recording", [](auto& f) { f.shown = false, f.recording = true; }, Own},
              {"closed by the user", [](auto& f) { f.closedByUser = true; }, None},
              {"the same while recording", [](auto& f) { f.closedByUser = f.recording = true; }, None},
-             {"needed by a feature", [](auto& f) { f.closedByUser = f.neededByFeature = true; }, Own},
-             {"the camera is reset", [](auto& f) { f.resetting = f.neededByFeature = true; }, None},
+             {"needed by a feature", [](auto& f) { f.closedByUser = f.own.neededByFeature = true; }, Own},
+             {"the camera is reset", [](auto& f) { f.own.resetting = f.own.neededByFeature = true; }, None},
              {"the user's switch", [](auto& f) { f.wantsVirtual = true; }, Virtual},
              {"without the device", [](auto& f) { f.wantsVirtual = true, f.virtualCameraInstalled = false; },
               Own},
              {"a model that can't", [](auto& f) { f.wantsVirtual = true, f.feedsVirtualCamera = false; },
               Own},
              {"a call", call, Virtual},
-             {"a call that the user has left", [](auto& f) { call(f), f.leftCall = true; }, Own},
+             {"a call that the user has left", [](auto& f) { call(f), f.own.leftCall = true; }, Own},
              {"a call while another program has the camera",
               [](auto& f) {
                   call(f);
                   f.service.opened = false;
-                  f.stream = PreviewState::PreviewOccupied;
+                  f.own.stream = PreviewState::PreviewOccupied;
               },
               Own},
              {"the window is closed in a call", [](auto& f) { call(f), f.shown = false; }, None},
+             {"a recording goes on after a call", [](auto& f) { f.recording = f.own.joinedCall = true; },
+              Virtual},
          }) {
         SCOPED_TRACE(when);
         PreviewFacts facts = openPreview();
         change(facts);
-        facts.joinedCall = joinsCall(facts);
+        facts.own.joinedCall = joinsCall(facts);
         const auto stream = dueStream(facts);
         ASSERT_EQ(stream.has_value(), due != None);
         if (!stream) continue;
@@ -72,7 +77,7 @@ TEST(PreviewFacts, SayWhichStreamIsDue) {
 TEST(PreviewFacts, ACallStaysJoinedUntilItEnds) {
     PreviewFacts facts = openPreview();
     call(facts);
-    facts.joinedCall = joinsCall(facts);
+    facts.own.joinedCall = joinsCall(facts);
     facts.shown = false;
     EXPECT_TRUE(joinsCall(facts)) << "its effects mustn't end with the window";
     facts.service.inCall = false;
@@ -84,6 +89,24 @@ TEST(PreviewFacts, ACallStaysJoinedUntilItEnds) {
     EXPECT_FALSE(joinsCall(facts)) << "there is no preview to join";
 }
 
+TEST(PreviewFacts, ACallChoosesTheFormatUntilItsServiceTellsOfItsEnd) {
+    PreviewFacts facts = openPreview();
+    EXPECT_FALSE(formatOfCall(facts));
+    call(facts);
+    facts.service.picture = makeViewData(1280, 720, 30);
+    facts.own.joinedCall = joinsCall(facts);
+    EXPECT_EQ(formatOfCall(facts), facts.service.picture);
+
+    facts.format = *facts.service.picture;
+    facts.recording = facts.own.callsFormat = true;
+    for (const ServiceStatus& next : {ServiceStatus(), ServiceStatus{.running = true}}) {
+        facts.service = next;
+        EXPECT_EQ(formatOfCall(facts), facts.format) << "another format would end some recordings";
+    }
+    facts.service.callEnded = true;
+    EXPECT_FALSE(formatOfCall(facts));
+}
+
 TEST(PreviewFacts, SayWhatTheUserSees) {
     struct Case {
         const char* when;
@@ -92,24 +115,30 @@ TEST(PreviewFacts, SayWhatTheUserSees) {
     };
     for (const auto& [when, change, state] : std::initializer_list<Case>{
              {"frames come", [](auto&) {}, PreviewState::Previewing},
-             {"another program has the camera", [](auto& f) { f.stream = PreviewState::PreviewOccupied; },
+             {"another program has the camera", [](auto& f) { f.own.stream = PreviewState::PreviewOccupied; },
               PreviewState::PreviewOccupied},
              {"the service still has it",
-              [](auto& f) { f.stream = PreviewState::PreviewOccupied, f.service.running = true; },
+              [](auto& f) { f.own.stream = PreviewState::PreviewOccupied, f.service.running = true; },
               PreviewState::PreviewNull},
              {"a call has it that the user has left",
-              [](auto& f) { f.stream = PreviewState::PreviewOccupied, call(f), f.leftCall = true; },
+              [](auto& f) { f.own.stream = PreviewState::PreviewOccupied, call(f), f.own.leftCall = true; },
               PreviewState::PreviewOccupied},
              {"another program keeps the service from it",
-              [](auto& f) { f.wantsVirtual = f.service.running = f.service.occupied = true; },
+              [](auto& f) { f.wantsVirtual = true, f.service = kKept; },
               PreviewState::PreviewVirtualStreamOccupied},
+             {"it was this preview that had it",
+              [](auto& f) { f.wantsVirtual = true, f.service = kKept, f.own.serviceHeard = false; },
+              PreviewState::Previewing},
+             {"it tells about the camera before",
+              [](auto& f) { f.wantsVirtual = true, f.service = kKept, f.service.camera = "other"; },
+              PreviewState::Previewing},
              {"the same with a closed preview",
               [](auto& f) {
-                  f.wantsVirtual = f.service.occupied = true;
-                  f.stream = PreviewState::PreviewClosed;
+                  f.wantsVirtual = true, f.service = kKept;
+                  f.own.stream = PreviewState::PreviewClosed;
               },
               PreviewState::PreviewClosed},
-             {"an upright picture that isn't set up", [](auto& f) { f.strangePortrait = true; },
+             {"an upright picture that isn't set up", [](auto& f) { f.own.strangePortrait = true; },
               PreviewState::PreviewVirtualStreamNotSupport},
          }) {
         SCOPED_TRACE(when);

@@ -51,9 +51,6 @@ TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
     EXPECT_EQ(sent().back(), kNoBackground);
     EXPECT_TRUE(stored(1).last_used && !stored(0).last_used);
     EXPECT_FALSE(effects->isBlurred() || record().use_virtual || record().previewSwitch);
-    effects->saveCurrentFormatWithVertical();
-    effects->saveCurrentFormatWithVertical();
-    EXPECT_EQ(stored(1).format_id, "1088x1920P30");
     restart();
     EXPECT_TRUE(effects->isBlurred() && record().use_virtual && record().previewSwitch);
     EXPECT_EQ(record().format_id, "1280x720P30");

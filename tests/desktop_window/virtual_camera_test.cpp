@@ -77,6 +77,27 @@ TEST_F(VirtualCameraWindow, ThePreviewMakesWayForAnApplicationUnlessTheUserSaidN
         << "the camera is the preview's again";
 }
 
+TEST_F(VirtualCameraWindow, TheEffectIsMarkedThatOthersSeeInACall) {
+    startWith("blurTile");
+    ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
+    ASSERT_TRUE(eventually([&] { return effects().client().inCall() && app->previewer.previewing(); }));
+    const auto marked = [&](const char* tile) { return app.item(tile).property("chosen").toBool(); };
+    const auto blurIsMarked = [&] { return marked("blurTile") && !marked("noEffectTile"); };
+
+    app->previewer.setVirtual(false);
+    EXPECT_TRUE(blurIsMarked());
+    VirtualCamInstallZeruzezera& installation = effects().virtualCamInstallZeruzezera();
+    installation.unInstallVcam();
+    ASSERT_TRUE(eventually([&] { return !effects().hasVirtualCamera(); }));
+    EXPECT_TRUE(blurIsMarked());
+    installation.installVcam();
+    ASSERT_TRUE(eventually([&] { return effects().hasVirtualCamera(); }));
+    EXPECT_TRUE(blurIsMarked());
+
+    host.end(SIGKILL);
+    EXPECT_TRUE(eventually([&] { return marked("noEffectTile") && !marked("blurTile"); }));
+}
+
 TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     Look room;
     ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
@@ -86,12 +107,8 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     EXPECT_FALSE(effects().isBlurred()) << "nobody but the user sees the room";
     app->cameras.setCameraIdx(0);
 
-    bool inCall = false;
-    const QObject follower;
-    QObject::connect(&effects().client(), &VcamClient::notifyCall, &follower,
-                     [&](bool running) { inCall = running; });
     ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
-    ASSERT_TRUE(eventually([&] { return inCall && previewed(app).isBlurred(room); }));
+    ASSERT_TRUE(eventually([&] { return effects().client().inCall() && previewed(app).isBlurred(room); }));
 
     app->cameras.setCameraIdx(1);
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
@@ -110,9 +127,15 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
     EXPECT_EQ(app->previewer.curFormat(), "1280x720P30") << "the application's, which it mustn't lose";
     const QString sinceCall = app->previewer.recordingTime();
     EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() > sinceCall; }));
+    host.end(SIGKILL);
+    EXPECT_TRUE(eventually([&] { return app->previewer.stream().latestFrame().size() == QSize(1920, 1080); }))
+        << "the recording and photos would have the call's size";
+    EXPECT_EQ(app->previewer.curFormat(), "1920x1080P30");
+    EXPECT_TRUE(app->previewer.isVirtual()) << "a recording keeps its effects";
+    const QString sinceEnd = app->previewer.recordingTime();
+    EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() > sinceEnd; }));
     EXPECT_TRUE(saved.isEmpty());
 
-    host.end(SIGKILL);
     app->previewer.stopRecording();
     EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
     EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
@@ -313,6 +336,25 @@ TEST_F(VirtualCameraWindow, TheToolbarChoosesABackgroundWithoutOpeningThePreview
     EXPECT_EQ(effects().backgroundSingleton()->currentBackgroundId(), 7);
     EXPECT_TRUE(app->previewer.isVirtual());
     EXPECT_FALSE(serviceRuns());
+}
+
+TEST_F(VirtualCameraWindow, ARemovalBesideTheProgramIsNoticedWhenTheVirtualCameraIsNeeded) {
+    startWith("blurTile");
+    ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
+    EXPECT_EQ(runProgram("InstallVcam", {"{uninstall}"}), 1);
+    app->cameras.ShowToolbar();
+    ASSERT_TRUE(eventually([&] { return !app->previewer.previewing(); }));
+    app->cameras.ShowMainWindow();
+    EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
+
+    EXPECT_EQ(runProgram("InstallVcam", {"{install}"}), 1);
+    app->previewer.setVirtual(true);
+    EXPECT_TRUE(app->previewer.isVirtual());
+    app->previewer.setVirtual(false);
+    EXPECT_EQ(runProgram("InstallVcam", {"{uninstall}"}), 1);
+    app.click("blurTile");
+    EXPECT_TRUE(app.shows("VirtualCameraInstallerPop/Install"));
+    EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
 }
 
 TEST_F(VirtualCameraWindow, AfterARemovalAnEffectOffersToInstallAgain) {

@@ -330,9 +330,11 @@ TEST_F(SmartWhiteboard, TheToolbarStartsItUnlessAnotherProgramHasTheCamera) {
     app.click("toolbarWhiteboard");
     ASSERT_TRUE(app.shows("ScannedBoards"));
     app.click("useBoard");
+    const auto isDark = [&] { return !app.state()["streaming"].toBool(); };
+    EXPECT_TRUE(eventually(isDark)) << "nobody sees the picture";
     app.click("toolbarWhiteboard");
     EXPECT_TRUE(eventually([&] { return app.number("mode") == 0; }));
-    EXPECT_TRUE(comesToShow(kPlain));
+    EXPECT_TRUE(isDark());
 }
 
 TEST_F(SmartWhiteboard, TheTagsOfTheSimulatedBoardAreFoundWhereTheyArePainted) {

@@ -19,8 +19,6 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kOpeningLimit = 10s;
-constexpr auto kStreamCheckInterval = 2s;
-constexpr auto kAccessCheckInterval = 1s;
 constexpr auto kReopeningDelay = 1s;  // By then a camera that stays away has left the list.
 constexpr auto kModeCheckDelay = 50ms;
 
@@ -35,16 +33,26 @@ CameraPreviewer::CameraPreviewer(VirtualCamParams& records, const AudioZeruzezer
       events_(*this, microphones, helpers_) {
     helpers_.setObjectName("preview helper");
     followStreams();
-    followAnswers();
     followRecording();
-    prepareTimers();
+    opening_.setInterval(
+        std::chrono::duration_cast<std::chrono::milliseconds>(platform::clock::onMachine(kOpeningLimit)));
+    opening_.setSingleShot(true);
+    connect(&opening_, &QTimer::timeout, this, [this] {
+        LOG_W() << "no picture came, closing the preview";
+        giveUpStream();
+    });
+    connect(&questions_, &StreamQuestions::formatTold, this, &CameraPreviewer::followStream);
+    connect(&questions_, &StreamQuestions::otherProgramsTold, this, &CameraPreviewer::describe);
+    connect(this, &CameraPreviewer::preventRepeateOpen, this, [this] { own_.leftCall = true; });
+    // Queued, because who saves a record may be in the middle of a change.
+    connect(&records_, &VirtualCamParams::saved, this, &CameraPreviewer::follow, Qt::QueuedConnection);
 }
 
 CameraPreviewer::~CameraPreviewer() = default;
 
 void CameraPreviewer::followStreams() {
     connect(&stream_, &Previewer::previewerStateChanged, this, [this](PreviewState state) {
-        const PreviewState before = std::exchange(facts_.stream, state);
+        const PreviewState before = std::exchange(own_.stream, state);
         // Also before its first picture: a plug often loses contact once more.
         if (state == PreviewState::PreviewClosed && before != state) onStreamLost();
         follow();
@@ -60,38 +68,6 @@ void CameraPreviewer::followStreams() {
     };
     connect(&stream_, &Previewer::videoFrameProduced, &stream_, record, Qt::DirectConnection);
     connect(&stream_, &Previewer::videoPacketProduced, &stream_, record, Qt::DirectConnection);
-    connect(this, &CameraPreviewer::preventRepeateOpen, this, [this] { facts_.leftCall = true; });
-    // Queued, because who saves a record may be in the middle of a change.
-    connect(&records_, &VirtualCamParams::saved, this, &CameraPreviewer::follow, Qt::QueuedConnection);
-}
-
-void CameraPreviewer::followAnswers() {
-    connect(&questions_, &StreamQuestions::formatTold, this, &CameraPreviewer::followStream);
-    connect(&questions_, &StreamQuestions::otherProgramsTold, this, &CameraPreviewer::describe);
-    connect(&questions_, &StreamQuestions::sharingTold, this, [this](bool shared) {
-        camera_->setProperty("allowMultiAppAccess", shared);
-        accessCheck_.start();  // Only now, or questions would pile up before a silent camera.
-    });
-}
-
-void CameraPreviewer::prepareTimers() {
-    const auto limit = [](QTimer& timer, std::chrono::microseconds time) {
-        timer.setInterval(
-            std::chrono::duration_cast<std::chrono::milliseconds>(platform::clock::onMachine(time)));
-    };
-    limit(opening_, kOpeningLimit);
-    limit(streamCheck_, kStreamCheckInterval);
-    limit(accessCheck_, kAccessCheckInterval);
-    opening_.setSingleShot(true);
-    accessCheck_.setSingleShot(true);
-    connect(&opening_, &QTimer::timeout, this, [this] {
-        LOG_W() << "no picture came, closing the preview";
-        giveUpStream();
-    });
-    connect(&streamCheck_, &QTimer::timeout, this, &CameraPreviewer::checkStreamFormat);
-    connect(&accessCheck_, &QTimer::timeout, this, [this] {
-        if (facts_.closedByUser) questions_.askSharing();
-    });
 }
 
 void CameraPreviewer::followRecording() {
@@ -111,14 +87,10 @@ void CameraPreviewer::followRecording() {
 // What happens
 
 void CameraPreviewer::expectCamera(const CameraLink& camera) {
-    const VirtualCamParam last =
-        records_.savedParam(QString::fromStdString(camera.record.display_name), camera.serial);
-    if (camera_ || last.use_virtual) return;
-    facts_.cameraName = camera.record.friendly_name;
-    facts_.cameraPath = camera.record.display_name;
-    facts_.closedByUser = last.previewSwitch;
-    facts_.wantsVirtual = false;
-    facts_.format = formatByName(QString::fromStdString(last.format_id));
+    const auto record = records_.GetParam(QString::fromStdString(camera.record.display_name), camera.serial);
+    if (camera_ || record->use_virtual) return;
+    device_ = camera.record;
+    record_ = record;
     follow();
 }
 
@@ -131,17 +103,15 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     camera_ = camera;
     record_ = camera ? records_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
     questions_.setCamera(camera);
-    streamCheck_.stop();
-    accessCheck_.stop();
-    facts_.cameraPath = camera ? camera->deviceRecord().display_name : std::string();
-    facts_.neededByFeature = facts_.resetting = facts_.strangePortrait = facts_.effects = false;
+    device_ = camera ? camera->deviceRecord() : uvc::UVCCameraInfo();
+    own_.neededByFeature = own_.resetting = own_.strangePortrait = hadEffects_ = false;
     camera_ ? followCamera() : forgetFormat();
     streamed_ = currentViewData();
     if (camera_ && is4kVertical()) followAudioMode(streamed_);
     startPreview();
     state_ == PreviewState::Previewing ? tellState() : describe({});  // Its picture may have come first.
     // Another program may have the camera, in another format than the remembered one.
-    if (!followed_) checkStreamFormat();
+    if (!followed_) questions_.askFormat();
     emit cameraChanged();
 }
 
@@ -149,36 +119,30 @@ void CameraPreviewer::setVideoSurface(QVideoSink* surface) {
     if (surface == surface_) return;
     if (surface_) surface_->setVideoFrame({});
     surface_ = surface;
-    facts_.shown = surface != nullptr;
-    if (!surface) facts_.neededByFeature = false;
     emit videoSurfaceChanged();
     follow();
 }
 
 void CameraPreviewer::openPreviewByUser() {
     LOG_I() << "open preview by user";
-    facts_.closedByUser = false;
     records_.store(record_.get(), &VirtualCamParam::previewSwitch, false);
     startPreview();
 }
 
 void CameraPreviewer::closePreviewByUser() {
     LOG_I() << "close preview by user";
-    facts_.closedByUser = true;
-    facts_.neededByFeature = false;
+    own_.neededByFeature = false;
     streamFailed_ = false;
     records_.store(record_.get(), &VirtualCamParam::previewSwitch, true);
-    accessCheck_.start();
     follow();
 }
 
 void CameraPreviewer::setVirtualImp(bool enable, bool keepPresetSelection) {
-    if (enable && !facts_.virtualCameraInstalled) {
+    if (enable && !virtualCamera_.stillInstalled()) {
         emit isVirtualChanged();  // Also without a change: the user's switch has to fall back.
         return;
     }
-    facts_.wantsVirtual = enable;
-    facts_.leftCall = !enable;
+    own_.leftCall = !enable;
     if (!enable) emit virtualStreamDeclined();
     records_.store(record_.get(), &VirtualCamParam::use_virtual, enable);
     if (enable != isVirtual_) {
@@ -191,39 +155,30 @@ void CameraPreviewer::setVirtualImp(bool enable, bool keepPresetSelection) {
     follow();
 }
 
-void CameraPreviewer::setVirtualCameraInstalled(bool installed) {
-    facts_.virtualCameraInstalled = installed;
-    follow();
-}
-
-void CameraPreviewer::setService(const ServiceFacts& service) {
-    const ServiceFacts before = std::exchange(facts_.service, service);
-    if (!service.running) facts_.leftCall = false;
-    // A recording keeps the picture that it has, until it ends.
-    if (before.inCall && isVirtual_ && recording_.isActive()) {
-        facts_.service.inCall = true;
-        if (!service.running) facts_.service.picture = before.picture;
-    }
-    if (isVirtual_ && facts_.service.pictureOfCall() != before.pictureOfCall()) takeDueFormat();
-    if (service.running != before.running) emit virtualStatusChanged();
+void CameraPreviewer::followService() {
+    own_.serviceHeard = true;
     follow();
 }
 
 bool CameraPreviewer::openVirtualCamera() {
     if (previewing()) return true;
-    if (!camera_ || !facts_.feedsVirtualCamera) return false;
+    if (!camera_ || !camera_->can(Capability::VirtualCamera)) return false;
     uvc::UVCDeviceStatus status;
     const bool inUse = camera_->link().vendor->GetDeviceStatus(status) && status.streaming;
-    if (inUse && !facts_.service.running) return false;  // Only the service would share it.
-    facts_.neededByFeature = true;
+    if (inUse && !virtualCamera_.service().running) return false;  // Only the service would share it.
+    own_.neededByFeature = true;
     startPreview();
     return true;
 }
 
+void CameraPreviewer::closeVirtualCamera() {
+    own_.neededByFeature = false;
+    follow();
+}
+
 void CameraPreviewer::ResetPreviewerSettings() {
     if (!camera_) return;
-    facts_.resetting = true;
-    facts_.wantsVirtual = false;
+    own_.resetting = true;
     records_.store(record_.get(), &VirtualCamParam::use_virtual, false);
     follow();
     setCurFormat(kDefaultFormat);
@@ -231,32 +186,44 @@ void CameraPreviewer::ResetPreviewerSettings() {
 }
 
 void CameraPreviewer::resetPreviewer() {
-    facts_.resetting = false;
+    own_.resetting = false;
     startPreview();
 }
 
 // What follows from it
 
-/// Opens or closes the stream if another one is due than before, and tells what has changed.
+PreviewFacts CameraPreviewer::facts() const {
+    return {.cameraName = device_.friendly_name,
+            .cameraPath = device_.display_name,
+            .feedsVirtualCamera = camera_ && camera_->can(Capability::VirtualCamera),
+            .format = camera_ ? currentViewData() : chosenFormat(),
+            .closedByUser = closedByUser(),
+            .wantsVirtual = record_ && record_->use_virtual,
+            .shown = surface_ != nullptr,
+            .recording = recording_.isActive(),
+            .virtualCameraInstalled = virtualCamera_.installed(),
+            .service = virtualCamera_.service(),
+            .own = own_};
+}
+
 void CameraPreviewer::follow() {
+    questions_.followSharing(closedByUser());
     followEffects();
-    facts_.recording = recording_.isActive();
-    facts_.joinedCall = joinsCall(facts_);
-    if (showsVirtualCamera(facts_) != isVirtual_) {
-        isVirtual_ = !isVirtual_;
-        LOG_I() << "[test virtual] setVirtual " << isVirtual_;
-        takeDueFormat();
-        emit isVirtualChanged();
-        warnOfRate();
+    update(virtualStatus_, virtualCamera_.service().running, &CameraPreviewer::virtualStatusChanged);
+    own_.leftCall = own_.leftCall && virtualStatus_;
+    own_.joinedCall = joinsCall(facts());
+    followFormat();
+    update(virtualPicture_, pictureOfVirtualCamera(facts()), &CameraPreviewer::virtualPictureChanged);
+    if (const auto due = dueStream(facts()); due != followed_) {
+        if (due && due->isVirtual && !virtualCamera_.stillInstalled()) return follow();
+        const auto before = std::exchange(followed_, due);
+        due ? open(*due, before) : close();
     }
-    update(virtualPicture_, pictureOfVirtualCamera(facts_), &CameraPreviewer::virtualPictureChanged);
-    const auto due = dueStream(facts_);
-    if (const auto before = std::exchange(followed_, due); before != due) due ? open(*due, before) : close();
-    setState(shownState(facts_));
+    setState(shownState(facts()));
 }
 
 void CameraPreviewer::startPreview() {
-    if (facts_.stream == PreviewState::PreviewClosed) followed_.reset();
+    if (own_.stream == PreviewState::PreviewClosed) followed_.reset();
     follow();
 }
 
@@ -264,11 +231,12 @@ void CameraPreviewer::open(const CaptureParams& due, const std::optional<Capture
     const bool sameShape = before && (before->width < before->height) == (due.width < due.height);
     if (recording_.isActive() && !(sameShape && recording_.takesOtherStreams())) {
         stopRecording();
-        emit recordErrorOccurred("recording_stop_tip_because_call");
+        emit recordErrorOccurred(followsCall() ? "recording_stop_tip_because_call"
+                                               : "recording_stop_tip_because_format");
     }
     streamFailed_ = false;
-    facts_.stream = PreviewState::PreviewNull;
-    facts_.service.occupied = false;  // It may have been this preview that had the camera.
+    own_.stream = PreviewState::PreviewNull;
+    own_.serviceHeard = false;
     opening_.start();
     emit resolutionSwitchingChanged();
     stream_.startCapture(due);
@@ -276,19 +244,19 @@ void CameraPreviewer::open(const CaptureParams& due, const std::optional<Capture
 
 void CameraPreviewer::close() {
     recording_.stop(FinishRecordReason::Default);
-    facts_.stream = PreviewState::PreviewClosing;
+    own_.stream = PreviewState::PreviewClosing;
     setState(PreviewState::PreviewClosing);
     if (surface_) surface_->setVideoFrame({});
     emit updateVideoFrame({});
     stream_.stopCapture();
-    facts_.stream = PreviewState::PreviewClosed;
+    own_.stream = PreviewState::PreviewClosed;
 }
 
 void CameraPreviewer::closePreview(bool close_app) {
     LOG_I() << "close Preview";
     if (close_app) finishRecording(FinishRecordReason::AppClosed);
     close();
-    setState(shownState(facts_));
+    setState(shownState(facts()));
     if (close_app) helpers_.waitForDone();  // The preview's last event belongs before the program's.
 }
 
@@ -301,7 +269,7 @@ void CameraPreviewer::giveUpStream() {
 void CameraPreviewer::onStreamLost() {
     recording_.stop(FinishRecordReason::CameraDisconnected);
     QTimer::singleShot(kReopeningDelay, this, [this, lost = std::weak_ptr(camera_)] {
-        if (camera_ && camera_ == lost.lock() && facts_.stream == PreviewState::PreviewClosed) startPreview();
+        if (camera_ && camera_ == lost.lock() && own_.stream == PreviewState::PreviewClosed) startPreview();
     });
 }
 
@@ -317,9 +285,7 @@ void CameraPreviewer::tellState() {
     describe({});
     tellCamera();
     if (state_ == PreviewState::Previewing) {
-        // Another program may have had the camera, in a format of its own.
-        if (camera_ && !currentViewData().sameMode(facts_.format)) offerFormats(facts_.format, false);
-        checkStreamFormat();
+        questions_.askFormat();
         emit previewStartedResync();
         QTimer::singleShot(kModeCheckDelay, this, [this] {
             if (camera_) camera_->modes().updateVideoMode();

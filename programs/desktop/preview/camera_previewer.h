@@ -16,8 +16,16 @@
 
 namespace Webcam {
 
-/// Shows the active camera's picture in the main window, or says why there is none. Whatever happens changes
-/// a fact in PreviewFacts; follow() then opens or closes what is due. QML knows it as "Previewer".
+/// What the preview asks of the virtual camera, a feature above it.
+struct VirtualCameraAnswers {
+    std::function<ServiceStatus()> service = [] { return ServiceStatus(); };
+    std::function<bool()> installed = [] { return false; };
+    /// The same after a look at this PC, from which others may have removed it.
+    std::function<bool()> stillInstalled = installed;
+};
+
+/// Shows the active camera's picture in the main window, or says why there is none. Whatever happens,
+/// follow() gathers PreviewFacts anew and opens or closes what is due. QML knows it as "Previewer".
 class CameraPreviewer : public PropertyOwner {
     Q_OBJECT
     Q_PROPERTY(Webcam::PreviewState state READ state NOTIFY stateChanged)
@@ -40,6 +48,8 @@ class CameraPreviewer : public PropertyOwner {
     Q_PROPERTY(bool isVerticalResolution READ isVerticalResolution NOTIFY isVerticalResolutionChanged)
     Q_PROPERTY(bool enableHDR READ enableHDR NOTIFY enableHDRChanged)
     Q_PROPERTY(bool isVirtual READ isVirtual WRITE setVirtual NOTIFY isVirtualChanged)
+    /// Somebody sees the virtual camera's effects: the user here, or others in a call.
+    Q_PROPERTY(bool effectsSeen READ effectsSeen NOTIFY virtualPictureChanged)
     /// The service of the virtual camera runs. No view reads it; its name is kept.
     Q_PROPERTY(bool virtualStatus READ virtualStatus NOTIFY virtualStatusChanged)
     /// The frame rate of the service's effects.
@@ -68,7 +78,7 @@ public:
     /// From the wish for a stream until its picture, or the reason for none.
     bool resolutionSwitching() const { return opening_.isActive(); }
     /// The user has closed the preview of this camera.
-    bool closedByUser() const { return facts_.closedByUser; }
+    bool closedByUser() const { return record_ && record_->previewSwitch; }
     /// The preview is closed because no picture came, or no more; openPreviewByUser() tries again.
     bool streamFailed() const { return streamFailed_ && state_ == PreviewState::PreviewClosed; }
     const QString& previewStreamMainDesc() const { return notice_.main; }
@@ -79,7 +89,7 @@ public:
     const QString& curFormat() const { return formats_.selectedFormat(); }
     /// In a call the video application chooses the format; the user's own comes back after it.
     void setCurFormat(const QString& name);
-    bool followsCall() const { return isVirtual_ && facts_.service.pictureOfCall(); }
+    bool followsCall() const { return own_.callsFormat; }
     QString selectShowName() const { return formats_.selectedShowName(); }
     bool is4k() const { return currentViewData().is4K(); }
     bool is4kVertical() const { return curFormat() == "2176x3840P30"; }
@@ -90,12 +100,13 @@ public:
     bool isVirtual() const { return isVirtual_; }
     void setVirtual(bool enable) { setVirtualImp(enable, false); }
     const VirtualPicture& virtualPicture() const { return virtualPicture_; }
+    bool effectsSeen() const { return virtualPicture_.seen; }
     /// Remembers the choice for the camera and opens the other stream; a recording ends first.
     void setVirtualImp(bool enable, bool keepPresetSelection);
-    void setVirtualCameraInstalled(bool installed);
-    /// The service's status, about once a second.
-    void setService(const ServiceFacts& service);
-    bool virtualStatus() const { return facts_.service.running; }
+    void setVirtualCamera(const VirtualCameraAnswers& answers) { virtualCamera_ = answers; }
+    /// There is a new status, about once a second.
+    void followService();
+    bool virtualStatus() const { return virtualStatus_; }
     void setAlgFps(int fps) { update(algFps_, fps, &CameraPreviewer::algFpsChanged); }
 
     RecorderState recorderState() const { return recording_.state(); }
@@ -141,8 +152,13 @@ public:
     /// virtual camera. False when no camera is free for that.
     Q_INVOKABLE
     bool openVirtualCamera();
+    /// That feature has ended.
+    void closeVirtualCamera();
     Q_INVOKABLE
     void switchHorizontalVertical();
+    /// Turns the stored format upright, for a camera that is about to restart in its vertical mode.
+    Q_INVOKABLE
+    void saveCurrentFormatWithVertical();
     /// Saves the picture as a photo.
     Q_INVOKABLE
     void capturePic();
@@ -166,6 +182,8 @@ public:
     void takePictures(int beginning);
 
 public slots:
+    /// Opens or closes the stream if another one is due than before, and tells what has changed.
+    void follow();
     /// This camera will be the active one when it is read. Its picture needn't wait for that.
     void expectCamera(const Webcam::CameraLink& camera);
     /// The active camera is another one, or gone.
@@ -220,12 +238,11 @@ signals:
 
 private:
     void followStreams();
-    void followAnswers();
     void followRecording();
-    void prepareTimers();
 
-    void follow();
+    PreviewFacts facts() const;
     void followEffects();
+    void followFormat();
     void open(const CaptureParams& due, const std::optional<CaptureParams>& before);
     void close();
     void giveUpStream();
@@ -250,17 +267,21 @@ private:
     void tellFormat();
     void setVertical(bool vertical);
     void followAudioMode(const ViewData& format);
-    void checkStreamFormat();
     void followStream(const ViewData& format);
 
     VirtualCamParams& records_;
     std::shared_ptr<CameraKorva> camera_;
-    std::shared_ptr<VirtualCamParam> record_;  ///< The camera's.
-    PreviewFacts facts_;
+    // Known before the camera itself, while that is being read.
+    uvc::UVCCameraInfo device_;
+    std::shared_ptr<VirtualCamParam> record_;
+    VirtualCameraAnswers virtualCamera_;
+    PreviewMemory own_;
     /// What was due when a stream was last opened or closed. It may have ended since.
     std::optional<CaptureParams> followed_;
     PreviewState state_ = PreviewState::PreviewNull;
     bool isVirtual_ = false;
+    bool virtualStatus_ = false;
+    bool hadEffects_ = false;
     VirtualPicture virtualPicture_;
     bool streamFailed_ = false;
     QPointer<QVideoSink> surface_;
@@ -276,9 +297,7 @@ private:
     bool enableHDR_ = false;
     FrameRateMeter frameRate_;
 
-    QTimer opening_;      ///< Limits the wait for the first frame.
-    QTimer streamCheck_;  ///< For cameras that don't tell when their format changes.
-    QTimer accessCheck_;  ///< Runs while the user keeps the preview closed.
+    QTimer opening_;  ///< Limits the wait for the first frame.
     VideoRecording recording_;
     int beginnings_ = 0;  ///< Of recordings, also after pauses.
     /// When the effects began to show for which the last of them waits.

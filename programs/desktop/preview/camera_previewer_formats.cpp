@@ -17,7 +17,6 @@ void CameraPreviewer::setCurFormat(const QString& name) {
         if (format.is4K() && camera_->horizontalCorrectionChecked()) emit horizontalCorrectionCloseToast();
         recording_.stop(FinishRecordReason::Default);  // A file has one size.
         records_.store(record_.get(), &VirtualCamParam::format_id, format.name.toStdString());
-        facts_.format = format;
         follow();
         warnOfRate();
     }
@@ -31,6 +30,13 @@ void CameraPreviewer::setCurFormat(const QString& name) {
 
 void CameraPreviewer::switchHorizontalVertical() {
     setCurFormat(formats_.turnedFormat());
+}
+
+void CameraPreviewer::saveCurrentFormatWithVertical() {
+    if (!record_) return;
+    const QString upright = uprightFormatName(QString::fromStdString(record_->format_id));
+    records_.store(record_.get(), &VirtualCamParam::format_id, upright.toStdString());
+    LOG_I() << "new format type: " << upright;
 }
 
 FormatCaps CameraPreviewer::formatCaps(const ViewData& wanted) const {
@@ -81,17 +87,29 @@ void CameraPreviewer::warnOfRate() {
 /// camera's own picture back.
 void CameraPreviewer::followEffects() {
     if (recording_.isActive()) return;  // It keeps the picture that it has.
-    const bool before =
-        std::exchange(facts_.effects, record_ && (hasEffects(*record_) || camera_->smartWhiteMode()));
-    if (!before || facts_.effects || chosenFormat().frameRate <= kVirtualRate) return;
-    facts_.wantsVirtual = false;
-    records_.store(record_.get(), &VirtualCamParam::use_virtual, false);
+    const bool hasThem = camera_ && (hasEffects(*record_) || camera_->smartWhiteMode());
+    const bool ended = std::exchange(hadEffects_, hasThem) && !hasThem;
+    if (ended && chosenFormat().frameRate > kVirtualRate)
+        records_.store(record_.get(), &VirtualCamParam::use_virtual, false);
+}
+
+/// The user's own format comes back after a call, and after another program has had the camera in its own.
+void CameraPreviewer::followFormat() {
+    const auto ofCall = formatOfCall(facts());
+    const bool callIsNew = ofCall ? !followsCall() || !ofCall->sameMode(currentViewData()) : followsCall();
+    const bool reopens = !followed_ && dueStream(facts());
+    const bool wasVirtual = std::exchange(isVirtual_, showsVirtualCamera(facts()));
+    if (isVirtual_ != wasVirtual || callIsNew || reopens) takeDueFormat();
+    if (isVirtual_ == wasVirtual) return;
+    LOG_I() << "[test virtual] setVirtual " << isVirtual_;
+    emit isVirtualChanged();
+    warnOfRate();
 }
 
 void CameraPreviewer::takeDueFormat() {
-    if (!record_) return;
-    offerFormats(followsCall() ? *facts_.service.picture : chosenFormat(), /*streams=*/followsCall());
-    facts_.format = currentViewData();
+    const auto ofCall = formatOfCall(facts());
+    own_.callsFormat = ofCall.has_value();
+    if (camera_) offerFormats(ofCall.value_or(chosenFormat()), /*streams=*/followsCall());
 }
 
 void CameraPreviewer::tellFormat() {
@@ -122,30 +140,19 @@ void CameraPreviewer::forgetFormat() {
 }
 
 void CameraPreviewer::followCamera() {
-    facts_.cameraName = camera_->deviceRecord().friendly_name;
-    facts_.feedsVirtualCamera = camera_->can(Capability::VirtualCamera);
-    facts_.closedByUser = record_->previewSwitch;
-    facts_.wantsVirtual = record_->use_virtual;
-    isVirtual_ = showsVirtualCamera(facts_);
+    isVirtual_ = showsVirtualCamera(facts());
     update(enableHDR_, camera_->can(Capability::HdrInAllFormats), &CameraPreviewer::enableHDRChanged);
     connect(camera_.get(), &CameraKorva::videoAuxdataChanged, this,
             [this](VideoMode, const uvc::VideoModeAuxiliaryData& report) {
-                if (report.flag_bit13) checkStreamFormat();
+                if (report.flag_bit13) questions_.askFormat();
             });
     connect(camera_.get(), &CameraKorva::forcedVerticalChanged, this,
             [this] { setVertical(camera_->forcedVertical()); });
     connect(camera_.get(), &CameraKorva::videoModeChanged, this, &CameraPreviewer::follow);
     connect(camera_.get(), &CameraKorva::verticalModeChanged, this, &CameraPreviewer::offerFormatsAnew);
     connect(camera_.get(), &CameraKorva::lowResolutionChanged, this, &CameraPreviewer::offerFormatsAnew);
-    accessCheck_.start();
-    // Cameras with newer firmware report by themselves when another program changes their format.
-    if (!camera_->supportFirmwarePresetCheck()) streamCheck_.start();
     takeDueFormat();
     emit isVirtualChanged();
-}
-
-void CameraPreviewer::checkStreamFormat() {
-    if (state_ != PreviewState::PreviewNull) questions_.askFormat();
 }
 
 /// The camera streams in another format than the user knows of, because another program set it up so.
@@ -155,18 +162,17 @@ void CameraPreviewer::followStream(const ViewData& format) {
     streamed_ = format;
     followAudioMode(format);
     if (isVirtual_) return;  // The service has chosen it, and tells what comes out.
-    const bool shared = facts_.stream == PreviewState::Previewing;
     // A file has one size. The format that the user has just chosen is the one of the recording already.
     if (recording_.isActive() && !format.sameMode(currentViewData())) {
         stopRecording();
         emit recordErrorOccurred("recording_stop_tip_because_format");
     }
-    facts_.strangePortrait = format.isUpright() && !camera_->enableVerticalMode();
-    if (facts_.strangePortrait) {
+    own_.strangePortrait = format.isUpright() && !camera_->enableVerticalMode();
+    if (own_.strangePortrait) {
         setVertical(true);
     } else {
-        offerFormats(format, true);
-        if (shared) facts_.format = currentViewData();
+        // A preview that waits for the camera opens in the user's own format.
+        offerFormats(own_.stream == PreviewState::PreviewOccupied ? currentViewData() : format, true);
     }
     follow();
 }

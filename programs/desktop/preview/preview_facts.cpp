@@ -6,21 +6,43 @@ namespace Webcam {
 namespace {
 
 bool isDue(const PreviewFacts& facts) {
-    if (facts.cameraPath.empty() || facts.resetting) return false;
-    return facts.neededByFeature || (!facts.closedByUser && (facts.shown || facts.recording));
+    if (facts.cameraPath.empty() || facts.own.resetting) return false;
+    return facts.own.neededByFeature || (!facts.closedByUser && (facts.shown || facts.recording));
+}
+
+/// Until the service has followed to another camera, it tells about the one before.
+bool serviceHasCamera(const PreviewFacts& facts) {
+    return facts.service.opened && facts.service.camera == facts.cameraPath;
+}
+
+/// Before a status that is younger than the stream, it may have been this preview that had the camera.
+bool serviceLacksCamera(const PreviewFacts& facts) {
+    return facts.service.occupied && facts.service.camera == facts.cameraPath && facts.own.serviceHeard;
 }
 
 }  // namespace
 
 bool joinsCall(const PreviewFacts& facts) {
-    if (!facts.service.inCall || facts.leftCall) return false;
-    const bool othersHaveCamera = facts.stream == PreviewState::PreviewOccupied && !facts.service.opened;
-    return facts.joinedCall || (isDue(facts) && !othersHaveCamera);
+    if (facts.own.leftCall) return false;
+    // A recording keeps the effects that it has, also when the call ends before it.
+    if (facts.own.joinedCall && (facts.service.inCall || facts.recording)) return true;
+    const bool othersHaveCamera =
+        facts.own.stream == PreviewState::PreviewOccupied && !serviceHasCamera(facts);
+    return facts.service.inCall && isDue(facts) && !othersHaveCamera;
 }
 
 bool showsVirtualCamera(const PreviewFacts& facts) {
     return facts.feedsVirtualCamera && facts.virtualCameraInstalled &&
-           (facts.wantsVirtual || facts.joinedCall);
+           (facts.wantsVirtual || facts.own.joinedCall);
+}
+
+std::optional<ViewData> formatOfCall(const PreviewFacts& facts) {
+    if (!showsVirtualCamera(facts)) return std::nullopt;
+    if (facts.service.inCall) return facts.service.picture;
+    // A service that was lost tells of no end. The next one starts in a moment and has yet to hear the call,
+    // and another format would end some recordings.
+    const bool lost = facts.own.callsFormat && !facts.service.callEnded;
+    return lost && facts.recording ? std::optional(facts.format) : std::nullopt;
 }
 
 bool hasEffects(const VirtualCamParam& record) {
@@ -28,8 +50,9 @@ bool hasEffects(const VirtualCamParam& record) {
 }
 
 VirtualPicture pictureOfVirtualCamera(const PreviewFacts& facts) {
-    return {.format = facts.service.pictureOfCall().value_or(facts.format),
-            .seen = facts.service.inCall || showsVirtualCamera(facts)};
+    const ServiceStatus& service = facts.service;
+    return {.format = service.inCall ? service.picture.value_or(facts.format) : facts.format,
+            .seen = service.inCall || showsVirtualCamera(facts)};
 }
 
 std::optional<CaptureParams> dueStream(const PreviewFacts& facts) {
@@ -45,15 +68,15 @@ std::optional<CaptureParams> dueStream(const PreviewFacts& facts) {
 }
 
 PreviewState shownState(const PreviewFacts& facts) {
-    if (facts.strangePortrait) return PreviewState::PreviewVirtualStreamNotSupport;
-    if (showsVirtualCamera(facts) && facts.service.occupied && facts.stream != PreviewState::PreviewClosed)
+    const PreviewState stream = facts.own.stream;
+    if (facts.own.strangePortrait) return PreviewState::PreviewVirtualStreamNotSupport;
+    if (showsVirtualCamera(facts) && serviceLacksCamera(facts) && stream != PreviewState::PreviewClosed)
         return PreviewState::PreviewVirtualStreamOccupied;
     // A service that had only the preview to serve lets go of the camera in a moment.
-    const ServiceFacts& service = facts.service;
-    const bool serviceLeaves =
-        facts.feedsVirtualCamera && service.running && !service.inCall && !service.occupied;
-    if (facts.stream == PreviewState::PreviewOccupied && serviceLeaves) return PreviewState::PreviewNull;
-    return facts.stream;
+    const bool serviceLeaves = facts.feedsVirtualCamera && facts.service.running && !facts.service.inCall &&
+                               !serviceLacksCamera(facts);
+    if (stream == PreviewState::PreviewOccupied && serviceLeaves) return PreviewState::PreviewNull;
+    return stream;
 }
 
 }  // namespace Webcam

@@ -60,6 +60,17 @@ ViewData formatByName(const QString& name) {
     return {};
 }
 
+QString uprightFormatName(const QString& name) {
+    static const QMap<int, int> padded{{2160, 2176}, {1080, 1088}, {720, 736}};
+    const QStringList sizeAndRate = name.split('P');
+    const QStringList size = sizeAndRate.front().split('x');
+    if (sizeAndRate.size() != 2 || size.size() != 2) return name;
+    const int width = size[0].toInt();
+    const int height = size[1].toInt();
+    if (width < height) return name;
+    return QString("%1x%2P%3").arg(padded.value(height, height)).arg(width).arg(sizeAndRate[1].toInt());
+}
+
 void PreviewFormat::build(const FormatCaps& caps, const std::optional<ViewData>& streamed) {
     std::vector<ViewData> formats;
     const auto offer = [&](int width, int height, bool highRates) {

@@ -33,6 +33,8 @@ inline const QString kDefaultFormat = "1920x1080P30";
 ViewData makeViewData(int width, int height, int frameRate);
 /// The format of this name among those that cameras have; the default one for any other name.
 ViewData formatByName(const QString& name);
+/// "1920x1080P30" becomes "1088x1920P30": the cameras pad the short side. Upright names stay as they are.
+QString uprightFormatName(const QString& name);
 
 /// What the choice of formats depends on.
 struct FormatCaps {

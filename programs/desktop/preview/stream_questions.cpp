@@ -1,15 +1,23 @@
 #include "desktop/preview/stream_questions.h"
 
 #include <QThreadPool>
+#include <chrono>
 #include <optional>
 #include <vector>
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/common/log.h"
 #include "platform/devices/camera_users.h"
+#include "platform/system/clock.h"
 
 namespace Webcam {
 namespace {
+
+using namespace std::chrono_literals;
+
+std::chrono::milliseconds onMachine(std::chrono::microseconds time) {
+    return std::chrono::duration_cast<std::chrono::milliseconds>(platform::clock::onMachine(time));
+}
 
 std::optional<ViewData> streamFormatOf(const CameraLink& link) {
     qint32 width = 0, height = 0, rate = 0;
@@ -36,9 +44,23 @@ bool isShared(const CameraLink& link) {
 
 }  // namespace
 
+StreamQuestions::StreamQuestions(QThreadPool& threads) : threads_(threads) {
+    formatCheck_.setInterval(onMachine(2s));
+    sharingCheck_.setInterval(onMachine(1s));
+    sharingCheck_.setSingleShot(true);
+    connect(&formatCheck_, &QTimer::timeout, this, &StreamQuestions::askFormat);
+    connect(&sharingCheck_, &QTimer::timeout, this, &StreamQuestions::askSharing);
+}
+
 void StreamQuestions::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     camera_ = camera;
     askingFormat_ = false;
+    camera && !camera->supportFirmwarePresetCheck() ? formatCheck_.start() : formatCheck_.stop();
+    if (followsSharing_) sharingCheck_.start();
+}
+
+void StreamQuestions::followSharing(bool on) {
+    if (std::exchange(followsSharing_, on) != on) on ? sharingCheck_.start() : sharingCheck_.stop();
 }
 
 void StreamQuestions::askFormat() {
@@ -54,7 +76,10 @@ void StreamQuestions::askOtherPrograms() {
 }
 
 void StreamQuestions::askSharing() {
-    ask(isShared, [this](bool shared) { emit sharingTold(shared); });
+    ask(isShared, [this](bool shared) {
+        camera_->setProperty("allowMultiAppAccess", shared);
+        if (followsSharing_) sharingCheck_.start();
+    });
 }
 
 template <class Question, class Then>

@@ -27,7 +27,6 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
       colorPicker_(effects, previewer, plainPicture_) {
     connect(&cameras, &CameraZeruzezera::cameraChanged, this, [this, &cameras] {
         effects_.setCamera(cameras.activeCamera(), effects_.client().inCall());
-        handOver_.setCamera(cameras.camera());
         colorPicker_.destroyAll();
         colorPicker_.setCamera(cameras.activeCamera());
     });

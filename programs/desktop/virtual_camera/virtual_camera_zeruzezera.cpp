@@ -26,18 +26,6 @@ void logEffects(const korva::vcam::PictureEffects& effects) {
     LOG_I() << line.str();
 }
 
-/// "1920x1080P30" becomes "1088x1920P30": the cameras pad the short side. Upright names stay as they are.
-QString uprightFormatName(const QString& name) {
-    static const QMap<int, int> padded{{2160, 2176}, {1080, 1088}, {720, 736}};
-    const QStringList sizeAndRate = name.split('P');
-    const QStringList size = sizeAndRate.front().split('x');
-    if (sizeAndRate.size() != 2 || size.size() != 2) return name;
-    const int width = size[0].toInt();
-    const int height = size[1].toInt();
-    if (width < height) return name;
-    return QString("%1x%2P%3").arg(padded.value(height, height)).arg(width).arg(sizeAndRate[1].toInt());
-}
-
 bool allowsBackground(const CameraKorva& camera) {
     return !showsBoardOrDesk(camera.modes().mode()) && !camera.privacyModeChecked();
 }
@@ -158,7 +146,7 @@ void VirtualCameraZeruzezera::setPreview(const VirtualPreview& preview) {
 void VirtualCameraZeruzezera::updateBeautyAvailability() {
     for (BeautyModel* const model : std::initializer_list<BeautyModel*>{&filters_, &templates_}) {
         model->setEnable(!preview_.is4k);
-        model->setShown(preview_.isVirtual);
+        model->setShown(preview_.isVirtual || client_.inCall());
     }
 }
 
@@ -167,12 +155,6 @@ void VirtualCameraZeruzezera::dropChromaKeyAt4k() {
     LOG_I() << "4K resolution detected, auto disabling chromakey but keeping background replace mode";
     background_.setGreenScreen(false, kByUser);
     if (!chromaKeyEnabled()) emit showToast("chromakey_disabled_tip");
-}
-
-void VirtualCameraZeruzezera::saveCurrentFormatWithVertical() {
-    const QString upright = uprightFormatName(QString::fromStdString(values().format_id));
-    camera_.store(&VirtualCamParam::format_id, upright.toStdString());
-    LOG_I() << "new format type: " << upright;
 }
 
 // Presets and resets

@@ -121,8 +121,6 @@ public:
     void resetRecordOf(const CameraKorva& camera);
 
     [[nodiscard]] bool hasVirtualCamera() const { return installation_.hasVirtualCamera(); }
-    /// Turns the preview's stored format upright, for a camera that is about to restart in its vertical mode.
-    Q_INVOKABLE void saveCurrentFormatWithVertical();
 
     // Blur and replacement
     [[nodiscard]] bool useVirtualParam() const { return !background_.chosen().hidesRoom(); }

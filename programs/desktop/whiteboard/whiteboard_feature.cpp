@@ -19,6 +19,9 @@ bool takesCameraAway(const uvc::VideoModeAuxiliaryData& report) {
 WhiteboardFeature::WhiteboardFeature(CameraZeruzezera& cameras, CameraPreviewer& previewer,
                                      VirtualCameraZeruzezera& effects, PlainPicture& plainPicture)
     : surface_(cameras, previewer, plainPicture, effects.client(), effects.boundCamera()) {
+    connect(&surface_, &SmartWhiteboardSurface::isSmartboardChanged, &previewer, [this, &previewer] {
+        if (!surface_.isSmartboard()) previewer.closeVirtualCamera();
+    });
     connect(&previewer, &CameraPreviewer::virtualStreamDeclined, this, [this] {
         surface_.setIsSmartboard(false);
         if (camera_ && camera_->smartWhiteMode())

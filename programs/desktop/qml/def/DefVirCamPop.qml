@@ -59,7 +59,7 @@ CustomPopup {
         Status {
             readonly property bool whiteboard: Zeruzezera.camera?.smartWhiteMode ?? false
 
-            visible: Previewer.isVirtual && (whiteboard || !VirtualZeruzezera.useVirtualParam
+            visible: Previewer.effectsSeen && (whiteboard || !VirtualZeruzezera.useVirtualParam
                                              && (VirtualZeruzezera.isBlurred || VirtualZeruzezera.isBackReplace))
             text: TS.korTr(whiteboard ? "vircam_smartboard_use" : "vircam_blur_use")
         }

@@ -17,41 +17,27 @@ PreviewHandOver::PreviewHandOver(CameraPreviewer& previewer, VirtualCameraZeruze
     connect(&effects_, &VirtualCameraZeruzezera::virtualPreviewNeeded, this,
             [this] { previewer_.setVirtualImp(true, /*keepPresetSelection=*/true); });
     connect(&alg_fps_monitor_, &AlgFpsMonitor::lowFpsDetected, &previewer_, &CameraPreviewer::promptFPSToLow);
-    const VirtualCamInstallZeruzezera* const installation = &effects_.virtualCamInstallZeruzezera();
-    connect(installation, &VirtualCamInstallZeruzezera::requestDirectPreview, this,
-            [this] { previewer_.setVirtual(false); });
-    const auto tellInstalled = [this] { previewer_.setVirtualCameraInstalled(effects_.hasVirtualCamera()); };
-    connect(installation, &VirtualCamInstallZeruzezera::hasVirtualCameraChanged, this, tellInstalled);
-    tellInstalled();
 }
 
 void PreviewHandOver::followService() {
-    const VcamClient* const client = &effects_.client();
-    // Each status brings all of these, the last of them last.
-    connect(client, &VcamClient::notifyCall, this, [this](bool running) { service_.inCall = running; });
-    connect(client, &VcamClient::cameraResolutionChanged, this, [this](int width, int height, float rate) {
-        service_.picture = makeViewData(width, height, qRound(rate));
-    });
-    connect(client, &VcamClient::requestOpenVirtualCamera, this,
-            [this](const QString& camera, bool occupied, bool opened) {
-                // Until the service has followed to another camera, the rest is about the one before.
-                const bool here = camera_ && camera == camera_->devicePath();
-                service_.running = true;
-                service_.opened = here && opened;
-                service_.occupied = here && occupied;
-                previewer_.setService(service_);
-            });
-    connect(client, &VcamClient::notifyVirtualNoRunning, this, [this] {
-        service_ = {};
-        previewer_.setService(service_);
-    });
-    connect(client, &VcamClient::updateAlgFps, &alg_fps_monitor_, &AlgFpsMonitor::setFps);
-    connect(client, &VcamClient::updateAlgFps, &previewer_, &CameraPreviewer::setAlgFps);
+    VcamClient& client = effects_.client();
+    VirtualCamInstallZeruzezera& installation = effects_.virtualCamInstallZeruzezera();
+    previewer_.setVirtualCamera({.service = [&client] { return client.status(); },
+                                 .installed = [&installation] { return installation.hasVirtualCamera(); },
+                                 .stillInstalled = [&installation] { return installation.lookForDevice(); }});
+    connect(&client, &VcamClient::requestOpenVirtualCamera, &previewer_, &CameraPreviewer::followService);
+    connect(&client, &VcamClient::notifyVirtualNoRunning, &previewer_, &CameraPreviewer::followService);
+    connect(&client, &VcamClient::updateAlgFps, &alg_fps_monitor_, &AlgFpsMonitor::setFps);
+    connect(&client, &VcamClient::updateAlgFps, &previewer_, &CameraPreviewer::setAlgFps);
+    connect(&installation, &VirtualCamInstallZeruzezera::hasVirtualCameraChanged, &previewer_,
+            &CameraPreviewer::follow);
+    connect(&installation, &VirtualCamInstallZeruzezera::requestDirectPreview, &previewer_,
+            [this] { previewer_.setVirtual(false); });
 }
 
 void PreviewHandOver::followPreview() {
-    for (const auto changed : {&CameraPreviewer::isVirtualChanged, &CameraPreviewer::is4kChanged,
-                               &CameraPreviewer::isVerticalResolutionChanged})
+    for (const auto changed : {&CameraPreviewer::isVirtualChanged, &CameraPreviewer::virtualPictureChanged,
+                               &CameraPreviewer::is4kChanged, &CameraPreviewer::isVerticalResolutionChanged})
         connect(&previewer_, changed, this, &PreviewHandOver::tellEffects);
     connect(&previewer_, &CameraPreviewer::stateChanged, this,
             [this] { effects_.setEnableManualColorPicking(false); });

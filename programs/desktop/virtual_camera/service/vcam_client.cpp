@@ -131,7 +131,7 @@ void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
     const ExchangeResult result = Exchange(kStatusPipe, newRequest(QUERY_CAMERA), reply, stop);
     if (result.end == End::Cancelled) return;
     if (result.end == End::NoService) {
-        inCall_ = false;
+        keep({});
         emit notifyVirtualNoRunning();
     } else if (result.end == End::NotRead) {
         LOG_I() << result.text();  // The service may end between a question and its answer.
@@ -144,15 +144,32 @@ void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
     }
 }
 
+void VcamClient::keep(const ServiceStatus& status) {
+    QMetaObject::invokeMethod(
+        this,
+        [this, status] {
+            const ServiceStatus before = std::exchange(told_, status);
+            if (status.inCall && !before.inCall) ++calls_;
+            told_.callEnded = status.running && !status.inCall && (before.inCall || before.callEnded);
+        },
+        Qt::QueuedConnection);
+}
+
 void VcamClient::tellStatus(const CameraStatus& status) {
+    VirtualCameraMode mode;
+    const bool known =
+        GetVirtualCameraModeByIndex(status.resolution(), mode.width, mode.height, mode.framerate);
+    keep({.running = true,
+          .inCall = status.used_by_others(),
+          .camera = status.device_name(),
+          .opened = status.opened(),
+          .occupied = status.device_occupied(),
+          .picture = known ? std::optional(makeViewData(mode.width, mode.height, qRound(mode.framerate)))
+                           : std::nullopt});
     emit notifySmartBoardChanged(status.type() == USE_SMART_WHITEBOARD);
     emit notifyPersonCutOut(status.type() == USE_BACKGROUND_REPLACE_IMAGE ||
                             status.type() == USE_BACKGROUND_REPLACE_VIDEO);
-    if (status.used_by_others() && !inCall_) ++calls_;
-    inCall_ = status.used_by_others();
-    emit notifyCall(inCall_);
-    VirtualCameraMode mode;
-    if (GetVirtualCameraModeByIndex(status.resolution(), mode.width, mode.height, mode.framerate)) {
+    if (known) {
         emit cameraResolutionChanged(mode.width, mode.height, mode.framerate);
     } else {
         LOG_E() << "Get resolution failed, res: " << status.resolution();

@@ -1,13 +1,14 @@
 #pragma once
 
 #include <QObject>
-#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <functional>
 #include <memory>
 #include <mutex>
 #include <thread>
+
+#include "desktop/preview/service_status.h"
 
 class CameraControl;
 class CameraStatus;
@@ -31,17 +32,18 @@ public:
     /// long, or when somebody asks again meanwhile.
     void awaitEffects(int number);
 
-    /// Whether a video application besides this program used the virtual camera at the last status. Any
-    /// thread.
-    [[nodiscard]] bool inCall() const { return inCall_; }
-    /// How many such calls have begun. Any thread.
+    /// What the service told last.
+    [[nodiscard]] const ServiceStatus& status() const { return told_; }
+    [[nodiscard]] bool inCall() const { return told_.inCall; }
+    /// How many calls have begun.
     [[nodiscard]] int calls() const { return calls_; }
 
 signals:
     /// Answers awaitEffects().
     void effectsShown(int number);
 
-    // The rest comes from the status thread, after every poll, whether or not anything has changed.
+    // The rest comes from the status thread, after every poll, whether or not anything has changed. On this
+    // object's thread status() is new by then.
     void notifyVirtualNoRunning();
     /// The service works with the camera of this device path.
     void requestOpenVirtualCamera(const QString& camera_name, bool device_occupied, bool device_opened);
@@ -51,8 +53,6 @@ signals:
     void notifySmartBoardChanged(bool enabled);
     /// Whether a background replaces all but the person, without a green screen.
     void notifyPersonCutOut(bool cutOut);
-    /// As inCall() says.
-    void notifyCall(bool running);
     void cameraResolutionChanged(int width, int height, float framerate);
 
 private:
@@ -62,9 +62,10 @@ private:
     void StatusLoop(const std::stop_token& stop);
     void QueryVirtualCam(const std::stop_token& stop);
     void tellStatus(const CameraStatus& status);
+    void keep(const ServiceStatus& status);
 
-    std::atomic<bool> inCall_ = false;
-    std::atomic<int> calls_ = 0;
+    ServiceStatus told_;
+    int calls_ = 0;
     std::mutex mutex_;  ///< Guards the queue.
     std::condition_variable_any queued_;
     std::deque<Task> queue_;

@@ -35,8 +35,9 @@ public:
     [[nodiscard]] bool supportVulkan() const { return supportVulkan_; }
     void setSupportVulkan(bool support);
 
-    /// Looks among the system's devices now, and returns the new hasVirtualCamera().
-    bool lookForDevice();
+    /// Looks among the system's devices now, and returns the new hasVirtualCamera(): others may have removed
+    /// it.
+    Q_INVOKABLE bool lookForDevice();
     /// For a camera that became the active one: installs the virtual camera, unless the user has removed it.
     void prepareFor(bool supportedCamera);
     /// What an older version of the program registered may point to files that are gone.

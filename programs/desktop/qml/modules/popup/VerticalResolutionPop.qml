@@ -5,7 +5,7 @@ PortraitQuestion {
     onConfirmed: {
         camera.forcedVertical = false
         if (verticalEnabled)
-            VirtualZeruzezera.saveCurrentFormatWithVertical()
+            Previewer.saveCurrentFormatWithVertical()
         Zeruzezera.enableVerticalMode = verticalEnabled
         Zeruzezera.cameraRestart()
     }

@@ -39,7 +39,7 @@ Row {
     }
 
     function toggleSmartWhiteboard() {
-        if (Settings.userUnInstallVcam || !VirtualCamInstall.hasVirtualCamera)
+        if (Settings.userUnInstallVcam || !VirtualCamInstall.lookForDevice())
             return virtualCameraMissing()
         if (camera.smartWhiteMode)
             return modes.leaveSmartWhiteboard()

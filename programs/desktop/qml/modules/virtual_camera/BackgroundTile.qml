@@ -24,7 +24,7 @@ EffectTile {
     text: TS.korTr("background_%1").arg(index + 1)
     source: visible ? VirtualZeruzezera.presentPicture(backgroundSource) : ""
     glyph: String(source) === "" ? KorIcon.iconImage1 : ""
-    chosen: Previewer.isVirtual && (backgroundSelect || backgroundPause)
+    chosen: Previewer.effectsSeen && (backgroundSelect || backgroundPause)
     resting: backgroundPause
     onClicked: choices.chooseBackground(backgroundId, backgroundlocalSource)
     Keys.onDeletePressed: if (backgroundModelType === "custom") choices.deleteBackground(backgroundId, backgroundlocalSource)

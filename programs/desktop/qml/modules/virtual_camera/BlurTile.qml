@@ -16,7 +16,7 @@ EffectTile {
     text: TS.korTr(pro ? "bokeh_tooltip" : "blur_tooltip")
     hint: pro ? TS.korTr(BackgroundBlur.bokehToolTip) : text
     source: "qrc:/image/images/" + (!pro ? "blurred.png" : usable ? "blurredPro.png" : "NoblurredPro.jpg")
-    chosen: Previewer.isVirtual && (VirtualZeruzezera.isBlurred || VirtualZeruzezera.pauseBlurred)
+    chosen: Previewer.effectsSeen && (VirtualZeruzezera.isBlurred || VirtualZeruzezera.pauseBlurred)
             && (VirtualZeruzezera.blurredMode === mode || standsIn)
     resting: VirtualZeruzezera.pauseBlurred || !usable
     onClicked: pro ? choices.chooseProBlur() : choices.chooseBlur()

@@ -11,8 +11,8 @@ QtObject {
     property bool inToolbar: false
 
     readonly property CameraKorva camera: Zeruzezera.camera
-    readonly property bool blurShows: Previewer.isVirtual && VirtualZeruzezera.isBlurred
-    readonly property bool noneShows: VirtualZeruzezera.useVirtualParam || !Previewer.isVirtual
+    readonly property bool blurShows: Previewer.effectsSeen && VirtualZeruzezera.isBlurred
+    readonly property bool noneShows: VirtualZeruzezera.useVirtualParam || !Previewer.effectsSeen
                                       || !(VirtualZeruzezera.isBlurred || VirtualZeruzezera.isBackReplace
                                            || VirtualZeruzezera.pauseBlurred || VirtualZeruzezera.pauseBackRed)
     /// Part of the keys "toast_MODE_WHAT", which tell about effects that the camera's mode rules out.
@@ -24,7 +24,7 @@ QtObject {
 
     /// Offers the installation, and answers true, if the virtual camera isn't there.
     function showVirtualCameraMessageBox() {
-        if (!VirtualCamInstall.supportVirtualCamera || VirtualCamInstall.hasVirtualCamera && !Settings.userUnInstallVcam)
+        if (!VirtualCamInstall.supportVirtualCamera || VirtualCamInstall.lookForDevice() && !Settings.userUnInstallVcam)
             return false
         showMainWindow()
         Views.virtualCameraInstaller.open()

@@ -15,7 +15,7 @@ Item {
 
     required property EffectChoices choices
 
-    readonly property bool replacing: VirtualZeruzezera.isBackReplace && Previewer.isVirtual
+    readonly property bool replacing: VirtualZeruzezera.isBackReplace && Previewer.effectsSeen
     /// The translation key of why the box is disabled; empty when there is nothing to say.
     readonly property string obstacle: {
         if (!VirtualZeruzezera.computerSupportChromeKey)
