@@ -11,7 +11,7 @@ namespace {
 
 /// What others see of a deed by its nature.
 struct Nature {
-    /// Each camera has its own overlays, and a new service has its first picture before it has read them.
+    /// Each camera and each shape of the picture has its own, and a new service needs a moment to read them.
     bool otherOverlays = false;
     bool onlyBoard = false;  ///< The smart whiteboard is in use all the time.
     int stillSeconds = 1;
@@ -184,6 +184,14 @@ TEST_P(WhatOthersSee, IsAsChosenWhileEffectsChange) {
         user.usePreset();
         EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == 0; }));
     });
+    during(
+        "loss of the background's file",
+        [&] {
+            choose(addOwnBackground());
+            std::filesystem::remove(app.pc().folder() / "own.png");
+            endService();
+        },
+        kNewService);
 }
 
 TEST_P(WhatOthersSee, IsAsChosenWhileTheCameraMovesAndChangesItsMode) {
@@ -239,11 +247,36 @@ TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
         twoSecondsLater();
     });
     const Nature board{.onlyBoard = true};
+    for (const bool on : {true, false}) {
+        during(
+            "mirror",
+            [&] {
+                app.camera().setMirrorChecked(on);
+                twoSecondsLater();
+            },
+            board);
+        during(
+            "flip",
+            [&] {
+                app.camera().setVerticallyMirrorChecked(on);
+                twoSecondsLater();
+            },
+            board);
+    }
     during(
         "no background", [&] { effects().setUseVirtualParam(true); }, board);
     startProgram(board);
     during(
         "blur", [&] { effects().setBlurredMode(2); }, board);
+    during("upright call",
+           [&] {
+               ToolProcess other("vcamhost", {"open", "736x1280@30", "--seconds", "100000"});
+               twoSecondsLater();
+               twoSecondsLater();
+               other.end(SIGKILL);
+               twoSecondsLater();
+           },
+           {.otherOverlays = true, .onlyBoard = true});
     during("end of the smart whiteboard", [&] {
         app.click("whiteboardButton");
         EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
