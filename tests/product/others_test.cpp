@@ -281,6 +281,15 @@ TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
         app.click("whiteboardButton");
         EXPECT_TRUE(eventually([&] { return effects().isBlurred(); }));
     });
+
+    scanWhiteboard();
+    app.click("useBoard");
+    twoSecondsLater();
+    app.scrollTo("noEffectTile", "Effects");
+    app.click("whiteboardButton");
+    app.click("noEffectTile");
+    EXPECT_TRUE(getsPictures(&WatchedCall::Pictures::bare, 10))
+        << "the room, as chosen right after the board";
 }
 
 TEST_P(WhatOthersSee, IsAsChosenWhileTheStreamBeginsAnew) {
