@@ -104,6 +104,20 @@ TEST_F(LiveConfigTest, LeavesTheBoardToItsCamera) {
     EXPECT_EQ(shown(), USE_SMART_WHITEBOARD) << "it came before its camera had opened";
 }
 
+TEST_F(LiveConfigTest, HidesTheRoomWhereTheCameraFindsNeitherWhiteboardNorDesk) {
+    ask(USE_BACKGROUND_BLUR);
+    const std::tuple<VideoMode, int, ControlType> cases[] = {
+        {VideoMode::WhiteBoard, uvc::kDetectingWhiteBoard, USE_BACKGROUND_BLUR},
+        {VideoMode::WhiteBoard, uvc::kWhiteBoardEntered, USE_NORMAL},
+        {VideoMode::WhiteBoard, uvc::kWhiteBoardFailed, USE_BACKGROUND_BLUR},
+        {VideoMode::DeskView, 0, USE_NORMAL},
+        {VideoMode::DeskView, uvc::kDeskViewFailed, USE_BACKGROUND_BLUR}};
+    for (const auto& [mode, status, expected] : cases) {
+        config.follow({.videoMode = mode, .status = status, .asked = platform::clock::now()});
+        EXPECT_EQ(shown(), expected) << static_cast<int>(mode) << ", " << status;
+    }
+}
+
 TEST_F(LiveConfigTest, TakesASilentCameraForOneThatLooksIntoTheRoom) {
     ask(USE_BACKGROUND_BLUR);
     answer(VideoMode::DeskView);

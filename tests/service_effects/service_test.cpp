@@ -219,6 +219,18 @@ TEST_F(ServiceWithBlur, HidesTheRoomUntilTheCameraHasFoundItsWhiteboard) {
     EXPECT_TRUE(grows(viewer.sharpRooms));
 }
 
+TEST_F(ServiceWithBlur, TakesNoSmartWhiteboardAlongToTheNextCamera) {
+    Camsim::tell({"set", "SN1", "mode=8", "delay.A2=200"});  // An answer is always on its way.
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
+    const std::string next = useCamera(1);
+    RunningService::control(USE_BACKGROUND_BLUR, None, {}, next);
+    ASSERT_TRUE(eventually([&] { return RunningService::status().device_name() == next; }));
+    EXPECT_TRUE(viewer.seesFace(720));
+    EXPECT_EQ(Camsim::tell({"commands", "SN2"}), "") << "nobody has asked it for a board";
+}
+
 TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     RunningService service(start);
     service.beat();

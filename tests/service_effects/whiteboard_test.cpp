@@ -175,8 +175,8 @@ TEST(SmartWhiteboardInACall, OutlastsTheServiceATurnOfThePictureAndACallOfAnothe
         .name = list[0].display_name, .sn = "SN1", .enable_bokeh = true, .last_used = true};
     ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&blurred, 1}));
 
-    RunningService service({"1280", "720", "30"});
-    service.beat();
+    std::optional<RunningService> service(std::in_place, std::vector<std::string>{"1280", "720", "30"});
+    service->beat();
     ASSERT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
     Darkest darkest;
     constexpr int kBoard = 150;
@@ -189,6 +189,15 @@ TEST(SmartWhiteboardInACall, OutlastsTheServiceATurnOfThePictureAndACallOfAnothe
         deed();
         EXPECT_GT(darkest.take(), kBoard) << name;
     }
+
+    // A new service hears of the board while it opens the camera for an upright call.
+    Camsim::tell({"set", "SN1", "delay.stream=500"});
+    service.emplace(std::vector<std::string>{"736", "1280", "30"});
+    service->beat();
+    EXPECT_TRUE(eventually([] {
+        const CameraStatus status = RunningService::status();
+        return status.type() == USE_SMART_WHITEBOARD && status.picture_height() == 720;
+    }));
     RunningService::control(USE_NORMAL, END_SMART_WHITEBOARD);
     EXPECT_TRUE(eventually([] { return RunningService::status().picture_height() == 1280; }));
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <thread>
 
 #include <poll.h>
 
@@ -115,6 +116,7 @@ void streamPictures(Camera& camera, Link& link, const Head& question) {
     // Room for the largest picture, since the size may change; what isn't used takes no memory.
     const auto memory = FrameMemory::create(static_cast<std::size_t>(kLargest.width) * kLargest.height);
     if (!memory) answer.result = static_cast<int>(VideoStreamStart::Error);
+    std::this_thread::sleep_for(camera.obstacle("stream").delay);
     if (link.send(answer, {}, memory ? memory->descriptor() : -1) && memory) {
         sendPictures(camera, link, question.plugging, fps, *memory);
     }

@@ -258,6 +258,7 @@ CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camer
     if (hasBoard) camera->SetSmartWhiteboardMode(kWhiteboardModeOfCamera);
     const auto monitor = std::make_shared<PrivacyMonitor>(camera, [this](const auto& state) {
         std::lock_guard lock(lock_);
+        if (isStopped()) return;  // Another camera may be next.
         change([&] { live_.follow(state); });
         changed_.notify_all();
     });
@@ -295,8 +296,9 @@ void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const Vi
 
     std::lock_guard lock(lock_);
     occupied_ = false;
+    if (isStopped()) return;  // Somebody has asked for another one meanwhile.
     live_.useResolution(opened);
-    if (res_ == wanted) res_ = opened;  // Otherwise somebody has asked for another one meanwhile.
+    res_ = opened;
 }
 
 CameraSession::Ending CameraSession::HandleFailedOpen(Camera& camera, const VideoResolution& wanted,

@@ -21,10 +21,11 @@ public:
         /// A whiteboard or a desk, where no person is, that goes out as the camera gives it.
         [[nodiscard]] bool showsOwnPicture() const {
             using enum uvc::VideoMode;
-            // On its way to a whiteboard the camera looks round the room, and stays there if it finds none.
+            // On its way to a whiteboard the camera looks round the room. It stays there if it finds none, or
+            // can't turn to the desk.
             if (videoMode == WhiteBoard)
                 return status != uvc::kDetectingWhiteBoard && status != uvc::kWhiteBoardFailed;
-            return videoMode == DeskView;
+            return videoMode == DeskView && status != uvc::kDeskViewFailed;
         }
         [[nodiscard]] bool isInSmartWhiteboard() const {
             using enum uvc::VideoMode;
