@@ -116,6 +116,14 @@ TEST_P(GreenScreen, ShowsNeitherAnUnkeyedPictureNorOneFromBeforeAPause) {
     EXPECT_TRUE(comesToShow(kBlue));
 }
 
+TEST_P(GreenScreen, ShowsNothingFromBeforeAPauseEitherWhereItHasToBlur) {
+    screen = kSkin;
+    config.background.file = "missing.png";
+    ASSERT_TRUE(eventually([&] { return !next().empty(); }));
+    effect.OnInterruption();
+    EXPECT_EQ(next().empty(), GetParam()) << "only the graphics card holds a picture back";
+}
+
 TEST_P(GreenScreen, CutsThePersonOutWhereThereIsNoneAndIsKeyedAgainWhenItIsBack) {
     ASSERT_TRUE(comesTo(USE_CHROMA_KEY));
     screen = kSkin;

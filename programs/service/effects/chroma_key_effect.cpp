@@ -47,6 +47,11 @@ ControlType ChromaKeyEffect::AppliedType() const {
     return cutter_ ? cutter_->GetControlType() : USE_CHROMA_KEY;
 }
 
+void ChromaKeyEffect::OnInterruption() {
+    primed_ = false;
+    if (cutter_) cutter_->OnInterruption();
+}
+
 IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const Stopwatch watch;
     if (!context.PackI420(frame, work_)) return Result::Drop;

@@ -25,7 +25,7 @@ public:
 
     Result Apply(SharedFxContext& context, PipelineFrame& frame) override;
     void ReleaseResources(SharedFxContext& context) override;
-    void OnInterruption() override { primed_ = false; }
+    void OnInterruption() override;
     ControlType GetControlType() const override;
     ControlType AppliedType() const override;
 
