@@ -158,9 +158,10 @@ TEST_F(GreenScreenWindow, APickThatFailsOrIsForAnOverlayChangesNothing) {
     EXPECT_EQ(forOverlay.size(), 1);
     EXPECT_FALSE(picker().picking());
 
-    // An application keeps the service running while the preview has no picture to pick from.
+    // An application keeps the service running while the preview has no picture to pick from. A click would
+    // give it the time for one.
     ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
-    app.click("autoPickColor");
+    picker().autoPickColor();
     picker().destroyAll();
     app->previewer.closePreview();
     ASSERT_TRUE(eventually([&] { return !picker().picking(); }));
