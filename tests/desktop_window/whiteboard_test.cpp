@@ -7,6 +7,8 @@
 #include "effects/whiteboard/wboard_detector.h"
 #include "support/drawn_board.h"
 #include "support/video_call.h"
+#include "support/virtual_camera.h"
+#include "support/watched_call.h"
 #include "vcam/whiteboard_file.h"
 
 using namespace Webcam;
@@ -332,6 +334,15 @@ TEST_F(SmartWhiteboard, TheToolbarStartsItUnlessAnotherProgramHasTheCamera) {
     app.click("useBoard");
     const auto isDark = [&] { return !app.state()["streaming"].toBool(); };
     EXPECT_TRUE(eventually(isDark)) << "nobody sees the picture";
+    ASSERT_TRUE(eventually([] { return !serviceRuns(); }));
+    {
+        const WatchedCall call(app.pc());
+        EXPECT_TRUE(eventually([&] {
+            return call.soFar().all > 150 && call.soFar().fresh > 1 && app.state()["streaming"].toBool();
+        }));
+        EXPECT_EQ(call.soFar().withWall, 0) << "a call that begins now has the board, not the room";
+    }
+    EXPECT_TRUE(eventually(isDark));
     app.click("toolbarWhiteboard");
     EXPECT_TRUE(eventually([&] { return app.number("mode") == 0; }));
     EXPECT_TRUE(isDark());
