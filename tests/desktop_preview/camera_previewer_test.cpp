@@ -270,9 +270,33 @@ TEST_F(CameraPreviewerTest, GoesOnRecordingACallWithItsEffectsWhenTheServiceIsGo
     hear({});  // The next one starts in a moment.
     EXPECT_TRUE(previewer->isVirtual()) << "else the file gets the bare room";
     EXPECT_EQ(previewer->curFormat(), "1280x720P30") << "another format would end some recordings";
-    previewer->finishRecording(FinishRecordReason::Default);
+    previewer->recording().finish(FinishRecordReason::Default);
     hear({});
     EXPECT_FALSE(previewer->isVirtual());
+}
+
+TEST_F(CameraPreviewerTest, GoesOnRecordingAfterACallUnlessItsPictureWasTurned) {
+    const ServiceStatus ended{.running = true, .callEnded = true};
+    activate();
+    installVirtualCamera();
+    settings.setRecordFormat("avi");
+    hear(kCall);
+    QSignalSpy told(previewer.get(), &CameraPreviewer::recordErrorOccurred);
+    previewer->startRecording();
+    hear(ended);
+    EXPECT_EQ(previewer->curFormat(), kDefaultFormat);
+    EXPECT_TRUE(previewer->recording().isActive() && told.isEmpty());
+    previewer->recording().finish(FinishRecordReason::Default);
+    hear({});
+    ASSERT_TRUE(shows({1920, 1080}));
+
+    camera->setVerticalModeEnabled(true);
+    previewer->setCurFormat("1088x1920P30");
+    hear(kCall);
+    told.clear();
+    previewer->startRecording();
+    hear(ended);
+    EXPECT_EQ(told, QList<QVariantList>{{"recording_stop_tip_because_call"}});
 }
 
 TEST_F(CameraPreviewerTest, SaysThatTheVirtualCameraEndsARecording) {

@@ -33,6 +33,18 @@ protected:
         app.click("FirstBacngroundVirPop/Got it");
     }
     void scrollTo(const QString& view) { app.scrollTo(view, "Effects"); }
+    /// The pictures of the recording that was saved last, which is taken away.
+    std::vector<Look> recorded() {
+        const QFileInfo video = QDir(app->settings.recordingPath()).entryInfoList({"*.mp4"}).value(0);
+        const QTemporaryDir pictures;
+        madeByFfmpeg(pictures.filePath("%03d.jpg").toStdString(),
+                     "-i '" + video.filePath().toStdString() + "' -q:v 2");
+        QFile::remove(video.filePath());
+        std::vector<Look> looks;
+        for (const QFileInfo& file : QDir(pictures.path()).entryInfoList(QDir::Files))
+            looks.push_back(lookOf(QImage(file.filePath())));
+        return looks;
+    }
 
     ControlledProgram app{{"--camera", "4c06:SN1", "--camera", "4c05:SN2"}};
 };
@@ -119,6 +131,8 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
 TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
     app->previewer.setCurFormat("1920x1080P60");
     ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
     app->previewer.startRecording();
     ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
     QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
@@ -140,6 +154,8 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
     EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
     EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_EQ(app->previewer.curFormat(), "1920x1080P60");
+    EXPECT_TRUE(std::ranges::all_of(recorded(), [&](const Look& look) { return look.isAsBrightAs(room); }))
+        << "each stream of the virtual camera begins with a black picture";
 }
 
 TEST_F(VirtualCameraWindow, ARecordingHasNoPictureWithoutTheBackgroundThatWasChosenJustBefore) {
@@ -164,15 +180,9 @@ TEST_F(VirtualCameraWindow, ARecordingHasNoPictureWithoutTheBackgroundThatWasCho
         }
         previewer.stopRecording();
         EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
-        const QFileInfo video = QDir(app->settings.recordingPath()).entryInfoList({"*.mp4"}).value(0);
-        const QTemporaryDir pictures;
-        madeByFfmpeg(pictures.filePath("%03d.jpg").toStdString(),
-                     "-i '" + video.filePath().toStdString() + "' -q:v 2");
-        QFile::remove(video.filePath());
-        const QFileInfoList files = QDir(pictures.path()).entryInfoList(QDir::Files);
-        return !files.isEmpty() && std::ranges::all_of(files, [&](const QFileInfo& file) {
-            return lookOf(QImage(file.filePath())).isBlurred(room);
-        });
+        const std::vector<Look> looks = recorded();
+        return !looks.empty() &&
+               std::ranges::all_of(looks, [&](const Look& look) { return look.isBlurred(room); });
     };
     startWith("blurTile");
     EXPECT_TRUE(hasOnlyBlurredPictures()) << "the virtual camera begins with a black picture";

@@ -69,7 +69,7 @@ void Program::connectAll() {
     QObject::connect(&application_, &WebcamApplication::appMousePressEvent, &virtualCameraFeature,
                      &VirtualCameraFeature::onAppMousePressEvent);
     QObject::connect(&application_, &WebcamApplication::systemSuspendChanged, &previewer, [this] {
-        previewer.finishRecording(PreviewRecordEnums::FinishRecordReason::Others);
+        previewer.recording().finish(PreviewRecordEnums::FinishRecordReason::Others);
         LOG_I() << "device filter system suspend changed, stopping recording";
     });
     QObject::connect(&previewer, &CameraPreviewer::updateVideoFrame, &meetingPicture,

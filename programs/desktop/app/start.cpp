@@ -190,7 +190,7 @@ public:
     /// Saves what can be saved while the event loop hangs.
     [[noreturn]] void endFromOutside() {
         const std::scoped_lock onlyOnce(ending_);
-        program_.previewer.finishRecording(PreviewRecordEnums::FinishRecordReason::AppClosed);
+        program_.previewer.recording().finish(PreviewRecordEnums::FinishRecordReason::AppClosed);
         program_.settings.sync();
         program_.updates.installer().waitUntilSent();
         platform::endOwnProcess(kFailedStart);

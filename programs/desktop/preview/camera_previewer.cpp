@@ -59,18 +59,14 @@ void CameraPreviewer::followStreams() {
     });
     connect(&stream_, &Previewer::updateVideoFrame, this, &CameraPreviewer::showFrame);
     connect(&stream_, &Previewer::captureStalled, this, [this] {
-        recording_.recorder().stop(media::RecorderError::CameraDisconnected);
+        recording_.onStalled();
         giveUpStream();
         emit streamLocked();
     });
-    const auto record = [this](const auto& picture, const VideoSourceInfo& source) {
-        recording_.recorder().add(picture, source);
-    };
-    connect(&stream_, &Previewer::videoFrameProduced, &stream_, record, Qt::DirectConnection);
-    connect(&stream_, &Previewer::videoPacketProduced, &stream_, record, Qt::DirectConnection);
 }
 
 void CameraPreviewer::followRecording() {
+    recording_.follow(stream_);
     connect(&recording_, &VideoRecording::stateChanged, this, &CameraPreviewer::recorderStateChanged);
     connect(&recording_, &VideoRecording::stateChanged, this, &CameraPreviewer::follow);
     connect(&recording_, &VideoRecording::timeChanged, this, &CameraPreviewer::recordingTimeChanged);
@@ -146,10 +142,7 @@ void CameraPreviewer::setVirtualImp(bool enable, bool keepPresetSelection) {
     if (!enable) emit virtualStreamDeclined();
     records_.store(record_.get(), &VirtualCamParam::use_virtual, enable);
     if (enable != isVirtual_) {
-        if (recording_.isActive()) {
-            stopRecording();
-            emit recordErrorOccurred("recording_stop_tip_because_virtual_camera");
-        }
+        recording_.breakOff("recording_stop_tip_because_virtual_camera");
         if (camera_ && !keepPresetSelection) emit camera_->presetSceneCancelSelected();
     }
     follow();
@@ -228,12 +221,11 @@ void CameraPreviewer::startPreview() {
 }
 
 void CameraPreviewer::open(const CaptureParams& due, const std::optional<CaptureParams>& before) {
-    const bool sameShape = before && (before->width < before->height) == (due.width < due.height);
-    if (recording_.isActive() && !(sameShape && recording_.takesOtherStreams())) {
-        stopRecording();
-        emit recordErrorOccurred(followsCall() ? "recording_stop_tip_because_call"
-                                               : "recording_stop_tip_because_format");
-    }
+    const ServiceStatus service = virtualCamera_.service();
+    if (!before || !recording_.canFollow(*before, due))
+        recording_.breakOff(service.inCall || service.callEnded ? "recording_stop_tip_because_call"
+                                                                : "recording_stop_tip_because_format");
+    recording_.skipPictures();
     streamFailed_ = false;
     own_.stream = PreviewState::PreviewNull;
     own_.serviceHeard = false;
@@ -254,7 +246,7 @@ void CameraPreviewer::close() {
 
 void CameraPreviewer::closePreview(bool close_app) {
     LOG_I() << "close Preview";
-    if (close_app) finishRecording(FinishRecordReason::AppClosed);
+    if (close_app) recording_.finish(FinishRecordReason::AppClosed);
     close();
     setState(shownState(facts()));
     if (close_app) helpers_.waitForDone();  // The preview's last event belongs before the program's.
@@ -285,6 +277,7 @@ void CameraPreviewer::tellState() {
     describe({});
     tellCamera();
     if (state_ == PreviewState::Previewing) {
+        if (recording_.isActive()) recording_.awaitEffects(isVirtual_);
         questions_.askFormat();
         emit previewStartedResync();
         QTimer::singleShot(kModeCheckDelay, this, [this] {
@@ -337,27 +330,6 @@ int CameraPreviewer::recordFormatIndex() const {
 void CameraPreviewer::setRecordFormatIndex(int index) {
     if (index >= 0 && index < recordFormats().size())
         AppSettings::instance()->setRecordFormat(recordFormats()[index]);
-}
-
-void CameraPreviewer::startRecording() {
-    awaitEffects();
-    recording_.start();
-}
-
-void CameraPreviewer::continueRecording() {
-    awaitEffects();
-    recording_.resume();
-}
-
-void CameraPreviewer::awaitEffects() {
-    recordedFrom_ = Previewer::kNever;
-    ++beginnings_;
-    isVirtual_ ? emit virtualRecordingBegins(beginnings_) : takePictures(beginnings_);
-}
-
-void CameraPreviewer::takePictures(int beginning) {
-    constexpr std::int64_t kFrameTime = 1000 / kVirtualRate;  // The picture before may still be on its way.
-    if (beginning == beginnings_) recordedFrom_ = media::CameraStream::now() + kFrameTime;
 }
 
 void CameraPreviewer::capturePic() {

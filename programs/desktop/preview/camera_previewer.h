@@ -109,6 +109,7 @@ public:
     bool virtualStatus() const { return virtualStatus_; }
     void setAlgFps(int fps) { update(algFps_, fps, &CameraPreviewer::algFpsChanged); }
 
+    VideoRecording& recording() { return recording_; }
     RecorderState recorderState() const { return recording_.state(); }
     bool recorderIdle() const { return recorderState() == RecorderState::Idle; }
     QString recordingTime() const { return recording_.time(); }
@@ -167,19 +168,15 @@ public:
     void showFolder(const QString& folder) const;
 
     Q_INVOKABLE
-    void startRecording();
+    void startRecording() { recording_.start(isVirtual_); }
     Q_INVOKABLE
     void stopRecording(Webcam::PreviewRecordEnums::FinishRecordReason reason = FinishRecordReason::Default) {
         recording_.stop(reason);
     }
-    /// The same, and returns when the file is whole.
-    void finishRecording(FinishRecordReason reason) { recording_.finish(reason); }
     Q_INVOKABLE
     void pauseRecording() { recording_.pause(); }
     Q_INVOKABLE
-    void continueRecording();
-    /// Answers virtualRecordingBegins().
-    void takePictures(int beginning);
+    void continueRecording() { recording_.resume(isVirtual_); }
 
 public slots:
     /// Opens or closes the stream if another one is due than before, and tells what has changed.
@@ -218,9 +215,6 @@ signals:
     void recordFormatIndexChanged();
     void recordFinished(bool success);
     void recordErrorOccurred(const QString& errStr);
-    /// A recording of the virtual camera begins, or goes on after a pause. It takes no picture until
-    /// takePictures() tells that the effects which the user has chosen show.
-    void virtualRecordingBegins(int beginning);
     void isVirtualChanged();
     void virtualPictureChanged();
     /// The camera's own stream is asked for; what needs the virtual one has to end.
@@ -253,7 +247,6 @@ private:
     void showFrame(const QVideoFrame& frame);
     void followHdr();
     void onPhotoTaken(const QString& folder, const std::optional<QString>& file);
-    void awaitEffects();
 
     void followCamera();
     void forgetFormat();
@@ -299,12 +292,7 @@ private:
 
     QTimer opening_;  ///< Limits the wait for the first frame.
     VideoRecording recording_;
-    int beginnings_ = 0;  ///< Of recordings, also after pauses.
-    /// When the effects began to show for which the last of them waits.
-    std::atomic<std::int64_t> recordedFrom_ = Previewer::kNever;
-    Previewer stream_{
-        {.wantedFrom = [this] { return recording_.isActive() ? recordedFrom_.load() : Previewer::kNever; },
-         .backlogged = [this] { return recording_.recorder().isBacklogged(); }}};
+    Previewer stream_{recording_.checks()};
     StreamQuestions questions_{helpers_};
     PreviewEvents events_;
     QThreadPool helpers_;  ///< For what may take long. Last, so that all its work ends before the rest does.

@@ -40,18 +40,14 @@ void CameraPreviewer::saveCurrentFormatWithVertical() {
 }
 
 FormatCaps CameraPreviewer::formatCaps(const ViewData& wanted) const {
+    const bool extra = camera_->can(Capability::ExtraFormats);
     const bool upright = camera_->enableVerticalMode();
-    FormatCaps caps{.extraFormats = camera_->can(Capability::ExtraFormats),
-                    .highFrameRates = upright || camera_->can(Capability::HighFrameRates),
-                    .enableVerticalMode = upright,
-                    .supports4K30 = camera_->IsFirmwareAboveBaseline(),
-                    .lowResolution = camera_->lowResolution()};
-    if (!caps.extraFormats) {
-        caps.upright1080 = camera_->supportSmartAdjustment();
-    } else {
-        caps.upright1080 = wanted.width == 1080;
-    }
-    return caps;
+    return {.extraFormats = extra,
+            .highFrameRates = upright || camera_->can(Capability::HighFrameRates),
+            .enableVerticalMode = upright,
+            .upright1080 = extra ? wanted.width == 1080 : camera_->supportSmartAdjustment(),
+            .supports4K30 = camera_->IsFirmwareAboveBaseline(),
+            .lowResolution = camera_->lowResolution()};
 }
 
 /// Offers what the camera can do, and selects the wanted format. `streams`: the camera has it already.
@@ -163,10 +159,7 @@ void CameraPreviewer::followStream(const ViewData& format) {
     followAudioMode(format);
     if (isVirtual_) return;  // The service has chosen it, and tells what comes out.
     // A file has one size. The format that the user has just chosen is the one of the recording already.
-    if (recording_.isActive() && !format.sameMode(currentViewData())) {
-        stopRecording();
-        emit recordErrorOccurred("recording_stop_tip_because_format");
-    }
+    if (!format.sameMode(currentViewData())) recording_.breakOff("recording_stop_tip_because_format");
     own_.strangePortrait = format.isUpright() && !camera_->enableVerticalMode();
     if (own_.strangePortrait) {
         setVertical(true);

@@ -8,6 +8,7 @@
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/preview/media_file.h"
+#include "desktop/preview/preview_facts.h"
 #include "foundation/files.h"
 #include "platform/devices/microphone_access.h"
 
@@ -102,6 +103,19 @@ VideoRecording::VideoRecording(const AudioZeruzezera& microphones,
             &VideoRecording::onMicrophoneLost);
 }
 
+void VideoRecording::follow(const Previewer& stream) {
+    const auto add = [this](const auto& picture, const VideoSourceInfo& source) {
+        recorder_.add(picture, source);
+    };
+    connect(&stream, &Previewer::videoFrameProduced, this, add, Qt::DirectConnection);
+    connect(&stream, &Previewer::videoPacketProduced, this, add, Qt::DirectConnection);
+}
+
+Previewer::RecorderChecks VideoRecording::checks() {
+    return {.wantedFrom = [this] { return isActive() ? recordedFrom_.load() : Previewer::kNever; },
+            .backlogged = [this] { return recorder_.isBacklogged(); }};
+}
+
 QString VideoRecording::time() const {
     return QString("%1:%2").arg(seconds_ / 60, 2, 10, QChar('0')).arg(seconds_ % 60, 2, 10, QChar('0'));
 }
@@ -112,7 +126,7 @@ void VideoRecording::setMute(bool mute) {
     emit muteChanged();
 }
 
-void VideoRecording::start() {
+void VideoRecording::start(bool isVirtual) {
     if (state_ != RecorderState::Idle || isActive()) {
         LOG_W() << "recorder is not idle, ignore startRecord";
         return;
@@ -130,6 +144,7 @@ void VideoRecording::start() {
         emit failed(failureOf(RecorderError::Unknown).text);
         return;
     }
+    awaitEffects(isVirtual);
     if (!recorder_.start({.path = file->toStdU16String(),
                           .isMp4 = isMp4,
                           .device = microphone,
@@ -150,6 +165,38 @@ void VideoRecording::stop(FinishRecordReason reason) {
     if (!isActive()) return;
     reason_ = reason;
     recorder_.stop();
+}
+
+/// AVI holds a camera's samples as they are. All else is encoded, and scaled to the file's size.
+bool VideoRecording::canFollow(const CaptureParams& before, const CaptureParams& next) const {
+    const bool isEncoded = file_.endsWith(".mp4") || (before.isVirtual && next.isVirtual);
+    return isEncoded && (before.width < before.height) == (next.width < next.height);
+}
+
+void VideoRecording::breakOff(const QString& reason) {
+    if (!isActive()) return;
+    stop(FinishRecordReason::Default);
+    emit failed(reason);
+}
+
+void VideoRecording::resume(bool isVirtual) {
+    awaitEffects(isVirtual);
+    recorder_.resume();
+}
+
+void VideoRecording::skipPictures() {
+    recordedFrom_ = Previewer::kNever;
+    ++beginnings_;
+}
+
+void VideoRecording::awaitEffects(bool isVirtual) {
+    skipPictures();
+    isVirtual ? emit effectsAwaited(beginnings_) : takePictures(beginnings_);
+}
+
+void VideoRecording::takePictures(int beginning) {
+    constexpr std::int64_t kFrameTime = 1000 / kVirtualRate;  // The picture before may still be on its way.
+    if (beginning == beginnings_) recordedFrom_ = media::CameraStream::now() + kFrameTime;
 }
 
 void VideoRecording::finish(FinishRecordReason reason) {

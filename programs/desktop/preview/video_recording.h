@@ -2,10 +2,11 @@
 
 #include <QObject>
 #include <QVariantMap>
+#include <atomic>
 #include <functional>
 
 #include "desktop/camera/sound/audio_zeruzezera.h"
-#include "desktop/preview/preview_record_enums.h"
+#include "desktop/preview/previewer.h"
 #include "media/recorder/recorder.h"
 
 namespace Webcam {
@@ -19,8 +20,9 @@ public:
     VideoRecording(const AudioZeruzezera& microphones,
                    std::function<void(const char* event, const QVariantMap& properties)> report);
 
-    /// Where the pictures go.
-    media::Recorder& recorder() { return recorder_; }
+    /// Takes the pictures of this stream, which was made with these checks.
+    void follow(const Previewer& stream);
+    Previewer::RecorderChecks checks();
 
     RecorderState state() const { return state_; }
     /// Minutes and seconds, as "62:05".
@@ -30,13 +32,18 @@ public:
 
     /// From start() until it is told to stop or fails; state() follows a moment later.
     bool isActive() const { return recorder_.isActive(); }
-    /// The file takes the pictures of any stream of its shape. AVI holds a camera's samples as they are.
-    bool takesOtherStreams() const { return file_.endsWith(".mp4"); }
+    /// Whether the file takes the pictures of `next` after those of `before`.
+    bool canFollow(const CaptureParams& before, const CaptureParams& next) const;
 
-    void start();
+    /// `isVirtual`: the stream is the virtual camera's.
+    void start(bool isVirtual);
     void stop(FinishRecordReason reason);
+    /// Stops because of something that the user is told with this translation key. Nothing while none runs.
+    void breakOff(const QString& reason);
+    /// The stream sends no more pictures.
+    void onStalled() { recorder_.stop(media::RecorderError::CameraDisconnected); }
     void pause() { recorder_.pause(); }
-    void resume() { recorder_.resume(); }
+    void resume(bool isVirtual);
     /// Stops, and returns when the file is whole.
     void finish(FinishRecordReason reason);
 
@@ -44,7 +51,16 @@ public:
     /// power failure. It plays up to its last seconds. Empty when there is none, and from the second call on.
     QString takeCutOff();
 
+    /// Another stream is on its way. None of its pictures is taken before awaitEffects().
+    void skipPictures();
+    /// Takes the pictures from now on; those of the virtual camera when it shows the chosen effects.
+    void awaitEffects(bool isVirtual);
+    /// Answers effectsAwaited().
+    void takePictures(int beginning);
+
 signals:
+    /// No picture is taken until takePictures() tells that the effects show which the user has chosen.
+    void effectsAwaited(int beginning);
     void stateChanged();
     void timeChanged();
     void muteChanged();
@@ -67,6 +83,9 @@ private:
     QString file_;
     QString microphone_;
     qint64 seconds_ = 0;
+    int beginnings_ = 0;  ///< Also after pauses and with each other stream.
+    /// Since when the pictures are those that the last of them waits for.
+    std::atomic<std::int64_t> recordedFrom_ = Previewer::kNever;
     media::Recorder recorder_;
 };
 

@@ -11,9 +11,10 @@ PreviewHandOver::PreviewHandOver(CameraPreviewer& previewer, VirtualCameraZeruze
       }) {
     followService();
     followPreview();
-    connect(&previewer_, &CameraPreviewer::virtualRecordingBegins, &effects_.client(),
+    connect(&previewer_.recording(), &VideoRecording::effectsAwaited, &effects_.client(),
             &VcamClient::awaitEffects);
-    connect(&effects_.client(), &VcamClient::effectsShown, &previewer_, &CameraPreviewer::takePictures);
+    connect(&effects_.client(), &VcamClient::effectsShown, &previewer_.recording(),
+            &VideoRecording::takePictures);
     connect(&effects_, &VirtualCameraZeruzezera::virtualPreviewNeeded, this,
             [this] { previewer_.setVirtualImp(true, /*keepPresetSelection=*/true); });
     connect(&alg_fps_monitor_, &AlgFpsMonitor::lowFpsDetected, &previewer_, &CameraPreviewer::promptFPSToLow);
