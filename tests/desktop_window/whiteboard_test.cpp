@@ -190,7 +190,8 @@ TEST_F(SmartWhiteboard, TheBoardInUseIsMirroredWithThePicture) {
 }
 
 struct SmartWhiteboardOfOneOfTwoCameras : SmartWhiteboard {
-    SmartWhiteboardOfOneOfTwoCameras() : SmartWhiteboard({"--camera", "4c06:A", "--camera", "4c06:B"}) {}
+    SmartWhiteboardOfOneOfTwoCameras()
+        : SmartWhiteboard({"--camera", "4c06:A", "--camera", "4c06:B", "delay=50", "settling=500"}) {}
 };
 
 TEST_F(SmartWhiteboardOfOneOfTwoCameras, ComesBackWithItsCamera) {
@@ -204,6 +205,28 @@ TEST_F(SmartWhiteboardOfOneOfTwoCameras, ComesBackWithItsCamera) {
     ASSERT_TRUE(comesToShow(kPlain));
     app->cameras.setCameraIdx(0);
     EXPECT_TRUE(comesToShow(1));
+}
+
+TEST_F(SmartWhiteboardOfOneOfTwoCameras, IsNotLookedForWithoutItsWindow) {
+    app.set("scene=green");
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"the camera's own stream", [&] { app->previewer.setVirtual(false); }},
+        {"a reset", [&] { app->cameras.resetCameraSettings(0); }},
+        {"another camera",
+         [&] {
+             app->cameras.setCameraIdx(1);
+             ASSERT_TRUE(eventually([&] { return app.camera().serialNum() == "B"; }));
+             app->cameras.setCameraIdx(0);
+         }},
+        {"the program's end", [&] { app.restart(); }}};
+    for (const auto& [name, end] : ends) {
+        ASSERT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().resetting(); })) << name;
+        surface().setIsSmartboard(true);
+        ASSERT_TRUE(eventually([&] { return app.number("mode") == 10; })) << name;
+        end();
+        EXPECT_TRUE(eventually([&] { return app.number("mode") == 0; })) << name;
+        EXPECT_FALSE(surface().isSmartboard()) << name;
+    }
 }
 
 TEST_F(SmartWhiteboard, WithoutABoardTheUserPlacesTheCornersAndTheCameraGetsThem) {

@@ -24,12 +24,15 @@ WhiteboardFeature::WhiteboardFeature(CameraZeruzezera& cameras, CameraPreviewer&
     });
     connect(&previewer, &CameraPreviewer::virtualStreamDeclined, this, [this] {
         surface_.setIsSmartboard(false);
-        if (camera_ && camera_->smartWhiteMode())
+        if (camera_ && isSmartWhiteBoard(camera_->modes().wanted()))
             surface_.smartWhiteBoardClicked(false, /*apply_preset=*/true);
     });
     connect(&cameras, &CameraZeruzezera::cameraChanged, this,
             [this, &cameras] { setCamera(cameras.camera()); });
-    connect(&cameras, &CameraZeruzezera::resetStarted, this, [this] { surface_.setIsSmartboard(false); });
+    connect(&cameras, &CameraZeruzezera::resetStarted, this, [this] {
+        surface_.setIsSmartboard(false);
+        endLostSearch();
+    });
 }
 
 void WhiteboardFeature::setCamera(CameraKorva* camera) {
@@ -48,17 +51,18 @@ void WhiteboardFeature::setCamera(CameraKorva* camera) {
                 if (camera_->can(Capability::StateReport) && takesCameraAway(report))
                     surface_.setIsSmartboard(false);
             });
+    endLostSearch();
 }
 
-/// Privacy closes the window. A camera that was looking for a board would then go on with no window to end
-/// it.
 void WhiteboardFeature::followPrivacy() {
-    if (!camera_) return;
-    if (camera_->privacyModeChecked()) {
-        surface_.setIsSmartboard(false);
-    } else if (camera_->modes().mode() == VideoMode::SmartWhiteBoardQuery && !surface_.isSmartboard()) {
+    if (camera_ && camera_->privacyModeChecked()) surface_.setIsSmartboard(false);
+    endLostSearch();
+}
+
+void WhiteboardFeature::endLostSearch() {
+    if (!camera_ || camera_->privacyModeChecked() || surface_.isSmartboard()) return;
+    if (camera_->modes().wanted() == VideoMode::SmartWhiteBoardQuery)
         surface_.smartWhiteBoardClicked(false, /*apply_preset=*/true);
-    }
 }
 
 }  // namespace Webcam

@@ -17,6 +17,9 @@ public:
 private:
     void setCamera(CameraKorva* camera);
     void followPrivacy();
+    /// The window was closed by something else than its buttons, or by the end of the program. The camera
+    /// would go on looking for a board, with no window to end that.
+    void endLostSearch();
 
     SmartWhiteboardSurface surface_;
     QPointer<CameraKorva> camera_;
