@@ -4,6 +4,7 @@
 
 #include "service/session/doubtful_pictures.h"
 #include "support/scratch_pc.h"
+#include "vcam/virtual_cam_param.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 using namespace korva::vcam;
@@ -71,8 +72,15 @@ TEST_F(LiveConfigTest, EndsTheBoardBeforeTheBackgroundForOlderPrograms) {
 }
 
 TEST_F(LiveConfigTest, KeepsTheBoardAsLongAsTheCameraLooksAtIt) {
+    config.restore({.sn = "SN1"});
+    ask(USE_BACKGROUND_BLUR);
+    answer(VideoMode::SmartWhiteBoard);
+    EXPECT_EQ(shown(), USE_BACKGROUND_BLUR) << "where no board was chosen, all of the room would pass for it";
+    ASSERT_TRUE(
+        WriteWhiteboardFile(WhiteboardFileOf("SN1"), {.rectangles = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}}}));
     for (const ControlType background : {USE_NORMAL, USE_BACKGROUND_BLUR}) {
         config = {};
+        config.restore({.sn = "SN1"});
         ask(background);
         const Time before = platform::clock::now() - 1ms;
         ask(USE_SMART_WHITEBOARD);

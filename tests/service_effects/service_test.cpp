@@ -12,6 +12,7 @@
 #include "vcam/frame_block.h"
 #include "vcam/virtual_cam_param.h"
 #include "vcam/virtual_camera_mode.h"
+#include "vcam/whiteboard_file.h"
 
 using namespace korva::vcam;
 using namespace std::chrono_literals;
@@ -220,6 +221,8 @@ TEST_F(ServiceWithBlur, HidesTheRoomUntilTheCameraHasFoundItsWhiteboard) {
 }
 
 TEST_F(ServiceWithBlur, TakesNoSmartWhiteboardAlongToTheNextCamera) {
+    ASSERT_TRUE(
+        WriteWhiteboardFile(WhiteboardFileOf(""), {.rectangles = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}}}));
     Camsim::tell({"set", "SN1", "mode=8", "delay.A2=200"});  // An answer is always on its way.
     RunningService service(start);
     service.beat();

@@ -97,6 +97,8 @@ void LiveConfig::follow(const PrivacyMonitor::State& camera) {
     } else if (!toldOfBoard_ && !board_ && camera.videoMode == uvc::VideoMode::SmartWhiteBoard) {
         board_ = Board{};
         nameBoard(boardFile_);
+        // Without a chosen board all of the room would pass for it.
+        if (!board_->content.board(board_->content.select)) board_.reset();
     }
     if (!board_ || camera.asked < board_->since) return;  // Such an answer doesn't know of the board.
     const bool looksAtIt = camera.isInSmartWhiteboard();
