@@ -3,8 +3,11 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 
+#include <opencv2/core.hpp>
+
 #include "controls_fixture.h"
 #include "desktop/common/path_helper.h"
+#include "desktop/preview/video_frames.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "effects/system_contex.h"
 #include "support/ffmpeg_tool.h"
@@ -136,6 +139,13 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
     app->previewer.startRecording();
     ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
     QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
+    int dark = 0;
+    const QObject viewer;
+    QObject::connect(&app->previewer, &CameraPreviewer::updateVideoFrame, &viewer,
+                     [&](const QVideoFrame& frame) {
+                         const cv::Mat picture = convertQVideoFrameToMat(frame, {16, 9});
+                         dark += !picture.empty() && cv::mean(picture)[1] < 20;
+                     });
     ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_EQ(app->previewer.curFormat(), "1280x720P30") << "the application's, which it mustn't lose";
@@ -154,6 +164,7 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
     EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
     EXPECT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_EQ(app->previewer.curFormat(), "1920x1080P60");
+    EXPECT_EQ(dark, 0) << "the window flickers, and a photo may be black";
     EXPECT_TRUE(std::ranges::all_of(recorded(), [&](const Look& look) { return look.isAsBrightAs(room); }))
         << "each stream of the virtual camera begins with a black picture";
 }

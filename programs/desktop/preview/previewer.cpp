@@ -82,6 +82,7 @@ private:
     std::atomic<quint64> samples_ = 0;
     quint64 dropped_ = 0;
     bool isVirtual_ = false;
+    bool begun_ = false;
     bool shown_ = false;
     media::CameraStream stream_{
         {.onFrame = [this](const auto& frame, const auto& info) { onFrame(frame, info); },
@@ -116,6 +117,8 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const 
 }
 
 void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info) {
+    // The virtual camera begins with a black picture.
+    if (!std::exchange(begun_, true) && isVirtual_) return;
     const QVideoFrame picture = showableFrame(frame);
     if (!picture.isValid()) return;
     if (isRecorded(frame->pts)) emit previewer_.videoFrameProduced(frame, info);
