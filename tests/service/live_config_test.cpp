@@ -100,6 +100,13 @@ TEST_F(LiveConfigTest, KeepsTheBoardAsLongAsTheCameraLooksAtIt) {
     }
 }
 
+TEST_F(LiveConfigTest, EndsABoardThatTheCameraLeavesWithoutAnAnswerBetween) {
+    answer(VideoMode::SmartWhiteBoardQuery);
+    ask(USE_SMART_WHITEBOARD);
+    answer(VideoMode::Normal);
+    EXPECT_EQ(shown(), USE_NORMAL);
+}
+
 TEST_F(LiveConfigTest, LeavesTheBoardToItsCamera) {
     config.useCamera("first");
     ask(USE_SMART_WHITEBOARD);

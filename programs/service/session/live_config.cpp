@@ -49,7 +49,7 @@ void LiveConfig::apply(const CameraControl& control) {
     switch (control.type()) {
         case USE_SMART_WHITEBOARD:
             toldOfBoard_ = true;
-            if (!board_) board_ = {.since = platform::clock::now()};
+            if (!board_) board_ = {.since = platform::clock::now(), .seen = camera_.isInSmartWhiteboard()};
             if (control.param_type() == WHITEBOARD_JSON_PATH && control.has_param())
                 nameBoard(control.param());
             return;

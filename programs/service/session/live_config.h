@@ -51,7 +51,7 @@ private:
         std::string file;
         WhiteboardFile content;
         platform::clock::Duration since{};
-        bool seen = false;  ///< The camera has looked at it.
+        bool seen = false;  ///< The camera has looked at it, or for it.
     };
     void nameBoard(const std::string& file);
     [[nodiscard]] bool looksAtBoard() const;
