@@ -45,7 +45,7 @@ TEST_F(FormatsTest, OffersWhatTheCameraCanDo) {
          10},
     };
     for (const Case& one : cases) {
-        formats.build(one.caps, std::nullopt);
+        formats.offer(one.caps, kDefaultFormat);
         EXPECT_EQ(landscape.rowCount(), one.landscape);
         EXPECT_EQ(upright.rowCount(), one.upright);
         EXPECT_EQ(formats.showRatio(), one.caps.enableVerticalMode);
@@ -54,25 +54,25 @@ TEST_F(FormatsTest, OffersWhatTheCameraCanDo) {
 
 TEST_F(FormatsTest, OneFormatStandsForEachGroup) {
     const FormatCaps caps{.highFrameRates = true};
-    formats.build(caps, std::nullopt);
-    EXPECT_TRUE(formats.select("1280x720P60", caps));
-    EXPECT_FALSE(formats.select("1280x720P60", caps));
+    formats.offer(caps, kDefaultFormat);
+    EXPECT_TRUE(formats.select("1280x720P60"));
+    EXPECT_FALSE(formats.select("1280x720P60"));
     EXPECT_EQ(names(landscape, PreviewFormat::FrameSelect),
               QStringList({"3840x2160P25", "1920x1080P60", "1280x720P60"}));
     EXPECT_EQ(names(landscape, PreviewFormat::FormatSelect).size(), 5);
     EXPECT_EQ(formats.selectedShowName(), "720p60");
-    formats.select("1234x567P30", caps);
+    formats.select("1234x567P30");
     EXPECT_EQ(formats.selectedFormat(), kDefaultFormat);
 }
 
 TEST_F(FormatsTest, KeepsAFormatOfOthersWhileTheCameraStreamsInIt) {
     const FormatCaps caps;
-    formats.build(caps, makeViewData(800, 600, 30));
-    formats.select("800x600P30", caps);
+    formats.offer(caps, kDefaultFormat, makeViewData(800, 600, 30));
+    formats.select("800x600P30");
     EXPECT_EQ(formats.selectedFormat(), "800x600P30");
-    formats.select(kDefaultFormat, caps);
+    formats.select(kDefaultFormat);
     EXPECT_FALSE(formats.lookup("800x600P30"));
-    formats.build(caps, makeViewData(800, 600, 60));
+    formats.offer(caps, kDefaultFormat, makeViewData(800, 600, 60));
     EXPECT_FALSE(formats.lookup("800x600P60")) << "too fast for this camera";
 }
 
@@ -92,17 +92,16 @@ TEST_F(FormatsTest, TurnsToTheClosestFormat) {
         {firstModel, "3840x2160P25", "1080x1920P25"}, {{}, "1280x720P30", "1920x1080P30"},
     };
     for (const Case& one : cases) {
-        formats.build(one.caps, std::nullopt);
-        formats.select(one.from, one.caps);
+        formats.offer(one.caps, one.from);
         ASSERT_EQ(formats.selectedFormat(), one.from);
         EXPECT_EQ(formats.turnedFormat(), one.to) << one.from;
     }
 }
 
-/// Upright formats may still be listed when the camera's upright mode has gone off.
+/// The camera may still stream upright when its upright mode has gone off.
 TEST_F(FormatsTest, NeverSelectsWhatItTakesAway) {
-    formats.build({.enableVerticalMode = true}, std::nullopt);
-    formats.select("1088x1920P30", {});
+    formats.offer({.enableVerticalMode = true}, "1088x1920P30");
+    formats.offer({}, "1088x1920P30", makeViewData(1088, 1920, 30));
     EXPECT_EQ(upright.rowCount(), 0);
     EXPECT_EQ(formats.selectedFormat(), kDefaultFormat);
     EXPECT_TRUE(formats.lookup(formats.selectedFormat()));

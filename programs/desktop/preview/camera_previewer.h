@@ -251,7 +251,6 @@ private:
     void followCamera();
     void forgetFormat();
     void tellCamera();
-    FormatCaps formatCaps(const ViewData& wanted) const;
     void offerFormats(const ViewData& wanted, bool streams);
     void offerFormatsAnew();
     ViewData chosenFormat() const;

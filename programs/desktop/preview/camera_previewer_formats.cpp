@@ -11,7 +11,7 @@ void CameraPreviewer::setCurFormat(const QString& name) {
         return;
     }
     LOG_I() << "old format name:" << curFormat() << " ->new format name: " << name;
-    const bool changed = formats_.select(name, formatCaps(currentViewData()));
+    const bool changed = formats_.select(name);
     const ViewData format = currentViewData();
     if (changed) {
         if (format.is4K() && camera_->horizontalCorrectionChecked()) emit horizontalCorrectionCloseToast();
@@ -39,27 +39,20 @@ void CameraPreviewer::saveCurrentFormatWithVertical() {
     LOG_I() << "new format type: " << upright;
 }
 
-FormatCaps CameraPreviewer::formatCaps(const ViewData& wanted) const {
-    const bool extra = camera_->can(Capability::ExtraFormats);
-    const bool upright = camera_->enableVerticalMode();
-    return {.extraFormats = extra,
-            .highFrameRates = upright || camera_->can(Capability::HighFrameRates),
-            .enableVerticalMode = upright,
-            .upright1080 = extra ? wanted.width == 1080 : camera_->supportSmartAdjustment(),
-            .supports4K30 = camera_->IsFirmwareAboveBaseline(),
-            .lowResolution = camera_->lowResolution()};
-}
-
 /// Offers what the camera can do, and selects the wanted format. `streams`: the camera has it already.
 void CameraPreviewer::offerFormats(const ViewData& wanted, bool streams) {
-    const FormatCaps caps = formatCaps(wanted);
-    formats_.build(caps, streams ? std::optional(wanted) : std::nullopt);
-    QString name = wanted.name;
-    if (isVirtual_ && wanted.frameRate > kVirtualRate) {
-        const ViewData slower = makeViewData(wanted.width, wanted.height, kVirtualRate);
-        if (formats_.lookup(slower.name)) name = slower.name;
-    }
-    formats_.select(name, caps);
+    const bool extra = camera_->can(Capability::ExtraFormats);
+    const bool upright = camera_->enableVerticalMode();
+    const FormatCaps caps{.extraFormats = extra,
+                          .highFrameRates = upright || camera_->can(Capability::HighFrameRates),
+                          .enableVerticalMode = upright,
+                          .upright1080 = extra ? wanted.width == 1080 : camera_->supportSmartAdjustment(),
+                          .supports4K30 = camera_->IsFirmwareAboveBaseline(),
+                          .lowResolution = camera_->lowResolution()};
+    const int rate = isVirtual_ ? std::min(wanted.frameRate, kVirtualRate) : wanted.frameRate;
+    const QString slower = makeViewData(wanted.width, wanted.height, rate).name;
+    const bool exists = formatByName(slower).name == slower;
+    formats_.offer(caps, exists ? slower : wanted.name, streams ? std::optional(wanted) : std::nullopt);
     tellFormat();
 }
 
@@ -131,7 +124,7 @@ void CameraPreviewer::followAudioMode(const ViewData& format) {
 }
 
 void CameraPreviewer::forgetFormat() {
-    formats_.select(kDefaultFormat, {});
+    formats_.select(kDefaultFormat);
     tellFormat();
 }
 

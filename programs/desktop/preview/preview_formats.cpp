@@ -71,7 +71,8 @@ QString uprightFormatName(const QString& name) {
     return QString("%1x%2P%3").arg(padded.value(height, height)).arg(width).arg(sizeAndRate[1].toInt());
 }
 
-void PreviewFormat::build(const FormatCaps& caps, const std::optional<ViewData>& streamed) {
+void PreviewFormat::offer(const FormatCaps& caps, const QString& wanted,
+                          const std::optional<ViewData>& streamed) {
     std::vector<ViewData> formats;
     const auto offer = [&](int width, int height, bool highRates) {
         for (const int rate : kRates) {
@@ -97,12 +98,12 @@ void PreviewFormat::build(const FormatCaps& caps, const std::optional<ViewData>&
         }
     }
     replace(std::move(formats));
-    if (std::exchange(showRatio_, caps.enableVerticalMode) != caps.enableVerticalMode)
-        emit showRatioChanged();
+    if (std::exchange(caps_, caps).enableVerticalMode != caps.enableVerticalMode) emit showRatioChanged();
+    select(wanted);
 }
 
-bool PreviewFormat::select(const QString& name, const FormatCaps& caps) {
-    if (!caps.enableVerticalMode && formatByName(name).isUpright())
+bool PreviewFormat::select(const QString& name) {
+    if (!caps_.enableVerticalMode && formatByName(name).isUpright())
         remove([](const ViewData& one) { return one.isUpright(); });
     QString chosen = name;
     if (!lookup(chosen)) {
@@ -111,7 +112,7 @@ bool PreviewFormat::select(const QString& name, const FormatCaps& caps) {
     }
     const QString previous = std::exchange(selected_, chosen);
     if (previous != chosen) {
-        remove([&](const ViewData& one) { return one.name == previous && !isOwnSize(one, caps); });
+        remove([&](const ViewData& one) { return one.name == previous && !isOwnSize(one, caps_); });
     }
     mark();
     return previous != chosen;

@@ -76,7 +76,7 @@ public:
     }
     bool showFrameRate() const { return true; }
     /// Whether there are upright formats to choose from.
-    bool showRatio() const { return showRatio_; }
+    bool showRatio() const { return caps_.enableVerticalMode; }
 
     /// Empty until a format was selected.
     const QString& selectedFormat() const { return selected_; }
@@ -86,10 +86,10 @@ public:
     QString selectedShowName() const;
     std::optional<ViewData> lookup(const QString& name) const;
 
-    /// Offers what the camera can do, and the format in which it streams already. select() has to follow.
-    void build(const FormatCaps& caps, const std::optional<ViewData>& streamed);
+    /// Offers what the camera can do, and the format in which it streams already, and selects the wanted one.
+    void offer(const FormatCaps& caps, const QString& wanted, const std::optional<ViewData>& streamed = {});
     /// Selects the format or, if it isn't offered, the default one. Whether that is another than before.
-    bool select(const QString& name, const FormatCaps& caps);
+    bool select(const QString& name);
     /// The selected format turned by 90 degrees, or what comes closest to it.
     QString turnedFormat() const;
 
@@ -109,7 +109,7 @@ private:
 
     std::vector<ViewData> formats_;
     QString selected_;
-    bool showRatio_ = false;
+    FormatCaps caps_;
 };
 
 /// The formats of one orientation, as the menu shows them.
