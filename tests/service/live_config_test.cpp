@@ -128,7 +128,7 @@ TEST_F(LiveConfigTest, HidesTheRoomWhereTheCameraFindsNeitherWhiteboardNorDesk) 
         {VideoMode::DeskView, 0, USE_NORMAL},
         {VideoMode::DeskView, uvc::kDeskViewFailed, USE_BACKGROUND_BLUR}};
     for (const auto& [mode, status, expected] : cases) {
-        config.follow({.videoMode = mode, .status = status, .asked = platform::clock::now()});
+        config.follow({.videoMode = mode, .status = status, .asked = platform::clock::now() - 1s});
         EXPECT_EQ(shown(), expected) << static_cast<int>(mode) << ", " << status;
     }
 }
@@ -136,6 +136,10 @@ TEST_F(LiveConfigTest, HidesTheRoomWhereTheCameraFindsNeitherWhiteboardNorDesk) 
 TEST_F(LiveConfigTest, TakesASilentCameraForOneThatLooksIntoTheRoom) {
     ask(USE_BACKGROUND_BLUR);
     answer(VideoMode::DeskView);
+    EXPECT_EQ(shown(), USE_BACKGROUND_BLUR) << "pictures of the room are still on their way";
+    config = {};
+    ask(USE_BACKGROUND_BLUR);
+    answer(VideoMode::DeskView, platform::clock::now() - 1s);
     EXPECT_EQ(shown(), USE_NORMAL);
     EXPECT_LT(config.knownUntil(), platform::clock::now());
     answer(VideoMode::DeskView, platform::clock::now() - 4s);

@@ -90,6 +90,7 @@ void LiveConfig::useCamera(const std::string& displayName) {
 void LiveConfig::follow(const PrivacyMonitor::State& camera) {
     constexpr int kReturn = 2;
     if (looksAtBoard() && camera.mirroring != camera_.mirroring) mirroredAt_ = platform::clock::now();
+    if (camera.showsOwnPicture() && !showsOwnPicture()) restingSince_ = camera.asked;
     camera_ = camera;
     const bool turnsAway = camera.privacyOn || camera.state == kReturn;
     if (turnsAway || !camera.isInSmartWhiteboard()) {
@@ -132,13 +133,14 @@ platform::clock::Duration LiveConfig::knownUntil() const {
 }
 
 void LiveConfig::describe(PipelineFrame& frame) const {
-    frame.config = current();
-    frame.privacyOn = camera_.privacyOn;
-    frame.pauseBlurReplace = camera_.privacyOn || showsOwnPicture();
     // Pictures from before may still be on their way.
     constexpr std::chrono::milliseconds kLongestWay{400};
+    const auto now = platform::clock::now();
+    frame.config = current();
+    frame.privacyOn = camera_.privacyOn;
+    frame.pauseBlurReplace = camera_.privacyOn || (showsOwnPicture() && now - restingSince_ >= kLongestWay);
     frame.mirroring = camera_.mirroring;
-    if (platform::clock::now() - mirroredAt_ < kLongestWay) frame.mirroring.reset();
+    if (now - mirroredAt_ < kLongestWay) frame.mirroring.reset();
 }
 
 }  // namespace korva::vcam

@@ -62,7 +62,8 @@ private:
     CameraConfig config_;
     std::string cameraName_;
     PrivacyMonitor::State camera_;
-    platform::clock::Duration mirroredAt_{};  ///< When the camera last began or ceased to mirror a board.
+    platform::clock::Duration restingSince_{};  ///< When the camera first showed a whiteboard or a desk.
+    platform::clock::Duration mirroredAt_{};    ///< When the camera last began or ceased to mirror a board.
     std::optional<Board> board_;
     bool toldOfBoard_ = false;  ///< Clients have said whether there is one. Else the camera's mode tells.
     std::string boardFile_;     ///< In which the camera's boards are kept.
