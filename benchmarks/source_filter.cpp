@@ -80,8 +80,6 @@ void unevenness(benchmark::State& state) {
 }
 
 /// The simulated camera takes its first picture with the flash at each whole second of the steady clock.
-/// The samples' pace begins anywhere between two pictures of the service, so single runs differ by up to a
-/// frame time.
 void delay(benchmark::State& state) {
     for (auto _ : state) {
         const auto samples = watchCall();

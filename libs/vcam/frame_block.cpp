@@ -23,6 +23,10 @@ std::string frame_block::plainName(const std::string& process) {
     return kName + ("Plain" + process);
 }
 
+std::string frame_block::timeName(const std::string& block) {
+    return block + "Time";
+}
+
 std::optional<FrameBlockReader> FrameBlockReader::open(int* mutexError) {
     return open(frame_block::kName, mutexError);
 }
@@ -40,17 +44,21 @@ std::optional<FrameBlockReader> FrameBlockReader::open(const std::string& name, 
     auto mutex = platform::NamedMutex::create(frame_block::kMutex, {.everyLocalUser = true});
     if (!mutex && mutexError) *mutexError = errno;
     if (!mutex) return std::nullopt;
-    return FrameBlockReader(std::move(*memory), std::move(*mutex));
+    auto time =
+        platform::SharedMemory::open(frame_block::timeName(name), sizeof(frame_block::Clock::time_point));
+    return FrameBlockReader(std::move(*memory), std::move(time), std::move(*mutex));
 }
 
-FrameBlockReader::FrameBlockReader(platform::SharedMemory memory, platform::NamedMutex mutex)
-    : memory_(std::move(memory)), mutex_(std::move(mutex)) {}
+FrameBlockReader::FrameBlockReader(platform::SharedMemory memory, std::optional<platform::SharedMemory> time,
+                                   platform::NamedMutex mutex)
+    : memory_(std::move(memory)), time_(std::move(time)), mutex_(std::move(mutex)) {}
 
 bool FrameBlockReader::read(std::chrono::milliseconds time,
                             const std::function<void(std::span<const std::byte>)>& use) {
     const auto lock = mutex_.lock(time);
     if (lock != platform::MutexLock::Acquired && lock != platform::MutexLock::AcquiredAbandoned) return false;
     use(memory_.bytes());
+    if (time_) std::memcpy(&written_, time_->bytes().data(), sizeof written_);
     mutex_.unlock();
     return true;
 }

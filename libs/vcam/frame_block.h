@@ -26,6 +26,11 @@ inline constexpr std::size_t kModeAt = 0xFF0002;    ///< The frame's index in th
 inline constexpr std::size_t kSize = 0xFF0003;
 inline constexpr std::byte kLiveMarker{2};
 
+using Clock = std::chrono::steady_clock;  ///< The same in all processes.
+/// The small block beside one of the above that tells when its last live frame was written: a time_point of
+/// the clock, all zeros before the first one, under the same mutex.
+std::string timeName(const std::string& block);
+
 /// The bare picture, without background, beauty and overlays, for the process that sends PAUSE_APPLY_EFFECT.
 /// It lies in a block of its own beside the one above, so it never is in the virtual camera's stream. When
 /// the control's reply tells of success, the block has a picture that is younger than the control. It is gone
@@ -49,12 +54,18 @@ public:
     /// this time.
     bool read(std::chrono::milliseconds time,
               const std::function<void(std::span<const std::byte> block)>& use);
+    /// When the camera's picture that was read last was written. The clock's beginning stands for a service
+    /// that hasn't told.
+    frame_block::Clock::time_point written() const { return written_; }
 
 private:
     static std::optional<FrameBlockReader> open(const std::string& name, int* mutexError);
-    FrameBlockReader(platform::SharedMemory memory, platform::NamedMutex mutex);
+    FrameBlockReader(platform::SharedMemory memory, std::optional<platform::SharedMemory> time,
+                     platform::NamedMutex mutex);
 
     platform::SharedMemory memory_;
+    std::optional<platform::SharedMemory> time_;
+    frame_block::Clock::time_point written_;
     platform::NamedMutex mutex_;
 };
 

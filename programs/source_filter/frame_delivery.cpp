@@ -57,7 +57,7 @@ HResult FrameDelivery::fillNext(MediaSample& sample) {
     clock_.waitForPicture();
     const SharedPicture::Result result = picture_.copyTo(sample.buffer);
     if (result == SharedPicture::Result::Copied) {
-        clock_.stamp(sample);
+        clock_.stamp(sample, picture_.written());
         return hresult::kOk;
     }
     FillBlackYuy2(sample.buffer);

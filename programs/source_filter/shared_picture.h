@@ -25,6 +25,8 @@ public:
     };
     /// Never writes behind the buffer's end.
     [[nodiscard]] Result copyTo(std::span<std::byte> buffer);
+    /// When the service wrote the picture that was copied last (see FrameBlockReader).
+    frame_block::Clock::time_point written() const { return block_->written(); }
 
 private:
     Result scaleTo(std::span<std::byte> buffer, const VirtualCameraMode& source);

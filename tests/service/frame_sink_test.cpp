@@ -74,6 +74,17 @@ TEST_F(FrameSinkTest, PacksPicturesWithoutGaps) {
     EXPECT_EQ(bytes(1280 * 720 * 2, 4), (std::vector{50, 101, 50, 102}));  // Behind it all stays.
 }
 
+TEST_F(FrameSinkTest, TellsWhenItWroteTheCamerasPicture) {
+    using Clock = frame_block::Clock;
+    EXPECT_EQ(reader->written(), Clock::time_point()) << "the placeholder is none";
+    const auto before = Clock::now();
+    ASSERT_TRUE(sink.Write(*picture(1280, 720, AV_PIX_FMT_YUV420P, 1), 9));
+    const auto after = Clock::now();
+    ASSERT_EQ(mode(), 9);
+    EXPECT_GE(reader->written(), before);
+    EXPECT_LE(reader->written(), after);
+}
+
 TEST_F(FrameSinkTest, RefusesWhatDoesntFit) {
     const auto before = wholeBlock();
     EXPECT_FALSE(sink.Write(*picture(3840, 3840, AV_PIX_FMT_YUV420P, 1), -1));

@@ -94,6 +94,9 @@ bool FrameSink::InitMutex() {
 bool FrameSink::CreateBlock() {
     std::lock_guard guard(guard_);
     LOG_V() << "InitSharedMemory begin";
+    // First: who finds the block looks for its time only once.
+    time_ = platform::SharedMemory::createOrOpen(frame_block::timeName(block_),
+                                                 sizeof(frame_block::Clock::time_point), kEveryLocalUser);
     memory_ = platform::SharedMemory::createOrOpen(block_, frame_block::kSize, kEveryLocalUser);
     if (!memory_) LOG_E() << "failed to create mapping file, code: " << errno;
     return memory_.has_value();
@@ -134,6 +137,8 @@ bool FrameSink::Write(const AVFrame& picture, int modeIndex) {
     }
     block[frame_block::kModeAt] = static_cast<std::byte>(modeIndex);
     block[frame_block::kMarkerAt] = frame_block::kLiveMarker;
+    const auto now = frame_block::Clock::now();
+    if (time_) std::memcpy(time_->bytes().data(), &now, sizeof now);
     pictureSize_ = {picture.width, picture.height};
     written_ = true;
     return true;
@@ -159,6 +164,7 @@ void FrameSink::Uninit() {
     placeholder_ = {};
     std::lock_guard guard(guard_);
     memory_.reset();
+    time_.reset();
 }
 
 void FrameSink::ReleaseMutex() {

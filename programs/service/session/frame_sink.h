@@ -61,6 +61,7 @@ private:
     std::mutex guard_;  ///< Guards the next group: the block may be released while other threads write.
     std::optional<platform::NamedMutex> mutex_;
     std::optional<platform::SharedMemory> memory_;
+    std::optional<platform::SharedMemory> time_;  ///< See frame_block::timeName.
     bool written_ = false;  ///< Something has been shown since Init or ClearUnlessWritten.
 
     std::mutex occupiedLock_;
