@@ -24,6 +24,7 @@ endif()
 # What the system looks for, laid out as below /usr.
 set(files ${CMAKE_SOURCE_DIR}/assets/package)
 set(made ${CMAKE_BINARY_DIR}/install)
+file(REMOVE_RECURSE ${made})  # It may hold files whose sources are gone.
 file(GLOB_RECURSE names CONFIGURE_DEPENDS RELATIVE ${files} ${files}/usr/*)
 foreach(name IN LISTS names)
     configure_file(${files}/${name} ${made}/${name} @ONLY)
@@ -44,9 +45,15 @@ file(CONFIGURE OUTPUT ${made}/copyright @ONLY CONTENT
 execute_process(COMMAND gzip -9nc ${files}/changelog OUTPUT_FILE ${made}/changelog.gz COMMAND_ERROR_IS_FATAL ANY)
 install(FILES ${made}/copyright ${made}/changelog.gz DESTINATION ${documents})
 
-# The libraries that the programs are linked with are found by themselves. What they load by name is a paragraph of the
-# list that ./setup reads.
+# What ./setup installs also says whose licences the package needs, since it has their fonts and headers in it.
 file(READ ${CMAKE_SOURCE_DIR}/packages.txt packages)
+string(REGEX MATCHALL "fonts-[a-z0-9-]+" fonts "${packages}")
+foreach(name IN LISTS fonts ITEMS nlohmann-json3-dev)
+    configure_file(/usr/share/doc/${name}/copyright ${built}/license/packages/${name}.txt COPYONLY)
+endforeach()
+
+# The libraries that the programs are linked with are found by themselves. What they load by name is a paragraph of that
+# list.
 string(REGEX MATCH "# Loaded by name[^\n]*\n(([^\n]+\n)+)" paragraph "${packages}")
 string(STRIP "${CMAKE_MATCH_1}" loaded)
 string(REGEX REPLACE "[ \n]+" ", " loaded "${loaded}")
@@ -54,6 +61,7 @@ set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DI
 
 set(CPACK_GENERATOR DEB)
 set(CPACK_PACKAGE_NAME ${package_name})
+set(CPACK_PROJECT_CONFIG_FILE ${CMAKE_SOURCE_DIR}/cmake/package_version.cmake)
 set(CPACK_PACKAGE_CONTACT "Korvel <support@korvel.example>")
 set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "companion of a family of AI webcams")
 set(CPACK_PACKAGE_DESCRIPTION "It turns and zooms the cameras, lets them follow people, and

@@ -101,6 +101,11 @@ class InstalledProduct(unittest.TestCase):
         search = subprocess.run(["grep", "-rlF", BUILD.parent, self.prefix], capture_output=True, text=True)
         self.assertEqual(search.stdout, "", "they name the folder in which they were built")
 
+    def test_replaces_the_package_of_an_earlier_commit(self):
+        version = subprocess.run(["dpkg-deb", "--field", self.package, "Version"], check=True, capture_output=True,
+                                 text=True).stdout.strip()
+        self.assertRegex(version, r"^\d+\.\d+\.\d+\+20\d{12}$", "apt would keep the old files")
+
     def test_goes_without_a_trace(self):
         system = self.folder / "another system"
         dpkg(system, "--install", self.package)
