@@ -256,6 +256,7 @@ TEST(HotkeyPage, RecordsKeysAndShowsThoseThatAreTaken) {
     app.click("hotkey5/KorMultiCheckBox");
     EXPECT_EQ(desk.shown(4), "Alt + W") << "it stays until the user has settled it";
     EXPECT_EQ(app->settings.getHotkey(Hotkey::AutoTracking), "Alt + T");
+    EXPECT_FALSE(app->settings.isHotkeyEnabled(Hotkey::AutoTracking));
 
     desk.record(4, Qt::Key_Z);
     EXPECT_EQ(app->settings.getHotkey(Hotkey::AutoTracking), "Alt + Z");
@@ -264,7 +265,8 @@ TEST(HotkeyPage, RecordsKeysAndShowsThoseThatAreTaken) {
     otherProgram->unregisterHotkey(1);
     app.press(Qt::Key_X);
     EXPECT_EQ(desk.shown(4), "Alt + Z") << "a hotkey needs a modifier";
-    app.click("hotkey4/KorMultiCheckBox");
+    EXPECT_TRUE(app->settings.isHotkeyEnabled(Hotkey::AutoTracking)) << "who types keys wants to use them";
+    app.press(Qt::Key_Tab);
     EXPECT_TRUE(app.shows("hotkey4/Another program uses this hotkey"));
     EXPECT_FALSE(otherProgram->registerHotkey(1, {.alt = true}, w));
 

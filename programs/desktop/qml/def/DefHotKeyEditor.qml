@@ -32,6 +32,8 @@ TextField {
 
     /// The text is final: it was recorded, cleared or reset, or the field lost the focus.
     signal finished()
+    /// The user has pressed the keys, whether or not the field showed them before.
+    signal recorded()
 
     function finishWith(keys) {
         text = keys
@@ -97,10 +99,12 @@ TextField {
     }
     Keys.onReleased: event => {
         event.accepted = true
-        if (event.key === Qt.Key_Backspace)
+        if (event.key === Qt.Key_Backspace) {
             text = ""
-        else if (isRecording && pressedKeys !== "")
+        } else if (isRecording && pressedKeys !== "") {
             finishWith(pressedKeys)
+            recorded()
+        }
         isRecording = false
     }
 

@@ -102,6 +102,8 @@ Item {
             faulty: row.conflictWithName !== "" || row.registrationFailed
             Accessible.name: row.name
             onFinished: row.store()
+            // Else the keys that the user has just typed would do nothing.
+            onRecorded: if (row.conflictWithName === "") HotkeyManager.setHotkeyEnabled(row.index, true)
         }
         CustomText {
             width: parent.width
