@@ -232,6 +232,8 @@ TEST_F(SmartWhiteboardOfOneOfTwoCameras, IsNotLookedForWithoutItsWindow) {
 TEST_F(SmartWhiteboard, WithoutABoardTheUserPlacesTheCornersAndTheCameraGetsThem) {
     showBoards({});
     chooseSmartKind();
+    app.item("adjustCorners");
+    EXPECT_TRUE(count() >= 0 || !app.find("noBoardHint")) << "the picture wasn't looked at yet";
     ASSERT_TRUE(eventually([&] { return count() == 0; }));
     EXPECT_TRUE(app.shows("noBoardHint"));
     EXPECT_FALSE(app.item("useBoard").isEnabled());

@@ -163,7 +163,7 @@ ToolbarPopup {
         Notice {
             objectName: "noBoardHint"
             anchors { top: parent.top; topMargin: 7; horizontalCenter: parent.horizontalCenter }
-            show: !sheet.adjusting && !sheet.found
+            show: !sheet.adjusting && SmartVideo.smartWhiteCount === 0  // It is -1 until the picture was looked at.
             lasting: true
             text: TS.korTr("toast_unseeboard")
         }
