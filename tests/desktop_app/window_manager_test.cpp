@@ -29,6 +29,10 @@ public:
 /// The real program on a screen of its own, under a real window manager, used with a real pointer.
 class UnderWindowManager : public testing::Test {
 protected:
+    explicit UnderWindowManager(const QString& screen = "1440x900")
+        : screen_("Xvfb", {"-displayfd", "1", "-screen", "0", screen + "x24", "-nolisten", "tcp"},
+                  environment_) {}
+
     void SetUp() override {
         ASSERT_TRUE(screen_.waitForReadyRead(kPatience));
         environment_.insert("DISPLAY", ":" + screen_.readLine().trimmed());
@@ -41,7 +45,7 @@ protected:
                   "[airecording]\nshow_feature_guide=false\n");
         program_.emplace(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList(),
                          environment_);
-        ASSERT_TRUE(eventually([&] { return geometry() == QRect(60, 88, 1320, 724); }));
+        ASSERT_TRUE(eventually([&] { return geometry().width() == 1320; }));
     }
 
     QString run(const QString& command) const {
@@ -77,13 +81,13 @@ protected:
     const ScratchPc pc_;
     const Camsim camera_;
     QProcessEnvironment environment_ = QProcessEnvironment::systemEnvironment();
-    Running screen_{
-        "Xvfb", {"-displayfd", "1", "-screen", "0", "1440x900x24", "-nolisten", "tcp"}, environment_};
+    Running screen_;
     std::optional<Running> manager_;
     std::optional<Running> program_;
 };
 
 TEST_F(UnderWindowManager, WindowIsMovedResizedAndMaximisedAndTheToolbarStaysOnTop) {
+    EXPECT_TRUE(eventually([&] { return geometry() == QRect(60, 88, 1320, 724); }));
     EXPECT_TRUE(dragUntil({600, 110}, {-2, 0}, [&] { return geometry().left() < 50; }));
     EXPECT_TRUE(dragUntil(geometry().bottomRight() - QPoint(300, 3), {0, 2},
                           [&] { return geometry().height() > 734; }));
@@ -101,6 +105,22 @@ TEST_F(UnderWindowManager, WindowIsMovedResizedAndMaximisedAndTheToolbarStaysOnT
     EXPECT_TRUE(eventually([&] { return hasState("ABOVE"); }));
     EXPECT_TRUE(
         dragUntil(geometry().topLeft() + QPoint(38, 4), {0, -4}, [&] { return geometry().top() < 820; }));
+}
+
+struct OnAScreenOfTheWindowsSize : UnderWindowManager {
+    OnAScreenOfTheWindowsSize() : UnderWindowManager("1320x724") {}
+};
+
+TEST_F(OnAScreenOfTheWindowsSize, OthersStayOnTopOfIt) {
+    const Running note("xev", {"-name", "note", "-geometry", "200x100+900+300"}, environment_);
+    const auto window = [&](const QString& command) {
+        return run(command).simplified().split(' ').last().toUInt(nullptr, 0);
+    };
+    ASSERT_TRUE(eventually([&] { return window("xdotool search --name ^note$") != 0; }));
+    run("wmctrl -F -r note -b add,above");
+    const auto clicked = [&] { return run("xdotool mousemove 600 20 click 1 sleep 0.2 getactivewindow"); };
+    ASSERT_TRUE(eventually([&] { return clicked().toUInt() == listed().first().toUInt(nullptr, 0); }));
+    EXPECT_EQ(window("xprop -root _NET_CLIENT_LIST_STACKING"), window("xdotool search --name ^note$"));
 }
 
 TEST_F(UnderWindowManager, ARecordingIsSavedWhenTheScreenGoes) {

@@ -48,9 +48,11 @@ Window {
         QmlHelper.bringToFront(mainWin)
     }
 
+    /// One line less than the screen: a window without a frame that fills it exactly counts as a film on the full
+    /// screen, which window managers lay over the windows that stay on top.
     function resizeWithinLimits(wantedWidth, wantedHeight) {
         width = Math.max(Math.min(wantedWidth, Screen.width), minimumWidth)
-        height = Math.max(Math.min(wantedHeight, Screen.height), minimumHeight)
+        height = Math.max(Math.min(wantedHeight, Screen.height - 1), minimumHeight)
     }
 
     function centreOn(place) {
