@@ -27,6 +27,7 @@ void passStep(RunningProgram& app, const QString& control) {
 TEST(BeginnerGuide, FollowsTheQuestionAboutUsageDataAndComesOnce) {
     RunningProgram app({.firstStart = true});
     QSignalSpy events(&app->events, &EventTracker::reported);
+    app.evaluate("Views.notify('green', { milliseconds: 2000 })");
     app.click("CollectUserDataPop/Agree");
     QStringList names;
     for (const QVariantList& event : events)
@@ -36,6 +37,7 @@ TEST(BeginnerGuide, FollowsTheQuestionAboutUsageDataAndComesOnce) {
     EXPECT_EQ(app->cameras.property("hasBeginnerGuidePopup"), true);
     app.screenshot("guide_welcome");
     app.click("OpenBeginGuide/Start");
+    EXPECT_FALSE(app.find("Green")) << "it would hang behind the guide";
     for (const char* control : {"modeButtons", "meetingButton", "ptzPane", "presetArea", "backgroundPanel",
                                 "DefMoreGesture", "QRCodeDialog"})
         passStep(app, control);
@@ -44,6 +46,7 @@ TEST(BeginnerGuide, FollowsTheQuestionAboutUsageDataAndComesOnce) {
     app.screenshot("guide_privacy");
     app.click("OpenBeginGuide/Done");
     EXPECT_TRUE(app.hides("BeginnerGuide"));
+    EXPECT_TRUE(app.shows("Green"));
     EXPECT_FALSE(app->cameras.hasSecondaryPopup());
     EXPECT_TRUE(app.evaluate("topWin.startbeginFQA").toBool());
 

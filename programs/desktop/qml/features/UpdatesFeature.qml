@@ -26,11 +26,9 @@ Item {
             programUpdate.close()
     }
 
-    // The question about usage data and the beginner guide come first. And after a failed upgrade the camera is checked
-    // again, while the user still reads of the failure.
+    // After a failed upgrade the camera is checked again, while the user still reads of the failure.
     function announceFirmware() {
-        firmwareUpdate.setShown(showsCamera && FWTask.isToBeAnnounced() && !upgradeWin.shown
-                                && !Settings.enableReportSettings && !Zeruzezera.hasBeginnerGuidePopup)
+        firmwareUpdate.setShown(showsCamera && FWTask.isToBeAnnounced() && !upgradeWin.shown && !Views.welcoming)
     }
 
     onShowsCameraChanged: {

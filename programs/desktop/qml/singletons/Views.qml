@@ -118,6 +118,9 @@ QtObject {
         window.y = within(area.y + Math.max(0, (area.height - window.height) / 2), room.y, room.y + room.height - window.height)
     }
 
+    /// A new user is asked about usage data and shown round; all that can wait comes afterwards.
+    readonly property bool welcoming: Settings.enableReportSettings || Zeruzezera.hasBeginnerGuidePopup
+
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0
 

@@ -30,6 +30,8 @@ Column {
         Views.notify(key, { kind: isGoodNews ? "success" : "warning" })
     }
 
+    visible: !Views.welcoming
+
     Connections {
         target: Webcam.Previewer
 
@@ -122,7 +124,8 @@ Column {
             anchors.horizontalCenter: parent?.horizontalCenter
             text: keys.split(", ").map(key => TS.korTr(key)).join(", ").replace("%1", () => value)
             timeoutMs: milliseconds
-            lasting: milliseconds === 0 || Views.coveringPopups > 0  // Its time begins when it can be read.
+            // Its time begins when it can be read.
+            lasting: milliseconds === 0 || Views.coveringPopups > 0 || Views.welcoming
             show: true
             onShowChanged: if (!show) Views.dismiss(subject)
         }
