@@ -298,6 +298,15 @@ TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
     EXPECT_GE(RecordedFile(recordings[0].filesystemFilePath()).pictures.size(), 2U);
 }
 
+TEST(BottomBar, StartsNoRecordingForWhichTheDiskHasNoRoom) {
+    ProgramWithPicture app;
+    app.pc().write("pc/facts.json", R"({"freeDiskBytes": 524288000})");
+    app.click("recordButton");
+    EXPECT_TRUE(app.shows("A recording needs 500 MB. Make room, or choose another folder in the settings."));
+    EXPECT_TRUE(app->previewer.recorderIdle());
+    app.screenshot("recording_without_room");
+}
+
 TEST(BottomBar, ADoubleClickThatStartsARecordingDoesNotStopItAgain) {
     ProgramWithPicture app;
     const QQuickItem& button = app.item("recordButton");

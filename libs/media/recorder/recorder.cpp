@@ -8,10 +8,10 @@ extern "C" {
 }
 
 #include "foundation/log.h"
+#include "media/recorder/disk_room.h"
 #include "media/recorder/picture_track.h"
 #include "media/recorder/sound_track.h"
 #include "platform/system/clock.h"
-#include "platform/system/machine.h"
 #include "platform/system/thread_name.h"
 
 namespace media {
@@ -24,7 +24,6 @@ constexpr int kMicrophoneReopened = 2;
 constexpr int kPicturesExpected = 5;
 constexpr int kDiskCheck = 3;  // And again after as many.
 
-constexpr std::uint64_t kLeastDiskSpace = 500 << 20;
 constexpr int kDefaultFps = 30;
 constexpr platform::AudioFormat kSilence{.bits = 16, .channels = 2, .rate = 48'000};
 /// After so many seconds without sound from the microphone silence takes its place.
@@ -297,10 +296,9 @@ void Recorder::checkPictures(int second) {
 
 void Recorder::checkDisk(std::unique_lock<std::mutex>& lock) {
     lock.unlock();
-    const auto free = platform::machine::freeDiskBytes(params_.path.parent_path() / ".");
+    const bool hasRoom = hasRoomToRecord(params_.path.parent_path());
     lock.lock();
-    if (free && *free <= kLeastDiskSpace && state_ != RecorderState::Starting)
-        end(RecorderError::InsufficientDiskSpace);
+    if (!hasRoom && state_ != RecorderState::Starting) end(RecorderError::InsufficientDiskSpace);
 }
 
 void Recorder::closeFile() {

@@ -10,6 +10,7 @@
 #include "desktop/preview/media_file.h"
 #include "desktop/preview/preview_facts.h"
 #include "foundation/files.h"
+#include "media/recorder/disk_room.h"
 #include "platform/devices/microphone_access.h"
 
 namespace Webcam {
@@ -139,6 +140,10 @@ void VideoRecording::start(bool isVirtual) {
     const bool isMp4 = settings.recordFormat() != "avi";
     const media::AudioInputDeviceInfo& microphone = microphones_.selectedDevice();
     const QString folder = settings.recordingPath();
+    if (!media::hasRoomToRecord(folder.toStdU16String())) {
+        emit failed("airecording.disk_full_before");
+        return;
+    }
     const auto file = newMediaFile(folder, QDateTime::currentDateTime(), isMp4 ? "mp4" : "avi");
     if (!file) {
         emit failed(failureOf(RecorderError::Unknown).text);
