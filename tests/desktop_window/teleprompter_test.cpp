@@ -282,6 +282,17 @@ TEST(TeleprompterPlayerWindow, RemembersItsSizeAndLeadsBackToItsScript) {
     EXPECT_EQ(app.prompt("after a restart").window()->size(), chosen.size());
 }
 
+TEST(TeleprompterManagerWindow, LeavesTheButtonsFreeThatEndARecording) {
+    RunningProgram app;
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+    app.click("recordButton");
+    const QQuickItem& bar = app.item("bottomBar");
+    app.item("stopButton");
+    app.click("teleprompterButton");
+    const QWindow& manager = *app.item("teleprompterTitleRow").window();
+    EXPECT_LE(manager.geometry().bottom(), app.window().mapToGlobal(bar.mapToScene({})).y());
+}
+
 TEST(Teleprompter, GoesWithTheCamera) {
     ProgramWithScripts app;
     app.prompt("text");

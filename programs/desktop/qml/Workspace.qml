@@ -95,7 +95,7 @@ Item {
         topWin: workspace.topWin
         coldStartPlayed: previewer.coldStartPlayed
     }
-    TeleprompterFeature {}
+    TeleprompterFeature { bottomBar: bottomBar }
     UpdatesFeature {
         anchors.fill: parent
         coldStartPlayed: previewer.coldStartPlayed

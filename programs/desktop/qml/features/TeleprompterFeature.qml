@@ -9,6 +9,8 @@ import "../modules/teleprompter"
 Item {
     id: feature
 
+    /// The main window's, with the buttons that end a recording.
+    required property Item bottomBar
     readonly property Window mainWindow: Window.window as Window
 
     Connections {
@@ -32,7 +34,7 @@ Item {
         name: "teleprompterManager"
         secondary: false
         source: Qt.resolvedUrl("../modules/teleprompter/TeleprompterManagerWindow.qml")
-        properties: ({ mainWindow: feature.mainWindow })
+        properties: ({ mainWindow: feature.mainWindow, bottomBar: feature.bottomBar })
     }
     TeleprompterPlayerMemory { id: playerMemory }
     LazyPopup {

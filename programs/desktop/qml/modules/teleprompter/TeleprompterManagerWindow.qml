@@ -17,6 +17,7 @@ Window {
     id: window
 
     required property Window mainWindow
+    required property Item bottomBar
     /// The list is folded away.
     property bool isFolder: false
 
@@ -25,10 +26,17 @@ Window {
             // A window that belongs to a hidden one can't be seen, and the player may ask for this one then.
             const mainShows = mainWindow.visible && mainWindow.visibility !== Window.Minimized
             transientParent = mainShows ? mainWindow : null
-            Views.centre(window, mainWindow)
+            placeOnMainWindow()
         }
         showNormal()
         QmlHelper.bringToFront(window)
+    }
+
+    /// In the middle, but above the buttons that end a recording while one runs.
+    function placeOnMainWindow() {
+        const free = mainWindow.height - (Previewer.recorderIdle ? 0 : bottomBar.height)
+        const y = mainWindow.y + Math.min(0, free - height)
+        Views.centre(window, Qt.rect(mainWindow.x, y, mainWindow.width, free))
     }
 
     /// Its title row stays within reach above the taskbar.
