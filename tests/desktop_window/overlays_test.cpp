@@ -239,6 +239,13 @@ TEST_F(OverlayWindow, TheToolbarStepsWhileHeldAndTakesAColourByItsNumber) {
     EXPECT_EQ(overlays().viewModel()->itemCount(), 2) << "nothing is saved after a held wheel went";
 }
 
+TEST_F(OverlayWindow, TheEmptyListSaysHowToFillIt) {
+    EXPECT_TRUE(app.shows("Click + to add a text, picture or video"));
+    app.click("overlaySwitch");
+    EXPECT_TRUE(app.shows("Switch overlays on to add and edit them"));
+    app.screenshot("overlays_off");
+}
+
 TEST_F(OverlayWindow, TheListOrdersRenamesLocksAndClears) {
     for (int i = 0; i < 3; ++i)
         addText();

@@ -33,7 +33,7 @@ Item {
             Views.notify("overlay_clear_%1_toast", { kind: "success", value: String(count), milliseconds: 3000 })
     }
 
-    implicitHeight: content.height
+    implicitHeight: content.height + (advice.visible ? advice.height : 0)
     onVisibleChanged: addMenu.close()
     onUsableChanged: {
         addMenu.close()
@@ -93,15 +93,18 @@ Item {
             scroller: assets.scroller
             onEditingChanged: Webcam.OverlayViewModel.overlayListEditing = editing
         }
-        CustomText {
-            width: parent.width
-            topPadding: 16
-            bottomPadding: 8
-            visible: Webcam.OverlayViewModel.overlayCount === 0
-            text: TS.korTr("overlay_control_empty_tooltip")
-            wrapMode: Text.Wrap
-            colorNormal: KorUI.text04
-        }
+    }
+    // Not dimmed with the rest: it says why that is dimmed.
+    CustomText {
+        id: advice
+        anchors.top: content.bottom
+        width: parent.width
+        topPadding: 20
+        bottomPadding: 8
+        visible: Webcam.OverlayViewModel.overlayCount === 0
+        text: TS.korTr(assets.usable ? "overlay_control_empty_tooltip" : "overlay_control_disabled_tooltip")
+        wrapMode: Text.Wrap
+        colorNormal: assets.usable ? KorUI.text04 : KorUI.text02
     }
     HoverHandler { id: pointer }
     CustomToolTip {
