@@ -1,6 +1,7 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
+import KorViews 1.0
 import Webcam 1.0
 import "../custom"
 import "../modules/cuspopup"
