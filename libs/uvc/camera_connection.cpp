@@ -12,6 +12,7 @@
 #include "foundation/log.h"
 #include "uvc/capture_device.h"
 #include "uvc/impatience.h"
+#include "uvc/last_request.h"
 
 namespace uvc {
 namespace {
@@ -44,6 +45,12 @@ std::string nameOf(Control control) {
 /// A control that is too long for this library, or that the driver lacks, says nothing against the camera.
 bool isFailure(DeviceResult result) {
     return result < 0 && result != device_result::kMoreData && result != device_result::kNotInDriver;
+}
+
+/// The camera, or its driver, will never know this. A refusal may only mean "not now".
+bool isUnknown(DeviceResult result) {
+    return result == device_result::kUnknownUnit || result == device_result::kUnknownSelector ||
+           result == device_result::kNotInDriver;
 }
 
 /// A camera tells the length of a control by refusing to read it into nothing.
@@ -118,10 +125,12 @@ bool CameraConnection::givenUp() const {
 }
 
 DeviceResult CameraConnection::request(const std::function<DeviceResult(platform::VideoInput&)>& question) {
+    LastRequest::note(false);
     if (givenUp()) return device_result::kTimedOut;
     const auto camera = bind();
     if (!camera) return device_result::kNotWorking;
     const auto result = question(*camera);
+    LastRequest::note(isUnknown(result));
     if (result == device_result::kTimedOut) {
         ++binding_->timeOutsInARow;
     } else {

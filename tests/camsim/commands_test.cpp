@@ -42,7 +42,7 @@ TEST(CamsimCommands, KeepTheirLengthsAndStartValues) {
                                                           {"A25", "6400"},
                                                           {"A27", "9000"},
                                                           {"A30", "02"},
-                                                          {"B20", "00"},
+                                                          {"B31", "00"},
                                                           {"C3", "0a"},
                                                           {"C27", "ff"},
                                                           {"C31", "000024fadc052c017cfc24fadc052c017cfc00"}};
@@ -55,8 +55,9 @@ TEST(CamsimCommands, KeepTheirLengthsAndStartValues) {
     EXPECT_EQ(text(unit.get("A12")), camsim.serial());
 
     std::size_t length = 0;
-    EXPECT_EQ(unit.camera->getProperty(UnitAccess::address("A99"), {}, length),
-              device_result::kUnknownSelector);
+    for (const char* unknown : {"A99", "B20"})  // The latter only to this model.
+        EXPECT_EQ(unit.camera->getProperty(UnitAccess::address(unknown), {}, length),
+                  device_result::kUnknownSelector);
     EXPECT_EQ(unit.camera->getProperty({.set = {}, .id = 1, .node = 1}, {}, length),
               device_result::kUnknownUnit);
 }

@@ -1,5 +1,8 @@
 #include "connected_camera.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QMetaMethod>
 #include <QSettings>
 
@@ -40,6 +43,10 @@ ConnectedCamera::ConnectedCamera(const std::string& product, const std::vector<s
     commands();
 }
 
+ConnectedCamera::~ConnectedCamera() {
+    EXPECT_EQ(takeUnknown(), QStringList());
+}
+
 void ConnectedCamera::settle() {
     for (int round = 0; round < 3; ++round) {
         bool done = false;
@@ -57,4 +64,13 @@ QStringList ConnectedCamera::commands() {
     const QString all = QString::fromStdString(Camsim::tell({"commands", camsim_.serial()}));
     const QStringList lines = all.split('\n', Qt::SkipEmptyParts);
     return lines.mid(std::exchange(seen_commands_, lines.size()));
+}
+
+QStringList ConnectedCamera::takeUnknown() {
+    const QByteArray state = QByteArray::fromStdString(Camsim::tell({"state", camsim_.serial()}));
+    QStringList names;
+    for (const QJsonValue& name : QJsonDocument::fromJson(state)["unknown"].toArray())
+        if (!seen_unknown_.contains(name.toString())) names << name.toString();
+    seen_unknown_ += names;
+    return names;
 }

@@ -43,6 +43,8 @@ public:
     /// before it is initialised.
     explicit ConnectedCamera(const std::string& product, const std::vector<std::string>& prepare = {},
                              int pollInterval = kPollInterval);
+    /// Fails the test if the camera was asked for what its model doesn't have.
+    ~ConnectedCamera();
 
     Webcam::CameraKorva& operator*() { return *camera_; }
     Webcam::CameraKorva* operator->() { return camera_.get(); }
@@ -53,6 +55,8 @@ public:
     void set(std::vector<std::string> changes);
     /// The writes that the camera received since the last call.
     QStringList commands();
+    /// What it was asked for and doesn't have, since the last call.
+    QStringList takeUnknown();
     /// The signals and the usage events since the last call, by name.
     QStringList told() { return signals_->take(); }
     QStringList events() { return std::exchange(events_, {}); }
@@ -66,6 +70,7 @@ private:
     Webcam::EventTracker tracker_;
     Camsim camsim_;
     qsizetype seen_commands_ = 0;
+    QStringList seen_unknown_;
     QStringList events_;
     std::unique_ptr<Webcam::CameraKorva> camera_;
     std::unique_ptr<SignalRecorder> signals_;

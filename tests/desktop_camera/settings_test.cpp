@@ -20,7 +20,7 @@ const QString kCancelled = QStringLiteral("presetSceneCancelSelected");
 
 #define SET(call) #call, [](CameraKorva & camera) { camera.call; }
 
-/// Each changes something on a new 4c04 that went through those before it.
+/// Each changes something on a new camera that went through those before it.
 const Setter kSetters[] = {
     {SET(setAiZoomChecked(true)), "A27 9100", {"aiZoomCheckedChanged", kCancelled}, {kAdjusted}},
     {SET(setAiZoomChecked(false, Asker::RemoteControl)),
@@ -58,10 +58,6 @@ const Setter kSetters[] = {
     {SET(setAudioDenoise(false)), "A7 00", {"audioDenoiseChanged"}, {}},
     {SET(setAudioCaptureMode(2)), "B20 02", {"audioCaptureModeChanged", kCancelled}, {"switch_voice_plus"}},
     {SET(setAudioCaptureMode(1, Asker::Preset)), "B20 01", {"audioCaptureModeChanged"}, {}},
-    {SET(setAudioDirectionMode(3)),
-     "B31 03",
-     {"audioDirectionModeChanged", kCancelled},
-     {"audio_mode_switch"}},
     {SET(setDefaultTrackMode(1)), "B26 01", {"defaultTrackModeChanged"}, {}},
     {SET(setHorizontalCorrectionChecked(true)),
      "B28 01",
@@ -126,6 +122,13 @@ const Setter kSetters[] = {
     {SET(setManualFocusValue(70)), "focus 70", {"manualFocusValueChanged", kCancelled}, {kAdjusted}},
 };
 
+const Setter kSettersOfThirdGeneration[] = {
+    {SET(setAudioDirectionMode(3)),
+     "B31 03",
+     {"audioDirectionModeChanged", kCancelled},
+     {"audio_mode_switch"}},
+};
+
 #undef SET
 
 std::vector<double> valuesOf(const CameraKorva& camera) {
@@ -135,17 +138,15 @@ std::vector<double> valuesOf(const CameraKorva& camera) {
     return values;
 }
 
-}  // namespace
-
-TEST(CameraSettings, AreThoseThatTheCameraAccepts) {
+void goThrough(std::span<const Setter> setters, const char* product) {
     const platform::clock::Faster faster(100);  // A refused value is tried again for some seconds.
-    ConnectedCamera camera("4c04", {"A9=1400"}, kNoReports);
+    ConnectedCamera camera(product, {"A9=1400"}, kNoReports);
     const auto events = [&] {
         QStringList names = camera.events();
         names.removeAll("adjust_image_settings");  // Seconds after a burst of changes.
         return names;
     };
-    for (const Setter& setter : kSetters) {
+    for (const Setter& setter : setters) {
         SCOPED_TRACE(setter.name);
         const std::string control(setter.command, std::strchr(setter.command, ' '));
         const std::vector<double> before = valuesOf(*camera);
@@ -173,6 +174,13 @@ TEST(CameraSettings, AreThoseThatTheCameraAccepts) {
         EXPECT_EQ(camera.told(), setter.signals_when_unchanged);
         events();
     }
+}
+
+}  // namespace
+
+TEST(CameraSettings, AreThoseThatTheCameraAccepts) {
+    goThrough(kSetters, "4c04");
+    goThrough(kSettersOfThirdGeneration, "4c06");
 }
 
 TEST(CameraSettings, StayLocalWhereTheModelHasNone) {

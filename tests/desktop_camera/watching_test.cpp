@@ -288,6 +288,21 @@ TEST(CameraMonitor, LivesThroughPluggingUnderLoad) {
     })) << "it works again as soon as the camera is back";
 }
 
+TEST(CameraMonitor, RepeatsNothingThatTheModelDoesNotHave) {
+    ConnectedCamera camera("4c01", {}, kNoReports);
+    int tries = 0;
+    const auto send = [&, &vendor = *camera->link().vendor] {
+        ++tries;
+        return vendor.SetCurrentPresetId(0);
+    };
+    std::optional<bool> taken;
+    camera->monitor().follow("preset in use", send, [&](bool done) { taken = done; });
+    EXPECT_TRUE(eventually([&] { return taken.has_value(); }));
+    EXPECT_EQ(taken, false);
+    EXPECT_EQ(tries, 1);
+    EXPECT_EQ(camera.takeUnknown(), QStringList("C27"));
+}
+
 TEST(CameraMonitor, AStepThatIsGivenUpLeavesTheNextItsOwnTime) {
     const platform::clock::Faster faster(100);
     ConnectedCamera camera("4c06", {}, kNoReports);

@@ -136,7 +136,6 @@ TEST(RemoteChanges, OfTheCameraAreAppliedPushedAndInItsRecord) {
             {PARAM_HDR, "1", "hdr: true"},
             {PARAM_AUTI_FLICK, "2", "antiFlicker: 2"},
             {PARAM_IMAGE_FILTER, "7", "curImageFilter: 7"},
-            {PARAM_AUDIO_CAPTURE_MODE, "1", "audioCaptureMode: 1"},
             {PARAM_AUDIO_MODE, "2", "audioDirectionMode: 2"},
             {PARAM_SMART_ADJUST, "1", "enableSmartAdjust: true"},
             {PARAM_PRIVACY_MODE, "1", "enablePrivacyMode: true"},
@@ -166,6 +165,13 @@ TEST(RemoteChanges, OfTheCameraAreAppliedPushedAndInItsRecord) {
     desk.page.change(PARAM_VERTICAL_SCREEN, "1");
     desk.page.nextChange(PARAM_LOWER_RES, "1");
     desk.page.nextChange(PARAM_VERTICAL_SCREEN, "1");
+}
+
+TEST(RemoteChanges, OfThePickupGoToTheGenerationThatHasIt) {
+    Controlled desk({"--camera", "4c04"});
+    expectBothWays(desk, {{PARAM_AUDIO_CAPTURE_MODE, "1", "audioCaptureMode: 1"}}, [&] {
+        return Camsim::tell({"commands", desk.app.serial()});
+    });
 }
 
 TEST(RemoteChanges, OfEachControlOfThePageComeBackAndAreInTheRecord) {

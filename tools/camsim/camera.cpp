@@ -107,7 +107,10 @@ Camera::Answer Camera::getProperty(std::uint64_t plugging, const PropertyHead& p
     if (unit) {
         if (refuses(std::string(1, unit))) return {.result = device_result::kUnknownUnit};
         const auto selector = static_cast<int>(property.id);
-        if (!parts_.units.lengthOf(unit, selector)) return {.result = device_result::kUnknownSelector};
+        if (!parts_.units.lengthOf(unit, selector)) {
+            parts_.unknown.insert(nameOf(property));
+            return {.result = device_result::kUnknownSelector};
+        }
         answer.value = parts_.units.read(unit, selector, onlyLength);
     } else {
         answer = readStandardProperty(property);

@@ -70,7 +70,8 @@ std::string state(const CameraParts& camera) {
         {"host_x", camera.motion.window.x},
         {"host_y", camera.motion.window.y},
         {"privacy", camera.units.privacy()},
-        {"requests", camera.requests}};
+        {"requests", camera.requests},
+        {"unknown", camera.unknown}};
     if (const auto target = camera.motion.target()) state["target"] = *target;
     for (const StandardControl& control : kStandard) {
         if (StandardValues::isPosition(control.set, control.number)) continue;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <set>
 #include <string>
 
 #include "camsim/parts/extension_units.h"
@@ -17,6 +18,7 @@ struct CameraParts {
     Events events;
     std::deque<std::string> commands;  ///< The writes that it received.
     int requests = 0;                  ///< All that it was asked or told.
+    std::set<std::string> unknown;     ///< What this model doesn't have, and was asked for.
     Bus bus{identity, clock};
     Motion motion{identity.model, clock};
     ModeReport report{identity.model, clock, motion};

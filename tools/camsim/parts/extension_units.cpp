@@ -35,6 +35,52 @@ constexpr int id(char unit, int selector) {
     return unit << 8 | selector;
 }
 
+/// Not every model has every control, and those of the presets came with a newer firmware.
+bool knows(const Identity& camera, int control) {
+    const int generation = camera.model.generation;
+    const bool host = camera.model.host;
+    const auto isAbove = [&](const char* secondGeneration, const char* thirdGeneration) {
+        return generation > 1 && versionNumbers(camera.firmware) >
+                                     versionNumbers(generation == 2 ? secondGeneration : thirdGeneration);
+    };
+    switch (control) {
+        case id('B', 4):
+        case id('B', 5):
+        case id('B', 12):
+        case id('B', 15):
+        case id('B', 22):
+        case id('B', 24):
+        case id('B', 26):
+        case id('B', 27):
+        case id('B', 28):
+        case id('B', 29):
+        case id('B', 30):
+            return generation > 1;
+        case id('B', 19):
+            return host;
+        case id('B', 20):
+            return generation == 2;
+        case id('B', 21):
+        case id('B', 23):
+            return generation > 1 && !host;
+        case id('B', 31):
+        case id('C', 31):
+            return generation == 3;
+        case id('C', 3):
+        case id('C', 27):
+        case id('C', 28):
+            return isAbove("v3.2.6.8_build0", "v0.1.6.8_build0");
+        case id('C', 6):
+        case id('C', 7):
+            return !isAbove("v3.2.3.8_build9", "v0.1.2.8_build4");
+        case id('C', 29):
+        case id('C', 30):
+            return isAbove("v3.2.3.8_build9", "v0.1.2.8_build4");
+        default:
+            return true;
+    }
+}
+
 const Control* findControl(char unit, int selector) {
     const auto found = std::ranges::find_if(kControls, [&](const Control& control) {
         return control.unit == unit && control.selector == selector;
@@ -84,17 +130,9 @@ ExtensionUnits::ExtensionUnits(const Reach& reach) : reach_(reach) {
     resetSettings();
 }
 
-bool ExtensionUnits::hasNewPresetSelectors() const {
-    const auto version = versionNumbers(reach_.identity.firmware);
-    return (version > versionNumbers("v0.1.2.8_build4") && reach_.identity.model.productId > 0x4c04) ||
-           (version > versionNumbers("v3.2.3.8_build9") && reach_.identity.model.productId > 0x4c02);
-}
-
 std::optional<std::size_t> ExtensionUnits::lengthOf(char unit, int selector) const {
     const Control* control = findControl(unit, selector);
-    if (!control) return std::nullopt;
-    if (unit == 'C' && (selector == 6 || selector == 7) && hasNewPresetSelectors()) return std::nullopt;
-    if (unit == 'C' && (selector == 29 || selector == 30) && !hasNewPresetSelectors()) return std::nullopt;
+    if (!control || !knows(reach_.identity, id(unit, selector))) return std::nullopt;
     return control->length;
 }
 

@@ -55,7 +55,6 @@ public:
 private:
     Bytes& kept(char unit, int selector) { return values_[{unit, selector}]; }
     void resetSettings();
-    [[nodiscard]] bool hasNewPresetSelectors() const;
     [[nodiscard]] ModeReport::News news() const;
     [[nodiscard]] Bytes deviceInfo() const;
     /// Where somebody is in the picture, which the camera may mirror.

@@ -9,6 +9,7 @@
 #include "desktop/common/log.h"
 #include "platform/system/thread_name.h"
 #include "uvc/impatience.h"
+#include "uvc/last_request.h"
 
 namespace Webcam {
 
@@ -134,15 +135,17 @@ void CameraMonitor::takeStep() {
         const auto& [name, request] = series.steps[series.next];
         if (!refusing_) refusing_ = platform::clock::now();
         const uvc::Impatience impatience(kTimeOuts);
+        const uvc::LastRequest last;
         if (request()) {
             refusing_.reset();
-        } else if (platform::clock::now() - *refusing_ < kPatience) {
+        } else if (!last.wasInVain() && platform::clock::now() - *refusing_ < kPatience) {
             return stepTimer_.start(kRetryPause);
         } else {
             LOG_E() << "the camera refuses: " << name;
             series.refused << name;
             // One that answers refuses only this, and the next step gets its own time.
-            if (uvc::UVCDeviceStatus status; link_.vendor->GetDeviceStatus(status)) refusing_.reset();
+            uvc::UVCDeviceStatus status;
+            if (last.wasInVain() || link_.vendor->GetDeviceStatus(status)) refusing_.reset();
         }
         ++series.next;
     }
@@ -158,7 +161,8 @@ void CameraMonitor::takeStep() {
 // Commands
 
 bool CameraMonitor::send(const char* what, const std::function<bool()>& request) {
-    for (int i = 0; i < kTries && running_; ++i) {
+    const uvc::LastRequest last;
+    for (int i = 0; i < kTries && running_ && !last.wasInVain(); ++i) {
         if (i > 0) std::this_thread::sleep_for(kRetryPause);
         if (request()) {
             LOG_V() << "set " << what;

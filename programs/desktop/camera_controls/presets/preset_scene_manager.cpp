@@ -259,7 +259,8 @@ void PresetSceneManager::setCurItem(int index) {
     const auto camera = camera_.lock();
     if (!camera || index == getSelectId()) return;
     markOnly(index, &PresetSceneInfo::selected, Selected);
-    if (index == kNone) camera_.perform({.steps = {tellPresetInUse(camera->link(), kNone)}});
+    if (index == kNone && camera->supportFirmwarePreset())
+        camera_.perform({.steps = {tellPresetInUse(camera->link(), kNone)}});
     store(*camera);
     emit curItemChanged(index);
 }
