@@ -352,6 +352,23 @@ TEST(Presets, OfAnOldFileGetTheCurveThatIsStillUnderTheCamerasName) {
     EXPECT_EQ(app.camera().presets().presetInfos().at(0).image_info.exposure_curve, kLifted);
 }
 
+TEST(Presets, SavedWithoutAPreviewGetTheirPictureAsSoonAsThereIsOne) {
+    ControlledProgram app;
+    PresetSceneManager& presets = app->controls.presets();
+    ASSERT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::Previewing; }));
+    app->previewer.closePreviewByUser();  // There is none either while the window is closed.
+    ASSERT_TRUE(eventually([&] { return app->previewer.state() != PreviewState::Previewing; }));
+    const int first = app.addPreset();
+    const int second = app.addPreset();
+    EXPECT_EQ(presets.itemById(second).thumbnail, kNoThumbnail);
+
+    app->previewer.openPreviewByUser();
+    EXPECT_TRUE(eventually([&] { return !pictureOf(presets.itemById(second)).isEmpty(); }));
+    EXPECT_EQ(presets.itemById(first).thumbnail, kNoThumbnail) << "the camera may have turned since";
+    presets.use(first);
+    EXPECT_TRUE(eventually([&] { return !pictureOf(presets.itemById(first)).isEmpty(); }));
+}
+
 TEST(Presets, GetNoPictureOfAnotherCamera) {
     ControlledProgram app({"--camera", "4c06:A", "--camera", "4c06:B"});
     const auto previewing = [&] { return app->previewer.state() == PreviewState::Previewing; };

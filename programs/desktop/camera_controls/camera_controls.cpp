@@ -3,6 +3,7 @@
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/event_tracker.h"
+#include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 
 namespace Webcam {
@@ -19,6 +20,8 @@ CameraControls::CameraControls(CameraZeruzezera& cameras, CameraPreviewer& previ
     connect(&virtualCamera.virtualCamInstallZeruzezera(),
             &VirtualCamInstallZeruzezera::virtualCameraInstallStatus, &presets_,
             &PresetSceneManager::useEffectsAgain);
+    connect(&previewer, &CameraPreviewer::previewStartedResync, &presets_,
+            &PresetSceneManager::takeMissingPictureSoon);
 }
 
 /// Any camera can be reset, not only the active one.

@@ -44,26 +44,14 @@ Series::Step tellPresetInUse(const CameraLink& camera, int id) {
 
 }  // namespace
 
-PresetSceneManager::PresetSceneManager(PresetContents& contents) : contents_(contents) {
-    for (QTimer* timer : {&filterTimer_, &thumbnailTimer_}) {
-        timer->setSingleShot(true);
-        timer->setTimerType(Qt::PreciseTimer);
-        timer->setInterval(kSettled);
-    }
-    filterTimer_.callOnTimeout(this, &PresetSceneManager::onFilterSettingTimeout);
-    thumbnailTimer_.callOnTimeout(this, &PresetSceneManager::onThumbnailUpdateTimeout);
-}
-
 void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
+    const auto underWay = std::exchange(underWay_, nullptr);
     if (const auto before = camera_.lock()) {
-        if (std::exchange(missing_, nullptr)) unfinished_.insert(before->serialNum());
+        if (underWay) unfinished_.insert(before->serialNum());
         before->settings().disconnect(this);
         before->buttons().disconnect(this);
     }
     camera_.replace(camera, *this);
-    filterTimer_.stop();
-    thumbnailTimer_.stop();
-    applying_ = 0;
     if (camera) {
         connect(camera.get(), &CameraKorva::presetSceneInfosChanged, this,
                 &PresetSceneManager::reloadFromCamera);
@@ -75,7 +63,7 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
         connect(&camera->buttons(), &ModeButtons::presetLeft, this, [this] { setCurItem(kNone); });
         connect(&camera->settings(), &CameraSettings::refused, this,
                 [this](CameraSetting setting, Asker asker) {
-                    if (missing_ && asker == Asker::Preset) *missing_ += nameOf(setting);
+                    if (underWay_ && asker == Asker::Preset) underWay_->missing += nameOf(setting);
                 });
     }
     replaceAll(camera ? camera->presets().presetInfos() : std::vector<PresetSceneInfo>{});
@@ -169,8 +157,9 @@ void PresetSceneManager::save(const PresetSceneInfo& preset, const std::function
 
 void PresetSceneManager::takePicture(PresetSceneInfo& preset) {
     const auto camera = camera_.lock();
-    preset.thumbnail =
+    const QString picture =
         contents_.GenerateThumbnails(camera->link(), camera->presets().ThumbnailPath(preset.thumbnail_id));
+    preset.thumbnail = picture.isEmpty() ? kNoThumbnail : picture;
 }
 
 void PresetSceneManager::setOverlayKey(int id, const QString& key) {
@@ -192,18 +181,14 @@ void PresetSceneManager::use(int index, bool update_ptz) {
     if (update_ptz && !camera->positions().isWithinReach(preset.ptz_info))
         return emit camera->showToast("bottom_smartfupai_disable");
 
-    ++applying_;
-    filterTimer_.stop();  // It was for the preset before.
-    missing_ = std::make_shared<QStringList>();
+    const auto used = underWay_ = std::make_shared<UnderWay>(UnderWay{.filter = preset.image_filter_mode});
     setCurItem(index);
-    pendingThumbnail_ = index;
-    preset.thumbnail == kNoThumbnail ? thumbnailTimer_.start() : thumbnailTimer_.stop();
     contents_.apply(*camera, preset, update_ptz,
-                    [missing = missing_](const QStringList& names) { *missing += names; });
+                    [used](const QStringList& names) { used->missing += names; });
     emit presetApplied(preset);
-    pendingFilter_ = preset.image_filter_mode;
-    camera_.perform({.ended = [this](const QStringList&) {
-        if (--applying_ == 0) filterTimer_.start();
+    camera_.perform({.ended = [=, this](const QStringList&) {
+        used->arrived = true;
+        camera_.later(kSettled, [=, this] { onFilterSettingTimeout(used); });
     }});
     reportManagement("switch", preset);
 }
@@ -212,10 +197,8 @@ void PresetSceneManager::useEffectsAgain() {
     const auto camera = camera_.lock();
     const PresetSceneInfo preset = presetInUse();
     if (!camera || !preset.valid) return;
-    ++applying_;
     contents_.applyEffects(preset);
     emit presetApplied(preset);
-    --applying_;
 }
 
 void PresetSceneManager::hotkeyUsePTZ(int displayIndex) {
@@ -231,26 +214,32 @@ int PresetSceneManager::presetToWakeIn() const {
     return chosen != kNone ? chosen : lastWith(&PresetSceneInfo::selected);
 }
 
-void PresetSceneManager::onFilterSettingTimeout() {
+void PresetSceneManager::onFilterSettingTimeout(const std::shared_ptr<UnderWay>& used) {
     const auto camera = camera_.lock();
-    if (!camera) return;
-    camera_.perform(
-        {.steps = contents_.applyFilter(*camera, pendingFilter_),
-         .ended = [this, filter = pendingFilter_, missing = missing_](const QStringList& refused) {
-             if (refused.isEmpty()) camera_.lock()->looks().assumeFilter(filter);
-             *missing += refused;
-             missing->removeDuplicates();
-             if (!missing->isEmpty()) emit incomplete(*missing);
-             if (missing == missing_) missing_.reset();
-         }});
+    if (!camera || used != underWay_) return;  // The user has gone on to another.
+    onThumbnailUpdateTimeout();
+    camera_.perform({.steps = contents_.applyFilter(*camera, used->filter),
+                     .ended = [=, this](const QStringList& refused) {
+                         if (refused.isEmpty()) camera_.lock()->looks().assumeFilter(used->filter);
+                         used->missing += refused;
+                         used->missing.removeDuplicates();
+                         if (!used->missing.isEmpty()) emit incomplete(used->missing);
+                         if (used == underWay_) underWay_.reset();
+                     }});
+}
+
+void PresetSceneManager::takeMissingPictureSoon() {
+    camera_.later(kSettled, [this] {
+        if (!underWay_) onThumbnailUpdateTimeout();
+    });
 }
 
 void PresetSceneManager::onThumbnailUpdateTimeout() {
     const auto camera = camera_.lock();
-    PresetSceneInfo preset = itemById(pendingThumbnail_);
-    if (!camera || !preset.valid) return;
+    PresetSceneInfo preset = presetInUse();
+    if (!camera || !preset.valid || preset.thumbnail != kNoThumbnail) return;
     takePicture(preset);
-    if (preset.thumbnail.isEmpty()) return;
+    if (preset.thumbnail == kNoThumbnail) return;
     put(preset);
     store(*camera);
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QSet>
-#include <QTimer>
 
 #include "desktop/camera/asker.h"
 #include "desktop/camera_controls/active_camera.h"
@@ -17,7 +16,7 @@ class PresetSceneManager : public PresetList {
     Q_OBJECT
 
 public:
-    explicit PresetSceneManager(PresetContents& contents);
+    explicit PresetSceneManager(PresetContents& contents) : contents_(contents) {}
 
     void setCamera(std::shared_ptr<CameraKorva> camera);
 
@@ -36,6 +35,8 @@ public:
     void useEffectsAgain();
     /// The shape of the picture for which the preset has overlays; empty when it has none.
     void setOverlayKey(int id, const QString& key);
+    /// For a preset that was saved while there was no preview: when it is in use, and the camera has settled.
+    void takeMissingPictureSoon();
     /// Hotkeys count from the oldest preset, which is 0.
     void hotkeyUsePTZ(int displayIndex);
 
@@ -43,7 +44,7 @@ public:
     /// The default preset, else the one in use, else kNone.
     [[nodiscard]] int presetToWakeIn() const;
     /// The camera is on its way to a preset: its changes come from that, not from the user.
-    [[nodiscard]] bool applying() const { return applying_ > 0; }
+    [[nodiscard]] bool applying() const { return underWay_ && !underWay_->arrived; }
 
 public slots:
     /// Marks a preset, or kNone, as the one in use, without applying it.
@@ -61,23 +62,24 @@ signals:
     void presetApplied(const Webcam::PresetSceneInfo& preset);
 
 private:
+    /// A preset that the camera doesn't have whole yet.
+    struct UnderWay {
+        int filter = 0;        ///< Follows when the camera has arrived and its picture has settled.
+        bool arrived = false;  ///< The camera has all the rest, but for what is missing.
+        QStringList missing;   ///< What the camera refused.
+    };
+
     [[nodiscard]] QString freeThumbnailId(int id) const;
     void save(const PresetSceneInfo& preset, const std::function<void()>& saved);
     void takePicture(PresetSceneInfo& preset);
-    void onFilterSettingTimeout();
+    void onFilterSettingTimeout(const std::shared_ptr<UnderWay>& used);
     void onThumbnailUpdateTimeout();
     void store(CameraKorva& camera) const;
 
     PresetContents& contents_;
     ActiveCamera camera_;
-    int applying_ = 0;  ///< How many presets the camera has yet to take.
-    QTimer filterTimer_;
-    int pendingFilter_ = 0;
-    /// What the camera refused of the preset used last; null when it has all the rest.
-    std::shared_ptr<QStringList> missing_;
-    QSet<QString> unfinished_;  ///< Cameras that went before they had their preset whole.
-    QTimer thumbnailTimer_;
-    int pendingThumbnail_ = kNone;
+    std::shared_ptr<UnderWay> underWay_;  ///< The preset that was used last.
+    QSet<QString> unfinished_;            ///< Cameras that went before they had their preset whole.
 };
 
 }  // namespace Webcam
