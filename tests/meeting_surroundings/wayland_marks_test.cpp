@@ -33,14 +33,9 @@ private:
 
     /// Only the asking program hears it.
     static void answer(sd_bus_message* call, std::uint32_t refusal, const QByteArray& address) {
-        sd_bus_message* response = nullptr;
-        sd_bus_message_new_signal(sd_bus_message_get_bus(call), &response, kRequest,
-                                  "org.freedesktop.portal.Request", "Response");
-        sd_bus_message_append(response, "ua{sv}", refusal, 2, "other", "i", 1, "uri", "s",
-                              address.constData());
-        sd_bus_message_set_destination(response, sd_bus_message_get_sender(call));
-        sd_bus_send(nullptr, response, nullptr);
-        sd_bus_message_unref(response);
+        tellOne(sd_bus_message_get_bus(call), sd_bus_message_get_sender(call), kRequest,
+                "org.freedesktop.portal.Request", "Response", "ua{sv}", refusal, 2, "other", "i", 1, "uri",
+                "s", address.constData());
     }
 
     BusProgram program_;
@@ -84,6 +79,14 @@ TEST_F(ScreenMarksUnderWayland, AreCutFromThePictureThatTheDesktopGives) {
     for (const QPoint corner : {QPoint(0, 0), QPoint(63, 79)})
         EXPECT_GT(right.pixelColor(corner).blue(), 200);
     EXPECT_FALSE(QFile::exists(file)) << "the user's own folder stays clean";
+}
+
+TEST_F(ScreenMarksUnderWayland, CostTheUserNoOtherFile) {
+    pc.write("letter.txt", "his only letter");
+    const QString letter = QString::fromStdString(pc.folder() / "letter.txt");
+    const ScreenshotPortal portal(ScreenshotPortal::Mood::Gives, letter, patience);
+    EXPECT_THAT(mark(), IsEmpty());
+    EXPECT_TRUE(QFile::exists(letter));
 }
 
 TEST_F(ScreenMarksUnderWayland, AreNotBlackWhereTheDesktopGivesNone) {

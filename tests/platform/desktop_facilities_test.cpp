@@ -123,11 +123,13 @@ TEST(SleepWatch, LetsTheMachineWaitUntilAllIsDone) {
     const ScratchBus bus(pc);
     constexpr char kObject[] = "/org/freedesktop/login1", kName[] = "org.freedesktop.login1";
     Heard heard;
+    std::string watcher;
     std::vector<int> locks;  // The machine's ends: they hang up when the program gives its own back.
     BusProgram signIn(kName, kObject, [&](sd_bus_message* call, const std::string&) {
         int ends[2];
         if (pipe2(ends, O_CLOEXEC) != 0) return -errno;
         locks.push_back(ends[0]);
+        watcher = sd_bus_message_get_sender(call);
         const int sent = sd_bus_reply_method_return(call, "h", ends[1]);
         close(ends[1]);
         heard.add("asks");
@@ -142,6 +144,10 @@ TEST(SleepWatch, LetsTheMachineWaitUntilAllIsDone) {
     const auto watch = SleepWatch::create(handlers);
     EXPECT_EQ(heard.wait(1).back(), "asks");
     EXPECT_FALSE(isFree(0));
+    sd_bus* stranger = nullptr;
+    sd_bus_open_user(&stranger);
+    tellOne(stranger, watcher, kObject, "org.freedesktop.login1.Manager", "PrepareForSleep", "b", 1);
+    sd_bus_close_unref(stranger);
     signIn.announce(kObject, "org.freedesktop.login1.Manager", "PrepareForSleep", "b", 1);
     EXPECT_EQ(heard.wait(2).back(), "sleeps");
     EXPECT_TRUE(eventually([&] { return isFree(0); }));

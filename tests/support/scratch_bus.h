@@ -49,6 +49,19 @@ private:
     std::optional<platform::ChildProcess> daemon_;
 };
 
+/// Sends a signal to one connection only, whether it listens or not.
+template <class... Arguments>
+void tellOne(sd_bus* bus, const std::string& connection, const char* object, const char* interface,
+             const char* signal, const char* types, Arguments... arguments) {
+    sd_bus_message* message = nullptr;
+    sd_bus_message_new_signal(bus, &message, object, interface, signal);
+    sd_bus_message_append(message, types, arguments...);
+    sd_bus_message_set_destination(message, connection.c_str());
+    sd_bus_send(nullptr, message, nullptr);
+    sd_bus_flush(bus);
+    sd_bus_message_unref(message);
+}
+
 /// A program that offers something on the bus. It answers on a thread of its own.
 class BusProgram {
 public:

@@ -86,7 +86,7 @@ std::optional<Picture> portalScreenshot(const std::stop_token& stop) {
     const std::filesystem::path file = toPath(askForAddress(stop));
     auto picture = readPng(file);
     std::error_code ignored;
-    std::filesystem::remove(file, ignored);  // It lies among the user's own pictures.
+    if (picture) std::filesystem::remove(file, ignored);  // It lies among the user's own pictures.
     return picture;
 }
 

@@ -24,6 +24,7 @@ public:
     explicit Bus(Reach reach);
 
     using Handler = std::function<void(sd_bus_message*)>;
+    /// Only for those that the named program itself has sent.
     void onSignal(const BusInterface& of, const char* signal, Handler handler);
     /// `types` are D-Bus's letters for the arguments. `onAnswer` gets nullptr when the call fails. The user
     /// may be asked for a password first.
