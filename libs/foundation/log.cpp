@@ -114,7 +114,7 @@ LogMessage::LogMessage(const char* file, int line, FailedCheck check) : LogMessa
 LogMessage::~LogMessage() {
     buffer_.sputc('\n');
     if (failedCheck_ || (!threadMuted && RepeatFilter::admits(buffer_.text())))
-        LogSink::instance().write(level_, buffer_.text());
+        LogSink::instance().write(level_, text::withoutHome(buffer_.text()));
     if (failedCheck_) std::abort();
 }
 

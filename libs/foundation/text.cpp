@@ -1,7 +1,10 @@
 #include "foundation/text.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdint>
+
+#include "platform/system/folders.h"
 
 namespace text {
 namespace {
@@ -60,6 +63,23 @@ std::string lowerCase(std::string_view text) {
     std::ranges::transform(result, result.begin(),
                            [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
     return result;
+}
+
+std::string withoutHome(std::string_view text) {
+    const std::string home = toUtf8(platform::folders::home());
+    if (home.size() <= 1) return std::string(text);
+    const auto goesOn = [](unsigned char next) { return std::isalnum(next) || next == '_' || next == '-'; };
+    std::string shown;
+    std::size_t done = 0;
+    for (std::size_t at = text.find(home); at != text.npos; at = text.find(home, at + 1)) {
+        const std::size_t end = at + home.size();
+        if (end < text.size() && goesOn(text[end])) continue;
+        shown += text.substr(done, at - done);
+        shown += '~';
+        done = end;
+    }
+    shown += text.substr(done);
+    return shown;
 }
 
 std::string oneLine(std::string_view text, std::size_t mostBytes) {

@@ -17,6 +17,9 @@ std::string toUtf8(const std::filesystem::path& path);
 /// In small letters; other than A to Z stays as it is.
 std::string lowerCase(std::string_view text);
 
+/// With "~" for the user's folder, whose name tells who he is.
+std::string withoutHome(std::string_view text);
+
 /// Text from outside, fit for a line of the log: its first bytes, with "?" for each control character.
 std::string oneLine(std::string_view text, std::size_t mostBytes = 1024);
 

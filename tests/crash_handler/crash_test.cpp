@@ -85,13 +85,18 @@ TEST_F(CrashTest, ADebuggerShowsWhereItCrashed) {
     EXPECT_THAT(Cloudsim::requests("crashes"), IsEmpty());
 }
 
-TEST_F(CrashTest, ADumpHoldsNeitherTheEnvironmentNorTheHeap) {
+TEST_F(CrashTest, ADumpHoldsNeitherTheEnvironmentNorTheHeapNorTheUsersFolder) {
     options_.url.clear();
+    const std::string home = platform::ownProgramFile().parent_path();
+    setenv("HOME", home.c_str(), 1);
     setenv("PASSWORD_OF_THE_USER", "open sesame", 1);
     run("private");
     const std::string dump = files::read(database_.GetPendingReports().at(0).filePath).value();
     EXPECT_EQ(dump.find("open sesame"), dump.npos);
     EXPECT_EQ(dump.find(std::string(64, '#')), dump.npos);
+    EXPECT_EQ(dump.find(home), dump.npos);
+    EXPECT_THAT(backtracesIn(database_.GetPendingReports().at(0).filePath), HasSubstr("crashing_program.cpp"))
+        << "the debugger still finds the program there";
 }
 
 TEST_F(CrashTest, ASignalInTheMidstOfAnnotatingEndsTheProgram) {

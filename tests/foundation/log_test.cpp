@@ -47,6 +47,13 @@ TEST_F(LogTest, LineHasItsDocumentedForm) {
     EXPECT_TRUE(lines[1].ends_with(std::string(5000, 'x')));
 }
 
+TEST_F(LogTest, DoesNotNameTheUsersFolder) {
+    qelog::OpenLogFile(file_.string(), false);
+    const std::string home = pc_.home();
+    LOG_I() << home << ", file://" << home << "/a.mp4 and " << home << "2/b.mp4";
+    EXPECT_TRUE(linesOf(file_).at(0).ends_with(":  ~, file://~/a.mp4 and " + home + "2/b.mp4"));
+}
+
 TEST_F(LogTest, FileKeepsItsContentOnlyWhenAsked) {
     pc_.write("log ü.log", "before\n");
     qelog::OpenLogFile(file_.string(), true);

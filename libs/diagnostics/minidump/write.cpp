@@ -67,7 +67,8 @@ void addSystem(DumpFile& file, const ProcessSnapshot& process) {
                    file.add(System{.platform = process.linuxMaps ? Platform::Linux : Platform::Windows,
                                    .name = file.addUtf16(process.systemName)}));
     file.addStream(StreamType::Process, file.add(Process{.id = process.processId}));
-    if (process.linuxMaps) file.addStream(StreamType::LinuxMaps, file.addBytes(*process.linuxMaps));
+    if (process.linuxMaps)
+        file.addStream(StreamType::LinuxMaps, file.addBytes(text::withoutHome(*process.linuxMaps)));
 }
 
 void addThreadsAndException(DumpFile& file, const ProcessSnapshot& process) {
@@ -107,7 +108,7 @@ void addModules(DumpFile& file, const ProcessSnapshot& process) {
 Location addAnnotationList(DumpFile& file, const Annotations& annotations) {
     std::vector<Annotation> list;
     for (const auto& [key, value] : annotations)
-        list.push_back({file.addUtf8(key), file.addUtf8(value)});
+        list.push_back({file.addUtf8(key), file.addUtf8(text::withoutHome(value))});
     return file.addList(list);
 }
 

@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "platform/system/folders.h"
+
 namespace platform::autostart {
 namespace {
 
@@ -10,8 +12,7 @@ namespace fs = std::filesystem;
 
 fs::path entryFile(const std::string& name) {
     const char* chosen = std::getenv("XDG_CONFIG_HOME");
-    const char* home = std::getenv("HOME");
-    const fs::path settings = chosen && *chosen == '/' ? chosen : fs::path(home ? home : "/") / ".config";
+    const fs::path settings = chosen && *chosen == '/' ? chosen : folders::home() / ".config";
     return settings / "autostart" / (name + ".desktop");
 }
 

@@ -6,11 +6,14 @@
 
 namespace platform::folders {
 
+std::filesystem::path home() {
+    const char* home = std::getenv("HOME");
+    return home && *home ? home : "/";
+}
+
 std::filesystem::path localAppData() {
     const char* chosen = std::getenv("XDG_DATA_HOME");
-    if (chosen && *chosen == '/') return chosen;
-    const char* home = std::getenv("HOME");
-    return std::filesystem::path(home && *home ? home : "/") / ".local/share";
+    return chosen && *chosen == '/' ? chosen : home() / ".local/share";
 }
 
 std::filesystem::path program() {

@@ -1,9 +1,9 @@
 #include "platform/system/shader_cache.h"
 
 #include <cstdint>
-#include <cstdlib>
 
 #include "platform/system/environment.h"
+#include "platform/system/folders.h"
 #include "platform/system/machine.h"
 
 namespace platform {
@@ -12,8 +12,7 @@ namespace platform {
 /// none, the first write raises SIGBUS.
 void guardShaderCache() {
     constexpr std::uint64_t kEnough = 64 << 20;
-    const char* const home = std::getenv("HOME");
-    const auto free = machine::freeDiskBytes(home ? home : "/");
+    const auto free = machine::freeDiskBytes(folders::home());
     if (free && *free < kEnough) setEnvironmentVariable("MESA_SHADER_CACHE_DISABLE", "true");
 }
 

@@ -55,6 +55,8 @@ AboutCard {
     }
     AboutDivider {}
     KorMultiCheckBox {
+        Layout.fillWidth: true
+        Layout.maximumWidth: implicitWidth
         text: TS.korTr("moreset_about_helpme")
         txtVisble: true
         focusPolicy: Qt.TabFocus
