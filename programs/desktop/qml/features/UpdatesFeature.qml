@@ -62,15 +62,14 @@ Item {
         }
     }
     Connections {
-        target: Settings
+        target: Views
 
-        function onEnableReportSettingsChanged() { announceSoon.start() }
+        function onWelcomingChanged() { announceSoon.start() }
     }
     Connections {
         target: Zeruzezera
 
         function onCameraChanged() { firmwareUpdate.close() }
-        function onHasBeginnerGuidePopupChanged() { feature.announceFirmware() }
     }
 
     LazyPopup {
