@@ -169,6 +169,26 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
         << "each stream of the virtual camera begins with a black picture";
 }
 
+TEST_F(VirtualCameraWindow, ACameraThatComesBackShowsItsPictureAndNotThatItIsMissing) {
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
+    startWith("blurTile");
+    ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+    for (const std::size_t camera : {1, 0})
+        Camsim::tell({"unplug", app.serial(camera)});
+    ASSERT_TRUE(eventually([&] { return !app->cameras.camera() && !serviceRuns(); }));
+
+    int shown = 0, others = 0;
+    const QObject viewer;
+    QObject::connect(&app->previewer, &CameraPreviewer::updateVideoFrame, &viewer, [&] {
+        shown += app.previewed().isValid();
+        others += app.previewed().isValid() && !previewed(app).isAsBrightAs(room);
+    });
+    Camsim::tell({"plug", app.serial()});
+    EXPECT_TRUE(eventually([&] { return shown > 0 && previewed(app).isBlurred(room); }));
+    EXPECT_EQ(others, 0);
+}
+
 TEST_F(VirtualCameraWindow, ARecordingHasNoPictureWithoutTheBackgroundThatWasChosenJustBefore) {
     Look room;
     ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));

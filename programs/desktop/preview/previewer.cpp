@@ -58,6 +58,18 @@ QVideoFrame readPlainPicture() {
     return picture ? showableFrame(picture) : QVideoFrame();
 }
 
+/// Whether the virtual camera shows what a camera sees. It begins with a black picture, and then says that
+/// there is no camera until it has opened one.
+bool hasCamerasPicture() {
+    using namespace korva::vcam;
+    bool has = false;
+    const auto look = [&](std::span<const std::byte> block) {
+        has = block[frame_block::kMarkerAt] == frame_block::kLiveMarker;
+    };
+    if (auto shared = FrameBlockReader::open()) shared->read(kLockTime, look);
+    return has;
+}
+
 }  // namespace
 
 /// One attempt at the camera's stream, and its life.
@@ -117,8 +129,10 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const 
 }
 
 void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info) {
-    // The virtual camera begins with a black picture.
-    if (!std::exchange(begun_, true) && isVirtual_) return;
+    if (isVirtual_ && !begun_) {
+        begun_ = hasCamerasPicture();
+        return;  // It may be older than the answer.
+    }
     const QVideoFrame picture = showableFrame(frame);
     if (!picture.isValid()) return;
     if (isRecorded(frame->pts)) emit previewer_.videoFrameProduced(frame, info);
