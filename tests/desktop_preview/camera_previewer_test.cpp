@@ -481,12 +481,13 @@ TEST_F(CameraPreviewerTest, TellsOfARecordingThatACrashCutOffAndOfOneThatIsGone)
     EXPECT_EQ(next.takeCutOff(), "") << "this one has its end";
 }
 
-TEST_F(CameraPreviewerTest, EndsARecordingWhoseMicrophoneIsGone) {
-    Camsim other({"--camera", "4c02"});
-    microphones.detectAudioDevice();
+TEST_F(CameraPreviewerTest, EndsARecordingWhoseMicrophoneIsGoneThoughItsNamesakeIsThere) {
     activate();
     ASSERT_TRUE(shows({1920, 1080}));
+    const Camsim other({"--camera", "4c06"});
+    microphones.detectAudioDevice();
     ASSERT_TRUE(eventually([&] { return microphones.audioDevices().size() == 2; }));
+    ASSERT_EQ(microphones.audioDevices()[0], microphones.audioDevices()[1]);
     microphones.setAudioDeviceIndex(0);
     if (microphones.selectedDevice().id.find(other.serial()) == std::string::npos)
         microphones.setAudioDeviceIndex(1);

@@ -3,6 +3,7 @@
 #include "desktop/camera/sound/audio_zeruzezera.h"
 #include "desktop/common/kor_translator.h"
 #include "desktop/meeting/recorder/ai_recorder.h"
+#include "support/camsim.h"
 #include "support/ffmpeg_tool.h"
 #include "support/full_disk.h"
 #include "support/sound_server.h"
@@ -33,6 +34,11 @@ protected:
     void record(std::chrono::milliseconds time) {
         const std::uint64_t end = recorder.GetRecordedDurationMs() + time.count();
         ASSERT_TRUE(eventually([&] { return recorder.GetRecordedDurationMs() >= end; }));
+    }
+    void detectMicrophones() {
+        QSignalSpy detected(&microphones, &AudioZeruzezera::audioDevicesChanged);
+        microphones.detectAudioDevice();
+        ASSERT_TRUE(detected.wait(30000));
     }
     [[nodiscard]] double recordedSeconds() const {
         return static_cast<double>(recorder.GetRecordedDurationMs()) / 1000;
@@ -145,6 +151,19 @@ TEST_F(Recorder, TellsOfAFullDiskAndAnnouncesOnlyWhatPlays) {
     EXPECT_GT(secondsOfTone(decoded(mp3Ready.at(0).at(2).toString()), ToneDevices::kMicHertz), 0.3);
 }
 
+TEST_F(Recorder, FollowsTheChoiceBetweenMicrophonesOfOneName) {
+    const Camsim cameras({"--camera", "4c06", "--camera", "4c06"});
+    detectMicrophones();
+    ASSERT_EQ(microphones.audioDevices().value(0), microphones.audioDevices().value(1));
+    microphones.setAudioDeviceIndex(0);
+    ASSERT_TRUE(recorder.StartRecording("m1", folder));
+    for (const int choice : {1, 1, 0}) {
+        microphones.setAudioDeviceIndex(choice);
+        EXPECT_EQ(devices.micId, microphones.selectedDevice().id);
+    }
+    EXPECT_THAT(told, ElementsAre("restarted", "restarted"));
+}
+
 class RecorderWithSoundServer : public Recorder {
 protected:
     RecorderWithSoundServer() : Recorder(platform::AudioCapture::open) {}
@@ -154,11 +173,6 @@ protected:
             madeByFfmpeg(pc.folder() / (sink + ".wav"),
                          "-f lavfi -i sine=duration=60:sample_rate=8000:frequency=" + std::to_string(hertz)),
             sink);
-    }
-    void detectMicrophones() {
-        QSignalSpy detected(&microphones, &AudioZeruzezera::audioDevicesChanged);
-        microphones.detectAudioDevice();
-        ASSERT_TRUE(detected.wait(30000));
     }
 
     SoundServer server{pc};

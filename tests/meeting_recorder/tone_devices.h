@@ -43,8 +43,9 @@ struct ToneDevices {
     }
 
     Webcam::OpenAudioStream opener() {
-        return [this](platform::AudioSource source, const std::string&, platform::AudioFailure&) {
+        return [this](platform::AudioSource source, const std::string& id, platform::AudioFailure&) {
             const bool isSpeaker = source == platform::AudioSource::Loudspeaker;
+            if (!isSpeaker) micId = id;
             const auto& format = isSpeaker ? speaker : mic;
             return format ? std::make_unique<ToneDevice>(*format, isSpeaker ? kSpeakerHertz : kMicHertz)
                           : nullptr;
@@ -53,4 +54,5 @@ struct ToneDevices {
 
     std::optional<platform::AudioFormat> speaker = floats(44100, 2);
     std::optional<platform::AudioFormat> mic = floats(48000, 1);
+    std::string micId;  ///< Under which the microphone was opened last.
 };

@@ -161,9 +161,9 @@ void VideoRecording::start(bool isVirtual) {
     files::replace(noteOfRecording(), file->toStdString());
     folder_ = folder;
     file_ = *file;
-    microphone_ = QString::fromStdString(microphone.name);
+    microphone_ = microphone.id;
     reason_ = FinishRecordReason::Default;
-    report_("start_recording", {{"audio_device", microphone_}});
+    report_("start_recording", {{"audio_device", QString::fromStdString(microphone.name)}});
 }
 
 void VideoRecording::stop(FinishRecordReason reason) {
@@ -221,8 +221,7 @@ QString VideoRecording::takeCutOff() {
 
 /// The signal comes whenever the selected microphone is replaced, also while the recorded one is still there.
 void VideoRecording::onMicrophoneLost() {
-    if (!isActive() || microphone_ == media::AudioInputDeviceInfo::kNone ||
-        microphones_.audioDevices().contains(microphone_))
+    if (!isActive() || microphone_ == media::AudioInputDeviceInfo::kNone || microphones_.has(microphone_))
         return;
     recorder_.stop(media::RecorderError::AudioDeviceLost);
 }

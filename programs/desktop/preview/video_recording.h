@@ -81,7 +81,7 @@ private:
     FinishRecordReason reason_ = FinishRecordReason::Default;
     QString folder_;
     QString file_;
-    QString microphone_;
+    std::string microphone_;  ///< The id of the one that is being recorded.
     qint64 seconds_ = 0;
     int beginnings_ = 0;  ///< Also after pauses and with each other stream.
     /// Since when the pictures are those that the last of them waits for.

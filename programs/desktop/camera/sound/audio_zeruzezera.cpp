@@ -43,6 +43,10 @@ QStringList AudioZeruzezera::audioDevices() const {
     return names;
 }
 
+bool AudioZeruzezera::has(const std::string& id) const {
+    return std::ranges::find(devices_, id, &media::AudioInputDeviceInfo::id) != devices_.end();
+}
+
 bool AudioZeruzezera::isSelectedMicrophoneFromCamera() const {
     // "Ostrel 2" is part of the names of all later models too.
     return currentName_.contains("Ostrel 2", Qt::CaseInsensitive);
@@ -95,12 +99,11 @@ void AudioZeruzezera::onDeviceChanged() {
 void AudioZeruzezera::apply(std::vector<media::AudioInputDeviceInfo> devices) {
     detecting_ = false;
     devices_ = std::move(devices);
-    const auto findId = [this](const std::string& id) {
-        return std::ranges::find(devices_, id, &media::AudioInputDeviceInfo::id);
-    };
     const QString saved = AppSettings::instance()->getSelectedAudioDevice();
     const bool hasChoice = !saved.isEmpty() && saved != noneText();
-    auto chosen = findId(AppSettings::instance()->getSelectedAudioDeviceId().toStdString());
+    auto chosen =
+        std::ranges::find(devices_, AppSettings::instance()->getSelectedAudioDeviceId().toStdString(),
+                          &media::AudioInputDeviceInfo::id);
     if (chosen == devices_.end()) chosen = std::ranges::find(devices_, saved, nameOf);
     const auto camera = std::ranges::find_if(
         devices_, [](const QString& name) { return name.contains(kBrand); }, nameOf);
@@ -121,7 +124,7 @@ void AudioZeruzezera::apply(std::vector<media::AudioInputDeviceInfo> devices) {
         select(devices_.front());
     }
     // A recording goes on when the one that stood in for the choice still does.
-    const bool gone = before != media::AudioInputDeviceInfo::kNone && findId(before) == devices_.end();
+    const bool gone = before != media::AudioInputDeviceInfo::kNone && !has(before);
     const bool replaced =
         !devices_.empty() && selected_.id != before && (gone || (hasChoice && chosen == devices_.end()));
     if (replaced) emit audioInputLostDuringRecording();

@@ -46,6 +46,8 @@ public:
     bool audioDeviceValid() const;
     bool hasOstrelAudioDevice() const;
 
+    /// Whether the microphone with this id is plugged in. Cameras of one model share the name of theirs.
+    bool has(const std::string& id) const;
     /// What a recording opens.
     const media::AudioInputDeviceInfo& selectedDevice() const { return selected_; }
     AudioInputDeviceZeruzezera& inputDevice() { return inputDevice_; }

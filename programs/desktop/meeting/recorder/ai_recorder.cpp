@@ -88,10 +88,10 @@ bool AiRecorder::prepareRecording() {
 }
 
 bool AiRecorder::startCapture() {
-    const media::AudioInputDeviceInfo& selected = microphones_.selectedDevice();
-    selected_mic_ = selected.name;
-    const std::string micId = GetSelectedMicDeviceId(selected, GetMicrophoneDevices());
-    micMissing_ = micId.empty() && !selected.id.empty() && selected.id != media::AudioInputDeviceInfo::kNone;
+    selected_mic_ = microphones_.selectedDevice();
+    const std::string micId = GetSelectedMicDeviceId(selected_mic_, GetMicrophoneDevices());
+    micMissing_ =
+        micId.empty() && !selected_mic_.id.empty() && selected_mic_.id != media::AudioInputDeviceInfo::kNone;
     return capture_.StartCaptureSync({}, micId, [this](const SyncBlocks& blocks) {
         if (blocks.micGone && !micMissing_.exchange(true)) emit microphoneLost();
         if (state_ == RecordingState::Recording) task_queue_->ProcessSyncAudioData(blocks);
@@ -230,8 +230,8 @@ void AiRecorder::onSpeakerDeviceChanged() {
 
 void AiRecorder::onMicDeviceChanged() {
     if (!isRunning()) return;
-    const std::string& name = microphones_.selectedDevice().name;
-    if (name == selected_mic_ && !micMissing_) {
+    const media::AudioInputDeviceInfo& selected = microphones_.selectedDevice();
+    if (selected.id == selected_mic_.id && !micMissing_) {
         LOG_I() << "Mic device index changed but device name/ID unchanged, skipping reinitialization";
         return;
     }
@@ -240,7 +240,7 @@ void AiRecorder::onMicDeviceChanged() {
         LOG_I() << "No microphone is left, its stream stays silent until there is one";
         return;
     }
-    LOG_I() << "Mic device changed: " << selected_mic_ << " -> " << name;
+    LOG_I() << "Mic device changed: " << selected_mic_.name << " -> " << selected.name;
     LOG_I() << "Mic device changed during recording, restarting capture...";
     RestartAudioCapture();
 }

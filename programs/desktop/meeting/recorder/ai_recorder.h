@@ -10,6 +10,7 @@
 #include "desktop/meeting/recorder/mark_ring.h"
 #include "desktop/meeting/recorder/slice_writer.h"
 #include "desktop/meeting/recorder/speaker_audio_capture.h"
+#include "media/microphone_capture.h"
 
 namespace Webcam {
 
@@ -92,8 +93,8 @@ private:
     void WriteMixedAudioBuffer(std::span<const float> samples);
 
     AudioZeruzezera& microphones_;
-    std::string selected_mic_;  ///< The name of the microphone that is being recorded.
-    /// That microphone isn't heard, so its return under the same name is a change too.
+    media::AudioInputDeviceInfo selected_mic_;  ///< The microphone that is being recorded.
+    /// It isn't heard, so its return is a change too.
     std::atomic<bool> micMissing_ = false;
     QString meeting_id_;
     QString output_dir_;
