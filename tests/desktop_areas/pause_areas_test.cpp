@@ -99,6 +99,19 @@ TEST(PauseAreas, OneOutsideTheTrackingAreaIsAskedAbout) {
     EXPECT_TRUE(eventually([&] { return app.areas().trackForboddenCurCount() == 1; }));
 }
 
+TEST(PauseAreas, OfAnEarlierDayAreToldOfWhenThePictureTurns) {
+    AreasProgram app;
+    app.areas().setEnterSettingPage(true);
+    app.areas().addForiddenArea({0, 0, 100, 100});
+    ASSERT_TRUE(eventually([&] { return app.areas().trackForboddenCurCount() == 1; }));
+    app.areas().setEnableForbiddenArea(true);
+    app.restart();
+
+    app.turnPortraitVideoOn();
+    app.useFormat("1088x1920P30");
+    EXPECT_TRUE(app.shows("The picture has turned. The pause areas may lie elsewhere now."));
+}
+
 TEST(PauseAreas, ARefusingCameraKeepsItsAreasAndLeavesItsSettingMode) {
     AreasProgram app;
     TrackForbiddenAreaSurface& areas = app.areas();

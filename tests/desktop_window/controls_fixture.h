@@ -38,6 +38,11 @@ struct ControlledProgram : RunningProgram {
     void set(const std::string& change, std::size_t camera = 0) const {
         Camsim::tell({"set", serial(camera), change});
     }
+    /// Returns when the portrait formats are offered.
+    void turnPortraitVideoOn() {
+        camera().setVerticalModeEnabled(true);
+        EXPECT_TRUE(eventually([&] { return (*this)->previewer.formats().showRatio(); }));
+    }
     /// Saves how things are now as a preset, and returns its id when the camera has told all that it knows.
     int addPreset() {
         Webcam::PresetSceneManager& presets = (*this)->controls.presets();

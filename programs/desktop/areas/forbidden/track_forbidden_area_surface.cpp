@@ -58,7 +58,7 @@ void TrackForbiddenAreaSurface::onCameraChanged(std::shared_ptr<CameraKorva> cam
     if (const auto before = camera_.lock()) before->settings().disconnect(this);
     if (camera && !camera->can(Capability::AreaTrack)) camera.reset();
     camera_.replace(camera, *this);
-    model_.LoadFromCamera({});
+    loadAreas();  // Also for the word on them that comes when the picture turns.
     update(currentId_, -1, &Self::trackForboddenCurIDChanged);
     emit enableForbiddenAreaChanged();
     if (!camera) return;
@@ -106,9 +106,6 @@ void TrackForbiddenAreaSurface::setEnterSettingPage(bool open) {
 
 void TrackForbiddenAreaSurface::openEditor() {
     sweep_.cancelAndWait();  // The areas of the last time may still wait for its end.
-    areasLoaded_ = false;
-    // What is known from the last time can't be edited: the camera's own areas would take its place.
-    model_.LoadFromCamera({});
     loadAreas();
     onPictureChanged();
     const auto camera = camera_.lock();
@@ -121,6 +118,9 @@ void TrackForbiddenAreaSurface::openEditor() {
 }
 
 void TrackForbiddenAreaSurface::loadAreas() {
+    areasLoaded_ = false;
+    // What is known from the last time can't be edited: the camera's own areas would take its place.
+    model_.LoadFromCamera({});
     const auto read = [](const CameraLink& camera, Records& records) {
         return camera.vendor->GetTrackForbiddenAreas(records);
     };
