@@ -206,6 +206,7 @@ TEST(FirmwareUpdate, APulledPlugIsToldAndTheNextTryWorks) {
         EXPECT_EQ(task.state(), Task::Uploading) << "nothing disturbs an upgrade";
         Camsim::tell({"unplug", app.serial()});
         ASSERT_TRUE(app.shows(kPop + "The update failed"));
+        EXPECT_EQ(app->settings.firmwareSentTo(), "") << "the next start would ask for the camera once more";
     }
     ASSERT_TRUE(eventually([&] { return !app->cameras.camera(); }));
     Camsim::tell({"set", app.serial(), "delay.usb_out=0"});
@@ -220,7 +221,7 @@ TEST(FirmwareUpdate, APulledPlugIsToldAndTheNextTryWorks) {
     EXPECT_EQ(Cloudsim::requests("download").size(), 1);
 }
 
-TEST(FirmwareUpdate, ACameraThatWasLeftInItsUpdateComesBackWithTheNextStart) {
+TEST(FirmwareUpdate, ACameraThatWasLeftWhenTheProgramEndedComesBackWithTheNextStart) {
     ProgramWithCloud app({"firmware=" + kNew});
     ASSERT_TRUE(reaches(app, Task::FoundNew));
     app->updates.firmware().downloadFirmware();
@@ -228,7 +229,8 @@ TEST(FirmwareUpdate, ACameraThatWasLeftInItsUpdateComesBackWithTheNextStart) {
     const QuickUpgrade quick(app.serial());
     Camsim::tell({"set", app.serial(), "fail.usb4=1"});
     app->updates.firmware().upgradeFirmware();
-    ASSERT_TRUE(reaches(app, Task::UpgradeFailed));
+    app->updates.installer()
+        .waitUntilSent();  // No event loop runs meanwhile, so nobody hears of the failure.
     ASSERT_EQ(stateOf(app.serial())["bus"], "vendor");
 
     Camsim::tell({"set", app.serial(), "fail.usb4=0"});

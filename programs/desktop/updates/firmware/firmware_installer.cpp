@@ -94,6 +94,7 @@ void FirmwareInstaller::deliver(const Order& order, int percent, Status status) 
     if (isProgress && IsDeviceUpgrading(order.uuid)) return;
     if (!isLast(status)) return order.onReport(percent, status);
     busy_ = false;
+    AppSettings::instance()->setFirmwareSentTo({});  // Of a failure the user hears now.
     order.onReport(percent, status);
     emit finished();
 }
