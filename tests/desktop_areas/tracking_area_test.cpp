@@ -68,7 +68,7 @@ TEST(TrackingAngles, TheUserIsGuidedAndPlacesAnEdge) {
 
     app.click("leftMargin/Edit");
     app.turnTo({-423, 50});
-    app.click("leftMargin/OK");
+    app.press(Qt::Key_Return);
     EXPECT_TRUE(app.shows("The left limit is set"));
     EXPECT_EQ(storedIn(app.camera()).left0, -423);
     const auto last = std::find_if(events.rbegin(), events.rend(),

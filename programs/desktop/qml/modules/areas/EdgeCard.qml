@@ -62,23 +62,23 @@ Rectangle {
             onClicked: TrackAreaSurface.turnToEdge(card.edge)
         }
         Action {
-            visible: !card.editing
-            glyph: KorIcon.iconEdit
-            text: TS.korTr("edit")
-            onClicked: TrackAreaSurface.editState = card.edge
-        }
-        Action {
             visible: card.editing
             glyph: KorIcon.iconGuanbi
             text: TS.korTr("pop_cancel")
             onClicked: TrackAreaSurface.editState = 0
         }
+        // One button, so that Enter confirms what a click has begun.
         Action {
-            visible: card.editing
-            lit: true
-            glyph: KorIcon.iconDuigou
-            text: TS.korTr("pop_confirm")
-            onClicked: TrackAreaSurface[card.margin] = card.cameraAngle
+            focusPolicy: Qt.StrongFocus
+            lit: card.editing
+            glyph: card.editing ? KorIcon.iconDuigou : KorIcon.iconEdit
+            text: TS.korTr(card.editing ? "pop_confirm" : "edit")
+            onClicked: {
+                if (card.editing)
+                    TrackAreaSurface[card.margin] = card.cameraAngle
+                else
+                    TrackAreaSurface.editState = card.edge
+            }
         }
     }
 }
