@@ -136,6 +136,11 @@ TEST(VideoModes, ReportsCountOnceTheCameraIsConnected) {
     EXPECT_EQ(reported(1), 5);
 }
 
+TEST(VideoModes, TellAtTheStartWhomTheCameraFollows) {
+    ConnectedCamera camera("4c06", {"mode=7"});
+    EXPECT_EQ(camera->defaultTrackMode(), VideoModes::Everybody);
+}
+
 TEST(VideoModes, AShortReportLeavesTheZoomAlone) {
     ConnectedCamera camera("4c06");
     camera->reports().take(VideoMode::Normal, {.zoom = 235});

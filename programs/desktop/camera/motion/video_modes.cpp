@@ -16,6 +16,13 @@ namespace {
 
 constexpr std::size_t kWhiteboardDataSize = 36;
 
+/// Whom the camera follows in this mode; nothing where it follows nobody.
+std::optional<int> trackModeOf(VideoMode mode) {
+    if (mode == VideoMode::AutoTracking) return VideoModes::OnePerson;
+    if (mode == VideoMode::AutoFraming) return VideoModes::Everybody;
+    return std::nullopt;
+}
+
 }  // namespace
 
 void VideoModes::Init() {
@@ -24,7 +31,8 @@ void VideoModes::Init() {
     if (!link_.can(Capability::StateReport)) return;
     mode_ = now.mode;
     report_ = now.data;
-    defaultTrackMode_ = link_.can(Capability::AutoTrack) ? report_.default_track_mode : Everybody;
+    const int usual = link_.can(Capability::AutoTrack) ? report_.default_track_mode : Everybody;
+    defaultTrackMode_ = trackModeOf(mode_).value_or(usual);
     if (isSmartWhiteBoard(mode_)) setDefaultWhiteBoardMode(1);
 }
 
@@ -123,8 +131,7 @@ void VideoModes::enter(VideoMode mode) {
     LOG_I() << "video mode changed: " << static_cast<int>(mode);
 
     if (before == VideoMode::WhiteBoard) whiteboardData_.clear();
-    if (mode == VideoMode::AutoTracking) assumeDefaultTrackMode(OnePerson);
-    if (mode == VideoMode::AutoFraming) assumeDefaultTrackMode(Everybody);
+    if (const auto whom = trackModeOf(mode)) assumeDefaultTrackMode(*whom);
     if (mode == VideoMode::WhiteBoard) setDefaultWhiteBoardMode(0);
     if (mode == VideoMode::SmartWhiteBoard) setDefaultWhiteBoardMode(1);
     emit changed(before, mode);
