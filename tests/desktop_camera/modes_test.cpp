@@ -181,6 +181,11 @@ TEST(PersonSelection, LetsTheUserChooseInTheMainWindow) {
     EXPECT_FLOAT_EQ(camera->rects()[1]->property("x").toFloat(), 0.25F);
     EXPECT_EQ(camera.commands(), QStringList());
 
+    camera->selectRect(DetectedRect::Candidate, 0.375F, 0.5F, 0.25F, 0.5F);
+    const uvc::UVCRect person{0.25F, 0.25F, 0.25F, 0.5F};
+    emit camera->monitor().gotRect({person, person});  // An answer that was already on its way.
+    EXPECT_FALSE(camera->selectingPerson());
+
     // Two cameras that start at the same moment would both follow: over all of them one may in 500 ms.
     EXPECT_TRUE(eventually([&] {
         camera->selectRect(DetectedRect::Candidate, 0.375F, 0.5F, 0.25F, 0.5F);

@@ -110,7 +110,8 @@ void PersonSelection::startWhenStreaming() {
     const auto status = std::make_shared<uvc::UVCDeviceStatus>();
     const auto read = [status, &vendor = *link_.vendor] { return vendor.GetDeviceStatus(*status); };
     monitor_.follow("start of tracking", read, [this, status](bool told) {
-        if (!startPending_) return;  // Given up meanwhile.
+        // Given up meanwhile, or about to begin.
+        if (!startPending_ || modes_.wanted() == VideoMode::AutoTracking) return;
         if (!told) return exitTracking();
         if (status->streaming && !situation_.preview.opening) return startTracking();
         LOG_W() << "preview is closed! Waiting for opening...";
@@ -162,9 +163,9 @@ void PersonSelection::found(const std::vector<UVCRect>& people) {
 
 void PersonSelection::take(const std::vector<UVCRect>& people) {
     const VideoMode mode = modes_.mode();
-    const bool startsTracking = mode == VideoMode::Normal && startPending_;
+    const bool startsTracking = mode == VideoMode::Normal && startPending_ && looking_;
     if (AppSettings::instance()->getPrintParams()) LOG_I() << "get head Rects size: " << people.size();
-    setNobodyInView(looking_ && startsTracking && people.empty());
+    setNobodyInView(startsTracking && people.empty());
     if (people.empty()) return;
 
     if (startsTracking) return choose(people);
@@ -202,6 +203,8 @@ void PersonSelection::tellCamera(float x, float y, const std::function<void()>& 
 }
 
 void PersonSelection::follow(float x, float y) {
+    stopLooking();                      // Or the camera's next answer would ask the user once more.
+    if (startPending_) retry_.start();  // The camera may not take this person.
     const auto area = std::make_shared<uvc::UVCTrackAreaInfo>();  // One that isn't told bounds nothing.
     const auto read = [area, &link = link_] {
         if (link.can(Capability::TrackAreaLimits)) std::ignore = link.vendor->GetTrackAreaInfo(*area);
@@ -210,14 +213,12 @@ void PersonSelection::follow(float x, float y) {
     monitor_.follow("tracking area", read, [=, this, mode = modes_.wanted()](bool) {
         if (modes_.wanted() != mode) return;  // The user has chosen another one meanwhile.
         if (!mayLookAt(*area, {x, y, 0, 0}, /*centreOnly=*/true)) {
-            stopLooking();
             cancelTrackStart();
             emit trackingAreaExceeded();
             return modes_.send(VideoMode::Normal);
         }
         LOG_I() << "select person at x: " << x << " y: " << y;
         tellCamera(x, y, [this] {
-            if (situation_.preview.previewing) stopLooking();
             if (startPending_ && mayStartTracking()) modes_.send(VideoMode::AutoTracking);
         });
     });
