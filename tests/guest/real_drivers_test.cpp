@@ -134,18 +134,22 @@ TEST_F(RealDrivers, MicrophoneIsKnownByItsCameraWhateverItIsCalled) {
 
 constexpr std::array kGreys{17, 34, 221, 238};
 
-/// A camera's picture with these greys beside a green screen.
+/// A camera's picture with these greys before a green screen, which also shows above and beside them.
 bool saveGreysAndGreen(const std::filesystem::path& file) {
     constexpr int kWidth = 160, kHeight = 90;
     std::vector<std::uint8_t> yuy2;
+    const auto addGreen = [&yuy2](int width) {
+        for (int x = 0; x < width; x += 2)
+            yuy2.insert(yuy2.end(), {112, 105, 112, 58});
+    };
+    addGreen(kWidth * kHeight / 2);
     while (yuy2.size() < 2 * kWidth * kHeight) {
         for (const int grey : kGreys) {
             const auto luma = static_cast<std::uint8_t>(16 + (219 * grey + 127) / 255);
             for (int x = 0; x < kWidth / 8; ++x)
                 yuy2.insert(yuy2.end(), {luma, 128});
         }
-        for (int x = 0; x < kWidth / 2; x += 2)
-            yuy2.insert(yuy2.end(), {112, 105, 112, 58});
+        addGreen(kWidth / 2);
     }
     return korva::vcam::saveYuy2AsPng(std::as_bytes(std::span(yuy2)), kWidth, kHeight, file);
 }
