@@ -130,6 +130,24 @@ TEST(Languages, FitIntoTheMainWindowAndThePreferences) {
     }
 }
 
+TEST(Languages, LeaveTheSignInItsMarginInTheTitleBar) {
+    const RunningProgram app({.prepare = [](const ScratchPc& pc, AppSettings&) {
+        const std::string pages = "community=https://community\nlogin=https://account\n";
+        pc.write("pc/services.ini", "[china]\n" + pages + "[other]\n" + pages);
+    }});
+    const auto extent = [&](const char* view) {
+        const QQuickItem& item = app.item(view);
+        return item.mapRectToScene(item.boundingRect());
+    };
+    for (const QString& language : kLanguages) {
+        speak(app, language);
+        const QRectF panel = extent("rightPanel"), button = extent("accountButton");
+        const double edge = language == "ar" ? panel.right() : panel.left();
+        EXPECT_GE(std::max(button.left() - edge, edge - button.right()), 4) << language.toStdString();
+        app.screenshot("title_bar_" + language);
+    }
+}
+
 TEST(Languages, FitIntoEachPopUp) {
     const ControlledProgram app;
     for (QObject* popup : app.all("LazyPopup"))

@@ -79,61 +79,76 @@ Rectangle {
         anchors { right: parent.right; rightMargin: KorUI.marginLarge; verticalCenter: parent.verticalCenter }
         spacing: 6
 
-        AccountButton {
-            id: account
-            onClicked: bar.accountClicked()
-        }
-        IconButton {
-            visible: QmlHelper.getUrlBySystemRegion() !== ""
-            glyph: KorIcon.iconCommunity
-            text: TS.korTr("community")
-            onClicked: QmlHelper.openCommunity()
-        }
-        IconButton {
-            visible: enabled
-            enabled: Zeruzezera.camera !== null
-            glyph: KorIcon.iconMini
-            text: TS.korTr("tool_bar")
-            onClicked: bar.showToolbar()
-        }
-        IconButton {
-            id: more
-            glyph: KorIcon.iconGengduoshezhi
-            text: TS.korTr("more_settings")
-            highlighted: bar.startbeginFQA || bar.menuShown
-            onClicked: bar.menuClicked()
+        Item {
+            readonly property real room: 280 - KorUI.marginLarge - icons.width - buttons.spacing
+            readonly property bool fits: account.width + 4 <= room
 
-            Rectangle {
-                objectName: "redDot"
-                anchors { top: parent.top; right: parent.right; margins: 3 }
-                width: 6
-                height: 6
-                radius: 3
-                visible: Zeruzezera.showRedDot || AppUpgradeTask.state === AppUpgradeTask.FoundNew
-                color: KorUI.error
+            // Beside the panel where its text is too long for the room above, so that it never lies across the edge.
+            width: !account.visible ? 0 : account.width + (fits || bar.panelWidth === 0 ? 0 : room + 4)
+            height: account.height
+
+            AccountButton {
+                id: account
+                anchors.left: parent.left
+                onClicked: bar.accountClicked()
             }
         }
-        Rectangle {
-            anchors.verticalCenter: parent.verticalCenter
-            width: 1
-            height: 12
-            color: KorUI.border03
-        }
-        IconButton {
-            glyph: KorIcon.iconZuixiaohua
-            text: TS.korTr("minimize")
-            onClicked: bar.minClickListener()
-        }
-        IconButton {
-            id: maximize
-            glyph: bar.windowIsLarge ? KorIcon.iconZuidahuahuanyuan : KorIcon.iconZuidahua
-            text: bar.windowIsLarge ? TS.korTr("window_restore") : TS.korTr("window_maximize")
-            onClicked: bar.maxClickListener()
-        }
-        IconButton {
-            glyph: KorIcon.iconGuanbi
-            text: TS.korTr("window_close")
-            onClicked: bar.closeClickListener()
+        Row {
+            id: icons
+            spacing: buttons.spacing
+
+            IconButton {
+                visible: QmlHelper.getUrlBySystemRegion() !== ""
+                glyph: KorIcon.iconCommunity
+                text: TS.korTr("community")
+                onClicked: QmlHelper.openCommunity()
+            }
+            IconButton {
+                visible: enabled
+                enabled: Zeruzezera.camera !== null
+                glyph: KorIcon.iconMini
+                text: TS.korTr("tool_bar")
+                onClicked: bar.showToolbar()
+            }
+            IconButton {
+                id: more
+                glyph: KorIcon.iconGengduoshezhi
+                text: TS.korTr("more_settings")
+                highlighted: bar.startbeginFQA || bar.menuShown
+                onClicked: bar.menuClicked()
+
+                Rectangle {
+                    objectName: "redDot"
+                    anchors { top: parent.top; right: parent.right; margins: 3 }
+                    width: 6
+                    height: 6
+                    radius: 3
+                    visible: Zeruzezera.showRedDot || AppUpgradeTask.state === AppUpgradeTask.FoundNew
+                    color: KorUI.error
+                }
+            }
+            Rectangle {
+                anchors.verticalCenter: parent.verticalCenter
+                width: 1
+                height: 12
+                color: KorUI.border03
+            }
+            IconButton {
+                glyph: KorIcon.iconZuixiaohua
+                text: TS.korTr("minimize")
+                onClicked: bar.minClickListener()
+            }
+            IconButton {
+                id: maximize
+                glyph: bar.windowIsLarge ? KorIcon.iconZuidahuahuanyuan : KorIcon.iconZuidahua
+                text: bar.windowIsLarge ? TS.korTr("window_restore") : TS.korTr("window_maximize")
+                onClicked: bar.maxClickListener()
+            }
+            IconButton {
+                glyph: KorIcon.iconGuanbi
+                text: TS.korTr("window_close")
+                onClicked: bar.closeClickListener()
+            }
         }
     }
 }
