@@ -393,8 +393,14 @@ TEST_F(CameraPreviewerTest, EndsARecordingThatIsStillStartingAndSparesEarlierFil
         ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
         EXPECT_EQ(failed.takeFirst()[0], "recording_too_short") << "the camera is fine";
     }
+    previewer->startRecording();
+    previewer->setCamera(nullptr);
+    ASSERT_TRUE(eventually([&] { return !failed.isEmpty(); }));
+    EXPECT_EQ(failed.takeFirst()[0], "screen_stuttering") << "the camera was unplugged";
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), earlier);
 
+    previewer->setCamera(camera);
+    ASSERT_TRUE(shows({1920, 1080}));
     previewer->startRecording();
     ASSERT_TRUE(eventually([&] { return previewer->recordingTime() != "00:00"; }));
     previewer->closePreview(true);

@@ -245,10 +245,12 @@ void VideoRecording::onFinished(RecorderError error) {
     std::error_code ignored;
     std::filesystem::remove(noteOfRecording(), ignored);
     const bool kept = error == RecorderError::NoError ? QFile::exists(file_) : holdsPictures(file_);
+    const bool endedByUser =
+        reason_ != FinishRecordReason::Default && reason_ != FinishRecordReason::CameraDisconnected;
     if (kept) emit saved(folder_);
     if (error == RecorderError::NoError) {
         if (!kept) emit failed("recording_is_gone");
-    } else if (error == RecorderError::CameraDisconnected && reason_ != FinishRecordReason::Default) {
+    } else if (error == RecorderError::CameraDisconnected && endedByUser) {
         emit failed("recording_too_short");  // The user was quicker than the first picture.
     } else {
         const Failure failure = failureOf(error);
