@@ -169,12 +169,14 @@ TEST(Hotkeys, RestWhileAnEditorOfAreasIsOpen) {
     }
 }
 
-TEST(Hotkeys, LeavePrivacyModeUnlessTheyUseAPreset) {
+TEST(Hotkeys, LeavePrivacyModeOnlyForWhatNeedsThePicture) {
     Desk desk({.prepare = enableAll});
     CameraKorva& camera = desk.app.camera();
     camera.setPrivacyModeChecked(true);
     EXPECT_TRUE(desk.trigger(Hotkey::PresetPos0));
     EXPECT_EQ(desk.functions, QStringList("Preset Position 10"));
+    for (const Hotkey::Type type : {Hotkey::Device1, Hotkey::UiModeSwitch, Hotkey::UiModeSwitch})
+        EXPECT_TRUE(desk.trigger(type));
     EXPECT_TRUE(camera.privacyModeChecked());
 
     EXPECT_TRUE(desk.trigger(Hotkey::ZoomIn));

@@ -74,6 +74,11 @@ private:
     return type >= Hotkey::PresetPos1 && type <= Hotkey::PresetPos0;
 }
 
+/// Other hotkeys leave the camera in privacy mode.
+[[nodiscard]] constexpr bool needsPicture(Hotkey::Type type) {
+    return !switchesDevice(type) && type != Hotkey::UiModeSwitch;
+}
+
 class CameraKorva;
 
 /// Whether the hotkey means anything to this camera.

@@ -23,7 +23,7 @@ void HotkeyActions::run(const Hotkey& hotkey) {
     if (areas_.editorOpen() || whiteboard_.isSmartboard()) return report(hotkey, {});
     CameraKorva& camera = *cameras_.camera();
     // For a preset the user is asked first.
-    if (camera.privacyModeChecked() && !usesPreset(hotkey.id())) {
+    if (camera.privacyModeChecked() && needsPicture(hotkey.id()) && !usesPreset(hotkey.id())) {
         LOG_I() << "Exiting privacy mode before hotkey execution";
         camera.setPrivacyModeChecked(false);
     }
