@@ -88,7 +88,7 @@ TEST_F(AppSettingsTest, FallsBackWhenAMediaFolderGoes) {
     EXPECT_EQ(settings.capturePath(), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
 }
 
-TEST_F(AppSettingsTest, KeepsTokensAsDigestsForADay) {
+TEST_F(AppSettingsTest, KeepsTokensAsDigestsForADayFromTheirFirstUse) {
     const qint64 now = QDateTime::currentSecsSinceEpoch();
     {
         AppSettings settings;
@@ -102,16 +102,32 @@ TEST_F(AppSettingsTest, KeepsTokensAsDigestsForADay) {
         EXPECT_FALSE(settings.ClaimToken("fresh", "10.0.0.6")) << "it belongs to the first address";
     }
     EXPECT_FALSE(stored().contains("fresh"));
-    EXPECT_TRUE(stored().contains(QString::number(now - 86000)));
     EXPECT_TRUE(stored().contains(QString::number(now - 86400)));
     AppSettings settings;
     EXPECT_FALSE(stored().contains(QString::number(now - 86400))) << "forgotten at the next start";
     EXPECT_FALSE(settings.ClaimToken("fresh", "10.0.0.6")) << "also after a start";
     EXPECT_TRUE(settings.ClaimToken("fresh", "10.0.0.5"));
-    EXPECT_NEAR(settings.tokensLast().count(), 400, 100);
+    EXPECT_NEAR(settings.tokensLast().count(), 86400, 100);
     settings.RemoveToken("fresh");
     EXPECT_FALSE(settings.ClaimToken("fresh", "10.0.0.5"));
     EXPECT_EQ(settings.tokensLast().count(), 0);
+}
+
+TEST_F(AppSettingsTest, EndsTokensThatNobodyUsedSoonAfterTheirViewOrTheProgram) {
+    const qint64 now = QDateTime::currentSecsSinceEpoch();
+    {
+        AppSettings settings;
+        settings.SetToken("shown", now);
+        EXPECT_NEAR(settings.tokensLast().count(), 86400, 100);
+        settings.EndUnusedTokens();
+        EXPECT_NEAR(settings.tokensLast().count(), 600, 100);
+        EXPECT_TRUE(settings.ClaimToken("shown", "10.0.0.5"));
+        settings.EndUnusedTokens();
+        EXPECT_NEAR(settings.tokensLast().count(), 86400, 100) << "a phone has it";
+        settings.RemoveToken("shown");
+        settings.SetToken("shown at the end", now);
+    }
+    EXPECT_NEAR(AppSettings().tokensLast().count(), 600, 100);
 }
 
 TEST_F(AppSettingsTest, ReadsPlainTokensAndWrongValuesOfOlderFiles) {

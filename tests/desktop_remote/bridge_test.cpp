@@ -344,6 +344,22 @@ TEST(RemotePushes, FollowTheActiveCamera) {
         R"(deviceName: "B\303\274ro" serialNum: ")" + desk.app.serial(0) + R"(" cameraType: VZT3_Gimbal)");
 }
 
+TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcInPrivacyMode) {
+    Controlled desk({"--camera", "4c06", "--camera", "4c05"});
+    ASSERT_TRUE(eventually([&] { return desk.app->cameras.cameraSize() == 2; }));
+    CameraKorva& gimbal = *desk.app->cameras.GetCameraBySerial(desk.app.serial(0).c_str());
+    desk.chooseCamera(desk.app.serial(0));
+    ASSERT_TRUE(eventually([&] { return &desk.app.camera() == &gimbal; }));
+    gimbal.setPrivacyModeChecked(true);
+    ASSERT_TRUE(eventually([&] { return gimbal.privacyModeChecked(); }));
+    desk.chooseCamera(desk.app.serial(1));
+    EXPECT_TRUE(desk.app.shows("ExitprivacyPop"));
+    EXPECT_EQ(&desk.app.camera(), &gimbal);
+    desk.app.click("ExitprivacyPop/Leave");
+    EXPECT_TRUE(
+        eventually([&] { return desk.app.camera().serialNum().toStdString() == desk.app.serial(1); }));
+}
+
 TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhileHeRecords) {
     Controlled desk({"--camera", "4c06", "--camera", "4c05"});
     CameraPreviewer& preview = desk.app->previewer;

@@ -276,6 +276,25 @@ TEST(RemoteServer, LetsNoStrangerFillTheLog) {
     EXPECT_THAT(log, HasSubstr("paramType: PARAM_ZOOM")) << "the controlling page is still logged";
 }
 
+TEST(RemoteServer, LogsNoNameThatIsTypedOnThePhone) {
+    RunningProgram app(withRemoteControl());
+    RemotePage page(pageAddress(app));
+    page.takeControl();
+    Request preset;
+    preset.set_haspresetupdaterequest(true);
+    preset.mutable_presetupdaterequest()->set_type(PresetUpdateRequest::RENAME);
+    preset.mutable_presetupdaterequest()->set_name("Anna's bed");
+    preset.mutable_presetupdaterequest()->set_curdeviceserialnum(app.serial());
+    const std::string log = loggedDuring([&] {
+        page.change(PARAM_CHANGE_DEVICE_NAME, "Anna's room");
+        page.send(preset);
+        page.settle();
+    });
+    EXPECT_THAT(log, HasSubstr("PARAM_CHANGE_DEVICE_NAME"));
+    EXPECT_THAT(log, HasSubstr("RENAME"));
+    EXPECT_THAT(log, Not(HasSubstr("Anna")));
+}
+
 TEST(RemoteServer, OutlivesNoiseAndCrowdsAndLogsNoToken) {
     RunningProgram app(withRemoteControl());
     const QUrl address = pageAddress(app);

@@ -74,8 +74,10 @@ TEST(RemoteViews, ShowOneNewTokenEachTimeAndDropThePhone) {
     const QString first = scan(app);
     app.click("QRCodeDialog/Copy link for a browser");
     EXPECT_EQ(QGuiApplication::clipboard()->text(), first);
+    EXPECT_GT(app->settings.tokensLast(), std::chrono::hours(23)) << "for as long as it is shown";
     app.click("remoteButton");
     EXPECT_TRUE(app.hides("remoteCode"));
+    EXPECT_TRUE(eventually([&] { return app->settings.tokensLast() <= std::chrono::minutes(10); }));
 
     app->cameras.ShowToolbar();
     app.click("toolbarRemote");

@@ -222,6 +222,7 @@ public:
     void SetToken(const QString& token, qint64 createdSeconds) { tokens_.add(token, createdSeconds); }
     bool ClaimToken(const QString& token, const QString& address) { return tokens_.claim(token, address); }
     std::chrono::seconds tokensLast() const { return tokens_.last(); }
+    void EndUnusedTokens() { tokens_.endUnused(); }
     void RemoveToken(const QString& token) { tokens_.remove(token); }
 
     // Hotkeys, by the numbers of Hotkey::Type (0 to 25), as texts such as "Alt + Up".

@@ -158,6 +158,10 @@ bool RemoteControl::showRemoteQRCode() {
     return !firewallClosed();
 }
 
+void RemoteControl::codeHidden() {
+    QMetaObject::invokeMethod(parts_->server, &RemoteControlServer::onCodeHidden);
+}
+
 void RemoteControl::letPhonesIn() {
     parts_->access.letIn();
 }
@@ -214,7 +218,7 @@ void RemoteControl::HandleValueChangeNotify(const ValueChangeNotification& chang
         webChangeDeviceName(QString::fromStdString(change.newvalue()),
                             QString::fromStdString(change.curdeviceserialnum()));
     } else if (endsPrivacy(change, *camera)) {
-        emit openPrivacyModeWithH5();
+        emit openPrivacyModeWithH5(-1);
     } else if (const PageValue value = pageValue(subjects_, change.paramtype()); value.apply) {
         value.apply(change);
     } else if (const SettingRow* const row = setting_values::settingOf(change.paramtype())) {
@@ -233,7 +237,12 @@ int RemoteControl::placeOf(const QString& serial) const {
 }
 
 void RemoteControl::HandleSwitchDeviceRequest(const QString& serial) {
-    if (const int place = placeOf(serial); place >= 0) emit subjects_.cameras.cameraRequested(place);
+    const int place = placeOf(serial);
+    if (place < 0) return;
+    const CameraKorva* const camera = subjects_.cameras.camera();
+    // Another camera would show the room that the user has hidden.
+    const bool uncovers = camera && camera->privacyModeChecked() && camera->serialNum() != serial;
+    uncovers ? emit openPrivacyModeWithH5(place) : emit subjects_.cameras.cameraRequested(place);
 }
 
 /// The hotkeys keep the names that the user gives to the places in the list of cameras.

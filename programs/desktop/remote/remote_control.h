@@ -20,8 +20,8 @@ class HotkeyManager;
 class RemoteControl : public QObject {
     Q_OBJECT
     /// The page's address for a QR code; empty until the server is open, and without a network. Each read
-    /// makes a token that is valid for a day, so a view reads it once for each code that it shows, and binds
-    /// nothing to it.
+    /// makes a token, so a view reads it once for each code that it shows, binds nothing to it, and calls
+    /// codeHidden afterwards.
     Q_PROPERTY(QString serverInfo READ serverInfo NOTIFY serverInfoChanged)
     /// This computer has an address at which phones could reach it.
     Q_PROPERTY(bool inNetwork READ inNetwork NOTIFY serverInfoChanged)
@@ -47,6 +47,9 @@ public:
     /// time, so firewallClosed may change soon afterwards.
     Q_INVOKABLE bool showRemoteQRCode();
     Q_INVOKABLE void letPhonesIn();
+    /// The view that has read serverInfo shows its code no more, so it ends in some minutes if nobody uses
+    /// it.
+    Q_INVOKABLE void codeHidden();
     /// Drops the controlling page. The code that it scanned is of no use afterwards.
     Q_INVOKABLE void disconnectOstrel();
     Q_INVOKABLE void reportRemoteCtrlClickEvent() const;
@@ -61,8 +64,9 @@ signals:
     /// Also when one page takes over from another.
     void webControlChanged();
     void firewallChanged();
-    /// A page wants to end the camera's privacy mode, which only the user at the PC may do.
-    void openPrivacyModeWithH5();
+    /// A page wants to end the camera's privacy mode, which only the user at the PC may do; and then to have
+    /// the camera at this place of the list, if it isn't -1.
+    void openPrivacyModeWithH5(int place);
 
     // For the server's thread.
     void activeDisconnectClient();

@@ -14,8 +14,10 @@ using std::chrono::seconds;
 
 constexpr char kGroup[] = "Token/";
 constexpr std::chrono::hours kLifetime{24};
+/// For a phone that is still opening the page, or to which the link is sent.
+constexpr std::chrono::minutes kAfterView{10};
 
-/// What is stored for a token: when it was made, and then the address to which it belongs, if any.
+/// What is stored for a token: when its day began, and then the address to which it belongs, if any.
 struct Entry {
     explicit Entry(const QString& text)
         : created(text.section(' ', 0, 0).toLongLong()), owner(text.section(' ', 1)) {}
@@ -47,6 +49,7 @@ QStringList keysOf(const QString& token) {
 AccessTokens::AccessTokens(SettingsFile& file) : file_(file) {
     for (const QString& key : file_.keys())
         if (key.contains(kGroup) && Entry(file_.text(key)).left() <= seconds(0)) file_.remove(key);
+    endUnused();
 }
 
 void AccessTokens::add(const QString& token, qint64 createdSeconds) {
@@ -63,10 +66,20 @@ bool AccessTokens::claim(const QString& token, const QString& address) {
             file_.remove(key);
             return false;
         }
-        if (entry.owner.isEmpty()) file_.store(key, QString("%1 %2").arg(entry.created).arg(address));
+        if (entry.owner.isEmpty())
+            file_.store(key, QString("%1 %2").arg(QDateTime::currentSecsSinceEpoch()).arg(address));
         return entry.owner.isEmpty() || entry.owner == address;
     }
     return false;
+}
+
+void AccessTokens::endUnused() {
+    const qint64 begin = QDateTime::currentSecsSinceEpoch() - seconds(kLifetime - kAfterView).count();
+    for (const QString& key : file_.keys()) {
+        if (!key.startsWith(kGroup)) continue;
+        const Entry entry(file_.text(key));
+        if (entry.owner.isEmpty() && entry.created > begin) file_.store(key, begin);
+    }
 }
 
 void AccessTokens::remove(const QString& token) {

@@ -25,9 +25,12 @@ Item {
         target: Webcam.RemoteControl
 
         function onFirewallChanged() { feature.followFirewall() }
-        function onOpenPrivacyModeWithH5() {
+        function onOpenPrivacyModeWithH5(place) {
             Webcam.Zeruzezera.onShowMainWindow()
-            Views.exitprivacyMsg.guard("remote")
+            Views.exitprivacyMsg.guard("remote", () => {
+                if (place >= 0)
+                    Webcam.Zeruzezera.cameraRequested(place)
+            })
         }
     }
 

@@ -30,10 +30,13 @@ constexpr qint64 kLongestRequest = 1024 * 1024;
 /// The controlling page is given up when it leaves more than this unread.
 constexpr qint64 kMostUnread = 128 * 1024 * 1024;
 
-/// Text format, without any token and cut short.
+/// Text format, cut short, without any token and the names that the user types.
 QString forLog(Request request) {
     constexpr qsizetype kLongest = 2048;
     if (request.has_controlrequest()) request.mutable_controlrequest()->clear_token();
+    if (request.has_presetupdaterequest()) request.mutable_presetupdaterequest()->clear_name();
+    if (request.valuechangenotify().paramtype() == PARAM_CHANGE_DEVICE_NAME)
+        request.mutable_valuechangenotify()->clear_newvalue();
     request.DiscardUnknownFields();
     return withoutTokens(QString::fromStdString(request.DebugString())).left(kLongest);
 }
@@ -112,6 +115,11 @@ void RemoteControlServer::followNetwork() {
 
 void RemoteControlServer::stayOpen(std::chrono::seconds time) {
     tokensTimer_->start(std::chrono::ceil<std::chrono::milliseconds>(platform::clock::onMachine(time)));
+}
+
+void RemoteControlServer::onCodeHidden() {
+    AppSettings::instance()->EndUnusedTokens();
+    stayOpen(kShortestStay);
 }
 
 void RemoteControlServer::closeWithoutTokens() {

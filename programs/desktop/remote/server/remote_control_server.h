@@ -41,6 +41,8 @@ public slots:
     /// Opens both servers. They stay open while a token is valid or a page holds control, and at least for a
     /// minute from now.
     void runServer();
+    /// The tokens that nobody has used keep them open only for some minutes more.
+    void onCodeHidden();
     /// Opens them again, the WebSocket server on the "port=" of this query.
     void debugTest(const QString& info);
     /// Sends to the controlling page, if there is one.

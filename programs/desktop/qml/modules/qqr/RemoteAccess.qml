@@ -44,7 +44,7 @@ Column {
     }
 
     spacing: 12
-    onActiveChanged: renew()
+    onActiveChanged: active ? renew() : Webcam.RemoteControl.codeHidden()
 
     Connections {
         target: Webcam.RemoteControl
