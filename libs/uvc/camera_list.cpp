@@ -9,14 +9,12 @@
 #include "foundation/log.h"
 #include "foundation/text.h"
 #include "platform/devices/video_input.h"
+#include "uvc/camera_model.h"
 #include "uvc/capture_device.h"
 
 namespace uvc {
 namespace {
 
-constexpr std::array kSupportedProducts = {product::kFirstModelOld, product::kFirstModel,
-                                           product::kVzt2Host,      product::kVzt2Gimbal,
-                                           product::kVzt3Host,      product::kVzt3Gimbal};
 constexpr std::string_view kVirtualCameraName = "Korvel Virtual Camera";
 
 platform::DeviceResult listInputs(std::vector<platform::VideoInputEntry>& inputs) {
@@ -61,9 +59,7 @@ platform::DeviceResult GetCameraList(std::vector<UVCCameraInfo>& cameras, bool& 
         UVCCameraInfo camera{*input.friendlyName, *input.displayName};
         ParseUsbDevicePath(camera.display_name, camera.vid, camera.pid);
         if (camera.vid == kVendorId) {
-            if (std::ranges::find(kSupportedProducts, camera.pid) != kSupportedProducts.end()) {
-                cameras.push_back(std::move(camera));
-            }
+            if (modelOf(camera.pid).supported()) cameras.push_back(std::move(camera));
         } else if (camera.friendly_name.find(kVirtualCameraName) != std::string::npos) {
             has_virtual_camera = true;
         }

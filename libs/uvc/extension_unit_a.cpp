@@ -4,6 +4,7 @@
 
 #include "foundation/log.h"
 #include "uvc/camera_connection.h"
+#include "uvc/camera_model.h"
 #include "uvc/firmware_version.h"
 #include "uvc/gimbal_packet.h"
 #include "uvc/uvc_camera_extend.h"
@@ -329,7 +330,7 @@ bool UVCCameraExtendZeruzezera::GetGimbalStateA4(std::int32_t& state) {
 
 /// Hundredths of an EV in two bytes; older cameras have tenths in one.
 bool UVCCameraExtendZeruzezera::HasFineExposureSteps() {
-    return info_.pid > product::kVzt2Gimbal || IsFirmwareVersionAbove("v0.2.19.4_build1");
+    return modelOf(info_.pid).generation > 2 || IsFirmwareVersionAbove("v0.2.19.4_build1");
 }
 
 bool UVCCameraExtendZeruzezera::SetExposureCompensation(float ev) {

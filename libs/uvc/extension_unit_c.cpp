@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "uvc/camera_connection.h"
+#include "uvc/camera_model.h"
 #include "uvc/uvc_camera_extend.h"
 
 namespace uvc {
@@ -109,8 +110,9 @@ bool UVCCameraExtendZeruzezera::SetTrackAreaInfo(const UVCTrackAreaInfo& info) {
 // Older records of the same presets, for the camera's maker
 
 bool UVCCameraExtendZeruzezera::HasNewPresetControls() {
-    return (info_.pid > product::kVzt2Gimbal && IsFirmwareVersionAbove("v0.1.2.8_build4")) ||
-           (info_.pid >= product::kVzt2Host && IsFirmwareVersionAbove("v3.2.3.8_build9"));
+    const int generation = modelOf(info_.pid).generation;
+    return (generation > 2 && IsFirmwareVersionAbove("v0.1.2.8_build4")) ||
+           (generation > 1 && IsFirmwareVersionAbove("v3.2.3.8_build9"));
 }
 
 bool UVCCameraExtendZeruzezera::SetPresetRecord(const UVCPresetRecord& record) {

@@ -1,4 +1,3 @@
-#include <array>
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -10,6 +9,7 @@
 #include "foundation/text.h"
 #include "platform/devices/simulated_camera.h"
 #include "uvc/camera_list.h"
+#include "uvc/camera_model.h"
 #include "uvc/simple_class.h"
 #include "uvc/uvc_camera_extend.h"
 
@@ -29,26 +29,6 @@ constexpr std::size_t kStatusAt = 8;
 constexpr std::size_t kNameAt = 9;
 constexpr std::uint8_t kAnnounce = 1;
 constexpr std::uint8_t kReceived = 2;
-
-struct Target {
-    std::uint16_t product;
-    const char* file;
-};
-constexpr std::array kTargets = {
-    Target{product::kFirstModelOld, "a:\\KorvelWebCamFW.bin"},
-    Target{product::kFirstModel, "a:\\KorvelWebCamFW.bin"},
-    Target{product::kVzt2Gimbal, "a:\\KorvelOSTREL2FW_GIMBAL.bin"},
-    Target{product::kVzt3Gimbal, "a:\\KorvelOSTREL2PROFW_GIMBAL.bin"},
-    Target{product::kVzt2Host, "a:\\KorvelOSTREL2CFW_HOST.bin"},
-    Target{product::kVzt3Host, "a:\\KorvelOSTREL2CPROFW_HOST.bin"},
-};
-
-const char* targetFile(std::uint16_t id) {
-    for (const auto& target : kTargets) {
-        if (target.product == id) return target.file;
-    }
-    return nullptr;
-}
 
 /// A firmware file in memory, with zeros behind it: the camera only takes whole chunks.
 struct Image {
@@ -237,7 +217,7 @@ bool upgrade(const UVCCameraInfo& camera, const std::string& file, const Firmwar
         progress(0, status);
         return false;
     }
-    const char* target = targetFile(camera.pid);
+    const char* target = modelOf(camera.pid).firmware.onCamera;
     if (!target) {
         LOG_E() << "err : pid " << camera.pid;
         progress(0, Status::Failed);

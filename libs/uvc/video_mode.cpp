@@ -4,6 +4,7 @@
 
 #include "foundation/log.h"
 #include "uvc/camera_connection.h"
+#include "uvc/camera_model.h"
 #include "uvc/uvc_camera_extend.h"
 
 namespace uvc {
@@ -36,11 +37,11 @@ bool hasCorners(std::int32_t mode) {
 }
 
 bool isHost(std::uint16_t id) {
-    return id == product::kVzt2Host || id == product::kVzt3Host;
+    return modelOf(id).host;
 }
 
 bool isNewGimbal(std::uint16_t id) {
-    return id == product::kVzt2Gimbal || id == product::kVzt3Gimbal;
+    return modelOf(id).generation > 1 && !isHost(id);
 }
 
 void putPosition(Payload& payload, const VideoModeAuxiliaryData& aux, std::uint16_t id, bool withYaw,
@@ -58,7 +59,7 @@ void readPosition(const Reply& reply, std::uint16_t id, VideoModeAuxiliaryData& 
     if (isHost(id)) {
         aux.host_x = reply.get<std::uint16_t>(kHostXAt);
         aux.host_y = reply.get<std::uint16_t>(kHostYAt);
-    } else if (isNewGimbal(id) || id == product::kFirstModel) {
+    } else if (isNewGimbal(id) || modelOf(id).generation == 1) {
         aux.yaw = reply.get<std::int32_t>(kYawAt);
     }
     aux.pitch = reply.get<std::int32_t>(kPitchAt);
@@ -99,7 +100,7 @@ Payload encodeVideoMode(std::int32_t mode, const VideoModeAuxiliaryData& aux, st
     const auto& extra = aux.whiteboard_extend_data;
     const auto& corners = aux.smart_whiteboard_corners;
     const bool fullExtra = extra.size() == kExtraSize;
-    const bool first = id == product::kFirstModel;
+    const bool first = modelOf(id).generation == 1;
     if (is(mode, VideoMode::WhiteBoard)) {
         for (std::size_t i = 0; i < extra.size() && i < Payload::kSize; ++i)
             payload.put(kExtraAt + i, extra[i]);

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "connected_camera.h"
+#include "desktop/common/services.h"
+#include "uvc/camera_model.h"
 
 using namespace Webcam;
 
@@ -54,6 +56,28 @@ TEST(CameraModels, ComeUpWithTheirFlags) {
         EXPECT_EQ(camera->displayName(), expected.name);
         EXPECT_EQ(camera->GetDeviceType(), expected.device_type);
         EXPECT_EQ(camera->GetCameraType(), expected.type);
+    }
+}
+
+/// Tells what a new model still lacks.
+TEST(CameraModels, HaveAllThatTheirRowsSpeakOf) {
+    std::set<int> types;
+    for (const uvc::CameraModel& model : uvc::cameraModels()) {
+        if (!model.onPhone) continue;
+        SCOPED_TRACE(model.inEvents);
+        ASSERT_NE(modelOf(model.productId), CameraModel::Other) << "it has no place in this enum";
+        EXPECT_FALSE(services::common(model.productCode).isEmpty()) << model.productCode;
+        const bool isAlsoWhite = model.types[0] != model.types[1];
+        for (const bool white : {false, isAlsoWhite}) {
+            const std::string serial = white ? "KVXXC0001" : "KVXXB0001";
+            ConnectedCamera camera(QString::number(model.productId, 16).toStdString() + ":" + serial);
+            EXPECT_EQ(camera->GetDeviceType(), model.inEvents);
+            EXPECT_EQ(camera->GetCameraType(), model.types[white ? 1 : 0]);
+            const QString picture = QString(model.picture) + (white ? "White" : "");
+            EXPECT_TRUE(QFile::exists(":/image/images/device/" + picture + ".png")) << picture.toStdString();
+        }
+        for (const int type : std::set(model.types.begin(), model.types.end()))
+            EXPECT_TRUE(types.insert(type).second) << "another model has the type " << type;
     }
 }
 

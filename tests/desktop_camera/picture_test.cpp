@@ -54,6 +54,14 @@ TEST(CameraPicture, ARefusedValueGoesBackWithAWord) {
     EXPECT_EQ(camera.told().count("showToast"), 1);
 }
 
+TEST(CameraPicture, NoLevelLeavesItsRange) {
+    ConnectedCamera camera("4c06");
+    for (const auto& [value, sent] : {std::pair(7, "contrast 100"), {-1, "contrast 0"}}) {
+        set(camera, Contrast, value);
+        EXPECT_EQ(camera.commands(), QStringList(sent));
+    }
+}
+
 TEST(CameraPicture, FindsTheNearestEntryOfItsLists) {
     ConnectedCamera camera("4c06");
     const auto becomes = [&](const char* value, int iso) {

@@ -175,9 +175,8 @@ DeviceResult Camera::controlRange(std::uint64_t plugging, int set, int control, 
     const std::lock_guard lock(mutex_);
     if (!answers(plugging)) return device_result::kNotWorking;
     const StandardControl* found = findStandard(set, control);
-    if (!found || control == kPowerLine || refuses(std::string(found->name))) {
-        return device_result::kUnknownSelector;
-    }
+    if (!found || control == kPowerLine) return device_result::kUnknownSelector;
+    if (refuses(std::string(found->name))) return device_result::kFailed;
     range = found->range;
     return device_result::kOk;
 }

@@ -9,6 +9,7 @@
 #include "desktop/common/net_work_manager.h"
 #include "desktop/common/services.h"
 #include "foundation/text.h"
+#include "uvc/camera_model.h"
 
 namespace Webcam {
 namespace {
@@ -31,12 +32,7 @@ const char* chosenServer() {
 }
 
 QString firmwarePath(quint16 productId) {
-    static const QHash<quint16, QString> kModels{{0x4C02, "vzt3"},
-                                                 {0x4C03, "vzt2host"},
-                                                 {0x4C04, "vzt2gimbal"},
-                                                 {0x4C05, "vzt3host"},
-                                                 {0x4C06, "vzt3gimbal"}};
-    return "upgrade/ostrel" + kModels.value(productId) + "_firmware";
+    return QStringLiteral("upgrade/ostrel%1_firmware").arg(uvc::modelOf(productId).firmware.onServer);
 }
 
 /// The query of a download's address may be what gives access to it.

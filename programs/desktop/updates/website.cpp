@@ -3,6 +3,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/services.h"
 #include "platform/system/desktop_shell.h"
+#include "uvc/camera_model.h"
 
 namespace Webcam {
 namespace {
@@ -18,9 +19,9 @@ bool Website::isSetUp() {
 }
 
 QString Website::cameraHelpPath(int cameraType) {
-    static const QStringList kModels{"ostrel",     "ostrel2",     "ostrel2c",   "ostrel2",    "ostrel2c",
-                                     "ostrel2pro", "ostrel2cpro", "ostrel2pro", "ostrel2cpro"};
-    const QString path = "/support/supportdetail?name=" + kModels.value(cameraType, kModels.first());
+    const uvc::CameraModel* const model = uvc::modelOfType(cameraType);
+    const QString path =
+        QString("/support/supportdetail?name=") + (model ? *model : uvc::CameraModel()).helpPage;
     const bool hasChinesePage = cameraType > 0;
     return hasChinesePage ? inUsersLanguage(path) : path;
 }

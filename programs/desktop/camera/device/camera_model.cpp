@@ -2,46 +2,29 @@
 
 #include <algorithm>
 
-#include "uvc/camera_records.h"
+#include "uvc/camera_model.h"
 
 namespace Webcam {
 namespace {
 
-struct Description {
-    CameraModel model;
-    std::uint16_t productId;
-    const char* deviceType;
-    const char* namePrefix;
-    const char* casingName;
-    const char* productCodeEntry;
-};
+/// The enum has the order of the family's table, in which the models that aren't sold come last.
+constexpr auto kOther = static_cast<std::size_t>(CameraModel::Other);
 
-constexpr Description kModels[] = {
-    {CameraModel::First, uvc::product::kFirstModel, "ostrel1", "Ostrel-", "KORVEL", "product_code_ostrel"},
-    {CameraModel::Vzt2Host, uvc::product::kVzt2Host, "ostrel2_main", "Ostrel 2C-", "OSTREL 2C",
-     "product_code_vzt2_fixed"},
-    {CameraModel::Vzt2Gimbal, uvc::product::kVzt2Gimbal, "ostrel2_gimbal", "Ostrel 2-", "OSTREL 2",
-     "product_code_vzt2_gimbal"},
-    {CameraModel::Vzt3Host, uvc::product::kVzt3Host, "ostrel2C_pro", "Ostrel 2C Pro-", "OSTREL 2C PRO",
-     "product_code_vzt3_fixed"},
-    {CameraModel::Vzt3Gimbal, uvc::product::kVzt3Gimbal, "ostrel2_pro", "Ostrel 2 Pro-", "OSTREL 2 PRO",
-     "product_code_vzt3_gimbal"},
-    {CameraModel::Other, 0, "", "Ostrel-", "OSTREL 2", "product_code_vzt2_gimbal"},
-};
-
-const Description& describe(CameraModel model) {
-    return *std::ranges::find(kModels, model, &Description::model);
+const uvc::CameraModel& describe(CameraModel model) {
+    static constexpr uvc::CameraModel kUnknown;
+    return model == CameraModel::Other ? kUnknown : uvc::cameraModels()[static_cast<std::size_t>(model)];
 }
 
 }  // namespace
 
 CameraModel modelOf(std::uint16_t productId) {
-    const auto* found = std::ranges::find(kModels, productId, &Description::productId);
-    return found == std::end(kModels) ? CameraModel::Other : found->model;
+    const auto models = uvc::cameraModels();
+    const auto found = std::ranges::find(models, productId, &uvc::CameraModel::productId);
+    return static_cast<CameraModel>(std::min<std::size_t>(found - models.begin(), kOther));
 }
 
 const char* deviceTypeOf(CameraModel model) {
-    return describe(model).deviceType;
+    return describe(model).inEvents;
 }
 
 const char* namePrefixOf(CameraModel model) {
@@ -49,11 +32,11 @@ const char* namePrefixOf(CameraModel model) {
 }
 
 const char* casingNameOf(CameraModel model) {
-    return describe(model).casingName;
+    return describe(model).onCasing;
 }
 
 const char* productCodeEntryOf(CameraModel model) {
-    return describe(model).productCodeEntry;
+    return describe(model).productCode;
 }
 
 bool mayBeMicrophoneOf(CameraModel model, std::string_view name) {

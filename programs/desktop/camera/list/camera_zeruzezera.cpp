@@ -9,6 +9,7 @@
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
 #include "uvc/camera_list.h"
+#include "uvc/camera_model.h"
 
 namespace Webcam {
 namespace {
@@ -237,10 +238,10 @@ void CameraZeruzezera::onAppMousePressEvent(QObject* window, QEvent* event) {
 }
 
 QString CameraZeruzezera::getCameraImage(int cameraType) const {
-    static const QStringList kPictures{"Ostrel1", "VZT2PTZ",  "VZT2Host",     "VZT2PTZWhite", "VZT2HostWhite",
-                                       "VZT3PTZ", "VZT3Host", "VZT3PTZWhite", "VZT3HostWhite"};
-    const QString name = kPictures.value(cameraType);
-    return name.isEmpty() ? name : "qrc:/image/images/device/" + name + ".png";
+    const uvc::CameraModel* const model = uvc::modelOfType(cameraType);
+    if (!model) return {};
+    const bool white = cameraType != model->types[0];
+    return QStringLiteral("qrc:/image/images/device/%1%2.png").arg(model->picture, white ? "White" : "");
 }
 
 bool CameraZeruzezera::enableVerticalMode() const {

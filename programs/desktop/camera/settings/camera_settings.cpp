@@ -8,6 +8,7 @@
 
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/common/log.h"
+#include "uvc/last_request.h"
 
 namespace Webcam {
 namespace {
@@ -50,6 +51,7 @@ bool CameraSettings::Init() {
     CameraAnswers camera(link_);
     for (const SettingRow& row : settingRows()) {
         State& state = at(row.setting);
+        const uvc::LastRequest last;
         if (!isTold(row)) {
             state.value = 0;
         } else if (const std::optional<Reading> reading = row.access.read(camera)) {
@@ -58,7 +60,8 @@ bool CameraSettings::Init() {
             LOG_I() << "init " << row.name << ": " << state.value;
         } else {
             LOG_E() << "failed to get " << row.name;
-            complete &= row.has(SettingRow::NotInAllCameras);
+            // That a model or an older firmware doesn't have it is no failure.
+            complete &= last.wasInVain() || row.has(SettingRow::NotInAllCameras);
         }
     }
     const auto sendAgain = [this](CameraSetting setting) {
@@ -86,6 +89,7 @@ void CameraSettings::switchOffMasterGestures() {
 void CameraSettings::set(CameraSetting setting, double value, Asker asker) {
     const SettingRow& row = rowOf(setting);
     const State& state = at(setting);
+    if (row.unit == SettingRow::Level) value = std::clamp(value, 0.0, 1.0);
     if (isOutside(row, state.camera, value)) {
         LOG_E() << "invalid " << row.name << ": " << value;
         emit changed(setting);  // The slider must hear that nothing changed.

@@ -7,6 +7,7 @@
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
+#include "uvc/camera_model.h"
 
 namespace Webcam {
 namespace {
@@ -36,13 +37,8 @@ bool writeNew(const QString& path, const QByteArray& content) {
 FirmwareStore::FirmwareStore() : folder_(PathHelper::GetAppLocalDataDir() + "/download") {}
 
 QString FirmwareStore::firmwareFile(quint16 productId) const {
-    static const QHash<quint16, QString> names{
-        {0x4C01, "/KorvelWebCamFW.bin"},          {0x4C02, "/KorvelVZT3FW_GIMBAL.bin"},
-        {0x4C03, "/KorvelOSTREL2CFW_HOST.bin"},   {0x4C04, "/KorvelOSTREL2FW_GIMBAL.bin"},
-        {0x4C05, "/KorvelOSTREL2PROFW_HOST.bin"}, {0x4C06, "/KorvelOSTREL2RROFW_GIMBAL.bin"},
-    };
-    const QString name = names.value(productId);
-    return name.isEmpty() ? QString() : folder_ + name;
+    const QString name = uvc::modelOf(productId).firmware.downloaded;
+    return name.isEmpty() ? name : folder_ + "/" + name;
 }
 
 bool FirmwareStore::store(const QString& version, const QByteArray& firmware, quint16 productId) {

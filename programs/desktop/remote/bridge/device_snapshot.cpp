@@ -11,21 +11,10 @@
 #include "desktop/remote/bridge/value_text.h"
 #include "desktop/remote/server/outgoing.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
+#include "uvc/camera_model.h"
 
 namespace Webcam::snapshot {
 namespace {
-
-struct Model {
-    CameraModel model;
-    MettingCameraType type;
-    const char* nameInLog = nullptr;
-};
-
-constexpr Model kModels[] = {{CameraModel::First, Ostrel, "ostrel"},
-                             {CameraModel::Vzt2Host, VZT2, "host vzt2"},
-                             {CameraModel::Vzt2Gimbal, VZT2_Gimbal, "gimbal vzt2"},
-                             {CameraModel::Vzt3Host, VZT3},
-                             {CameraModel::Vzt3Gimbal, VZT3_Gimbal}};
 
 std::string activeSerial(const RemoteSubjects& subjects) {
     const CameraKorva* const camera = subjects.cameras.camera();
@@ -33,13 +22,14 @@ std::string activeSerial(const RemoteSubjects& subjects) {
 }
 
 bool describeIdentity(DeviceBasicInfo& info, const CameraKorva& camera) {
-    const auto* const known = std::ranges::find(kModels, camera.link().model, &Model::model);
-    if (known == std::end(kModels)) {
+    const uvc::CameraModel& model = uvc::modelOf(camera.link().productId);
+    MettingCameraType type = Ostrel;
+    if (!model.onPhone || !MettingCameraType_Parse(model.onPhone, &type)) {
         LOG_I() << "unsupport camera: " << camera.GetExtendZeruzezera()->GetProductId();
         return false;
     }
-    if (known->nameInLog) LOG_I() << "camera type: " << known->nameInLog;
-    info.set_cameratype(known->type);
+    if (model.inPhoneLog) LOG_I() << "camera type: " << model.inPhoneLog;
+    info.set_cameratype(type);
     info.set_devicename(camera.displayName().toStdString());
     info.set_serialnum(camera.serialNum().toStdString());
     return true;
