@@ -123,7 +123,10 @@ void handOverDuringCut(benchmark::State& state) {
     const std::vector<float> block(kMixedRate / 100);
     const std::vector<float> allButOneBlock(mixedSamplesIn(1s) - block.size());
     const SyncBlocks blocks{.mic = {.data = std::as_bytes(std::span(block)),
-                                    .format = {kMixedRate, 1, SampleFormat::Float32, sizeof(float)}}};
+                                    .format = {.samples = platform::AudioFormat::Samples::Float,
+                                               .bits = 32,
+                                               .channels = 1,
+                                               .rate = kMixedRate}}};
     SliceWriter slices(mixedSamplesIn(1s));
     AudioTaskQueue queue;
     for (auto _ : state) {

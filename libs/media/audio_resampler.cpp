@@ -13,8 +13,11 @@ extern "C" {
 namespace hwcodec {
 namespace {
 
-bool isValid(const AudioFormat& format) {
-    return format.sample_rate > 0 && format.channels > 0 && format.sample_fmt != AV_SAMPLE_FMT_NONE;
+AVSampleFormat sampleFormatOf(const platform::AudioFormat& captured) {
+    if (captured.samples == platform::AudioFormat::Samples::Float)
+        return captured.bits == 32 ? AV_SAMPLE_FMT_FLT : AV_SAMPLE_FMT_NONE;
+    if (captured.bits == 16) return AV_SAMPLE_FMT_S16;
+    return captured.bits == 32 ? AV_SAMPLE_FMT_S32 : AV_SAMPLE_FMT_NONE;
 }
 
 /// Gives an empty frame room for samples of a format; FFmpeg's error otherwise.
@@ -28,6 +31,15 @@ int allocate(AVFrame& frame, const AudioFormat& format, int samples) {
 
 }  // namespace
 
+AudioFormat AudioFormat::Of(const platform::AudioFormat& captured) {
+    return {
+        .sample_rate = captured.rate, .sample_fmt = sampleFormatOf(captured), .channels = captured.channels};
+}
+
+bool AudioFormat::IsValid() const {
+    return sample_rate > 0 && channels > 0 && sample_fmt != AV_SAMPLE_FMT_NONE;
+}
+
 std::uint64_t AudioFormat::ChannelMask() const {
     if (channel_mask != 0) return channel_mask;
     AVChannelLayout layout{};
@@ -39,7 +51,7 @@ int AudioResampler::Init(const AudioFormat& input, const AudioFormat& output) {
     Close();
     input_ = input;
     output_ = output;
-    if (!isValid(input) || !isValid(output)) {
+    if (!input.IsValid() || !output.IsValid()) {
         LOG_E() << "AudioResampler::Init invalid format: in(rate=" << input.sample_rate
                 << ",ch=" << input.channels << ",fmt=" << input.sample_fmt
                 << ") out(rate=" << output.sample_rate << ",ch=" << output.channels
@@ -76,9 +88,19 @@ int AudioResampler::Init(const AudioFormat& input, const AudioFormat& output) {
     return result::kOk;
 }
 
+int AudioResampler::Convert(std::span<const std::byte> samples) {
+    const int width = av_get_bytes_per_sample(static_cast<AVSampleFormat>(input_.sample_fmt));
+    const auto* plane = reinterpret_cast<const std::uint8_t*>(samples.data());
+    return ConvertInto(&plane, static_cast<int>(samples.size()) / (width * input_.channels));
+}
+
 int AudioResampler::Convert(const AVFrame* frame) {
+    if (!frame) return ConvertInto(nullptr, 0);
+    return ConvertInto(const_cast<const std::uint8_t**>(frame->extended_data), frame->nb_samples);
+}
+
+int AudioResampler::ConvertInto(const std::uint8_t** planes, int received) {
     if (!resampler_) return result::kWrongState;
-    const int received = frame ? frame->nb_samples : 0;
     const auto room =
         static_cast<int>(av_rescale_rnd(swr_get_delay(resampler_, input_.sample_rate) + received,
                                         output_.sample_rate, input_.sample_rate, AV_ROUND_UP));
@@ -90,14 +112,13 @@ int AudioResampler::Convert(const AVFrame* frame) {
         LOG_E() << "av_frame_get_buffer failed: " << AvErrorString(answer);
         return result::kLibraryFailed;
     }
-    const auto samples = frame ? const_cast<const std::uint8_t**>(frame->extended_data) : nullptr;
-    const int produced = swr_convert(resampler_, converted->extended_data, room, samples, received);
+    const int produced = swr_convert(resampler_, converted->extended_data, room, planes, received);
     if (produced < 0) {
         LOG_E() << "swr_convert failed: " << AvErrorString(produced);
         return result::kLibraryFailed;
     }
-    const auto planes = reinterpret_cast<void**>(converted->extended_data);
-    if (produced > 0 && av_audio_fifo_write(fifo_, planes, produced) < produced) {
+    const auto output = reinterpret_cast<void**>(converted->extended_data);
+    if (produced > 0 && av_audio_fifo_write(fifo_, output, produced) < produced) {
         LOG_E() << "av_audio_fifo_write short write";
         return result::kLibraryFailed;
     }

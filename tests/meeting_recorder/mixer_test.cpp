@@ -13,7 +13,9 @@ using testing::FloatNear;
 
 namespace {
 
-constexpr AudioFormatInfo kMonoFloats{kRate, 1, SampleFormat::Float32, 4};
+constexpr AudioFormatInfo floats(int rate) {
+    return {.samples = AudioFormatInfo::Samples::Float, .bits = 32, .channels = 1, .rate = rate};
+}
 
 template <class Sample>
 std::vector<std::byte> bytesOf(const std::vector<Sample>& samples) {
@@ -23,7 +25,7 @@ std::vector<std::byte> bytesOf(const std::vector<Sample>& samples) {
 
 class Mixer : public InMeetingFolder {
 protected:
-    Mixer() { EXPECT_TRUE(mixer.setSpeakerFormat(kMonoFloats) && mixer.setMicFormat(kMonoFloats)); }
+    Mixer() { EXPECT_TRUE(mixer.setSpeakerFormat(floats(kRate)) && mixer.setMicFormat(floats(kRate))); }
 
     Sound process(const AudioTask& task, AudioMixer::Microphone microphone = Heard) {
         const auto result = mixer.ProcessAudioTask(task, microphone);
@@ -63,14 +65,14 @@ TEST_F(Mixer, KeepsASurplusForTheNextBlockAndPadsAShortfall) {
 }
 
 TEST_F(Mixer, BringsOtherRatesAndSampleFormatsToItsOwn) {
-    ASSERT_TRUE(mixer.setSpeakerFormat({44100, 1, SampleFormat::Int32, 4}));
-    ASSERT_TRUE(mixer.setMicFormat({16000, 1, SampleFormat::Int16, 2}));
+    ASSERT_TRUE(mixer.setSpeakerFormat({.bits = 32, .channels = 1, .rate = 44100}));
+    ASSERT_TRUE(mixer.setMicFormat({.bits = 16, .channels = 1, .rate = 16000}));
     const AudioTask task{bytesOf(std::vector<std::int32_t>(441, 1 << 30)),
                          bytesOf(std::vector<std::int16_t>(160, 1 << 13)), 480};
     EXPECT_EQ(process(task).size(), 480u);
     process(task);
     EXPECT_THAT(process(task), Each(FloatNear(0.375f, 0.001f)));
-    EXPECT_FALSE(mixer.setMicFormat({48000, 13, SampleFormat::Int16, 26}));
+    EXPECT_FALSE(mixer.setMicFormat({.bits = 16, .channels = 13, .rate = 48000}));
 }
 
 TEST_F(Mixer, AlignsWithTheDelayOfTheSettingsWithinItsLimits) {
@@ -86,8 +88,7 @@ TEST(TaskQueue, DropsTheOldestWhenItsThreadIsStuckAndProcessesTheRestAtTheStop) 
     const std::vector<std::byte> bytes(220 * 4);
     AudioTaskQueue queue;
     const auto capture = [&](int time) {
-        queue.ProcessSyncAudioData(
-            {.mic = {bytes, {22050, 1, SampleFormat::Float32, 4}}, .timestamp = time * 1ms});
+        queue.ProcessSyncAudioData({.mic = {bytes, floats(22050)}, .timestamp = time * 1ms});
     };
     std::latch stuck(1), released(1);
     std::vector<std::int64_t> times;

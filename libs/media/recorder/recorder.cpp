@@ -3,6 +3,7 @@
 #include <algorithm>
 
 extern "C" {
+#include <libavcodec/codec_id.h>
 #include <libavcodec/packet.h>
 #include <libavutil/frame.h>
 }
@@ -35,14 +36,23 @@ constexpr std::int64_t kMostSoundKept = 1000;
 
 struct Recorder::File {
     explicit File(const std::function<void()>& onFailed)
-        : writer(onFailed), pictures(writer, onFailed), sound(writer) {}
+        : writer(onFailed),
+          pictures(writer, onFailed),
+          sound(std::bind_front(&PacketWriter::write, &writer)) {}
 
     bool open(const RecorderParams& params, const VideoSourceInfo& source,
               const platform::AudioFormat& format) {
         const std::u8string path = params.path.u8string();
         return writer.muxer().Open({path.begin(), path.end()}, params.isMp4 ? "mp4" : "avi") ==
                    hwcodec::result::kOk &&
-               pictures.open(params.isMp4, source) && sound.open(params.isMp4, format) && writer.begin();
+               pictures.open(params.isMp4, source) &&
+               sound.open(writer.muxer(),
+                          {.id = params.isMp4 ? AV_CODEC_ID_AAC : AV_CODEC_ID_PCM_S16LE,
+                           .rate = format.rate,
+                           .bitRate = 128'000,
+                           .globalHeader = params.isMp4},
+                          format) &&
+               writer.begin();
     }
 
     bool close() {

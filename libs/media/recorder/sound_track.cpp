@@ -1,66 +1,67 @@
 #include "media/recorder/sound_track.h"
 
 #include <algorithm>
-#include <cstring>
 #include <vector>
 
 extern "C" {
 #include <libavcodec/avcodec.h>
-#include <libavutil/channel_layout.h>
-#include <libavutil/frame.h>
 }
 
 #include "foundation/log.h"
 #include "media/frame_util.h"
 
 namespace media {
-namespace {
 
-AVSampleFormat sampleFormat(const platform::AudioFormat& format) {
-    if (format.samples == platform::AudioFormat::Samples::Float)
-        return format.bits == 32 ? AV_SAMPLE_FMT_FLT : AV_SAMPLE_FMT_NONE;
-    switch (format.bits) {
-        case 16:
-            return AV_SAMPLE_FMT_S16;
-        case 32:
-            return AV_SAMPLE_FMT_S32;
-        default:
-            return AV_SAMPLE_FMT_NONE;
-    }
-}
-
-}  // namespace
+using hwcodec::AudioFormat;
+namespace result = hwcodec::result;
 
 bool SoundTrack::canRecord(const platform::AudioFormat& format) {
-    return sampleFormat(format) != AV_SAMPLE_FMT_NONE && format.rate > 0 && format.channels > 0;
+    return AudioFormat::Of(format).IsValid();
 }
 
-bool SoundTrack::open(bool isMp4, const platform::AudioFormat& format) {
+bool SoundTrack::open(hwcodec::Muxer& file, const Codec& codec, const platform::AudioFormat& format) {
     constexpr int kUsualFrame = 1024;
     format_ = format;
-    encoder_ = hwcodec::CreateAudioEncoder(isMp4 ? AV_CODEC_ID_AAC : AV_CODEC_ID_PCM_S16LE,
-                                           {.sample_rate = format.rate,
-                                            .sample_fmt = AV_SAMPLE_FMT_FLTP,
-                                            .channels = 2,
-                                            .bit_rate = 128'000,
-                                            .profile = isMp4 ? FF_PROFILE_AAC_LOW : FF_PROFILE_UNKNOWN,
-                                            .global_header = isMp4});
-    if (!encoder_ || encoder_->Open() != hwcodec::result::kOk) {
-        LOG_E() << "failed to open audio encoder";
+    encoder_ = hwcodec::CreateAudioEncoder(
+        codec.id, {.sample_rate = codec.rate,
+                   .sample_fmt = AV_SAMPLE_FMT_FLTP,
+                   .channels = codec.channels,
+                   .bit_rate = codec.bitRate,
+                   .profile = codec.id == AV_CODEC_ID_AAC ? FF_PROFILE_AAC_LOW : FF_PROFILE_UNKNOWN,
+                   .global_header = codec.globalHeader});
+    if (!encoder_) {
+        LOG_E() << "Failed to create audio encoder, codec_id=" << codec.id;
+        return false;
+    }
+    if (encoder_->Open() != result::kOk) {
+        LOG_E() << "Failed to open audio encoder, codec_id=" << codec.id;
         return false;
     }
     const AVCodecContext& context = *encoder_->context();
     frameSize_ = context.frame_size > 0 ? context.frame_size : kUsualFrame;
     if (context.sample_rate != format.rate) {
-        LOG_W() << "audio encoder sample rate " << context.sample_rate << " (capture " << format.rate
+        LOG_I() << "audio encoder sample rate " << context.sample_rate << " (capture " << format.rate
                 << ", resampled)";
     }
-    stream_ = file_.muxer().AddStream(&context);
-    return stream_ >= 0 &&
-           resampler_.Init(
-               {.sample_rate = format.rate, .sample_fmt = sampleFormat(format), .channels = format.channels},
-               {.sample_rate = context.sample_rate, .sample_fmt = context.sample_fmt}) ==
-               hwcodec::result::kOk;
+    stream_ = file.AddStream(&context);
+    if (stream_ < 0) {
+        LOG_E() << "Failed to add audio stream, ret=" << stream_;
+        return false;
+    }
+    if (resampler_.Init(AudioFormat::Of(format), {.sample_rate = context.sample_rate,
+                                                  .sample_fmt = context.sample_fmt,
+                                                  .channels = context.ch_layout.nb_channels}) !=
+        result::kOk) {
+        LOG_E() << "Failed to init audio resampler";
+        return false;
+    }
+    return true;
+}
+
+void SoundTrack::append(std::span<const std::byte> sound) {
+    length_ += static_cast<std::int64_t>(sound.size()) / format_.frameBytes();
+    check(resampler_.Convert(sound));
+    encode(frameSize_);
 }
 
 void SoundTrack::add(std::span<const std::byte> sound, std::int64_t begin) {
@@ -73,44 +74,35 @@ void SoundTrack::add(std::span<const std::byte> sound, std::int64_t begin) {
     if (known < sound.size()) append(sound.subspan(known));
 }
 
-void SoundTrack::append(std::span<const std::byte> sound) {
-    const auto frame = FrameUtil::NewAVFrame();
-    frame->format = sampleFormat(format_);
-    frame->sample_rate = format_.rate;
-    frame->nb_samples = static_cast<int>(sound.size()) / format_.frameBytes();
-    av_channel_layout_default(&frame->ch_layout, format_.channels);
-    length_ += frame->nb_samples;
-    if (av_frame_get_buffer(frame.get(), 0) < 0) {
-        LOG_E() << "audio in-frame get_buffer failed";
-        return;
-    }
-    std::memcpy(frame->data[0], sound.data(), sound.size());
-    resampler_.Convert(frame.get());
-    encode(frameSize_);
-}
-
 /// Encodes frames of so many samples, with 0 all that is left.
 void SoundTrack::encode(int samples) {
-    for (auto frame = FrameUtil::NewAVFrame(); resampler_.Pop(samples, frame.get()) == hwcodec::result::kOk;
+    for (auto frame = FrameUtil::NewAVFrame(); check(resampler_.Pop(samples, frame.get()));
          frame = FrameUtil::NewAVFrame()) {
-        encoder_->SendFrame(frame.get());
+        check(encoder_->SendFrame(frame.get()));
         writePackets();
     }
 }
 
 void SoundTrack::writePackets() {
-    for (auto packet = FrameUtil::NewAVPacket();
-         encoder_->ReceivePacket(packet.get()) == hwcodec::result::kOk; packet = FrameUtil::NewAVPacket()) {
+    for (auto packet = FrameUtil::NewAVPacket(); check(encoder_->ReceivePacket(packet.get()));
+         packet = FrameUtil::NewAVPacket()) {
         packet->stream_index = stream_;
-        file_.write(packet, encoder_->context()->time_base);
+        write_(packet, encoder_->context()->time_base);
     }
 }
 
+/// Notes a loss. The end of what there is gives false, but is none.
+bool SoundTrack::check(int answer) {
+    whole_ =
+        whole_ && (answer == result::kOk || answer == result::kTryAgain || answer == result::kEndOfStream);
+    return answer == result::kOk;
+}
+
 void SoundTrack::finish() {
-    resampler_.Convert(nullptr);
+    check(resampler_.Convert(nullptr));
     encode(frameSize_);
     encode(0);
-    encoder_->SendFrame(nullptr);
+    check(encoder_->SendFrame(nullptr));
     writePackets();
 }
 

@@ -16,8 +16,8 @@ namespace Webcam {
 namespace {
 
 std::string describe(const AudioFormatInfo& format) {
-    return qelog::StringPrintf("SR=%dHz, CH=%d, bytes_per_frame=%d", format.sampleRate, format.channels,
-                               format.blockAlign);
+    return qelog::StringPrintf("SR=%dHz, CH=%d, bytes_per_frame=%d", format.rate, format.channels,
+                               format.frameBytes());
 }
 
 }  // namespace

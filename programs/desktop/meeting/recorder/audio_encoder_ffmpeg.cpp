@@ -1,6 +1,9 @@
 #include "desktop/meeting/recorder/audio_encoder_ffmpeg.h"
 
 #include <QFileInfo>
+#include <functional>
+#include <mutex>
+#include <span>
 #include <utility>
 
 extern "C" {
@@ -8,10 +11,7 @@ extern "C" {
 }
 
 #include "desktop/common/log.h"
-#include "media/audio_resampler.h"
-#include "media/encoder.h"
-#include "media/frame_util.h"
-#include "media/muxer.h"
+#include "media/recorder/sound_track.h"
 
 namespace Webcam {
 namespace {
@@ -43,66 +43,26 @@ AVCodecID codecOf(Format format) {
 
 /// All that one file needs, from its start to its stop.
 struct AudioEncoderFFmpeg::File {
-    [[nodiscard]] bool openEncoder(AVCodecID codec, int sampleRate, int channels);
-    [[nodiscard]] bool openContainer(const QString& path);
-    [[nodiscard]] bool openResampler(int sampleRate, int channels);
-    [[nodiscard]] const AVCodecContext& context() const { return *encoder->context(); }
+    explicit File(media::SoundTrack::Write write) : track(std::move(write)) {}
+    [[nodiscard]] bool open(const QString& path, const media::SoundTrack::Codec& codec);
 
-    std::unique_ptr<hwcodec::FfEncoder> encoder;
+    platform::AudioFormat input{.samples = platform::AudioFormat::Samples::Float, .bits = 32};
     hwcodec::Muxer muxer;
-    hwcodec::AudioResampler resampler;
-    int streamIndex = -1;
-    std::size_t inputRate = 0;
+    media::SoundTrack track;
     std::size_t framesSinceFlush = 0;
-    const std::shared_ptr<AVFrame> input = FrameUtil::NewAVFrame();  ///< It only points at the caller's.
-    const std::shared_ptr<AVFrame> output = FrameUtil::NewAVFrame();
-    const std::shared_ptr<AVPacket> packet = FrameUtil::NewAVPacket();
 };
 
-bool AudioEncoderFFmpeg::File::openEncoder(AVCodecID codec, int sampleRate, int channels) {
-    encoder = hwcodec::CreateAudioEncoder(
-        codec, {.sample_rate = sampleRate,
-                .sample_fmt = AV_SAMPLE_FMT_FLTP,
-                .channels = channels,
-                .bit_rate = kBitRate,
-                .profile = codec == AV_CODEC_ID_AAC ? FF_PROFILE_AAC_LOW : FF_PROFILE_UNKNOWN});
-    if (!encoder) {
-        LOG_E() << "Failed to create audio encoder, codec_id=" << codec;
-        return false;
-    }
-    if (encoder->Open() != kOk) {
-        LOG_E() << "Failed to open audio encoder, codec_id=" << codec;
-        return false;
-    }
-    return true;
-}
-
-bool AudioEncoderFFmpeg::File::openContainer(const QString& path) {
+bool AudioEncoderFFmpeg::File::open(const QString& path, const media::SoundTrack::Codec& codec) {
     if (muxer.Open(path.toStdString()) != kOk) {
         LOG_E() << "Failed to open muxer: " << path;
         return false;
     }
-    streamIndex = muxer.AddStream(&context());
-    if (streamIndex < 0) {
-        LOG_E() << "Failed to add audio stream, ret=" << streamIndex;
-        return false;
-    }
+    if (!track.open(muxer, codec, input)) return false;
     if (muxer.WriteHeader() != kOk) {
         LOG_E() << "Failed to write header";
         return false;
     }
     return true;
-}
-
-bool AudioEncoderFFmpeg::File::openResampler(int sampleRate, int channels) {
-    inputRate = static_cast<std::size_t>(sampleRate);
-    const int result =
-        resampler.Init({.sample_rate = sampleRate, .sample_fmt = AV_SAMPLE_FMT_FLT, .channels = channels},
-                       {.sample_rate = context().sample_rate,
-                        .sample_fmt = context().sample_fmt,
-                        .channels = context().ch_layout.nb_channels});
-    if (result != kOk) LOG_E() << "Failed to init audio resampler";
-    return result == kOk;
 }
 
 AudioEncoderFFmpeg::AudioEncoderFFmpeg() {
@@ -147,15 +107,16 @@ bool AudioEncoderFFmpeg::StartEncoding(const QString& path, Format format, int o
             << ", output SR=" << outputSampleRate << "Hz, output CH=" << outputChannels
             << ", input SR=" << inputSampleRate << "Hz, input CH=" << inputChannels;
 
-    auto file = std::make_unique<File>();
-    if (!file->openEncoder(codec, outputSampleRate, outputChannels) || !file->openContainer(slashed) ||
-        !file->openResampler(inputSampleRate, inputChannels)) {
+    auto file = std::make_unique<File>(std::bind_front(&AudioEncoderFFmpeg::writePacket, this));
+    file->input.channels = inputChannels;
+    file->input.rate = inputSampleRate;
+    if (!file->open(slashed,
+                    {.id = codec, .rate = outputSampleRate, .channels = outputChannels, .bitRate = kBitRate}))
         return false;
-    }
     file_ = std::move(file);
     writeError_ = false;
     encoding_ = true;
-    const AVCodecContext& context = file_->context();
+    const AVCodecContext& context = file_->track.encoder();
     LOG_I() << "Started encoding: " << slashed << ", enc SR=" << context.sample_rate
             << "Hz, enc CH=" << context.ch_layout.nb_channels << ", frame_size=" << context.frame_size;
     return true;
@@ -163,62 +124,36 @@ bool AudioEncoderFFmpeg::StartEncoding(const QString& path, Format format, int o
 
 void AudioEncoderFFmpeg::WriteSamples(const float* samples, std::size_t frameCount) {
     if (!encoding_ || !samples || frameCount == 0) return;
-    file_->input->data[0] = reinterpret_cast<std::uint8_t*>(const_cast<float*>(samples));
-    file_->input->nb_samples = static_cast<int>(frameCount);
-    check(file_->resampler.Convert(file_->input.get()));
-    encodeQueued(file_->context().frame_size);
+    const platform::AudioFormat& input = file_->input;
+    file_->track.append(
+        std::as_bytes(std::span(samples, frameCount * static_cast<std::size_t>(input.channels))));
+    check(file_->track.isWhole());
 
     file_->framesSinceFlush += frameCount;
-    if (file_->framesSinceFlush >= file_->inputRate) {
+    if (file_->framesSinceFlush >= static_cast<std::size_t>(input.rate)) {
         file_->framesSinceFlush = 0;
-        check(file_->muxer.Flush());
+        check(file_->muxer.Flush() == kOk);
     }
 }
 
 void AudioEncoderFFmpeg::StopEncoding() {
     if (!encoding_.exchange(false)) return;
-    check(file_->resampler.Convert(nullptr));
-    encodeQueued(file_->context().frame_size);
-    encodeQueued(0);
-    check(file_->encoder->SendFrame(nullptr));
-    DrainPackets();
-    check(file_->muxer.Close());
+    file_->track.finish();
+    check(file_->track.isWhole());
+    check(file_->muxer.Close() == kOk);
     file_.reset();
     LOG_I() << "Encoding stopped, bytes written: " << bytesWritten_;
 }
 
-/// Encodes as many frames of this size as wait in the resampler; with 0 all that waits, as one frame.
-void AudioEncoderFFmpeg::encodeQueued(int frameSize) {
-    AVFrame* const frame = file_->output.get();
-    int result = kOk;
-    while ((result = file_->resampler.Pop(frameSize, frame)) == kOk) {
-        check(file_->encoder->SendFrame(frame));
-        av_frame_unref(frame);
-        DrainPackets();
-    }
-    check(result);
+void AudioEncoderFFmpeg::writePacket(const std::shared_ptr<AVPacket>& packet, AVRational timeBase) {
+    const auto size = static_cast<std::uint64_t>(packet->size);  // The muxer empties the packet.
+    const bool written = file_->muxer.WritePacket(packet.get(), timeBase) == kOk;
+    if (written) bytesWritten_ += size;
+    check(written);
 }
 
-void AudioEncoderFFmpeg::DrainPackets() {
-    AVPacket* const packet = file_->packet.get();
-    int result = kOk;
-    while ((result = file_->encoder->ReceivePacket(packet)) == kOk) {
-        packet->stream_index = file_->streamIndex;
-        const auto size = static_cast<std::uint64_t>(packet->size);
-        if (file_->muxer.WritePacket(packet, file_->context().time_base) == kOk) {
-            bytesWritten_ += size;
-        } else {
-            writeError_ = true;
-        }
-        av_packet_unref(packet);
-    }
-    check(result);
-}
-
-/// Notes a result of the encoder library that means a loss.
-void AudioEncoderFFmpeg::check(int result) {
-    if (result != kOk && result != hwcodec::result::kTryAgain && result != hwcodec::result::kEndOfStream)
-        writeError_ = true;
+void AudioEncoderFFmpeg::check(bool succeeded) {
+    if (!succeeded) writeError_ = true;
 }
 
 }  // namespace Webcam

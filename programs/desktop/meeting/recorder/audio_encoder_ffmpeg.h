@@ -5,6 +5,9 @@
 #include <cstdint>
 #include <memory>
 
+struct AVPacket;
+struct AVRational;
+
 namespace Webcam {
 
 /// Writes interleaved floats as one compressed sound file. One thread at a time drives it; any may ask the
@@ -36,9 +39,8 @@ public:
 private:
     struct File;
 
-    void encodeQueued(int frameSize);
-    void DrainPackets();
-    void check(int result);
+    void writePacket(const std::shared_ptr<AVPacket>& packet, AVRational timeBase);
+    void check(bool succeeded);
 
     std::unique_ptr<File> file_;
     std::atomic<bool> encoding_ = false;

@@ -4,6 +4,8 @@
 #include <cstddef>
 #include <span>
 
+#include "platform/devices/audio_endpoint.h"
+
 namespace Webcam {
 
 /// The length of the blocks in which a meeting is captured.
@@ -11,19 +13,8 @@ inline constexpr std::chrono::milliseconds kCaptureBlockTime{10};
 /// Each step of the sound's way tells the log of one block a second.
 inline constexpr int kBlocksBetweenLogLines = 100;
 
-enum class SampleFormat { Unsupported, Float32, Int16, Int32 };
-
-/// The interleaved samples of a captured stream; all zero when there is no stream.
-struct AudioFormatInfo {
-    int sampleRate = 0;
-    int channels = 0;
-    SampleFormat sampleFormat = SampleFormat::Unsupported;
-    int blockAlign = 0;  ///< The bytes of one frame.
-
-    [[nodiscard]] bool isValid() const {
-        return sampleRate > 0 && channels > 0 && blockAlign > 0 && sampleFormat != SampleFormat::Unsupported;
-    }
-};
+/// The samples of a captured stream. The rate is 0 when there is no stream.
+using AudioFormatInfo = platform::AudioFormat;
 
 /// Some frames of one stream, as its device gave them. Empty when the stream doesn't run.
 struct AudioBlock {
@@ -31,7 +22,7 @@ struct AudioBlock {
     AudioFormatInfo format;
 
     [[nodiscard]] std::size_t frames() const {
-        return format.blockAlign > 0 ? data.size() / static_cast<std::size_t>(format.blockAlign) : 0;
+        return format.frameBytes() > 0 ? data.size() / static_cast<std::size_t>(format.frameBytes()) : 0;
     }
 };
 

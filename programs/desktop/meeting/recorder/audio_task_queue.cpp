@@ -4,6 +4,7 @@
 
 #include "desktop/common/log.h"
 #include "desktop/meeting/recorder/mixed_signal.h"
+#include "media/recorder/sound_track.h"
 #include "platform/system/thread_name.h"
 
 namespace Webcam {
@@ -17,8 +18,7 @@ constexpr std::chrono::milliseconds kLongestWait{100};
 constexpr int kDropsBetweenWarnings = 100;
 
 std::string describe(const AudioFormatInfo& format) {
-    return qelog::StringPrintf("(sr=%d, ch=%d, bpf=%d)", format.sampleRate, format.channels,
-                               format.blockAlign);
+    return qelog::StringPrintf("(sr=%d, ch=%d, bpf=%d)", format.rate, format.channels, format.frameBytes());
 }
 
 void logCaptured(const SyncBlocks& blocks, std::size_t targetFrames) {
@@ -49,7 +49,7 @@ void AudioTaskQueue::ProcessSyncAudioData(const SyncBlocks& blocks) {
     const AudioBlock& speaker = blocks.speaker;
     const AudioBlock& mic = blocks.mic;
     const auto isBroken = [](const AudioBlock& block) {
-        return !block.data.empty() && !block.format.isValid();
+        return !block.data.empty() && !media::SoundTrack::canRecord(block.format);
     };
     if (isBroken(speaker) || isBroken(mic)) {
         LOG_E() << "Invalid capture format in ProcessSyncAudioData";
@@ -58,7 +58,7 @@ void AudioTaskQueue::ProcessSyncAudioData(const SyncBlocks& blocks) {
     const AudioBlock& clock = speaker.data.empty() ? mic : speaker;
     if (clock.data.empty()) return;
     const std::size_t targetFrames =
-        clock.frames() * kMixedRate / static_cast<std::size_t>(clock.format.sampleRate);
+        clock.frames() * kMixedRate / static_cast<std::size_t>(clock.format.rate);
     if (++accepted_ % kBlocksBetweenLogLines == 0) logCaptured(blocks, targetFrames);
     push({.speaker_data = {speaker.data.begin(), speaker.data.end()},
           .mic_data = {mic.data.begin(), mic.data.end()},

@@ -21,13 +21,6 @@ constexpr auto kToleratedBacklog = 150ms;
 /// More is left with the device, so that one read has an end however fast it delivers.
 constexpr auto kMostWaiting = 5s;
 
-SampleFormat sampleFormatOf(const platform::AudioFormat& format) {
-    if (format.samples == platform::AudioFormat::Samples::Float)
-        return format.bits == 32 ? SampleFormat::Float32 : SampleFormat::Unsupported;
-    if (format.bits == 16) return SampleFormat::Int16;
-    return format.bits == 32 ? SampleFormat::Int32 : SampleFormat::Unsupported;
-}
-
 // Reads happen all the time, so the log tells only of the program's first few of each kind.
 void logEmptyRead() {
     static std::atomic<std::uint64_t> reads = 0;
@@ -45,16 +38,9 @@ void logPacket(int frames, int blockAlign) {
 
 }  // namespace
 
-AudioFormatInfo ToAudioFormatInfo(const platform::AudioFormat& format) {
-    return {.sampleRate = format.rate,
-            .channels = format.channels,
-            .sampleFormat = sampleFormatOf(format),
-            .blockAlign = format.frameBytes()};
-}
-
 CaptureStream::CaptureStream(std::unique_ptr<platform::AudioCapture> device)
     : device_(std::move(device)),
-      format_(device_ ? ToAudioFormatInfo(device_->format()) : AudioFormatInfo{}),
+      format_(device_ ? device_->format() : AudioFormatInfo{}),
       block_(bytesOf(blockFrames())) {}
 
 AudioBlock CaptureStream::takeBlock(std::chrono::milliseconds lag) {
@@ -83,11 +69,11 @@ std::size_t CaptureStream::waitingFrames() const {
 }
 
 std::size_t CaptureStream::framesIn(std::chrono::milliseconds time) const {
-    return static_cast<std::size_t>(format_.sampleRate * time / 1s);
+    return static_cast<std::size_t>(format_.rate * time / 1s);
 }
 
 std::size_t CaptureStream::bytesOf(std::size_t frames) const {
-    return frames * static_cast<std::size_t>(format_.blockAlign);
+    return frames * static_cast<std::size_t>(format_.frameBytes());
 }
 
 void CaptureStream::readPackets() {
@@ -108,7 +94,7 @@ bool CaptureStream::ReadAudioPacket() {
     }
     if (read == Read::Nothing && arrivals_.frames == 0) logEmptyRead();
     if (read != Read::Samples || packet.frames <= 0) return false;
-    logPacket(packet.frames, format_.blockAlign);
+    logPacket(packet.frames, format_.frameBytes());
     const auto frames = static_cast<std::size_t>(packet.frames);
     if (packet.silent) {
         waiting_.resize(waiting_.size() + bytesOf(frames));

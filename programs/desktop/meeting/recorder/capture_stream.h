@@ -11,8 +11,6 @@
 
 namespace Webcam {
 
-[[nodiscard]] AudioFormatInfo ToAudioFormatInfo(const platform::AudioFormat& format);
-
 /// Turns the packets of a device, which come in any size and at any time, into a block for each tick of the
 /// capture's clock. No call waits.
 class CaptureStream {
@@ -27,7 +25,7 @@ public:
     /// Drops what has arrived.
     void clear();
 
-    [[nodiscard]] bool runs() const { return format_.isValid(); }
+    [[nodiscard]] bool runs() const { return format_.rate > 0; }
     [[nodiscard]] bool hasDevice() const { return device_ != nullptr; }
     [[nodiscard]] const AudioFormatInfo& format() const { return format_; }
     [[nodiscard]] std::size_t blockFrames() const { return framesIn(kCaptureBlockTime); }

@@ -5,6 +5,7 @@
 
 #include "desktop/common/log.h"
 #include "desktop/meeting/recorder/capture_stream.h"
+#include "media/recorder/sound_track.h"
 #include "platform/system/clock.h"
 #include "platform/system/sound_priority.h"
 #include "platform/system/thread_name.h"
@@ -81,7 +82,7 @@ Attempt openStream(const OpenAudioStream& open, const Side& side, const std::str
     auto device = open(side.source, id, failure);
     if (!device) return {.stream = CaptureStream(), .reached = logFailedOpen(side, failure)};
     LogWaveFormat(side, device->format());
-    if (!ToAudioFormatInfo(device->format()).isValid()) {
+    if (!media::SoundTrack::canRecord(device->format())) {
         LOG_E() << "Unsupported " << side.name << " capture format";
         logFailedStart(side);
         return {.stream = CaptureStream(), .reached = Stage::FormatCheck};
@@ -105,11 +106,10 @@ void logBothFailed(Stage furthest) {
 
 void logStart(const CaptureStream& speaker, const CaptureStream& mic) {
     const auto blockOf = [](const CaptureStream& stream) {
-        return qelog::StringPrintf("%zu frames (10ms@%dHz)", stream.blockFrames(),
-                                   stream.format().sampleRate);
+        return qelog::StringPrintf("%zu frames (10ms@%dHz)", stream.blockFrames(), stream.format().rate);
     };
     const auto rateOf = [](const CaptureStream& stream) {
-        return qelog::StringPrintf("%d Hz (%dch)", stream.format().sampleRate, stream.format().channels);
+        return qelog::StringPrintf("%d Hz (%dch)", stream.format().rate, stream.format().channels);
     };
     LOG_I() << "AI recording audio streams started, speaker_started=" << speaker.runs()
             << ", mic_started=" << mic.runs();
@@ -189,8 +189,8 @@ bool SpeakerAudioCapture::StartCaptureSync(const std::string& speakerId, const s
     LOG_I() << "Sync time-slice mode started (waiting for thread initialization...)";
 
     formats_ = awaitStart(std::move(started));
-    const bool micFailed = !formats_.mic.isValid();
-    const bool speakerFailed = !formats_.speaker.isValid();
+    const bool micFailed = formats_.mic.rate == 0;
+    const bool speakerFailed = formats_.speaker.rate == 0;
     if (micFailed || speakerFailed) {
         LOG_W() << "AI recording audio source start failed, microphone_failed=" << micFailed
                 << ", speaker_failed=" << speakerFailed;
@@ -205,7 +205,7 @@ bool SpeakerAudioCapture::StartCaptureSync(const std::string& speakerId, const s
     return true;
 }
 
-/// Neither format is valid when the thread doesn't answer in time.
+/// There is no stream when the thread doesn't answer in time.
 SpeakerAudioCapture::Formats SpeakerAudioCapture::awaitStart(std::future<Formats> started) {
     LOG_I() << "Waiting for thread initialization... thread_init_complete_=0, thread_init_failed_=0";
     if (started.wait_for(platform::clock::onMachine(kLongestStart)) != std::future_status::ready) {
@@ -213,7 +213,7 @@ SpeakerAudioCapture::Formats SpeakerAudioCapture::awaitStart(std::future<Formats
         return {};
     }
     const Formats formats = started.get();
-    const bool complete = formats.speaker.isValid() || formats.mic.isValid();
+    const bool complete = formats.speaker.rate > 0 || formats.mic.rate > 0;
     LOG_I() << "Thread initialization finished: complete=" << complete << ", failed=" << !complete;
     return formats;
 }

@@ -2,122 +2,79 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
-#include <utility>
 
 extern "C" {
-#include <libswresample/swresample.h>
+#include <libavutil/frame.h>
+#include <libavutil/samplefmt.h>
 }
 
 #include "desktop/common/log.h"
 #include "desktop/meeting/recorder/mixed_signal.h"
+#include "media/frame_util.h"
 
 namespace Webcam {
-namespace {
 
-AVSampleFormat toFfmpeg(SampleFormat format) {
-    switch (format) {
-        case SampleFormat::Float32:
-            return AV_SAMPLE_FMT_FLT;
-        case SampleFormat::Int16:
-            return AV_SAMPLE_FMT_S16;
-        case SampleFormat::Int32:
-            return AV_SAMPLE_FMT_S32;
-        default:
-            return AV_SAMPLE_FMT_NONE;
-    }
-}
-
-bool isMixedFormat(const AudioFormatInfo& format) {
-    return format.sampleRate == kMixedRate && format.channels == 1 &&
-           format.sampleFormat == SampleFormat::Float32;
-}
-
-}  // namespace
+using hwcodec::AudioFormat;
+using hwcodec::result::kOk;
 
 float SanitizeSample(float sample) {
     return std::abs(sample) <= 10 ? std::clamp(sample, -1.0f, 1.0f) : 0;
 }
 
-void StreamResampler::Free::operator()(SwrContext* context) const {
-    swr_free(&context);
-}
-
 bool StreamResampler::InitializeResampler(const AudioFormatInfo& format) {
-    context_.reset();
-    fifo_.clear();
+    resampler_.reset();
     format_ = format;
-    if (!format.isValid() || isMixedFormat(format)) return true;
-
-    AVChannelLayout input{};
-    AVChannelLayout mono{};
-    av_channel_layout_default(&input, format.channels);
-    av_channel_layout_default(&mono, 1);
-    if (input.order != AV_CHANNEL_ORDER_NATIVE) {
+    if (format.rate == 0) return true;
+    const AudioFormat input = AudioFormat::Of(format);
+    if (input.ChannelMask() == 0) {
         LOG_E() << "Unsupported " << label_ << " channel count: " << format.channels;
         return false;
     }
-    SwrContext* context = nullptr;
-    int result = swr_alloc_set_opts2(&context, &mono, AV_SAMPLE_FMT_FLT, kMixedRate, &input,
-                                     toFfmpeg(format.sampleFormat), format.sampleRate, 0, nullptr);
-    context_.reset(context);
-    if (!context) {
-        LOG_E() << "Failed to allocate " << label_ << " resampler";
-        return false;
-    }
-    if (result >= 0) result = swr_init(context);
-    if (result < 0) {
+    const int result = resampler_.emplace().Init(
+        input, {.sample_rate = kMixedRate, .sample_fmt = AV_SAMPLE_FMT_FLT, .channels = 1});
+    if (result != kOk) {
         LOG_E() << "Failed to initialize " << label_ << " resampler, ret=" << result;
-        context_.reset();
+        resampler_.reset();
         return false;
     }
-    LOG_I() << label_ << " resampler initialized: " << format.sampleRate << "Hz/" << format.channels
-            << "ch -> " << kMixedRate << "Hz/1ch";
+    LOG_I() << label_ << " resampler initialized: " << format.rate << "Hz/" << format.channels << "ch -> "
+            << kMixedRate << "Hz/1ch";
     return true;
 }
 
 bool StreamResampler::release() {
-    return std::exchange(context_, nullptr) != nullptr;
+    const bool existed = resampler_.has_value();
+    resampler_.reset();
+    return existed;
 }
 
 bool StreamResampler::ResampleAudio(std::span<const std::byte> data) {
-    samples_.clear();
     if (data.empty()) return true;
-    if (context_) {
-        if (!convert({.data = data, .format = format_})) return false;
-    } else {
-        samples_.resize(data.size() / sizeof(float));
-        std::memcpy(samples_.data(), data.data(), samples_.size() * sizeof(float));
+    const int before = resampler_->Size();
+    const int result = resampler_->Convert(data);
+    if (result != kOk) {
+        LOG_E() << "Resampling failed, ret=" << result;
+        return false;
     }
-    std::ranges::transform(samples_, samples_.begin(), SanitizeSample);
-    return true;
-}
-
-bool StreamResampler::convert(const AudioBlock& block) {
-    const auto frames = static_cast<int>(block.frames());
-    const int rate = block.format.sampleRate;
-    const auto expected = static_cast<int>(
-        av_rescale_rnd(swr_get_delay(context_.get(), rate) + frames, kMixedRate, rate, AV_ROUND_UP));
-    samples_.resize(static_cast<std::size_t>(expected));
-    auto* output = reinterpret_cast<std::uint8_t*>(samples_.data());
-    const auto* input = reinterpret_cast<const std::uint8_t*>(block.data.data());
-    const int converted = swr_convert(context_.get(), &output, expected, &input, frames);
-    if (converted < 0) LOG_E() << "Resampling failed, ret=" << converted;
-    if (converted == 0) LOG_W() << "Resampler output frames mismatch: expected=" << expected << ", got=0";
-    samples_.resize(static_cast<std::size_t>(std::max(converted, 0)));
-    return converted > 0;
+    if (resampler_->Size() > before) return true;
+    const std::size_t frames = AudioBlock{.data = data, .format = format_}.frames();
+    LOG_W() << "Resampler output frames mismatch: expected="
+            << frames * kMixedRate / static_cast<std::size_t>(format_.rate) << ", got=0";
+    return false;
 }
 
 std::span<float> StreamResampler::EnsureFixedFrameCount(std::size_t count) {
-    fifo_.insert(fifo_.end(), samples_.begin(), samples_.end());
-    if (fifo_.size() < count) {
+    samples_.assign(count, 0);
+    const auto ready = std::min(count, static_cast<std::size_t>(resampler_->Size()));
+    if (ready < count) {
         LOG_V() << "[" << QString::fromStdString(label_).toLower() << "] insufficient samples, padded "
-                << count - fifo_.size() << " frames";
-        fifo_.resize(count);
+                << count - ready << " frames";
     }
-    const auto end = fifo_.begin() + static_cast<std::ptrdiff_t>(count);
-    samples_.assign(fifo_.begin(), end);
-    fifo_.erase(fifo_.begin(), end);
+    const auto frame = FrameUtil::NewAVFrame();
+    if (resampler_->Pop(static_cast<int>(ready), frame.get()) == kOk)
+        std::transform(reinterpret_cast<const float*>(frame->data[0]),
+                       reinterpret_cast<const float*>(frame->data[0]) + ready, samples_.begin(),
+                       SanitizeSample);
     return samples_;
 }
 

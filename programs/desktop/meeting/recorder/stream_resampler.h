@@ -1,13 +1,12 @@
 #pragma once
 
-#include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "desktop/meeting/recorder/audio_format_info.h"
-
-struct SwrContext;
+#include "media/audio_resampler.h"
 
 namespace Webcam {
 
@@ -22,26 +21,20 @@ public:
 
     /// Begins anew with blocks of this format. That of a stream that doesn't run is no failure.
     [[nodiscard]] bool InitializeResampler(const AudioFormatInfo& format);
-    /// Frees the converter. False when there was none, as for a stream that has the mixed signal's format.
+    /// Frees the converter. False when there was none, as for a stream that doesn't run.
     [[nodiscard]] bool release();
 
-    /// Converts a block, for the next call of EnsureFixedFrameCount. Nothing to convert is no failure.
+    /// Converts a block, for the next calls of EnsureFixedFrameCount. Nothing to convert is no failure.
     [[nodiscard]] bool ResampleAudio(std::span<const std::byte> data);
     /// Exactly so many samples, valid until the next call: a surplus waits for the next block, and a
     /// shortfall is filled with zeros.
     [[nodiscard]] std::span<float> EnsureFixedFrameCount(std::size_t count);
 
 private:
-    struct Free {
-        void operator()(SwrContext* context) const;
-    };
-    [[nodiscard]] bool convert(const AudioBlock& block);
-
     const std::string label_;
     AudioFormatInfo format_;
-    std::unique_ptr<SwrContext, Free> context_;
+    std::optional<hwcodec::AudioResampler> resampler_;
     std::vector<float> samples_;
-    std::vector<float> fifo_;
 };
 
 }  // namespace Webcam
