@@ -60,7 +60,8 @@ TEST(TeleprompterManagerWindow, SavesEveryLetterToTheScriptItWasTypedFor) {
     app.type("two");
     app.click("scriptTitle");
     app.press(Qt::Key_End);
-    app.type("nd");
+    const QString markup = QString("<b>").repeated(12);
+    app.type(markup);
     app.store().selectScript(1);
     EXPECT_EQ(app.item("scriptText").property("text"), "one");
     app.press(Qt::Key_End);
@@ -68,7 +69,7 @@ TEST(TeleprompterManagerWindow, SavesEveryLetterToTheScriptItWasTypedFor) {
     app.restart();
     EXPECT_EQ(app.store().findScript(1)->content, "one more");
     EXPECT_EQ(app.store().findScript(2)->content, "two");
-    EXPECT_EQ(app.store().findScript(2)->title, "Script 2nd");
+    EXPECT_EQ(app.store().findScript(2)->title, "Script 2" + markup);
 
     app.openManager();
     app.click("scriptTitle");
@@ -77,9 +78,10 @@ TEST(TeleprompterManagerWindow, SavesEveryLetterToTheScriptItWasTypedFor) {
     app.press(Qt::Key_Return);
     EXPECT_EQ(app.item("scriptTitle").property("text"), "Script 1");
 
-    app.hover("TeleprompterScriptList/Script 2nd");
+    app.hover("TeleprompterScriptList/Script 2" + markup);
     app.click("Delete script");
-    EXPECT_TRUE(app.shows("Delete \"Script 2nd\"? This can't be undone."));
+    const QQuickItem& question = app.item("Delete \"Script 2" + markup + "\"? This can't be undone.");
+    EXPECT_GT(question.property("lineCount").toInt(), 1) << "a title is no markup, and shows whole";
     app.click("deleteScriptQuestion/Delete");
     EXPECT_FALSE(app.store().findScript(2));
     EXPECT_TRUE(app.store().findScript(1));

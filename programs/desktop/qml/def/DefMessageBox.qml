@@ -11,6 +11,7 @@ CustomPopup {
     /// These are described in MessageBoxBody.
     property alias titleStr: body.titleStr
     property alias titleVisible: body.titleVisible
+    property alias titleRich: body.titleRich
     property alias description: body.description
     property alias desciVisible: body.desciVisible
     property alias textRich: body.textRich

@@ -14,6 +14,8 @@ Item {
 
     property var titleStr: ""
     property bool titleVisible: false
+    /// The title is made by spliceLinkText. All other texts are shown as they are, whatever names they hold.
+    property bool titleRich: false
     property string description: ""
     property bool desciVisible: false
     /// The description is des1, lightText as a link to helpLink, and des2.
@@ -114,6 +116,7 @@ Item {
             Layout.topMargin: box.hostDevice ? 24 : 32
             visible: box.titleVisible
             text: box.titleStr
+            textFormat: box.titleRich ? Text.StyledText : Text.PlainText
             color: KorUI.text01
             font { family: KorUI.fontFamily; pixelSize: 16; weight: Font.Medium }
         }
@@ -123,6 +126,7 @@ Item {
             text: box.textRich ? box.spliceLinkText(box.des1, box.lightText, box.des2, box.helpLink,
                                                     box.lightTextColor)
                                : box.description
+            textFormat: box.textRich ? Text.StyledText : Text.PlainText
             color: KorUI.text02
             font { family: KorUI.fontFamily; pixelSize: 13 }
         }

@@ -7,5 +7,6 @@ NoticePop {
     readonly property string service: TS.korTr("customer_service")
     readonly property string after: TS.korTr("more_details")
 
+    titleRich: helpLink !== ""
     titleStr: helpLink === "" ? before + service + after : spliceLinkText(before, service, after, helpLink, lightTextColor)
 }

@@ -6,8 +6,7 @@ QuestionPop {
     property string name
 
     width: 400
-    // Whatever the name holds, it is no markup.
-    titleStr: `<b></b>${TS.korTr("delete_preset_sure_%1").arg(name).replace(/&/g, "&amp;").replace(/</g, "&lt;")}`
+    titleStr: TS.korTr("delete_preset_sure_%1").arg(name)
     okText: TS.korTr("delete_preset")
     destroys: true
 }
