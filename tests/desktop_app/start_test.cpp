@@ -10,6 +10,7 @@
 
 #include <gtest/gtest.h>
 
+#include "support/camsim.h"
 #include "support/patience.h"
 #include "support/scratch_pc.h"
 
@@ -126,6 +127,20 @@ TEST_F(StartTest, AProgramThatHangsIsToldOfAndStillEnds) {
     hanging->terminate();
     EXPECT_TRUE(hanging->waitForFinished(kPatience));
     EXPECT_EQ(hanging->exitStatus(), QProcess::NormalExit);
+}
+
+TEST_F(StartTest, SavesAMeetingAndAScriptWhenTheScreenGoes) {
+    const Camsim camera;
+    QProcess screen;
+    screen.start("Xvfb", {"-displayfd", "1", "-screen", "0", "1440x900x24", "-nolisten", "tcp"});
+    ASSERT_TRUE(screen.waitForReadyRead(kPatience));
+    qputenv("DISPLAY", ":" + screen.readLine().trimmed());
+    qputenv("QT_QPA_PLATFORM", "xcb");
+    const auto program = start("restarting_desktop", {"work", QString::number(screen.processId())});
+    ASSERT_TRUE(program->waitForFinished(kPatience));
+    EXPECT_TRUE(content("*.json").contains("the last words"));
+    EXPECT_TRUE(content("meeting.json").contains("finished"));
+    screen.waitForFinished(kPatience);
 }
 
 TEST_F(StartTest, SaysWhyItCannotStart) {

@@ -123,7 +123,7 @@ void RunningProgram::end() {
     // The real program destroys nothing at its end; here no view may be destroyed while it is half made.
     const QQmlIncubationController* const maker = program_->engine.incubationController();
     EXPECT_TRUE(eventually([&] { return !maker || maker->incubatingObjectCount() == 0; }));
-    program_->meetings.viewModel.stopRecording(true);
+    program_->saveWork();
     program_->previewer.closePreview(true);
     program_->saveAll();
     program_.reset();

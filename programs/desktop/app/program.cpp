@@ -120,9 +120,14 @@ void Program::connectCameras() {
 int Program::run() {
     ReportOpenApp(cameras);
     const int result = QCoreApplication::exec();
+    saveWork();
+    return result;
+}
+
+void Program::saveWork() {
     // A restart, an update and the end of the user's session don't ask about a running meeting.
     meetings.viewModel.stopRecording(true);
-    return result;
+    teleprompter.flush();
 }
 
 bool Program::loadViews() {
@@ -180,7 +185,6 @@ void Program::saveAll() {
     areas.closeAndWait();
     controls.ptz().stopAndWait();
     virtualCamera.flush();
-    teleprompter.flush();
     settings.sync();
 }
 

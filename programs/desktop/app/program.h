@@ -42,7 +42,9 @@ public:
     int run();
     /// A later start of the program handed over its command line.
     void onOtherStart(const QString& arguments);
-    /// Writes down what is still in memory and stops the gimbal: the process ends without destroying
+    /// The user's meeting and scripts.
+    void saveWork();
+    /// Writes down what else is still in memory and stops the gimbal: the process ends without destroying
     /// anything.
     void saveAll();
 

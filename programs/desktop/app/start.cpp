@@ -7,11 +7,13 @@
 #include <QPushButton>
 #include <QQuickStyle>
 #include <QQuickWindow>
+#include <QThread>
 #include <QWindow>
 #include <atomic>
 #include <cstring>
 #include <future>
 #include <iostream>
+#include <semaphore>
 
 #include "desktop/app/hwaccel_start.h"
 #include "desktop/app/log_file.h"
@@ -184,33 +186,49 @@ public:
         QMetaObject::invokeMethod(qApp, [] { QCoreApplication::exit(0); });
         if (hasEnded_.wait_for(kLongestWork) == std::future_status::ready) return;
         LOG_E() << "the program hangs and is ended";
-        endFromOutside();
+        endFromOutside(0s);
     }
 
-    /// Saves what can be saved while the event loop hangs.
-    [[noreturn]] void endFromOutside() {
+    void takeEndOfScreens() {
+        LOG_E() << "the server of the screens is gone, and the program ends";
+        endFromOutside(kLongestWork);
+    }
+    /// On the GUI thread, when it notices that as well.
+    void saveWork() {
+        program_.saveWork();
+        workIsSaved_.release();
+    }
+
+private:
+    /// Saves what can be saved while the event loop hangs, and waits so long for saveWork().
+    [[noreturn]] void endFromOutside(std::chrono::seconds forWork) {
         const std::scoped_lock onlyOnce(ending_);
         program_.previewer.recording().finish(PreviewRecordEnums::FinishRecordReason::AppClosed);
+        (void)workIsSaved_.try_acquire_for(forWork);
         program_.settings.sync();
         program_.updates.installer().waitUntilSent();
         platform::endOwnProcess(kFailedStart);
     }
 
-private:
     Program& program_;
     std::promise<void> end_;
     const std::shared_future<void> hasEnded_ = end_.get_future();
     std::atomic<int> unheardStarts_ = 0;
     std::mutex ending_;
+    std::binary_semaphore workIsSaved_{0};
 };
 
 QtMessageHandler logMessage = nullptr;
+std::function<void()> saveWork;
 
 /// Qt ends the process as soon as it has told that the X server is gone. Each thread that notices it waits
-/// here instead, while EventLoop::endFromOutside() saves the recording.
+/// here instead for EventLoop::takeEndOfScreens(), and the GUI thread saves the user's work first.
 void handleMessage(QtMsgType type, const QMessageLogContext& context, const QString& message) {
     logMessage(type, context, message);
-    if (message.startsWith("The X11 connection broke")) std::this_thread::sleep_for(2min);
+    if (!message.startsWith("The X11 connection broke")) return;
+    if (QThread::currentThread() == qApp->thread())
+        if (const auto save = std::exchange(saveWork, {})) save();
+    std::this_thread::sleep_for(2min);
 }
 
 /// The user who quits sees the program go at once, but a camera still gets the rest of its firmware.
@@ -268,10 +286,8 @@ int runDesktopProgram(int argc, char* argv[]) {
     instance.receive(std::bind_front(&EventLoop::takeOtherStart, &loop));
     if (!program.loadViews()) endForViews(program.lastQmlError());
     const auto endRequest = platform::EndRequestWatch::create([&] { loop.takeEndRequest(); });
-    const auto screens = platform::screens::watchServer([&] {
-        LOG_E() << "the server of the screens is gone, and the program ends";
-        loop.endFromOutside();
-    });
+    const auto screens = platform::screens::watchServer([&] { loop.takeEndOfScreens(); });
+    saveWork = [&] { loop.saveWork(); };
     logMessage = qInstallMessageHandler(handleMessage);
 
     const int result = loop.run();
