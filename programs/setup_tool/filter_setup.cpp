@@ -64,7 +64,8 @@ void InstallFilter() {
     runTools(RegisterFilterDll);
     const State loopback = platform::LoopbackCamera::state(kVirtualCameraName);
     if (loopback != State::NotNeeded) feeder::install();
-    if (loopback == State::Missing) std::cout << feeder::kWhatToInstall << std::endl;
+    if (loopback == State::Missing || loopback == State::Taken)
+        std::cout << feeder::kWhatToInstall << std::endl;
 }
 
 void UninstallFilter() {

@@ -413,4 +413,40 @@ TEST_F(VirtualCameraWindow, AfterARemovalAnEffectOffersToInstallAgain) {
         eventually([&] { return effects().hasVirtualCamera() && !app->settings.userUnInstallVcam(); }));
 }
 
+/// Nothing that it says may promise what only a PC with the driver can do.
+TEST(VirtualCameraWithoutItsDriver, IsPromisedNowhereAndTheUserIsToldWhatToDo) {
+    constexpr const char* kToDo = "PreviewNotices/Notice";
+    const QString kMissing = "sudo apt install v4l2loopback-dkms", kTaken = "sudo rmmod v4l2loopback";
+    ControlledProgram app({.prepare = [](const ScratchPc& pc, AppSettings&) {
+        pc.write("pc/facts.json", R"({"loopbackCamera": "missing"})");
+    }});
+    const auto tells = [&](const QString& command) {
+        return app.item(kToDo).property("text").toString().contains(command);
+    };
+    ASSERT_TRUE(
+        eventually([&] { return app->virtualCamera.hasVirtualCamera() && app->previewer.previewing(); }));
+    EXPECT_TRUE(tells(kMissing)) << "in place of the good news";
+    app.screenshot("driver_missing");
+
+    app.pc().write("pc/facts.json", R"({"loopbackCamera": "taken"})");
+    app.scrollTo("backgroundPanel", "Effects");
+    app.click("blurTile");
+    EXPECT_TRUE(eventually([&] { return tells(kTaken); })) << "in place of how to choose it";
+    EXPECT_FALSE(app.find("FirstBacngroundVirPop"));
+    app.screenshot("driver_taken");
+    app->previewer.closePreviewByUser();
+    EXPECT_TRUE(app.shows("Video programs can still use the camera."));
+    app.screenshot("driver_taken_preview_closed");
+
+    app->previewer.openPreviewByUser();
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+
+    app->previewer.setVirtual(false);
+    ASSERT_TRUE(eventually([&] { return !app->previewer.isVirtual() && app->previewer.previewing(); }));
+    app.pc().write("pc/facts.json", "{}");
+    app.click("blurTile");
+    app.click("FirstBacngroundVirPop/Got it");
+    endPreview(app);
+}
+
 }  // namespace

@@ -12,9 +12,11 @@ namespace platform {
 /// into which a program writes pictures. They list it while this object lives.
 class LoopbackCamera {
 public:
+    /// On a simulated PC the fact "loopbackCamera" tells of a driver that is "missing" or "taken".
     enum class State {
         NotNeeded,  ///< This PC's applications load source filters.
-        Missing,    ///< Only an administrator can make the device.
+        Missing,    ///< The driver isn't loaded, which only an administrator can do.
+        Taken,      ///< The driver is loaded, but for another program's virtual camera.
         Present,
     };
     [[nodiscard]] static State state(const std::string& name);

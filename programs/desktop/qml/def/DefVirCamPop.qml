@@ -88,7 +88,7 @@ CustomPopup {
         }
         GroupTitle { text: TS.korTr("vircam_tip") }
         Explanation { text: TS.korTr("vircam_tip_content1") }
-        Explanation { text: TS.korTr("new_vircam_tip_content2") }
+        Explanation { text: TS.korTr(VirtualCamInstall.whyUnseen || "new_vircam_tip_content2") }
         Explanation { text: TS.korTr("vircam_tip_content3") }
     }
 }

@@ -82,7 +82,12 @@ Item {
         target: Webcam.VirtualCamInstall
 
         function onSupportVirtualCameraChanged() { switchPopup.close() }
-        function onVirtualCameraInstallStatus() { feature.tellAboutSetup("virtualcamera_install_ok", "success") }
+        function onVirtualCameraInstallStatus() {
+            if (Webcam.VirtualCamInstall.whyUnseen)
+                Views.explainVirtualCamera()
+            else
+                feature.tellAboutSetup("virtualcamera_install_ok", "success")
+        }
         function onVirtualCameraUnInstallStatus() { feature.tellAboutSetup("virtualcamera_uninstall_ok", "success") }
         function onVirtualCameraInstallFailed() { feature.tellAboutSetup("virtualcamera_install_failed", "failure") }
         function onVirtualCameraUnInstallFailed() { feature.tellAboutSetup("virtualcamera_uninstall_failed", "failure") }

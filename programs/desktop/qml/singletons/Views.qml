@@ -101,8 +101,11 @@ QtObject {
         }
     }
 
-    /// Tells how the picture with its effects gets into calls, the first time that the user turns it on.
+    /// Tells how the picture with its effects gets into calls, the first time that the user turns it on; or each time,
+    /// what keeps it out of them.
     function explainVirtualCamera({ inToolbar = false } = {}) {
+        if (VirtualCamInstall.whyUnseen)
+            return notify(VirtualCamInstall.whyUnseen, { milliseconds: 20000, subject: "virtual camera setup" })
         if (!Settings.enableBackVirtualPop())
             return
         Settings.setBackVirtualPop(false)

@@ -2,7 +2,6 @@
 
 #include "desktop/common/app_settings.h"
 #include "foundation/log.h"
-#include "platform/devices/loopback_camera.h"
 #include "platform/system/thread_name.h"
 #include "vcam/feeder_control.h"
 #include "vcam/virtual_camera_mode.h"
@@ -11,10 +10,6 @@ namespace Webcam {
 namespace {
 
 using LoopbackState = platform::LoopbackCamera::State;
-
-LoopbackState loopbackState() {
-    return platform::LoopbackCamera::state(korva::vcam::kVirtualCameraName);
-}
 
 }  // namespace
 
@@ -42,10 +37,20 @@ void VirtualCamInstallZeruzezera::setSupportVulkan(bool support) {
     if (std::exchange(supportVulkan_, support) != support) emit supportVulkanChanged();
 }
 
+QString VirtualCamInstallZeruzezera::whyUnseen() const {
+    if (loopback_ == LoopbackState::Missing) return "virtual_loopback_missing";
+    return loopback_ == LoopbackState::Taken ? "virtual_loopback_taken" : "";
+}
+
 bool VirtualCamInstallZeruzezera::lookForDevice() {
     setHasVirtualCamera(IsVirtualCameraInstalled());
-    const bool missing = hasVirtualCamera_ && loopbackState() == LoopbackState::Missing;
-    if (std::exchange(loopbackMissing_, missing) != missing) emit loopbackMissingChanged();
+    const LoopbackState loopback = hasVirtualCamera_
+                                       ? platform::LoopbackCamera::state(korva::vcam::kVirtualCameraName)
+                                       : LoopbackState::NotNeeded;
+    if (std::exchange(loopback_, loopback) == loopback) return hasVirtualCamera_;
+    // The device may have come since the user signed in.
+    if (loopback == LoopbackState::Present) runs_.start(korva::vcam::feeder::start);
+    emit whyUnseenChanged();
     return hasVirtualCamera_;
 }
 
@@ -54,8 +59,6 @@ void VirtualCamInstallZeruzezera::prepareFor(bool supportedCamera) {
     setSupportVirtualCamera(supportedCamera);
     if (lookForDevice()) {
         settings.setUserUnInstallVcam(false);
-        // The device may have come since the user signed in.
-        if (loopbackState() == LoopbackState::Present) runs_.start(korva::vcam::feeder::start);
     } else if (supportedCamera && !settings.userUnInstallVcam()) {
         installVcam();
     }

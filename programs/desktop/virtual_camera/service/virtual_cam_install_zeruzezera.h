@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "desktop/virtual_camera/service/setup_program.h"
+#include "platform/devices/loopback_camera.h"
 
 namespace Webcam {
 
@@ -18,9 +19,9 @@ class VirtualCamInstallZeruzezera : public QObject {
                    supportVirtualCameraChanged)
     Q_PROPERTY(
         bool hasVirtualCamera READ hasVirtualCamera WRITE setHasVirtualCamera NOTIFY hasVirtualCameraChanged)
-    /// The virtual camera is installed, but this PC lacks the device through which other applications would
-    /// see it.
-    Q_PROPERTY(bool loopbackMissing READ loopbackMissing NOTIFY loopbackMissingChanged)
+    /// Why video programs don't see the installed virtual camera, and what to do, as a translation key. Empty
+    /// while nothing stands in their way.
+    Q_PROPERTY(QString whyUnseen READ whyUnseen NOTIFY whyUnseenChanged)
     /// True until the test, which begins with this object, says otherwise.
     Q_PROPERTY(bool supportVulkan READ supportVulkan WRITE setSupportVulkan NOTIFY supportVulkanChanged)
 
@@ -31,7 +32,7 @@ public:
     void setSupportVirtualCamera(bool support);
     [[nodiscard]] bool hasVirtualCamera() const { return hasVirtualCamera_; }
     void setHasVirtualCamera(bool has);
-    [[nodiscard]] bool loopbackMissing() const { return loopbackMissing_; }
+    [[nodiscard]] QString whyUnseen() const;
     [[nodiscard]] bool supportVulkan() const { return supportVulkan_; }
     void setSupportVulkan(bool support);
 
@@ -52,7 +53,7 @@ public:
 signals:
     void supportVirtualCameraChanged();
     void hasVirtualCameraChanged();
-    void loopbackMissingChanged();
+    void whyUnseenChanged();
     void supportVulkanChanged();
     /// The device has come, or has gone.
     void virtualCameraInstallStatus();
@@ -75,7 +76,7 @@ private:
     const SetupProgram setup_;
     bool supportVirtualCamera_ = true;
     bool hasVirtualCamera_ = false;
-    bool loopbackMissing_ = false;
+    platform::LoopbackCamera::State loopback_ = platform::LoopbackCamera::State::NotNeeded;
     bool supportVulkan_ = true;
     bool installing_ = false;
     QTimer statusCheck_;  ///< Waits for a device that the system adds late.

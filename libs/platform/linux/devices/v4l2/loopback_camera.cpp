@@ -6,6 +6,7 @@
 #include "platform/linux/devices/v4l2/usb_cameras.h"
 #include "platform/linux/devices/v4l2/video_node.h"
 #include "platform/linux/system/attribute.h"
+#include "platform/simulated/system/facts.h"
 #include "platform/system/simulated_pc.h"
 
 namespace platform {
@@ -61,11 +62,18 @@ private:
     NodeReaders readers_;
 };
 
+LoopbackCamera::State simulatedState() {
+    const auto fact = simulatedFact<std::string>("loopbackCamera");
+    if (fact == "missing") return LoopbackCamera::State::Missing;
+    return fact == "taken" ? LoopbackCamera::State::Taken : LoopbackCamera::State::NotNeeded;
+}
+
 }  // namespace
 
 LoopbackCamera::State LoopbackCamera::state(const std::string& name) {
-    if (simulatedPcIsNamed()) return State::NotNeeded;
-    return findNode(name).empty() ? State::Missing : State::Present;
+    if (simulatedPcIsNamed()) return simulatedState();
+    if (!findNode(name).empty()) return State::Present;
+    return fs::exists("/sys/module/v4l2loopback") ? State::Taken : State::Missing;
 }
 
 std::unique_ptr<LoopbackCamera> LoopbackCamera::open(const std::string& name, const Mode& mode) {

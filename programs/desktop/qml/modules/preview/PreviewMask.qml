@@ -51,7 +51,11 @@ Item {
     MaskWords {
         readonly property string reason: Webcam.Previewer.previewStreamMainDesc
         readonly property string programs: Webcam.Previewer.previewStreamUseDescArg.split(",").join(", ")
-        readonly property string line: TS.korTr(Webcam.Previewer.previewStreamUseDesc).replace("%1", () => programs)
+        readonly property string use: Webcam.Previewer.previewStreamUseDesc
+        readonly property bool promisesTooMuch: use === "select_third_app_stream_video"
+                                                && Webcam.VirtualCamInstall.whyUnseen !== ""
+        readonly property string line: TS.korTr(promisesTooMuch ? "ostrel1_select_third_app_stream_video" : use)
+                                         .replace("%1", () => programs)
         /// The programs that have the camera aren't always known; the way out is.
         readonly property string wayOut: reason === "video_screen_occupy" ? TS.korTr("camera_occupied_tip") : ""
 

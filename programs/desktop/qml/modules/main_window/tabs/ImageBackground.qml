@@ -36,8 +36,8 @@ Column {
     EffectChoices { id: effects }
     GroupTitle { text: TS.korTr("right_virtual_back") }
     WrappedText {
-        visible: VirtualCamInstall.loopbackMissing
-        text: TS.korTr("virtual_loopback_missing")
+        visible: text !== ""
+        text: TS.korTr(VirtualCamInstall.whyUnseen)
     }
     TileGrid {
         NoEffectTile { choices: effects }

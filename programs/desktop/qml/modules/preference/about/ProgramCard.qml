@@ -44,8 +44,9 @@ AboutCard {
     ProductLine {
         visible: card.offersVirtualCamera
         title: TS.korTr("Korvel Virtual Camera")
-        description: TS.korTr(VirtualCamInstall.hasVirtualCamera ? "new_how_to_use_virtual_camera"
-                                                                 : "install_virtualcam_mac_restart_app_content2")
+        description: TS.korTr(VirtualCamInstall.whyUnseen
+                              || (VirtualCamInstall.hasVirtualCamera ? "new_how_to_use_virtual_camera"
+                                                                     : "install_virtualcam_mac_restart_app_content2"))
 
         DialogButton {
             objectName: "virtualCameraSetup"

@@ -2,6 +2,7 @@ import QtQuick
 import QtQuick.Controls.Basic
 import KorTS 1.0
 import KorUI 1.0
+import Webcam 1.0
 import "../../virtual_camera"
 
 /// The scrolling body of the toolbar's background pop-up.
@@ -21,7 +22,7 @@ Flickable {
         spacing: 14
 
         WrappedText {
-            text: TS.korTr("other_software_select_virtual_cam_stream_output_effect")
+            text: TS.korTr(VirtualCamInstall.whyUnseen || "other_software_select_virtual_cam_stream_output_effect")
             color: KorUI.text03
         }
         ToolbarImageBackground { width: parent.width }
