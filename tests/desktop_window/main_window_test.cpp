@@ -79,8 +79,8 @@ TEST(MainWindow, ClosesAsTheSettingsSayAndAsksWhileRecording) {
     EXPECT_FALSE(endsProgram([&] { app.window().close(); })) << "the system's request only puts it away";
     const auto isMinimized = [&] { return app.window().visibility() == QWindow::Minimized; };
     EXPECT_TRUE(eventually(isMinimized)) << "no tray here would bring it back";
-    trayOf(app).onActivated(QSystemTrayIcon::DoubleClick);
-    EXPECT_TRUE(eventually([&] { return !isMinimized(); }));
+    trayOf(app).onActivated(QSystemTrayIcon::Trigger);
+    EXPECT_TRUE(eventually([&] { return !isMinimized(); })) << "a panel of Linux tells of a click only so";
 
     app->settings.setCloseWindowType(0);
     EXPECT_FALSE(endsProgram([&] { app.click("TopBarWin/Close"); }));

@@ -80,7 +80,8 @@ void SystemTrayIcon::onActivated(ActivationReason reason) {
     if (reason == Context) {
         LOG_I() << "right clicked (Context)";
         if (!menu_.isVisible()) menu_.popup(QCursor::pos());
-    } else if (reason == DoubleClick) {
+    } else if (reason == DoubleClick || (reason == Trigger && geometry().isEmpty())) {
+        // A panel that draws the icon itself, and so keeps its place, tells of no second click.
         LOG_I() << "double clicked";
         emit doubleClicked();
     }
