@@ -102,6 +102,11 @@ Column {
             visible: status === Loader.Ready
             sourceComponent: section.content
         }
+        Timer {  // On a slow PC the preview's pictures leave no time for it.
+            interval: 500
+            running: body.status === Loader.Loading
+            onTriggered: body.asynchronous = false
+        }
     }
     Divider {}
 }
