@@ -36,7 +36,8 @@ TEST(Meeting, IsRecordedWithItsMarksAndListedAfterARestart) {
     EXPECT_TRUE(app.desktopRequests().contains("markscache/003_00-0"));
     app.pc().write("pc/facts.json", R"({"screens": {"monitors": []}})");
     app.click("markScreen");
-    ASSERT_TRUE(app.shows("The screen couldn't be captured. Perhaps your desktop doesn't allow it."));
+    ASSERT_TRUE(
+        app.shows("The screen couldn't be captured. Perhaps your desktop doesn't allow it. See \"Help\"."));
     app.pc().write("pc/facts.json", R"({"screens": {"desktop": [0, 0, 64, 24],
         "monitors": [{"area": [0, 0, 32, 24]}, {"area": [32, 0, 64, 24]}]}})");
     app.click("markScreen");

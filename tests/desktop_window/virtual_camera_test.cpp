@@ -427,6 +427,11 @@ TEST(VirtualCameraWithoutItsDriver, IsPromisedNowhereAndTheUserIsToldWhatToDo) {
         eventually([&] { return app->virtualCamera.hasVirtualCamera() && app->previewer.previewing(); }));
     EXPECT_TRUE(tells(kMissing)) << "in place of the good news";
     app.screenshot("driver_missing");
+    app.click("TopBarWin/Menu");
+    app.click("DefSoftwareSettingList/Help");
+    EXPECT_TRUE(app.item("HelpPop/How to be seen in a call").isVisible());
+    app.screenshot("help");
+    app.click("HelpPop/Got it");
 
     app.pc().write("pc/facts.json", R"({"loopbackCamera": "taken"})");
     app.scrollTo("backgroundPanel", "Effects");

@@ -154,7 +154,7 @@ Item {
             }
             onHelpClicked: {
                 close()
-                Website.isSetUp ? QmlHelper.openHelp(Zeruzezera.camera) : noWebsite.open()
+                Website.isSetUp ? QmlHelper.openHelp(Zeruzezera.camera) : help.open()
             }
             onDevelopClicked: {
                 close()
@@ -163,9 +163,8 @@ Item {
         }
     }
     LazyPopup {
-        id: noWebsite
-
-        NoticePop { titleStr: TS.korTr("no_website_set_up") }
+        id: help
+        HelpPop {}
     }
     LazyPopup {
         id: developSettings
