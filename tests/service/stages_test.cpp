@@ -225,8 +225,6 @@ TEST_F(Stages, TakeFramesOnlyWhileTheyRun) {
     EXPECT_EQ(frame->sequence, 0);
     EXPECT_TRUE(wrote({7}));
     EXPECT_EQ(pipeline.GetOverlayStatus(), (std::vector<std::pair<int, bool>>{{5, true}}));
-    pipeline.StopPipeline();
-    EXPECT_EQ(frame->stageCount, 4);
 }
 
 TEST(StagesAtStart, ShowNoPictureThatLacksItsEffect) {

@@ -7,6 +7,7 @@
 #include "platform/system/clock.h"
 #include "service/stages/effect_models.h"
 #include "service_effects/scene.h"
+#include "support/fresh_process.h"
 #include "support/scratch_pc.h"
 
 using namespace korva::vcam;
@@ -44,9 +45,11 @@ TEST(Capabilities, OfAPcWithARadeonComeFromTheBenchmark) {
     pc.write("pc/facts.json", R"({"graphicsAdapters": [{"description": "AMD Radeon RX 6600"}]})");
     pc.write(WinPathUtil::GetTestDirectory() / "bokeh_test.json",
              R"({"restult": {"1080": {"fps": 15}, "4k": {"fps": 10}}})");
-    const Capabilities can = DetectCapabilities({});
-    EXPECT_TRUE(can.amd_only && can.bench_1080_ok && can.vulkan_ok);
-    EXPECT_FALSE(can.intel_only || can.bokeh_supported || can.bench_4k_ok);
+    inFreshProcess([] {  // The hardware is asked once per process.
+        const Capabilities can = DetectCapabilities({});
+        EXPECT_TRUE(can.amd_only && can.bench_1080_ok && can.vulkan_ok);
+        EXPECT_FALSE(can.intel_only || can.bokeh_supported || can.bench_4k_ok);
+    });
 }
 
 TEST(EffectModels, RunOnTheEngineThatSuitsThePc) {

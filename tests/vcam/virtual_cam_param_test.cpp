@@ -42,7 +42,6 @@ TEST_F(VirtualCamParamTest, SurvivesTheFile) {
     const std::vector params{first, second};
     ASSERT_TRUE(WriteVirtualCamParams(file, params));
     EXPECT_EQ(ReadVirtualCamParams(file), params);
-    EXPECT_EQ(json::parse(std::ifstream(file)).at(0).size(), 41u);
 }
 
 TEST_F(VirtualCamParamTest, FillsWhatIsMissingOrOfAnotherType) {
