@@ -122,7 +122,7 @@ class MountedSweep : public testing::TestWithParam<Mounting> {};
 TEST_P(MountedSweep, RunsAlongTheRoom) {
     const Mounting& mounting = GetParam();
     AreasProgram app;
-    app.camera().setVerticalModeEnabled(true);
+    app.turnPortraitVideoOn();
     app.set("rotation=" + std::to_string(mounting.rotation));
     ASSERT_TRUE(eventually([&] { return app.camera().cameraRotate() == mounting.rotation; }));
     app.useFormat("736x1280P30");

@@ -36,6 +36,7 @@ protected:
     }
     void turnUpright() {
         cameras.setVerticalModeEnabled(true);
+        ASSERT_TRUE(eventually([&] { return previewer.formats().showRatio(); }));
         previewer.setCurFormat("1088x1920P30");
     }
 };

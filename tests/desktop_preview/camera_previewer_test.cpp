@@ -59,6 +59,10 @@ struct CameraPreviewerTest : testing::Test {
         previewer->followService();
     }
     void set(const std::string& change) { Camsim::tell({"set", camsim.serial(), change}); }
+    void turnPortraitVideoOn() {
+        camera->setVerticalModeEnabled(true);
+        ASSERT_TRUE(eventually([&] { return previewer->formats().showRatio(); }));
+    }
     bool reaches(PreviewState state) {
         return eventually([&] { return previewer->state() == state; });
     }
@@ -226,11 +230,20 @@ TEST_F(CameraPreviewerTest, ChangesTheFormatAndRemembersIt) {
     previewer->setCamera(camera);
     EXPECT_TRUE(shows({1280, 720}));
 
-    camera->setVerticalModeEnabled(true);
+    turnPortraitVideoOn();
     previewer->setCurFormat("2176x3840P30");
     EXPECT_TRUE(previewer->is4kVertical());
     previewer->setCamera(nullptr);
     EXPECT_FALSE(previewer->is4kVertical() || previewer->isVerticalResolution());
+}
+
+TEST_F(CameraPreviewerTest, OpensAnUprightFormatOnceTheCameraHasIt) {
+    activate();
+    ASSERT_TRUE(shows({1920, 1080}));
+    set("delay=50");
+    previewer->saveCurrentFormatWithVertical();
+    camera->setVerticalModeEnabled(true);
+    EXPECT_TRUE(shows({1088, 1920}));
 }
 
 TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
@@ -250,7 +263,7 @@ TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
     EXPECT_FALSE(previewer->followsCall());
     EXPECT_EQ(previewer->curFormat(), "1920x1080P25");
 
-    camera->setVerticalModeEnabled(true);
+    turnPortraitVideoOn();
     previewer->setCurFormat("1088x1920P30");
     hear(kCall);
     EXPECT_FALSE(previewer->isVerticalResolution());
@@ -290,7 +303,7 @@ TEST_F(CameraPreviewerTest, GoesOnRecordingAfterACallUnlessItsPictureWasTurned) 
     hear({});
     ASSERT_TRUE(shows({1920, 1080}));
 
-    camera->setVerticalModeEnabled(true);
+    turnPortraitVideoOn();
     previewer->setCurFormat("1088x1920P30");
     hear(kCall);
     told.clear();

@@ -242,7 +242,7 @@ TEST(ToolbarModes, StartTheChosenKindOfTrackingAndTheWhiteboard) {
 
 TEST(ToolbarModes, SayAtTheirButtonsWhatTheyWaitFor) {
     ProgramWithPicture app;
-    app.camera().setVerticalModeEnabled(true);
+    app.turnPortraitVideoOn();
     app->previewer.setCurFormat("1088x1920P30");
     ASSERT_TRUE(eventually([&] { return app->previewer.isVerticalResolution(); }));
     app->cameras.ShowToolbar();

@@ -111,7 +111,7 @@ TEST(AudioPage, OffersOnlyTheOriginalSoundIn4KPortrait) {
     app.click("AudioSettings/Focus");
     EXPECT_EQ(app.camera().audioDirectionMode(), 2);
 
-    app.camera().setVerticalModeEnabled(true);
+    app.turnPortraitVideoOn();
     app->previewer.setCurFormat("2176x3840P30");
     ASSERT_TRUE(
         eventually([&] { return app->previewer.is4kVertical() && app.camera().audioDirectionMode() == 3; }));

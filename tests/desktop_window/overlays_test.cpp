@@ -177,7 +177,7 @@ TEST_F(OverlayWindow, InACallOfAnotherShapeAFrameLiesOnWhatItMoves) {
     ASSERT_TRUE(logo.save(file));
     overlays().addImageOverlayToCanvas(file, 0.3F, 0.3F, 0, 0);
     app.item("overlayFrame1");
-    app.camera().setVerticalModeEnabled(true);
+    app.turnPortraitVideoOn();
     chooseFormat("1088x1920P30");
     ASSERT_TRUE(eventually([&] { return app->previewer.previewing() && overlay(1).x == 0.5; }));
 

@@ -56,10 +56,14 @@ void CameraPreviewer::offerFormats(const ViewData& wanted, bool streams) {
     tellFormat();
 }
 
-/// The camera has other formats now. Most cameras restart for that, but the menu doesn't count on it.
+/// The camera has other formats as soon as it has taken the setting that brings them. Most cameras restart
+/// for that, but the menu doesn't count on it.
 void CameraPreviewer::offerFormatsAnew() {
-    takeDueFormat();
-    follow();
+    camera_->monitor().perform({.ended = [this, changed = camera_.get()](const QStringList&) {
+        if (changed != camera_.get()) return;
+        takeDueFormat();
+        follow();
+    }});
 }
 
 ViewData CameraPreviewer::chosenFormat() const {
