@@ -1,5 +1,6 @@
 #include "desktop/overlays/content/overlay_helper.h"
 
+#include <QMetaEnum>
 #include <QUrl>
 #include <cmath>
 
@@ -40,7 +41,7 @@ QString fontPathForFile(const QString& storedPath) {
 }
 
 OverlayKind::Type toOverlayType(int number) {
-    const bool known = number >= OverlayKind::Image && number <= OverlayKind::Other;
+    const bool known = QMetaEnum::fromType<OverlayKind::Type>().valueToKey(number);
     return known ? static_cast<OverlayKind::Type>(number) : OverlayKind::Image;
 }
 

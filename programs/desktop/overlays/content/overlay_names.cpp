@@ -23,7 +23,16 @@ QString cutToContentLength(const QString& text) {
 }
 
 const char* overlayTypeWord(OverlayKind::Type type) {
-    return type == OverlayKind::Image ? "image" : type == OverlayKind::Video ? "video" : "text";
+    switch (type) {
+        case OverlayKind::Image:
+            return "image";
+        case OverlayKind::Video:
+            return "video";
+        case OverlayKind::Text:
+        case OverlayKind::Other:
+            break;
+    }
+    return "text";
 }
 
 QString defaultItemName(OverlayKind::Type type, std::span<const OverlayItemData> others) {
