@@ -13,7 +13,7 @@ NoticePop {
         required property string heading
         required property var lines
 
-        width: box.width - 2 * 32
+        width: parent.width
         spacing: 4
 
         Text {
@@ -38,6 +38,7 @@ NoticePop {
     width: 640
     titleStr: TS.korTr("moreset_about_help")
     fields: Column {
+        width: box.width - 2 * 32
         spacing: 16
 
         Advice {
