@@ -9,8 +9,7 @@ inline constexpr const char* kInstanceName = "KorvelVcamFeeder";
 
 inline constexpr const char* kWhatToInstall =
     "other applications see the virtual camera only with v4l2loopback-dkms, loaded under its name; the "
-    "README "
-    "tells how";
+    "README tells how";
 
 /// Does nothing more where it runs already.
 void start();
