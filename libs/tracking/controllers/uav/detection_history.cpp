@@ -2,14 +2,15 @@
 
 #include <algorithm>
 
-#include "tracking/crowds/iou/iou_plus_tracker.h"
 #include "tracking/geometry/box_measures.h"
 
 namespace vexa {
 namespace {
 
 constexpr std::ptrdiff_t kMostInstructive = 10;
-constexpr std::size_t kMostEntries = 1000;  // Of minutes without an instructive one.
+// Of minutes without an instructive one. Up to twice as many are kept, since all ways have to be followed
+// anew once some are forgotten.
+constexpr std::size_t kReach = 1000;
 constexpr double kNearIoU = 0.1;
 constexpr double kSameIoU = 0.45f;
 
@@ -25,23 +26,35 @@ void DetectionHistory::Add(int update, std::span<const ReIDCandidate> candidates
                    return one.wasInstructive;
                }) >= kMostInstructive;
     };
-    while (entries_.size() > kMostEntries || reachesFarEnough())
-        entries_.pop_front();
+    if (entries_.size() > 2 * kReach) forgetFirst(entries_.size() - kReach);
+    while (reachesFarEnough())
+        forgetFirst(1);
 }
 
-OverlapTracker::Tracks DetectionHistory::FollowAll() const {
-    mot_impl::IouPlusTracker tracker{IouTrackerConfig()};
-    for (const ReIDHistoryEntry& entry : entries_)
-        tracker.Update(entry.detections, entry.update);
-    OverlapTracker::Tracks tracks = tracker.ActiveTracks();
-    tracks.insert(tracks.end(), tracker.LostTracks().begin(), tracker.LostTracks().end());
+void DetectionHistory::forgetFirst(std::size_t count) {
+    entries_.erase(entries_.begin(), entries_.begin() + static_cast<std::ptrdiff_t>(count));
+    ways_ = Ways();
+}
+
+OverlapTracker::Tracks DetectionHistory::FollowAll() {
+    for (; ways_.followed < entries_.size(); ++ways_.followed)
+        ways_.follow(entries_[ways_.followed]);
+    OverlapTracker::Tracks tracks = ways_.tracker.ActiveTracks();
+    tracks.insert(tracks.end(), ways_.tracker.LostTracks().begin(), ways_.tracker.LostTracks().end());
     return tracks;
+}
+
+void DetectionHistory::Ways::follow(const ReIDHistoryEntry& entry) {
+    tracker.Update(entry.detections, entry.update);
+    for (const auto& track : tracker.ActiveTracks())
+        if (util::BoxIoU(track->LastBox(), entry.detections.front().box) > kNearIoU)
+            cameNear.insert(track->id);
 }
 
 std::optional<std::size_t> DetectionHistory::FindTarget(const OverlapTracker::Tracks& tracks) const {
     const std::vector<ObjectDetection>& candidates = entries_.back().detections;
     const auto isNear = [&](const auto& track) { return track->Distance(candidates.front()) < 1 - kNearIoU; };
-    const auto cameNear = [this](const auto& track) { return cameNearTarget(*track); };
+    const auto cameNear = [this](const auto& track) { return ways_.cameNear.contains(track->id); };
     if (std::ranges::count_if(tracks, isNear) != 1 || std::ranges::count_if(tracks, cameNear) != 1) return {};
 
     const TrackSequence& track = **std::ranges::find_if(tracks, isNear);
@@ -49,13 +62,6 @@ std::optional<std::size_t> DetectionHistory::FindTarget(const OverlapTracker::Tr
     const auto best = std::ranges::max_element(candidates.begin() + 1, candidates.end(), {}, overlap);
     if (best == candidates.end() || overlap(*best) < kSameIoU) return {};
     return best - candidates.begin();
-}
-
-bool DetectionHistory::cameNearTarget(const TrackSequence& track) const {
-    return std::ranges::any_of(track.history, [&](const TrackSequence::Place& place) {
-        const auto entry = std::ranges::lower_bound(entries_, place.frame, {}, &ReIDHistoryEntry::update);
-        return util::BoxIoU(place.box, entry->detections.front().box) > kNearIoU;
-    });
 }
 
 }  // namespace vexa

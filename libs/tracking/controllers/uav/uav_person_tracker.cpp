@@ -115,7 +115,7 @@ void UavPersonTracker::identify(const cv::Mat& image) {
     if (person_.GoOnWith(target, candidates, image) || isNewView) history_.MarkInstructive();
 }
 
-std::optional<std::size_t> UavPersonTracker::findByHistory(const cv::Mat& image) const {
+std::optional<std::size_t> UavPersonTracker::findByHistory(const cv::Mat& image) {
     const OverlapTracker::Tracks tracks = history_.FollowAll();
     const auto target = history_.FindTarget(tracks);
     if (target && person_.isDumping()) ShowTrackHistories(image, tracks);

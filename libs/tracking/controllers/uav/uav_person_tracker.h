@@ -57,7 +57,7 @@ private:
     int loadEngines(const char* detectorFailure);
     std::vector<ReIDCandidate> lookAround(const cv::Mat& image);
     void identify(const cv::Mat& image);
-    [[nodiscard]] std::optional<std::size_t> findByHistory(const cv::Mat& image) const;
+    [[nodiscard]] std::optional<std::size_t> findByHistory(const cv::Mat& image);
 
     const EngineFactory& factory_;
     UavPersonTrackerConfig config_;
