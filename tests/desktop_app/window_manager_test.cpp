@@ -1,8 +1,11 @@
+#include <QDateTime>
 #include <QDir>
 #include <QProcess>
 #include <QRect>
 #include <QRegularExpression>
+#include <QSettings>
 #include <QTest>
+#include <csignal>
 
 #include <gtest/gtest.h>
 
@@ -121,6 +124,24 @@ TEST_F(OnAScreenOfTheWindowsSize, OthersStayOnTopOfIt) {
     const auto clicked = [&] { return run("xdotool mousemove 600 20 click 1 sleep 0.2 getactivewindow"); };
     ASSERT_TRUE(eventually([&] { return clicked().toUInt() == listed().first().toUInt(nullptr, 0); }));
     EXPECT_EQ(window("xprop -root _NET_CLIENT_LIST_STACKING"), window("xdotool search --name ^note$"));
+}
+
+TEST_F(UnderWindowManager, ASignInReachesTheProgramThatTakesThePlaceOfOneThatHangs) {
+    QSettings settings(
+        QString::fromStdString(pc_.home() / ".local/share/Korvel/OstrelZeruzezera/startup.ini"),
+        QSettings::IniFormat);
+    settings.setValue("userinfo/sign_in_until", QDateTime::currentDateTimeUtc().addDays(1));
+    settings.sync();
+    kill(pid_t(program_->processId()), SIGSTOP);
+
+    const QString secret = QByteArray("token=letmein&region=eu").toBase64();
+    const Running another(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera",
+                          {"korvel://login?secret=" + secret}, environment_);
+    EXPECT_TRUE(eventually([&] {
+        run("xdotool key Return sleep 0.5");  // "Restart now"
+        settings.sync();
+        return settings.value("userinfo/region") == "eu";
+    }));
 }
 
 TEST_F(UnderWindowManager, ARecordingIsSavedWhenTheScreenGoes) {

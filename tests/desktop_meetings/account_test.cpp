@@ -1,5 +1,4 @@
 #include "desktop_meetings/meeting_program.h"
-#include "platform/system/clock.h"
 
 using namespace Webcam;
 
@@ -25,11 +24,8 @@ TEST(Account, TakesALoginOnlyWhileASignInIsPending) {
     EXPECT_EQ(app.find(notice), nullptr);
 
     account.goToWebLogin();
-    {
-        const platform::clock::Faster faster(60000);
-        platform::clock::sleep(std::chrono::minutes(11));
-        app->onOtherStart(callback(R"({"sub":"late"})"));
-    }
+    app->settings.setSignInUntil("2020-01-01T00:00:00Z");
+    app->onOtherStart(callback(R"({"sub":"late"})"));
     EXPECT_FALSE(account.enableLogin());
     EXPECT_TRUE(app.shows(notice));
 

@@ -160,7 +160,7 @@ bool Program::loadViews() {
 }
 
 void Program::onOtherStart(const QString& arguments) {
-    meetings.account.onOtherStart(arguments);
+    meetings.account.onStart(arguments);
     bringToFront();
 }
 

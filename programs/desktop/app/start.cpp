@@ -103,21 +103,19 @@ int refuseForHome(std::error_code failure) {
     return kFailedStart;
 }
 
-/// Of a program that runs but hangs. The user decides whether it is ended for a new one.
-int offerToEnd(const platform::SingleInstance& hanging, int argc, char* argv[]) {
+/// Of a program that runs but hangs. Returns whether the user wants this one in its place.
+bool offerToReplace(int argc, char* argv[]) {
     setIdentity();
     const QApplication application(argc, argv);
     const QString question = builtinText("start_no_answer");
     std::cerr << question << std::endl;
-    if (QGuiApplication::platformName() == "offscreen") return kFailedStart;
+    if (QGuiApplication::platformName() == "offscreen") return false;
     QMessageBox box(QMessageBox::Warning, build::kName, question);
     const QAbstractButton* const restart =
         box.addButton(builtinText("button_restart_now"), QMessageBox::AcceptRole);
     box.addButton(builtinText("cancel"), QMessageBox::RejectRole);
     box.exec();
-    if (box.clickedButton() != restart) return kFailedStart;
-    if (!hanging.endPrimary()) return 0;
-    return platform::startDetached({platform::ownProgramFile(), {kRestart}}) ? 0 : kFailedStart;
+    return box.clickedButton() == restart;
 }
 
 /// Returns the whole command line. The secret of a sign-in is overwritten where it stood, since everybody on
@@ -137,10 +135,12 @@ std::string takeCommandLine(int argc, char* argv[]) {
 std::optional<int> handOver(platform::SingleInstance& instance, const std::string& commandLine, int argc,
                             char* argv[]) {
     if (instance.isPrimary()) return std::nullopt;
-    if (argc > 1 && argv[1] == std::string(kRestart))
-        return instance.takeOver(10s) ? std::nullopt : std::optional(0);
-    const bool hangs = instance.send(commandLine, kLongestWork) == platform::Delivery::NoAnswer;
-    return hangs ? offerToEnd(instance, argc, argv) : 0;
+    if (argc <= 1 || argv[1] != std::string(kRestart)) {
+        if (instance.send(commandLine, kLongestWork) != platform::Delivery::NoAnswer) return 0;
+        if (!offerToReplace(argc, argv)) return kFailedStart;
+        if (!instance.endPrimary()) return 0;  // It has answered after all.
+    }
+    return instance.takeOver(10s) ? std::nullopt : std::optional(0);
 }
 
 [[noreturn]] void endForViews(const QString& details) {
@@ -285,6 +285,7 @@ int runDesktopProgram(int argc, char* argv[]) {
     EventLoop loop(program);
     instance.receive(std::bind_front(&EventLoop::takeOtherStart, &loop));
     if (!program.loadViews()) endForViews(program.lastQmlError());
+    program.meetings.account.onStart(QString::fromStdString(commandLine));
     const auto endRequest = platform::EndRequestWatch::create([&] { loop.takeEndRequest(); });
     const auto screens = platform::screens::watchServer([&] { loop.takeEndOfScreens(); });
     saveWork = [&] { loop.saveWork(); };

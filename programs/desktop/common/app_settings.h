@@ -100,6 +100,8 @@ public:
                  OnChange, "airecording/enable_meeting_reminder", false)
     VIEW_SETTING(bool, isFirstTimeLogin, setIsFirstTimeLogin, firstTimeLoginChanged, OnChange,
                  "airecording/is_first_time_login", true)
+    /// Until when the sign-in that is under way in the browser counts, in ISO form; empty without one.
+    SETTING(QString, signInUntil, setSignInUntil, "userinfo/sign_in_until", "")
     VIEW_SETTING(bool, showClickViewRecording, setShowClickViewRecording, showClickViewRecordingChanged,
                  OnChange, "airecording/show_click_view_recording", true)
     VIEW_SETTING(bool, showFeatureGuide, setShowFeatureGuide, showFeatureGuideChanged, OnChange,

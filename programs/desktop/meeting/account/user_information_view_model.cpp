@@ -14,7 +14,7 @@
 namespace Webcam {
 namespace {
 
-constexpr auto kTimeToSignIn = std::chrono::minutes(10);
+constexpr int kSecondsToSignIn = 600;
 
 QString loginPage() {
     return services::regional("login");
@@ -49,15 +49,20 @@ void UserInformationViewModel::goToWebLogin() {
         LOG_W() << "failed to open the login page";
         return emit loginFailed();
     }
-    pendingUntil_ = platform::clock::now() + kTimeToSignIn;
+    AppSettings& settings = *AppSettings::instance();
+    settings.setSignInUntil(QDateTime::currentDateTimeUtc().addSecs(kSecondsToSignIn).toString(Qt::ISODate));
+    settings.sync();  // If this process hangs, another one takes the login.
 }
 
-void UserInformationViewModel::onOtherStart(const QString& arguments) {
-    if (pendingUntil_ && platform::clock::now() < *pendingUntil_)
-        return AppSettings::instance()->AnalyzeParameters(arguments);
+void UserInformationViewModel::onStart(const QString& arguments) {
+    AppSettings& settings = *AppSettings::instance();
+    const QString until = settings.signInUntil();
+    if (QDateTime::currentDateTimeUtc() < QDateTime::fromString(until, Qt::ISODate))
+        return settings.AnalyzeParameters(arguments);
     if (!arguments.contains("secret=")) return;
     LOG_W() << "a login is ignored, since no sign-in is pending";
-    if (std::exchange(pendingUntil_, {})) emit loginFailed();  // It has come too late.
+    settings.setSignInUntil({});
+    if (!until.isEmpty()) emit loginFailed();  // It has come too late.
 }
 
 void UserInformationViewModel::logout() {
@@ -69,10 +74,10 @@ void UserInformationViewModel::logout() {
 }
 
 void UserInformationViewModel::onLoggedIn() {
-    pendingUntil_.reset();
+    AppSettings& settings = *AppSettings::instance();
+    settings.setSignInUntil({});
     readToken();
     if (!signedIn_) return emit loginFailed();
-    AppSettings& settings = *AppSettings::instance();
     MeetingEvents::ReportUserLogin(cameras_, settings.isFirstTimeLogin());
     settings.setIsFirstTimeLogin(false);
 }

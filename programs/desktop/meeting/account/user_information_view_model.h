@@ -1,9 +1,6 @@
 #pragma once
 
 #include <QObject>
-#include <optional>
-
-#include "platform/system/clock.h"
 
 namespace Webcam {
 
@@ -31,9 +28,9 @@ public:
 
     /// Opens the service's page, which ends by starting the program with an address that holds the login.
     Q_INVOKABLE void goToWebLogin();
-    /// The command line of a later start. Any web page can cause one, so a login in it is taken only once
-    /// after goToWebLogin(), and within ten minutes.
-    void onOtherStart(const QString& arguments);
+    /// The command line of this start or a later one. Any web page can cause one, so a login in it is taken
+    /// only once after goToWebLogin(), and within ten minutes.
+    void onStart(const QString& arguments);
     Q_INVOKABLE void logout();
     /// Fails, since no service grants benefits.
     Q_INVOKABLE void GrantVztBenefit() { emit claimBenefitsSuccessFailed(); }
@@ -56,7 +53,6 @@ private:
     bool signedIn_ = false;
     bool canGrant_ = false;
     QString userId_;
-    std::optional<platform::clock::Duration> pendingUntil_;
 };
 
 }  // namespace Webcam
