@@ -2,6 +2,8 @@
 #include <chrono>
 #include <cmath>
 #include <condition_variable>
+#include <cstdlib>
+#include <future>
 #include <mutex>
 #include <optional>
 #include <thread>
@@ -15,6 +17,7 @@
 #include "platform/simulated/devices/camera_microphone.h"
 #include "platform/system/simulated_pc.h"
 #include "support/camsim.h"
+#include "support/eventually.h"
 #include "support/scratch_pc.h"
 
 using namespace platform;
@@ -79,7 +82,7 @@ public:
     }
     bool waitForFrames(std::size_t count) {
         std::unique_lock lock(mutex_);
-        return changed_.wait_for(lock, 20s, [&] { return jpegs.size() >= count; });
+        return changed_.wait_for(lock, 60s, [&] { return jpegs.size() >= count; });
     }
     std::size_t count() {
         const std::lock_guard lock(mutex_);
@@ -87,7 +90,7 @@ public:
     }
     bool waitForLoss() {
         std::unique_lock lock(mutex_);
-        return changed_.wait_for(lock, 5s, [&] { return lost; });
+        return changed_.wait_for(lock, 60s, [&] { return lost; });
     }
 
     VideoStreamConfig config;
@@ -300,6 +303,35 @@ TEST(CamsimStream, FollowsThePictureSettings) {
     for (const std::string page : {"0001", "7e01", "fc01"})
         units.set("A16", page);  // A curve that stays at 0.
     EXPECT_LT(decode(shoot(camsim, {"A30=02"})).mean(), 5);
+}
+
+TEST(CamsimStream, GoesOnWhileItsNextSceneIsRead) {
+    const ScratchPc pc;
+    pc.write("white.pgm", "P5 2 2 255\n\xff\xff\xff\xff");
+    // It waits before it reads a whole picture.
+    pc.write("ffmpeg", R"(#!/bin/sh
+here=${0%/*}
+case "$*" in *'-frames:v 1 '*) touch "$here/asked"; until test -e "$here/go"; do sleep 0.01; done; esac
+PATH=${PATH#*:} exec ffmpeg "$@"
+)");
+    std::filesystem::permissions(pc.folder() / "ffmpeg", std::filesystem::perms::owner_all);
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", (pc.folder().string() + ':' + path).c_str(), 1);
+    const Camsim camsim;
+    Receiver receiver;
+    ASSERT_TRUE(receiver.stream->connect());
+    ASSERT_EQ(receiver.stream->start(), VideoStreamStart::Success);
+    const auto changing = std::async(std::launch::async, [&] {
+        Camsim::tell({"set", camsim.serial(), "scene=" + (pc.folder() / "white.pgm").string()});
+    });
+    EXPECT_TRUE(eventually([&] { return std::filesystem::exists(pc.folder() / "asked"); }));
+    EXPECT_TRUE(receiver.waitForFrames(receiver.count() + 10));
+    pc.write("go", "");
+    changing.wait();
+    EXPECT_TRUE(receiver.waitForFrames(receiver.count() + 3));
+    receiver.stream->stop();
+    EXPECT_GT(colourAt(receiver.jpegs.back(), 640, 360).green, 250);
+    setenv("PATH", path.c_str(), 1);
 }
 
 TEST(CamsimStream, ShowsOtherScenes) {

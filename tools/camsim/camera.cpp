@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "camsim/picture/film.h"
 #include "platform/devices/standard_properties.h"
 
 using namespace platform;
@@ -303,8 +304,18 @@ void Camera::advance() {
 }
 
 ScriptResult Camera::run(const std::vector<std::string>& words) {
+    // A stream that had to read its new scene itself would pause, and on a busy machine pass for a lost one.
+    const PictureSize size = footage().size;
+    std::shared_ptr<const Picture> still;
+    for (const std::string_view word : words) {
+        constexpr std::string_view kScene = "scene=/";
+        if (size.width > 0 && word.starts_with(kScene))
+            still = Film::still(word.substr(kScene.size() - 1), size);
+    }
     const std::lock_guard lock(mutex_);
-    return runScript(parts_, words);
+    ScriptResult result = runScript(parts_, words);
+    if (still) parts_.usage.footage.still = std::move(still);
+    return result;
 }
 
 int Camera::usbRequest(std::uint64_t plugging, int kind, int value, Bytes& data) {

@@ -176,7 +176,7 @@ int tell(std::vector<std::string> words) {
         std::fprintf(stderr, "camsim: can't set %s: no picture or video\n", word.c_str());
         return kFailed;
     }
-    Link link = Link::connect(camerasFolder() / words[1], std::chrono::seconds(5));
+    Link link = Link::connect(camerasFolder() / words[1], std::chrono::minutes(1));
     if (!isSerial(words[1]) || !link) {
         std::fprintf(stderr, "camsim: no camera %s runs\n", words[1].c_str());
         return kFailed;

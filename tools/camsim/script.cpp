@@ -186,6 +186,7 @@ bool set(CameraParts& camera, const std::string& key, const std::string& text) {
         camera.identity.firmware = text;
     } else if (key == "scene") {
         camera.usage.footage.scene = text;
+        camera.usage.footage.still = nullptr;
     } else if (const auto people = key == "people" ? readPeople(text) : std::nullopt) {
         camera.motion.setPeople(*people);
     } else if (key == "size") {

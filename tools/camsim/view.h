@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <numbers>
 #include <string>
 
@@ -56,6 +57,8 @@ struct PictureSize {
 /// How much colour a JPEG picture carries: 4:2:0 or 4:2:2.
 enum class Chroma { HalfBothWays, HalfAcross };
 
+struct Picture;
+
 /// What a stream shows, and in which form.
 struct Footage {
     static constexpr const char* kRoom = "room";
@@ -64,6 +67,8 @@ struct Footage {
 
     std::string scene = kRoom;  ///< One of the three above, or the absolute path of a picture or video.
     PictureSize size;           ///< 0 without a stream.
+    /// The scene's picture, if it was read in this size before the stream came to show it.
+    std::shared_ptr<const Picture> still;
     Chroma chroma = Chroma::HalfBothWays;
 
     static bool isBuiltIn(const std::string& scene) {

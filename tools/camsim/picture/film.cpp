@@ -46,6 +46,12 @@ Film::Film(const std::filesystem::path& file, PictureSize size, int fps)
                   ? decode("-stream_loop -1", file, "-vf " + filling(size) + ",fps=" + std::to_string(fps))
                   : decode("", file, "-frames:v 1 -vf " + filling(size))) {}
 
+std::shared_ptr<const Picture> Film::still(const std::filesystem::path& file, PictureSize size) {
+    if (kindOf(file) != Kind::Still) return nullptr;
+    auto picture = std::make_shared<Picture>(size.width, size.height);
+    return Film(file, size, 0).next(*picture) ? picture : nullptr;
+}
+
 bool Film::next(Picture& picture) {
     const auto read = [&](std::vector<std::uint8_t>& plane) {
         return std::fread(plane.data(), plane.size(), 1, output_.get()) == 1;

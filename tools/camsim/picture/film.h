@@ -16,6 +16,10 @@ public:
 
     Film(const std::filesystem::path& file, PictureSize size, int fps);
 
+    /// The whole picture, cut in the same way; null for a video.
+    [[nodiscard]] static std::shared_ptr<const Picture> still(const std::filesystem::path& file,
+                                                              PictureSize size);
+
     /// Reads the next picture; a video starts again at its end. False when no further one comes.
     [[nodiscard]] bool next(Picture& picture);
 

@@ -34,6 +34,8 @@ Lens::Lens(const Footage& footage, int fps)
         flat_ = drawGreenScreen(footage.size);
     } else if (footage.scene == Footage::kWhiteboard) {
         flat_ = drawWhiteboard(footage.size);
+    } else if (footage.still && PictureSize{footage.still->width, footage.still->height} == footage.size) {
+        flat_ = *footage.still;
     } else if (footage.scene != Footage::kRoom) {
         flat_ = picture_;
         film_.emplace(footage.scene, footage.size, fps);
