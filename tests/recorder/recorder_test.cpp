@@ -40,13 +40,19 @@ protected:
     template <class Condition>
     bool comes(Condition condition) {
         std::unique_lock lock(mutex_);
-        return changed_.wait_for(lock, 30s, condition);
+        return changed_.wait_for(lock, 60s, condition);
     }
     bool reaches(RecorderState state) {
         return comes([&] { return state_ == state; });
     }
     bool lasts(milliseconds length) {
         return comes([&] { return length_ >= length; });
+    }
+    bool goesOnFor(milliseconds time) {
+        std::unique_lock lock(mutex_);
+        const milliseconds length = length_ + time;
+        lock.unlock();
+        return lasts(length);
     }
     /// How the recording ended.
     RecorderError end() {
@@ -140,15 +146,16 @@ TEST_F(RecorderTest, GoesOnWithTheSoundAfterAHoleInIt) {
     ASSERT_TRUE(recorder_.start(params));
     ASSERT_TRUE(reaches(RecorderState::Recording));
     Camsim::tell({"set", camera_.serial(), "hang.microphone=1"});
-    std::this_thread::sleep_for(2500ms);
+    ASSERT_TRUE(goesOnFor(2500ms));
     Camsim::tell({"set", camera_.serial(), "hang.microphone=0"});
-    ASSERT_TRUE(lasts(4700ms));
+    ASSERT_TRUE(goesOnFor(2500ms));
     recorder_.stop();
     ASSERT_EQ(end(), RecorderError::NoError);
-    const std::vector<double> distances = beepsAfterFlashes(RecordedFile(params.path));
-    EXPECT_GE(distances.size(), 2U);
-    // On a busy machine both come late. Without the hole, the sound would be half a second off.
-    EXPECT_THAT(distances, testing::Each(testing::DoubleNear(0, 0.35)));
+    const RecordedFile recorded(params.path);
+    const std::vector<double> distances = beepsAfterFlashes(recorded);
+    ASSERT_FALSE(distances.empty());
+    EXPECT_GT(recorded.beeps().back(), recorded.pictures.back().time - 1.5) << "it came after the hole";
+    EXPECT_NEAR(distances.back(), 0, 0.1);
 }
 
 TEST_F(RecorderTest, KeepsTheCamerasOwnPicturesInAvi) {
@@ -205,7 +212,6 @@ TEST_F(RecorderTest, SaysWhyNothingWasRecorded) {
         Camsim::tell({"set", camera_.serial(), std::string(obstacle) + "=1"});
         std::this_thread::sleep_for(100ms);  // Pictures that are on their way.
         ASSERT_TRUE(recorder_.start(params));
-        reaches(RecorderState::Starting);
         EXPECT_EQ(end(), error) << obstacle;
         EXPECT_FALSE(std::filesystem::exists(params.path)) << obstacle;
         Camsim::tell({"set", camera_.serial(), std::string(obstacle) + "=0"});

@@ -89,6 +89,7 @@ bool Recorder::start(RecorderParams params) {
     if (!hasMicrophone()) soundFormat_ = kSilence;
     samples_ = 0;
     soundBegin_ = std::numeric_limits<std::int64_t>::max();
+    placedFrom_ = 0;
     error_ = RecorderError::NoError;
     LOG_I() << "device name " << params_.device.name << "; has video : " << hasMicrophone();
     setState(RecorderState::Starting);
@@ -216,16 +217,18 @@ void Recorder::onSound(std::span<const std::byte> sound, const platform::AudioFo
     const std::int64_t first = samples_;
     samples_ += static_cast<std::int64_t>(sound.size()) / format.frameBytes();
     const std::int64_t length = samples_ * 1000 / format.rate;
-    // Sound comes late by chance, never early. Once it is recorded its own pace counts alone.
-    if (pictures_ == 0) soundBegin_ = std::min(soundBegin_, now - length);
+    // Sound comes late by chance, never early. Once its place is known its own pace counts alone.
+    if (pictures_ == 0 || samples_ < placedFrom_) soundBegin_ = std::min(soundBegin_, now - length);
     if (state_ != RecorderState::Recording) return;
     if (rawSound_.is_open()) {
         rawSound_.write(reinterpret_cast<const char*>(sound.data()),
                         static_cast<std::streamsize>(sound.size()));
     }
     if (!begin_) return;
-    const std::int64_t lag = *begin_ + timeOf(pictures_) - (soundBegin_ + length);
-    if (lag > kMostSoundKept) soundBegin_ += lag;
+    if (*begin_ + timeOf(pictures_) - (soundBegin_ + length) > kMostSoundKept) {
+        soundBegin_ = now - length;
+        placedFrom_ = samples_ + format.rate;
+    }
     if (mute_) {
         silence_.assign(sound.size(), std::byte{});
         sound = silence_;

@@ -126,6 +126,7 @@ private:
     std::optional<platform::AudioFormat> soundFormat_;
     std::int64_t samples_ = 0;  ///< Came from the microphone, recorded or not.
     std::int64_t soundBegin_ = std::numeric_limits<std::int64_t>::max();  ///< When the first one was heard.
+    std::int64_t placedFrom_ = 0;  ///< After a hole, soundBegin_ is only known when so many samples came.
     std::vector<std::byte> silence_;
     std::ofstream rawSound_;
 
