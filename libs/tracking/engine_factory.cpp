@@ -4,7 +4,6 @@
 #include "tracking/detection/yolov3/yolov3_detector_context.h"
 #include "tracking/faces/landmarks_context.h"
 #include "tracking/features/feature_extractor_context.h"
-#include "tracking/pose/pose_estimator_context.h"
 #include "tracking/reid/roireid_context.h"
 
 namespace vexa {
@@ -29,12 +28,6 @@ std::shared_ptr<Detector> EngineFactory::makeYolov3Detector(const std::string& m
 std::shared_ptr<RoiReID> EngineFactory::makeReID(const std::string& modelPath, const RoiReIDConfig& config,
                                                  EngineType engine) const {
     return std::make_shared<RoiReIDContext>(modelPath, config, engine);
-}
-
-std::shared_ptr<PoseEstimator> EngineFactory::makePoseEstimator(const std::string& modelPath,
-                                                                const PoseEstimatorConfig& config,
-                                                                EngineType engine) const {
-    return std::make_shared<PoseEstimatorContext>(modelPath, config, engine);
 }
 
 std::shared_ptr<FeatureExtractor> EngineFactory::makeFeatureExtractor(const std::string& modelPath,

@@ -9,10 +9,8 @@ namespace vexa {
 
 class Detector;
 class FeatureExtractor;
-class PoseEstimator;
 class RoiReID;
 struct FeatureExtractorConfig;
-struct PoseEstimatorConfig;
 struct RoiReIDConfig;
 struct Yolov3DetectionConfig;
 namespace face_attr {
@@ -43,9 +41,6 @@ public:
     [[nodiscard]] virtual std::shared_ptr<RoiReID> makeReID(const std::string& modelPath,
                                                             const RoiReIDConfig& config,
                                                             EngineType engine) const;
-    [[nodiscard]] virtual std::shared_ptr<PoseEstimator> makePoseEstimator(const std::string& modelPath,
-                                                                           const PoseEstimatorConfig& config,
-                                                                           EngineType engine) const;
     [[nodiscard]] virtual std::shared_ptr<FeatureExtractor> makeFeatureExtractor(
         const std::string& modelPath, const FeatureExtractorConfig& config, EngineType engine) const;
     [[nodiscard]] virtual std::shared_ptr<face_attr::PFLDLandmarks> makeLandmarks(

@@ -14,7 +14,9 @@ using testing::IsSupersetOf;
 
 namespace {
 
-constexpr qint64 kMoreThanAnyDisk = 1LL << 40;
+void hasFreeMebibytes(const MeetingProgram& app, int number) {
+    app.pc().write("pc/facts.json", "{\"freeDiskBytes\": " + std::to_string(number << 20) + "}");
+}
 
 QAction& trayEntry(MeetingProgram& app, const QString& text) {
     const auto entries = app.window().findChild<SystemTrayIcon*>()->contextMenu()->actions();
@@ -143,10 +145,11 @@ TEST(Meeting, LeavesNothingWhenDiscardedOrRefused) {
     EXPECT_TRUE(app.hides("stopMeeting"));
     EXPECT_TRUE(app.events.contains("click_confirm_delete"));
 
-    app.meetings().current.setLimits({.roomToStart = kMoreThanAnyDisk});
+    hasFreeMebibytes(app, 499);
     app.click("meetingButton");
     EXPECT_TRUE(app.shows("The disk is almost full"));
     app.click("Got it");
+    hasFreeMebibytes(app, 500);
     EXPECT_TRUE(eventually([&] { return app.folders().isEmpty(); }));
 
     app.pc().write("a file", "");
@@ -167,10 +170,10 @@ TEST(Meeting, EndsByItselfAtItsLimitsAndKeepsWhatWasRecorded) {
     AllMeetingManager& meetings = app.meetings();
     std::optional<FullDisk> disk;
     const std::pair<const char*, std::function<void()>> endings[] = {
-        {"Five hours are recorded", [&] { meetings.current.setLimits({.duration = 1s}); }},
+        {"Five hours are recorded", [&] { meetings.current.setLongest(1s); }},
         {"The disk is almost full",
          [&] {
-             meetings.current.setLimits({.roomToGoOn = kMoreThanAnyDisk});
+             hasFreeMebibytes(app, 199);
              emit meetings.recorder.oggSliceReady({}, {}, {}, 0, true);
          }},
         {"The recording has failed", [&] { emit meetings.recorder.captureError({}); }},
@@ -182,7 +185,8 @@ TEST(Meeting, EndsByItselfAtItsLimitsAndKeepsWhatWasRecorded) {
     };
     int count = 0;
     for (const auto& [message, cause] : endings) {
-        meetings.current.setLimits({});
+        meetings.current.setLongest(5h);
+        hasFreeMebibytes(app, 500);
         app.record();
         cause();
         EXPECT_TRUE(app.shows(message)) << message;

@@ -2,7 +2,6 @@
 
 #include "tiny_engines.h"
 #include "tracking/configurations/config.h"
-#include "tracking/pose/pose_estimator_context.h"
 #include "tracking/reid/roireid_context.h"
 
 namespace vexa::face_recognition {
@@ -101,10 +100,8 @@ TEST_F(Faces, TheDatabaseWorksWithoutModelsAndAScoreAtTheThresholdCounts) {
     }
 }
 
-TEST_F(Faces, TheFactoryMakesTheEnginesForLooksAndPosesToo) {
+TEST_F(Faces, TheFactoryMakesTheEngineForLooksToo) {
     EXPECT_EQ(factory.makeReID(model("reid"), {RoiReIDTask::Tiny, ""}, kMnn)->GetStatus(), 0);
-    EXPECT_EQ(factory.makePoseEstimator(model("pose"), {}, kMnn)->GetStatus(), 0);
-    EXPECT_EQ(factory.makePoseEstimator(model("pose"), {}, EngineType::TensorRT)->GetStatus(), 140);
 }
 
 }  // namespace

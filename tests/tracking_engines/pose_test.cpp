@@ -76,6 +76,7 @@ TEST_F(Pose, AFailureAppendsNothing) {
     expectRefusal(28, "no output feature", [&] { return estimate("pose_misnamed", orange()); });
     expectRefusal(109, "heat maps", [&] { return estimate("pose_flat", orange()); });
     EXPECT_EQ(PoseEstimatorContext(model("pose"), {.model_id = 1}, kMnn).GetStatus(), 500);
+    EXPECT_EQ(PoseEstimatorContext(model("pose"), {}, EngineType::TensorRT).GetStatus(), 140);
     EXPECT_TRUE(joints.empty());
 }
 

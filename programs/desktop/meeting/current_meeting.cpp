@@ -14,6 +14,9 @@ using namespace std::chrono_literals;
 constexpr auto kTick = 100ms;
 /// Others fill the disk too, and the last slice needs room.
 constexpr auto kDiskCheck = 10s;
+// In MiB.
+constexpr qint64 kRoomToStart = 500;
+constexpr qint64 kRoomToGoOn = 200;
 
 }  // namespace
 
@@ -53,7 +56,7 @@ CurrentMeeting::Start CurrentMeeting::start() {
     const std::optional<MeetingRecord> created = store_.create();
     if (!created) return Start::NoFolder;
     record_ = *created;
-    const bool roomy = hasRoom(limits_.roomToStart);
+    const bool roomy = hasRoom(kRoomToStart);
     if (!roomy || !recorder_.StartRecording(record_.id(), record_.folder)) {
         store_.remove(record_);
         return roomy ? Start::RecorderFailed : Start::DiskFull;
@@ -114,19 +117,19 @@ void CurrentMeeting::followDuration() {
     const std::chrono::milliseconds now = duration();
     const auto seconds = std::chrono::floor<std::chrono::seconds>(now);
     if (std::exchange(toldDuration_, seconds) != seconds) emit durationChanged();
-    if (now >= limits_.duration) stop(Ending::TooLong);
+    if (now >= longest_) stop(Ending::TooLong);
 }
 
 void CurrentMeeting::checkDisk() {
     if (!isOn()) return;
     if (isFileGone()) return stop(Ending::FileGone);
-    if (!hasRoom(limits_.roomToGoOn)) stop(Ending::DiskFull);
+    if (!hasRoom(kRoomToGoOn)) stop(Ending::DiskFull);
 }
 
 void CurrentMeeting::onEncodingError() {
     if (!isOn()) return;
     record_.status = MeetingRecord::Status::Interrupted;
-    stop(hasRoom(limits_.roomToGoOn) ? Ending::RecorderFailed : Ending::DiskFull);
+    stop(hasRoom(kRoomToGoOn) ? Ending::RecorderFailed : Ending::DiskFull);
 }
 
 void CurrentMeeting::addMark(const MeetingMark& mark) {

@@ -15,18 +15,13 @@ class CurrentMeeting : public QObject {
     Q_OBJECT
 
 public:
-    struct Limits {
-        std::chrono::milliseconds duration = std::chrono::hours(5);
-        // Free space, in MiB.
-        qint64 roomToStart = 500;
-        qint64 roomToGoOn = 200;
-    };
     enum class Start { Started, DiskFull, NoFolder, RecorderFailed };
     enum class Ending { ByUser, WithProgram, Cancelled, TooLong, DiskFull, RecorderFailed, FileGone };
 
     CurrentMeeting(AiRecorder& recorder, MeetingStore& store);
 
-    void setLimits(const Limits& limits) { limits_ = limits; }
+    /// Nobody waits for the usual end in a test.
+    void setLongest(std::chrono::milliseconds duration) { longest_ = duration; }
 
     /// Idle also while the last slice of a stopped meeting is being written.
     [[nodiscard]] MeetingState state() const;
@@ -70,7 +65,7 @@ private:
 
     AiRecorder& recorder_;
     MeetingStore& store_;
-    Limits limits_;
+    std::chrono::milliseconds longest_ = std::chrono::hours(5);
     MeetingRecord record_;
     MarkTaker marks_{recorder_};
     std::chrono::seconds toldDuration_{};
