@@ -205,7 +205,7 @@ void settingsAfterFiftyActions(benchmark::State& state) {
 }
 
 void once(benchmark::internal::Benchmark* row) {
-    row->UseManualTime()->Iterations(1)->Repetitions(3);  // They take minutes.
+    row->UseManualTime()->Iterations(1);
 }
 
 // A request of the monitor may be on the cable already.

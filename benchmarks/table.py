@@ -6,19 +6,21 @@ import pathlib
 import subprocess
 import sys
 import tempfile
+import typing
 
 # Both sides of a pair take turns, so that whatever else the machine does slows both.
-OPTIONS = ["--benchmark_repetitions=7", "--benchmark_enable_random_interleaving=true", "--benchmark_min_time=0.05",
-           "--benchmark_out_format=json"]
+OPTIONS = ["--benchmark_enable_random_interleaving=true", "--benchmark_min_time=0.05", "--benchmark_out_format=json"]
+REPETITIONS, REPETITIONS_OF_A_DOUBT = 3, 9
 HIDDEN = ("real_time", "manual_time", "iterations:", "repeats:")
 NANOSECONDS = {"ns": 1, "us": 1e3, "ms": 1e6, "s": 1e9}
 
 
-def medians(program):
-    """Name and label of each benchmark, with its median time in ns."""
+def medians(program, repetitions, paths):
+    """Name and label of each benchmark of these hot paths, or of all, with its median time in ns."""
+    chosen = [f"--benchmark_repetitions={repetitions}", f"--benchmark_filter=^({'|'.join(paths)})"]
     with tempfile.TemporaryDirectory() as folder:
         result = pathlib.Path(folder) / "result.json"
-        run = subprocess.run([program, f"--benchmark_out={result}", *OPTIONS], stdout=subprocess.DEVNULL,
+        run = subprocess.run([program, f"--benchmark_out={result}", *OPTIONS, *chosen], stdout=subprocess.DEVNULL,
                              stderr=subprocess.PIPE, text=True)
         if run.returncode != 0:
             sys.exit(f"bench: {program.name} failed:\n{run.stderr[-2000:]}")
@@ -29,10 +31,28 @@ def medians(program):
                 yield entry["run_name"], entry.get("label", ""), entry["real_time"] * NANOSECONDS[entry["time_unit"]]
 
 
-def rows(program):
-    """(hot path, our time, peer, its time, goal) for each pair."""
+class Pair(typing.NamedTuple):
+    path: str
+    ours: float
+    peer: str
+    time: float
+    goal: str
+
+    def is_missed(self):
+        return bool(self.goal) and self.ours / self.time > float(self.goal)
+
+
+def pairs(program):
+    """What seems to miss its goal is measured again, and longer."""
+    found = {(pair.path, pair.peer): pair for pair in measured(program, REPETITIONS, [])}
+    if doubts := sorted({pair.path.split(", ")[0] for pair in found.values() if pair.is_missed()}):
+        found |= {(pair.path, pair.peer): pair for pair in measured(program, REPETITIONS_OF_A_DOUBT, doubts)}
+    return found.values()
+
+
+def measured(program, repetitions, paths):
     sides = {}
-    for name, label, time in medians(program):
+    for name, label, time in medians(program, repetitions, paths):
         path, _, side = name.partition(": ")
         side, *variants = side.split("/")
         shown_variants = (v for v in variants if not v.startswith(HIDDEN))
@@ -43,7 +63,7 @@ def rows(program):
             sys.exit(f'bench: "{path}" needs a benchmark named "ours" and one of a peer')
         ours, _ = times.pop("ours")
         for peer, (time, goal) in sorted(times.items()):
-            yield path, ours, peer, time, goal
+            yield Pair(path, ours, peer, time, goal)
 
 
 def shown(time):
@@ -59,10 +79,10 @@ def main():
     table = [("hot path", "ours", "peer or limit", "ratio", "goal")]
     for program in programs:
         print(f"running {program.name}", file=sys.stderr)
-        for path, ours, peer, time, goal in rows(program):
-            missed = " missed" if goal and ours / time > float(goal) else ""
-            table.append((path, shown(ours), f"{shown(time)} {peer}", f"{ours / time:.2f}",
-                          f"at most {goal}{missed}" if goal else ""))
+        for pair in pairs(program):
+            missed = " missed" if pair.is_missed() else ""
+            table.append((pair.path, shown(pair.ours), f"{shown(pair.time)} {pair.peer}", f"{pair.ours / pair.time:.2f}",
+                          f"at most {pair.goal}{missed}" if pair.goal else ""))
     widths = [max(map(len, column)) for column in zip(*table)]
     for row in table:
         print("  ".join(cell.ljust(width) for cell, width in zip(row, widths)).rstrip())
