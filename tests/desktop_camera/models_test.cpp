@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "connected_camera.h"
+#include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/services.h"
 #include "uvc/camera_model.h"
 
@@ -65,7 +66,6 @@ TEST(CameraModels, HaveAllThatTheirRowsSpeakOf) {
     for (const uvc::CameraModel& model : uvc::cameraModels()) {
         if (!model.onPhone) continue;
         SCOPED_TRACE(model.inEvents);
-        ASSERT_NE(modelOf(model.productId), CameraModel::Other) << "it has no place in this enum";
         EXPECT_FALSE(services::common(model.productCode).isEmpty()) << model.productCode;
         const bool isAlsoWhite = model.types[0] != model.types[1];
         for (const bool white : {false, isAlsoWhite}) {
@@ -73,8 +73,10 @@ TEST(CameraModels, HaveAllThatTheirRowsSpeakOf) {
             ConnectedCamera camera(QString::number(model.productId, 16).toStdString() + ":" + serial);
             EXPECT_EQ(camera->GetDeviceType(), model.inEvents);
             EXPECT_EQ(camera->GetCameraType(), model.types[white ? 1 : 0]);
-            const QString picture = QString(model.picture) + (white ? "White" : "");
-            EXPECT_TRUE(QFile::exists(":/image/images/device/" + picture + ".png")) << picture.toStdString();
+            QVariantMap pictures = camera->pictures();
+            pictures["portrait"] = CameraZeruzezera::getCameraImage(camera->GetCameraType());
+            for (const QVariant& picture : std::as_const(pictures))
+                EXPECT_TRUE(QFile::exists(picture.toString().mid(3))) << picture.toString().toStdString();
         }
         for (const int type : std::set(model.types.begin(), model.types.end()))
             EXPECT_TRUE(types.insert(type).second) << "another model has the type " << type;
@@ -83,27 +85,28 @@ TEST(CameraModels, HaveAllThatTheirRowsSpeakOf) {
 
 TEST(CameraModels, DependOnTheirFirmware) {
     using enum Capability;
-    using enum CameraModel;
+    using namespace uvc::product;
     struct Case {
         Capability capability;
-        CameraModel model;
+        std::uint16_t product;
         const char* without;
         const char* with;
     };
     const Case cases[] = {
-        {SmartAdjustment, First, "v1.3.1.9_build0", "v1.3.1.0_build1"},  // The fourth number doesn't count.
-        {HorizontalCorrection, Vzt2Gimbal, "v2.5.8.8_build1", "v2.5.8.8_build2"},
-        {HostAdjustsVolume, Vzt2Gimbal, "v3.1_build2", "v3.1.0.8_build2"},
-        {ResetsItself, Vzt2Host, "v2.10.0.0_build0", "v2.5.6.8_build7"},  // Compared as text.
-        {UltraHd30, First, "v1.1.3.5_build14", "v1.1.3.5_build100"},      // Compared by numbers.
-        {PortraitResolutionText, Vzt2Host, "v3.2.7.8_build0", "v3.2.7.8_build1"},
-        {FormatChangeReport, Vzt2Gimbal, "v3.0.8.8_build2", "v3.0.8.8_build1"},
-        {FirmwarePreset, Vzt3Host, "v0.1.6.8_build0", "v0.1.6.8_build1"},
-        {PositionWithMode, First, "v0.2.20.4_build9", "v0.2.20.5_build0"},
+        {SmartAdjustment, kFirstModel, "v1.3.1.9_build0",
+         "v1.3.1.0_build1"},  // The fourth number doesn't count.
+        {HorizontalCorrection, kVzt2Gimbal, "v2.5.8.8_build1", "v2.5.8.8_build2"},
+        {HostAdjustsVolume, kVzt2Gimbal, "v3.1_build2", "v3.1.0.8_build2"},
+        {ResetsItself, kVzt2Host, "v2.10.0.0_build0", "v2.5.6.8_build7"},   // Compared as text.
+        {UltraHd30, kFirstModel, "v1.1.3.5_build14", "v1.1.3.5_build100"},  // Compared by numbers.
+        {PortraitResolutionText, kVzt2Host, "v3.2.7.8_build0", "v3.2.7.8_build1"},
+        {FormatChangeReport, kVzt2Gimbal, "v3.0.8.8_build2", "v3.0.8.8_build1"},
+        {FirmwarePreset, kVzt3Host, "v0.1.6.8_build0", "v0.1.6.8_build1"},
+        {PositionWithMode, kFirstModel, "v0.2.20.4_build9", "v0.2.20.5_build0"},
     };
-    for (const auto& [capability, model, without, with] : cases) {
-        EXPECT_FALSE(Capabilities(model, without).has(capability)) << without;
-        EXPECT_TRUE(Capabilities(model, with).has(capability)) << with;
+    for (const auto& [capability, product, without, with] : cases) {
+        EXPECT_FALSE(Capabilities(uvc::modelOf(product), without).has(capability)) << without;
+        EXPECT_TRUE(Capabilities(uvc::modelOf(product), with).has(capability)) << with;
     }
 }
 

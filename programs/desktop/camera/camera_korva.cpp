@@ -62,7 +62,6 @@ CameraKorva::~CameraKorva() {
 
 void CameraKorva::identify() {
     identified_ = link_.identify();
-    UpdateSupportInfo(link_.productId, link_.version, link_.serial);
 }
 
 void CameraKorva::Init() {

@@ -158,14 +158,14 @@ public:
     QString displayName() const { return device_.displayName(); }
     QString serialNum() const { return link_.serial; }
     QString serialNumSimple() const { return link_.shortSerial(); }
-    QString casingName() const { return casingNameOf(link_.model); }
-    bool whiteVer() const { return IsWhiteCamera(link_.serial); }
-    bool isOstrel() const { return link_.model == CameraModel::First; }
-    bool isVzt2() const { return Webcam::isVzt2(link_.model); }
-    bool isVzt3() const { return Webcam::isVzt3(link_.model); }
+    QString casingName() const { return link_.model().onCasing; }
+    bool whiteVer() const { return link_.isWhite(); }
+    bool isOstrel() const { return link_.model().generation == 1; }
+    bool isVzt2() const { return link_.model().generation == 2; }
+    bool isVzt3() const { return link_.model().generation == 3; }
     bool isHostCamera() const { return can(Capability::MovableWindow); }
     /// The model's name for usage events and file names, such as "ostrel2_main".
-    std::string GetDeviceType() const { return deviceTypeOf(link_.model); }
+    std::string GetDeviceType() const { return link_.model().inEvents; }
 
     // What its firmware can do
     bool supportFirmwarePreset() const { return can(Capability::FirmwarePreset); }
@@ -175,7 +175,7 @@ public:
     bool IsFirmwareAboveBaseline() const { return can(Capability::UltraHd30); }
 
     // Its parts
-    const CameraLink& link() const { return link_; }
+    const CameraLink& link() const override { return link_; }
     std::shared_ptr<uvc::UVCCameraExtendZeruzezera> GetExtendZeruzezera() const { return link_.vendor; }
     CameraMonitor& monitor() { return monitor_; }
     CameraEvents& events() { return events_; }

@@ -43,7 +43,7 @@ QString helpPath(const CameraKorva* camera) {
     const bool chinese = AppSettings::instance()->curLanguage() == "Chinese-Simplified" &&
                          (!camera || camera->can(Capability::ChineseHelp));
     const QString page =
-        camera ? "/support/supportdetail?name=" + services::common(productCodeEntryOf(camera->link().model))
+        camera ? "/support/supportdetail?name=" + services::common(camera->link().model().productCode)
                : "/support/product-support";
     return chinese ? "/cn" + page : page;
 }

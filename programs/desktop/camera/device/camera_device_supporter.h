@@ -1,10 +1,9 @@
 #pragma once
 
 #include <QObject>
-#include <QString>
-#include <cstdint>
+#include <QVariantMap>
 
-#include "desktop/camera/device/capabilities.h"
+#include "desktop/camera/device/camera_link.h"
 
 namespace Webcam {
 
@@ -12,6 +11,7 @@ namespace Webcam {
 /// features. They are known before anybody sees the camera, and stay.
 class CameraDeviceSupporter : public QObject {
     Q_OBJECT
+    Q_PROPERTY(QVariantMap pictures READ pictures CONSTANT)
     Q_PROPERTY(bool supportPTZDrag READ supportPTZDrag CONSTANT)
     Q_PROPERTY(bool supportTrackSpeed READ supportTrackSpeed CONSTANT)
     Q_PROPERTY(bool supportAreaTrack READ supportAreaTrack CONSTANT)
@@ -40,14 +40,12 @@ public:
 
     using QObject::QObject;
 
-    void UpdateSupportInfo(std::uint16_t productId, const QString& version, const QString& serial);
+    [[nodiscard]] virtual const CameraLink& link() const = 0;
 
-    Q_INVOKABLE
-    int GetCameraType() const { return type_; }
-
-    Q_INVOKABLE [[nodiscard]] bool can(Webcam::Capability capability) const {
-        return capabilities_.has(capability);
-    }
+    Q_INVOKABLE [[nodiscard]] int GetCameraType() const;
+    Q_INVOKABLE [[nodiscard]] bool can(Webcam::Capability capability) const { return link().can(capability); }
+    /// Those that show the user's own camera. Its portrait is Zeruzezera.getCameraImage.
+    [[nodiscard]] QVariantMap pictures() const;
 
     bool supportPTZDrag() const { return can(Capability::PtzDrag); }
     bool supportTrackSpeed() const { return can(Capability::TrackSpeed); }
@@ -59,13 +57,6 @@ public:
     bool supportSmartAdjustment() const { return can(Capability::SmartAdjustment); }
     bool supportHorizontalCorrection() const { return can(Capability::HorizontalCorrection); }
     bool supportAllowHostAdjustVolume() const { return can(Capability::HostAdjustsVolume); }
-
-private:
-    Capabilities capabilities_;
-    CameraType type_ = OSTREL;
 };
-
-/// Cameras with a C or an E as fifth character of their serial number are white.
-bool IsWhiteCamera(const QString& serial);
 
 }  // namespace Webcam

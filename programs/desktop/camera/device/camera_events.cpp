@@ -38,7 +38,7 @@ CameraEvents::CameraEvents(const CameraLink& link, const Parts& parts) : link_(l
 
 void CameraEvents::report(const char* event, EventProperties properties, const QStringList& others) {
     properties["camera_serial_number"] = link_.serial;
-    properties["camera_model"] = deviceTypeOf(link_.model);
+    properties["camera_model"] = link_.model().inEvents;
     EventTracker::instance()->Report(QString::fromLatin1(event), properties, others);
 }
 

@@ -33,8 +33,7 @@ bool CameraLink::identify() {
     version = QString::fromStdString(info.firmware_version);
     serial = numbered && !number.empty() ? QString::fromStdString(number) : kUnknown;
     productId = vendor->GetProductId();
-    model = modelOf(productId);
-    capabilities = Capabilities(model, version);
+    capabilities = Capabilities(model(), version);
     LOG_I() << "GET uuid: " << uuid << " firmware version: " << version << " serial num: " << serial
             << " PTZ version: " << ptzVersion;
     return described && numbered;
@@ -45,8 +44,12 @@ bool CameraLink::anonymous() const {
 }
 
 QString CameraLink::defaultDisplayName() const {
-    if (serial == kUnknown) return namePrefixOf(CameraModel::Other) + kUnknown;
-    return namePrefixOf(model) + shortSerial();
+    if (serial == kUnknown) return uvc::CameraModel().namePrefix + kUnknown;
+    return model().namePrefix + shortSerial();
+}
+
+bool CameraLink::isWhite() const {
+    return serial.size() > 4 && (serial[4] == u'C' || serial[4] == u'E');
 }
 
 std::optional<ModeReport> CameraLink::readMode() const {

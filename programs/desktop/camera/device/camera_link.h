@@ -32,6 +32,9 @@ struct CameraLink {
     /// The name of its model with the end of its serial number.
     [[nodiscard]] QString defaultDisplayName() const;
     [[nodiscard]] QString shortSerial() const { return serial.right(6); }
+    [[nodiscard]] const uvc::CameraModel& model() const { return uvc::modelOf(productId); }
+    /// The fifth character of its serial number tells the colour.
+    [[nodiscard]] bool isWhite() const;
     [[nodiscard]] bool can(Capability capability) const { return capabilities.has(capability); }
 
     // Requests that several parts make. Each fails when the camera refuses or doesn't answer.
@@ -45,7 +48,6 @@ struct CameraLink {
 
     // Known after identify()
     std::uint16_t productId = 0;
-    CameraModel model = CameraModel::Other;
     Capabilities capabilities;
     QString uuid;
     QString version;

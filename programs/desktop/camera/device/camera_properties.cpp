@@ -99,7 +99,7 @@ EventProperties CameraProperties::collect(EventBlock block) const {
 
 EventProperties CameraProperties::GetBasicProperties() const {
     EventProperties properties{
-        {"camera_model", deviceTypeOf(link_.model)},
+        {"camera_model", link_.model().inEvents},
         {"set_position_zoom", parts_.ptz.zoom()},
         {"position_preset_number", static_cast<int>(parts_.presets.presetInfos().size())},
         {"grading_preset_number", static_cast<uint>(parts_.looks.imageTemplateInfos().size())},

@@ -1,6 +1,5 @@
 #include "desktop/camera/device/capabilities.h"
 
-#include <array>
 #include <functional>
 #include <vector>
 
@@ -36,9 +35,25 @@ Rule aboveByNumbers(const char* threshold) {
     return [=](const QString& version) { return uvc::isAboveByNumbers(version.toStdString(), threshold); };
 }
 
+#pragma GCC diagnostic error "-Wmissing-field-initializers"  // Each column has its word in each row.
+
 struct Row {
     Capability capability;
-    std::array<Rule, 6> rules;  ///< In the order of CameraModel.
+    Rule first, host2, gimbal2, host3, gimbal3, unknown;
+
+    /// Those that are newer than the last columns can do what stands there.
+    [[nodiscard]] const Rule& of(const uvc::CameraModel& model) const {
+        switch (model.generation) {
+            case 0:
+                return unknown;
+            case 1:
+                return first;
+            case 2:
+                return model.host ? host2 : gimbal2;
+            default:
+                return model.host ? host3 : gimbal3;
+        }
+    }
 };
 
 std::vector<Row> table() {
@@ -66,75 +81,74 @@ std::vector<Row> table() {
 
     // clang-format off
     return {
-        //                         first     VZT2      VZT2      VZT3      VZT3      any
-        //                         model     host      gimbal    host      gimbal    other
-        {PtzDrag,                 {yes,      no,       yes,      no,       yes,      yes}},
-        {MovableWindow,           {no,       yes,      no,       yes,      no,       no}},
-        {OverheadShot,            {yes,      no,       no,       no,       no,       no}},
-        {RollAdjustment,          {yes,      no,       no,       no,       no,       no}},
-        {ForcedVerticalAndRoll,   {roll,     roll,     roll,     roll,     roll,     roll}},
-        {HorizontalCorrection,    {no,       no,       level,    no,       yes,      no}},
-        {SmartAdjustment,         {smart,    no,       yes,      no,       yes,      yes}},
+        //                        first     second generation   third generation    any
+        //                        model     host      gimbal    host      gimbal    other
+        {PtzDrag,                 yes,      no,       yes,      no,       yes,      yes},
+        {MovableWindow,           no,       yes,      no,       yes,      no,       no},
+        {OverheadShot,            yes,      no,       no,       no,       no,       no},
+        {RollAdjustment,          yes,      no,       no,       no,       no,       no},
+        {ForcedVerticalAndRoll,   roll,     roll,     roll,     roll,     roll,     roll},
+        {HorizontalCorrection,    no,       no,       level,    no,       yes,      no},
+        {SmartAdjustment,         smart,    no,       yes,      no,       yes,      yes},
 
-        {AutoTrack,               {yes,      no,       yes,      no,       yes,      yes}},
-        {AutoFraming,             {no,       yes,      yes,      yes,      yes,      yes}},
-        {TrackSpeed,              {yes,      no,       yes,      no,       yes,      yes}},
-        {AreaTrack,               {no,       no,       yes,      no,       yes,      no}},
-        {TrackAreaLimits,         {no,       no,       no,       yes,      yes,      no}},
-        {SpeakTracking,           {no,       no,       yes,      no,       yes,      no}},
-        {Highlighting,            {no,       yes,      yes,      yes,      yes,      yes}},
-        {LongPeopleList,          {no,       yes,      yes,      yes,      yes,      yes}},
+        {AutoTrack,               yes,      no,       yes,      no,       yes,      yes},
+        {AutoFraming,             no,       yes,      yes,      yes,      yes,      yes},
+        {TrackSpeed,              yes,      no,       yes,      no,       yes,      yes},
+        {AreaTrack,               no,       no,       yes,      no,       yes,      no},
+        {TrackAreaLimits,         no,       no,       no,       yes,      yes,      no},
+        {SpeakTracking,           no,       no,       yes,      no,       yes,      no},
+        {Highlighting,            no,       yes,      yes,      yes,      yes,      yes},
+        {LongPeopleList,          no,       yes,      yes,      yes,      yes,      yes},
 
-        {ImageFilters,            {no,       yes,      yes,      yes,      yes,      yes}},
-        {ImageTemplate,           {no,       yes,      yes,      yes,      yes,      yes}},
-        {MirrorVertically,        {no,       yes,      yes,      yes,      yes,      yes}},
-        {PrivacyMode,             {no,       yes,      yes,      yes,      yes,      yes}},
-        {HdrWithExposure,         {no,       no,       no,       yes,      yes,      no}},
-        {HdrInAllFormats,         {no,       yes,      yes,      yes,      yes,      yes}},
-        {HdrNeedsPause,           {no,       no,       no,       yes,      yes,      no}},
-        {VirtualCamera,           {no,       yes,      yes,      yes,      yes,      yes}},
+        {ImageFilters,            no,       yes,      yes,      yes,      yes,      yes},
+        {ImageTemplate,           no,       yes,      yes,      yes,      yes,      yes},
+        {MirrorVertically,        no,       yes,      yes,      yes,      yes,      yes},
+        {PrivacyMode,             no,       yes,      yes,      yes,      yes,      yes},
+        {HdrWithExposure,         no,       no,       no,       yes,      yes,      no},
+        {HdrInAllFormats,         no,       yes,      yes,      yes,      yes,      yes},
+        {HdrNeedsPause,           no,       no,       no,       yes,      yes,      no},
+        {VirtualCamera,           no,       yes,      yes,      yes,      yes,      yes},
 
-        {UltraHd30,               {ultraHd,  yes,      yes,      yes,      yes,      yes}},
-        {ExtraFormats,            {no,       yes,      yes,      yes,      yes,      yes}},
-        {HighFrameRates,          {no,       portrait, portrait, yes,      yes,      portrait}},
-        {PortraitResolutionText,  {no,       portrait, portrait, yes,      yes,      no}},
-        {PortraitLock,            {yes,      no,       no,       no,       no,       no}},
-        {LowResolution,           {no,       yes,      yes,      yes,      yes,      yes}},
+        {UltraHd30,               ultraHd,  yes,      yes,      yes,      yes,      yes},
+        {ExtraFormats,            no,       yes,      yes,      yes,      yes,      yes},
+        {HighFrameRates,          no,       portrait, portrait, yes,      yes,      portrait},
+        {PortraitResolutionText,  no,       portrait, portrait, yes,      yes,      no},
+        {PortraitLock,            yes,      no,       no,       no,       no,       no},
+        {LowResolution,           no,       yes,      yes,      yes,      yes,      yes},
 
-        {AudioSettings,           {no,       yes,      yes,      yes,      yes,      yes}},
-        {UltimatePrivacy,         {no,       no,       yes,      no,       no,       yes}},
-        {AiDenoise,               {no,       yes,      yes,      yes,      yes,      yes}},
-        {AudioCaptureMode,        {no,       yes,      yes,      no,       no,       yes}},
-        {SoundWall,               {no,       no,       no,       yes,      yes,      no}},
-        {HostAdjustsVolume,       {no,       volume,   volume,   yes,      yes,      no}},
-        {MeetingReminder,         {no,       remind2,  remind2,  remind3,  remind3,  no}},
+        {AudioSettings,           no,       yes,      yes,      yes,      yes,      yes},
+        {UltimatePrivacy,         no,       no,       yes,      no,       no,       yes},
+        {AiDenoise,               no,       yes,      yes,      yes,      yes,      yes},
+        {AudioCaptureMode,        no,       yes,      yes,      no,       no,       yes},
+        {SoundWall,               no,       no,       no,       yes,      yes,      no},
+        {HostAdjustsVolume,       no,       volume,   volume,   yes,      yes,      no},
+        {MeetingReminder,         no,       remind2,  remind2,  remind3,  remind3,  no},
 
-        {FirmwarePreset,          {no,       presets2, presets2, presets3, presets3, no}},
-        {PositionWithMode,        {mature,   yes,      yes,      yes,      yes,      yes}},
-        {KeepsZoomWithMode,       {mature,   mature,   mature,   mature,   mature,   mature}},
-        {TellsOfSleep,            {no,       yes,      yes,      yes,      yes,      no}},
-        {AwakeForSound,           {no,       no,       no,       yes,      yes,      no}},
+        {FirmwarePreset,          no,       presets2, presets2, presets3, presets3, no},
+        {PositionWithMode,        mature,   yes,      yes,      yes,      yes,      yes},
+        {KeepsZoomWithMode,       mature,   mature,   mature,   mature,   mature,   mature},
+        {TellsOfSleep,            no,       yes,      yes,      yes,      yes,      no},
+        {AwakeForSound,           no,       no,       no,       yes,      yes,      no},
 
-        {StateReport,             {no,       yes,      yes,      yes,      yes,      yes}},
-        {ConnectionReport,        {no,       ready,    ready,    yes,      yes,      ready}},
-        {FormatChangeReport,      {format,   format,   format,   yes,      yes,      format}},
-        {UsageEvents,             {events,   events,   events,   yes,      yes,      events}},
-        {DiskOpenCount,           {no,       yes,      yes,      yes,      yes,      yes}},
-        {ExtendedSettings,        {no,       yes,      yes,      yes,      yes,      yes}},
-        {ResetsItself,            {no,       resets,   resets,   yes,      yes,      resets}},
+        {StateReport,             no,       yes,      yes,      yes,      yes,      yes},
+        {ConnectionReport,        no,       ready,    ready,    yes,      yes,      ready},
+        {FormatChangeReport,      format,   format,   format,   yes,      yes,      format},
+        {UsageEvents,             events,   events,   events,   yes,      yes,      events},
+        {DiskOpenCount,           no,       yes,      yes,      yes,      yes,      yes},
+        {ExtendedSettings,        no,       yes,      yes,      yes,      yes,      yes},
+        {ResetsItself,            no,       resets,   resets,   yes,      yes,      resets},
 
-        {OwnGuide,                {yes,      no,       no,       no,       no,       no}},
-        {ChineseHelp,             {no,       yes,      yes,      yes,      yes,      yes}},
+        {OwnGuide,                yes,      no,       no,       no,       no,       no},
+        {ChineseHelp,             no,       yes,      yes,      yes,      yes,      yes},
     };
     // clang-format on
 }
 
 }  // namespace
 
-Capabilities::Capabilities(CameraModel model, const QString& firmwareVersion) {
-    for (const auto& [capability, rules] : table())
-        bits_.set(static_cast<std::size_t>(capability),
-                  rules[static_cast<std::size_t>(model)](firmwareVersion));
+Capabilities::Capabilities(const uvc::CameraModel& model, const QString& firmwareVersion) {
+    for (const Row& row : table())
+        bits_.set(static_cast<std::size_t>(row.capability), row.of(model)(firmwareVersion));
 }
 
 }  // namespace Webcam

@@ -4,7 +4,7 @@
 #include <QString>
 #include <bitset>
 
-#include "desktop/camera/device/camera_model.h"
+#include "uvc/camera_model.h"
 
 namespace Webcam {
 namespace CapabilityEnums {
@@ -88,7 +88,7 @@ class Capabilities {
 public:
     /// A camera that hasn't told its model yet can do nothing.
     Capabilities() = default;
-    Capabilities(CameraModel model, const QString& firmwareVersion);
+    Capabilities(const uvc::CameraModel& model, const QString& firmwareVersion);
 
     [[nodiscard]] bool has(Capability capability) const {
         return bits_[static_cast<std::size_t>(capability)];

@@ -24,6 +24,16 @@ bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
     return !camera->initSucceeded();
 }
 
+/// Names of microphones tell only the generation, and those of newer ones contain those of older ones.
+bool mayBeMicrophoneOf(const uvc::CameraModel& model, const QString& name) {
+    int generation = 0;
+    for (const uvc::CameraModel& known : uvc::cameraModels()) {
+        if (name.contains(QString(known.namePrefix).chopped(1)))
+            generation = std::max(generation, known.generation);
+    }
+    return generation > 1 && generation == model.generation;
+}
+
 }  // namespace
 
 CameraZeruzezera::CameraZeruzezera() {
@@ -237,7 +247,7 @@ void CameraZeruzezera::onAppMousePressEvent(QObject* window, QEvent* event) {
         emit active_->handleGlobalMouseChanged();
 }
 
-QString CameraZeruzezera::getCameraImage(int cameraType) const {
+QString CameraZeruzezera::getCameraImage(int cameraType) {
     const uvc::CameraModel* const model = uvc::modelOfType(cameraType);
     if (!model) return {};
     const bool white = cameraType != model->types[0];
@@ -296,8 +306,7 @@ void CameraZeruzezera::applyMicrophoneVolumeSetting() {
 
 bool CameraZeruzezera::IsCameraAudioDeviceValid(const QString& microphone) const {
     return std::ranges::none_of(list_.cameras(), [&](const auto& camera) {
-        return mayBeMicrophoneOf(camera->link().model, microphone.toStdString()) &&
-               !camera->audioDeviceValid();
+        return mayBeMicrophoneOf(camera->link().model(), microphone) && !camera->audioDeviceValid();
     });
 }
 

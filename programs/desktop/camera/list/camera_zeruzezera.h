@@ -77,7 +77,7 @@ public:
     /// Whether the active camera says that some program has its picture open.
     [[nodiscard]] bool IsCameraOpened() const;
     /// The address of a model's picture, by its CameraType; empty for an unknown one.
-    Q_INVOKABLE QString getCameraImage(int cameraType) const;
+    Q_INVOKABLE static QString getCameraImage(int cameraType);
 
     /// The user is about to change something, so the active camera's next report of its state may be stale.
     void NotifyUserOperation(bool operated);

@@ -22,7 +22,7 @@ std::string activeSerial(const RemoteSubjects& subjects) {
 }
 
 bool describeIdentity(DeviceBasicInfo& info, const CameraKorva& camera) {
-    const uvc::CameraModel& model = uvc::modelOf(camera.link().productId);
+    const uvc::CameraModel& model = camera.link().model();
     MettingCameraType type = Ostrel;
     if (!model.onPhone || !MettingCameraType_Parse(model.onPhone, &type)) {
         LOG_I() << "unsupport camera: " << camera.GetExtendZeruzezera()->GetProductId();

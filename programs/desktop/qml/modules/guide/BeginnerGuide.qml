@@ -112,16 +112,6 @@ Popup {
         return Array.from(item.children).reduce((found, child) => found ?? findVisible(child, name), null)
     }
 
-    function welcomePicture() {
-        return `qrc:/image/images/guide/guide_background_${camera.isVzt3 ? "vzt3_" : ""}`
-                + `${camera.whiteVer ? "white" : "black"}${hasGimbal ? "" : "_host"}.png`
-    }
-
-    function privacyFilm() {
-        return `qrc:/image/images/privacymode/privacy_${hasGimbal ? "ptz" : "host"}${camera.isVzt3 ? "3" : ""}`
-                + `${camera.whiteVer ? "_white" : ""}_close.${camera.isVzt3 ? "webp" : "gif"}`
-    }
-
     width: parent.width
     height: parent.height
     padding: 0
@@ -230,8 +220,8 @@ Popup {
 
             anchors { centerIn: parent; verticalCenterOffset: -Webcam.BeginnerGuide.adjustContentY / 2 }
             visible: !guide.pointing
-            picture: guide.camera && !closing ? guide.welcomePicture() : ""
-            film: guide.camera && closing ? guide.privacyFilm() : ""
+            picture: !closing && guide.camera?.pictures.welcome || ""
+            film: closing && guide.camera?.pictures.closing || ""
             title: !closing ? TS.korTr("onboarding_guide_welcome")
                    : guide.hasGimbal ? TS.korTr("onboarding_guide_privacy") : TS.korTr("onboarding_guide_privacy_host")
             description: closing ? "" : TS.korTr("onboarding_guide_welcome_content")

@@ -3,11 +3,8 @@ import Webcam 1.0
 
 /// The video page's question, which also offers to keep the camera to portrait formats.
 PortraitQuestion {
-    readonly property bool vzt3: camera?.isVzt3 ?? false
     readonly property bool hasLock: camera?.can(Capability.PortraitLock) ?? false
     readonly property bool locked: camera?.forcedVertical ?? false
-    readonly property string film: (camera?.supportPTZDrag ? "ptz" : "host") + (vzt3 ? "3" : "")
-                                   + (camera?.whiteVer ? "_white" : "") + (vzt3 ? ".webp" : ".gif")
 
     /// The user has agreed to switch them on.
     signal verticalChanged(bool okClicked)
@@ -18,7 +15,7 @@ PortraitQuestion {
     }
 
     hostDevice: verticalEnabled && !hasLock
-    animatedSource: "qrc:/image/images/popup/verticalresolution/vertical_switch_" + film
+    animatedSource: camera?.pictures.upright ?? ""
     checkboxVisible: verticalEnabled && hasLock
     checkboxStr: TS.korTr("right_compatibility_lock")
     checkboxChecked: locked

@@ -16,11 +16,10 @@ Item {
     property real cleared: 0
     readonly property bool restarting: Webcam.Zeruzezera.restarting
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
-    readonly property string backdropName: {
-        if (!camera)
-            return KorUI.isLightMode ? "no_connect_light" : "no_connect"
-        return `${KorUI.isLightMode ? "white" : "black"}_${camera.whiteVer ? "white" : "black"}`
-               + (camera.isVzt3 ? "" : "_vzt2") + (camera.isHostCamera ? "_host" : "")
+    readonly property url backdrop: {
+        if (camera)
+            return KorUI.isLightMode ? camera.pictures.lightBackdrop : camera.pictures.darkBackdrop
+        return `qrc:/image/images/background/background_no_connect${KorUI.isLightMode ? "_light" : ""}.png`
     }
 
     /// The place of words that the notices don't cover.
@@ -37,7 +36,7 @@ Item {
 
     Image {
         anchors.fill: parent
-        source: mask.entranceOver ? `qrc:/image/images/background/background_${mask.backdropName}.png` : ""
+        source: mask.entranceOver ? mask.backdrop : ""
         fillMode: Image.PreserveAspectCrop
         asynchronous: !mask.visible  // A change of the camera needn't wait for what its picture will cover.
         // The software renderer has no layer effects, and would draw nothing.
