@@ -131,6 +131,9 @@ TEST(ApplyStored, TakesOverWhatHidesTheRoomAndAllElse) {
     WriteOverlayScene(OverlaySceneFile("SN1", "16_9"), scene);
     EXPECT_TRUE(result().overlayEnabled);
     EXPECT_EQ(result().overlayLayers.at(0).id, 7);
+    const OverlayLayerSettings upright = LoadOverlaysFor("SN1", 720, 1280).value().items.at(0);
+    EXPECT_EQ(upright.width, 1);
+    EXPECT_FLOAT_EQ(upright.height * 1280, 720 * 9 / 16.0f) << "no overlay is squeezed";
 }
 
 TEST(CameraSession, AsksTheCameraForLargerPictures) {

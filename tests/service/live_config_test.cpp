@@ -19,9 +19,17 @@ using Time = platform::clock::Duration;
 class LiveConfigTest : public testing::Test {
 protected:
     void ask(ControlType type, ControlParamType paramType = None) {
+        if (type == USE_SMART_WHITEBOARD) return askForBoard(board);
         CameraControl control;
         control.set_type(type);
         control.set_param_type(paramType);
+        config.apply(control);
+    }
+    void askForBoard(const std::string& file) {
+        CameraControl control;
+        control.set_type(USE_SMART_WHITEBOARD);
+        control.set_param_type(WHITEBOARD_JSON_PATH);
+        control.set_param(file);
         config.apply(control);
     }
     void answer(VideoMode mode, Time asked = platform::clock::now()) {
@@ -35,6 +43,8 @@ protected:
     }
 
     const ScratchPc pc;
+    const std::string board = WhiteboardFileOf("any");
+    const bool written = WriteWhiteboardFile(board, {.rectangles = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}}});
     LiveConfig config;
 };
 
@@ -97,6 +107,19 @@ TEST_F(LiveConfigTest, KeepsTheBoardAsLongAsTheCameraLooksAtIt) {
         ask(USE_NORMAL, END_SMART_WHITEBOARD);
         answer(VideoMode::SmartWhiteBoard);
         EXPECT_EQ(shown(), background) << "another one is looked for";
+    }
+}
+
+TEST_F(LiveConfigTest, ShowsTheChosenBackgroundInPlaceOfABoardWithoutCorners) {
+    for (const char* content : {"", "{damaged", R"({"select": 1, "rectangles": []})"}) {
+        pc.write("board.json", content);
+        for (const ControlType background : {USE_NORMAL, USE_BACKGROUND_BLUR}) {
+            config = {};
+            ask(background);
+            answer(VideoMode::SmartWhiteBoard);
+            askForBoard(pc.folder() / "board.json");
+            EXPECT_EQ(shown(), background == USE_NORMAL ? USE_SMART_WHITEBOARD : background) << content;
+        }
     }
 }
 

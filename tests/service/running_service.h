@@ -12,6 +12,7 @@
 #include "support/eventually.h"
 #include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
+#include "vcam/whiteboard_file.h"
 
 /// The real VcamService on the PC of the test's ScratchPc, with one client that keeps it alive.
 class RunningService {
@@ -80,6 +81,15 @@ public:
         message.mutable_control_type()->set_param(param);
         if (!camera.empty()) message.mutable_control_type()->set_device_name(camera);
         return send(message);
+    }
+
+    /// The whole picture counts as the board. Returns the file that tells so.
+    static std::string showBoard(const std::string& camera = {}) {
+        const auto file = korva::vcam::WhiteboardFileOf("any");
+        EXPECT_TRUE(
+            korva::vcam::WriteWhiteboardFile(file, {.rectangles = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}}}));
+        EXPECT_EQ(control(USE_SMART_WHITEBOARD, WHITEBOARD_JSON_PATH, file, camera), CODE_SUCCESS);
+        return file;
     }
 
     static MessageErrorCode changeResolution(int width, int height, float rate) {

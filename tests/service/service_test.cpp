@@ -127,7 +127,7 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
     EXPECT_EQ(RunningService::status().type(), USE_NORMAL);
 
     // The camera that takes over doesn't show the board of the one that is gone, but the stored effect.
-    RunningService::control(USE_SMART_WHITEBOARD);
+    RunningService::showBoard();
     ASSERT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
     Camsim::tell({"unplug", "SN1"});
     EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == second; }));
@@ -135,7 +135,7 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
 
     // A camera's board may be the first word of that camera.
     Camsim::tell({"plug", "SN1"});
-    RunningService::control(USE_SMART_WHITEBOARD, None, {}, first);
+    RunningService::showBoard(first);
     EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == first; }));
     EXPECT_TRUE(streams());
     Camsim::tell({"set", "SN1", "mode=8"});
@@ -265,14 +265,13 @@ TEST(Service, ShowsAWhiteboardThatItIsToldOfBeforeItHasACamera) {
     Camsim::tell({"unplug", camera.serial()});
     RunningService service;
     service.beat();
-    EXPECT_EQ(RunningService::control(USE_SMART_WHITEBOARD, WHITEBOARD_JSON_PATH, "board.json"),
-              CODE_SUCCESS);
+    const std::string board = RunningService::showBoard();
     Camsim::tell({"set", camera.serial(), "fail.A2=1"});  // Nobody sees it in another mode.
     Camsim::tell({"plug", camera.serial()});
     Camsim::tell({"set", camera.serial(), "mode=8", "fail.A2=0"});
     ASSERT_TRUE(streams());
     EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
-    EXPECT_EQ(RunningService::status().path(), "board.json");
+    EXPECT_EQ(RunningService::status().path(), board);
 }
 
 TEST(Service, OpensItsFirstCameraOnceAlsoWhenItIsToldSomethingMeanwhile) {

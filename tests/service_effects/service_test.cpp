@@ -161,7 +161,7 @@ TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitFor
                           {"mode=8", "fail.A2=1"}};
     for (const auto& [mode, atItsEnd] : cases) {
         Camsim::tell({"set", "SN1", mode});
-        if (mode == std::string("mode=8")) RunningService::control(USE_SMART_WHITEBOARD);
+        if (mode == std::string("mode=8")) RunningService::showBoard();
         ASSERT_TRUE(grows(viewer.sharpRooms));
         Camsim::tell({"set", "SN1", "scene=" + board});
         ASSERT_TRUE(grows(viewer.blurredRooms));
@@ -240,14 +240,14 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     ASSERT_TRUE(viewer.seesFace(720));
     Camsim::tell({"set", "SN1", "mode=10"});
     Camsim::tell({"set", "SN1", "mode=8"});
-    const std::pair<ControlType, ControlType> commands[] = {
-        {USE_SMART_WHITEBOARD, USE_SMART_WHITEBOARD},
-        {USE_NORMAL, USE_BACKGROUND_BLUR},  // For a second scan, which only one process may see.
-        {USE_SMART_WHITEBOARD, USE_SMART_WHITEBOARD}};
-    for (const auto& [command, type] : commands) {
-        RunningService::control(command);
-        ASSERT_TRUE(eventually([type = type] { return RunningService::status().type() == type; }));
-    }
+    const auto shows = [](ControlType type) {
+        return eventually([type] { return RunningService::status().type() == type; });
+    };
+    RunningService::showBoard();
+    ASSERT_TRUE(shows(USE_SMART_WHITEBOARD));
+    RunningService::control(USE_NORMAL);  // For a second scan, which only one process may see.
+    ASSERT_TRUE(shows(USE_BACKGROUND_BLUR));
+    RunningService::showBoard();
     ASSERT_TRUE(grows(viewer.sharpRooms));
     const int shown = viewer.sharpRooms;
     RunningService::control(USE_BACKGROUND_BLUR, ADJUST_BLUR_RADIUS, "90");
@@ -257,7 +257,7 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
 
     // It is this camera's, and doesn't come back on another.
     Camsim::tell({"set", "SN1", "mode=8"});
-    RunningService::control(USE_SMART_WHITEBOARD);
+    RunningService::showBoard();
     ASSERT_TRUE(grows(viewer.sharpRooms));
     Camsim::tell({"set", "SN2", "scene=" + board});
     useCamera(1, false);
@@ -287,8 +287,10 @@ TEST_F(ServiceWithBlur, ShowsTheBareRoomOnlyToTheProcessThatAsksForIt) {
     }
     EXPECT_EQ(viewer.sharpRooms, 0);
 
+    EXPECT_EQ(RunningService::control(PAUSE_APPLY_EFFECT), CODE_SUCCESS);
     Camsim::tell({"unplug", "SN1"});
     Camsim::tell({"unplug", "SN2"});
+    EXPECT_TRUE(eventually([] { return !FrameBlockReader::openPlain(); })) << "nobody renews it";
     EXPECT_TRUE(eventually([] { return RunningService::control(PAUSE_APPLY_EFFECT) == CODE_ERROR; }))
         << "there is no picture";
 }

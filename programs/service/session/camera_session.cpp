@@ -7,7 +7,6 @@
 #include "foundation/text.h"
 #include "platform/system/clock.h"
 #include "service/session/device_enumerator.h"
-#include "vcam/overlay_scene_file.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -181,9 +180,13 @@ bool CameraSession::endOpening(int request, Ending ending) {
 // One opening
 
 CameraSession::Ending CameraSession::StartCameraImp(int request) {
-    auto cameras = ListCameras();
+    const auto look = [this] {
+        plain_.endUnlessRenewed();
+        return ListCameras();
+    };
+    auto cameras = look();
     while (cameras.empty() && stay(1s))
-        cameras = ListCameras();
+        cameras = look();
     const auto stored = TakeStoredParam();
     if (!stored) return Ending::Stopped;
     LOG_I() << "detect camera device : " << cameras.size();
@@ -241,9 +244,8 @@ VideoResolution CameraSession::ChooseResolution(Camera& camera) {
     return res_;
 }
 
-/// Those of the picture's shape, if there are any.
 void CameraSession::takeOverlays(const std::string& serial, const VideoResolution& picture) {
-    auto overlays = LoadOverlaySceneFromDisk(serial, GetOverlayAspectName(picture.width, picture.height));
+    auto overlays = LoadOverlaysFor(serial, picture.width, picture.height);
     std::lock_guard lock(lock_);
     if (overlays) live_.setOverlays(std::move(*overlays));
 }

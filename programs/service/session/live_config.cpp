@@ -23,9 +23,11 @@ bool LiveConfig::looksAtBoard() const {
     return board_ && cameraAnswers() && camera_.isInSmartWhiteboard();
 }
 
-/// Where a background hides the room, a camera that looks into it shows the background in place of the board.
+/// Where a background hides the room, it also does so for a camera that looks into it, and for a board whose
+/// corners can't be read: all of the room would pass for that.
 bool LiveConfig::showsBoard() const {
-    return board_ && (!config_.background.hidesRoom() || looksAtBoard());
+    if (!board_ || !config_.background.hidesRoom()) return board_.has_value();
+    return looksAtBoard() && board_->content.board(board_->content.select);
 }
 
 bool LiveConfig::showsOwnPicture() const {

@@ -23,9 +23,14 @@ void PlainPicture::end(const std::string& process) {
     if (process_ == process) sink_.reset();
 }
 
-void PlainPicture::write(const AVFrame& picture, int modeIndex) {
+void PlainPicture::endUnlessRenewed() {
     std::lock_guard lock(lock_);
     if (platform::clock::now() >= end_) sink_.reset();
+}
+
+void PlainPicture::write(const AVFrame& picture, int modeIndex) {
+    endUnlessRenewed();
+    std::lock_guard lock(lock_);
     if (!sink_ || !sink_->Write(picture, modeIndex)) return;
     ++pictures_;
     written_.notify_all();

@@ -19,6 +19,8 @@ public:
     bool show(const std::string& process);
     void end(const std::string& process);
     void write(const AVFrame& picture, int modeIndex);
+    /// To be called from time to time while no pictures come: the last one may stay no longer than others.
+    void endUnlessRenewed();
 
 private:
     std::mutex lock_;

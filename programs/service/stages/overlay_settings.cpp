@@ -1,5 +1,7 @@
 #include "service/stages/overlay_settings.h"
 
+#include <algorithm>
+
 #include "foundation/log.h"
 #include "foundation/paths.h"
 #include "foundation/text.h"
@@ -22,6 +24,21 @@ std::optional<OverlaySettings> LoadOverlaySceneFromDisk(const std::string& seria
             break;
     }
     return ToOverlaySettings(scene);
+}
+
+std::optional<OverlaySettings> LoadOverlaysFor(const std::string& serial, int width, int height) {
+    if (auto own = LoadOverlaySceneFromDisk(serial, GetOverlayAspectName(width, height))) return own;
+    auto usual = LoadOverlaySceneFromDisk(serial, "16_9");
+    if (!usual) return std::nullopt;
+    const auto longer = static_cast<float>(std::max(width, height));
+    for (OverlayLayerSettings& item : usual->items) {
+        item.width *= longer / static_cast<float>(width);
+        item.height *= longer / static_cast<float>(height) * 9 / 16;
+        const float excess = std::max({item.width * item.scale, item.height * item.scale, 1.0f});
+        item.width /= excess;
+        item.height /= excess;
+    }
+    return usual;
 }
 
 OverlaySettings ToOverlaySettings(const OverlayScene& scene) {

@@ -44,6 +44,9 @@ struct OverlaySettings {
 /// The scene that is stored for a camera and a shape of its picture; nothing when there is none, or it is
 /// damaged.
 std::optional<OverlaySettings> LoadOverlaySceneFromDisk(const std::string& serial, const std::string& aspect);
+/// For a picture of this size. A camera without a scene for that shape gets the one for 16:9, whose overlays
+/// keep their proportions.
+std::optional<OverlaySettings> LoadOverlaysFor(const std::string& serial, int width, int height);
 OverlaySettings ToOverlaySettings(const OverlayScene& scene);
 OverlayLayerSettings ToOverlayLayerSettings(const OverlayItem& item);
 /// The font of the same file name beside the service, whatever folder the path names.
