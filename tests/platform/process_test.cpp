@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include "platform/system/clock.h"
+#include "platform/system/answer_time.h"
 #include "platform/system/crash_hook.h"
 #include "platform/system/private_files.h"
 #include "support/scratch_pc.h"
@@ -123,7 +123,10 @@ TEST(ClockTest, RunsFasterForATest) {
         const clock::Faster faster(10000);
         EXPECT_TRUE(clock::sleep(300s));
         EXPECT_GE(clock::now() - before, 300s);
+        EXPECT_GE(clock::onMachine(clock::forAnswer(15s)), 1s)
+            << "another program needs it on a busy machine";
     }
+    EXPECT_EQ(clock::forAnswer(15s), 15s);
     EXPECT_GE(clock::now() - before, 300s) << "time never goes back";
     EXPECT_LT(std::chrono::steady_clock::now() - started, 60s);
 

@@ -7,7 +7,7 @@
 #include "desktop/common/report_context.h"
 #include "foundation/services_file.h"
 #include "foundation/text.h"
-#include "platform/system/clock.h"
+#include "platform/system/answer_time.h"
 #include "platform/system/thread_name.h"
 
 namespace Webcam {
@@ -41,8 +41,8 @@ QNetworkRequest completed(QNetworkRequest request, const QString& url, Options& 
     NetWorkManager::SetRequestHeaders(options);
     options.request = callers;
     request.setUrl(QUrl(url, QUrl::TolerantMode));
-    const auto limit = std::chrono::ceil<std::chrono::milliseconds>(platform::clock::onMachine(timeout));
-    request.setTransferTimeout(static_cast<int>(limit.count()));
+    const auto limit = platform::clock::onMachine(platform::clock::forAnswer(timeout));
+    request.setTransferTimeout(static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(limit).count()));
     return request;
 }
 

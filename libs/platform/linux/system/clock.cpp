@@ -1,5 +1,9 @@
 #include "platform/system/clock.h"
 
+#include <algorithm>
+
+#include "platform/system/answer_time.h"
+
 namespace platform::clock {
 namespace {
 
@@ -36,6 +40,12 @@ Duration now() {
 Duration onMachine(Duration duration) {
     const std::lock_guard lock(speedMutex);
     return std::chrono::duration_cast<Duration>(duration / speed.factor);
+}
+
+Duration forAnswer(Duration limit) {
+    constexpr Duration kLeast = std::chrono::seconds(5);
+    const std::lock_guard lock(speedMutex);
+    return std::max(limit, std::chrono::duration_cast<Duration>(std::min(limit, kLeast) * speed.factor));
 }
 
 bool sleep(Duration duration, std::stop_token stop) {

@@ -4,7 +4,7 @@
 
 #include <curl/curl.h>
 
-#include "platform/system/clock.h"
+#include "platform/system/answer_time.h"
 #include "platform/system/shared_library.h"
 
 namespace platform::http {
@@ -69,7 +69,7 @@ curl_off_t sizeOf(std::istream& body) {
 }
 
 bool isOver(std::chrono::milliseconds limit, clock::Duration since) {
-    return limit > limit.zero() && clock::now() - since > limit;
+    return limit > limit.zero() && clock::now() - since > clock::forAnswer(limit);
 }
 
 /// One request and its reply.

@@ -1,14 +1,14 @@
 #include "desktop/support/logs/json_poster.h"
 
 #include "desktop/common/net_work_manager.h"
-#include "platform/system/clock.h"
+#include "platform/system/answer_time.h"
 
 namespace Webcam {
 
 JsonPoster::JsonPoster(const std::stop_token& stop)
     : onStop_(stop,
               [this] { QMetaObject::invokeMethod(this, &JsonPoster::abortAll, Qt::QueuedConnection); }) {
-    const auto limit = platform::clock::onMachine(NetWorkManager::kTimeout);
+    const auto limit = platform::clock::onMachine(platform::clock::forAnswer(NetWorkManager::kTimeout));
     setTransferTimeout(static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(limit).count()));
     setAutoDeleteReplies(true);
 }
