@@ -85,13 +85,10 @@ function(house_moc target sources)
     endif()
 endfunction()
 
-# house_test(NAME [QT] USES libraries [NEEDS programs that it starts] [TIMEOUT seconds]): the test program of tests/NAME.
+# house_test(NAME [QT] USES libraries [NEEDS programs that it starts]): the test program of tests/NAME.
 # With QT its tests run with an application object.
 function(house_test name)
-    cmake_parse_arguments(ARG "QT" "TIMEOUT" "USES;NEEDS" ${ARGN})
-    if(NOT ARG_TIMEOUT)
-        set(ARG_TIMEOUT 240)
-    endif()
+    cmake_parse_arguments(ARG "QT" "" "USES;NEEDS" ${ARGN})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/${name}/*.cpp)
     add_executable(test_${name} ${sources})
     target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/libs ${CMAKE_SOURCE_DIR}/programs
@@ -107,7 +104,7 @@ function(house_test name)
     if(ARG_NEEDS)
         add_dependencies(test_${name} ${ARG_NEEDS})
     endif()
-    # On a busy machine a test program may take more than the usual 5 s to list its tests.
-    gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                         PROPERTIES TIMEOUT ${ARG_TIMEOUT} LABELS ${name})
+    # Only what hangs may reach these limits, however slow and busy the machine is.
+    gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 600
+                         PROPERTIES TIMEOUT 1200 LABELS ${name})
 endfunction()

@@ -12,6 +12,7 @@ QStringList settled(ConnectedCamera& camera) {
     QStringList all = camera.commands();
     for (QStringList more{""}; !more.isEmpty(); all += more) {
         QTest::qWait(300);
+        camera.settle();
         more = camera.commands();
     }
     return all;

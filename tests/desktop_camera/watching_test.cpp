@@ -160,26 +160,28 @@ TEST(CameraMonitor, SendsANewValueBeforeItAsksForAReport) {
     ConnectedCamera camera("4c06");
     CameraMonitor& monitor = camera->monitor();
     QStringList order;  // Written by the monitor's thread only.
-    std::binary_semaphore asked(0);
+    std::binary_semaphore busy(0);
+    std::binary_semaphore given(0);
     std::binary_semaphore sent(0);
-    const auto busy = [&] {
-        asked.release();
-        std::this_thread::sleep_for(std::chrono::milliseconds(2 * kPollInterval));  // A report is due now.
-        QObject::connect(
-            &monitor, &CameraMonitor::gotReport, &monitor, [&] { order << "report"; }, Qt::DirectConnection);
-        return true;
+    const auto onReport = [&] {
+        order << "report";
+        if (order.size() > 1) return;
+        busy.release();
+        given.acquire();
+        std::this_thread::sleep_for(std::chrono::milliseconds(2 * kPollInterval));  // Another one is due now.
     };
     const auto send = [&] {
         order << "value";
         sent.release();
         return true;
     };
-    monitor.follow("tone curve", busy, [](bool) {});
-    asked.acquire();
+    QObject::connect(&monitor, &CameraMonitor::gotReport, &monitor, onReport, Qt::DirectConnection);
+    busy.acquire();
     monitor.follow("tone curve", send, [](bool) {});
+    given.release();
     sent.acquire();
     camera.disconnect();
-    EXPECT_EQ(order.value(0), "value");
+    EXPECT_EQ(order.mid(0, 2), QStringList({"report", "value"}));
 }
 
 TEST(CameraMonitor, AsksForReportsAlsoDuringALongDrag) {

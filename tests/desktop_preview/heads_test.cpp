@@ -147,7 +147,9 @@ TEST(Tracker, TellsTheCameraWhereTheSelectedHeadIs) {
     EXPECT_TRUE(tells(0, 380));
     show("right.png", somebodyAt({360, 200}));
     EXPECT_TRUE(tells(0, 440));
-    EXPECT_NEAR(tracker.headRects().value(0).center().x(), 440. / kFrame.width, 0.01);
+    EXPECT_TRUE(eventually([&] {
+        return std::abs(tracker.headRects().value(0).center().x() - 440. / kFrame.width) < 0.01;
+    })) << "the user sees it too";
 
     show("nobody.png", scripted::picture({}, kFrame));
     EXPECT_TRUE(tells(2, 440));

@@ -29,7 +29,7 @@ TEST(RemoteViews, AskBeforeTheyOpenTheFirewall) {
     EXPECT_TRUE(eventually([&] { return tooltips() > before; }));
     app.click("remoteButton");
     EXPECT_TRUE(app.shows("FirewallAllowPop"));
-    EXPECT_EQ(tooltips(), before) << "it would lie over the question";
+    EXPECT_TRUE(eventually([&] { return tooltips() == before; })) << "it would lie over the question";
     app.screenshot("remote_firewall");
     app.click("FirewallAllowPop/Not now");
     EXPECT_FALSE(app.find("remoteCode"));

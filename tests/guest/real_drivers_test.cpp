@@ -14,7 +14,6 @@
 
 namespace {
 
-using namespace std::chrono_literals;
 using testing::HasSubstr;
 
 const std::string kFirst = "KV3GB0001", kSecond = "KV3GB0002";
@@ -52,7 +51,7 @@ protected:
             [&] {
                 return Camsim::tell({"state", serial}).find(fact) != std::string::npos;
             },
-            120s);
+            Guest::kPatience);
     }
 
     static inline std::optional<ScratchPc> pc;
@@ -210,7 +209,8 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffectAndTrueG
     for (const std::string call : {"first.rgb", "second.rgb"}) {
         const auto seen = [&] { return Seen::in(pc->folder() / call); };
         guest->run(Seen::kReader + (" " + call) + " >/dev/null 2>&1 &");
-        ASSERT_TRUE(eventually([&] { return std::ranges::any_of(seen(), &Seen::isBeforeBlue); }, 300s))
+        ASSERT_TRUE(
+            eventually([&] { return std::ranges::any_of(seen(), &Seen::isBeforeBlue); }, Guest::kPatience))
             << guest->run("find ~ -name 'service*.log' | xargs tail -n 40").output;
         const std::vector<Seen> pictures = seen();
         EXPECT_TRUE(pictures.front().isPlaceholder()) << call;

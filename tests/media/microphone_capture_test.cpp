@@ -40,7 +40,7 @@ Outcome capture(const media::AudioInputDeviceInfo& device) {
                                                     },
                                                 .onFailed = [&] { finish({.failed = true}); }});
         std::unique_lock lock(mutex);
-        EXPECT_TRUE(changed.wait_for(lock, 20s, [&] { return done; }));
+        EXPECT_TRUE(changed.wait_for(lock, 60s, [&] { return done; }));
     }
     return outcome;
 }

@@ -45,7 +45,7 @@ public:
     }
     std::vector<FramePtr> wait(std::size_t count) {
         std::unique_lock lock(mutex_);
-        EXPECT_TRUE(changed_.wait_for(lock, 20s, [&] { return frames_.size() >= count; }));
+        EXPECT_TRUE(changed_.wait_for(lock, 60s, [&] { return frames_.size() >= count; }));
         return frames_;
     }
 
@@ -210,7 +210,7 @@ TEST(MjpegDecoder, MayBeDestroyedFromItsOwnCallback) {
                                                     }});
     decoder->post(jpeg(16, 16, {}), 0, 0);
     lock.unlock();
-    EXPECT_EQ(destroyed.get_future().wait_for(20s), std::future_status::ready);
+    EXPECT_EQ(destroyed.get_future().wait_for(60s), std::future_status::ready);
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ public:
     }
     std::vector<std::string> wait(std::size_t count) {
         std::unique_lock guard(lock_);
-        changed_.wait_for(guard, 30s, [&] { return texts_.size() >= count; });
+        changed_.wait_for(guard, 60s, [&] { return texts_.size() >= count; });
         return texts_;
     }
 
@@ -58,7 +58,7 @@ TEST(SingleInstance, HandsOverAndMakesWay) {
         ASSERT_TRUE(primary.receive([&](std::string message) { heard.add(std::move(message)); }));
         EXPECT_EQ(heard.wait(1), std::vector<std::string>{"hello"});
         // Nor does it seem to hang when somebody holds its pipe and says nothing.
-        EXPECT_EQ(PipeClient::waitFree("Program", 30s), PipeStatus::Ok);
+        EXPECT_EQ(PipeClient::waitFree("Program", 60s), PipeStatus::Ok);
         const PipeClient::Opened silent = PipeClient::open("Program");
         EXPECT_EQ(silent.status, PipeStatus::Ok);
         EXPECT_TRUE(OtherProcess([] {

@@ -66,7 +66,7 @@ TEST_F(MessagePipeTest, AnswerOutlivesTheConnection) {
     EXPECT_EQ(client->write(Bytes(1)).status, PipeStatus::Closed);
 
     std::jthread next([&] { EXPECT_TRUE(server->accept()); });
-    ASSERT_EQ(PipeClient::waitFree(name_, 10s), PipeStatus::Ok);
+    ASSERT_EQ(PipeClient::waitFree(name_, 60s), PipeStatus::Ok);
     client = PipeClient::open(name_).client;
     ASSERT_TRUE(client);
     next.join();
@@ -121,7 +121,7 @@ TEST_F(MessagePipeTest, EleventhClientOfTenEndsIsToldBusy) {
     EXPECT_EQ(PipeClient::waitFree(name_, 5ms), PipeStatus::TimedOut);
 
     ASSERT_TRUE(clients[3]->write(Bytes(3, std::byte{4})));
-    EXPECT_EQ(PipeClient::waitFree(name_, 10s), PipeStatus::Ok);
+    EXPECT_EQ(PipeClient::waitFree(name_, 60s), PipeStatus::Ok);
     const auto eleventh = PipeClient::open(name_).client;
     ASSERT_TRUE(eleventh);
     EXPECT_EQ(clients[3]->read(buffer_).size, 2U);

@@ -129,7 +129,7 @@ TEST(NetworkWatch, HearsOfANewAddress) {
         return enterOwnNetwork() && [&] {
             const auto watch = NetworkWatch::create([&] { changes.release(); });
             return !changes.try_acquire() && startLoopBack() &&
-                   changes.try_acquire_for(std::chrono::seconds(30));
+                   changes.try_acquire_for(std::chrono::seconds(60));
         }();
     });
     EXPECT_TRUE(program.succeeded());

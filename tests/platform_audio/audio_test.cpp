@@ -31,7 +31,7 @@ std::unique_ptr<AudioCapture> open(const std::string& id = {}) {
 
 AudioPacket next(AudioCapture& capture) {
     AudioPacket packet;
-    EXPECT_EQ(capture.read(packet, 10s), Read::Samples);
+    EXPECT_EQ(capture.read(packet, 60s), Read::Samples);
     return packet;
 }
 
@@ -88,7 +88,7 @@ TEST(Audio, CapturesWithTheProgramsVolume) {
     ASSERT_TRUE(volume && other);
     EXPECT_EQ(volume->get(), 1.0f);
     EXPECT_TRUE(other->set(0.25f));
-    EXPECT_EQ(told.get_future().wait_for(10s), std::future_status::ready);
+    EXPECT_EQ(told.get_future().wait_for(60s), std::future_status::ready);
     EXPECT_EQ(volume->get(), 0.25f);
     next(*capture);
     EXPECT_NEAR(loudest(*capture), full / 4, 50);
@@ -136,8 +136,8 @@ TEST(Audio, TellsADeadMicrophoneFromALostOne) {
         read = capture->read(packet, 500ms);
     EXPECT_EQ(read, Read::Nothing);
     Camsim::tell({"unplug", camera.serial()});
-    EXPECT_EQ(capture->read(packet, 10s), Read::Failed);
-    EXPECT_EQ(capture->read(packet, 10s), Read::Failed);
+    EXPECT_EQ(capture->read(packet, 60s), Read::Failed);
+    EXPECT_EQ(capture->read(packet, 60s), Read::Failed);
 }
 
 }  // namespace

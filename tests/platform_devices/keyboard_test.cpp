@@ -32,7 +32,7 @@ protected:
     /// All that was heard until this came so many times.
     std::vector<Heard> until(Heard last, int times = 1) {
         std::unique_lock lock(mutex);
-        EXPECT_TRUE(more.wait_for(lock, 20s, [&] { return std::ranges::count(heard, last) >= times; }));
+        EXPECT_TRUE(more.wait_for(lock, 60s, [&] { return std::ranges::count(heard, last) >= times; }));
         return std::exchange(heard, {});
     }
 

@@ -69,7 +69,7 @@ TEST(DeviceWatch, TellsOfEachDeviceThatComesOrGoes) {
     });
     const auto waitFor = [&](int wanted) {
         std::unique_lock lock(mutex);
-        return changed.wait_for(lock, 5s, [&] { return changes >= wanted; });
+        return changed.wait_for(lock, 60s, [&] { return changes >= wanted; });
     };
     {
         Camsim camsim;

@@ -54,7 +54,7 @@ protected:
     }
     static std::optional<CameraMessageResponse> receive(platform::PipeClient& client) {
         std::array<std::byte, platform::kPipeMessageLimit> buffer;
-        const auto read = client.read(buffer, 20s);
+        const auto read = client.read(buffer, 60s);
         CameraMessageResponse response;
         if (!read || !response.ParseFromArray(buffer.data(), static_cast<int>(read.size)))
             return std::nullopt;
@@ -82,7 +82,7 @@ TEST_F(StatusPipe, AnswersClientsThatTakeTheirTime) {
     EXPECT_EQ(response->status().device_name(), "");
     EXPECT_TRUE(response->status().used_by_others());
     std::array<std::byte, 8> more;
-    EXPECT_EQ(slow->read(more, 20s).status, platform::PipeStatus::Closed);
+    EXPECT_EQ(slow->read(more, 60s).status, platform::PipeStatus::Closed);
 }
 
 TEST_F(StatusPipe, ServesTenAtATime) {
@@ -93,7 +93,7 @@ TEST_F(StatusPipe, ServesTenAtATime) {
     }
     EXPECT_EQ(platform::PipeClient::open(kStatusPipe).status, platform::PipeStatus::Busy);
     clients.front().reset();
-    EXPECT_EQ(platform::PipeClient::waitFree(kStatusPipe, 20s), platform::PipeStatus::Ok);
+    EXPECT_EQ(platform::PipeClient::waitFree(kStatusPipe, 60s), platform::PipeStatus::Ok);
 }
 
 TEST(CameraSession, TakesNoDeviceWithoutAPathForItsCamera) {

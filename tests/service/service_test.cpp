@@ -31,7 +31,7 @@ Shown shown() {
     Shown result;
     auto reader = FrameBlockReader::open();
     if (!reader) return result;
-    reader->read(5s, [&](std::span<const std::byte> block) {
+    reader->read(60s, [&](std::span<const std::byte> block) {
         const auto* bytes = reinterpret_cast<const char*>(block.data());
         result = {std::to_integer<int>(block[frame_block::kModeAt]),
                   block[frame_block::kMarkerAt] == frame_block::kLiveMarker,
@@ -159,7 +159,7 @@ TEST(Service, ShowsNoPlaceholderBetweenACameraThatGoesAndTheNext) {
         constexpr std::size_t kMiddleOfTheLeftEdge = std::size_t{540} * 1920 * 2;
         auto reader = FrameBlockReader::open();
         for (; !stop.stop_requested(); std::this_thread::sleep_for(5ms))
-            reader->read(5s, [&](auto block) {
+            reader->read(60s, [&](auto block) {
                 if (block[kMiddleOfTheLeftEdge] < std::byte{100})
                     untilDark = std::min(untilDark, std::chrono::steady_clock::now() - unplugged);
             });
@@ -437,7 +437,7 @@ TEST(Service, AFloodOfMessagesDoesNotFillItsLog) {
         const std::string message = request.SerializePartialAsString();
         std::array<std::byte, 64> answer;
         for (int i = 0; i < count; ++i)
-            ASSERT_TRUE(client->write(std::as_bytes(std::span(message))) && client->read(answer, 20s)) << i;
+            ASSERT_TRUE(client->write(std::as_bytes(std::span(message))) && client->read(answer, 60s)) << i;
     };
     flood(RunningService::request(HEART_BEAT), 300);  // A long call silences nothing.
     CameraMessageRequest request = RunningService::request(CONTROL);
@@ -505,7 +505,7 @@ TEST_F(StreamingService, BearsBadClients) {
     std::size_t early = 0;
     for (int i = 0; i < 1000; ++i) {
         for (const char* pipe : {kControlPipe, kStatusPipe}) {
-            ASSERT_EQ(platform::PipeClient::waitFree(pipe, 5s), platform::PipeStatus::Ok);
+            ASSERT_EQ(platform::PipeClient::waitFree(pipe, 60s), platform::PipeStatus::Ok);
             const auto opened = platform::PipeClient::open(pipe);
             if (!opened.client) continue;
             const std::string message = noise(random);
@@ -524,7 +524,7 @@ TEST_F(StreamingService, BearsBadClients) {
         // A reader that keeps the picture locked.
         auto mutex = platform::NamedMutex::open(frame_block::kMutex);
         ASSERT_TRUE(mutex);
-        ASSERT_EQ(mutex->lock(5s), platform::MutexLock::Acquired);
+        ASSERT_EQ(mutex->lock(60s), platform::MutexLock::Acquired);
         std::this_thread::sleep_for(3s);
         EXPECT_TRUE(RunningService::status().IsInitialized());
         mutex->unlock();

@@ -90,8 +90,7 @@ Guest::Answer Guest::run(const std::string& command) {
 }
 
 bool Guest::eventually(const std::string& command) {
-    return ::eventually([&] { return run("{ " + command + "; } || ! sleep 0.2").exitCode == 0; },
-                        std::chrono::seconds(120));
+    return ::eventually([&] { return run("{ " + command + "; } || ! sleep 0.2").exitCode == 0; }, kPatience);
 }
 
 Guest::Answer Guest::nextAnswer() {

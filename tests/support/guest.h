@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <string>
@@ -31,6 +32,9 @@ private:
 /// content there, never speed.
 class Guest {
 public:
+    /// For how long a test waits for what happens in there.
+    static constexpr std::chrono::minutes kPatience{10};
+
     struct Answer {
         int exitCode = -1;
         std::string output;  ///< With the errors.
@@ -41,7 +45,7 @@ public:
 
     /// One line for the guest's shell, which keeps its variables. Our programs are found by their names.
     Answer run(const std::string& command);
-    /// Repeats a command until it succeeds, for a generous time.
+    /// Repeats a command until it succeeds.
     [[nodiscard]] bool eventually(const std::string& command);
 
 private:

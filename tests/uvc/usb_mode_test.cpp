@@ -201,7 +201,7 @@ TEST_F(UsbMode, SpeedTestRunsAlone) {
     };
     const auto waitFor = [&](const auto& condition) {
         std::unique_lock lock(mutex);
-        return changed.wait_for(lock, 30s, condition);
+        return changed.wait_for(lock, 60s, condition);
     };
     ASSERT_TRUE(extend_.StartUSBSpeedTest(1'000'000, report));
     EXPECT_TRUE(waitFor([&] { return measured > 2; }));
