@@ -1,10 +1,7 @@
 #pragma once
 
 #include <QApplication>
-#include <QPointer>
-#include <QQuickItem>
 #include <memory>
-#include <optional>
 
 #include "platform/devices/device_events.h"
 #include "platform/system/sleep_watch.h"
@@ -23,9 +20,7 @@ public:
 
     /// A request to quit ends the event loop without asking the windows, which would only hide.
     bool event(QEvent* event) override;
-    /// Sees every event of the GUI thread. It holds some back, since settings aren't written to a full disk
-    /// and stray clicks hit nothing, takes the wheel past what Qt would hold back, and makes a press of Enter
-    /// or the space bar one click.
+    /// Sees every event of the GUI thread and holds none back.
     bool eventFilter(QObject* object, QEvent* event) override;
 
 signals:
@@ -36,16 +31,11 @@ signals:
     void appMousePressEvent(QObject* object, QEvent* event);
 
 private:
-    /// The second click of a double click is meant for what got the first one. When that has gone, as a
-    /// question has with its answer, the click would hit whatever lies there now.
-    bool straysFromItsItem(QObject* object, QEvent* event);
     /// Returns when the GUI thread has told the receivers, or takes too long.
     void tellOfSleep();
 
     std::unique_ptr<platform::DeviceWatch> devices_;
     std::unique_ptr<platform::SleepWatch> sleep_;
-    std::optional<QPointer<QQuickItem>> clicked_;  ///< By the last click, if it hit an item.
-    bool strays_ = false;                          ///< The click that is going on.
 };
 
 }  // namespace Webcam

@@ -1,7 +1,11 @@
 #include "desktop/common/settings/settings_room.h"
 
+#include <QCoreApplication>
+#include <QEvent>
 #include <QFileInfo>
+#include <QSettings>
 #include <QTemporaryFile>
+#include <QTimer>
 
 #include "desktop/common/log.h"
 
@@ -14,6 +18,16 @@ bool hasRoomForSettings(const QString& file) {
     const bool written = trial.open() && trial.write(content) == content.size();
     if (!written) LOG_W() << "no room for the settings: " << trial.errorString();
     return written;
+}
+
+bool SettingsRoom::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::UpdateRequest) return false;
+    constexpr std::chrono::seconds kPause{5};
+    const auto* const settings = qobject_cast<QSettings*>(object);
+    if (!settings || hasRoomForSettings(settings->fileName())) return false;
+    QTimer::singleShot(kPause, object,
+                       [object] { QCoreApplication::postEvent(object, new QEvent(QEvent::UpdateRequest)); });
+    return true;
 }
 
 }  // namespace Webcam
