@@ -16,6 +16,28 @@
 namespace Webcam {
 namespace {
 
+template <class Theirs, class Ours>
+constexpr bool equal(std::initializer_list<std::pair<Theirs, Ours>> pairs) {
+    return std::ranges::all_of(pairs, [](auto pair) { return int(pair.first) == int(pair.second); });
+}
+// The views know the recorder's states and errors by the same numbers.
+static_assert(equal<media::RecorderState, RecorderState>({
+    {media::RecorderState::Idle, RecorderState::Idle},
+    {media::RecorderState::Starting, RecorderState::Starting},
+    {media::RecorderState::Recording, RecorderState::Recording},
+    {media::RecorderState::Paused, RecorderState::Paused},
+    {media::RecorderState::Stopping, RecorderState::Stopping},
+}));
+static_assert(equal<media::RecorderError, RecorderError>({
+    {media::RecorderError::NoError, RecorderError::NoError},
+    {media::RecorderError::ResourceError, RecorderError::ResourceError},
+    {media::RecorderError::CameraDisconnected, RecorderError::CameraDisconnected},
+    {media::RecorderError::AudioDeviceLost, RecorderError::AudioDeviceLost},
+    {media::RecorderError::InsufficientDiskSpace, RecorderError::InsufficientDiskSpace},
+    {media::RecorderError::AudioDeviceOpenError, RecorderError::AudioDeviceOpenError},
+    {media::RecorderError::Unknown, RecorderError::Unknown},
+}));
+
 /// A smaller file holds no picture yet.
 constexpr qint64 kLargestHeader = 16 << 10;
 
@@ -81,7 +103,7 @@ VideoRecording::VideoRecording(const AudioZeruzezera& microphones,
                                std::function<void(const char*, const QVariantMap&)> report)
     : microphones_(microphones),
       report_(std::move(report)),
-      // The recorder calls back on its own threads. Its states and errors have the same numbers as ours.
+      // The recorder calls back on its own threads.
       recorder_({.onState =
                      [this](media::RecorderState state, media::RecorderError error) {
                          QMetaObject::invokeMethod(

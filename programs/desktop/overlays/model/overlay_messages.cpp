@@ -7,6 +7,9 @@
 namespace Webcam {
 namespace {
 
+static_assert(int(OverlayKind::Image) == IMAGE && int(OverlayKind::Video) == VIDEO &&
+              int(OverlayKind::Text) == TEXT && int(OverlayKind::Other) == OTHER);
+
 void writeFont(const OverlayItemData& item, OverlayFontInfo& font) {
     font.set_font_path(fontFileOfPath(item.fontPath).toStdString());
     font.set_font_size(item.fontSize);

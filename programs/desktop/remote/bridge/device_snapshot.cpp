@@ -57,6 +57,12 @@ void describe(google::protobuf::Message& record, const char* name, const ValueCh
     }
 }
 
+// The phone knows the modes by the camera's numbers.
+static_assert(int(VideoMode::WhiteBoard) == WHITEBOARD_MODE &&
+              int(VideoMode::OverheadShot) == OVERHEAD_MODE && int(VideoMode::DeskView) == DESKVIEW_MODE &&
+              int(VideoMode::AutoFraming) == AUTOFRAMEING_MODE &&
+              int(VideoMode::SmartWhiteBoard) == SMARTWHITEBOARD_MODE);
+
 void describeView(DeviceBasicInfo& info, const CameraKorva& camera) {
     info.mutable_zoom()->set_curvalue(zoom(camera));
     info.mutable_zoom()->set_minvalue(camera.ptz().minZoomPercent());
