@@ -169,6 +169,25 @@ TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {
         << "each stream of the virtual camera begins with a black picture";
 }
 
+TEST_F(VirtualCameraWindow, ACallTakesThePreviewAlongWithoutAWordThatTheCameraIsMissing) {
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
+    int others = 0;
+    const QObject viewer;
+    QObject::connect(&app->previewer, &CameraPreviewer::updateVideoFrame, &viewer,
+                     [&] { others += app.previewed().isValid() && !previewed(app).isAsBrightAs(room); });
+    std::optional<korva::vcam::FrameBlockReader> loopback;  // It reads on between two calls.
+    for (int call = 0; call < 2; ++call) {
+        ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
+        ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
+        EXPECT_TRUE(eventually([&] { return previewed(app).isAsBrightAs(room); }));
+        loopback = korva::vcam::FrameBlockReader::open();
+        host.end(SIGKILL);
+        ASSERT_TRUE(eventually([&] { return !serviceRuns() && app->previewer.previewing(); }));
+        EXPECT_EQ(others, 0) << call;
+    }
+}
+
 TEST_F(VirtualCameraWindow, ACameraThatComesBackShowsItsPictureAndNotThatItIsMissing) {
     Look room;
     ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));

@@ -1,6 +1,5 @@
 #include "desktop/preview/previewer.h"
 
-#include <QElapsedTimer>
 #include <chrono>
 
 extern "C" {
@@ -26,6 +25,7 @@ using platform::VideoStreamStart;
 
 constexpr auto kRetryInterval = 1s;
 constexpr auto kLockTime = 100ms;
+constexpr auto kLongestWay = 50ms;  ///< Of a frame from the virtual camera to here.
 
 /// The name of the virtual camera and the paths of others may come with more text around them.
 std::optional<platform::VideoStreamDevice> find(const CaptureParams& wanted) {
@@ -58,16 +58,11 @@ QVideoFrame readPlainPicture() {
     return picture ? showableFrame(picture) : QVideoFrame();
 }
 
-/// Whether the virtual camera shows what a camera sees. It begins with a black picture, and then says that
-/// there is no camera until it has opened one.
-bool hasCamerasPicture() {
-    using namespace korva::vcam;
-    bool has = false;
-    const auto look = [&](std::span<const std::byte> block) {
-        has = block[frame_block::kMarkerAt] == frame_block::kLiveMarker;
-    };
-    if (auto shared = FrameBlockReader::open()) shared->read(kLockTime, look);
-    return has;
+/// Whether the virtual camera has shown since then what a camera sees. It begins with a black picture, and
+/// then says that there is no camera until it has opened one.
+bool hasCamerasPictureSince(korva::vcam::frame_block::Clock::time_point moment) {
+    auto shared = korva::vcam::FrameBlockReader::open();
+    return shared && shared->read(kLockTime, [](const auto&) {}) && shared->written() >= moment;
 }
 
 }  // namespace
@@ -90,11 +85,11 @@ private:
     }
 
     Previewer& previewer_;
-    QElapsedTimer sinceOpening_;
+    std::chrono::steady_clock::time_point opened_;
     std::atomic<quint64> samples_ = 0;
     quint64 dropped_ = 0;
     bool isVirtual_ = false;
-    bool begun_ = false;
+    std::int64_t liveFrom_ = kNever;  ///< The virtual camera's earlier frames don't show what a camera sees.
     bool shown_ = false;
     media::CameraStream stream_{
         {.onFrame = [this](const auto& frame, const auto& info) { onFrame(frame, info); },
@@ -105,7 +100,7 @@ private:
 };
 
 VideoStreamStart Previewer::Stream::open(const CaptureParams& wanted) {
-    sinceOpening_.start();
+    opened_ = std::chrono::steady_clock::now();
     isVirtual_ = wanted.isVirtual;
     const auto device = find(wanted);
     if (!device) {
@@ -129,15 +124,18 @@ bool Previewer::Stream::onSample(const std::shared_ptr<AVPacket>& sample, const 
 }
 
 void Previewer::Stream::onFrame(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& info) {
-    if (isVirtual_ && !begun_) {
-        begun_ = hasCamerasPicture();
-        return;  // It may be older than the answer.
+    if (isVirtual_ && frame->pts < liveFrom_) {
+        // Those that are on their way may be older than the answer.
+        if (liveFrom_ == kNever && hasCamerasPictureSince(opened_))
+            liveFrom_ = media::CameraStream::now() + kLongestWay.count();
+        return;
     }
     const QVideoFrame picture = showableFrame(frame);
     if (!picture.isValid()) return;
     if (isRecorded(frame->pts)) emit previewer_.videoFrameProduced(frame, info);
     if (!std::exchange(shown_, true)) {
-        LOG_I() << "open device -> decode first frame cost: " << sinceOpening_.elapsed() << "ms";
+        LOG_I() << "open device -> decode first frame cost: "
+                << (std::chrono::steady_clock::now() - opened_) / 1ms << "ms";
     }
     QVideoFrame plain = picture;
     if (isVirtual_) plain = previewer_.showsPlain_ ? readPlainPicture() : QVideoFrame();
