@@ -179,22 +179,6 @@ bool UVCCameraExtendZeruzezera::ExitPhotoMode() {
 
 // Tracking and gestures
 
-bool UVCCameraExtendZeruzezera::SetCompositionType(std::int32_t type) {
-    return camera_->set<std::uint8_t>(control::kComposition, type);
-}
-
-bool UVCCameraExtendZeruzezera::GetCompositionType(std::int32_t& type) {
-    return camera_->get<std::uint8_t>(control::kComposition, type);
-}
-
-bool UVCCameraExtendZeruzezera::SetTrackingSpeed(std::int32_t speed) {
-    return camera_->set<std::uint8_t>(control::kTrackingSpeed, speed);
-}
-
-bool UVCCameraExtendZeruzezera::GetTrackingSpeed(std::int32_t& speed) {
-    return camera_->get<std::uint8_t>(control::kTrackingSpeed, speed);
-}
-
 bool UVCCameraExtendZeruzezera::SetGestureEnabled(int gesture, bool on) {
     if (gesture < 0 || gesture > 7) return false;
     return camera_->modify(control::kGestures, [&](Payload& gestures) { setBit(gestures, gesture, on); });
@@ -348,14 +332,6 @@ bool UVCCameraExtendZeruzezera::GetExposureCompensation(float& ev) {
     return true;
 }
 
-bool UVCCameraExtendZeruzezera::SetIso(std::int32_t iso) {
-    return camera_->set<std::uint16_t>(control::kIso, iso);
-}
-
-bool UVCCameraExtendZeruzezera::GetIso(std::int32_t& iso) {
-    return camera_->get<std::uint16_t>(control::kIso, iso);
-}
-
 bool UVCCameraExtendZeruzezera::SetAutoExposure(bool automatic) {
     return camera_->set<std::uint8_t>(control::kAutoExposure,
                                       automatic ? kAutomaticExposure : kManualExposure);
@@ -369,14 +345,6 @@ bool UVCCameraExtendZeruzezera::GetAutoExposure(bool& automatic) {
 }
 
 // Sound
-
-bool UVCCameraExtendZeruzezera::SetAudioDenoise(std::int32_t value) {
-    return camera_->set<std::uint8_t>(control::kAudioDenoise, value);
-}
-
-bool UVCCameraExtendZeruzezera::GetAudioDenoise(bool& on) {
-    return camera_->get<std::uint8_t>(control::kAudioDenoise, on);
-}
 
 // For the camera's maker
 

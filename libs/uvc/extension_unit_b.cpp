@@ -60,14 +60,6 @@ bool UVCCameraExtendZeruzezera::TransferCameraData(std::vector<std::string>& rec
     return text.has_value();
 }
 
-bool UVCCameraExtendZeruzezera::GetUDiskOpenCount(std::int32_t& count) {
-    return camera_->get<std::int32_t>(control::kDiskOpenCount, count);
-}
-
-bool UVCCameraExtendZeruzezera::SetUDiskOpenCount(std::int32_t count) {
-    return camera_->set<std::int32_t>(control::kDiskOpenCount, count);
-}
-
 bool UVCCameraExtendZeruzezera::SetTimestamp(std::uint64_t microseconds) {
     return camera_->set<std::uint64_t>(control::kTimestamp, microseconds);
 }
@@ -96,25 +88,6 @@ bool UVCCameraExtendZeruzezera::SetSmartWhiteboardMode(std::int32_t value) {
 
 bool UVCCameraExtendZeruzezera::GetWhiteboardStatus(std::int32_t& status) {
     return camera_->get<std::uint16_t>(control::kWhiteboardStatus, status);
-}
-
-bool UVCCameraExtendZeruzezera::SetDefaultTrackMode(std::int32_t mode) {
-    return camera_->set<std::uint8_t>(control::kDefaultTrackMode, mode);
-}
-
-bool UVCCameraExtendZeruzezera::GetDefaultTrackMode(std::int32_t& mode) {
-    return camera_->get<std::uint8_t>(control::kDefaultTrackMode, mode);
-}
-
-bool UVCCameraExtendZeruzezera::SetHorizontalCorrection(std::int32_t value) {
-    return camera_->set<std::uint8_t>(control::kHorizontalCorrection, value);
-}
-
-bool UVCCameraExtendZeruzezera::GetHorizontalCorrection(bool& on) {
-    std::uint8_t value = 0;
-    if (!camera_->get<std::uint8_t>(control::kHorizontalCorrection, value)) return false;
-    on = value == 1;
-    return true;
 }
 
 // Tracking
@@ -224,26 +197,6 @@ bool UVCCameraExtendZeruzezera::SetImageTemplate(std::int32_t id, const std::str
 }
 
 // Sound
-
-bool UVCCameraExtendZeruzezera::SetAudioCaptureMode(std::int32_t mode) {
-    return camera_->set<std::uint8_t>(control::kAudioCaptureMode, mode);
-}
-
-std::optional<std::int32_t> UVCCameraExtendZeruzezera::GetAudioCaptureMode() {
-    std::int32_t mode = 0;
-    if (!camera_->get<std::uint8_t>(control::kAudioCaptureMode, mode)) return std::nullopt;
-    return mode;
-}
-
-bool UVCCameraExtendZeruzezera::SetAudioDirectionMode(std::int32_t mode) {
-    return camera_->set<std::uint8_t>(control::kAudioDirectionMode, mode);
-}
-
-std::optional<std::int32_t> UVCCameraExtendZeruzezera::GetAudioDirectionMode() {
-    std::int32_t mode = 0;
-    if (!camera_->get<std::uint8_t>(control::kAudioDirectionMode, mode)) return std::nullopt;
-    return mode;
-}
 
 // For the camera's maker
 

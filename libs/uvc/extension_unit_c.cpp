@@ -70,14 +70,6 @@ bool UVCCameraExtendZeruzezera::GetPresetInfo(UVCPresetInfo& info) {
     return true;
 }
 
-bool UVCCameraExtendZeruzezera::GetCurrentPresetId(std::int32_t& id) {
-    return camera_->get<std::uint8_t>(control::kCurrentPreset, id);
-}
-
-bool UVCCameraExtendZeruzezera::SetCurrentPresetId(std::int32_t id) {
-    return camera_->set<std::uint8_t>(control::kCurrentPreset, id);
-}
-
 // Tracking area
 
 bool UVCCameraExtendZeruzezera::GetTrackAreaInfo(UVCTrackAreaInfo& info) {
@@ -142,14 +134,6 @@ bool UVCCameraExtendZeruzezera::SetPresetRecordByte2(const UVCPresetInfo& info) 
     putPosition(payload, kRecordLayout, info);
     return camera_->write(HasNewPresetControls() ? control::kPresetPosition : control::kPresetPositionOld,
                           payload);
-}
-
-bool UVCCameraExtendZeruzezera::SetPresetValueC4(std::int32_t value) {
-    return camera_->set<std::uint8_t>(control::kValueC4, value);
-}
-
-bool UVCCameraExtendZeruzezera::GetPresetValueC4(std::int32_t& value) {
-    return camera_->get<std::uint8_t>(control::kValueC4, value);
 }
 
 bool UVCCameraExtendZeruzezera::SetPresetValueC5(std::int32_t value) {

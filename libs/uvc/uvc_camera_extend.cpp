@@ -32,6 +32,20 @@ std::uint16_t UVCCameraExtendZeruzezera::GetProductId() const {
     return info_.pid;
 }
 
+static constexpr std::uint32_t lowBytes(int count) {
+    return ~0U >> (32 - 8 * count);
+}
+
+bool UVCCameraExtendZeruzezera::GetNumber(Control control, int bytes, std::int32_t& value) {
+    const auto reply = camera_->read(control);
+    if (reply) value = static_cast<std::int32_t>(reply->get<std::uint32_t>(0) & lowBytes(bytes));
+    return reply.has_value();
+}
+
+bool UVCCameraExtendZeruzezera::SetNumber(Control control, int bytes, std::int32_t value) {
+    return camera_->write(control, Payload{}.put(0, static_cast<std::uint32_t>(value) & lowBytes(bytes)));
+}
+
 void UVCCameraExtendZeruzezera::SwitchUsbClass(bool simple_class) {
     if (simple_class) {
         SwitchToSimpleClassMode();

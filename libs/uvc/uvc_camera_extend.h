@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "uvc/camera_records.h"
+#include "uvc/controls.h"
 
 namespace platform {
 class VideoStream;
@@ -60,6 +61,16 @@ enum class ExtendFunc : int {
     HostVolume = 15,
 };
 
+/// The getter and the setter of a command that is one number. It needs no more than this: its unit and
+/// selector, and in how many bytes the number travels.
+#define CAMERA_NUMBER(name, unit, selector, bytes)                       \
+    bool Get##name(std::int32_t& value) {                                \
+        return GetNumber({Control::Unit::unit, selector}, bytes, value); \
+    }                                                                    \
+    bool Set##name(std::int32_t value) {                                 \
+        return SetNumber({Control::Unit::unit, selector}, bytes, value); \
+    }
+
 /// The vendor's own commands of one camera, and its vendor USB mode. Every bool tells whether the operation
 /// succeeded; results are written only then. Any thread may call, but operations that read, change and write
 /// back a value don't exclude each other. A camera that doesn't answer is a failure, after two seconds at
@@ -103,18 +114,14 @@ public:
     bool GetPrivacyMode(std::int32_t& value, bool& on);
     bool SetSmartWhiteboardMode(std::int32_t value);
     bool GetWhiteboardStatus(std::int32_t& status);
-    bool SetDefaultTrackMode(std::int32_t mode);
-    bool GetDefaultTrackMode(std::int32_t& mode);
-    bool SetHorizontalCorrection(std::int32_t value);
-    bool GetHorizontalCorrection(bool& on);
+    CAMERA_NUMBER(DefaultTrackMode, B, 26, 1)
+    CAMERA_NUMBER(HorizontalCorrection, B, 28, 1)
     bool SwitchPhotoMode(bool& was_on);
     bool ExitPhotoMode();
 
     // Tracking and gestures
-    bool SetCompositionType(std::int32_t type);
-    bool GetCompositionType(std::int32_t& type);
-    bool SetTrackingSpeed(std::int32_t speed);
-    bool GetTrackingSpeed(std::int32_t& speed);
+    CAMERA_NUMBER(CompositionType, A, 19, 1)
+    CAMERA_NUMBER(TrackingSpeed, A, 18, 1)
     bool SetGestureEnabled(int gesture, bool on);
     bool GetGestureStatus(std::map<int, bool>& status);
     bool SelectTrackObject(const UVCRect& rect);
@@ -148,8 +155,7 @@ public:
     // Picture
     bool SetExposureCompensation(float ev);
     bool GetExposureCompensation(float& ev);
-    bool SetIso(std::int32_t iso);
-    bool GetIso(std::int32_t& iso);
+    CAMERA_NUMBER(Iso, A, 25, 2)
     bool SetAutoExposure(bool automatic);
     bool GetAutoExposure(bool& automatic);
     bool SetCurveData(const UVCCurveData& curve);
@@ -163,31 +169,25 @@ public:
     bool RemoveImageTemplate(std::int32_t id);
 
     // Sound
-    bool SetAudioDenoise(std::int32_t value);
-    bool GetAudioDenoise(bool& on);
-    bool SetAudioCaptureMode(std::int32_t mode);
-    std::optional<std::int32_t> GetAudioCaptureMode();
-    bool SetAudioDirectionMode(std::int32_t mode);
-    std::optional<std::int32_t> GetAudioDirectionMode();
+    CAMERA_NUMBER(AudioDenoise, A, 7, 1)
+    CAMERA_NUMBER(AudioCaptureMode, B, 20, 1)
+    CAMERA_NUMBER(AudioDirectionMode, B, 31, 1)
 
     // Presets
     bool GetPresetSlotCount(std::int32_t& count);
     bool GetPresetInfo(UVCPresetInfo& info);  ///< Of the slot that `info.index` names.
     bool SetPresetInfo(const UVCPresetInfo& info);
-    bool GetCurrentPresetId(std::int32_t& id);
-    bool SetCurrentPresetId(std::int32_t id);
+    CAMERA_NUMBER(CurrentPresetId, C, 27, 1)
     bool SetPresetRecord(const UVCPresetRecord& record);
     bool GetPresetRecord(UVCPresetRecord& record);  ///< Of the slot that `record.index` names.
     bool SetPresetRecordByte(std::int32_t value);
     bool SetPresetRecordByte2(const UVCPresetInfo& info);
-    bool SetPresetValueC4(std::int32_t value);
-    bool GetPresetValueC4(std::int32_t& value);
+    CAMERA_NUMBER(PresetValueC4, C, 4, 1)
     bool SetPresetValueC5(std::int32_t value);
 
     // Records that the camera keeps for the program
     bool TransferCameraData(std::vector<std::string>& records);
-    bool GetUDiskOpenCount(std::int32_t& count);
-    bool SetUDiskOpenCount(std::int32_t count);
+    CAMERA_NUMBER(UDiskOpenCount, B, 29, 4)
 
     // Kept for the camera's maker; the program calls none of them
     bool SetValueA1();
@@ -229,6 +229,8 @@ public:
     bool StopAudioRecord();
 
 private:
+    bool GetNumber(Control control, int bytes, std::int32_t& value);
+    bool SetNumber(Control control, int bytes, std::int32_t value);
     bool SwitchUsbMode(std::uint8_t mode);
     bool HasFineExposureSteps();
     bool HasNewPresetControls();
@@ -242,5 +244,7 @@ private:
     std::unique_ptr<platform::VideoStream> capture_;
     std::unique_ptr<AudioRecorder> recorder_;
 };
+
+#undef CAMERA_NUMBER
 
 }  // namespace uvc

@@ -1,3 +1,6 @@
+#include <cmath>
+#include <set>
+
 #include "connected_camera.h"
 #include "platform/system/clock.h"
 
@@ -181,6 +184,36 @@ void goThrough(std::span<const Setter> setters, const char* product) {
 TEST(CameraSettings, AreThoseThatTheCameraAccepts) {
     goThrough(kSetters, "4c04");
     goThrough(kSettersOfThirdGeneration, "4c06");
+}
+
+/// Tells what a new setting still lacks.
+TEST(CameraSettings, EachIsKeptByTheCameraWithinItsLimits) {
+    const auto another = [](const SettingRow& row, const Reading& now) {
+        if (row.unit == SettingRow::Switch) return now.value == 0 ? 1.0 : 0.0;
+        if (row.unit == SettingRow::Level) return 0.25;
+        EXPECT_LT(now.least, now.most) << "a number needs limits";
+        const double middle = std::floor((now.least + now.most) / 2);
+        return middle != now.value ? middle : now.least;
+    };
+    std::set<CameraSetting> kept;
+    for (const char* product : {"4c04", "4c06"}) {
+        ConnectedCamera camera(product, {}, kNoReports);
+        for (const SettingRow& row : settingRows()) {
+            SCOPED_TRACE(row.name);
+            if (!row.access.read || (row.needs && !camera->can(*row.needs))) continue;
+            const double value = another(row, camera->settings().told(row.setting));
+            camera.told();
+            camera->settings().set(row.setting, value);
+            camera.settle();
+            EXPECT_TRUE(!row.changed || camera.told().contains(row.changed)) << "no signal " << row.changed;
+            CameraAnswers answers(camera->link());
+            const std::optional<Reading> after = row.read(answers);
+            ASSERT_TRUE(after) << "the simulated camera doesn't know it";
+            EXPECT_NEAR(after->value, value, 0.01);
+            kept.insert(row.setting);
+        }
+    }
+    EXPECT_EQ(kept.size() + 1, settingRows().size()) << "only privacy is told by the report";
 }
 
 TEST(CameraSettings, StayLocalWhereTheModelHasNone) {

@@ -374,7 +374,7 @@ TEST_F(CommandBytes, WithoutCameraNothingSucceeds) {
     EXPECT_TRUE(standard_.GetZoomRange(range));
     EXPECT_FALSE(standard_.GetFocusRange(range));
     EXPECT_FALSE(extend_.ExitPhotoMode());
-    EXPECT_FALSE(extend_.GetAudioCaptureMode());
+    EXPECT_FALSE(extend_.GetAudioCaptureMode(speed));
     EXPECT_EQ(extend_.GetProductId(), kGimbal3);
 }
 

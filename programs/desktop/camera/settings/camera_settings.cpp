@@ -8,7 +8,6 @@
 
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/common/log.h"
-#include "uvc/last_request.h"
 
 namespace Webcam {
 namespace {
@@ -34,10 +33,7 @@ bool isOutside(const SettingRow& row, const Reading& limits, double value) {
 CameraSettings::CameraSettings(const CameraLink& link, CameraMonitor& monitor)
     : CameraPart(link), monitor_(monitor) {
     for (const SettingRow& row : settingRows())
-        states_.push_back({.value = row.factory.value_or(0)});
-    // Their values are places in a list, also when the camera hasn't told them.
-    at(CameraSetting::Iso).camera.most = isoValues().size() - 1.0;
-    at(CameraSetting::Shutter).camera.most = shutterSpeeds().size() - 1.0;
+        states_.push_back({row.factory.value_or(0), {0, row.limits.least, row.limits.most}});
 }
 
 bool CameraSettings::isTold(const SettingRow& row) const {
@@ -51,17 +47,15 @@ bool CameraSettings::Init() {
     CameraAnswers camera(link_);
     for (const SettingRow& row : settingRows()) {
         State& state = at(row.setting);
-        const uvc::LastRequest last;
         if (!isTold(row)) {
             state.value = 0;
-        } else if (const std::optional<Reading> reading = row.access.read(camera)) {
+        } else if (const std::optional<Reading> reading = row.read(camera)) {
             state.camera = *reading;
             state.value = reading->value;
             LOG_I() << "init " << row.name << ": " << state.value;
         } else {
             LOG_E() << "failed to get " << row.name;
-            // That a model or an older firmware doesn't have it is no failure.
-            complete &= last.wasInVain() || row.has(SettingRow::NotInAllCameras);
+            complete &= !row.access.inAllCameras;
         }
     }
     const auto sendAgain = [this](CameraSetting setting) {
@@ -194,9 +188,9 @@ void CameraSettings::readAgain(const std::vector<CameraSetting>& settings, Asker
         const SettingRow& row = rowOf(setting);
         const bool automatic = setting == CameraSetting::ManualFocus && on(CameraSetting::AutoFocus);
         if (automatic || !isTold(row)) continue;
-        series.steps.push_back({row.name, [question, read = row.access.read, i = asked.size()] {
+        series.steps.push_back({row.name, [question, &row, i = asked.size()] {
                                     std::optional<Reading>& reading = question->readings[i];
-                                    reading = read(question->camera);
+                                    reading = row.read(question->camera);
                                     if (!reading) question->camera.forget();
                                     return reading.has_value();
                                 }});

@@ -53,6 +53,8 @@ enum class CameraSetting {
     LowResolution,
     StartupParameters,
     ForbiddenArea,
+
+    Count  ///< No setting: it stays at the end.
 };
 
 /// A setting as the camera tells it.
@@ -86,10 +88,12 @@ private:
 };
 
 struct SettingRow {
+    /// A camera may lack the setting, unless it says otherwise.
     struct Access {
         std::optional<Reading> (*read)(CameraAnswers& camera) = nullptr;
         /// With what the camera last told of the setting. False when it refuses.
         bool (*send)(const CameraLink& link, double value, const Reading& known) = nullptr;
+        bool inAllCameras = false;  ///< One that doesn't tell it hasn't come up well.
     };
     /// How the value is told to others. A level goes from 0 to 1 here, and in per cent elsewhere.
     enum Unit { Switch, Number, Level, Decimal };
@@ -106,8 +110,7 @@ struct SettingRow {
         AdjustsPicture = 1 << 6,
         AskingAdjusts = 1 << 7,  ///< Even when nothing changes.
 
-        NotInAllCameras = 1 << 8,
-        KeptByFirstModel = 1 << 9,  ///< Its reset leaves the setting alone.
+        KeptByFirstModel = 1 << 8,  ///< Its reset leaves the setting alone.
     };
     /// In the basic block of usage events, where a switch is "off" or "on" unless it has words of its own.
     struct Statistics {
@@ -120,18 +123,26 @@ struct SettingRow {
         const char* field = nullptr;      ///< In the description of a camera.
     };
 
+    /// What a number can be. Nothing else is sent.
+    struct Limits {
+        double least = 0;
+        double most = 0;
+    };
+
     CameraSetting setting;
-    const char* name;     ///< For the log.
-    const char* changed;  ///< The signal of CameraKorva.
+    const char* name;               ///< For the log.
+    const char* changed = nullptr;  ///< The signal of CameraKorva.
     Access access;
-    Unit unit;
-    unsigned traits;
-    std::optional<double> factory;
-    unsigned flags;  ///< Its bits in the camera's report of what has changed.
-    Statistics statistics;
-    Phone phone;
+    Unit unit = Switch;
+    Limits limits = {};  ///< Unless the camera tells them.
+    unsigned traits = 0;
+    std::optional<double> factory = {};  ///< Without it, a reset leaves the setting alone.
+    unsigned flags = 0;                  ///< Its bits in the camera's report of what has changed.
+    Statistics statistics = {};
+    Phone phone = {};
     std::optional<Capability> needs = {};  ///< Other cameras aren't asked for it.
 
+    [[nodiscard]] std::optional<Reading> read(CameraAnswers& camera) const;
     [[nodiscard]] bool has(Trait trait) const { return (traits & trait) != 0; }
 };
 

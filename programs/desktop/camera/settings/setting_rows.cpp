@@ -38,12 +38,6 @@ std::optional<Reading> ask(const CameraLink& link, bool (Camera::*get)(T&)) {
     }
 }
 
-template <class Camera>
-std::optional<Reading> ask(const CameraLink& link, std::optional<std::int32_t> (Camera::*get)()) {
-    const std::optional<std::int32_t> answer = (handle<Camera>(link).*get)();
-    return answer ? std::optional(Reading{.value = 1.0 * *answer}) : std::nullopt;
-}
-
 template <class Camera, class T>
 bool tell(const CameraLink& link, bool (Camera::*set)(T), double value) {
     return (handle<Camera>(link).*set)(static_cast<T>(value));
@@ -62,23 +56,31 @@ bool write(const CameraLink& link, double value, const Reading&) {
 template <auto get, auto set>
 constexpr Access control{read<get>, write<set>};
 
+constexpr bool kInAllCameras = true;
+template <auto get, auto set>
+constexpr Access standard{read<get>, write<set>, kInAllCameras};
+
 template <ExtendFunc function>
 constexpr Access switchOf{[](CameraAnswers& camera) { return camera.function(function); },
                           [](const CameraLink& link, double on, const Reading&) {
                               return link.vendor->SetExtendFuncStatus(function, on != 0);
-                          }};
+                          },
+                          kInAllCameras};
 
 template <int number>
 constexpr Access gesture{[](CameraAnswers& camera) { return camera.gesture(number); },
                          [](const CameraLink& link, double on, const Reading&) {
                              return link.vendor->SetGestureEnabled(number, on != 0);
-                         }};
+                         },
+                         kInAllCameras};
 
 /// A model without it leaves the value to the program.
 template <const Access& access, Capability capability>
-constexpr Access ifAble{access.read, [](const CameraLink& link, double value, const Reading& known) {
+constexpr Access ifAble{access.read,
+                        [](const CameraLink& link, double value, const Reading& known) {
                             return !link.can(capability) || access.send(link, value, known);
-                        }};
+                        },
+                        access.inAllCameras};
 
 std::optional<Reading> asLevel(std::optional<Reading> range) {
     if (!range) return std::nullopt;
@@ -94,7 +96,8 @@ constexpr Access level{
     [](const CameraLink& link, double value, const Reading& known) {
         const std::optional<Reading> range = known.most > known.least ? known : ask(link, getRange);
         return range && tell(link, set, std::ceil(range->least + (range->most - range->least) * value - 0.5));
-    }};
+    },
+    kInAllCameras};
 
 // Settings that are chosen from a list
 
@@ -108,7 +111,7 @@ std::optional<Reading> placeIn(std::span<const int> list, std::optional<Reading>
         for (std::size_t i = 1; i < list.size(); ++i)
             if (std::abs(list[i] - value->value) <= std::abs(list[best] - value->value)) best = i;
     }
-    return Reading{.value = 1.0 * best, .least = 0, .most = list.size() - 1.0};
+    return Reading{.value = 1.0 * best};
 }
 
 std::optional<Reading> readIso(CameraAnswers& camera) {
@@ -135,12 +138,6 @@ bool sendAutoExposure(const CameraLink& link, double on, const Reading&) {
         if (const auto shutter = readShutter(camera)) sendShutter(link, shutter->value, *shutter);
     }
     return link.vendor->SetAutoExposure(on != 0);
-}
-
-std::optional<Reading> readCompensation(CameraAnswers& camera) {
-    auto ev = ask(camera.link(), &Vendor::GetExposureCompensation);
-    if (ev) *ev = {.value = ev->value, .least = -3, .most = 3};
-    return ev;
 }
 
 std::optional<Reading> readWhiteBalance(CameraAnswers& camera) {
@@ -172,7 +169,7 @@ std::optional<Reading> readComposition(CameraAnswers& camera) {
 /// In degrees; the camera counts tenths.
 std::optional<Reading> readRoll(CameraAnswers& camera) {
     auto roll = ask(camera.link(), &Standard::GetRoll);
-    if (roll) *roll = {.value = roll->value / 10, .least = -10, .most = 10};
+    if (roll) roll->value /= 10;
     return roll;
 }
 bool sendRoll(const CameraLink& link, double degrees, const Reading&) {
@@ -195,140 +192,193 @@ using enum SettingRow::Trait;
 constexpr unsigned kPicture = UserLeavesPreset | CameraLeavesPreset | AdjustsPicture;
 constexpr unsigned kLevel = kPicture | AskingLeavesPreset;
 constexpr unsigned kFocus = UserLeavesPreset | CameraLeavesPreset | AdjustsCamera;
-constexpr unsigned kSound = UserLeavesPreset | NotInAllCameras;
-constexpr std::nullopt_t kStays = std::nullopt;  ///< A reset doesn't touch it.
 
 constexpr SettingRow kRows[] = {
     // clang-format off
-    {AutoWhiteBalance, "auto white balance", "autoWhiteBalanceChanged",
-     control<&Standard::GetAutoWhiteBalance, &Standard::SetAutoWhiteBalance>,
-     Switch, kPicture | SentAlways, 1, flag(0), {"set_temperature", kManualAuto},
-     {"PARAM_AUTO_WHITEBALANCE", "autoWhiteBalance"}},
-    {WhiteBalance, "white balance", "whiteBalanceChanged",
-     {readWhiteBalance, write<&Standard::SetWhiteBalance>},
-     Number, kPicture | SentAlways, kStays, flag(0), {}, {"PARAM_WHITE_BALANCE_TEMP", "whiteBalanceValue"}},
-    {AutoExposure, "auto exposure", "autoExposureChanged", {read<&Vendor::GetAutoExposure>, sendAutoExposure},
-     Switch, kPicture, 1, flag(7), {"set_exposure", kManualAuto}, {"PARAM_AUTO_EXPOSURE", "autoExposure"}},
-    {Compensation, "compensation", "compensationChanged",
-     {readCompensation, write<&Vendor::SetExposureCompensation>},
-     Decimal, kLevel | NotInAllCameras, 0, flag(5), {},
-     {"PARAM_EXPOSURE_COMPENSATION", "exposureCompensation"}},
-    {Iso, "iso", "isoChanged", {readIso, sendIso},
-     Number, kPicture | SentAlways | NotInAllCameras, kStays, flag(6), {}, {"PARAM_ISO_VALUE", "isoValue"}},
-    {Shutter, "shutter", "shutterChanged", {readShutter, sendShutter},
-     Number, kPicture | SentAlways | NotInAllCameras, kStays, 0, {}, {"PARAM_SHUTTER_VALUE", "shutterValue"}},
-    {Brightness, "brightness", "brightnessChanged",
-     level<&Standard::GetBrightnessRange, &Standard::SetBrightness>,
-     Level, kLevel, 0.5, flag(1), {"set_brightness"}, {"PARAM_BRIGHTNESS", "brightness"}},
-    {Contrast, "contrast", "contrastChanged", level<&Standard::GetContrastRange, &Standard::SetContrast>,
-     Level, kLevel, 0.5, flag(2), {"set_contrast"}, {"PARAM_CONTRAST", "contrast"}},
-    {Saturation, "saturation", "saturationChanged",
-     level<&Standard::GetSaturationRange, &Standard::SetSaturation>,
-     Level, kLevel, 0.5, flag(3), {"set_saturation"}, {"PARAM_SATURATION", "satutation"}},
-    {Sharpness, "sharpening_level", "sharpeningLevelChanged",
-     level<&Standard::GetSharpnessRange, &Standard::SetSharpness>,
-     Level, kLevel, 0.5, flag(4), {"set_sharpness"}, {"PARAM_SHARPNESS", "sharpening"}},
-    {AutoFocus, "AF", "autoFocusCheckStateChanged",
-     control<&Standard::GetAutoFocus, &Standard::EnableAutoFocus>,
-     Switch, kFocus, 1, flag(10), {"set_focus", kManualAuto}, {"PARAM_AUTO_FOCUS", "enableAutoFocus"}},
-    {ManualFocus, "Manual Focus", "manualFocusValueChanged",
-     control<&Standard::GetFocusRange, &Standard::SetFocus>,
-     Number, kFocus, kStays, flag(11), {}, {"PARAM_MANUAL_FOCUS_VALUE", "maualFocus"}},
-    {AutoTracking, "enable_auto_tracking", "enableAutoTrackingChanged", switchOf<ExtendFunc::AutoTracking>,
-     Switch, AdjustsCamera | KeptByFirstModel, 0, 0, {"set_gimbal_auto_tracking"},
-     {"PARAM_AUTO_TRACK", "enableAutoTrack"}},
-    {HorizontalCorrection, "horizontal correction", "horizontalCorrectionCheckStateChanged",
-     ifAble<control<&Vendor::GetHorizontalCorrection, &Vendor::SetHorizontalCorrection>, Capability::HorizontalCorrection>,
-     Switch, AdjustsCamera | KeptByFirstModel | NotInAllCameras, 0, flag(26), {"set_horizontal_lock"}, {},
-     Capability::ExtendedSettings},
-    {SingleTapTracking, "enable_single_tap_tracking", "enableSingleTapTrackingChanged",
-     switchOf<ExtendFunc::SingleTapTracking>,
-     Switch, AdjustsCamera | KeptByFirstModel, 1, 0, {},
-     {"PARAM_SINGLE_TAPTRACKING", "enableSingleTapTracking"}},
-    {UltimatePrivacy, "ExtremePrivacy", "ultiPrivacyModeChanged", switchOf<ExtendFunc::UltimatePrivacy>,
-     Switch, AdjustsCamera | KeptByFirstModel, 0, flag(24), {"set_microphone_off"},
-     {"PARAM_PRIVACY_MODE", "enablePrivacyMode"}},
-    {AllGestures, "enable all gestures", "enableAllGesturesChanged", switchOf<ExtendFunc::AllGestures>,
-     Switch, AdjustsCamera, 1, flag(15), {"set_gesture"}, {"PARAM_GESTURE_TOTAL_SWITCH", "gestureEnabled"}},
-    {PalmGesture, "palm gesture", "useGesturePalmChanged", gesture<1>,
-     Switch, AdjustsCamera, 1, flag(12), {"set_gesture_auto_tracking"},
-     {"PARAM_GESTURE_PALM_SWITCH", "gesturePlamEnabled"}},
-    {LGesture, "L gesture", "useGestureLChanged", gesture<2>,
-     Switch, AdjustsCamera, 1, flag(12), {"set_gesture_scale_up"},
-     {"PARAM_GESTURE_L_SWITCH", "gestureLEnabled"}},
-    {VGesture, "V gesture", "useGestureVChanged", gesture<3>,
-     Switch, AdjustsCamera, 1, flag(12), {"set_gesture_whiteboard"},
-     {"PARAM_GESTURE_V_SWITCH", "gestureVEnabled"}},
-    {OkGesture, "OK gesture", "useGestureOKChanged", gesture<0>,
-     Switch, AdjustsCamera, 1, flag(12), {}, {"PARAM_GESTURE_OK_SWITCH", "gestureOkEnabled"}},
-    {RockGesture, "rock gesture", "useGestureRockChanged", gesture<4>,
-     Switch, AdjustsCamera | KeptByFirstModel, 1, flag(12), {},
-     {"PARAM_GESTURE_ROCK_SWITCH", "gestureRockEnabled"}},
-    {AiZoom, "ai zoom", "aiZoomCheckedChanged", switchOf<ExtendFunc::AiZoom>,
-     Switch, AdjustsCamera | UserLeavesPreset | CameraLeavesPreset, 0, flag(13), {"set_smart_composition"},
-     {"PARAM_COMPOSITION_STYLE_SWITCH", "compositionStyleEnabled"}},
-    {Privacy, "Privacy", "privacyModeChanged", {nullptr, write<&Vendor::SetPrivacyMode>},
-     Switch, KeptByFirstModel, 0, 0, {}, {"PARAM_VIDEO_PRIVACY_MODE", "videoPrivacyMode"}},
-    {TrackingSpeed, "tracking speed", "trackingSpeedChanged",
-     control<&Vendor::GetTrackingSpeed, &Vendor::SetTrackingSpeed>,
-     Number, AdjustsCamera | CameraLeavesPreset | NotInAllCameras, 1, flag(14),
-     {"set_tracking_speed", kSpeeds}, {"PARAM_TRACK_SPEED", "trackSpeed"}},
-    {AntiFlash, "power line frequency", "antiFlashChanged", {readAntiFlash, sendAntiFlash},
-     Number, AdjustsCamera | CameraLeavesPreset | NotInAllCameras, 0, flag(8),
-     {"set_anti_flicker", kFrequencies}, {"PARAM_AUTI_FLICK", "antiFlicker"}},
-    {Denoise, "audio denoise", "audioDenoiseChanged",
-     control<&Vendor::GetAudioDenoise, &Vendor::SetAudioDenoise>,
-     Switch, NotInAllCameras, 1, 0, {}, {}},
-    {CaptureMode, "audio capture mode", "audioCaptureModeChanged",
-     control<&Vendor::GetAudioCaptureMode, &Vendor::SetAudioCaptureMode>,
-     Number, kSound | KeptByFirstModel, 1, flag(16) | flag(30), {},
-     {"PARAM_AUDIO_CAPTURE_MODE", "audioCaptureMode"}, Capability::AudioCaptureMode},
-    {DirectionMode, "audio direction mode", "audioDirectionModeChanged",
-     control<&Vendor::GetAudioDirectionMode, &Vendor::SetAudioDirectionMode>,
-     Number, kSound, kStays, flag(29), {}, {"PARAM_AUDIO_MODE", "audioDirectionMode"}, Capability::SoundWall},
-    {Composition, "composition style", "compositionTypeChanged",
-     {readComposition, write<&Vendor::SetCompositionType>},
-     Number, AdjustsCamera | UserLeavesPreset | CameraLeavesPreset | AskingLeavesPreset | NotInAllCameras, 1,
-     flag(13), {}, {"PARAM_COMPOSITION_STYLE", "compositionStyle"}},
-    {Hdr, "HDR", "hdrCheckedStateChanged", switchOf<ExtendFunc::Hdr>,
-     Switch, AdjustsCamera | UserLeavesPreset, 0, flag(20), {"set_hdr"}, {"PARAM_HDR", "hdr"}},
-    {Mirror, "mirror", "mirrorCheckedChanged", switchOf<ExtendFunc::Mirror>,
-     Switch, AdjustsCamera, 0, flag(9), {"set_horizontal_mirror"},
-     {"PARAM_MIRROR_HOR", "horizontallyMirror"}},
-    {VerticalMirror, "vertical mirror", "verticallyMirrorCheckedChanged",
-     switchOf<ExtendFunc::VerticalMirror>,
-     Switch, AdjustsCamera | KeptByFirstModel, 0, flag(17), {"set_vertical_mirror"},
-     {"PARAM_MIRROR_VER", "verticallyMirror"}},
-    {ForcedVertical, "forced vertical", "forcedVerticalChanged", switchOf<ExtendFunc::ForcedVertical>,
-     Switch, AdjustsCamera | ToldAlways | AskingAdjusts, 0, 0, {},
-     {"PARAM_VER_SCREEN_LOCK", "verScreenLock"}},
-    {SmartAdjustment, "smart Adjustment", "smartAdjustmentCheckStateChanged",
-     ifAble<switchOf<ExtendFunc::SmartAdjustment>, Capability::SmartAdjustment>,
-     Switch, AdjustsCamera, 0, 0, {"set_smart_adjustment"}, {"PARAM_SMART_ADJUST", "enableSmartAdjust"}},
-    {Roll, "roll value", "rollChanged", {readRoll, sendRoll},
-     Decimal, AdjustsCamera, 0, 0, {}, {"PARAM_FINE_TUNING", "funeTuningValue"}},
-    {VerticalMode, "vertical mode", "verticalModeChanged", switchOf<ExtendFunc::VerticalMode>,
-     Switch, AdjustsCamera | ToldAlways | AskingAdjusts, 0, flag(18), {"set_portrait_spec"},
-     {"PARAM_VERTICAL_SCREEN", "enableVerticalScreen"}},
-    {LowResolution, "low resolution mode", "lowResolutionChanged", switchOf<ExtendFunc::LowResolution>,
-     Switch, AdjustsCamera | AskingAdjusts | KeptByFirstModel, 0, flag(19), {"set_low_resolution_spec"},
-     {"PARAM_LOWER_RES", "enableLowerRes"}},
-    {StartupParameters, "startup params", "enableStartupParamsChanged",
-     switchOf<ExtendFunc::StartupParameters>,
-     Switch, 0, kStays, 0, {}, {"PARAM_SAVE_IMAGEPARAM_PRESET"}},
-    {ForbiddenArea, "track forbidden area", nullptr, switchOf<ExtendFunc::TrackForbiddenArea>,
-     Switch, 0, kStays, 0, {"set_notracking_zone"}, {}},
+    {.setting = AutoWhiteBalance, .name = "auto white balance", .changed = "autoWhiteBalanceChanged",
+     .access = standard<&Standard::GetAutoWhiteBalance, &Standard::SetAutoWhiteBalance>,
+     .traits = kPicture | SentAlways, .factory = 1, .flags = flag(0),
+     .statistics = {"set_temperature", kManualAuto},
+     .phone = {"PARAM_AUTO_WHITEBALANCE", "autoWhiteBalance"}},
+    {.setting = WhiteBalance, .name = "white balance", .changed = "whiteBalanceChanged",
+     .access = {readWhiteBalance, write<&Standard::SetWhiteBalance>, kInAllCameras}, .unit = Number,
+     .traits = kPicture | SentAlways, .flags = flag(0),
+     .phone = {"PARAM_WHITE_BALANCE_TEMP", "whiteBalanceValue"}},
+    {.setting = AutoExposure, .name = "auto exposure", .changed = "autoExposureChanged",
+     .access = {read<&Vendor::GetAutoExposure>, sendAutoExposure, kInAllCameras},
+     .traits = kPicture, .factory = 1, .flags = flag(7),
+     .statistics = {"set_exposure", kManualAuto}, .phone = {"PARAM_AUTO_EXPOSURE", "autoExposure"}},
+    {.setting = Compensation, .name = "compensation", .changed = "compensationChanged",
+     .access = control<&Vendor::GetExposureCompensation, &Vendor::SetExposureCompensation>, .unit = Decimal,
+     .limits = {-3, 3},
+     .traits = kLevel, .factory = 0, .flags = flag(5),
+     .phone = {"PARAM_EXPOSURE_COMPENSATION", "exposureCompensation"}},
+    {.setting = Iso, .name = "iso", .changed = "isoChanged",
+     .access = {readIso, sendIso}, .unit = Number, .limits = {0, kIsoValues.size() - 1.0},
+     .traits = kPicture | SentAlways, .flags = flag(6),
+     .phone = {"PARAM_ISO_VALUE", "isoValue"}},
+    {.setting = Shutter, .name = "shutter", .changed = "shutterChanged",
+     .access = {readShutter, sendShutter}, .unit = Number, .limits = {0, kShutterSpeeds.size() - 1.0},
+     .traits = kPicture | SentAlways,
+     .phone = {"PARAM_SHUTTER_VALUE", "shutterValue"}},
+    {.setting = Brightness, .name = "brightness", .changed = "brightnessChanged",
+     .access = level<&Standard::GetBrightnessRange, &Standard::SetBrightness>, .unit = Level,
+     .traits = kLevel, .factory = 0.5, .flags = flag(1),
+     .statistics = {"set_brightness"}, .phone = {"PARAM_BRIGHTNESS", "brightness"}},
+    {.setting = Contrast, .name = "contrast", .changed = "contrastChanged",
+     .access = level<&Standard::GetContrastRange, &Standard::SetContrast>, .unit = Level,
+     .traits = kLevel, .factory = 0.5, .flags = flag(2),
+     .statistics = {"set_contrast"}, .phone = {"PARAM_CONTRAST", "contrast"}},
+    {.setting = Saturation, .name = "saturation", .changed = "saturationChanged",
+     .access = level<&Standard::GetSaturationRange, &Standard::SetSaturation>, .unit = Level,
+     .traits = kLevel, .factory = 0.5, .flags = flag(3),
+     .statistics = {"set_saturation"}, .phone = {"PARAM_SATURATION", "satutation"}},
+    {.setting = Sharpness, .name = "sharpening_level", .changed = "sharpeningLevelChanged",
+     .access = level<&Standard::GetSharpnessRange, &Standard::SetSharpness>, .unit = Level,
+     .traits = kLevel, .factory = 0.5, .flags = flag(4),
+     .statistics = {"set_sharpness"}, .phone = {"PARAM_SHARPNESS", "sharpening"}},
+    {.setting = AutoFocus, .name = "AF", .changed = "autoFocusCheckStateChanged",
+     .access = standard<&Standard::GetAutoFocus, &Standard::EnableAutoFocus>,
+     .traits = kFocus, .factory = 1, .flags = flag(10),
+     .statistics = {"set_focus", kManualAuto}, .phone = {"PARAM_AUTO_FOCUS", "enableAutoFocus"}},
+    {.setting = ManualFocus, .name = "Manual Focus", .changed = "manualFocusValueChanged",
+     .access = standard<&Standard::GetFocusRange, &Standard::SetFocus>, .unit = Number,
+     .traits = kFocus, .flags = flag(11),
+     .phone = {"PARAM_MANUAL_FOCUS_VALUE", "maualFocus"}},
+    {.setting = AutoTracking, .name = "enable_auto_tracking", .changed = "enableAutoTrackingChanged",
+     .access = switchOf<ExtendFunc::AutoTracking>,
+     .traits = AdjustsCamera | KeptByFirstModel, .factory = 0,
+     .statistics = {"set_gimbal_auto_tracking"}, .phone = {"PARAM_AUTO_TRACK", "enableAutoTrack"}},
+    {.setting = HorizontalCorrection, .name = "horizontal correction",
+     .changed = "horizontalCorrectionCheckStateChanged",
+     .access = ifAble<control<&Vendor::GetHorizontalCorrection, &Vendor::SetHorizontalCorrection>, Capability::HorizontalCorrection>,
+     .traits = AdjustsCamera | KeptByFirstModel, .factory = 0, .flags = flag(26),
+     .statistics = {"set_horizontal_lock"}, .needs = Capability::ExtendedSettings},
+    {.setting = SingleTapTracking, .name = "enable_single_tap_tracking",
+     .changed = "enableSingleTapTrackingChanged",
+     .access = switchOf<ExtendFunc::SingleTapTracking>,
+     .traits = AdjustsCamera | KeptByFirstModel, .factory = 1,
+     .phone = {"PARAM_SINGLE_TAPTRACKING", "enableSingleTapTracking"}},
+    {.setting = UltimatePrivacy, .name = "ExtremePrivacy", .changed = "ultiPrivacyModeChanged",
+     .access = switchOf<ExtendFunc::UltimatePrivacy>,
+     .traits = AdjustsCamera | KeptByFirstModel, .factory = 0, .flags = flag(24),
+     .statistics = {"set_microphone_off"}, .phone = {"PARAM_PRIVACY_MODE", "enablePrivacyMode"}},
+    {.setting = AllGestures, .name = "enable all gestures", .changed = "enableAllGesturesChanged",
+     .access = switchOf<ExtendFunc::AllGestures>,
+     .traits = AdjustsCamera, .factory = 1, .flags = flag(15),
+     .statistics = {"set_gesture"}, .phone = {"PARAM_GESTURE_TOTAL_SWITCH", "gestureEnabled"}},
+    {.setting = PalmGesture, .name = "palm gesture", .changed = "useGesturePalmChanged",
+     .access = gesture<1>,
+     .traits = AdjustsCamera, .factory = 1, .flags = flag(12),
+     .statistics = {"set_gesture_auto_tracking"},
+     .phone = {"PARAM_GESTURE_PALM_SWITCH", "gesturePlamEnabled"}},
+    {.setting = LGesture, .name = "L gesture", .changed = "useGestureLChanged",
+     .access = gesture<2>,
+     .traits = AdjustsCamera, .factory = 1, .flags = flag(12),
+     .statistics = {"set_gesture_scale_up"}, .phone = {"PARAM_GESTURE_L_SWITCH", "gestureLEnabled"}},
+    {.setting = VGesture, .name = "V gesture", .changed = "useGestureVChanged",
+     .access = gesture<3>,
+     .traits = AdjustsCamera, .factory = 1, .flags = flag(12),
+     .statistics = {"set_gesture_whiteboard"}, .phone = {"PARAM_GESTURE_V_SWITCH", "gestureVEnabled"}},
+    {.setting = OkGesture, .name = "OK gesture", .changed = "useGestureOKChanged",
+     .access = gesture<0>,
+     .traits = AdjustsCamera, .factory = 1, .flags = flag(12),
+     .phone = {"PARAM_GESTURE_OK_SWITCH", "gestureOkEnabled"}},
+    {.setting = RockGesture, .name = "rock gesture", .changed = "useGestureRockChanged",
+     .access = gesture<4>,
+     .traits = AdjustsCamera | KeptByFirstModel, .factory = 1, .flags = flag(12),
+     .phone = {"PARAM_GESTURE_ROCK_SWITCH", "gestureRockEnabled"}},
+    {.setting = AiZoom, .name = "ai zoom", .changed = "aiZoomCheckedChanged",
+     .access = switchOf<ExtendFunc::AiZoom>,
+     .traits = AdjustsCamera | UserLeavesPreset | CameraLeavesPreset, .factory = 0, .flags = flag(13),
+     .statistics = {"set_smart_composition"},
+     .phone = {"PARAM_COMPOSITION_STYLE_SWITCH", "compositionStyleEnabled"}},
+    {.setting = Privacy, .name = "Privacy", .changed = "privacyModeChanged",
+     .access = {nullptr, write<&Vendor::SetPrivacyMode>},
+     .traits = KeptByFirstModel, .factory = 0,
+     .phone = {"PARAM_VIDEO_PRIVACY_MODE", "videoPrivacyMode"}},
+    {.setting = TrackingSpeed, .name = "tracking speed", .changed = "trackingSpeedChanged",
+     .access = control<&Vendor::GetTrackingSpeed, &Vendor::SetTrackingSpeed>, .unit = Number,
+     .limits = {0, 2},
+     .traits = AdjustsCamera | CameraLeavesPreset, .factory = 1, .flags = flag(14),
+     .statistics = {"set_tracking_speed", kSpeeds}, .phone = {"PARAM_TRACK_SPEED", "trackSpeed"}},
+    {.setting = AntiFlash, .name = "power line frequency", .changed = "antiFlashChanged",
+     .access = {readAntiFlash, sendAntiFlash}, .unit = Number, .limits = {0, 3},
+     .traits = AdjustsCamera | CameraLeavesPreset, .factory = 0, .flags = flag(8),
+     .statistics = {"set_anti_flicker", kFrequencies}, .phone = {"PARAM_AUTI_FLICK", "antiFlicker"}},
+    {.setting = Denoise, .name = "audio denoise", .changed = "audioDenoiseChanged",
+     .access = control<&Vendor::GetAudioDenoise, &Vendor::SetAudioDenoise>,
+     .factory = 1},
+    {.setting = CaptureMode, .name = "audio capture mode", .changed = "audioCaptureModeChanged",
+     .access = control<&Vendor::GetAudioCaptureMode, &Vendor::SetAudioCaptureMode>, .unit = Number,
+     .limits = {0, 2},
+     .traits = UserLeavesPreset | KeptByFirstModel, .factory = 1, .flags = flag(16) | flag(30),
+     .phone = {"PARAM_AUDIO_CAPTURE_MODE", "audioCaptureMode"}, .needs = Capability::AudioCaptureMode},
+    {.setting = DirectionMode, .name = "audio direction mode", .changed = "audioDirectionModeChanged",
+     .access = control<&Vendor::GetAudioDirectionMode, &Vendor::SetAudioDirectionMode>, .unit = Number,
+     .limits = {0, 3},
+     .traits = UserLeavesPreset, .flags = flag(29),
+     .phone = {"PARAM_AUDIO_MODE", "audioDirectionMode"}, .needs = Capability::SoundWall},
+    {.setting = Composition, .name = "composition style", .changed = "compositionTypeChanged",
+     .access = {readComposition, write<&Vendor::SetCompositionType>}, .unit = Number, .limits = {1, 3},
+     .traits = AdjustsCamera | UserLeavesPreset | CameraLeavesPreset | AskingLeavesPreset, .factory = 1,
+     .flags = flag(13),
+     .phone = {"PARAM_COMPOSITION_STYLE", "compositionStyle"}},
+    {.setting = Hdr, .name = "HDR", .changed = "hdrCheckedStateChanged",
+     .access = switchOf<ExtendFunc::Hdr>,
+     .traits = AdjustsCamera | UserLeavesPreset, .factory = 0, .flags = flag(20),
+     .statistics = {"set_hdr"}, .phone = {"PARAM_HDR", "hdr"}},
+    {.setting = Mirror, .name = "mirror", .changed = "mirrorCheckedChanged",
+     .access = switchOf<ExtendFunc::Mirror>,
+     .traits = AdjustsCamera, .factory = 0, .flags = flag(9),
+     .statistics = {"set_horizontal_mirror"}, .phone = {"PARAM_MIRROR_HOR", "horizontallyMirror"}},
+    {.setting = VerticalMirror, .name = "vertical mirror", .changed = "verticallyMirrorCheckedChanged",
+     .access = switchOf<ExtendFunc::VerticalMirror>,
+     .traits = AdjustsCamera | KeptByFirstModel, .factory = 0, .flags = flag(17),
+     .statistics = {"set_vertical_mirror"}, .phone = {"PARAM_MIRROR_VER", "verticallyMirror"}},
+    {.setting = ForcedVertical, .name = "forced vertical", .changed = "forcedVerticalChanged",
+     .access = switchOf<ExtendFunc::ForcedVertical>,
+     .traits = AdjustsCamera | ToldAlways | AskingAdjusts, .factory = 0,
+     .phone = {"PARAM_VER_SCREEN_LOCK", "verScreenLock"}},
+    {.setting = SmartAdjustment, .name = "smart Adjustment", .changed = "smartAdjustmentCheckStateChanged",
+     .access = ifAble<switchOf<ExtendFunc::SmartAdjustment>, Capability::SmartAdjustment>,
+     .traits = AdjustsCamera, .factory = 0,
+     .statistics = {"set_smart_adjustment"}, .phone = {"PARAM_SMART_ADJUST", "enableSmartAdjust"}},
+    {.setting = Roll, .name = "roll value", .changed = "rollChanged",
+     .access = {readRoll, sendRoll, kInAllCameras}, .unit = Decimal, .limits = {-10, 10},
+     .traits = AdjustsCamera, .factory = 0,
+     .phone = {"PARAM_FINE_TUNING", "funeTuningValue"}},
+    {.setting = VerticalMode, .name = "vertical mode", .changed = "verticalModeChanged",
+     .access = switchOf<ExtendFunc::VerticalMode>,
+     .traits = AdjustsCamera | ToldAlways | AskingAdjusts, .factory = 0, .flags = flag(18),
+     .statistics = {"set_portrait_spec"}, .phone = {"PARAM_VERTICAL_SCREEN", "enableVerticalScreen"}},
+    {.setting = LowResolution, .name = "low resolution mode", .changed = "lowResolutionChanged",
+     .access = switchOf<ExtendFunc::LowResolution>,
+     .traits = AdjustsCamera | AskingAdjusts | KeptByFirstModel, .factory = 0, .flags = flag(19),
+     .statistics = {"set_low_resolution_spec"}, .phone = {"PARAM_LOWER_RES", "enableLowerRes"}},
+    {.setting = StartupParameters, .name = "startup params", .changed = "enableStartupParamsChanged",
+     .access = switchOf<ExtendFunc::StartupParameters>,
+     .phone = {"PARAM_SAVE_IMAGEPARAM_PRESET"}},
+    {.setting = ForbiddenArea, .name = "track forbidden area",
+     .access = switchOf<ExtendFunc::TrackForbiddenArea>,
+     .statistics = {"set_notracking_zone"}},
     // clang-format on
 };
 
-constexpr bool inOrder() {
+constexpr bool allInOrder() {
     for (std::size_t i = 0; i < std::size(kRows); ++i)
         if (kRows[i].setting != static_cast<CameraSetting>(i)) return false;
-    return true;
+    return std::size(kRows) == static_cast<std::size_t>(Count);
 }
-static_assert(inOrder());
+static_assert(allInOrder(), "each setting has its row, in the order of their names");
 
 }  // namespace
+
+std::optional<Reading> SettingRow::read(CameraAnswers& camera) const {
+    std::optional<Reading> reading = access.read(camera);
+    if (reading && limits.least < limits.most) *reading = {reading->value, limits.least, limits.most};
+    return reading;
+}
 
 std::span<const SettingRow> settingRows() {
     return kRows;

@@ -16,16 +16,11 @@ int asInteger(const SettingRow& row, double value) {
 
 /// What is beyond the limits of a setting comes out as the nearest value within.
 double fromText(const SettingRow& row, const Reading& limits, const std::string& text) {
-    switch (row.unit) {
-        case SettingRow::Switch:
-            return value_text::toTruth(text) ? 1 : 0;
-        case SettingRow::Level:
-            return std::clamp(value_text::toInteger(text), 0, 100) / 100.0;
-        case SettingRow::Decimal:
-            return std::clamp(value_text::toNumber(text), limits.least, limits.most);
-        default:
-            return value_text::toInteger(text);
-    }
+    if (row.unit == SettingRow::Switch) return value_text::toTruth(text) ? 1 : 0;
+    if (row.unit == SettingRow::Level) return std::clamp(value_text::toInteger(text), 0, 100) / 100.0;
+    const double number =
+        row.unit == SettingRow::Decimal ? value_text::toNumber(text) : value_text::toInteger(text);
+    return limits.least < limits.most ? std::clamp(number, limits.least, limits.most) : number;
 }
 
 }  // namespace
