@@ -240,6 +240,10 @@ TEST_F(SmartWhiteboard, WithoutABoardTheUserPlacesTheCornersAndTheCameraGetsThem
     screenshot("whiteboard_none");
 
     app.click("adjustCorners");
+    surface().setProperty("adjustSmartWhite", false);
+    EXPECT_TRUE(surface().enableScanLine()) << "there is none to choose";
+    ASSERT_TRUE(eventually([&] { return count() == 0; }));
+    app.click("adjustCorners");
     app.drag("corner1", {-450, 20});
     EXPECT_TRUE(app.shows("misshapenNotice"));
     EXPECT_FALSE(app.item("useBoard").isEnabled());

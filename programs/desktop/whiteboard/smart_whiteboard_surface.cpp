@@ -174,10 +174,16 @@ void SmartWhiteboardSurface::selectSmartWhiteBoardTemplate(int i) {
 
 void SmartWhiteboardSurface::setAdjustSmartWhite(bool adjust) {
     if (adjust == adjustSmartWhite()) return;
-    enter(adjust ? Stage::Adjusting : Stage::Choosing);
-    if (!adjust) return;
-    closeVirtualSmartWhite();
-    report("frame");
+    if (adjust) {
+        enter(Stage::Adjusting);
+        closeVirtualSmartWhite();
+        report("frame");
+    } else if (smartWhiteCount() > 0) {
+        resetZoom();
+        selectSmartWhiteBoardTemplate(curUseID());
+    } else {
+        rescanWhiteBoard();
+    }
 }
 
 bool SmartWhiteboardSurface::landScreen() const {

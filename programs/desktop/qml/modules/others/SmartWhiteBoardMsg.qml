@@ -37,10 +37,10 @@ ToolbarPopup {
         editor.points = stored.length > 0 ? stored.map(point => Qt.point(point.x, point.y)) : defaultArea()
     }
     function cancelOrRescan() {
-        if (!adjusting || !found)
-            return SmartVideo.rescanWhiteBoard()
-        SmartVideo.resetZoom()
-        SmartVideo.selectSmartWhiteBoardTemplate(SmartVideo.curUseID)
+        if (adjusting)
+            SmartVideo.adjustSmartWhite = false
+        else
+            SmartVideo.rescanWhiteBoard()
     }
     function use() {
         if (Settings.enableSmartboardPop())
