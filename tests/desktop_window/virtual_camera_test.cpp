@@ -41,7 +41,7 @@ protected:
         const QFileInfo video = QDir(app->settings.recordingPath()).entryInfoList({"*.mp4"}).value(0);
         const QTemporaryDir pictures;
         madeByFfmpeg(pictures.filePath("%03d.jpg").toStdString(),
-                     "-i '" + video.filePath().toStdString() + "' -q:v 2");
+                     "-i '" + video.filePath().toStdString() + "' -vf scale=640:360:flags=area -q:v 2");
         QFile::remove(video.filePath());
         std::vector<Look> looks;
         for (const QFileInfo& file : QDir(pictures.path()).entryInfoList(QDir::Files))

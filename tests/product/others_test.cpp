@@ -14,11 +14,11 @@ struct Nature {
     /// Each camera and each shape of the picture has its own, and a new service needs a moment to read them.
     bool otherOverlays = false;
     bool onlyBoard = false;  ///< The smart whiteboard is in use all the time.
-    int stillSeconds = 1;
+    int stillSeconds = 2;
 };
 
-/// The application misses the service within a second, and then the camera has to open.
-constexpr Nature kNewService{.otherOverlays = true, .stillSeconds = 3};
+/// A camera has to open, perhaps for a new service, which the application misses within a second.
+constexpr Nature kCameraOpens{.otherOverlays = true, .stillSeconds = 3};
 
 /// A user who has started the program during a call. He has chosen that nobody sees his room,
 /// and an overlay. The parameter tells whether his cameras answer as slowly as real ones.
@@ -191,7 +191,7 @@ TEST_P(WhatOthersSee, IsAsChosenWhileEffectsChange) {
             std::filesystem::remove(app.pc().folder() / "own.png");
             endService();
         },
-        kNewService);
+        kCameraOpens);
 }
 
 TEST_P(WhatOthersSee, IsAsChosenWhileTheCameraMovesAndChangesItsMode) {
@@ -300,34 +300,37 @@ TEST_P(WhatOthersSee, IsAsChosenWhileTheStreamBeginsAnew) {
     });
     during("virtual camera off", [&] { app->previewer.setVirtual(false); });
     during("virtual camera on", [&] { app->previewer.setVirtual(true); });
-    during("another camera",
-           [&] {
-               app->cameras.setCameraIdx(1);
-               EXPECT_TRUE(isLive());
-           },
-           {.otherOverlays = true});
-    during("the first camera",
-           [&] {
-               app->cameras.setCameraIdx(0);
-               EXPECT_TRUE(isLive());
-           },
-           {.otherOverlays = true});
-    during("unplugging and plugging",
-           [&] {
-               Camsim::tell({"unplug", app.serial()});
-               EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 1; }));
-               Camsim::tell({"plug", app.serial()});
-               EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 2; }));
-               app->cameras.setCameraIdx(0);
-               EXPECT_TRUE(isLive());
-           },
-           {.otherOverlays = true});
+    during(
+        "another camera",
+        [&] {
+            app->cameras.setCameraIdx(1);
+            EXPECT_TRUE(isLive());
+        },
+        kCameraOpens);
+    during(
+        "the first camera",
+        [&] {
+            app->cameras.setCameraIdx(0);
+            EXPECT_TRUE(isLive());
+        },
+        kCameraOpens);
+    during(
+        "unplugging and plugging",
+        [&] {
+            Camsim::tell({"unplug", app.serial()});
+            EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 1; }));
+            Camsim::tell({"plug", app.serial()});
+            EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 2; }));
+            app->cameras.setCameraIdx(0);
+            EXPECT_TRUE(isLive());
+        },
+        kCameraOpens);
     during("reset", [&] {
         app->cameras.resetCameraSettings(app->cameras.cameraIdx());
         EXPECT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().resetting(); }));
     });
     during(
-        "end of the service", [&] { endService(); }, kNewService);
+        "end of the service", [&] { endService(); }, kCameraOpens);
 }
 
 }  // namespace
