@@ -8,7 +8,7 @@
 #include "foundation/paths.h"
 #include "foundation/text.h"
 #include "platform/system/clock.h"
-#include "vcam/picture_effect_names.h"
+#include "vcam/picture_effect_row.h"
 
 namespace korva::vcam {
 
@@ -66,7 +66,7 @@ void forEachMember(VirtualCamParam& entry, Each each) {
     member("keyColor", entry.keyColor, Needs, "#00FF00");
     member("backgroundImage", entry.backgroundImage, Takes);
     forEachPictureEffect(static_cast<PictureEffects&>(entry),
-                         [&](const auto& names, auto& value) { member(names.parameter, value, Takes); });
+                         [&](const auto& row, auto& value) { member(row.parameter, value, Takes); });
 }
 
 bool fits(const json& value, bool) {
@@ -159,14 +159,6 @@ bool WriteVirtualCamParams(const std::filesystem::path& path, std::span<const Vi
         document.push_back(write(param));
     // Text that isn't UTF-8 loses the bad bytes, not the file.
     return files::replace(path, document.dump(4, ' ', false, json::error_handler_t::replace) + "\n");
-}
-
-int appliedFilterStrength(std::string_view filter, int strength) {
-    float scale = 1;
-    if (filter == "style_makeup/ailingzhuang") scale = 0.8F;
-    if (filter == "style_makeup/oumei") scale = 0.7F;
-    // In single precision: 0.7 of 50 is then 35, and in double precision it would be 34.
-    return static_cast<int>(scale * static_cast<float>(strength));
 }
 
 VirtualCamParam ReadLastUsedParam(const std::filesystem::path& path) try {

@@ -5,7 +5,6 @@
 #include <optional>
 #include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "vcam/background.h"
@@ -65,11 +64,6 @@ std::filesystem::path VirtualCamParamsFile();
 std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::filesystem::path& file);
 /// Replaces the file whole. False when it can't be written; the old one then stays.
 bool WriteVirtualCamParams(const std::filesystem::path& file, std::span<const VirtualCamParam> params);
-
-/// The entries hold a beauty filter's strength and a template's smoothing as the user sets them. The effect
-/// gets less of what is too heavy at full strength, by a command as well as from the file.
-int appliedFilterStrength(std::string_view filter, int strength);
-inline constexpr int kSmoothingDivisor = 2;
 
 /// The entry marked as last used, which says which camera the service opens and what it does with the
 /// picture; without a mark, the last one. The values of a new entry, without a name, where there is no file,

@@ -10,6 +10,7 @@
 #include "desktop/camera/presets/project_file.h"
 #include "desktop/common/path_helper.h"
 #include "platform/system/clock.h"
+#include "support/picture_effects.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 using namespace Webcam;
@@ -397,15 +398,17 @@ TEST(ProjectFile, ReadsWhatItWrites) {
                                  .background_id = 6,
                                  .enable_smart_whiteboard = true,
                                  .points = {{0.5, 0.25}},
-                                 .effects = {.beaty_strength = 9}};
+                                 .effects = korva::vcam::everyPictureEffect()};
     scene.audio_capture_mode = 2;
     PresetSceneInfo unused = scene;
     unused.valid = false;
     const QByteArray text = project_file::write("KV1", {scene, unused});
-    EXPECT_EQ(project_file::read(text), std::vector{scene});
+    const auto read = project_file::read(text);
+    EXPECT_EQ(read.value().at(0).virtual_camera_info.effects, scene.virtual_camera_info.effects);
+    EXPECT_EQ(read, std::vector{scene});
     EXPECT_EQ(text.count("whiteboard_extend"), 36);
     for (const char* part : {"\n    \"id\": \"KV1\"", "\"preset_scence_info\"", "\"backgroud_id\": 6",
-                             "\"insensity\": 9", "\"whiteboard_extend7: \": 200"}) {
+                             "\"insensity\": 42", "\"whiteboard_extend7: \": 200"}) {
         EXPECT_TRUE(text.contains(part)) << part;
     }
 }

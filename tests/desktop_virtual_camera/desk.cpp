@@ -62,6 +62,7 @@ std::string Desk::note(const std::string& request) {
     }
     const std::lock_guard lock(mutex_);
     commands_.push_back(line);
+    applyCommand(control, applied_);
     CameraMessageResponse reply;
     reply.set_type(CONTROL_REPLY);
     return reply.SerializeAsString();
@@ -78,6 +79,12 @@ std::vector<std::string> Desk::sent() {
     }));
     const std::lock_guard lock(mutex_);
     return std::exchange(commands_, {});
+}
+
+korva::vcam::PictureEffects Desk::applied() {
+    sent();
+    const std::lock_guard lock(mutex_);
+    return applied_;
 }
 
 Webcam::VirtualCamParam Desk::stored(int camera) {

@@ -15,6 +15,7 @@
 #include "platform/system/message_pipe.h"
 #include "support/camsim.h"
 #include "support/patience.h"
+#include "support/picture_effects.h"
 #include "support/scratch_pc.h"
 #include "support/virtual_camera.h"
 
@@ -44,6 +45,8 @@ protected:
     /// The commands since the last call, each as "TYPE [PARAM_TYPE] [param] [reserved]"; of a file only its
     /// name. Those about overlays end in "on", "off", "ID" or "ID hidden".
     std::vector<std::string> sent();
+    /// The effects on the whole picture, as the commands have left them.
+    korva::vcam::PictureEffects applied();
     /// The active camera's record, and a change in it.
     const Webcam::VirtualCamParam& record() { return effects->boundCamera().values(); }
     template <class T>
@@ -67,5 +70,6 @@ private:
 
     std::mutex mutex_;
     std::vector<std::string> commands_;
+    korva::vcam::PictureEffects applied_;
     ServedPipe service_;
 };

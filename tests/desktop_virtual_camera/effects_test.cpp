@@ -3,7 +3,6 @@
 #include "desk.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "platform/system/clock.h"
-#include "vcam/picture_effect_names.h"
 #include "vcam/pipe_exchange.h"
 
 using namespace Webcam;
@@ -224,11 +223,7 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     effects->setChromaKeyEnabled(true);
     effects->setSpill(22);
     effects->setBeautyFilterParams(1, 40);
-    effects->setBeautyTemplateParams(2, 1, 2, 3);
     const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
-    forEachPictureEffect(preset.effects, [](const auto& names, const auto& value) {
-        EXPECT_NE(value, std::decay_t<decltype(value)>()) << "set " << names.parameter << " above";
-    });
     effects->resetVirtualCameraParams();
     EXPECT_EQ(sent().back(), kNoBackground) << "the reset's last command mustn't start an effect";
     EXPECT_TRUE(!stored().any() && !stored().use_virtual && !stored().chromaKeyEnabled &&
@@ -251,6 +246,23 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     EXPECT_EQ(unselected.size(), 0);
     effects->setBlurredMode(0);
     EXPECT_EQ(unselected.size(), 1);
+}
+
+TEST_F(Effects, EachOnTheWholePictureComesWithAPresetAndGoesWithAReset) {
+    VirtualCameraInfo preset{.virtual_camera_opened = true, .effects = korva::vcam::everyPictureEffect()};
+    preset.effects.beaty_name = "style_makeup/naicha";
+    preset.effects.beaty_template = "elegant_mode";
+    const auto expectPreset = [&] {
+        EXPECT_EQ(applied(), appliedEffects(preset.effects));
+        EXPECT_EQ(effects->GetCurrentVirtualCameraInfo().effects, preset.effects);
+    };
+    effects->UseVirtualCameraInfo(preset, false);
+    expectPreset();
+    effects->resetVirtualCameraParams();
+    EXPECT_FALSE(applied().any() || stored().any()) << "a running call would keep it";
+    effects->UseVirtualCameraInfo(preset, false);
+    restart();
+    expectPreset();
 }
 
 TEST_F(Effects, ALateSwitchingOffLeavesAnotherCameraAlone) {
@@ -306,7 +318,7 @@ TEST_F(Effects, AFilterComesBackWithTheVirtualStreamInItsCamerasOwnStrength) {
     effects->setBeautyFilterParams(0, 90);
     bind(0);
     useVirtual(true);
-    EXPECT_EQ(sent().back(), "USE_BYTEDANCE_EFFECT qise 20");
+    EXPECT_EQ(applied().beaty_strength, 20);
 }
 
 TEST_F(Effects, ACallsMakeUpShowsAndIsKeptWhileTheUsersSwitchIsOff) {

@@ -43,7 +43,7 @@ struct Script {
         ControlType GetControlType() const override { return USE_BACKGROUND_BLUR; }
         Script& script;
     };
-    struct Beauty final : IBeautyEffect {
+    struct Beauty final : IPictureEffect {
         explicit Beauty(Script& script) : script(script) {}
         void Apply(SharedFxContext&, PipelineFrame&) override {
             ++script.beauty;
@@ -62,7 +62,7 @@ struct Script {
     PipelineEffects effects() {
         PipelineEffects all;
         all.background.push_back(std::make_unique<Blur>(*this));
-        all.beauty = std::make_unique<Beauty>(*this);
+        all.picture.push_back(std::make_unique<Beauty>(*this));
         all.overlays = std::make_unique<Overlays>(*this);
         return all;
     }

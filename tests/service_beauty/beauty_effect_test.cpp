@@ -3,11 +3,12 @@
 #include <gmock/gmock.h>
 #include <libyuv/convert_argb.h>
 
+#include "service/effects/effect_set.h"
 #include "service/stages/shared_fx_context.h"
 #include "service_beauty/portrait.h"
+#include "support/picture_effects.h"
 #include "support/planar_picture.h"
 #include "support/scratch_pc.h"
-#include "vcam/virtual_cam_param.h"
 
 using namespace korva::vcam;
 using namespace portrait;
@@ -68,8 +69,8 @@ protected:
 };
 
 TEST_F(Beauty, SmoothsSkinByItsStrengthAndLeavesEyesAndHair) {
-    constexpr int kMost = 100 / kSmoothingDivisor;  // With the user's slider at its end.
-    const cv::Mat none = treated(own(0)), half = treated(own(kMost / 2)), full = treated(own(kMost));
+    const int most = appliedEffects({.beaty_smooth = 100}).beaty_smooth;
+    const cv::Mat none = treated(own(0)), half = treated(own(most / 2)), full = treated(own(most));
     EXPECT_LT(detail(half(kCheek)), 0.85 * detail(none(kCheek)));
     EXPECT_LT(detail(full(kCheek)), 0.75 * detail(half(kCheek)));
     EXPECT_GT(detail(full(kEye)), 0.95 * detail(none(kEye)));
@@ -142,6 +143,21 @@ TEST_F(Beauty, PassesWhatItDoesNotTreat) {
     EXPECT_TRUE(passes(effect, frameOf(own(50), {3840, 64})));
     EXPECT_TRUE(passes(effect, frameOf(own(50), kSize, AV_PIX_FMT_NV12)));
     EXPECT_FALSE(passes(effect, frameOf(own(50), kSize, AV_PIX_FMT_YUVJ420P)));
+}
+
+TEST_F(Beauty, EachSwitchOfAnEffectChangesThePictureAndAStrengthAloneDoesNot) {
+    const auto all = CreatePipelineEffects().picture;
+    const PictureEffects each;
+    forEachPictureEffect(each, [&](const PictureEffectRow& row, const auto&) {
+        const PictureEffects one = everyPictureEffect(row.parameter);
+        PipelineFrame frame = frameOf(one);
+        const auto before = frame.frame;
+        const cv::Mat luma(kSize, CV_8U, before->data[0], before->linesize[0]), lumaBefore = luma.clone();
+        for (const auto& effect : all)
+            effect->Apply(context, frame);
+        const bool changes = frame.frame != before || cv::norm(luma, lumaBefore) > 0;
+        EXPECT_EQ(changes, one.any()) << row.parameter;
+    });
 }
 
 TEST_F(Beauty, PassesThePictureWithoutGl) {

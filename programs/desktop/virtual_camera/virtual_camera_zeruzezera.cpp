@@ -10,7 +10,7 @@
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "desktop/virtual_camera/settings/virtual_camera_info.h"
 #include "effects/system_contex.h"
-#include "vcam/picture_effect_names.h"
+#include "vcam/picture_effect_row.h"
 
 namespace Webcam {
 namespace {
@@ -19,8 +19,8 @@ using Self = VirtualCameraZeruzezera;
 
 void logEffects(const korva::vcam::PictureEffects& effects) {
     std::ostringstream line;
-    forEachPictureEffect(effects, [&, separator = ""](const auto& names, const auto& value) mutable {
-        line << std::exchange(separator, ", ") << "info." << names.presetGroup << '.' << names.preset << ": "
+    forEachPictureEffect(effects, [&, separator = ""](const auto& row, const auto& value) mutable {
+        line << std::exchange(separator, ", ") << "info." << row.presetGroup << '.' << row.preset << ": "
              << value;
     });
     LOG_I() << line.str();
@@ -70,16 +70,11 @@ void VirtualCameraZeruzezera::contributeToEvents() {
 }
 
 void VirtualCameraZeruzezera::tellChanges() {
+    for (BeautyModel* const beauty : std::initializer_list<BeautyModel*>{&filters_, &templates_})
+        beauty->followEffects(preview_.isVirtual || client_.inCall(), !preview_.is4k);
     const bool keying = isBackReplace() && chromaKeyEnabled();
     if (std::exchange(keying_, keying) && !keying) endColorPicking();
-    const QMetaObject& type = staticMetaObject;
-    told_.resize(type.propertyCount());
-    for (int i = type.propertyOffset(); i < type.propertyCount(); ++i) {
-        const QMetaProperty property = type.property(i);
-        const QVariant now = property.read(this);
-        if (std::exchange(told_[i], now) != now && property.hasNotifySignal())
-            property.notifySignal().invoke(this, Qt::DirectConnection);
-    }
+    properties_.tell();
 }
 
 void VirtualCameraZeruzezera::followLibrary() {
@@ -105,12 +100,13 @@ void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& came
     presets_.cancel();
     endColorPicking();
     camera_.bind(camera, inCall);
+    filters_.followCamera();
+    templates_.followCamera();
     tellChanges();
     if (!camera) return;
     installation_.prepareFor(camera->can(Capability::VirtualCamera));
     followMode(*camera);
-    templates_.followCamera();
-    filters_.followCamera();
+    picture_.restore();
     background_.restore({.report = true});
     tellOfRest();
 }
@@ -138,16 +134,9 @@ void VirtualCameraZeruzezera::setPreview(const VirtualPreview& preview) {
     previewIsVirtual_ = preview.isVirtual;
     blurSupport_.setPreviewIs4k(preview.is4k);
     if (preview.vertical != before.vertical) background_.setVertical(preview.vertical);
-    updateBeautyAvailability();
+    picture_.setBeautyRests(preview.is4k);
     dropChromaKeyAt4k();
     tellChanges();
-}
-
-void VirtualCameraZeruzezera::updateBeautyAvailability() {
-    for (BeautyModel* const model : std::initializer_list<BeautyModel*>{&filters_, &templates_}) {
-        model->setEnable(!preview_.is4k);
-        model->setShown(preview_.isVirtual || client_.inCall());
-    }
 }
 
 void VirtualCameraZeruzezera::dropChromaKeyAt4k() {
@@ -183,9 +172,9 @@ void VirtualCameraZeruzezera::resetVirtualCameraParams() {
     VirtualCamParam* const record = camera_.record();
     if (!record) return;
     presets_.cancel();
-    filters_.resetAllFilters();
-    templates_.resetAllTemplates();
-    record->beaty_name = record->beaty_template = {};  // The models store nothing for a direct preview.
+    filters_.resetStrengths();
+    templates_.resetStrengths();
+    picture_.choose({}, kByUser);
     LOG_I() << "Resetting all chroma key parameters to default values";
     reset(*record, client_.inCall());
     background_.setKey(rememberedKey(*record, key()), kByPreset);

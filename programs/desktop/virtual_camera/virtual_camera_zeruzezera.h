@@ -245,7 +245,7 @@ signals:
 
 private:
     [[nodiscard]] const VirtualCamParam& values() const { return camera_.values(); }
-    /// Emits the signal of each property that reads differently than it did when it was told last.
+    /// To the views, whatever they are.
     void tellChanges();
     void followLibrary();
     void followInstallation();
@@ -254,7 +254,6 @@ private:
     void contributeToEvents();
     void setKeyValue(std::int32_t ChromaKeyConfig::*value, int to);
     void reportKeyValue(const KeyParameter& parameter, int value, bool isReset) const;
-    void updateBeautyAvailability();
     void dropChromaKeyAt4k();
     void endColorPicking();
 
@@ -265,10 +264,11 @@ private:
     BackgroundBlurViewModel blurSupport_;
     BackgroundTemplateManager library_;
     BackgroundTemplateProxyModel sortedLibrary_{library_};
-    BeautyInfoRoleViewModel filters_{camera_};
-    BeautyTemplateInfoRoleViewModel templates_{camera_};
     BackgroundEffect background_{camera_, library_, [this] { tellChanges(); }};
-    PresetEffects presets_{{background_, filters_, templates_}};
+    WholePicture picture_{camera_, [this] { tellChanges(); }};
+    BeautyInfoRoleViewModel filters_{camera_, picture_};
+    BeautyTemplateInfoRoleViewModel templates_{camera_, picture_};
+    PresetEffects presets_{{background_, picture_, filters_, templates_}};
 
     VirtualPreview preview_;
     std::atomic<bool> previewIsVirtual_ = false;  ///< A copy for other threads.
@@ -280,7 +280,7 @@ private:
     bool noUseBackTimeLine_ = false;
     bool supportSupperBokeh_ = true;
     bool keying_ = false;  ///< There was a green screen when the properties were told last.
-    QVariantList told_;    ///< Their values.
+    PropertyChanges properties_{*this};
 };
 
 #undef EFFECT_SETTING

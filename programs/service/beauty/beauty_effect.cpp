@@ -45,7 +45,8 @@ BeautyEffect::~BeautyEffect() = default;
 
 void BeautyEffect::Apply(SharedFxContext& context, PipelineFrame& frame) {
     const PictureEffects& beauty = frame.config.effects;
-    if (!beauty.hasBeauty() || frame.is4K()) return;
+    const bool isOn = !beauty.beaty_name.empty() || !beauty.beaty_template.empty();
+    if (!isOn || frame.is4K()) return;
     const AVFrame& picture = *frame.frame;
     if (picture.format != AV_PIX_FMT_YUV420P && picture.format != AV_PIX_FMT_YUVJ420P) {
         LOG_V() << "BeautyEffect: expected I420 input, got frame->format=" << picture.format << ", skip";

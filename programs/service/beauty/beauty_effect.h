@@ -16,7 +16,7 @@ namespace korva::vcam {
 
 /// Lets the beauty engine treat an I420 picture, which leaves as BGRA. It passes untouched without a style or
 /// a template, at 4K, and where the engine can't be started; that is tried again with each picture.
-class BeautyEffect final : public IBeautyEffect {
+class BeautyEffect final : public IPictureEffect {
 public:
     explicit BeautyEffect(std::string eglLibrary = platform::SharedLibrary::eglName(),
                           std::string glesLibrary = platform::SharedLibrary::glesName());

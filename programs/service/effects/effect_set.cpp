@@ -33,9 +33,9 @@ std::unique_ptr<IEffect> CreateEffect(ControlType type) {
 PipelineEffects CreatePipelineEffects() {
     // OpenCV's threads spin between its calls, which costs several times what these short calls do.
     cv::setNumThreads(0);
-    PipelineEffects effects{.beauty = std::make_unique<BeautyEffect>(),
-                            .overlays = std::make_unique<OverlayCompositor>(),
+    PipelineEffects effects{.overlays = std::make_unique<OverlayCompositor>(),
                             .detectCapabilities = DetectCapabilities};
+    effects.picture.push_back(std::make_unique<BeautyEffect>());  // The last: it leaves BGRA behind.
     for (int type = ControlType_MIN; type <= ControlType_MAX; ++type) {
         if (auto effect = CreateEffect(static_cast<ControlType>(type)))
             effects.background.push_back(std::move(effect));

@@ -1,35 +1,28 @@
 #include "service/session/apply_control.h"
 
 #include <algorithm>
-#include <cstdint>
-#include <cstdlib>
 
 #include "foundation/log.h"
+#include "foundation/number.h"
 #include "foundation/text.h"
-#include "vcam/picture_effect_names.h"
 #include "vcam/virtual_cam_param.h"
+#include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
 
 namespace {
 
-/// The leading number of a text, 0 without one. Numbers out of range end at the limit.
-int number(const std::string& text) {
-    const long long value = std::strtoll(text.c_str(), nullptr, 10);
-    return static_cast<int>(std::clamp<long long>(value, INT32_MIN, INT32_MAX));
-}
-
 void applyBlur(const CameraControl& control, Background& background) {
     switch (control.param_type()) {
         case ADJUST_BLUR_RADIUS:
-            background.strength = number(control.param());
+            background.strength = text::leadingNumber<int>(control.param());
             break;
         case ENABLE_SPOT:
             background.spot = control.param() != "0";
             break;
         case CHANGE_BOKEH_MODE:
-            background.blurMode = static_cast<BlurMode>(number(control.param()));
-            background.strength = number(control.reserved());
+            background.blurMode = static_cast<BlurMode>(text::leadingNumber<int>(control.param()));
+            background.strength = text::leadingNumber<int>(control.reserved());
             break;
         default:
             break;
@@ -39,16 +32,16 @@ void applyBlur(const CameraControl& control, Background& background) {
 void applyChromaKey(const CameraControl& control, ChromaKeyConfig& key) {
     switch (control.param_type()) {
         case CHROMA_KEY_SIMILARITY:
-            key.similarity = number(control.param());
+            key.similarity = text::leadingNumber<int>(control.param());
             break;
         case CHROMA_KEY_SMOOTHNESS:
-            key.smoothness = number(control.param());
+            key.smoothness = text::leadingNumber<int>(control.param());
             break;
         case CHROMA_KEY_SPILL:
-            key.spill = number(control.param());
+            key.spill = text::leadingNumber<int>(control.param());
             break;
         case CHROMA_KEY_EDGE_ENHANCEMENT:
-            key.edgeEnhancement = number(control.param());
+            key.edgeEnhancement = text::leadingNumber<int>(control.param());
             break;
         case CHROMA_KEY_COLOR:
             key.keyColor = control.param();
@@ -56,19 +49,6 @@ void applyChromaKey(const CameraControl& control, ChromaKeyConfig& key) {
         default:
             break;
     }
-}
-
-void applyToPicture(const CameraControl& control, PictureEffects& effects) {
-    forEachPictureEffect(effects, [&]<class T>(const PictureEffectNames& names, T& value) {
-        const ControlParamType parameter = names.commandsParameter;
-        if (names.command != control.type() || (parameter != None && parameter != control.param_type()))
-            return;
-        if constexpr (std::is_same_v<T, std::string>) {
-            value = control.param();
-        } else {
-            value = number(control.reserved());
-        }
-    });
 }
 
 void upsert(const OverlayLayerSettings& layer, std::vector<OverlayLayerSettings>& layers) {
@@ -133,7 +113,7 @@ void applyControl(const CameraControl& control, CameraConfig& config) {
             applyOverlay(control, config);
             break;
         default:
-            applyToPicture(control, config.effects);
+            applyCommand(control, config.effects);
             break;
     }
 }
@@ -141,9 +121,7 @@ void applyControl(const CameraControl& control, CameraConfig& config) {
 void applyStored(const VirtualCamParam& stored, CameraConfig& config) {
     if (const Background background = backgroundOf(stored); background.hidesRoom())
         config.background = background;
-    config.effects = stored;
-    config.effects.beaty_strength = appliedFilterStrength(stored.beaty_name, stored.beaty_strength);
-    config.effects.beaty_smooth /= kSmoothingDivisor;
+    config.effects = appliedEffects(stored);
     OverlaySettings overlays = LoadOverlaySceneFromDisk(stored.sn, "16_9").value_or(OverlaySettings{});
     config.overlayEnabled = overlays.enabled;
     config.overlayLayers = std::move(overlays.items);

@@ -2,11 +2,13 @@
 
 namespace korva::vcam {
 
-BeautyStage::BeautyStage(Stages& stages, SharedFxContext& context, std::unique_ptr<IBeautyEffect> beauty)
-    : IPipelineStage(stages, "T2-Beauty", OnError::PassOn), context_(context), beauty_(std::move(beauty)) {}
+BeautyStage::BeautyStage(Stages& stages, SharedFxContext& context, Effects effects)
+    : IPipelineStage(stages, "T2-Beauty", OnError::PassOn), context_(context), effects_(std::move(effects)) {}
 
 void BeautyStage::ProcessOne(PipelineFramePtr& frame) {
-    if (beauty_ && frame->frame && !frame->privacyOn) beauty_->Apply(context_, *frame);
+    if (!frame->frame || frame->privacyOn) return;
+    for (const auto& effect : effects_)
+        effect->Apply(context_, *frame);
 }
 
 }  // namespace korva::vcam

@@ -7,19 +7,19 @@
 
 namespace korva::vcam {
 
+/// Beauty, and all else that changes the whole picture.
 class BeautyStage final : public IPipelineStage {
 public:
-    BeautyStage(Stages& stages, SharedFxContext& context, std::unique_ptr<IBeautyEffect> beauty);
+    using Effects = std::vector<std::unique_ptr<IPictureEffect>>;
+    BeautyStage(Stages& stages, SharedFxContext& context, Effects effects);
 
-    [[nodiscard]] bool changes(const CameraConfig& config) const override {
-        return config.effects.hasBeauty();
-    }
+    [[nodiscard]] bool changes(const CameraConfig& config) const override { return config.effects.any(); }
 
 private:
     void ProcessOne(PipelineFramePtr& frame) override;
 
     SharedFxContext& context_;
-    std::unique_ptr<IBeautyEffect> beauty_;
+    const Effects effects_;
 };
 
 }  // namespace korva::vcam

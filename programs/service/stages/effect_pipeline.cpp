@@ -11,7 +11,7 @@ EffectPipeline::EffectPipeline(PipelineEffects effects, OutputStage::Write write
     : context_(std::move(effects.detectCapabilities)),
       activeEffectType_(USE_NORMAL),
       effect_(stages_, context_, activeEffectType_, std::move(effects.background)),
-      beauty_(stages_, context_, std::move(effects.beauty)),
+      beauty_(stages_, context_, std::move(effects.picture)),
       overlay_(stages_, std::move(effects.overlays)),
       output_(stages_, std::move(write), algFps) {}
 

@@ -34,9 +34,10 @@ public:
     virtual ControlType AppliedType() const { return GetControlType(); }
 };
 
-class IBeautyEffect {
+/// A change of the whole picture. It leaves those alone whose configuration doesn't ask for it.
+class IPictureEffect {
 public:
-    virtual ~IBeautyEffect() = default;
+    virtual ~IPictureEffect() = default;
     virtual void Apply(SharedFxContext& context, PipelineFrame& frame) = 0;
 };
 
@@ -53,7 +54,8 @@ public:
 /// All that a service can do. What is missing leaves the picture as it is.
 struct PipelineEffects {
     std::vector<std::unique_ptr<IEffect>> background;
-    std::unique_ptr<IBeautyEffect> beauty;
+    /// As pictures pass them. The first gets I420.
+    std::vector<std::unique_ptr<IPictureEffect>> picture;
     std::unique_ptr<IOverlayCompositor> overlays;
     CapabilityDetection::Detect detectCapabilities;
 };

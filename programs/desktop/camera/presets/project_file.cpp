@@ -5,7 +5,7 @@
 #include <QJsonObject>
 
 #include "desktop/common/log.h"
-#include "vcam/picture_effect_names.h"
+#include "vcam/picture_effect_row.h"
 #include "vcam/virtual_cam_param.h"
 
 // Some keys are misspelt, and older ones end in a blank: files out there have them so.
@@ -150,8 +150,8 @@ template <class Form, class Info>
 void describeVirtualCamera(Form& form, Info& info) {
     form("virtual_camera_opened", info.virtual_camera_opened);
     background(form, info);
-    forEachPictureEffect(info.effects, [&](const auto& names, auto& value) {
-        form.group(names.presetGroup, [&](Form& group) { group(names.preset, value); });
+    forEachPictureEffect(info.effects, [&](const auto& row, auto& value) {
+        form.group(row.presetGroup, [&](Form& group) { group(row.preset, value); });
     });
     form.group("smart_whiteboard_info", [&](Form& board) {
         board("enable_smart_whiteboard", info.enable_smart_whiteboard);

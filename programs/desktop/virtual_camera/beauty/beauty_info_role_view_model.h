@@ -15,7 +15,7 @@ class BeautyInfoRoleViewModel : public BeautyModel {
 public:
     enum Role { Id = Qt::UserRole, Strength, LocalSource, Name, Selected };
 
-    explicit BeautyInfoRoleViewModel(BoundCamera& camera);
+    BeautyInfoRoleViewModel(BoundCamera& camera, WholePicture& picture);
 
     [[nodiscard]] QHash<int, QByteArray> roleNames() const override;
 
@@ -23,22 +23,8 @@ public:
     [[nodiscard]] int selectIdStrength() const { return selectedValue(Strength); }
     void setSelectIdStrength(int strength);
 
-    /// Takes the choice of the camera that was just bound.
-    void followCamera();
-    void resetAllFilters();
-
 signals:
     void selectIdStrengthChanged();
-
-private:
-    [[nodiscard]] QList<int> strengthRoles() const override { return {Strength}; }
-    void applyStrength(int role) override;
-    void sendNone() override;
-    void storeStrengths(VirtualCamParam& record) const override;
-    void saveFile() const override;
-    void loadFile();
-
-    const QString file_;
 };
 
 }  // namespace Webcam

@@ -1,81 +1,96 @@
 #include "desktop/virtual_camera/beauty/beauty_model.h"
 
+#include <QJsonObject>
+
+#include "desktop/common/json_list.h"
+#include "desktop/common/log.h"
+#include "desktop/common/path_helper.h"
+
 namespace Webcam {
 
-BeautyModel::BeautyModel(BoundCamera& camera, Description description)
-    : camera_(camera),
-      names_(std::move(description.names)),
-      selectedRole_(description.selectedRole),
-      storedName_(description.storedName) {}
+BeautyModel::BeautyModel(BoundCamera& camera, WholePicture& picture, Description description)
+    : camera_(camera), picture_(picture), description_(std::move(description)) {}
 
 void BeautyModel::appendItem(const QMap<int, QVariant>& roles) {
     auto* const added = new QStandardItem;  // The model owns it.
     for (const auto [role, value] : roles.asKeyValueRange())
         added->setData(value, role);
-    added->setData(false, selectedRole_);
+    added->setData(false, description_.selectedRole);
+    for (const Strength& strength : strengths())
+        added->setData(strength.defaults.at(rowCount()), strength.role);
     appendRow(added);
-}
-
-void BeautyModel::setEnable(bool enable) {
-    if (std::exchange(enable_, enable) != enable) emit enableChanged();
 }
 
 int BeautyModel::selectedValue(int role) const {
     return selectId_ == kNone ? -1 : item(selectId_)->data(role).toInt();
 }
 
-int BeautyModel::storedId() const {
-    return idOf(camera_.values().*storedName_);
-}
-
-void BeautyModel::setSelectIdImp(int id, Marking marking) {
-    select(id);
-    if (remember()) camera_.save();
-    if (selectId_ == kNone) saveFile();
-    camera_.finishChange(marking);
-}
-
-void BeautyModel::setSelectIdInfoImp(int role, int value, Marking marking) {
-    if (selectId_ == kNone) return;
-    item(selectId_)->setData(value, role);
-    applyStrength(role);
-    if (remember()) camera_.saveSoon();
-    saveFile();
-    camera_.finishChange(marking);
-}
-
-void BeautyModel::setShown(bool shown) {
-    shown_ = shown;
-    const int id = shown && enable_ ? storedId() : kNone;
-    if (id != selectId_) shown ? select(id) : mark(id);
-}
-
-void BeautyModel::selectStored() {
-    mark(kNone);
-    setShown(shown_);
-}
-
-void BeautyModel::mark(int id) {
-    selectId_ = id >= 0 && id < rowCount() ? id : kNone;
-    for (int row = 0; row < rowCount(); ++row)
-        item(row)->setData(row == selectId_, selectedRole_);
-    emit selectIdChanged();
-}
-
 void BeautyModel::select(int id) {
-    mark(id);
-    if (selectId_ == kNone) return sendNone();
-    for (const int role : strengthRoles())
-        applyStrength(role);
+    if (!shown_) return;
+    const QStandardItem* const row = item(id);
+    PictureEffects wanted = picture_.chosen();
+    wanted.*description_.storedName = description_.names.value(id).toStdString();
+    for (const Strength& strength : strengths())
+        wanted.*strength.stored = row ? row->data(strength.role).toInt() : 0;
+    picture_.choose(wanted, kByUser);
+    if (!row) saveFile();
 }
 
-bool BeautyModel::remember() {
-    VirtualCamParam* const record = camera_.record();
-    if (!record) return false;
-    const VirtualCamParam before = *record;
-    if (shown_) record->*storedName_ = selectedName().toStdString();
-    storeStrengths(*record);
-    return *record != before;
+void BeautyModel::setStrength(int role, int value) {
+    if (selectId_ == kNone) return;
+    picture_.set(std::ranges::find(strengths(), role, &Strength::role)->stored, value);
+    saveFile();
+}
+
+void BeautyModel::followEffects(bool shown, bool enable) {
+    shown_ = shown;
+    enable_ = enable;
+    const PictureEffects& effects = picture_.chosen();
+    selectId_ = shown && enable ? idOf(effects.*description_.storedName) : kNone;
+    for (int id = 0; id < rowCount(); ++id)
+        item(id)->setData(id == selectId_, description_.selectedRole);
+    for (const Strength& strength : strengths())
+        if (selectId_ != kNone) item(selectId_)->setData(effects.*strength.stored, strength.role);
+    properties_.tell();
+}
+
+void BeautyModel::followCamera() {
+    takeDefaults();
+    for (const QJsonValue entry : readJsonList(file())) {
+        QStandardItem* const row = item(entry["id"].toInt(kNone));
+        if (!row) LOG_W() << "invalid beauty template id in json: " << entry["id"].toInt(kNone);
+        for (const Strength& strength : strengths())
+            if (row) row->setData(entry[strength.nameInFile].toInt(), strength.role);
+    }
+}
+
+void BeautyModel::resetStrengths() {
+    takeDefaults();
+    saveFile();
+}
+
+void BeautyModel::takeDefaults() {
+    for (int id = 0; id < rowCount(); ++id)
+        for (const Strength& strength : strengths())
+            item(id)->setData(strength.defaults.at(id), strength.role);
+}
+
+QString BeautyModel::file() const {
+    const QString serial = QString::fromStdString(camera_.values().sn);
+    return PathHelper::GetAppLocalDataDir() + "/" +
+           QString(description_.file).replace("%1", PathHelper::SafeFileName(serial));
+}
+
+void BeautyModel::saveFile() const {
+    if (!camera_.record()) return;
+    QJsonArray list;
+    for (int id = 0; id < rowCount(); ++id) {
+        QJsonObject entry{{"id", id}, {"select", id == selectId_}};
+        for (const Strength& strength : strengths())
+            entry[strength.nameInFile] = item(id)->data(strength.role).toInt();
+        list.append(entry);
+    }
+    camera_.saveListSoon(file(), list);
 }
 
 }  // namespace Webcam

@@ -2,18 +2,19 @@
 
 #include <QStandardItemModel>
 
-#include "desktop/virtual_camera/settings/bound_camera.h"
+#include "desktop/common/property_changes.h"
+#include "desktop/virtual_camera/effects/whole_picture.h"
 
 namespace Webcam {
 
-/// What the lists of beauty filters and of beauty templates share: rows whose id is their number, of which
-/// one or none is selected, each with strengths from 0 to 100. Every change is sent to the service at once.
+/// What the lists of beauty filters and of beauty templates share: rows whose id is their number, each with
+/// strengths from 0 to 100, which a file keeps. Which one is selected follows from the camera's effects.
 class BeautyModel : public QStandardItemModel {
     Q_OBJECT
     /// -1 for none.
     Q_PROPERTY(int selectId READ selectId WRITE setSelectId NOTIFY selectIdChanged)
     /// Beauty can be chosen at the preview's size.
-    Q_PROPERTY(bool enable READ enable WRITE setEnable NOTIFY enableChanged)
+    Q_PROPERTY(bool enable READ enable NOTIFY enableChanged)
 
 public:
     static constexpr int kNone = -1;
@@ -21,65 +22,60 @@ public:
     [[nodiscard]] int selectId() const { return selectId_; }
     virtual void setSelectId(int id) = 0;
     [[nodiscard]] bool enable() const { return enable_; }
-    void setEnable(bool enable);
 
     /// The id of the row that the service and the stored settings know by this name, or kNone.
     [[nodiscard]] int idOf(const std::string& name) const {
-        return static_cast<int>(names_.indexOf(QString::fromStdString(name)));
+        return static_cast<int>(description_.names.indexOf(QString::fromStdString(name)));
     }
 
-    /// Selects a row or none, and remembers that for the camera while the virtual camera is shown.
-    void setSelectIdImp(int id, Marking marking);
-    /// Sets a strength of the selected row; nothing without one.
-    void setSelectIdInfoImp(int role, int value, Marking marking);
-
-    /// Whether the preview shows the virtual camera. While it doesn't, none is selected: a call keeps its
-    /// effect, and the camera its choice. Where beauty can't be chosen, it is off in the call too.
-    void setShown(bool shown);
+    /// Takes the strengths that are kept for the camera that was just bound.
+    void followCamera();
+    /// Takes what the camera's effects are now. While the preview doesn't show the virtual camera, none is
+    /// selected and none can be: a call keeps its effect, and the camera its choice.
+    void followEffects(bool shown, bool enable);
+    void resetStrengths();
 
 signals:
     void selectIdChanged();
     void enableChanged();
 
 protected:
-    struct Description {
-        QStringList names;
-        int selectedRole;
-        std::string VirtualCamParam::*storedName;
+    struct Strength {
+        int role;
+        const char* nameInFile;
+        const char* nameInEvents;
+        std::int32_t PictureEffects::*stored;
+        std::vector<int> defaults;  ///< Of each row.
     };
-    BeautyModel(BoundCamera& camera, Description description);
+    struct Description {
+        QStringList names;  ///< Of each row.
+        int selectedRole;
+        std::string PictureEffects::*storedName;
+        std::vector<Strength> strengths;
+        QString file;  ///< With "%1" for the camera's serial number, if each has its own.
+    };
+    BeautyModel(BoundCamera& camera, WholePicture& picture, Description description);
 
     void appendItem(const QMap<int, QVariant>& roles);
+    void select(int id);
+    /// Of the selected row; nothing without one.
+    void setStrength(int role, int value);
+    [[nodiscard]] const std::vector<Strength>& strengths() const { return description_.strengths; }
     /// The selected row's name; empty for none.
-    [[nodiscard]] QString selectedName() const { return names_.value(selectId_); }
+    [[nodiscard]] QString selectedName() const { return description_.names.value(selectId_); }
     /// A strength of the selected row; -1 for none.
     [[nodiscard]] int selectedValue(int role) const;
-    [[nodiscard]] bool shown() const { return shown_; }
-    /// The id that the bound camera has stored.
-    [[nodiscard]] int storedId() const;
-    /// Takes the choice of the camera that was just bound.
-    void selectStored();
 
     BoundCamera& camera_;
 
 private:
-    /// The roles of a row's strengths.
-    [[nodiscard]] virtual QList<int> strengthRoles() const = 0;
-    /// Sends a strength of the selected row to the service and tells it to the views.
-    virtual void applyStrength(int role) = 0;
-    virtual void sendNone() = 0;
-    /// Puts the selected row's strengths into the camera's record.
-    virtual void storeStrengths(VirtualCamParam& record) const = 0;
-    virtual void saveFile() const = 0;
+    [[nodiscard]] QString file() const;
+    void takeDefaults();
+    void saveFile() const;
 
-    void select(int id);
-    void mark(int id);
-    /// Puts the selection into the camera's record, and returns whether that changed it.
-    [[nodiscard]] bool remember();
-
-    const QStringList names_;
-    const int selectedRole_;
-    std::string VirtualCamParam::*const storedName_;
+    WholePicture& picture_;
+    const Description description_;
+    PropertyChanges properties_{*this};
     int selectId_ = kNone;
     bool enable_ = false;
     bool shown_ = false;

@@ -26,7 +26,7 @@ public:
     static int roleSmooth() { return RoleSmooth; }
     static int roleClear() { return RoleClear; }
 
-    explicit BeautyTemplateInfoRoleViewModel(BoundCamera& camera);
+    BeautyTemplateInfoRoleViewModel(BoundCamera& camera, WholePicture& picture);
 
     [[nodiscard]] QHash<int, QByteArray> roleNames() const override;
 
@@ -46,10 +46,6 @@ public:
     /// What usage events tell of the selected template.
     [[nodiscard]] QVariantMap usageProperties() const;
 
-    /// Takes the file and the choice of the camera that was just bound.
-    void followCamera();
-    void resetAllTemplates();
-
 signals:
     void selectIdWhiteningChanged();
     void selectIdSmoothChanged();
@@ -57,16 +53,7 @@ signals:
     void hasChangesChanged();
 
 private:
-    [[nodiscard]] QList<int> strengthRoles() const override { return {RoleWhitening, RoleSmooth, RoleClear}; }
-    void applyStrength(int role) override;
-    void sendNone() override;
-    void storeStrengths(VirtualCamParam& record) const override;
-    void saveFile() const override;
-    void LoadJsonFile();
-    void takeDefaults();
-    void setByUser(Role role, int value);
-
-    QString file_;  ///< Empty until a camera is bound.
+    void setByUser(int role, int value);
 };
 
 }  // namespace Webcam

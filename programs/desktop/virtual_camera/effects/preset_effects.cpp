@@ -1,8 +1,7 @@
 #include "desktop/virtual_camera/effects/preset_effects.h"
 
 #include "desktop/camera/presets/preset_scene.h"
-#include "desktop/virtual_camera/beauty/beauty_info_role_view_model.h"
-#include "desktop/virtual_camera/beauty/beauty_template_info_role_view_model.h"
+#include "desktop/virtual_camera/beauty/beauty_model.h"
 #include "platform/system/clock.h"
 #include "vcam/virtual_camera_message.pb.h"
 
@@ -10,7 +9,6 @@ namespace Webcam {
 namespace {
 
 using namespace std::chrono_literals;
-using korva::vcam::PictureEffects;
 
 constexpr auto kTurnToDesk = 2s;
 
@@ -20,16 +18,18 @@ PresetEffects::PresetEffects(const Effects& effects) : effects_(effects) {
     switchingOff_.setSingleShot(true);
     switchingOff_.callOnTimeout([this] {
         effects_.background.bareRoomByPreset();
-        effects_.filters.setSelectIdImp(BeautyModel::kNone, kByPreset);
-        effects_.templates.setSelectIdImp(BeautyModel::kNone, kByPreset);
+        effects_.picture.choose({}, kByPreset);
     });
 }
 
+PictureEffects PresetEffects::known(PictureEffects effects) const {
+    if (effects_.filters.idOf(effects.beaty_name) == BeautyModel::kNone) effects.beaty_name.clear();
+    if (effects_.templates.idOf(effects.beaty_template) == BeautyModel::kNone) effects.beaty_template.clear();
+    return effects;
+}
+
 bool PresetEffects::hasEffects(const VirtualCameraInfo& info) const {
-    PictureEffects known = info.effects;  // A preset of another version may name others.
-    if (effects_.filters.idOf(known.beaty_name) == BeautyModel::kNone) known.beaty_name.clear();
-    if (effects_.templates.idOf(known.beaty_template) == BeautyModel::kNone) known.beaty_template.clear();
-    return info.virtual_camera_opened && (info.background.hidesRoom() || known.any());
+    return info.virtual_camera_opened && (info.background.hidesRoom() || known(info.effects).any());
 }
 
 void PresetEffects::apply(const VirtualCameraInfo& info) {
@@ -41,7 +41,7 @@ void PresetEffects::apply(const VirtualCameraInfo& info) {
     } else {
         effects_.background.bareRoomByPreset();
     }
-    applyBeauty(info.effects);
+    effects_.picture.choose(known(info.effects), kByPreset);
 }
 
 void PresetEffects::applyReplacement(const Background& background, int id) {
@@ -56,19 +56,6 @@ void PresetEffects::applyBlur(const Background& background) {
     if (background.blurMode != kGpuBlur)
         effects_.background.setStrength(background.blurMode, background.strength, kByPreset);
     effects_.background.blur(background.blurMode, {.report = true});
-}
-
-void PresetEffects::applyBeauty(const PictureEffects& wanted) {
-    BeautyInfoRoleViewModel& filters = effects_.filters;
-    BeautyTemplateInfoRoleViewModel& templates = effects_.templates;
-    if (!filters.enable()) return;  // Both are suspended, and the camera's own choice stays stored.
-    filters.setSelectIdImp(filters.idOf(wanted.beaty_name), kByPreset);
-    filters.setSelectIdInfoImp(BeautyInfoRoleViewModel::Strength, wanted.beaty_strength, kByPreset);
-    templates.setSelectIdImp(templates.idOf(wanted.beaty_template), kByPreset);
-    templates.setSelectIdInfoImp(BeautyTemplateInfoRoleViewModel::RoleWhitening, wanted.beaty_whiten,
-                                 kByPreset);
-    templates.setSelectIdInfoImp(BeautyTemplateInfoRoleViewModel::RoleSmooth, wanted.beaty_smooth, kByPreset);
-    templates.setSelectIdInfoImp(BeautyTemplateInfoRoleViewModel::RoleClear, wanted.beaty_clear, kByPreset);
 }
 
 void PresetEffects::switchOff(bool delayed) {

@@ -3,11 +3,11 @@
 #include <QTimer>
 
 #include "desktop/virtual_camera/effects/background_effect.h"
+#include "desktop/virtual_camera/effects/whole_picture.h"
 
 namespace Webcam {
 
-class BeautyInfoRoleViewModel;
-class BeautyTemplateInfoRoleViewModel;
+class BeautyModel;
 struct VirtualCameraInfo;
 
 /// Sets all effects as a preset has them, without unselecting that preset.
@@ -15,8 +15,9 @@ class PresetEffects {
 public:
     struct Effects {
         BackgroundEffect& background;
-        BeautyInfoRoleViewModel& filters;
-        BeautyTemplateInfoRoleViewModel& templates;
+        WholePicture& picture;
+        const BeautyModel& filters;
+        const BeautyModel& templates;
     };
     explicit PresetEffects(const Effects& effects);
 
@@ -32,7 +33,8 @@ public:
 private:
     void applyReplacement(const Background& background, int id);
     void applyBlur(const Background& background);
-    void applyBeauty(const korva::vcam::PictureEffects& wanted);
+    /// Without the beauty that only another version of the program knows.
+    [[nodiscard]] PictureEffects known(PictureEffects effects) const;
 
     const Effects effects_;
     QTimer switchingOff_;
