@@ -244,6 +244,31 @@ TEST(MainWindow, ScrollsToWhatTheKeyboardReaches) {
     }
 }
 
+TEST(MainWindow, AsksOneQuestionAfterTheOther) {
+    RunningProgram app;
+    record(app);
+    chooseInTray(app, "Quit the program");
+    ASSERT_TRUE(app.shows("ExitRecordingApplicationPop"));
+    app.evaluate("Views.exitSmartFramingPop.open()");
+    emit app.camera().ptzCheckResultFailedToast();
+    emit app->previewer.promptFPSToLow();
+    app.evaluate("Views.exitSmartFramingPop.close()");
+    EXPECT_FALSE(app.find("PTZSelfCheckFailedPop") || app.find("FPSToLowPop"));
+    app.click("ExitRecordingApplicationPop/Cancel");
+    EXPECT_TRUE(app.shows("PTZSelfCheckFailedPop"));
+    EXPECT_FALSE(app.find("FPSToLowPop") || app.find("ExitSmartFramingPop"));
+    app.click("PTZSelfCheckFailedPop/Got it");
+    EXPECT_TRUE(app.shows("FPSToLowPop"));
+
+    // These have windows of their own, in the middle of the screen.
+    emit app->meetings.viewModel.recordingSaved("/tmp");
+    emit app->meetings.viewModel.networkUnavailableOnRecordingStop();
+    ASSERT_TRUE(app.shows("The meeting is saved"));
+    EXPECT_FALSE(app.find("There is no network"));
+    app.click("Open folder");
+    EXPECT_TRUE(app.shows("There is no network"));
+}
+
 TEST(MainWindow, BackdropFallsBackWhereTheSystemHasNone) {
     RunningProgram app({.cameras = {}});
     QObject& frame = *app.window().findChild<QObject*>("frame");

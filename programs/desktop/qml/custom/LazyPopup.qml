@@ -26,6 +26,8 @@ Item {
     /// The pop-up; null until it is made.
     property var item: null
     readonly property bool shown: item !== null && item.visible
+    /// It shows, or waits until the user has closed the messages before it.
+    readonly property bool asked: shown || Views.messages.includes(item)
     readonly property bool covering: secondary && shown
     readonly property bool readsAhead: Views.startIsOver && String(source) !== ""
 
@@ -39,9 +41,14 @@ Item {
         return item
     }
 
-    /// Gives the pop-up these properties, as in open({ usageFuc: "track" }), and shows it.
+    /// Gives the pop-up these properties, as in open({ usageFuc: "track" }), and shows it: one with a `queue`, as all
+    /// message boxes, after those that are in it.
     function open(properties) {
-        Object.assign(made(), properties).visible = true
+        Object.assign(made(), properties)
+        if (item.queue)
+            Views.showInTurn(item)
+        else
+            item.visible = true
     }
 
     function close() {
@@ -50,6 +57,7 @@ Item {
             item.hide()
         else if (item)
             item.visible = false
+        Views.endTurn(item)  // It may still have waited for it.
     }
 
     function setShown(show) {
@@ -57,7 +65,7 @@ Item {
     }
 
     function dropUnlessKept() {
-        if (kept || shown || !item)
+        if (kept || asked || !item)
             return
         item.destroy()
         item = null
@@ -70,6 +78,8 @@ Item {
     // A name is given before any binding runs, so bindings find it in Views from the start.
     onNameChanged: Views[name] = lazy
     onKeptChanged: Qt.callLater(dropUnlessKept)  // qmllint disable type
-    onShownChanged: Qt.callLater(dropUnlessKept)  // qmllint disable type
+    onAskedChanged: Qt.callLater(dropUnlessKept)  // qmllint disable type
+    onShownChanged: if (!shown) Views.endTurn(item)
     onCoveringChanged: Views.coveringPopups += covering ? 1 : -1
+    Component.onDestruction: Views.endTurn(item)
 }

@@ -47,6 +47,8 @@ CustomPopup {
     property alias fields: body.fields
     /// What a shared box was opened for; its user writes and reads it.
     property string usageFuc: ""
+    /// In each window, one shows after the other.
+    readonly property Item queue: T.Overlay.overlay
     readonly property int sheetHeight: Math.ceil(body.implicitHeight) + 32
 
     signal okClicked()

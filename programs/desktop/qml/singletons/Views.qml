@@ -124,6 +124,27 @@ QtObject {
     /// A new user is asked about usage data and shown round; all that can wait comes afterwards.
     readonly property bool welcoming: Settings.enableReportSettings || Zeruzezera.hasBeginnerGuidePopup
 
+    /// The messages that the user has yet to close, in the order in which they came. Of each queue he sees the first.
+    property var messages: []
+
+    onMessagesChanged: {
+        const queues = []
+        for (const message of messages) {
+            if (!queues.includes(message.queue))
+                message.visible = true
+            queues.push(message.queue)
+        }
+    }
+
+    function showInTurn(message) {
+        if (!messages.includes(message))
+            messages = [...messages, message]
+    }
+    function endTurn(message) {
+        if (messages.includes(message))
+            messages = messages.filter(other => other !== message)
+    }
+
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0
 

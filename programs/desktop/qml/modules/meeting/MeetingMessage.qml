@@ -20,6 +20,8 @@ MeetingWindow {
     property alias checkboxChecked: body.checkboxChecked
     /// The message lies at the top of the screen, not in its middle.
     property bool atTop: false
+    /// In each of the two places, one shows after the other.
+    readonly property string queue: atTop ? "top" : "middle"
     property alias destroys: body.destroys
 
     signal okClicked()

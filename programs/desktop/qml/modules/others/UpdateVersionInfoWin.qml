@@ -1,6 +1,7 @@
 import QtQuick
 import QtQuick.Controls.Basic
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0
@@ -14,6 +15,8 @@ UpdateSheet {
     property bool isAppUpdate: false
     /// The update can't be put off, and the program ends for it.
     property bool isForceUpdate: false
+    /// That of the message boxes.
+    readonly property Item queue: T.Overlay.overlay
 
     /// The download of the firmware was started.
     signal okClicked()

@@ -1,4 +1,5 @@
 import QtQuick
+import KorViews 1.0
 import Webcam 1.0
 import "../../def"
 
@@ -23,6 +24,9 @@ DefMessageBox {
         target: Zeruzezera
         enabled: box.closesWithCamera
 
-        function onCameraChanged() { box.close() }
+        function onCameraChanged() {
+            box.close()
+            Views.endTurn(box)  // It may still have waited for it.
+        }
     }
 }
