@@ -152,7 +152,7 @@ TEST(VideoModes, AShortReportLeavesTheZoomAlone) {
 TEST(PersonSelection, FollowsTheOnlyPerson) {
     ConnectedCamera camera("4c06", {kOnePerson});
     startPreview(camera);
-    camera->setMainWindowShown(true);
+    camera->people().setUserSeesPeople([] { return true; });
     camera->autoTrackClicked(CameraKorva::App);
     EXPECT_TRUE(eventually([&] { return camera->autoTrackingMode(); }));
     camera.settle();
@@ -172,7 +172,7 @@ TEST(PersonSelection, FollowsTheOnlyPerson) {
 TEST(PersonSelection, LetsTheUserChooseInTheMainWindow) {
     ConnectedCamera camera("4c06", {kThreePeople});
     startPreview(camera);
-    camera->setMainWindowShown(true);
+    camera->people().setUserSeesPeople([] { return true; });
     camera->autoTrackClicked(CameraKorva::App);
     ASSERT_TRUE(eventually([&] { return camera->selectingPerson(); }));
     EXPECT_TRUE(camera->gettingTrackObjs());
@@ -197,7 +197,7 @@ TEST(PersonSelection, LetsTheUserChooseInTheMainWindow) {
 TEST(PersonSelection, IsOverWhenAPresetIsUsed) {
     ConnectedCamera camera("4c06", {kThreePeople});
     startPreview(camera);
-    camera->setMainWindowShown(true);
+    camera->people().setUserSeesPeople([] { return true; });
     camera->autoTrackClicked(CameraKorva::App);
     ASSERT_TRUE(eventually([&] { return camera->selectingPerson(); }));
     camera->monitor().perform({.steps = camera->positions().UsePTZInfo({})});
@@ -206,14 +206,18 @@ TEST(PersonSelection, IsOverWhenAPresetIsUsed) {
     EXPECT_FALSE(camera->selectingPerson());
 }
 
-TEST(PersonSelection, TakesTheLargestInTheToolbar) {
-    // Another program has the picture.
-    ConnectedCamera camera("4c06", {kThreePeople, "streaming=1"});
-    camera->autoTrackClicked(CameraKorva::App);
-    EXPECT_TRUE(eventually([&] { return camera->autoTrackingMode(); }));
-    EXPECT_FALSE(camera->gettingTrackObjs());
-    // 0.375, 0.5: of two equal ones the first.
-    EXPECT_TRUE(camera.commands().contains("A21 0000c03e0000003f0000000000000000"));
+TEST(PersonSelection, TakesTheLargestForWhoCannotChoose) {
+    for (const bool byPhone : {false, true}) {
+        SCOPED_TRACE(byPhone);
+        // Another program has the picture.
+        ConnectedCamera camera("4c06", {kThreePeople, "streaming=1"});
+        camera->people().setUserSeesPeople([=] { return byPhone; });
+        camera->autoTrackClicked(byPhone ? CameraKorva::H5 : CameraKorva::App);
+        EXPECT_TRUE(eventually([&] { return camera->autoTrackingMode(); }));
+        EXPECT_FALSE(camera->gettingTrackObjs());
+        // 0.375, 0.5: of two equal ones the first.
+        EXPECT_TRUE(camera.commands().contains("A21 0000c03e0000003f0000000000000000"));
+    }
 }
 
 TEST(PersonSelection, WaitsForThePreviewAndForSomebodyToCome) {

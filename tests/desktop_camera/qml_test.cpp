@@ -10,7 +10,7 @@ using namespace Webcam;
 TEST(CameraInQml, IsBoundCalledAndRepeated) {
     ConnectedCamera camera("4c06", {"people=0.25,0.25,0.5,0.5;0.5,0.5,0.25,0.25", "streaming=1"});
     camera->setPreview({.previewing = true});
-    camera->setMainWindowShown(true);
+    camera->people().setUserSeesPeople([] { return true; });
     qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
     QQmlEngine engine;
     QStringList warnings;

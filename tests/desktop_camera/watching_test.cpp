@@ -260,7 +260,7 @@ TEST(CameraMonitor, LivesThroughPluggingUnderLoad) {
     const int seconds = std::max(1, qEnvironmentVariableIntValue("CAMERA_LOAD_SECONDS"));
     ConnectedCamera camera("4c06", {"people=0.2,0.1,0.2,0.4;0.5,0.1,0.2,0.4"});
     camera->setPreview({.previewing = true});
-    camera->setMainWindowShown(true);
+    camera->people().setUserSeesPeople([] { return true; });
     std::atomic<bool> done = false;
     std::jthread plugging([&] {
         for (int i = 0; !done; ++i) {

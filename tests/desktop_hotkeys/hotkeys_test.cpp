@@ -192,6 +192,38 @@ TEST(Hotkeys, LeavePrivacyModeOnlyForWhatNeedsThePicture) {
     EXPECT_FALSE(desk.trigger(Hotkey::Whiteboard));
 }
 
+TEST(Hotkeys, FollowTheLargestPersonWhileNobodySeesTheMainWindow) {
+    Desk desk({.prepare = enableAll});
+    RunningProgram& app = desk.app;
+    CameraKorva& camera = app.camera();
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+    EXPECT_TRUE(desk.trigger(Hotkey::AutoTracking));
+    ASSERT_TRUE(eventually([&] { return camera.selectingPerson(); }));
+    app.window().showMinimized();
+    EXPECT_TRUE(eventually([&] { return camera.autoTrackingMode(); })) << "minimized before the click";
+    EXPECT_TRUE(desk.trigger(Hotkey::AutoTracking));
+    ASSERT_TRUE(eventually([&] { return !camera.autoTrackingMode(); }));
+
+    app.window().close();
+    ASSERT_TRUE(eventually([&] { return !app->previewer.previewing(); }));
+    Camsim::tell({"set", app.serial(), "streaming=1"});  // A call has the picture.
+    EXPECT_TRUE(desk.trigger(Hotkey::AutoTracking));
+    EXPECT_TRUE(eventually([&] { return camera.autoTrackingMode(); })) << "closed";
+}
+
+TEST(Hotkeys, OfPresetsBringTheWindowThatAsksAboutPrivacyMode) {
+    Desk desk({.prepare = enableAll});
+    RunningProgram& app = desk.app;
+    app.evaluate("Webcam.PresetSceneManager.add()");
+    ASSERT_TRUE(eventually([&] { return app->controls.presets().itemById(0).valid; }));
+    app->cameras.ShowToolbar();
+    Camsim::tell({"set", app.serial(), "privacy=1"});
+    ASSERT_TRUE(eventually([&] { return app.camera().privacyModeChecked(); }));
+    EXPECT_TRUE(desk.trigger(Hotkey::PresetPos1));
+    EXPECT_TRUE(app.shows("ExitprivacyPop"));
+    EXPECT_TRUE(app.window().isVisible() && !app.toolbar().isVisible());
+}
+
 TEST(Hotkeys, MendWhatIsStoredAndKeepWhatTheUserSets) {
     testing::internal::CaptureStderr();
     Desk desk({.prepare = [](const ScratchPc&, AppSettings& settings) {

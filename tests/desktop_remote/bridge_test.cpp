@@ -192,12 +192,40 @@ TEST(RemoteChanges, OfTheModeEndATrackingThatWaitsForAPerson) {
     Controlled desk;
     CameraKorva& camera = desk.app.camera();
     for (const char* const mode : {"0", "4"}) {
-        desk.page.change(PARAM_VIDEO_MODE, "1");
+        camera.autoTrackClicked(CameraKorva::App);
         ASSERT_TRUE(eventually([&] { return camera.selectingPerson(); }));
         desk.page.change(PARAM_VIDEO_MODE, mode);
         ASSERT_TRUE(eventually([&] { return !camera.people().modeChangePending(); })) << mode;
     }
     desk.page.nextChange(PARAM_VIDEO_MODE, "4");
+}
+
+TEST(RemoteChanges, FollowTheLargestPersonAndLeaveTheUserToChooseAnother) {
+    Controlled desk;
+    CameraKorva& camera = desk.app.camera();
+    ASSERT_TRUE(eventually([&] { return desk.app->previewer.previewing(); }));
+    desk.page.change(PARAM_VIDEO_MODE, "1");
+    EXPECT_TRUE(eventually([&] { return camera.autoTrackingMode(); }))
+        << "who stands at the whiteboard can't reach the computer";
+    desk.app.click("trackingButton");
+    ASSERT_TRUE(eventually([&] { return !camera.autoTrackingMode(); }));
+    desk.app.click("trackingButton");
+    EXPECT_TRUE(eventually([&] { return camera.selectingPerson(); }));
+}
+
+TEST(RemoteChanges, OfPrivacyModeAreAskedAboutInAWindowAsLongAsThePhoneIsThere) {
+    Controlled desk;
+    RunningProgram& app = desk.app;
+    Camsim::tell({"set", app.serial(), "privacy=1"});
+    desk.page.nextChange(PARAM_VIDEO_PRIVACY_MODE, "1");
+    app.window().close();
+    ASSERT_TRUE(eventually([&] { return app.window().visibility() == QWindow::Minimized; }));
+    desk.page.change(PARAM_VIDEO_PRIVACY_MODE, "1");
+    EXPECT_TRUE(app.shows("ExitprivacyPop"));
+    EXPECT_NE(app.window().visibility(), QWindow::Minimized);
+    desk.page.socket.close();
+    EXPECT_TRUE(app.hides("ExitprivacyPop"));
+    EXPECT_TRUE(app.camera().privacyModeChecked());
 }
 
 TEST(RemoteChanges, TurnNoPortraitPictureDownToTheDesk) {

@@ -76,7 +76,8 @@ void Program::connectAll() {
                      &AiRecordSurface::onProcessVideoFrame);
     QObject::connect(&shell.helper, &QmlHelper::languageChanged, &translator,
                      &KorTranslator::onChangeLanguage);
-    QObject::connect(&settings, &AppSettings::notificationLogged, &engine, [this] { bringToFront(); });
+    QObject::connect(&settings, &AppSettings::notificationLogged, &cameras,
+                     &CameraZeruzezera::bringMainWindow);
     QObject::connect(&engine, &QQmlEngine::warnings, &engine, [this](const QList<QQmlError>& warnings) {
         for (const QQmlError& warning : warnings)
             LOG_E() << "QML error: " << warning.toString();
@@ -137,10 +138,10 @@ bool Program::loadViews() {
         engine.addImportPath(besideProgram);
     }
     engine.rootContext()->setContextProperty("appDir", QCoreApplication::applicationDirPath());
-    cameras.setMainWindow(&engine);
     LOG_I() << "begin load qml";
     engine.load(kRootView);
     LOG_I() << "end load qml";
+    cameras.setMainWindow(&engine);
     QQuickWindow* const window = cameras.mainWindow();
     if (!window) {
         LOG_E() << "engine load failed";
@@ -149,29 +150,12 @@ bool Program::loadViews() {
     QObject::connect(
         window, &QQuickWindow::frameSwapped, window, [] { LOG_I() << "first frame shown"; },
         Qt::SingleShotConnection);
-    // The taskbar, too, brings the main window back after the toolbar was closed.
-    QObject::connect(
-        window, &QWindow::visibilityChanged, window,
-        [this, window] {
-            if (window->isVisible() && window->visibility() != QWindow::Minimized) cameras.onShowMainWindow();
-        },
-        Qt::QueuedConnection);
     return true;
 }
 
 void Program::onOtherStart(const QString& arguments) {
     meetings.account.onStart(arguments);
-    bringToFront();
-}
-
-void Program::bringToFront() {
-    QQuickWindow* const window = cameras.mainWindow();
-    if (!window) {
-        LOG_E() << "main_win is Empty";
-        return;
-    }
-    cameras.ShowMainWindow();
-    QMetaObject::invokeMethod(window, "showInFront");
+    cameras.bringMainWindow();
 }
 
 void Program::saveAll() {

@@ -82,7 +82,6 @@ private:
     void loadLanguage();
     void connectAll();
     void connectCameras();
-    void bringToFront();
 
     WebcamApplication& application_;
     QString lastQmlError_;

@@ -197,10 +197,8 @@ public:
     CameraReports& reports() { return reports_; }
 
     // What it is told by those who know
-    void setMainWindowShown(bool shown) { situation_.mainWindowShown = shown; }
-    bool mainWindowShown() const { return situation_.mainWindowShown; }
-    void setPreview(const PreviewSituation& preview) { situation_.preview = preview; }
-    const PreviewSituation& preview() const { return situation_.preview; }
+    void setPreview(const PreviewSituation& preview) { preview_ = preview; }
+    const PreviewSituation& preview() const { return preview_; }
     /// The next report of changed settings is the echo of what the user does here.
     void setSkipNextReport(bool skip) { changedSettings_.skipNext(skip); }
 
@@ -385,7 +383,7 @@ private:
 
     const uvc::Impatience impatience_;
     CameraLink link_;
-    CameraSituation situation_;
+    PreviewSituation preview_;
     bool identified_ = false;
     bool initialized_ = false;
     bool initSucceeded_ = true;
@@ -399,9 +397,9 @@ private:
     CameraSound sound_{link_, settings_};
     VideoModes modes_{link_, monitor_, settings_};
     PanTiltZoom ptz_{link_, monitor_, settings_, modes_};
-    PersonSelection people_{link_, situation_, monitor_, modes_, ptz_};
+    PersonSelection people_{link_, preview_, monitor_, modes_, ptz_};
     ModeButtons buttons_{link_, modes_, ptz_, people_};
-    PresetPositions positions_{link_, situation_, {monitor_, settings_, modes_, ptz_, people_, buttons_}};
+    PresetPositions positions_{link_, preview_, {monitor_, settings_, modes_, ptz_, people_, buttons_}};
     CameraPresets presets_{link_, monitor_, settings_, looks_, positions_};
     ChangedSettings changedSettings_{settings_, presets_};
     CameraReset reset_{link_, {monitor_, settings_, looks_, modes_, ptz_, presets_}};

@@ -4,10 +4,12 @@
 #include <QQmlApplicationEngine>
 #include <QQuickWindow>
 #include <QScreen>
+#include <QSystemTrayIcon>
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
+#include "platform/devices/window_frame.h"
 
 namespace Webcam {
 namespace {
@@ -32,12 +34,24 @@ UserInterface::UserInterface() {
     showUiTimer_.setSingleShot(true);
     showUiTimer_.setInterval(300ms);
     connect(&showUiTimer_, &QTimer::timeout, this, &UserInterface::showUI);
+    // The taskbar, too, brings the main window back after the toolbar was closed.
+    connect(
+        this, &UserInterface::mainWindowStateChanged, this,
+        [this] {
+            if (mainWindowState_ == Shown) onShowMainWindow();
+        },
+        Qt::QueuedConnection);
 }
 
 // Windows
 
 void UserInterface::setMainWindow(QQmlApplicationEngine* engine) {
-    if (!engine_) engine_ = engine;
+    if (engine_) return;
+    engine_ = engine;
+    const QQuickWindow* const window = mainWindow();
+    if (!window) return;
+    connect(window, &QWindow::visibilityChanged, this, &UserInterface::followMainWindow);
+    followMainWindow(window->visibility());
 }
 
 QObject* UserInterface::root() const {
@@ -64,6 +78,18 @@ void UserInterface::setCurUIMode(UIMode mode) {
     emit curUIModeChanged();
 }
 
+void UserInterface::followMainWindow(QWindow::Visibility visibility) {
+    // A window that was closed where there is no tray is minimized, and away all the same.
+    if (visibility == QWindow::Minimized && mainWindowState_ == Away) return;
+    setMainWindowState(visibility == QWindow::Hidden      ? Away
+                       : visibility == QWindow::Minimized ? Minimized
+                                                          : Shown);
+}
+
+void UserInterface::setMainWindowState(MainWindowState state) {
+    if (std::exchange(mainWindowState_, state) != state) emit mainWindowStateChanged();
+}
+
 void UserInterface::setShowToolWin(bool shown) {
     if (std::exchange(showToolWin_, shown) != shown) emit showToolWinChanged();
 }
@@ -86,7 +112,30 @@ void UserInterface::ShowMainWindow() {
 }
 
 void UserInterface::onShowMainWindow() {
-    if (mode_ != MainWindow) ShowMainWindow();
+    if (mode_ != MainWindow || mainWindowState_ != Shown) ShowMainWindow();
+}
+
+void UserInterface::bringMainWindow() {
+    onShowMainWindow();
+    bringToFront(mainWindow());
+}
+
+void UserInterface::bringToFront(QObject* object) const {
+    auto* const window = qobject_cast<QWindow*>(object);
+    if (!window) return;
+    window->raise();
+    platform::frame::activate(window->winId());
+    window->requestActivate();
+}
+
+void UserInterface::closeMainWindow() {
+    QQuickWindow* const window = mainWindow();
+    if (!window) return;
+    if (QSystemTrayIcon::isSystemTrayAvailable()) return window->hide();
+    // Its other states stay, so that a maximised window comes back maximised.
+    window->setWindowStates(window->windowStates() | Qt::WindowMinimized);
+    window->setVisible(true);  // It was hidden while the toolbar stood in for it.
+    setMainWindowState(Away);
 }
 
 void UserInterface::ShowToolbar() {

@@ -4,6 +4,7 @@
 #include <QPointer>
 #include <QRect>
 #include <QTimer>
+#include <QWindow>
 
 #include "desktop/common/maintenance.h"
 #include "desktop/common/theme.h"
@@ -18,6 +19,8 @@ namespace Webcam {
 class UserInterface : public Maintenance {
     Q_OBJECT
     Q_PROPERTY(UIMode curUIMode READ curUIMode WRITE setCurUIMode NOTIFY curUIModeChanged)
+    /// The answer to everybody who must know whether the main window is there.
+    Q_PROPERTY(MainWindowState mainWindowState READ mainWindowState NOTIFY mainWindowStateChanged)
     Q_PROPERTY(bool showToolWin READ showToolWin WRITE setShowToolWin NOTIFY showToolWinChanged)
     Q_PROPERTY(UIColorMode uiColorMode READ uiColorMode WRITE setUiColorMode NOTIFY uiColorModeChanged)
     Q_PROPERTY(bool isLightMode READ isLightMode WRITE setIsLightMode NOTIFY isLightModeChanged)
@@ -35,17 +38,21 @@ class UserInterface : public Maintenance {
 public:
     enum UIMode { MainWindow, Toolbar, SystemTray };
     Q_ENUM(UIMode)
+    /// Away: the user has closed it or works with the toolbar. A minimized one goes on with what it does.
+    enum MainWindowState { Away, Minimized, Shown };
+    Q_ENUM(MainWindowState)
     enum UIColorMode { DeepColor, LightColor, AutoColor };
     Q_ENUM(UIColorMode)
 
     UserInterface();
 
-    /// The engine whose first root object holds the windows. The first one given stays.
+    /// The engine whose first root object holds the windows, once it is loaded. The first one given stays.
     void setMainWindow(QQmlApplicationEngine* engine);
     /// The window "mainWin"; null before the interface is loaded.
     [[nodiscard]] QQuickWindow* mainWindow() const;
 
     [[nodiscard]] UIMode curUIMode() const { return mode_; }
+    [[nodiscard]] MainWindowState mainWindowState() const { return mainWindowState_; }
     [[nodiscard]] bool showToolWin() const { return showToolWin_; }
     void setShowToolWin(bool shown);
     /// Shows the toolbar window in place of the main window.
@@ -69,6 +76,8 @@ public:
     void setShowRedDot(bool shown);
     [[nodiscard]] bool enableDev() const;
 
+    /// Puts a window that shows before all others, and gives it the keyboard: its user has asked for it.
+    Q_INVOKABLE void bringToFront(QObject* window) const;
     /// For anything but a window it is the primary screen's. Empty without a screen.
     Q_INVOKABLE QRect screenAvailableGeometryForWindow(QObject* window) const;
 
@@ -94,11 +103,18 @@ public slots:
     void setUiColorMode(UIColorMode mode);
     /// Shows the main window in place of the toolbar window; neither raises nor activates it.
     void ShowMainWindow();
-    /// The same, unless the main window is the current one already.
+    /// The same, unless the user sees it already.
     void onShowMainWindow();
+    /// The same, before all other windows: for a question, and for what was asked for elsewhere, as in the
+    /// tray, by a hotkey or on a phone.
+    void bringMainWindow();
+    /// The user wants to see it no more. Only the tray brings a hidden window back; where there is none, it
+    /// is minimized.
+    void closeMainWindow();
 
 signals:
     void curUIModeChanged();
+    void mainWindowStateChanged();
     void showToolWinChanged();
     void uiColorModeChanged();
     void isLightModeChanged();
@@ -116,11 +132,14 @@ signals:
 
 private:
     void showUI();
+    void followMainWindow(QWindow::Visibility visibility);
+    void setMainWindowState(MainWindowState state);
     [[nodiscard]] QObject* root() const;
     [[nodiscard]] QQuickWindow* toolbarWindow() const;
 
     QPointer<QQmlApplicationEngine> engine_;
     UIMode mode_ = MainWindow;
+    MainWindowState mainWindowState_ = Away;
     bool showToolWin_ = false;
     QTimer showUiTimer_;
     UIColorMode colorMode_ = DeepColor;

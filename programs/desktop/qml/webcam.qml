@@ -22,7 +22,6 @@ Item {
         objectName: "toolbar"
         onShowMainWin: root.openMainWin()
         onToolbarScreenChanged: screen => mainWin.followToScreen(screen)
-        onSentToTray: mainWin.close()  // Where there is no tray, this leaves it minimized.
     }
 
     MainWindow {

@@ -14,7 +14,6 @@
 #include "desktop/common/log.h"
 #include "desktop/common/services.h"
 #include "desktop/updates/website.h"
-#include "platform/devices/window_frame.h"
 #include "platform/system/desktop_shell.h"
 
 namespace Webcam {
@@ -132,14 +131,6 @@ void QmlHelper::openLegalNotice() const {
     } else {
         LOG_W() << "Legal notice file not found: " << file;
     }
-}
-
-void QmlHelper::bringToFront(QObject* object) const {
-    auto* const window = qobject_cast<QWindow*>(object);
-    if (!window) return;
-    window->raise();
-    platform::frame::activate(window->winId());
-    window->requestActivate();
 }
 
 bool QmlHelper::setWindowCaptureProtected(QObject* object, bool enabled) const {

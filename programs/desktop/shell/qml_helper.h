@@ -60,8 +60,6 @@ public:
     Q_INVOKABLE QStringList getLogDateDirectories(int maxCount = 30) const;
     Q_INVOKABLE void copyToClipboard(const QString& text) const;
     Q_INVOKABLE void openLegalNotice() const;
-    /// Puts a window that shows before all others, and gives it the keyboard: its user has asked for it.
-    Q_INVOKABLE void bringToFront(QObject* window) const;
     /// Keeps a window out of shared and recorded pictures of the screen, except for developers.
     Q_INVOKABLE bool setWindowCaptureProtected(QObject* window, bool enabled) const;
 

@@ -49,9 +49,6 @@ CameraZeruzezera::CameraZeruzezera() {
     restartLimit_.setSingleShot(true);
     restartLimit_.setInterval(kLongestRestart);
     restartLimit_.callOnTimeout(this, &CameraZeruzezera::endRestart);
-    connect(this, &CameraZeruzezera::curUIModeChanged, this, [this] {
-        if (active_) active_->setMainWindowShown(curUIMode() == MainWindow);
-    });
     connect(AppSettings::instance(), &AppSettings::enableHostAdjustVolumeChanged, this,
             &CameraZeruzezera::applyMicrophoneVolumeSetting);
     connect(this, &CameraZeruzezera::mainWindowReturned, this, [this] {
@@ -85,6 +82,7 @@ void CameraZeruzezera::onListChanged(const CameraList::Cameras& before) {
 }
 
 void CameraZeruzezera::follow(CameraKorva& camera) {
+    camera.people().setUserSeesPeople([this] { return mainWindowState() == Shown; });
     connect(&camera, &CameraKorva::resetFinished, this, [this, &camera] { onResetFinished(camera); });
     connect(&camera, &CameraKorva::resetBrokenOff, this, [this] { emit showToast("reset_broken_off"); });
     connect(&camera, &CameraKorva::audioDeviceValidChanged, this, &CameraZeruzezera::audioDeviceValidChanged);
@@ -201,7 +199,6 @@ void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
         LOG_I() << "switch to camera, uuid: " << active_->uuid();
         LOG_I() << "switch to camera, sn: " << active_->serialNum();
         LOG_I() << "switch to camera, display_name: " << active_->devicePath();
-        active_->setMainWindowShown(curUIMode() == MainWindow);
         EventTracker::instance()->SetCameraSerialNumber(active_->serialNum());
         EventTracker::instance()->SetCameraModel(QString::fromStdString(active_->GetDeviceType()));
     } else {

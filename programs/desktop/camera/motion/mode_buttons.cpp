@@ -35,7 +35,7 @@ void ModeButtons::press(VideoMode button, Asker asker) {
     if (!showsScene(button)) ptz_.movedByHand();
     modes_.rememberAsPrevious();
     modes_.setAsker(asker);
-    button == VideoMode::AutoTracking ? people_.toggleTracking() : toggle(button);
+    button == VideoMode::AutoTracking ? people_.toggleTracking(asker) : toggle(button);
     leavePreset(asker);
 }
 

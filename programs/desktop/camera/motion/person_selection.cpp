@@ -52,9 +52,9 @@ bool mayStartTracking() {
 
 }  // namespace
 
-PersonSelection::PersonSelection(const CameraLink& link, const CameraSituation& situation,
+PersonSelection::PersonSelection(const CameraLink& link, const PreviewSituation& preview,
                                  CameraMonitor& monitor, VideoModes& modes, const PanTiltZoom& ptz)
-    : CameraPart(link), situation_(situation), monitor_(monitor), modes_(modes), ptz_(ptz) {
+    : CameraPart(link), preview_(preview), monitor_(monitor), modes_(modes), ptz_(ptz) {
     retry_.setSingleShot(true);
     retry_.setInterval(kRetryInterval);
     retry_.callOnTimeout(this, &PersonSelection::startWhenStreaming);
@@ -97,9 +97,9 @@ void PersonSelection::setNobodyInView(bool nobody) {
     update(nobodyInView_, nobody, &PersonSelection::trackNoFaceHintChanged);
 }
 
-void PersonSelection::toggleTracking() {
+void PersonSelection::toggleTracking(Asker asker) {
     if (modes_.wanted() == VideoMode::AutoTracking || nobodyInView_) return exitTracking();
-    startPending_ = true;
+    startAskedBy_ = asker;
     emit trackingAsked();
     retry_.stop();
     retriesLeft_ = kRetries;
@@ -111,16 +111,16 @@ void PersonSelection::startWhenStreaming() {
     const auto read = [status, &vendor = *link_.vendor] { return vendor.GetDeviceStatus(*status); };
     monitor_.follow("start of tracking", read, [this, status](bool told) {
         // Given up meanwhile, or about to begin.
-        if (!startPending_ || modes_.wanted() == VideoMode::AutoTracking) return;
+        if (!startAskedBy_ || modes_.wanted() == VideoMode::AutoTracking) return;
         if (!told) return exitTracking();
-        if (status->streaming && !situation_.preview.opening) return startTracking();
+        if (status->streaming && !preview_.opening) return startTracking();
         LOG_W() << "preview is closed! Waiting for opening...";
         if (retriesLeft_-- > 0) retry_.start();
     });
 }
 
 void PersonSelection::cancelTrackStart() {
-    startPending_ = false;
+    startAskedBy_.reset();
     retry_.stop();  // Another try would end the mode that the user chose instead.
 }
 
@@ -163,7 +163,7 @@ void PersonSelection::found(const std::vector<UVCRect>& people) {
 
 void PersonSelection::take(const std::vector<UVCRect>& people) {
     const VideoMode mode = modes_.mode();
-    const bool startsTracking = mode == VideoMode::Normal && startPending_ && looking_;
+    const bool startsTracking = mode == VideoMode::Normal && startAskedBy_ && looking_;
     if (AppSettings::instance()->getPrintParams()) LOG_I() << "get head Rects size: " << people.size();
     setNobodyInView(startsTracking && people.empty());
     if (people.empty()) return;
@@ -173,10 +173,10 @@ void PersonSelection::take(const std::vector<UVCRect>& people) {
     if (mode == VideoMode::AutoFraming) people_ = rectsOf(people, DetectedRect::Shown);
 }
 
-/// One person is followed at once. Of several the user chooses in the main window, and elsewhere the largest
-/// is taken.
+/// One person is followed at once. Of several the largest is taken, unless a user who sees them can choose:
+/// one with a phone stands at the whiteboard.
 void PersonSelection::choose(const std::vector<UVCRect>& people) {
-    if (people.size() > 1 && situation_.mainWindowShown) {
+    if (people.size() > 1 && startAskedBy_ != Asker::RemoteControl && userSeesPeople_()) {
         people_ = rectsOf(people, DetectedRect::Candidate);
         return setSelecting(true);
     }
@@ -204,7 +204,7 @@ void PersonSelection::tellCamera(float x, float y, const std::function<void()>& 
 
 void PersonSelection::follow(float x, float y) {
     stopLooking();                      // Or the camera's next answer would ask the user once more.
-    if (startPending_) retry_.start();  // The camera may not take this person.
+    if (startAskedBy_) retry_.start();  // The camera may not take this person.
     const auto area = std::make_shared<uvc::UVCTrackAreaInfo>();  // One that isn't told bounds nothing.
     const auto read = [area, &link = link_] {
         if (link.can(Capability::TrackAreaLimits)) std::ignore = link.vendor->GetTrackAreaInfo(*area);
@@ -219,7 +219,7 @@ void PersonSelection::follow(float x, float y) {
         }
         LOG_I() << "select person at x: " << x << " y: " << y;
         tellCamera(x, y, [this] {
-            if (startPending_ && mayStartTracking()) modes_.send(VideoMode::AutoTracking);
+            if (startAskedBy_ && mayStartTracking()) modes_.send(VideoMode::AutoTracking);
         });
     });
 }
@@ -278,7 +278,7 @@ bool PersonSelection::mayLookAt(const uvc::UVCTrackAreaInfo& area, const UVCRect
     for (const auto& [x, y] : points) {
         qint16 targetX = 0;
         qint16 targetY = 0;
-        if (Helper::ImagePointToGimbalAngle(yaw, pitch, x, y, rotation, situation_.preview.vertical, targetX,
+        if (Helper::ImagePointToGimbalAngle(yaw, pitch, x, y, rotation, preview_.vertical, targetX,
                                             targetY) != 0)
             return true;
         if (targetX <= left || targetX >= right || targetY <= bottom || targetY >= top) {

@@ -2,13 +2,15 @@
 
 #include <QList>
 #include <QTimer>
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "desktop/camera/camera_part.h"
-#include "desktop/camera/camera_situation.h"
 #include "desktop/camera/motion/detected_rect.h"
+#include "desktop/camera/preview_situation.h"
 
 namespace Webcam {
 
@@ -21,7 +23,7 @@ class PersonSelection : public CameraPart {
     Q_OBJECT
 
 public:
-    PersonSelection(const CameraLink& link, const CameraSituation& situation, CameraMonitor& monitor,
+    PersonSelection(const CameraLink& link, const PreviewSituation& preview, CameraMonitor& monitor,
                     VideoModes& modes, const PanTiltZoom& ptz);
 
     void Init();
@@ -36,19 +38,24 @@ public:
     bool looking() const { return looking_; }
 
     /// Tracking was asked for, and nobody is followed yet.
-    bool modeChangePending() const { return startPending_; }
+    bool modeChangePending() const { return startAskedBy_.has_value(); }
     /// As the camera had it when it was connected.
     bool trackAreaEnabled() const { return trackAreaEnabled_; }
 
     /// Tracking starts in two steps: a person is looked for, which needs a running stream, and then followed.
     /// While the camera follows somebody, or nobody is in view, this ends it instead.
-    void toggleTracking();
+    void toggleTracking(Asker asker);
     void cancelTrackStart();
     void stopLooking();
     /// Ends looking and choosing; the camera's mode stays.
     void StopSelectingPerson();
     /// Ends looking, choosing and following.
     void exitTracking();
+    /// Of several people the user chooses one, as long as this says that he sees them. Without it the largest
+    /// is taken.
+    void setUserSeesPeople(std::function<bool()> userSeesPeople) {
+        userSeesPeople_ = std::move(userSeesPeople);
+    }
     /// Lets the camera follow the person with this centre, if it may look there.
     void select(int kind, float x, float y);
 
@@ -88,12 +95,13 @@ private:
     void setSelecting(bool selecting);
     void setNobodyInView(bool nobody);
 
-    const CameraSituation& situation_;
+    const PreviewSituation& preview_;
     CameraMonitor& monitor_;
     VideoModes& modes_;
     const PanTiltZoom& ptz_;
     bool trackAreaEnabled_ = false;
-    bool startPending_ = false;
+    std::function<bool()> userSeesPeople_ = [] { return false; };
+    std::optional<Asker> startAskedBy_;
     QTimer retry_;
     int retriesLeft_ = 0;
     Rects people_;

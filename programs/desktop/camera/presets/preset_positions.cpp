@@ -35,9 +35,9 @@ std::uint16_t hostPosition(double units) {
 
 }  // namespace
 
-PresetPositions::PresetPositions(const CameraLink& link, const CameraSituation& situation, const Parts& parts)
+PresetPositions::PresetPositions(const CameraLink& link, const PreviewSituation& preview, const Parts& parts)
     : CameraPart(link),
-      situation_(situation),
+      preview_(preview),
       monitor_(parts.monitor),
       settings_(parts.settings),
       modes_(parts.modes),
@@ -146,7 +146,7 @@ PresetPositions::Steps PresetPositions::DeletePTZInfo(int id) const {
 // Going back
 
 bool PresetPositions::isWithinReach(const PTZInfo& position) const {
-    return position.video_mode != VideoMode::DeskView || !situation_.preview.vertical;
+    return position.video_mode != VideoMode::DeskView || !preview_.vertical;
 }
 
 PresetPositions::Steps PresetPositions::UsePTZInfo(const PTZInfo& position) {

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "desktop/camera/camera_part.h"
-#include "desktop/camera/camera_situation.h"
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/presets/preset_scene.h"
+#include "desktop/camera/preview_situation.h"
 
 namespace Webcam {
 
@@ -30,7 +30,7 @@ public:
         PersonSelection& people;
         ModeButtons& buttons;
     };
-    PresetPositions(const CameraLink& link, const CameraSituation& situation, const Parts& parts);
+    PresetPositions(const CameraLink& link, const PreviewSituation& preview, const Parts& parts);
 
     using Steps = std::vector<Series::Step>;
 
@@ -67,7 +67,7 @@ private:
     [[nodiscard]] Steps moveWithMode(const PTZInfo& position);
     void entered(VideoMode mode, const PTZInfo& position);
 
-    const CameraSituation& situation_;
+    const PreviewSituation& preview_;
     CameraMonitor& monitor_;
     CameraSettings& settings_;
     VideoModes& modes_;

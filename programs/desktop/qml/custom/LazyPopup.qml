@@ -1,5 +1,6 @@
 import QtQuick
 import KorViews 1.0
+import Webcam 1.0
 
 /// Stands for a pop-up, or a window, that is made when it is needed and dropped when it is closed:
 ///
@@ -49,6 +50,12 @@ Item {
             Views.showInTurn(item)
         else
             item.visible = true
+    }
+
+    /// The same in front of all windows, since the user may be looking at another one: the toolbar, or a call.
+    function openInFront(properties) {
+        Zeruzezera.bringMainWindow()
+        open(properties)
     }
 
     function close() {

@@ -47,10 +47,7 @@ Item {
     Connections {
         target: AiRecordingViewModel
 
-        function onAiRecordingNotLogin() {
-            Views.mainWin.showInFront()
-            login.open()
-        }
+        function onAiRecordingNotLogin() { login.openInFront() }
         function onAiRecordingVersionSlow() { oldVersion.open() }
         function onAiRecordingNotMember() { notMember.open() }
     }

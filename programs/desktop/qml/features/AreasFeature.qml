@@ -23,14 +23,17 @@ Item {
         view.notify(key)
     }
 
-    // An editor that nobody sees would keep the camera in its setting mode and the hotkeys at rest.
-    Window.onVisibilityChanged: {
-        if (Window.visibility !== Window.Hidden)
-            return
-        Webcam.TrackAreaSurface.enterSettingPage = false
-        Webcam.TrackForbiddenAreaSurface.enterSettingPage = false
-    }
+    Connections {
+        target: Webcam.Zeruzezera
 
+        // An editor that nobody sees would keep the camera in its setting mode and the hotkeys at rest.
+        function onMainWindowStateChanged() {
+            if (Webcam.Zeruzezera.mainWindowState !== Webcam.Zeruzezera.Away)
+                return
+            Webcam.TrackAreaSurface.enterSettingPage = false
+            Webcam.TrackForbiddenAreaSurface.enterSettingPage = false
+        }
+    }
     Connections {
         target: Webcam.TrackAreaSurface
 

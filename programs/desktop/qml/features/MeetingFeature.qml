@@ -67,15 +67,12 @@ Item {
         }
 
         function onAiRecordingNeedReadPrivacyAgreement() {
-            Views.mainWin.showInFront()
-            agreement.open()
+            agreement.openInFront()
         }
         function onMicRightNotOpened(reason) {
-            Views.mainWin.showInFront()
-            noMicrophoneRight.open({ reason })
+            noMicrophoneRight.openInFront({ reason })
         }
         function onShowPrivacyModePopoup() {
-            Views.mainWin.showInFront()
             Views.exitprivacyMsg.guard("ai_recording", () => AiRecordingViewModel.retryStart())
         }
         function onMicrophoneMutedBeforeRecording() { mutedStart.open() }

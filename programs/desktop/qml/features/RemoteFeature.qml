@@ -26,12 +26,13 @@ Item {
 
         function onFirewallChanged() { feature.followFirewall() }
         function onOpenPrivacyModeWithH5(place) {
-            Webcam.Zeruzezera.onShowMainWindow()
             Views.exitprivacyMsg.guard("remote", () => {
                 if (place >= 0)
                     Webcam.Zeruzezera.cameraRequested(place)
             })
         }
+        // Who has asked is gone, or another phone has taken over.
+        function onWebControlChanged() { Views.exitprivacyMsg.takeBack("remote") }
     }
 
     LazyPopup {

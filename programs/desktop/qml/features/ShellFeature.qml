@@ -44,7 +44,7 @@ Item {
         if (Previewer.recorderState === PreviewRecordEnums.RecorderState.Idle)
             Zeruzezera.ShowToolbar()
         else
-            openInFront(exitRecordingToolbar)
+            exitRecordingToolbar.openInFront()
     }
 
     function chooseCamera(index) {
@@ -52,26 +52,16 @@ Item {
             Zeruzezera.cameraIdx = index
             return
         }
-        Views.mainWin.showInFront()
-        exitRecordingCamera.open({ chosen: index })
-    }
-
-    /// The main window, in which all pop-ups lie, may be hidden when the tray asks for one.
-    function openInFront(popup) {
-        Views.mainWin.showInFront()
-        popup.open()
+        exitRecordingCamera.openInFront({ chosen: index })
     }
 
     function offerGuide() {
-        if (Views.upgradeWin.shown || Settings.enableReportSettings || !Window.window.visible)
+        if (Views.upgradeWin.shown || Settings.enableReportSettings
+                || Zeruzezera.mainWindowState === Zeruzezera.Away)
             return
         BeginnerGuide.isDueFor(Zeruzezera.camera) ? beginnerGuide.open() : guideOver()
     }
 
-    Window.onVisibilityChanged: {
-        if (Window.visibility === Window.Hidden)
-            beginnerGuide.close()
-    }
     onColdStartPlayedChanged: {
         if (!coldStartPlayed)
             return
@@ -104,13 +94,13 @@ Item {
         recordingMeeting: AiRecordingViewModel.meetingOn
         onStopRecordingToggled: Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.MainWindowClicked)
         onAiRecordingToggled: shell.meetingRequested()
-        onShowSettingsChanged: shell.openInFront(softwareSettings)
-        onShowMainWindowChanged: Views.mainWin.showInFront()
+        onShowSettingsChanged: softwareSettings.openInFront()
+        onShowMainWindowChanged: Zeruzezera.bringMainWindow()
         onShowToolbarChanged: if (!TrackForbiddenAreaSurface.enterSettingPage) shell.requestToolbar()
         onQuitAppToggled: {
             if (Views.smartWhite.shown)
                 Views.smartWhite.item.leave()
-            shell.openInFront(exitRecordingMain)
+            exitRecordingMain.openInFront()
         }
         onDoubleClicked: {
             console.log("cur preview state:", Previewer.state)
@@ -120,6 +110,10 @@ Item {
 
     Connections {
         target: Zeruzezera
+        function onMainWindowStateChanged() {
+            if (Zeruzezera.mainWindowState === Zeruzezera.Away)
+                beginnerGuide.close()
+        }
         function onShowSystemPermissionsChanged() { systemPermissions.open() }
         function onToolbarRequested() { shell.requestToolbar() }
         function onCameraRequested(index) { shell.chooseCamera(index) }

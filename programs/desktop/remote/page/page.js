@@ -60,7 +60,7 @@ function editPreset(type, preset = {}) {
 function askForMode(button) {
     const wanted = button.ariaPressed === "true" ? NORMAL : Number(button.dataset.mode);
     change("PARAM_VIDEO_MODE", { newValue: String(wanted) });
-    // The program doesn't tell when tracking waits for a picture, for a person, or for the user to choose one.
+    // The program doesn't tell when tracking waits for a picture, or for a person.
     clearTimeout(trackingTimer);
     if (wanted === TRACKING)
         trackingTimer = setTimeout(() => mode !== TRACKING && showToast(text("remote_tracking_waits")), TRACKING_START_MS);

@@ -2,7 +2,6 @@
 
 #include <QGuiApplication>
 #include <QQuickWindow>
-#include <QSystemTrayIcon>
 
 #include "desktop/shell/window/flu_tools.h"
 #include "desktop/shell/window/system_menu.h"
@@ -71,9 +70,6 @@ void FluFrameless::componentComplete() {
         setHitTestVisible(button);
     window()->setFlag(Qt::FramelessWindowHint);
     makeRoomForAppbar();
-    connect(window(), &QWindow::visibilityChanged, this, [this](QWindow::Visibility now) {
-        if (now != QWindow::Hidden && now != QWindow::Minimized) setPutAway(false);
-    });
     const auto applyTopmost = [this] { window()->setFlag(Qt::WindowStaysOnTopHint, topmost_); };
     connect(this, &FluFrameless::topmostChanged, this, applyTopmost);
     applyTopmost();
@@ -85,10 +81,6 @@ void FluFrameless::makeRoomForAppbar() {
     window()->setMaximumSize(fixSize_ ? size : window()->maximumSize() + QSize(0, bar));
     window()->setMinimumSize(fixSize_ ? size : window()->minimumSize() + QSize(0, bar));
     window()->resize(size);
-}
-
-void FluFrameless::setPutAway(bool away) {
-    if (std::exchange(putAway_, away) != away) emit putAwayChanged();
 }
 
 void FluFrameless::showFullScreen() {
@@ -195,13 +187,7 @@ bool FluFrameless::eventFilter(QObject*, QEvent* event) {
             return false;
         case QEvent::Close:
             event->ignore();
-            if (closesToTray_ && !QSystemTrayIcon::isSystemTrayAvailable()) {
-                showMinimized();
-                window()->setVisible(true);  // It was hidden while the toolbar stood in for it.
-            } else {
-                window()->hide();
-            }
-            setPutAway(true);
+            emit closeRequested();
             return true;
         default:
             return false;

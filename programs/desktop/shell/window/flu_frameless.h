@@ -7,7 +7,8 @@
 #include "platform/devices/window_frame.h"
 
 /// Makes the window that holds it one without the system's frame, which is still moved, resized and maximised
-/// like any other: by the title bar that a view draws, and by its edges. A request to close it only hides it.
+/// like any other: by the title bar that a view draws, and by its edges. A request to close it is only passed
+/// on.
 class FluFrameless : public QQuickItem {
     Q_OBJECT
     /// The title bar. Its height is added to the window's, and to its limits.
@@ -20,10 +21,6 @@ class FluFrameless : public QQuickItem {
     /// While these are set, the edges resize nothing and the title bar moves nothing.
     Q_PROPERTY(bool bordersOff MEMBER bordersOff_ NOTIFY bordersOffChanged)
     Q_PROPERTY(bool captionOff MEMBER captionOff_ NOTIFY captionOffChanged)
-    /// Only the tray brings the window back once it is closed. Where there is no tray, closing minimizes it.
-    Q_PROPERTY(bool closesToTray MEMBER closesToTray_)
-    /// The window was closed, and hasn't been shown since.
-    Q_PROPERTY(bool putAway MEMBER putAway_ NOTIFY putAwayChanged)
 
     /// The backdrop that is asked for, one of availableEffects. It falls back to "normal".
     Q_PROPERTY(QString effect MEMBER effect_ NOTIFY effectChanged)
@@ -56,6 +53,7 @@ public:
     Q_INVOKABLE void setResizeFlag(bool) {}
 
 signals:
+    void closeRequested();
     void appbarChanged();
     void maximizeButtonChanged();
     void minimizedButtonChanged();
@@ -65,7 +63,6 @@ signals:
     void fixSizeChanged();
     void bordersOffChanged();
     void captionOffChanged();
-    void putAwayChanged();
     void effectChanged();
     void effectiveChanged();
     void availableEffectsChanged();
@@ -81,7 +78,6 @@ private:
     [[nodiscard]] bool switchEffect(const QString& effect, bool on);
     void updateEffect();
     void makeRoomForAppbar();
-    void setPutAway(bool away);
 
     [[nodiscard]] platform::frame::State frameState() const;
     [[nodiscard]] platform::frame::Part partAt(QPointF point) const;
@@ -101,8 +97,6 @@ private:
     bool fixSize_ = false;
     bool bordersOff_ = false;
     bool captionOff_ = false;
-    bool closesToTray_ = false;
-    bool putAway_ = false;
     std::optional<QPointF> captionPress_;  ///< Until the pointer has gone far enough to move the window.
     Qt::Edges cursorEdges_;
 

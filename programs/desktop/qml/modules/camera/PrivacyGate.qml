@@ -8,6 +8,8 @@ import "../popup"
 /// Holds back what the camera can't do in privacy mode, and asks the user. A camera with a gimbal leaves privacy mode
 /// on the user's word; a host camera has a cover that only the user's hand opens.
 LazyPopup {
+    id: gate
+
     /// Runs the action now or, in privacy mode, once the user has left it. The usage chooses the question, and the
     /// details are further properties of its box.
     function guard(usage, action = () => {}, details = {}) {
@@ -17,9 +19,17 @@ LazyPopup {
         if (!camera?.privacyModeChecked)
             action()
         else if (camera.isHostCamera && !needsPicture)
-            Views.hostexitprivacyMsg.open({ usageFuc: usage })
+            Views.hostexitprivacyMsg.openInFront({ usageFuc: usage })
         else
-            open(Object.assign({ usageFuc: usage, action: needsPicture ? null : action }, details))
+            openInFront(Object.assign({ usageFuc: usage, action: needsPicture ? null : action }, details))
+    }
+
+    /// Closes the question for this usage: nobody waits for its answer any more.
+    function takeBack(usage) {
+        for (const question of [gate, Views.hostexitprivacyMsg]) {
+            if (question.item?.usageFuc === usage)
+                question.close()
+        }
     }
 
     ExitprivacyPop {

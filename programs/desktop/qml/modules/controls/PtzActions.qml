@@ -39,7 +39,7 @@ QtObject {
     }
 
     function returnHome() {
-        outsidePrivacy("PTZReturn", () => Webcam.PtzZeruzezera.resetPTZ())
+        Views.exitprivacyMsg.guard("PTZReturn", () => Webcam.PtzZeruzezera.resetPTZ())
     }
 
     function pan(x) {
@@ -49,19 +49,12 @@ QtObject {
         return camera?.verticallyMirrorChecked ? -y : y
     }
 
-    function outsidePrivacy(usage, action) {
-        if (!camera?.privacyModeChecked)
-            return action()
-        Webcam.Zeruzezera.onShowMainWindow()
-        Views.exitprivacyMsg.guard(usage, action)
-    }
-
     /// The first time, the user also learns that the picture itself can be dragged.
     function guarded(action) {
-        const inMainWindow = Webcam.Zeruzezera.curUIMode === Webcam.Zeruzezera.MainWindow
+        const inMainWindow = Webcam.Zeruzezera.mainWindowState === Webcam.Zeruzezera.Shown
         if (inMainWindow && !camera?.privacyModeChecked && Webcam.Settings.enableDragGuide())
             Webcam.Zeruzezera.showDragGuideToUser()
-        outsidePrivacy("PTZ_Clicked", action)
+        Views.exitprivacyMsg.guard("PTZ_Clicked", action)
     }
 
     function zoomGuarded(action) {
@@ -72,7 +65,6 @@ QtObject {
     function unlessAiZoom(action) {
         if (!(camera?.aiZoomChecked && (camera.autoTrackingMode || camera.autoFramingMode)))
             return action()
-        Webcam.Zeruzezera.onShowMainWindow()
-        Views.exitSmartFramingPop.open()
+        Views.exitSmartFramingPop.openInFront()
     }
 }

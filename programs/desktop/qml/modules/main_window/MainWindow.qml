@@ -18,8 +18,6 @@ Window {
     property bool wasFullScreen: false
     property bool windowRestored: false
     readonly property bool large: visibility === Window.Maximized || visibility === Window.FullScreen
-    /// The user has closed it: nobody sees it before it is shown again.
-    readonly property alias putAway: frame.putAway
     readonly property int cornerRadius: large ? 0 : KorUI.radiusStandard
 
     /// The control outside all pop-ups that the keyboard is on, or was when a pop-up took it.
@@ -39,13 +37,6 @@ Window {
             return
         centreOn(other)
         screen = other
-    }
-
-    /// For what the user has asked for elsewhere, as in the tray.
-    function showInFront() {
-        if (!visible || visibility === Window.Minimized)
-            Zeruzezera.ShowMainWindow()
-        QmlHelper.bringToFront(mainWin)
     }
 
     /// One line less than the screen: a window without a frame that fills it exactly counts as a film on the full
@@ -163,7 +154,7 @@ Window {
         isDarkMode: !KorUI.isLightMode
         bordersOff: Zeruzezera.hasSecondaryPopup
         captionOff: Zeruzezera.hasBeginnerGuidePopup
-        closesToTray: true
+        onCloseRequested: Zeruzezera.closeMainWindow()
         Component.onCompleted: setHitTestVisible(mainWin.titleBar.layoutStandButtons)
         Component.onDestruction: onDestruction()
     }

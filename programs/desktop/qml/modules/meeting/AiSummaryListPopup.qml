@@ -18,7 +18,7 @@ MeetingWindow {
             moveToMiddle()
         AiRecordingViewModel.refreshMeetings()
         showNormal()
-        QmlHelper.bringToFront(window)
+        Zeruzezera.bringToFront(window)
     }
 
     objectName: "meetingListWindow"

@@ -18,8 +18,9 @@ import "../toolbar/popup"
 ToolbarPopup {
     id: sheet
 
-    /// It opens in the middle of this window, or of its screen while that window is hidden.
+    /// It opens in the middle of this window, or of its screen while that window is away.
     required property var mainWindow
+    readonly property bool alone: Zeruzezera.mainWindowState === Zeruzezera.Away
 
     readonly property bool adjusting: SmartVideo.adjustSmartWhite
     readonly property bool found: SmartVideo.smartWhiteCount > 0
@@ -54,14 +55,14 @@ ToolbarPopup {
         modes.leaveSmartWhiteboard()
     }
     function centre() {
-        Views.centre(sheet, mainWindow.visible ? mainWindow : Zeruzezera.screenAvailableGeometryForWindow(mainWindow))
+        Views.centre(sheet, alone ? Zeruzezera.screenAvailableGeometryForWindow(mainWindow) : mainWindow)
     }
 
     objectName: "smartWhiteboardWindow"
     title: TS.korTr("smartboard_name")
     flags: Qt.Dialog | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint
     modality: Qt.ApplicationModal
-    transientParent: mainWindow.visible ? mainWindow : null
+    transientParent: alone ? null : mainWindow
     width: 642
     height: 474
     radius: 10

@@ -1,10 +1,8 @@
 import QtMultimedia
 import QtQuick
-import QtQuick.Window
 import KorUI 1.0
 import Webcam 1.0 as Webcam
 import "../controls"
-import "../main_window"
 import "../main_window/overlay"
 
 /// The live picture, as large as its place allows, with what is drawn over it; else the reason why there is none.
@@ -14,7 +12,6 @@ Item {
     /// The entrance is over; it plays once.
     property bool coldStartPlayed: false
 
-    readonly property MainWindow mainWindow: Window.window as MainWindow
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property bool previewing: Webcam.Previewer.previewing
     readonly property bool opening: Webcam.Previewer.state === Webcam.PreviewRecordEnums.PreviewState.PreviewNull
@@ -63,8 +60,7 @@ Item {
     Binding {
         target: Webcam.Previewer
         property: "videoSurface"
-        value: Webcam.Zeruzezera.curUIMode === Webcam.Zeruzezera.MainWindow && !area.mainWindow?.putAway
-               ? picture.videoSink : null
+        value: Webcam.Zeruzezera.mainWindowState === Webcam.Zeruzezera.Away ? null : picture.videoSink
     }
 
     // The picture's rectangle; without a picture, the one that it will have.

@@ -24,12 +24,11 @@ Window {
     function showAndActivate() {
         if (!visible) {
             // A window that belongs to a hidden one can't be seen, and the player may ask for this one then.
-            const mainShows = mainWindow.visible && mainWindow.visibility !== Window.Minimized
-            transientParent = mainShows ? mainWindow : null
+            transientParent = Zeruzezera.mainWindowState === Zeruzezera.Shown ? mainWindow : null
             placeOnMainWindow()
         }
         showNormal()
-        QmlHelper.bringToFront(window)
+        Zeruzezera.bringToFront(window)
     }
 
     /// In the middle, but above the buttons that end a recording while one runs.

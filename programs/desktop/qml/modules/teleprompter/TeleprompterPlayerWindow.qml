@@ -128,7 +128,7 @@ DraggableWindow {
         }
         function onPlayerActivationRequested() {
             player.showNormal()
-            QmlHelper.bringToFront(player)
+            Zeruzezera.bringToFront(player)
         }
     }
 

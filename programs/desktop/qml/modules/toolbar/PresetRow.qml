@@ -47,9 +47,6 @@ Row {
                 row.clicked()
                 if (dataSelected)
                     return
-                // The question about privacy mode is asked in the main window.
-                if (Zeruzezera.camera.privacyModeChecked)
-                    Zeruzezera.onShowMainWindow()
                 PresetSceneManager.use(dataId)
                 Zeruzezera.reportToolbarClickEvent("use preset")
             }

@@ -16,8 +16,6 @@ Item {
     signal showMainWin()
     /// The user has dragged the bar to another screen.
     signal toolbarScreenChanged(var screen)
-    /// The user has closed the bar, so no window of the program shows.
-    signal sentToTray()
     // Each pop-up and the tooltip of the bar listen to these.
     signal hideAllPopup()
     signal hideAllTooltip()
@@ -38,7 +36,7 @@ Item {
     function sendToTray() {
         bar.hide()
         Zeruzezera.setCurUIMode(Zeruzezera.SystemTray)
-        sentToTray()
+        Zeruzezera.closeMainWindow()
     }
 
     visible: false

@@ -7,7 +7,7 @@ import Webcam 1.0
 QtObject {
     id: choices
 
-    /// The toolbar doesn't ask for Vulkan, and needs the main window for its questions.
+    /// The toolbar doesn't ask for Vulkan.
     property bool inToolbar: false
 
     readonly property CameraKorva camera: Zeruzezera.camera
@@ -26,13 +26,8 @@ QtObject {
     function showVirtualCameraMessageBox() {
         if (!VirtualCamInstall.supportVirtualCamera || VirtualCamInstall.lookForDevice() && !Settings.userUnInstallVcam)
             return false
-        showMainWindow()
-        Views.virtualCameraInstaller.open()
+        Views.virtualCameraInstaller.openInFront()
         return true
-    }
-    function showMainWindow() {
-        if (inToolbar)
-            Zeruzezera.ShowMainWindow()
     }
     function canRunEffects() {
         if (showVirtualCameraMessageBox())
@@ -44,11 +39,6 @@ QtObject {
     }
     function modeForbidsEffects() {
         return VirtualZeruzezera.pauseBackRed || VirtualZeruzezera.pauseBlurred || camera.specSceneMode
-    }
-    function outsidePrivacy(usage, action, details) {
-        if (camera.privacyModeChecked)
-            showMainWindow()
-        Views.exitprivacyMsg.guard(usage, action, details)
     }
     function showVirtualCamera() {
         if (Previewer.isVirtual)
@@ -83,15 +73,14 @@ QtObject {
         }
     }
     function deleteBackground(id, file) {
-        showMainWindow()
-        Views.deleteBackground.open({ backgroundId: id, name: file.slice(file.lastIndexOf("/") + 1) })
+        Views.deleteBackground.openInFront({ backgroundId: id, name: file.slice(file.lastIndexOf("/") + 1) })
     }
     function startBlur(mode) {
         if (modeForbidsEffects()) {
             VirtualZeruzezera.noUseBlurTimeLine = true
             return
         }
-        outsidePrivacy("backgroundblur", () => {
+        Views.exitprivacyMsg.guard("backgroundblur", () => {
             VirtualZeruzezera.blurredMode = mode // Also switches the blur on.
             choices.showVirtualCamera()
         }, { blurMode: mode })
@@ -103,7 +92,7 @@ QtObject {
             VirtualZeruzezera.noUseBackTimeLine = true
             return
         }
-        outsidePrivacy("backgroundreplacement", () => {
+        Views.exitprivacyMsg.guard("backgroundreplacement", () => {
             if (VirtualZeruzezera.backgroundReplace(true, id, file))
                 choices.showVirtualCamera()
         })

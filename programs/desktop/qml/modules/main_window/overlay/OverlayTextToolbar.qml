@@ -15,7 +15,7 @@ OverlayToolbar {
     readonly property bool keepsColorWindow: Webcam.OverlayViewModel.selectedType === Webcam.OverlayKind.Text
                                              && Webcam.OverlayViewModel.selectedVisible
                                              && !Webcam.OverlayViewModel.selectedLocked
-                                             && Window.visibility !== Window.Hidden
+                                             && Webcam.Zeruzezera.mainWindowState !== Webcam.Zeruzezera.Away
 
     function toggleColorWindow() {
         if (!colorWindow.shown)

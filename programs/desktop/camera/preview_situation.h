@@ -9,10 +9,4 @@ struct PreviewSituation {
     bool vertical = false;
 };
 
-/// What the features above have told a camera about the program around it.
-struct CameraSituation {
-    PreviewSituation preview;
-    bool mainWindowShown = false;
-};
-
 }  // namespace Webcam
