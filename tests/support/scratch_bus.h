@@ -26,11 +26,10 @@ public:
                 "<allow own='*'/></policy></busconfig>");
         daemon_ = platform::ChildProcess::start(
             {"/usr/bin/dbus-daemon", {"--nofork", "--config-file=" + (pc.folder() / "bus.conf").string()}});
-        if (!daemon_ || !eventually([&] { return std::filesystem::exists(socket(pc)); }))
-            throw std::runtime_error("dbus-daemon doesn't start");
         for (const char* name : kAddresses)
             setenv(name, ("unix:path=" + socket(pc).string()).c_str(), 1);
         unsetenv("SIMULATED_PC");
+        if (!daemon_ || !eventually(isThere)) throw std::runtime_error("dbus-daemon doesn't start");
     }
     ~ScratchBus() {
         int code = 0;
@@ -45,6 +44,13 @@ public:
 private:
     static constexpr const char* kAddresses[] = {"DBUS_SESSION_BUS_ADDRESS", "DBUS_SYSTEM_BUS_ADDRESS"};
     static std::filesystem::path socket(const ScratchPc& pc) { return pc.folder() / "bus"; }
+    /// The socket's file comes a moment before anybody listens to it.
+    static bool isThere() {
+        sd_bus* bus = nullptr;
+        const bool opened = sd_bus_open_user(&bus) >= 0;
+        sd_bus_flush_close_unref(bus);
+        return opened;
+    }
 
     std::optional<platform::ChildProcess> daemon_;
 };
