@@ -77,11 +77,8 @@ public:
     void forget() { *this = CameraAnswers(*link_); }
 
 private:
-    struct Bits {
-        std::optional<Reading> operator()(int number) const;
-        bool known = false;
-        std::map<int, bool> on;
-    };
+    using Bits = std::map<int, bool>;  ///< Empty when the camera didn't answer.
+
     const CameraLink* link_;
     std::optional<Bits> functions_;
     std::optional<Bits> gestures_;

@@ -392,26 +392,19 @@ std::span<const int> shutterSpeeds() {
     return kShutterSpeeds;
 }
 
-std::optional<Reading> CameraAnswers::Bits::operator()(int number) const {
-    if (!known) return std::nullopt;
-    const auto bit = on.find(number);
-    return Reading{.value = bit != on.end() && bit->second ? 1.0 : 0.0};
+static std::optional<Reading> readBit(const std::map<int, bool>& bits, int number) {
+    const auto bit = bits.find(number);
+    return bit != bits.end() ? std::optional(Reading{.value = bit->second ? 1.0 : 0.0}) : std::nullopt;
 }
 
 std::optional<Reading> CameraAnswers::function(ExtendFunc function) {
-    if (!functions_) {
-        Bits& bits = functions_.emplace();
-        bits.known = link_->vendor->GetExtendFuncStatus(bits.on);
-    }
-    return (*functions_)(static_cast<int>(function));
+    if (!functions_) link_->vendor->GetExtendFuncStatus(functions_.emplace());
+    return readBit(*functions_, static_cast<int>(function));
 }
 
 std::optional<Reading> CameraAnswers::gesture(int number) {
-    if (!gestures_) {
-        Bits& bits = gestures_.emplace();
-        bits.known = link_->vendor->GetGestureStatus(bits.on);
-    }
-    return (*gestures_)(number);
+    if (!gestures_) link_->vendor->GetGestureStatus(gestures_.emplace());
+    return readBit(*gestures_, number);
 }
 
 }  // namespace Webcam
