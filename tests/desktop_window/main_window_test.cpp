@@ -299,6 +299,7 @@ TEST(Toolbar, TakesTheWindowsPlaceAndGivesItBack) {
     EXPECT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::PreviewClosed; }));
     EXPECT_NEAR(app.toolbar().geometry().center().x(), 960, 2);
     EXPECT_EQ(app.toolbar().geometry().bottom(), 1079);
+    ASSERT_TRUE(eventually([&] { return app->previewer.recorderIdle(); })) << "until then it asks again";
 
     Camsim::tell({"unplug", app.serial()});
     EXPECT_TRUE(eventually([&] { return app.window().isVisible() && !app.toolbar().isVisible(); }));
