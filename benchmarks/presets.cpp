@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "camera_desk.h"
+#include "desktop/camera_controls/presets/preset_loading.h"
 
 /// A new camera's presets are loaded: from the project file and from the camera, which answers at once here,
 /// so that all of the time is the program's own.
@@ -12,12 +13,15 @@ constexpr int kPresets = 10;
 
 void load(benchmark::State& state) {
     const CameraDesk desk("4c06");
-    Webcam::CameraPresets& presets = desk.camera->presets();
+    Webcam::CameraPresets& kept = desk.camera->presets();
     for (int id = 0; id < kPresets; ++id)
         desk.camera->positions().storeInCamera(id, QStringLiteral("Preset %1").arg(id), {.yaw = 10 * id});
-    for (auto _ : state)
-        presets.ReloadProjectFile();
-    if (presets.presetInfos().size() != kPresets) state.SkipWithError("a preset is missing");
+    std::vector<Webcam::PresetSceneInfo> presets;
+    for (auto _ : state) {
+        kept.Init();
+        presets = Webcam::loadPresets(kept, [](Webcam::PresetSceneInfo&) {}).presets;
+    }
+    if (presets.size() != kPresets) state.SkipWithError("a preset is missing");
 }
 
 void questions(benchmark::State& state) {

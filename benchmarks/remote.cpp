@@ -24,8 +24,8 @@ void giveTenLargeThumbnails(RunningProgram& app) {
         presets.push_back(
             {.id = id, .name = QString::number(id), .thumbnail = file, .visible = true, .valid = true});
     }
-    app.camera().presets().SetPresetInfos(presets);
-    app->controls.presets().reloadFromCamera();
+    app.camera().presets().save(presets);
+    app->controls.setCamera(app->cameras.activeCamera());
 }
 
 struct Desk {

@@ -8,6 +8,7 @@
 
 #include "connected_camera.h"
 #include "desktop/camera/presets/project_file.h"
+#include "desktop/camera_controls/presets/preset_loading.h"
 #include "desktop/common/path_helper.h"
 #include "platform/system/clock.h"
 #include "support/picture_effects.h"
@@ -16,20 +17,6 @@
 using namespace Webcam;
 
 namespace {
-
-/// What the features above would know, in values that a test recognises.
-class Surroundings : public PresetSurroundings {
-public:
-    void complete(const CameraLink&, PresetSceneInfo& scene) override {
-        scene.image_info.exposure_curve = {{0, 1}, {1, 0}};
-        scene.virtual_camera_info.effects.beaty_name = "now";
-    }
-    QString GenerateThumbnails(const Webcam::CameraLink&, const QString& path) override {
-        pictures.append(path);
-        return path;
-    }
-    QStringList pictures;
-};
 
 QByteArray readAll(const QString& path) {
     QFile file(path);
@@ -65,6 +52,14 @@ std::vector<std::string> names(const std::vector<PresetSceneInfo>& scenes) {
     for (const PresetSceneInfo& scene : scenes)
         names.push_back(scene.name.toStdString());
     return names;
+}
+
+/// As at the start with this camera.
+LoadedPresets load(ConnectedCamera& camera) {
+    camera->presets().Init();
+    return loadPresets(camera->presets(), [](PresetSceneInfo& preset) {
+        preset.virtual_camera_info.effects.beaty_name = "now";
+    });
 }
 
 /// Sends the steps as the program does, and returns which of them the camera refused.
@@ -173,7 +168,7 @@ TEST(CameraPresets, BringBackWhiteboardAndDeskView) {
 TEST(CameraPresets, AFailedReadOverwritesNothing) {
     ConnectedCamera camera("4c06");
     const platform::clock::Faster faster(10);
-    camera->presets().SetPresetInfos({saved(camera, 0, "Door")});
+    camera->presets().save({saved(camera, 0, "Door")});
 
     camera.set({"fail.A2=1"});
     camera.commands();
@@ -181,11 +176,11 @@ TEST(CameraPresets, AFailedReadOverwritesNothing) {
     EXPECT_EQ(camera.commands(), QStringList());
 
     camera.set({"fail.C28=1"});
-    camera->presets().ReloadProjectFile();
+    load(camera);
     EXPECT_THAT(names(savedPresets(camera)), ElementsAre("Door"))
         << "no answer doesn't mean that there is none";
     camera.set({"fail.C28=0"});
-    camera->presets().ReloadProjectFile();
+    load(camera);
     ASSERT_THAT(names(savedPresets(camera)), ElementsAre("Door"));
     EXPECT_EQ(savedPresets(camera)[0].virtual_camera_info.effects.beaty_name, "then");
 }
@@ -215,18 +210,14 @@ TEST(CameraPresets, RefusedPositionsChangeNothing) {
 
 TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
     ConnectedCamera camera("4c06");
-    Surroundings surroundings;
-    CameraPresets& presets = camera->presets();
-    presets.setSurroundings(&surroundings);
     EXPECT_TRUE(camera->positions().storeInCamera(4, "Camera's own", {.yaw = 10}));
     EXPECT_TRUE(camera->positions().storeInCamera(1, "Renamed", {.yaw = 20, .zoom = 300}));
     EXPECT_TRUE(camera->link().vendor->SetCurrentPresetId(1));
-    presets.SetPresetInfos({preset(0, "Deleted in the camera", {.firmware_preset_id = 0}),
+    camera->presets().save({preset(0, "Deleted in the camera", {.firmware_preset_id = 0}),
                             preset(1, "Before", {.firmware_preset_id = 1}),
                             preset(2, "Never in the camera")});
 
-    presets.ReloadProjectFile();
-    const std::vector<PresetSceneInfo> scenes = presets.presetInfos();
+    const std::vector<PresetSceneInfo> scenes = load(camera).presets;
     ASSERT_THAT(names(scenes), ElementsAre("Renamed", "Camera's own", "Never in the camera"));
     EXPECT_EQ(scenes[0].ptz_info.yaw, 20);
     EXPECT_EQ(scenes[0].ptz_info.zoom, 300);
@@ -235,23 +226,20 @@ TEST(CameraPresets, FollowTheCameraAndKeepWhatOnlyTheFileKnows) {
     EXPECT_EQ(scenes[1].virtual_camera_info.effects.beaty_name, "now");
     EXPECT_EQ(scenes[1].thumbnail, "qrc:/image/images/default_thumbnail.png");
     EXPECT_EQ(names(savedPresets(camera)), names(scenes));
-    EXPECT_TRUE(surroundings.pictures.isEmpty());
-
-    presets.follow();  // The camera changed the preset in use.
-    EXPECT_TRUE(eventually([&] { return !surroundings.pictures.isEmpty(); }));
-    EXPECT_EQ(surroundings.pictures, QStringList(presets.ThumbnailPath("1")));
-    EXPECT_EQ(presets.presetInfos()[0].virtual_camera_info.effects.beaty_name, "now");
 }
 
 TEST(CameraPresets, OneDeletedWhileTheListIsReadStaysAway) {
     ConnectedCamera camera("4c06");
     CameraPresets& presets = camera->presets();
-    presets.SetPresetInfos({saved(camera, 0, "Door"), saved(camera, 1, "Desk")});
+    const PresetSceneInfo desk = saved(camera, 1, "Desk");
+    presets.save({saved(camera, 0, "Door"), desk});
     presets.follow();
     camera->monitor().perform({.steps = camera->positions().DeletePTZInfo(0)});
-    presets.SetPresetInfos({presets.presetInfos()[1]});
+    presets.save({desk});
     camera.settle();
-    EXPECT_THAT(names(presets.presetInfos()), ElementsAre("Desk"));
+    const std::optional<OwnPresets> told = presets.takeOwn();
+    ASSERT_TRUE(told);
+    EXPECT_THAT(names(told->presets), ElementsAre("Desk"));
 }
 
 TEST(CameraPresets, AllComeBackInOrderFromTheCameraAlone) {
@@ -259,14 +247,13 @@ TEST(CameraPresets, AllComeBackInOrderFromTheCameraAlone) {
     for (int slot = 0; slot < 10; ++slot)
         EXPECT_TRUE(camera->positions().storeInCamera(slot, QString::number(slot), {.yaw = slot - 5}));
     QFile::remove(projectFile(camera));
-    camera->presets().ReloadProjectFile();
 
-    const std::vector<PresetSceneInfo> scenes = camera->presets().presetInfos();
+    const std::vector<PresetSceneInfo> scenes = load(camera).presets;
     EXPECT_THAT(names(scenes), ElementsAre("0", "1", "2", "3", "4", "5", "6", "7", "8", "9"));
     EXPECT_TRUE(std::ranges::is_sorted(scenes, std::less_equal(), &PresetSceneInfo::create_time));
 }
 
-TEST(CameraPresets, MoveFromAnOldFileIntoTheCamera) {
+TEST(CameraPresets, OfAnOldFileAreToMoveIntoTheCamera) {
     ConnectedCamera camera("4c06");
     const QString old = PathHelper::GetPTZConfigFile(camera->serialNum());
     const QByteArray content = R"({"ptz_info": [
@@ -275,8 +262,7 @@ TEST(CameraPresets, MoveFromAnOldFileIntoTheCamera) {
          "whiteboard_extend35: ": 7}]})";
     write(old, content);
     QFile::remove(projectFile(camera));
-    camera.commands();
-    camera->presets().ReloadProjectFile();
+    EXPECT_THAT(load(camera).toStore, ElementsAre(0, 1));
 
     const std::vector<PresetSceneInfo> scenes = savedPresets(camera);
     ASSERT_THAT(names(scenes), ElementsAre("First", "Second"));
@@ -284,11 +270,7 @@ TEST(CameraPresets, MoveFromAnOldFileIntoTheCamera) {
     EXPECT_EQ(scenes[0].ptz_info.pitch, -1);
     EXPECT_EQ(scenes[0].ptz_info.video_mode, VideoMode::AutoTracking);
     EXPECT_EQ(scenes[1].ptz_info.whiteboard_extend[35], 7);
-    uvc::UVCPresetInfo stored{.index = 1};
-    ASSERT_TRUE(camera->link().vendor->GetPresetInfo(stored));
-    EXPECT_TRUE(stored.operation);
-    EXPECT_EQ(stored.name, "Second");
-    EXPECT_EQ(stored.pitch, -40);
+    EXPECT_EQ(scenes[1].virtual_camera_info.effects.beaty_name, "now");
     EXPECT_EQ(readAll(old), content);
 }
 
@@ -298,7 +280,7 @@ TEST(CameraPresets, OfAnOldFileStayBesideThoseOfTheCamera) {
     write(PathHelper::GetPTZConfigFile(camera->serialNum()),
           R"({"ptz_info": [{"id ": 2, "name ": "Door"}]})");
     QFile::remove(projectFile(camera));
-    camera->presets().ReloadProjectFile();
+    load(camera);
     EXPECT_THAT(names(savedPresets(camera)), ElementsAre("Camera's own", "Door"));
 }
 
@@ -310,12 +292,13 @@ TEST(CameraPresets, OfAnOldFileKeepTheirThumbnailsWhereIdsHadGaps) {
     for (const char* id : {"0", "2", "5"})
         write(presets.ThumbnailPath(id), id);
     QFile::remove(projectFile(camera));
-    presets.ReloadProjectFile();
+    for (const PresetSceneInfo& scene : load(camera).presets)
+        EXPECT_TRUE(camera->positions().storeInCamera(scene.id, scene.name, scene.ptz_info));
     write(presets.ThumbnailPath("5"), "of a later preset with this id");
 
-    presets.ReloadProjectFile();  // As at the next start, when the camera has them in its slots 0 to 2.
-    ASSERT_THAT(names(presets.presetInfos()), ElementsAre("0", "2", "5"));
-    for (const PresetSceneInfo& scene : presets.presetInfos())
+    const std::vector<PresetSceneInfo> scenes = load(camera).presets;  // As at the next start.
+    ASSERT_THAT(names(scenes), ElementsAre("0", "2", "5"));
+    for (const PresetSceneInfo& scene : scenes)
         EXPECT_EQ(readAll(scene.thumbnail).toStdString(), scene.name.toStdString());
 }
 
@@ -324,14 +307,13 @@ TEST(CameraPresets, AnOldFileThatCouldNotBeReadIsReadNextTime) {
     const QString old = PathHelper::GetPTZConfigFile(camera->serialNum());
     QFile::remove(projectFile(camera));
     ASSERT_TRUE(QDir().mkpath(old));  // Can't be opened, not even by root.
-    camera->presets().ReloadProjectFile();
-    camera->presets().SetPresetInfos(camera->presets().presetInfos());
+    camera->presets().save(load(camera).presets);
     ASSERT_TRUE(QDir().rmdir(old));
     write(old, R"({"ptz_info": [{"id ": 0, "na)");
-    camera->presets().ReloadProjectFile();
+    load(camera);
 
     write(old, R"({"ptz_info": [{"id ": 0, "name ": "Door"}]})");
-    camera->presets().ReloadProjectFile();
+    load(camera);
     EXPECT_THAT(names(savedPresets(camera)), ElementsAre("Door"));
 }
 
@@ -342,8 +324,7 @@ TEST(CameraPresets, KeepADamagedFile) {
                                         {"[]", ".damaged2"},
                                         {"", ".damaged3"}}) {
         write(projectFile(camera), damaged);
-        camera->presets().ReloadProjectFile();
-        EXPECT_TRUE(camera->presets().presetInfos().empty());
+        EXPECT_TRUE(load(camera).presets.empty());
         ASSERT_TRUE(QFile::exists(projectFile(camera) + kept));
         EXPECT_EQ(readAll(projectFile(camera) + kept), damaged);
         EXPECT_TRUE(project_file::read(readAll(projectFile(camera)))) << "a new one takes its place";
@@ -352,10 +333,8 @@ TEST(CameraPresets, KeepADamagedFile) {
 
 TEST(CameraPresets, HostPositionsSurviveTheCamera) {
     ConnectedCamera camera("4c05");
-    CameraPresets& presets = camera->presets();
     EXPECT_TRUE(camera->positions().storeInCamera(0, "Right", {.host_ptzx = 49151, .host_ptzy = 100}));
-    presets.ReloadProjectFile();
-    const PTZInfo position = presets.presetInfos().at(0).ptz_info;
+    const PTZInfo position = load(camera).presets.at(0).ptz_info;
     EXPECT_EQ(position.host_ptzx, -16385) << "as files have always had it";
 
     EXPECT_TRUE(camera->positions().storeInCamera(0, "New name", position));

@@ -105,7 +105,7 @@ TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
     EXPECT_TRUE(stored().enable_backgroup_replace);
     EXPECT_EQ(effects->backgroundSingleton()->currentBackgroundId(), 13);
 
-    VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
+    VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo(*cameras.GetCameraByIndex(0));
     preset.background.file = "/gone.mp4";
     effects->UseVirtualCameraInfo(preset, false);
     EXPECT_TRUE(effects->isBlurred());
@@ -175,7 +175,7 @@ TEST_F(Effects, RestWhileTheCameraShowsABoardOrADesk) {
     ASSERT_TRUE(eventually([&] { return effects->pauseBlurred(); }));
     EXPECT_FALSE(effects->isBlurred());
     EXPECT_TRUE(stored().enable_bokeh) << "what starts now must blur when the room is back";
-    EXPECT_TRUE(effects->GetCurrentVirtualCameraInfo().background.hidesRoom())
+    EXPECT_TRUE(effects->GetCurrentVirtualCameraInfo(*cameras.GetCameraByIndex(0)).background.hidesRoom())
         << "and so must a preset that is saved now";
     camera->setVideoModeToCamera(VideoMode::DeskView);
     ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
@@ -196,7 +196,7 @@ TEST_F(Effects, RestWhileTheCameraShowsABoardOrADesk) {
 TEST_F(Effects, AChoiceBeforeABoardCountsWhenTheRoomIsBack) {
     const auto first = cameras.GetCameraByIndex(0);
     replace(*effects, 6);
-    const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
+    const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo(*cameras.GetCameraByIndex(0));
     effects->setUseVirtualParam(true);
     first->modes().assume(VideoMode::SmartWhiteBoard);
     sent();
@@ -211,7 +211,7 @@ TEST_F(Effects, AChoiceBeforeABoardCountsWhenTheRoomIsBack) {
     EXPECT_EQ(told.size(), 1);
     first->modes().assume(VideoMode::Normal);
     EXPECT_TRUE(effects->isBackReplace());
-    EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(), preset);
+    EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(*cameras.GetCameraByIndex(0)), preset);
     first->modes().assume(VideoMode::WhiteBoard);
     effects->setUseVirtualParam(true);
     EXPECT_EQ(sent().back(), kNoBackground);
@@ -223,7 +223,7 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     effects->setChromaKeyEnabled(true);
     effects->setSpill(22);
     effects->setBeautyFilterParams(1, 40);
-    const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo();
+    const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo(*cameras.GetCameraByIndex(0));
     effects->resetVirtualCameraParams();
     EXPECT_EQ(sent().back(), kNoBackground) << "the reset's last command mustn't start an effect";
     EXPECT_TRUE(!stored().any() && !stored().use_virtual && !stored().chromaKeyEnabled &&
@@ -236,7 +236,7 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
     });
     QSignalSpy unselected(cameras.GetCameraByIndex(0).get(), &CameraKorva::presetSceneCancelSelected);
     effects->UseVirtualCameraInfo(preset, false);
-    EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(), preset);
+    EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(*cameras.GetCameraByIndex(0)), preset);
     effects->setPreview({.isVirtual = true, .vertical = true});
     effects->UseVirtualCameraInfo(preset, false);
     EXPECT_THAT(stored().backgroundImage, testing::EndsWith("default6_horizontal.jpg"))
@@ -254,7 +254,7 @@ TEST_F(Effects, EachOnTheWholePictureComesWithAPresetAndGoesWithAReset) {
     preset.effects.beaty_template = "elegant_mode";
     const auto expectPreset = [&] {
         EXPECT_EQ(applied(), appliedEffects(preset.effects));
-        EXPECT_EQ(effects->GetCurrentVirtualCameraInfo().effects, preset.effects);
+        EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(*cameras.GetCameraByIndex(0)).effects, preset.effects);
     };
     effects->UseVirtualCameraInfo(preset, false);
     expectPreset();
@@ -360,7 +360,7 @@ TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {
     std::ignore = store.GetParam("other path", "other serial");
     record->blur_radius = 12;
     store.Save();
-    EXPECT_EQ(store.savedParam("path", "serial"), *record);
+    EXPECT_EQ(store.GetParam("path", "serial"), record);
     EXPECT_EQ(VirtualCamParams().GetParam("another port", "serial")->blur_radius, 12);
 }
 

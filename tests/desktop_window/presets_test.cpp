@@ -339,17 +339,63 @@ TEST(Presets, CeaseToBeInUseWhenTheCameraZoomsItself) {
     EXPECT_TRUE(eventually([&] { return app->controls.presets().getSelectId() == PresetList::kNone; }));
 }
 
-TEST(Presets, OfAnOldFileGetTheCurveThatIsStillUnderTheCamerasName) {
+TEST(Presets, OfAnOldFileAreInTheCameraBeforeTheirFirstUse) {
     ControlledProgram app;
+    PresetSceneManager& presets = app->controls.presets();
     const QString serial = app.camera().serialNum();
     curve_file::write(app.camera().displayName(), kLifted);
     QFile::remove(PathHelper::GetPresetScenseConfigFile(serial));
     QFile old(PathHelper::GetPTZConfigFile(serial));
     ASSERT_TRUE(old.open(QIODevice::WriteOnly));
-    old.write(R"({"ptz_info": [{"id ": 0, "name ": "Desk"}]})");
+    old.write(R"({"ptz_info": [{"id ": 0, "name ": "Door", "yaw ": 100, "pitch ": 0, "zoom ": 100},
+                               {"id ": 3, "name ": "Desk", "yaw ": 200, "pitch ": 0, "zoom ": 100}]})");
     old.close();
-    app.camera().presets().ReloadProjectFile();
-    EXPECT_EQ(app.camera().presets().presetInfos().at(0).image_info.exposure_curve, kLifted);
+    app.set("delay=50");
+    Camsim::tell({"unplug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return !app->cameras.camera(); }));
+    QObject::connect(&app->cameras, &CameraZeruzezera::cameraChanged, &presets, [&] { presets.use(1); });
+    Camsim::tell({"plug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return app->cameras.camera(); }));
+    EXPECT_EQ(presets.itemById(1).name, "Desk");
+    EXPECT_EQ(presets.itemById(1).image_info.exposure_curve, kLifted)
+        << "it was still under the camera's name";
+    EXPECT_TRUE(eventually([&] { return app.number("yaw") == 200 && app.unit("C27") == "01"; }));
+    EXPECT_EQ(presets.getSelectId(), 1);
+    app.restart();
+    EXPECT_EQ(app->controls.presets().itemById(1).ptz_info.firmware_preset_id, 1);
+    EXPECT_EQ(app->controls.presets().getSelectId(), 1);
+}
+
+TEST(Presets, ThatAreChangedInTheCameraItselfBecomeAsThingsAreNow) {
+    ControlledProgram app;
+    PresetSceneManager& presets = app->controls.presets();
+    ASSERT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::Previewing; }));
+    const int other = app.addPreset();
+    const int inUse = app.addPreset();
+    const QByteArray pictures[] = {pictureOf(presets.itemById(other)), pictureOf(presets.itemById(inUse))};
+
+    app->controls.curve().ApplyExposureCurve(kLifted);
+    app.set("scene=green");
+    QSignalSpy frames(&app->previewer, &CameraPreviewer::updateVideoFrame);
+    ASSERT_TRUE(eventually([&] { return frames.size() >= 3; }));
+    EXPECT_TRUE(app.camera().positions().storeInCamera(inUse, "Renamed", {.yaw = 70}));
+    EXPECT_TRUE(app.camera().link().vendor->SetCurrentPresetId(inUse));
+    app.camera().presets().follow();
+    ASSERT_TRUE(eventually([&] { return presets.itemById(inUse).name == "Renamed"; }));
+    EXPECT_EQ(presets.itemById(inUse).ptz_info.yaw, 70);
+    EXPECT_EQ(presets.itemById(inUse).image_info.exposure_curve, kLifted);
+    EXPECT_FALSE(pictureOf(presets.itemById(inUse)) == pictures[1]);
+    EXPECT_EQ(presets.itemById(other).image_info.exposure_curve, kNeutralCurve);
+    EXPECT_TRUE(pictureOf(presets.itemById(other)) == pictures[0]);
+}
+
+TEST(Presets, StayAsTheyAreWhenOthersAreChangedInTheCameraOnItsWayToThem) {
+    ControlledProgram app;
+    addElaboratePreset(app);
+    app->controls.presets().use(0);
+    app.camera().presets().follow();
+    EXPECT_TRUE(eventually([&] { return app.unit("B22") == "05"; }));
+    EXPECT_EQ(app->controls.presets().itemById(0).image_filter_mode, 5);
 }
 
 TEST(Presets, SavedWithoutAPreviewGetTheirPictureAsSoonAsThereIsOne) {
@@ -377,7 +423,7 @@ TEST(Presets, GetNoPictureOfAnotherCamera) {
     app->controls.presets().setCurItem(PresetList::kNone);
     app->controls.presets().use(0);
     CameraPresets& ofFirst = app.camera().presets();
-    const QByteArray own = pictureOf(ofFirst.presetInfos().at(0));
+    const QByteArray own = pictureOf(app->controls.presets().itemById(0));
 
     app.set("pan=90", 1);
     app->cameras.setCameraIdx(1);
@@ -385,6 +431,7 @@ TEST(Presets, GetNoPictureOfAnotherCamera) {
     QSignalSpy loaded(&ofFirst, &CameraPresets::presetSceneInfosChanged);
     ofFirst.follow();  // As when its presets were changed on the camera itself.
     ASSERT_TRUE(eventually([&] { return !loaded.isEmpty(); }));
+    app->cameras.setCameraIdx(0);
     EXPECT_FALSE(own.isEmpty());
-    EXPECT_TRUE(pictureOf(ofFirst.presetInfos().at(0)) == own);
+    EXPECT_TRUE(pictureOf(app->controls.presets().itemById(0)) == own);
 }

@@ -93,7 +93,7 @@ bool CameraKorva::readSettings() {
     people_.Init();
     complete &= ptz_.Init();
     sound_.UpdateAudioVolumeSetting();
-    presets_.ReloadProjectFile();
+    presets_.Init();
     return complete;
 }
 

@@ -400,12 +400,11 @@ private:
     PersonSelection people_{link_, preview_, monitor_, modes_, ptz_};
     ModeButtons buttons_{link_, modes_, ptz_, people_};
     PresetPositions positions_{link_, preview_, {monitor_, settings_, modes_, ptz_, people_, buttons_}};
-    CameraPresets presets_{link_, monitor_, settings_, looks_, positions_};
+    CameraPresets presets_{link_, monitor_};
     ChangedSettings changedSettings_{settings_, presets_};
     CameraReset reset_{link_, {monitor_, settings_, looks_, modes_, ptz_, presets_}};
     CameraReports reports_{link_, {monitor_, settings_, modes_, ptz_, changedSettings_, reset_}};
-    CameraEvents events_{
-        link_, {{settings_, looks_, modes_, ptz_, people_, presets_}, monitor_, positions_, reports_}};
+    CameraEvents events_{link_, {{settings_, looks_, modes_, ptz_, people_}, monitor_, positions_, reports_}};
 };
 
 #undef CAMERA_SETTING

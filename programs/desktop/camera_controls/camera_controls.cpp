@@ -1,5 +1,7 @@
 #include "desktop/camera_controls/camera_controls.h"
 
+#include <algorithm>
+
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/event_tracker.h"
@@ -11,12 +13,9 @@ namespace Webcam {
 CameraControls::CameraControls(CameraZeruzezera& cameras, CameraPreviewer& previewer,
                                VirtualCameraZeruzezera& virtualCamera)
     : cameras_(cameras),
-      contents_(
-          {.cameras = cameras, .picture = picture_, .previewer = previewer, .virtualCamera = virtualCamera}) {
+      contents_({.picture = picture_, .previewer = previewer, .virtualCamera = virtualCamera}) {
     connect(&cameras, &CameraZeruzezera::cameraFound, this, &CameraControls::prepare);
-    EventTracker::instance()->contribute(EventBlock::ExposureCurve, *this, [this](const EventCamera&) {
-        return EventProperties{{"curve", curve_.ControlPointTexts()}};
-    });
+    contributeToEvents();
     connect(&virtualCamera.virtualCamInstallZeruzezera(),
             &VirtualCamInstallZeruzezera::virtualCameraInstallStatus, &presets_,
             &PresetSceneManager::useEffectsAgain);
@@ -24,9 +23,24 @@ CameraControls::CameraControls(CameraZeruzezera& cameras, CameraPreviewer& previ
             &PresetSceneManager::takeMissingPictureSoon);
 }
 
+void CameraControls::contributeToEvents() {
+    EventTracker& events = *EventTracker::instance();
+    events.contribute(EventBlock::ExposureCurve, *this, [this](const EventCamera&) {
+        return EventProperties{{"curve", curve_.ControlPointTexts()}};
+    });
+    events.contribute(EventBlock::Presets, *this, [this](const EventCamera& camera) {
+        const std::vector<PresetSceneInfo> presets = presets_.presetsOf(camera.serial);
+        EventProperties properties{{"total_presets", static_cast<int>(presets.size())}};
+        const auto chosen = std::ranges::find_if(presets, &PresetSceneInfo::is_default);
+        if (chosen == presets.end()) return properties;
+        properties["default_preset_scene_id"] = QString::number(chosen->id);
+        properties["default_preset_scene_name"] = chosen->name;
+        return properties;
+    });
+}
+
 /// Any camera can be reset, not only the active one.
 void CameraControls::prepare(CameraKorva& camera) {
-    camera.presets().setSurroundings(&contents_);
     connect(&camera, &CameraKorva::toneCurveResetRequested, &camera, &SplineManager::ResetControlCurve);
     connect(&camera, &CameraKorva::toneCurvePointsReset, this, [this, reset = QPointer(&camera)] {
         if (!reset) return;

@@ -27,6 +27,7 @@ public:
     [[nodiscard]] PresetSceneProxyModel& presetsByAge() { return presetsByAge_; }
 
 private:
+    void contributeToEvents();
     void prepare(CameraKorva& camera);
 
     CameraZeruzezera& cameras_;

@@ -20,6 +20,7 @@ class AnalyticsClient;
 enum class EventBlock {
     Connection,         ///< What the program's features are set to when a camera comes.
     Background,         ///< A camera's blur, replacement and beauty filter.
+    Presets,            ///< How many a camera has, and which is its default.
     GreenScreen,        ///< A camera's key colour and its parameters.
     GreenScreenSource,  ///< The picture behind the green screen.
     ExposureCurve,      ///< The points of the tone curve, as "curve".

@@ -131,7 +131,6 @@ void VirtualCameraZeruzezera::tellOfRest() {
 
 void VirtualCameraZeruzezera::setPreview(const VirtualPreview& preview) {
     const VirtualPreview before = std::exchange(preview_, preview);
-    previewIsVirtual_ = preview.isVirtual;
     blurSupport_.setPreviewIs4k(preview.is4k);
     if (preview.vertical != before.vertical) background_.setVertical(preview.vertical);
     picture_.setBeautyRests(preview.is4k);
@@ -148,13 +147,9 @@ void VirtualCameraZeruzezera::dropChromaKeyAt4k() {
 
 // Presets and resets
 
-VirtualCameraInfo VirtualCameraZeruzezera::GetCurrentVirtualCameraInfo(const QString& devicePath,
-                                                                       const QString& serial) const {
-    return Webcam::GetCurrentVirtualCameraInfo(store_.savedParam(devicePath, serial), previewIsVirtual_);
-}
-
-VirtualCameraInfo VirtualCameraZeruzezera::GetCurrentVirtualCameraInfo() const {
-    return Webcam::GetCurrentVirtualCameraInfo(values(), preview_.isVirtual);
+VirtualCameraInfo VirtualCameraZeruzezera::GetCurrentVirtualCameraInfo(const CameraKorva& camera) const {
+    return Webcam::GetCurrentVirtualCameraInfo(*store_.GetParam(camera.devicePath(), camera.serialNum()),
+                                               preview_.isVirtual);
 }
 
 void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info, bool delayed) {

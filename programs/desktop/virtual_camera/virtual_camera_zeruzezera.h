@@ -4,7 +4,6 @@
 #include <QObject>
 #include <QTimer>
 #include <QUrl>
-#include <atomic>
 
 #include "desktop/camera/presets/preset_scene.h"
 #include "desktop/virtual_camera/backgrounds/background_template_manager.h"
@@ -104,12 +103,8 @@ public:
     void flush() { store_.writer().flush(); }
 
     // Presets
-    /// What a preset remembers of the effects of the camera with this device path and serial number. Any
-    /// thread.
-    [[nodiscard]] VirtualCameraInfo GetCurrentVirtualCameraInfo(const QString& devicePath,
-                                                                const QString& serial) const;
-    /// The same of the active camera, on the GUI thread.
-    [[nodiscard]] VirtualCameraInfo GetCurrentVirtualCameraInfo() const;
+    /// What a preset remembers of this camera's effects. It may be about to become the active one.
+    [[nodiscard]] VirtualCameraInfo GetCurrentVirtualCameraInfo(const CameraKorva& camera) const;
     /// `delayed`: the preset is one of the desk view.
     void UseVirtualCameraInfo(const VirtualCameraInfo& info, bool delayed);
 
@@ -271,7 +266,6 @@ private:
     PresetEffects presets_{{background_, picture_, filters_, templates_}};
 
     VirtualPreview preview_;
-    std::atomic<bool> previewIsVirtual_ = false;  ///< A copy for other threads.
     const bool computerSupportChromeKey_;
     const bool computerSupport4KChromaKey_;
     bool picking_ = false;

@@ -3,7 +3,6 @@
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/person_selection.h"
 #include "desktop/camera/picture/camera_looks.h"
-#include "desktop/camera/presets/camera_presets.h"
 #include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
@@ -101,7 +100,7 @@ EventProperties CameraProperties::GetBasicProperties() const {
     EventProperties properties{
         {"camera_model", link_.model().inEvents},
         {"set_position_zoom", parts_.ptz.zoom()},
-        {"position_preset_number", static_cast<int>(parts_.presets.presetInfos().size())},
+        {"position_preset_number", collect(EventBlock::Presets).value("total_presets").toInt()},
         {"grading_preset_number", static_cast<uint>(parts_.looks.imageTemplateInfos().size())},
         {"filter_type", FilterTypeName(parts_.looks.filterTypeInUse())},
     };
@@ -159,7 +158,7 @@ EventProperties CameraProperties::connection() const {
         {"current_mode", VideoModeName(parts_.modes.mode())},
     });
     if (link_.can(Capability::SoundWall)) properties.insert(thirdGeneration());
-    properties.insert(presets());
+    properties.insert(collect(EventBlock::Presets));
     properties.insert(collect(EventBlock::Connection));
     return properties;
 }
@@ -170,16 +169,6 @@ EventProperties CameraProperties::thirdGeneration() const {
     properties["stop_tracking_switch"] = onOrOff(parts_.settings.on(CameraSetting::ForbiddenArea));
     if (const auto mode = audioModeName(parts_.settings.number(CameraSetting::DirectionMode)))
         properties["audio_mode"] = *mode;
-    return properties;
-}
-
-EventProperties CameraProperties::presets() const {
-    const std::vector<PresetSceneInfo> all = parts_.presets.presetInfos();
-    EventProperties properties{{"total_presets", static_cast<int>(all.size())}};
-    if (const auto preset = std::ranges::find_if(all, &PresetSceneInfo::is_default); preset != all.end()) {
-        properties["default_preset_scene_id"] = QString::number(preset->id);
-        properties["default_preset_scene_name"] = preset->name;
-    }
     return properties;
 }
 

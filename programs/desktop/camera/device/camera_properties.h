@@ -10,7 +10,6 @@
 namespace Webcam {
 
 class CameraLooks;
-class CameraPresets;
 class CameraSettings;
 class PanTiltZoom;
 class PersonSelection;
@@ -33,7 +32,6 @@ public:
         const VideoModes& modes;
         const PanTiltZoom& ptz;
         const PersonSelection& people;
-        const CameraPresets& presets;
     };
     CameraProperties(const CameraLink& link, const Parts& parts) : link_(link), parts_(parts) {}
 
@@ -52,7 +50,6 @@ private:
     [[nodiscard]] EventProperties manualPicture() const;
     [[nodiscard]] EventProperties sharedSettings() const;
     [[nodiscard]] EventProperties thirdGeneration() const;
-    [[nodiscard]] EventProperties presets() const;
     [[nodiscard]] QString composition() const;
     /// A setting's value as the statistics call it.
     [[nodiscard]] QVariant word(CameraSetting setting) const;

@@ -1,14 +1,10 @@
 #include "desktop/camera/presets/camera_presets.h"
 
-#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <algorithm>
 
-#include "desktop/camera/picture/camera_looks.h"
-#include "desktop/camera/presets/preset_positions.h"
 #include "desktop/camera/presets/project_file.h"
-#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "foundation/files.h"
@@ -33,14 +29,6 @@ double hostUnits(float fraction) {
     return static_cast<std::int16_t>(static_cast<int>(inside * 65535));
 }
 
-/// A camera keeps only the first bytes of a long name, and may cut a letter in two.
-bool isCutFrom(QString kept, const QString& whole) {
-    constexpr int kSurelyKept = 60;
-    while (kept.endsWith(QChar::ReplacementCharacter))
-        kept.chop(1);
-    return kept.toUtf8().size() >= kSurelyKept && whole.startsWith(kept);
-}
-
 PresetSceneInfo presetOf(const uvc::UVCPresetInfo& info) {
     PresetSceneInfo scene;
     scene.id = info.index;
@@ -63,24 +51,53 @@ PresetSceneInfo presetOf(const uvc::UVCPresetInfo& info) {
 
 }  // namespace
 
-std::vector<PresetSceneInfo> CameraPresets::presetInfos() const {
-    const std::scoped_lock guard(lock_);
-    return scenes_;
+// The project file
+
+bool CameraPresets::hasFile() const {
+    return QFile::exists(PathHelper::GetPresetScenseConfigFile(link_.serial));
 }
 
-void CameraPresets::SetPresetInfos(std::vector<PresetSceneInfo> scenes) {
-    ++changes_;
+std::optional<std::vector<PresetSceneInfo>> CameraPresets::readFile() {
+    auto presets = hasFile() ? readNewFile() : readOldFile();
+    fileUnread_ = !presets;
+    if (presets) std::ranges::for_each(*presets, [this](auto& preset) { findThumbnail(preset); });
+    return presets;
+}
+
+std::optional<std::vector<PresetSceneInfo>> CameraPresets::readNewFile() const {
+    LOG_I() << "use new version project file";
+    const QString file = PathHelper::GetPresetScenseConfigFile(link_.serial);
+    const std::optional<QByteArray> content = readAll(file);
+    if (!content) return std::nullopt;
+    auto presets = project_file::read(*content);
+    if (presets) return presets;
+    files::putAside(text::pathFromUtf8(file.toStdString()));
+    return std::vector<PresetSceneInfo>();
+}
+
+/// Nothing when the file is there and can't be read. It is never changed.
+std::optional<std::vector<PresetSceneInfo>> CameraPresets::readOldFile() const {
+    const QString file = PathHelper::GetPTZConfigFile(link_.serial);
+    if (!QFile::exists(file)) return std::vector<PresetSceneInfo>();
+    LOG_I() << "use old version project file";
+    const std::optional<QByteArray> content = readAll(file);
+    return content ? project_file::readOldVersion(*content) : std::nullopt;
+}
+
+void CameraPresets::save(const std::vector<PresetSceneInfo>& presets) {
     // An empty list isn't worth the presets in a file that may be readable next time.
-    if (!fileUnread_ || !scenes.empty()) save(scenes);
-    keep(std::move(scenes));
+    if (!fileUnread_ || !presets.empty()) write(presets);
 }
 
-void CameraPresets::keep(std::vector<PresetSceneInfo> scenes) {
-    const std::scoped_lock guard(lock_);
-    scenes_ = std::move(scenes);
+void CameraPresets::clear() {
+    own_.reset();
+    write({});
+    emit forgotten();
+    emit presetSceneInfosChanged();
 }
 
-void CameraPresets::save(const std::vector<PresetSceneInfo>& scenes) {
+void CameraPresets::write(const std::vector<PresetSceneInfo>& presets) {
+    ++saved_;
     if (link_.serial.isEmpty()) {
         LOG_W() << "skip preset scene serialize because serial number is empty";
         return;
@@ -88,22 +105,18 @@ void CameraPresets::save(const std::vector<PresetSceneInfo>& scenes) {
     const auto file = text::pathFromUtf8(PathHelper::GetPresetScenseConfigFile(link_.serial).toStdString());
     std::error_code ignored;
     if (std::exchange(fileUnread_, false) && exists(file, ignored)) files::putAside(file);
-    files::replace(file, project_file::write(link_.serial, scenes).toStdString());
+    files::replace(file, project_file::write(link_.serial, presets).toStdString());
 }
 
-void CameraPresets::clear() {
-    ++changes_;
-    save({});
-    keep({});
-    emit presetSceneInfosChanged();
-}
+// The camera's own
 
-void CameraPresets::ReloadProjectFile() {
+void CameraPresets::Init() {
     askSlotCount();
-    const auto stored = std::make_shared<Stored>();
-    for (const Series::Step& step : readCamera(stored))
+    if (slotCount_ <= 0) return;
+    const auto own = std::make_shared<OwnPresets>();
+    for (const Series::Step& step : readCamera(own))
         step.request();
-    load(std::move(*stored), true);
+    own_ = std::move(*own);
 }
 
 void CameraPresets::askSlotCount() {
@@ -112,14 +125,16 @@ void CameraPresets::askSlotCount() {
 
 void CameraPresets::follow() {
     if (slotCount_ <= 0) askSlotCount();  // It may have failed to tell at the start.
-    const auto stored = std::make_shared<Stored>();
+    if (slotCount_ <= 0) return;
+    const auto own = std::make_shared<OwnPresets>();
     monitor_.perform({.subject = "presets of the camera",
-                      .steps = readCamera(stored),
-                      .ended = [this, stored, changes = changes_](const QStringList& refused) {
+                      .steps = readCamera(own),
+                      .ended = [this, own, saved = saved_](const QStringList& refused) {
                           // What was deleted here meanwhile would come back.
-                          if (changes != changes_) return follow();
-                          const int current = stored->current;
-                          load(std::move(*stored), false);
+                          if (saved != saved_) return follow();
+                          const int current = own->current;
+                          own_ = std::move(*own);
+                          emit presetSceneInfosChanged();
                           if (!refused.contains(kInUse)) emit currentPresetChanged(current);
                       }});
 }
@@ -132,73 +147,21 @@ void CameraPresets::followCurrent() {
                       }});
 }
 
-void CameraPresets::load(Stored stored, bool keepThumbnails) {
-    const bool oldVersion = !QFile::exists(PathHelper::GetPresetScenseConfigFile(link_.serial));
-    std::optional<std::vector<PresetSceneInfo>> read = oldVersion ? readOldFile() : readFile();
-    fileUnread_ = !read;
-    std::vector<PresetSceneInfo> scenes = std::move(read).value_or(std::vector<PresetSceneInfo>());
-
-    if (slotCount_ > 0) {
-        LOG_I() << "firmware save preset info count: " << stored.presets.size()
-                << " local save preset info count: " << scenes.size();
-        if (oldVersion && stored.presets.empty() && !scenes.empty()) {
-            sendToCamera(scenes, stored);
-        } else {
-            scenes = merged(std::move(scenes), std::move(stored), keepThumbnails);
-        }
-    }
-    if (!fileUnread_) save(scenes);
-    keep(std::move(scenes));
-    emit presetSceneInfosChanged();
-}
-
-/// Nothing when the file can't be opened now. A damaged one is put aside, and has no presets.
-std::optional<std::vector<PresetSceneInfo>> CameraPresets::readFile() const {
-    LOG_I() << "use new version project file";
-    const QString file = PathHelper::GetPresetScenseConfigFile(link_.serial);
-    const std::optional<QByteArray> content = readAll(file);
-    if (!content) return std::nullopt;
-    auto scenes = project_file::read(*content);
-    if (!scenes) {
-        files::putAside(text::pathFromUtf8(file.toStdString()));
-        scenes.emplace();
-    }
-    for (PresetSceneInfo& scene : *scenes)
-        findThumbnail(scene);
-    return scenes;
-}
-
-/// Nothing when the file is there and can't be read. It is never changed.
-std::optional<std::vector<PresetSceneInfo>> CameraPresets::readOldFile() const {
-    const QString file = PathHelper::GetPTZConfigFile(link_.serial);
-    if (!QFile::exists(file)) return std::vector<PresetSceneInfo>();
-    LOG_I() << "use old version project file";
-    const std::optional<QByteArray> content = readAll(file);
-    auto scenes = content ? project_file::readOldVersion(*content) : std::nullopt;
-    if (!scenes) return std::nullopt;
-    for (PresetSceneInfo& scene : *scenes) {
-        findThumbnail(scene);
-        complete(scene);
-    }
-    return scenes;
-}
-
 /// One step a slot, so that other requests needn't wait for them all.
-std::vector<Series::Step> CameraPresets::readCamera(const std::shared_ptr<Stored>& stored) const {
-    if (slotCount_ <= 0) return {};
+std::vector<Series::Step> CameraPresets::readCamera(const std::shared_ptr<OwnPresets>& own) const {
     uvc::UVCCameraExtendZeruzezera& camera = *link_.vendor;
     std::vector<Series::Step> steps{
-        {kInUse, [stored, &camera] { return camera.GetCurrentPresetId(stored->current); }}};
+        {kInUse, [own, &camera] { return camera.GetCurrentPresetId(own->current); }}};
     for (int slot = 0; slot < slotCount_; ++slot) {
-        const auto read = [stored, &camera, slot] {
+        const auto read = [this, own, &camera, slot] {
             uvc::UVCPresetInfo info;
             info.index = static_cast<std::uint8_t>(slot);
             if (!camera.GetPresetInfo(info)) return false;
             // One of them alone is a tenth of a degree beside the middle.
             const bool hasPosition = info.yaw != -1 || info.pitch != -1 || info.roll != -1;
             if (info.operation && !hasPosition) return true;
-            stored->knownSlots.insert(slot);
-            if (info.operation) stored->presets.push_back(presetOf(info));
+            own->knownSlots.insert(slot);
+            if (info.operation) findThumbnail(own->presets.emplace_back(presetOf(info)));
             return true;
         };
         steps.push_back({QStringLiteral("preset %1").arg(slot), read});
@@ -206,85 +169,21 @@ std::vector<Series::Step> CameraPresets::readCamera(const std::shared_ptr<Stored
     return steps;
 }
 
-/// The first time that the program meets a camera that can keep the presets it had until now in a file.
-void CameraPresets::sendToCamera(std::vector<PresetSceneInfo>& scenes, const Stored& stored) {
-    LOG_I() << "sync the preset from local to firmware";
-    for (int slot = 0; slot < static_cast<int>(scenes.size()); ++slot) {
-        PresetSceneInfo& scene = scenes[slot];
-        if (scene.id != slot) renumber(scene, slot);
-        const bool sent =
-            stored.knownSlots.contains(slot) && positions_.storeInCamera(slot, scene.name, scene.ptz_info);
-        scene.ptz_info.firmware_preset_id = sent ? slot : -1;
-        if (sent) {
-            LOG_I() << "Sync local preset to camera success!";
-        } else {
-            LOG_E() << "Sync local preset to camera failed!";
-        }
-    }
-}
+// Pictures
 
-/// The camera knows a preset only by its slot, so the slot must be its id. The thumbnail is copied to a name
-/// that no later preset with the old id will take.
-void CameraPresets::renumber(PresetSceneInfo& scene, int id) const {
-    scene.id = scene.image_info.image_template_id = id;
-    scene.thumbnail_id = QStringLiteral("_moved%1").arg(id);
-    if (scene.thumbnail == kNoThumbnail) return;
-    const QString copy = ThumbnailPath(scene.thumbnail_id);
+void CameraPresets::renumber(PresetSceneInfo& preset, int id) const {
+    preset.id = preset.image_info.image_template_id = id;
+    preset.thumbnail_id = QStringLiteral("_moved%1").arg(id);
+    if (preset.thumbnail == kNoThumbnail) return;
+    const QString copy = ThumbnailPath(preset.thumbnail_id);
     QFile::remove(copy);
-    if (QFile::copy(scene.thumbnail, copy)) scene.thumbnail = copy;
+    if (QFile::copy(preset.thumbnail, copy)) preset.thumbnail = copy;
 }
 
-/// Positions and names are those of the camera, everything else is in the file.
-std::vector<PresetSceneInfo> CameraPresets::merged(std::vector<PresetSceneInfo> scenes, Stored stored,
-                                                   bool keepThumbnails) const {
-    LOG_I() << "sync the preset info between firmware and local";
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
-    std::vector<PresetSceneInfo> merged;
-    for (PresetSceneInfo& preset : stored.presets) {
-        preset.selected = preset.id == stored.current;
-        findThumbnail(preset);
-        const auto known = std::ranges::find(scenes, preset.id, &PresetSceneInfo::id);
-        if (known == scenes.end()) {
-            preset.create_time = now + preset.id;  // The camera knows no times, and views sort by them.
-            complete(preset);
-            merged.push_back(std::move(preset));
-            continue;
-        }
-        PresetSceneInfo& scene = merged.emplace_back(std::move(*known));
-        scenes.erase(known);
-        if (!isCutFrom(preset.name, scene.name)) scene.name = preset.name;
-        scene.selected = preset.selected;
-        scene.ptz_info = preset.ptz_info;
-        if (!scene.selected || keepThumbnails) continue;
-        const QString path = ThumbnailPath(scene.thumbnail_id);
-        if (surroundings_ && !surroundings_->GenerateThumbnails(link_, path).isEmpty())
-            scene.thumbnail = path;
-        complete(scene);
-    }
-    // Somebody deleted the others in the camera, unless they never were in it or it didn't tell.
-    std::erase_if(scenes, [&](const PresetSceneInfo& scene) {
-        return stored.knownSlots.contains(scene.id) && scene.ptz_info.firmware_preset_id >= 0;
-    });
-    std::ranges::move(scenes, std::back_inserter(merged));
-    return merged;
-}
-
-/// Gives a preset that is only a position the present state of everything else.
-void CameraPresets::complete(PresetSceneInfo& scene) const {
-    const PresetPositions::ZoomState zoom = positions_.GetZoomState();
-    scene.enable_ai_zoom = zoom.ai_zoom;
-    scene.composition_style = zoom.composition_type;
-    scene.image_info.image_template_id = scene.id;
-    scene.image_info.enable_auto_focus = settings_.on(CameraSetting::AutoFocus);
-    scene.image_info.manual_focus_value = settings_.number(CameraSetting::ManualFocus);
-    scene.image_filter_mode = looks_.filterTypeInUse();
-    if (surroundings_) surroundings_->complete(link_, scene);
-}
-
-void CameraPresets::findThumbnail(PresetSceneInfo& scene) const {
-    if (scene.thumbnail_id.isEmpty()) scene.thumbnail_id = QString::number(scene.id);
-    if (scene.thumbnail.isEmpty()) scene.thumbnail = ThumbnailPath(scene.thumbnail_id);
-    if (!QFile::exists(scene.thumbnail)) scene.thumbnail = kNoThumbnail;
+void CameraPresets::findThumbnail(PresetSceneInfo& preset) const {
+    if (preset.thumbnail_id.isEmpty()) preset.thumbnail_id = QString::number(preset.id);
+    if (preset.thumbnail.isEmpty()) preset.thumbnail = ThumbnailPath(preset.thumbnail_id);
+    if (!QFile::exists(preset.thumbnail)) preset.thumbnail = kNoThumbnail;
 }
 
 QString CameraPresets::ThumbnailPath(const QString& thumbnailId) const {

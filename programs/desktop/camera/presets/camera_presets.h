@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <vector>
@@ -12,89 +11,64 @@
 
 namespace Webcam {
 
-class CameraLooks;
-class CameraSettings;
-class PresetPositions;
-
-/// What a preset remembers beyond the camera's own state. The features above know it.
-class PresetSurroundings {
-public:
-    virtual ~PresetSurroundings() = default;
-    /// Fills in the camera's tone curve and its virtual camera's settings as they are now. The thread that
-    /// initialises a camera calls it too.
-    virtual void complete(const CameraLink& camera, PresetSceneInfo& scene) = 0;
-    /// Stores what the preview shows as a JPEG file. Returns the path, or nothing when it shows no picture of
-    /// this camera.
-    virtual QString GenerateThumbnails(const CameraLink& camera, const QString& path) = 0;
+/// The presets that a camera keeps itself. Of each, only the name and the position are known.
+struct OwnPresets {
+    std::int32_t current = -1;
+    std::vector<PresetSceneInfo> presets;
+    std::set<int> knownSlots;  ///< Those that hold one of these presets, or none.
 };
 
-/// The list of the camera's presets: where it looked and how the picture was set up. They live in its project
-/// file, and newer cameras keep the positions too.
+/// Where a camera's presets are kept: in its project file, and newer cameras have the positions too. The list
+/// itself belongs to the feature above.
 class CameraPresets : public CameraPart {
     Q_OBJECT
 
 public:
-    CameraPresets(const CameraLink& link, CameraMonitor& monitor, const CameraSettings& settings,
-                  const CameraLooks& looks, PresetPositions& positions)
-        : CameraPart(link), monitor_(monitor), settings_(settings), looks_(looks), positions_(positions) {}
+    CameraPresets(const CameraLink& link, CameraMonitor& monitor) : CameraPart(link), monitor_(monitor) {}
 
-    /// To be told before the camera is initialised. Without it presets lack what it would fill in.
-    void setSurroundings(PresetSurroundings* surroundings) { surroundings_ = surroundings; }
-
-    /// Any thread may ask.
-    [[nodiscard]] std::vector<PresetSceneInfo> presetInfos() const;
-    /// Replaces the list, in the project file too.
-    void SetPresetInfos(std::vector<PresetSceneInfo> scenes);
-    /// Loads the list from the project file and the camera, and tells that it changed. A file that can't be
-    /// read is not overwritten by this. It waits for a dozen answers, as at the start.
-    void ReloadProjectFile();
-    /// The same behind the window's back, after presets were changed in the camera. The one in use gets a new
-    /// picture.
+    /// Asks the camera for its own presets, and waits for a dozen answers.
+    void Init();
+    /// The same behind the window's back, after presets were changed in the camera.
     void follow();
     /// Asks the camera which preset it uses.
     void followCurrent();
-    /// Forgets them all, in the project file too.
+    /// What the camera has told since the last call; nothing of one that keeps no presets.
+    [[nodiscard]] std::optional<OwnPresets> takeOwn() { return std::exchange(own_, std::nullopt); }
+
+    /// Until there is one, presets come from the file of an old version, which has only their positions.
+    [[nodiscard]] bool hasFile() const;
+    /// Nothing when the file can't be opened now. A damaged one is put aside, and has no presets.
+    [[nodiscard]] std::optional<std::vector<PresetSceneInfo>> readFile();
+    void save(const std::vector<PresetSceneInfo>& presets);
+    /// Forgets them all.
     void clear();
+
     /// The file for a preset's picture, in a folder that exists.
     [[nodiscard]] QString ThumbnailPath(const QString& thumbnailId) const;
+    /// Gives the preset another id. Its picture is copied to a name that no later preset with the old id will
+    /// take.
+    void renumber(PresetSceneInfo& preset, int id) const;
 
 signals:
+    /// The camera has told of its own presets, or all were forgotten.
     void presetSceneInfosChanged();
+    void forgotten();
     /// The camera has gone to this preset by itself; -1 when it uses none.
     void currentPresetChanged(int id);
 
 private:
-    /// What the camera told of its own presets.
-    struct Stored {
-        std::int32_t current = -1;
-        std::vector<PresetSceneInfo> presets;
-        std::set<int> knownSlots;  ///< Those that hold one of these presets, or none.
-    };
-
-    void keep(std::vector<PresetSceneInfo> scenes);
-    void save(const std::vector<PresetSceneInfo>& scenes);
-    std::optional<std::vector<PresetSceneInfo>> readFile() const;
-    std::optional<std::vector<PresetSceneInfo>> readOldFile() const;
+    void write(const std::vector<PresetSceneInfo>& presets);
+    [[nodiscard]] std::optional<std::vector<PresetSceneInfo>> readNewFile() const;
+    [[nodiscard]] std::optional<std::vector<PresetSceneInfo>> readOldFile() const;
     void askSlotCount();
-    [[nodiscard]] std::vector<Series::Step> readCamera(const std::shared_ptr<Stored>& stored) const;
-    void load(Stored stored, bool keepThumbnails);
-    void sendToCamera(std::vector<PresetSceneInfo>& scenes, const Stored& stored);
-    void renumber(PresetSceneInfo& scene, int id) const;
-    std::vector<PresetSceneInfo> merged(std::vector<PresetSceneInfo> scenes, Stored stored,
-                                        bool keepThumbnails) const;
-    void complete(PresetSceneInfo& scene) const;
-    void findThumbnail(PresetSceneInfo& scene) const;
+    [[nodiscard]] std::vector<Series::Step> readCamera(const std::shared_ptr<OwnPresets>& own) const;
+    void findThumbnail(PresetSceneInfo& preset) const;
 
     CameraMonitor& monitor_;
-    const CameraSettings& settings_;
-    const CameraLooks& looks_;
-    PresetPositions& positions_;
-    PresetSurroundings* surroundings_ = nullptr;
-    std::int32_t slotCount_ = 0;  ///< 0 for a camera that keeps no presets, or hasn't told yet.
-    bool fileUnread_ = false;     ///< There is a project file whose presets aren't in the list.
-    unsigned changes_ = 0;        ///< Of the list, by the program.
-    mutable std::mutex lock_;     ///< Guards the list.
-    std::vector<PresetSceneInfo> scenes_;
+    std::int32_t slotCount_ = 0;     ///< 0 for a camera that keeps no presets, or hasn't told yet.
+    std::optional<OwnPresets> own_;  ///< Until somebody takes them.
+    bool fileUnread_ = false;        ///< There is a file whose presets aren't in the list.
+    unsigned saved_ = 0;             ///< How often.
 };
 
 }  // namespace Webcam

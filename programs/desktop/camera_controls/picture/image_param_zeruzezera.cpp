@@ -107,14 +107,6 @@ void ImageParamZeruzezera::resetImageSettings() {
 
 // Presets
 
-ImageInfo ImageParamZeruzezera::addCurrentImageInfo() const {
-    const auto camera = camera_.lock();
-    if (!camera) return {};
-    return {.enable_auto_focus = autoFocusChecked(),
-            .manual_focus_value = static_cast<int>(manualFocusValue()),
-            .exposure_curve = SplineManager::LoadExposureCurve(*camera)};
-}
-
 void ImageParamZeruzezera::useImageInfo(const ImageInfo& info, const Refused& refused) {
     const auto camera = camera_.lock();
     if (!camera) return;

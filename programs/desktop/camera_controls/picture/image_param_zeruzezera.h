@@ -118,9 +118,7 @@ public:
     /// Hears what the camera refused, by the keys of its names.
     using Refused = std::function<void(const QStringList& names)>;
 
-    /// The picture's part of a preset, without the camera's template.
-    [[nodiscard]] ImageInfo addCurrentImageInfo() const;
-    /// Brings that back; the tone curve follows when the camera has settled.
+    /// Brings back the picture's part of a preset; the tone curve follows when the camera has settled.
     void useImageInfo(const ImageInfo& info, const Refused& refused);
     void useImageTemplate(
         int id, const Refused& refused = [](const QStringList&) {});

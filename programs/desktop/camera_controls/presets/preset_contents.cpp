@@ -3,8 +3,7 @@
 #include <QFile>
 
 #include "desktop/camera/camera_korva.h"
-#include "desktop/camera/list/camera_zeruzezera.h"
-#include "desktop/camera_controls/curve/curve_file.h"
+#include "desktop/camera_controls/curve/spline_manager.h"
 #include "desktop/camera_controls/picture/image_param_zeruzezera.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/preview/camera_previewer.h"
@@ -14,12 +13,8 @@ namespace Webcam {
 
 PresetContents::Steps PresetContents::capture(CameraKorva& camera,
                                               const std::shared_ptr<PresetSceneInfo>& preset) {
-    const auto zoom = camera.positions().GetZoomState();
-    preset->enable_ai_zoom = zoom.ai_zoom;
-    preset->composition_style = zoom.composition_type;
-    preset->virtual_camera_info = sources_.virtualCamera.GetCurrentVirtualCameraInfo();
-    preset->image_filter_mode = sources_.picture.filterMode();
-    preset->image_info = sources_.picture.addCurrentImageInfo();
+    complete(camera, *preset);
+    preset->image_info.image_template_id = -1;  // The camera has yet to store it.
     preset->audio_direction_mode = camera.audioDirectionMode();
     preset->audio_capture_mode = camera.audioCaptureMode();
 
@@ -80,17 +75,22 @@ void PresetContents::discard(CameraKorva& camera, const PresetSceneInfo& preset)
     QFile::remove(camera.presets().ThumbnailPath(preset.thumbnail_id));
 }
 
-void PresetContents::complete(const CameraLink& camera, PresetSceneInfo& scene) {
-    curve_file::takeOver(camera.defaultDisplayName(), camera.serial);
-    scene.image_info.exposure_curve = curve_file::read(camera.serial);
-    scene.virtual_camera_info = sources_.virtualCamera.GetCurrentVirtualCameraInfo(
-        QString::fromStdString(camera.record.display_name), camera.serial);
+void PresetContents::complete(CameraKorva& camera, PresetSceneInfo& preset) const {
+    const auto zoom = camera.positions().GetZoomState();
+    preset.enable_ai_zoom = zoom.ai_zoom;
+    preset.composition_style = zoom.composition_type;
+    preset.virtual_camera_info = sources_.virtualCamera.GetCurrentVirtualCameraInfo(camera);
+    preset.image_filter_mode = camera.looks().filterTypeInUse();
+    preset.image_info.image_template_id = preset.id;
+    preset.image_info.enable_auto_focus = camera.settings().on(CameraSetting::AutoFocus);
+    preset.image_info.manual_focus_value = camera.settings().number(CameraSetting::ManualFocus);
+    preset.image_info.exposure_curve = SplineManager::LoadExposureCurve(camera);
 }
 
-QString PresetContents::GenerateThumbnails(const CameraLink& camera, const QString& path) {
-    const CameraKorva* const shown = sources_.cameras.camera();
-    if (!shown || &shown->link() != &camera) return {};
-    return sources_.previewer.GenerateThumbnails(path);
+void PresetContents::takePicture(const CameraKorva& camera, PresetSceneInfo& preset) const {
+    const QString picture =
+        sources_.previewer.GenerateThumbnails(camera.presets().ThumbnailPath(preset.thumbnail_id));
+    if (!picture.isEmpty()) preset.thumbnail = picture;
 }
 
 }  // namespace Webcam

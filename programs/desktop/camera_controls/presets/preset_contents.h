@@ -2,21 +2,20 @@
 
 #include <functional>
 
-#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/presets/preset_scene.h"
 
 namespace Webcam {
 
 class CameraKorva;
 class CameraPreviewer;
-class CameraZeruzezera;
 class ImageParamZeruzezera;
 class VirtualCameraZeruzezera;
 
 /// Gathers what a preset remembers from the features that know it, and hands it back to them.
-class PresetContents : public PresetSurroundings {
+class PresetContents {
 public:
     struct Sources {
-        const CameraZeruzezera& cameras;
         ImageParamZeruzezera& picture;
         CameraPreviewer& previewer;
         VirtualCameraZeruzezera& virtualCamera;
@@ -42,8 +41,10 @@ public:
     /// Removes what the camera and the disk keep for this preset alone.
     void discard(CameraKorva& camera, const PresetSceneInfo& preset);
 
-    void complete(const CameraLink& camera, PresetSceneInfo& scene) override;
-    QString GenerateThumbnails(const CameraLink& camera, const QString& path) override;
+    /// Gives a preset of which only the position is known the present state of everything else.
+    void complete(CameraKorva& camera, PresetSceneInfo& preset) const;
+    /// Gives the preset what the preview shows. Without a preview it keeps the picture that it has.
+    void takePicture(const CameraKorva& camera, PresetSceneInfo& preset) const;
 
 private:
     void applySound(CameraKorva& camera, const PresetSceneInfo& preset) const;

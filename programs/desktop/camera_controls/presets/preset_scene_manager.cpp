@@ -1,12 +1,16 @@
 #include "desktop/camera_controls/presets/preset_scene_manager.h"
 
 #include <QDateTime>
+#include <QFile>
 #include <algorithm>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/presets/project_file.h"
 #include "desktop/camera_controls/presets/preset_contents.h"
+#include "desktop/camera_controls/presets/preset_loading.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
+#include "desktop/common/path_helper.h"
 
 namespace Webcam {
 namespace {
@@ -42,6 +46,13 @@ Series::Step tellPresetInUse(const CameraLink& camera, int id) {
     return {"preset in use", [&camera, slot] { return camera.vendor->SetCurrentPresetId(slot); }};
 }
 
+/// The step that stores the preset's position and name in the camera.
+Series::Step storing(CameraKorva& camera, const QString& step, const PresetSceneInfo& preset) {
+    return {step, [&positions = camera.positions(), preset] {
+                return positions.storeInCamera(preset.id, preset.name, preset.ptz_info);
+            }};
+}
+
 }  // namespace
 
 void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
@@ -50,39 +61,79 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
         if (underWay) unfinished_.insert(before->serialNum());
         before->settings().disconnect(this);
         before->buttons().disconnect(this);
+        before->presets().disconnect(this);
     }
     camera_.replace(camera, *this);
-    if (camera) {
-        connect(camera.get(), &CameraKorva::presetSceneInfosChanged, this,
-                &PresetSceneManager::reloadFromCamera);
-        connect(camera.get(), &CameraKorva::presetSceneUseRequested, this, &PresetSceneManager::use);
-        connect(camera.get(), &CameraKorva::presetSceneCancelSelected, this, [this] {
-            if (!applying()) setCurItem(kNone);
-        });
-        // Only the user presses a mode button, so it counts also while the camera is on its way to a preset.
-        connect(&camera->buttons(), &ModeButtons::presetLeft, this, [this] { setCurItem(kNone); });
-        connect(&camera->settings(), &CameraSettings::refused, this,
-                [this](CameraSetting setting, Asker asker) {
-                    if (underWay_ && asker == Asker::Preset) underWay_->missing += nameOf(setting);
-                });
-    }
-    replaceAll(camera ? camera->presets().presetInfos() : std::vector<PresetSceneInfo>{});
-    if (camera && unfinished_.remove(camera->serialNum())) setCurItem(kNone);
+    if (!camera) return replaceAll({});
+    connect(camera.get(), &CameraKorva::presetSceneInfosChanged, this, &PresetSceneManager::reloadFromCamera);
+    connect(&camera->presets(), &CameraPresets::forgotten, this, [this] { replaceAll({}); });
+    connect(camera.get(), &CameraKorva::presetSceneUseRequested, this, &PresetSceneManager::use);
+    connect(camera.get(), &CameraKorva::presetSceneCancelSelected, this, [this] {
+        if (!applying()) setCurItem(kNone);
+    });
+    // Only the user presses a mode button, so it counts also while the camera is on its way to a preset.
+    connect(&camera->buttons(), &ModeButtons::presetLeft, this, [this] { setCurItem(kNone); });
+    connect(&camera->settings(), &CameraSettings::refused, this, [this](CameraSetting setting, Asker asker) {
+        if (underWay_ && asker == Asker::Preset) underWay_->missing += nameOf(setting);
+    });
+    const LoadedPresets loaded =
+        loadPresets(camera->presets(), [&](PresetSceneInfo& preset) { contents_.complete(*camera, preset); });
+    replaceAll(loaded.presets);
+    if (!loaded.toStore.empty()) storeInCamera(*camera, loaded.toStore);
+    if (unfinished_.remove(camera->serialNum())) setCurItem(kNone);
 }
 
-/// A preset that is still being saved isn't among them, and keeps its place.
+// The camera's own
+
 void PresetSceneManager::reloadFromCamera() {
     const auto camera = camera_.lock();
     if (!camera) return;
-    std::vector<PresetSceneInfo> listed = camera->presets().presetInfos();
-    for (const PresetSceneInfo& preset : presets())
-        if (!preset.valid && !std::ranges::count(listed, preset.id, &PresetSceneInfo::id))
-            listed.push_back(preset);
-    replaceAll(std::move(listed));
+    const std::optional<OwnPresets> own = camera->presets().takeOwn();
+    if (!own) return;
+    replaceAll(
+        joinPresets(presets(), *own, [&](PresetSceneInfo& preset) { contents_.complete(*camera, preset); }));
+    if (PresetSceneInfo preset = presetInUse(); preset.valid && !underWay_) {
+        contents_.complete(*camera, preset);
+        contents_.takePicture(*camera, preset);
+        put(preset);
+    }
+    store(*camera);
+}
+
+/// Whatever is asked of the camera later has its turn later, such as the use of one of them.
+void PresetSceneManager::storeInCamera(CameraKorva& camera, const std::vector<int>& ids) {
+    Series series;
+    for (const int id : ids)
+        series.steps.push_back(storing(camera, QString::number(id), itemById(id)));
+    series.ended = [=, this](const QStringList& refused) {
+        for (const int id : ids) {
+            if (refused.contains(QString::number(id))) {
+                LOG_E() << "Sync local preset to camera failed!";
+                continue;
+            }
+            LOG_I() << "Sync local preset to camera success!";
+            PresetSceneInfo preset = itemById(id);
+            if (!preset.valid) continue;
+            preset.ptz_info.firmware_preset_id = id;
+            put(preset);
+        }
+        const auto still = camera_.lock();
+        store(*still);
+        camera_.perform({.steps = {tellPresetInUse(still->link(), getSelectId())}});
+    };
+    camera_.perform(std::move(series));
+}
+
+std::vector<PresetSceneInfo> PresetSceneManager::presetsOf(const QString& serial) const {
+    const auto camera = camera_.lock();
+    if (camera && camera->serialNum() == serial) return presets();
+    QFile file(PathHelper::GetPresetScenseConfigFile(serial));
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    return project_file::read(file.readAll()).value_or(std::vector<PresetSceneInfo>());
 }
 
 void PresetSceneManager::store(CameraKorva& camera) const {
-    camera.presets().SetPresetInfos(presets());
+    camera.presets().save(presets());
 }
 
 // Saving
@@ -145,7 +196,8 @@ void PresetSceneManager::save(const PresetSceneInfo& preset, const std::function
             captured->selected = now.selected;
             captured->is_default = now.is_default;
         }
-        takePicture(*captured);
+        captured->thumbnail = kNoThumbnail;
+        contents_.takePicture(*camera_.lock(), *captured);
         put(*captured);
         emit presetCaptured(preset.id);
         store(*camera_.lock());
@@ -153,13 +205,6 @@ void PresetSceneManager::save(const PresetSceneInfo& preset, const std::function
         saved();
     };
     camera_.perform(std::move(series));
-}
-
-void PresetSceneManager::takePicture(PresetSceneInfo& preset) {
-    const auto camera = camera_.lock();
-    const QString picture =
-        contents_.GenerateThumbnails(camera->link(), camera->presets().ThumbnailPath(preset.thumbnail_id));
-    preset.thumbnail = picture.isEmpty() ? kNoThumbnail : picture;
 }
 
 void PresetSceneManager::setOverlayKey(int id, const QString& key) {
@@ -238,7 +283,7 @@ void PresetSceneManager::onThumbnailUpdateTimeout() {
     const auto camera = camera_.lock();
     PresetSceneInfo preset = presetInUse();
     if (!camera || !preset.valid || preset.thumbnail != kNoThumbnail) return;
-    takePicture(preset);
+    contents_.takePicture(*camera, preset);
     if (preset.thumbnail == kNoThumbnail) return;
     put(preset);
     store(*camera);
@@ -284,10 +329,8 @@ void PresetSceneManager::rename(int index, const QString& new_name) {
     };
     setName(new_name);
     if (!camera->supportFirmwarePreset()) return report();
-    const auto send = [&positions = camera->positions(), preset, new_name] {
-        return positions.storeInCamera(preset.id, new_name, preset.ptz_info);
-    };
-    camera_.perform({.steps = {{"name of a preset", send}, tellPresetInUse(camera->link(), getSelectId())},
+    camera_.perform({.steps = {storing(*camera, "name of a preset", itemById(index)),
+                               tellPresetInUse(camera->link(), getSelectId())},
                      .ended = [=, this](const QStringList& refused) {
                          if (!refused.contains("name of a preset")) return report();
                          setName(preset.name);

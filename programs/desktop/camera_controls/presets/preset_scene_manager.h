@@ -10,8 +10,7 @@ namespace Webcam {
 
 class PresetContents;
 
-/// What the user does with the active camera's presets. The list is the camera's: this is a copy, which goes
-/// back to it after each change. Without a camera nothing happens.
+/// The active camera's presets, and what the user does with them. Without a camera nothing happens.
 class PresetSceneManager : public PresetList {
     Q_OBJECT
 
@@ -40,6 +39,8 @@ public:
     /// Hotkeys count from the oldest preset, which is 0.
     void hotkeyUsePTZ(int displayIndex);
 
+    /// The presets of any camera, as they were saved last if it isn't the active one.
+    [[nodiscard]] std::vector<PresetSceneInfo> presetsOf(const QString& serial) const;
     [[nodiscard]] const PresetSceneInfo& presetInUse() const { return itemById(getSelectId()); }
     /// The default preset, else the one in use, else kNone.
     [[nodiscard]] int presetToWakeIn() const;
@@ -49,6 +50,8 @@ public:
 public slots:
     /// Marks a preset, or kNone, as the one in use, without applying it.
     void setCurItem(int index);
+    /// Takes over what was changed in the camera itself. The preset in use becomes as things are now, unless
+    /// the camera doesn't have it whole yet.
     void reloadFromCamera();
 
 signals:
@@ -70,8 +73,8 @@ private:
     };
 
     [[nodiscard]] QString freeThumbnailId(int id) const;
+    void storeInCamera(CameraKorva& camera, const std::vector<int>& ids);
     void save(const PresetSceneInfo& preset, const std::function<void()>& saved);
-    void takePicture(PresetSceneInfo& preset);
     void onFilterSettingTimeout(const std::shared_ptr<UnderWay>& used);
     void onThumbnailUpdateTimeout();
     void store(CameraKorva& camera) const;

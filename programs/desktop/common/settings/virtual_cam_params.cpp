@@ -1,6 +1,7 @@
 #include "desktop/common/settings/virtual_cam_params.h"
 
 #include <QColor>
+#include <vector>
 
 #include "desktop/common/log.h"
 #include "effects/system_contex.h"
@@ -51,7 +52,6 @@ void VirtualCamParams::LoadParamFromJsonFile() {
         stored[keyOf(entry)] = std::make_shared<VirtualCamParam>(entry);
     }
     records_.merge(stored);  // Records that were handed out before the file could be read stay.
-    copyRecords();
 }
 
 std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name, const QString& sn) {
@@ -80,26 +80,14 @@ void VirtualCamParams::Save() {
 }
 
 void VirtualCamParams::saveSoon() {
-    copyRecords();
-    writer_.post(QString::fromStdString(text::toUtf8(file_)), [file = file_, entries = saved_] {
+    std::vector<VirtualCamParam> entries;
+    for (const auto& [key, record] : records_)
+        entries.push_back(*record);
+    writer_.post(QString::fromStdString(text::toUtf8(file_)), [file = file_, entries = std::move(entries)] {
         // A failure is logged there. The records stay in memory, and the next change tries again.
         std::ignore = korva::vcam::WriteVirtualCamParams(file, entries);
     });
     emit saved();
-}
-
-void VirtualCamParams::copyRecords() {
-    const std::lock_guard lock(mutex_);
-    saved_.clear();
-    for (const auto& [key, record] : records_)
-        saved_.push_back(*record);
-}
-
-VirtualCamParam VirtualCamParams::savedParam(const QString& name, const QString& sn) const {
-    const std::lock_guard lock(mutex_);
-    for (const QString& key : {sn, name})
-        if (const auto found = std::ranges::find(saved_, key, keyOf); found != saved_.end()) return *found;
-    return newRecord(name, sn);
 }
 
 }  // namespace Webcam

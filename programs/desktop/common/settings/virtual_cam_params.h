@@ -4,8 +4,6 @@
 #include <filesystem>
 #include <map>
 #include <memory>
-#include <mutex>
-#include <vector>
 
 #include "desktop/common/file_writer.h"
 #include "vcam/virtual_cam_param.h"
@@ -17,7 +15,7 @@ using korva::vcam::VirtualCamParam;
 using enum korva::vcam::BlurMode;
 
 /// The parameter file in memory, one record for each camera that was ever active. Holders change a record in
-/// place and then call Save(). For the GUI thread only, but for savedParam().
+/// place and then call Save().
 class VirtualCamParams : public QObject {
     Q_OBJECT
 
@@ -43,8 +41,6 @@ public:
     void saveSoon();
     /// Writes this file, and the others that change with the effects.
     [[nodiscard]] FileWriter& writer() { return writer_; }
-    /// A copy of a camera's record as it was saved last; for an unknown camera a new record. Any thread.
-    [[nodiscard]] VirtualCamParam savedParam(const QString& name, const QString& sn) const;
 
 signals:
     /// A record was saved.
@@ -52,13 +48,10 @@ signals:
 
 private:
     void LoadParamFromJsonFile();
-    void copyRecords();
 
     const std::filesystem::path file_ = korva::vcam::VirtualCamParamsFile();
     std::map<QString, std::shared_ptr<VirtualCamParam>> records_;  ///< By serial number, or else by name.
     bool loaded_ = false;
-    mutable std::mutex mutex_;  ///< Guards saved_, which only the GUI thread changes.
-    std::vector<VirtualCamParam> saved_;
     FileWriter writer_;
 };
 
