@@ -12,6 +12,8 @@ find_package(Eigen3 REQUIRED NO_MODULE)
 find_package(Vulkan REQUIRED)  # Only its headers: the loader is opened at run time.
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Qml Quick QuickControls2 Network WebSockets Concurrent
              Multimedia Svg Test)
+# Its further definitions name this folder, so that a compiler cache could give no clone what another has compiled.
+set_property(TARGET Qt6::Test PROPERTY INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB)
 if(DEVELOPING)
     find_package(GTest REQUIRED)
     find_package(benchmark REQUIRED)
