@@ -1,6 +1,9 @@
+#include <QJsonObject>
 #include <QSignalSpy>
 
 #include "desk.h"
+#include "desktop/common/json_list.h"
+#include "desktop/common/path_helper.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "platform/system/clock.h"
 #include "vcam/pipe_exchange.h"
@@ -304,6 +307,34 @@ TEST_F(Effects, BeautyRestsIn4kAndComesBack) {
     EXPECT_FALSE(effects->beautyInfoViewModel().enable());
     effects->setPreview({.isVirtual = true});
     EXPECT_THAT(sent(), ElementsAre("USE_BYTEDANCE_EFFECT qise 61"));
+}
+
+TEST_F(Effects, BeautyThatNobodySeesIsOnlySentAndTheCameraKeepsItsOwn) {
+    effects->setBeautyFilterParams(0, 61);
+    effects->setPreview({});
+    sent();
+    effects->selectBeautyFilter(1);
+    EXPECT_THAT(sent(), ElementsAre("USE_BYTEDANCE_EFFECT naicha 50"));
+    effects->UseVirtualCameraInfo({}, false);
+    EXPECT_TRUE(eventually([this] { return !applied().any(); }));
+    EXPECT_EQ(stored().beaty_name, "style_makeup/qise") << "a preset of the direct preview";
+    effects->setPreview({.isVirtual = true});
+    EXPECT_THAT(sent(), ElementsAre("USE_BYTEDANCE_EFFECT qise 61"));
+}
+
+TEST_F(Effects, AFilterKeepsTheStrengthThatAPresetBroughtUntilAReset) {
+    effects->UseVirtualCameraInfo({.virtual_camera_opened = true,
+                                   .effects = {.beaty_name = "style_makeup/naicha", .beaty_strength = 33}},
+                                  false);
+    effects->selectBeautyFilter(0);
+    restart();
+    effects->selectBeautyFilter(1);
+    EXPECT_EQ(effects->beautyInfoViewModel().selectIdStrength(), 33);
+    effects->beautyInfoViewModel().setSelectIdStrength(34);
+    effects->resetVirtualCameraParams();
+    effects->flush();
+    for (const QJsonValue filter : readJsonList(PathHelper::GetAppLocalDataDir() + "/custom_beaty.json"))
+        EXPECT_TRUE(filter["strength"] == 50 && filter["select"] == false) << filter["id"].toInt();
 }
 
 TEST_F(Effects, AFilterComesBackWithTheVirtualStreamInItsCamerasOwnStrength) {

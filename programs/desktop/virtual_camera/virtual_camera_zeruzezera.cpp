@@ -71,7 +71,7 @@ void VirtualCameraZeruzezera::contributeToEvents() {
 
 void VirtualCameraZeruzezera::tellChanges() {
     for (BeautyModel* const beauty : std::initializer_list<BeautyModel*>{&filters_, &templates_})
-        beauty->followEffects(preview_.isVirtual || client_.inCall(), !preview_.is4k);
+        beauty->followEffects(pictureIsSeen(), !preview_.is4k);
     const bool keying = isBackReplace() && chromaKeyEnabled();
     if (std::exchange(keying_, keying) && !keying) endColorPicking();
     properties_.tell();
@@ -133,7 +133,7 @@ void VirtualCameraZeruzezera::setPreview(const VirtualPreview& preview) {
     const VirtualPreview before = std::exchange(preview_, preview);
     blurSupport_.setPreviewIs4k(preview.is4k);
     if (preview.vertical != before.vertical) background_.setVertical(preview.vertical);
-    picture_.setBeautyRests(preview.is4k);
+    picture_.followPreview(pictureIsSeen(), preview.is4k);
     dropChromaKeyAt4k();
     tellChanges();
 }
@@ -167,9 +167,10 @@ void VirtualCameraZeruzezera::resetVirtualCameraParams() {
     VirtualCamParam* const record = camera_.record();
     if (!record) return;
     presets_.cancel();
+    static_cast<PictureEffects&>(*record) = {};  // Also while nobody sees them.
+    picture_.choose({}, kByUser);
     filters_.resetStrengths();
     templates_.resetStrengths();
-    picture_.choose({}, kByUser);
     LOG_I() << "Resetting all chroma key parameters to default values";
     reset(*record, client_.inCall());
     background_.setKey(rememberedKey(*record, key()), kByPreset);

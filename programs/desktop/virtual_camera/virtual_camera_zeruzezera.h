@@ -240,6 +240,8 @@ signals:
 
 private:
     [[nodiscard]] const VirtualCamParam& values() const { return camera_.values(); }
+    /// The virtual camera's, by the user or in a call.
+    [[nodiscard]] bool pictureIsSeen() const { return preview_.isVirtual || client_.inCall(); }
     /// To the views, whatever they are.
     void tellChanges();
     void followLibrary();

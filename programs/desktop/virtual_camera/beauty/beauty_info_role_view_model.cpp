@@ -45,8 +45,7 @@ QHash<int, QByteArray> BeautyInfoRoleViewModel::roleNames() const {
 
 void BeautyInfoRoleViewModel::setSelectId(int id) {
     select(id);
-    camera_.report("choose_beauty_template",
-                   {{"template_name", selectId() == kNone ? "None" : selectedName()}});
+    camera_.report("choose_beauty_template", {{"template_name", MakeupStyleNames.value(id, "None")}});
 }
 
 void BeautyInfoRoleViewModel::setSelectIdStrength(int strength) {

@@ -26,7 +26,6 @@ int BeautyModel::selectedValue(int role) const {
 }
 
 void BeautyModel::select(int id) {
-    if (!shown_) return;
     const QStandardItem* const row = item(id);
     PictureEffects wanted = picture_.chosen();
     wanted.*description_.storedName = description_.names.value(id).toStdString();
@@ -39,26 +38,34 @@ void BeautyModel::select(int id) {
 void BeautyModel::setStrength(int role, int value) {
     if (selectId_ == kNone) return;
     picture_.set(std::ranges::find(strengths(), role, &Strength::role)->stored, value);
-    saveFile();
 }
 
 void BeautyModel::followEffects(bool shown, bool enable) {
-    shown_ = shown;
     enable_ = enable;
     const PictureEffects& effects = picture_.chosen();
     selectId_ = shown && enable ? idOf(effects.*description_.storedName) : kNone;
     for (int id = 0; id < rowCount(); ++id)
         item(id)->setData(id == selectId_, description_.selectedRole);
-    for (const Strength& strength : strengths())
-        if (selectId_ != kNone) item(selectId_)->setData(effects.*strength.stored, strength.role);
+    if (selectId_ != kNone) takeStrengths(*item(selectId_), effects);
     properties_.tell();
+}
+
+void BeautyModel::takeStrengths(QStandardItem& row, const PictureEffects& effects) {
+    const auto differs = [&](const Strength& strength) {
+        return row.data(strength.role) != effects.*strength.stored;
+    };
+    if (std::ranges::none_of(strengths(), differs)) return;
+    for (const Strength& strength : strengths())
+        row.setData(effects.*strength.stored, strength.role);
+    saveFile();
 }
 
 void BeautyModel::followCamera() {
     takeDefaults();
     for (const QJsonValue entry : readJsonList(file())) {
-        QStandardItem* const row = item(entry["id"].toInt(kNone));
-        if (!row) LOG_W() << "invalid beauty template id in json: " << entry["id"].toInt(kNone);
+        const int id = entry["id"].toInt(kNone);
+        QStandardItem* const row = item(id);
+        if (!row && description_.unknownIdInLog) LOG_W() << description_.unknownIdInLog << id;
         for (const Strength& strength : strengths())
             if (row) row->setData(entry[strength.nameInFile].toInt(), strength.role);
     }

@@ -30,8 +30,8 @@ public:
 
     /// Takes the strengths that are kept for the camera that was just bound.
     void followCamera();
-    /// Takes what the camera's effects are now. While the preview doesn't show the virtual camera, none is
-    /// selected and none can be: a call keeps its effect, and the camera its choice.
+    /// Takes what the camera's effects are now. While nobody sees the virtual camera's picture, none is
+    /// selected.
     void followEffects(bool shown, bool enable);
     void resetStrengths();
 
@@ -53,6 +53,7 @@ protected:
         std::string PictureEffects::*storedName;
         std::vector<Strength> strengths;
         QString file;  ///< With "%1" for the camera's serial number, if each has its own.
+        const char* unknownIdInLog = nullptr;
     };
     BeautyModel(BoundCamera& camera, WholePicture& picture, Description description);
 
@@ -71,6 +72,7 @@ protected:
 private:
     [[nodiscard]] QString file() const;
     void takeDefaults();
+    void takeStrengths(QStandardItem& row, const PictureEffects& effects);
     void saveFile() const;
 
     WholePicture& picture_;
@@ -78,7 +80,6 @@ private:
     PropertyChanges properties_{*this};
     int selectId_ = kNone;
     bool enable_ = false;
-    bool shown_ = false;
 };
 
 }  // namespace Webcam

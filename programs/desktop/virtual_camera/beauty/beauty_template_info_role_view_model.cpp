@@ -26,7 +26,8 @@ BeautyTemplateInfoRoleViewModel::BeautyTemplateInfoRoleViewModel(BoundCamera& ca
                {{RoleWhitening, "whitening", "whitening", &PictureEffects::beaty_whiten, {15, 30, 50}},
                 {RoleSmooth, "smooth", "smoothing", &PictureEffects::beaty_smooth, {20, 40, 80}},
                 {RoleClear, "clear", "clarity", &PictureEffects::beaty_clear, {30, 20, 25}}},
-           .file = "%1_custom_beaty_template.json"}) {
+           .file = "%1_custom_beaty_template.json",
+           .unknownIdInLog = "invalid beauty template id in json: "}) {
     for (const QString& name : BeautyStyleNames) {
         const int id = rowCount();
         appendItem({{Id, id},

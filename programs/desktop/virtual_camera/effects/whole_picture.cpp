@@ -7,8 +7,8 @@ namespace Webcam {
 void WholePicture::choose(const PictureEffects& wanted, Marking marking) {
     VirtualCamParam* const record = camera_.record();
     if (!record) return;
-    static_cast<PictureEffects&>(*record) = wanted;
-    tellService();
+    if (seen_) static_cast<PictureEffects&>(*record) = wanted;
+    tellService(wanted);
     camera_.saveSoon();
     camera_.finishChange(marking);
     changed_();
@@ -16,15 +16,17 @@ void WholePicture::choose(const PictureEffects& wanted, Marking marking) {
 
 void WholePicture::restore() {
     told_ = {};
-    tellService();
+    tellService(chosen());
 }
 
-void WholePicture::setBeautyRests(bool rests) {
-    if (std::exchange(beautyRests_, rests) != rests) tellService();
+void WholePicture::followPreview(bool seen, bool beautyRests) {
+    if (seen == seen_ && beautyRests == beautyRests_) return;
+    seen_ = seen;
+    beautyRests_ = beautyRests;
+    tellService(chosen());
 }
 
-void WholePicture::tellService() {
-    PictureEffects wanted = chosen();
+void WholePicture::tellService(PictureEffects wanted) {
     if (beautyRests_) wanted.beaty_name = wanted.beaty_template = {};
     wanted = appliedEffects(wanted);
     for (CameraControl& command : commandsBetween(told_, wanted))

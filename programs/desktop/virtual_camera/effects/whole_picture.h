@@ -28,14 +28,16 @@ public:
 
     /// Sends all that the camera has stored.
     void restore();
-    /// At some sizes of the picture there is no beauty, in the call neither. The choice stays.
-    void setBeautyRests(bool rests);
+    /// While nobody sees the virtual camera's picture, a choice is only sent, and the camera keeps its own.
+    /// At some sizes there is no beauty, in a call neither; the choice stays.
+    void followPreview(bool seen, bool beautyRests);
 
 private:
-    void tellService();
+    void tellService(PictureEffects wanted);
 
     BoundCamera& camera_;
     const std::function<void()> changed_;
+    bool seen_ = false;
     bool beautyRests_ = false;
     PictureEffects told_;  ///< What the service has of the camera's effects.
 };
