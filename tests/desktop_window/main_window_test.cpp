@@ -259,6 +259,12 @@ TEST(MainWindow, AsksOneQuestionAfterTheOther) {
     EXPECT_FALSE(app.find("FPSToLowPop") || app.find("ExitSmartFramingPop"));
     app.click("PTZSelfCheckFailedPop/Got it");
     EXPECT_TRUE(app.shows("FPSToLowPop"));
+    chooseInTray(app, "Quit the program");
+    app->previewer.stopRecording();
+    ASSERT_TRUE(eventually([&] { return app->previewer.recorderState() == RecorderState::Idle; }));
+    app.click("FPSToLowPop/Got it");
+    EXPECT_TRUE(app.hides("FPSToLowPop"));
+    EXPECT_FALSE(app.find("ExitRecordingApplicationPop")) << "nothing is left to ask about";
 
     // These have windows of their own, in the middle of the screen.
     emit app->meetings.viewModel.recordingSaved("/tmp");

@@ -14,7 +14,7 @@ QuestionPop {
     function followRecordings() {
         exitRecordingType = QmlHelper.appExitRecordingConfirmType()
         if (!QmlHelper.appExitNeedsRecordingConfirm())
-            close()
+            takeBack()
     }
 
     closesWithCamera: false

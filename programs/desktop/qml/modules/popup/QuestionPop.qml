@@ -12,6 +12,12 @@ DefMessageBox {
 
     signal confirmed()
 
+    /// Closes it also while it still waits until other messages are closed.
+    function takeBack() {
+        close()
+        Views.endTurn(box)
+    }
+
     titleVisible: true
     desciVisible: description !== ""
     onCancelClicked: close()
@@ -24,9 +30,6 @@ DefMessageBox {
         target: Zeruzezera
         enabled: box.closesWithCamera
 
-        function onCameraChanged() {
-            box.close()
-            Views.endTurn(box)  // It may still have waited for it.
-        }
+        function onCameraChanged() { box.takeBack() }
     }
 }
