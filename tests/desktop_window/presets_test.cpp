@@ -435,3 +435,48 @@ TEST(Presets, GetNoPictureOfAnotherCamera) {
     EXPECT_FALSE(own.isEmpty());
     EXPECT_TRUE(pictureOf(app->controls.presets().itemById(0)) == own);
 }
+
+TEST(Presets, BringNoFilterWhenTheUserHasChosenAnotherOrResetTheCamera) {
+    ControlledProgram app;
+    addElaboratePreset(app);
+    PresetSceneManager& presets = app->controls.presets();
+    const auto filterAfter = [&](const std::function<void()>& action) {
+        presets.use(0);
+        EXPECT_TRUE(eventually([&] { return !presets.applying(); }));
+        action();
+        QTest::qWait(2800);
+        app.camera().monitor().waitForSeries();
+        return app.unit("B22");
+    };
+    EXPECT_EQ(filterAfter([&] { app->controls.picture().filters().useFilter(3); }), "03");
+    EXPECT_EQ(presets.getSelectId(), PresetList::kNone);
+    EXPECT_EQ(filterAfter([&] { app.camera().presets().clear(); }), "03");
+}
+
+TEST(Presets, StayInUseWhenTheCameraTellsOfOneThatItHadBefore) {
+    ControlledProgram app;
+    PresetSceneManager& presets = app->controls.presets();
+    const int before = app.addPreset();
+    const int chosen = app.addPreset();
+    presets.setCurItem(PresetList::kNone);
+    app.camera().monitor().waitForSeries();
+    ASSERT_TRUE(app.camera().link().vendor->SetCurrentPresetId(before));
+
+    const QSignalSpy inUse(&presets, &PresetSceneManager::curItemChanged);
+    app.camera().presets().followCurrent();
+    presets.use(chosen);
+    app.camera().monitor().waitForSeries();
+    EXPECT_EQ(presets.getSelectId(), chosen);
+    EXPECT_EQ(inUse.size(), 1) << "its effects would show for a moment";
+}
+
+TEST(Presets, AreThereAlsoWhenAnotherCameraWasChosenBeforeTheyWereSaved) {
+    ControlledProgram app({"--camera", "4c06:A", "--camera", "4c06:B"});
+    const PresetSceneManager& presets = app->controls.presets();
+    app.set("delay=50");
+    app->controls.presets().add();
+    app->cameras.setCameraIdx(1);
+    EXPECT_EQ(presets.presetSceneCount(), 0);
+    app->cameras.setCameraIdx(0);
+    EXPECT_TRUE(eventually([&] { return presets.itemById(0).valid; }));
+}

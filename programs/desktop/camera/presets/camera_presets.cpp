@@ -142,9 +142,11 @@ void CameraPresets::follow() {
 void CameraPresets::followCurrent() {
     const auto current = std::make_shared<std::int32_t>(-1);
     const auto read = [current, &vendor = *link_.vendor] { return vendor.GetCurrentPresetId(*current); };
-    monitor_.perform({.steps = {{kInUse, read}}, .ended = [this, current](const QStringList& refused) {
-                          if (refused.isEmpty()) emit currentPresetChanged(*current);
-                      }});
+    monitor_.perform(
+        {.steps = {{kInUse, read}}, .ended = [this, current, saved = saved_](const QStringList& refused) {
+             if (saved != saved_) return followCurrent();  // The user may have chosen another.
+             if (refused.isEmpty()) emit currentPresetChanged(*current);
+         }});
 }
 
 /// One step a slot, so that other requests needn't wait for them all.

@@ -61,18 +61,29 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
         if (underWay) unfinished_.insert(before->serialNum());
         before->settings().disconnect(this);
         before->buttons().disconnect(this);
+        before->looks().disconnect(this);
         before->presets().disconnect(this);
+        // What was being saved is told by the camera alone when it is back.
+        if (!std::ranges::all_of(presets(), &PresetSceneInfo::valid)) before->presets().follow();
     }
     camera_.replace(camera, *this);
     if (!camera) return replaceAll({});
     connect(camera.get(), &CameraKorva::presetSceneInfosChanged, this, &PresetSceneManager::reloadFromCamera);
-    connect(&camera->presets(), &CameraPresets::forgotten, this, [this] { replaceAll({}); });
+    connect(&camera->presets(), &CameraPresets::forgotten, this, [this] {
+        underWay_.reset();
+        replaceAll({});
+    });
     connect(camera.get(), &CameraKorva::presetSceneUseRequested, this, &PresetSceneManager::use);
     connect(camera.get(), &CameraKorva::presetSceneCancelSelected, this, [this] {
         if (!applying()) setCurItem(kNone);
     });
-    // Only the user presses a mode button, so it counts also while the camera is on its way to a preset.
+    // Only the user presses a mode button or a filter, so it counts also while the camera is on its way to a
+    // preset.
     connect(&camera->buttons(), &ModeButtons::presetLeft, this, [this] { setCurItem(kNone); });
+    connect(&camera->looks(), &CameraLooks::presetLeft, this, [this] {
+        if (underWay_) underWay_->filter.reset();
+        setCurItem(kNone);
+    });
     connect(&camera->settings(), &CameraSettings::refused, this, [this](CameraSetting setting, Asker asker) {
         if (underWay_ && asker == Asker::Preset) underWay_->missing += nameOf(setting);
     });
@@ -263,9 +274,11 @@ void PresetSceneManager::onFilterSettingTimeout(const std::shared_ptr<UnderWay>&
     const auto camera = camera_.lock();
     if (!camera || used != underWay_) return;  // The user has gone on to another.
     onThumbnailUpdateTimeout();
-    camera_.perform({.steps = contents_.applyFilter(*camera, used->filter),
-                     .ended = [=, this](const QStringList& refused) {
-                         if (refused.isEmpty()) camera_.lock()->looks().assumeFilter(used->filter);
+    PresetContents::Steps steps;
+    if (used->filter) steps = contents_.applyFilter(*camera, *used->filter);
+    camera_.perform({.steps = std::move(steps), .ended = [=, this](const QStringList& refused) {
+                         if (refused.isEmpty() && used->filter)
+                             camera_.lock()->looks().assumeFilter(*used->filter);
                          used->missing += refused;
                          used->missing.removeDuplicates();
                          if (!used->missing.isEmpty()) emit incomplete(used->missing);

@@ -67,7 +67,8 @@ signals:
 private:
     /// A preset that the camera doesn't have whole yet.
     struct UnderWay {
-        int filter = 0;        ///< Follows when the camera has arrived and its picture has settled.
+        /// Follows when the camera has arrived and its picture has settled, unless the user chooses another.
+        std::optional<int> filter;
         bool arrived = false;  ///< The camera has all the rest, but for what is missing.
         QStringList missing;   ///< What the camera refused.
     };
