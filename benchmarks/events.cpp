@@ -2,6 +2,8 @@
 
 #include "application.h"
 #include "desktop/app/program_events.h"
+#include "desktop/camera/device/camera_reports.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop_updates/program_with_cloud.h"
 #include "foundation/log.h"
 #include "measuring.h"

@@ -5,10 +5,15 @@
 #include <benchmark/benchmark.h>
 
 #include "desktop/app/program.h"
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "foundation/log.h"
 #include "support/camsim.h"
 #include "support/scratch_pc.h"
 #include "support/x_screen.h"
+#include "uvc/uvc_camera_extend.h"
 
 /// From a key on the X server until the camera has taken the command to turn, beside that command alone with
 /// a millisecond added. Both come after a pause, as a user's keys do.

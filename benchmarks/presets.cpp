@@ -3,7 +3,11 @@
 #include <benchmark/benchmark.h>
 
 #include "camera_desk.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/presets/preset_positions.h"
 #include "desktop/camera_controls/presets/preset_loading.h"
+#include "uvc/uvc_camera_extend.h"
 
 /// A new camera's presets are loaded: from the project file and from the camera, which answers at once here,
 /// so that all of the time is the program's own.

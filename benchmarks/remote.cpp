@@ -4,6 +4,7 @@
 #include <future>
 
 #include "application.h"
+#include "desktop/camera/presets/camera_presets.h"
 #include "foundation/log.h"
 #include "measuring.h"
 #include "support/remote_page.h"

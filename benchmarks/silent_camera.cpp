@@ -5,6 +5,9 @@
 #include <benchmark/benchmark.h>
 
 #include "camera_desk.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_reset.h"
+#include "desktop/camera/settings/camera_settings.h"
 
 /// The longest time for which the window would stand still while the user works with a camera that has just
 /// ceased to answer.
@@ -46,7 +49,7 @@ void longestStall(benchmark::State& state) {
         tick.callOnTimeout([&] {
             const Clock::time_point now = Clock::now();
             longest = std::max(longest, now - std::exchange(last, now));
-            if (!desk.camera->resetting()) loop.quit();
+            if (!desk.camera->reset().running()) loop.quit();
         });
         tick.start(1ms);
         useEverything(*desk.camera);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "desktop/camera/device/camera_link.h"
 #include "desktop_window/camera_views.h"
 
 /// The program with the picture of its first camera, and the ways into its two editors.

@@ -1,7 +1,12 @@
 #include <QSignalSpy>
 
 #include "areas_program.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "platform/system/clock.h"
+#include "uvc/uvc_camera_extend.h"
 
 using namespace Webcam;
 
@@ -32,7 +37,7 @@ TEST(PauseAreas, OpenWithTheAnswerThatTurnsHorizontalCorrectionOff) {
     app.choose("Pause areas");
     app.click("TrackForbiddenAreaHCPopup/OK");
     EXPECT_TRUE(app.shows("pauseAreas/Add an area"));
-    EXPECT_TRUE(app.camera().forbiddenAreaEnabled());
+    EXPECT_TRUE(app.camera().settings().on(CameraSetting::ForbiddenArea));
     EXPECT_FALSE(app.camera().horizontalCorrectionChecked());
 }
 
@@ -71,7 +76,7 @@ TEST(PauseAreas, TheUserDrawsMovesAndDeletesThem) {
     EXPECT_TRUE(stored[0].working());
     EXPECT_EQ(stored[1].id(), 3);
     EXPECT_FALSE(stored[1].working());
-    EXPECT_TRUE(app.camera().forbiddenAreaEnabled());
+    EXPECT_TRUE(app.camera().settings().on(CameraSetting::ForbiddenArea));
 
     const QJsonValue units = app.state()["units"];
     for (int i = 0; i < 100; ++i)

@@ -1,7 +1,9 @@
 #include <QSignalSpy>
 
 #include "areas_program.h"
+#include "desktop/camera/device/camera_link.h"
 #include "platform/system/clock.h"
+#include "uvc/uvc_camera_extend.h"
 
 using namespace Webcam;
 

@@ -6,13 +6,17 @@
 #include <QMetaMethod>
 #include <QSettings>
 
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_reset.h"
 #include "uvc/camera_list.h"
 
-SignalRecorder::SignalRecorder(QObject& sender) {
+SignalRecorder::SignalRecorder(std::initializer_list<const QObject*> senders) {
     const QMetaMethod note = metaObject()->method(metaObject()->indexOfSlot("note()"));
-    const QMetaObject& type = *sender.metaObject();
-    for (int i = type.methodOffset(); i < type.methodCount(); ++i) {
-        if (type.method(i).methodType() == QMetaMethod::Signal) connect(&sender, type.method(i), this, note);
+    for (const QObject* sender : senders) {
+        const QMetaObject& type = *sender->metaObject();
+        for (int i = type.methodOffset(); i < type.methodCount(); ++i)
+            if (type.method(i).methodType() == QMetaMethod::Signal)
+                connect(sender, type.method(i), this, note);
     }
 }
 
@@ -39,7 +43,7 @@ ConnectedCamera::ConnectedCamera(const std::string& product, const std::vector<s
     const std::unique_ptr<QThread> worker(QThread::create([this] { camera_->Init(); }));
     worker->start();
     worker->wait();
-    signals_ = std::make_unique<SignalRecorder>(*camera_);
+    signals_.reset(new SignalRecorder{camera_.get(), &camera_->reset()});
     commands();
 }
 

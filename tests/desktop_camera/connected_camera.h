@@ -15,12 +15,12 @@
 #include "support/patience.h"
 #include "support/scratch_pc.h"
 
-/// Writes down the names of all signals that an object sends, in their order.
+/// Writes down the names of all signals that some objects send, in their order.
 class SignalRecorder : public QObject {
     Q_OBJECT
 
 public:
-    explicit SignalRecorder(QObject& sender);
+    SignalRecorder(std::initializer_list<const QObject*> senders);
     /// What came since the last call.
     QStringList take() { return std::exchange(names_, {}); }
 
@@ -57,7 +57,7 @@ public:
     QStringList commands();
     /// What it was asked for and doesn't have, since the last call.
     QStringList takeUnknown();
-    /// The signals and the usage events since the last call, by name.
+    /// The signals, also those of the camera's reset, and the usage events since the last call, by name.
     QStringList told() { return signals_->take(); }
     QStringList events() { return std::exchange(events_, {}); }
 

@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "connected_camera.h"
+#include "desktop/camera/device/camera_device.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/services.h"
 #include "uvc/camera_model.h"
@@ -55,7 +58,7 @@ TEST(CameraModels, ComeUpWithTheirFlags) {
         EXPECT_TRUE(camera->initSucceeded());
         EXPECT_THAT(supported(*camera), testing::UnorderedElementsAreArray(expected.supported));
         EXPECT_EQ(camera->displayName(), expected.name);
-        EXPECT_EQ(camera->GetDeviceType(), expected.device_type);
+        EXPECT_STREQ(camera->link().model().inEvents, expected.device_type);
         EXPECT_EQ(camera->GetCameraType(), expected.type);
     }
 }
@@ -71,7 +74,7 @@ TEST(CameraModels, HaveAllThatTheirRowsSpeakOf) {
         for (const bool white : {false, isAlsoWhite}) {
             const std::string serial = white ? "KVXXC0001" : "KVXXB0001";
             ConnectedCamera camera(QString::number(model.productId, 16).toStdString() + ":" + serial);
-            EXPECT_EQ(camera->GetDeviceType(), model.inEvents);
+            EXPECT_STREQ(camera->link().model().inEvents, model.inEvents);
             EXPECT_EQ(camera->GetCameraType(), model.types[white ? 1 : 0]);
             QVariantMap pictures = camera->pictures();
             pictures["portrait"] = CameraZeruzezera::getCameraImage(camera->GetCameraType());
@@ -137,8 +140,8 @@ TEST(CameraModels, GesturesGoOffWithTheirMasterSwitch) {
 TEST(CameraModels, UserNamesReplaceTheirOwn) {
     ConnectedCamera camera("4c06");
     AppSettings::instance()->setHotkeyDeviceName(1, "Desk");
-    camera->setDisplayName(1);
+    camera->device().setDisplayName(1);
     EXPECT_EQ(camera->displayName(), "Desk");
-    camera->setDisplayName(0);
+    camera->device().setDisplayName(0);
     EXPECT_EQ(camera->displayName(), "Ostrel 2 Pro-GB0001");
 }

@@ -1,5 +1,15 @@
 #include "connected_camera.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_reports.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/presets/preset_positions.h"
+#include "desktop/camera/preview_situation.h"
 #include "platform/system/clock.h"
+#include "uvc/uvc_camera_extend.h"
 
 using namespace Webcam;
 
@@ -20,7 +30,7 @@ QStringList modesIn(const QStringList& commands) {
 /// A camera whose stream runs and whose picture is shown, in its first second after connecting.
 void startPreview(ConnectedCamera& camera) {
     camera.set({"streaming=1"});
-    camera->setPreview({.previewing = true});
+    camera->preview() = {.previewing = true};
 }
 
 }  // namespace

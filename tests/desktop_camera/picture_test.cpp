@@ -1,5 +1,12 @@
+#include <QSignalSpy>
+
 #include "connected_camera.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/picture/camera_looks.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "platform/system/clock.h"
+#include "uvc/uvc_camera_extend.h"
 
 using namespace Webcam;
 using enum CameraSetting;
@@ -16,14 +23,16 @@ void set(ConnectedCamera& camera, CameraSetting setting, double value, Asker ask
 
 TEST(CameraPicture, ManualExposureBeginsWithWhatTheCameraUsed) {
     ConnectedCamera camera("4c06");
+    const QSignalSpy curveOutdated(&camera->settings(), &CameraSettings::toneCurveOutdated);
     camera.set({"A25=f401", "A29=2300"});
     set(camera, AutoExposure, 0);
     EXPECT_EQ(camera.commands(), QStringList({"A25 f401", "A29 1e00", "A30 01"})) << "1/35 is taken as 1/30";
     EXPECT_EQ(camera->settings().iso(), 500);
     EXPECT_EQ(camera->settings().shutter(), 30);
     const QStringList told = camera.told();
-    for (const char* signal : {"autoExposureChanged", "toneCurveOutdated", "isoChanged", "shutterChanged"})
+    for (const char* signal : {"autoExposureChanged", "isoChanged", "shutterChanged"})
         EXPECT_TRUE(told.contains(signal)) << signal;
+    EXPECT_FALSE(curveOutdated.isEmpty());
 
     camera.set({"A9=9cff"});
     set(camera, AutoExposure, 1);
@@ -149,6 +158,7 @@ TEST(CameraPicture, ABurstOfChangesIsOneUsageEvent) {
 
 TEST(CameraPicture, ResetGoesBackToAutomatic) {
     ConnectedCamera camera("4c06", {"A30=01", "focus=30", "white_balance=4000", "contrast=20", "A9=3200"});
+    const QSignalSpy curveReset(&camera->settings(), &CameraSettings::toneCurvePointsReset);
     camera->resetImageSettings();
     EXPECT_EQ(camera.events(), QStringList("adjust_image_settings"));
     camera.settle();
@@ -156,7 +166,7 @@ TEST(CameraPicture, ResetGoesBackToAutomatic) {
     EXPECT_TRUE(settings.on(AutoExposure) && settings.on(AutoFocus) && settings.on(AutoWhiteBalance));
     EXPECT_EQ(settings.value(Compensation), 0);
     EXPECT_EQ(settings.value(Contrast), 0.5);
-    EXPECT_TRUE(camera.told().contains("toneCurvePointsReset"));
+    EXPECT_FALSE(curveReset.isEmpty());
     camera.events();
     camera->resetImageSettings(Asker::RemoteControl);
     EXPECT_EQ(camera.events(), QStringList());

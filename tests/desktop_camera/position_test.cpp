@@ -1,6 +1,8 @@
 #include <QElapsedTimer>
 
 #include "connected_camera.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "platform/system/clock.h"
 
 using namespace Webcam;
@@ -38,7 +40,7 @@ TEST(PanTiltZoom, ADraggedZoomSendsTenCommandsASecondAndTheLastValue) {
 
 TEST(PanTiltZoom, CamerasDoNotSlowEachOther) {
     ConnectedCamera camera("4c06");
-    CameraKorva other(camera->deviceRecord());
+    CameraKorva other(camera->link().record);
     other.Init();
     camera->setZoom(2);
     other.setZoom(3);
@@ -117,7 +119,7 @@ TEST(PanTiltZoom, TheFirstModelComesUpWithItsDeskViewPitch) {
     ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
     camera->setPitch(70);
     camera.settle();
-    CameraKorva again(camera->deviceRecord());
+    CameraKorva again(camera->link().record);
     again.Init();
     EXPECT_EQ(again.ptz().pitch(), 70);
     camera.commands();

@@ -7,11 +7,20 @@
 #include <gmock/gmock.h>
 
 #include "connected_camera.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/presets/preset_positions.h"
 #include "desktop/camera/presets/project_file.h"
+#include "desktop/camera/preview_situation.h"
 #include "desktop/camera_controls/presets/preset_loading.h"
 #include "desktop/common/path_helper.h"
 #include "platform/system/clock.h"
 #include "support/picture_effects.h"
+#include "uvc/uvc_camera_extend.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 using namespace Webcam;
@@ -197,7 +206,7 @@ TEST(CameraPresets, RefusedPositionsChangeNothing) {
     EXPECT_EQ(use(camera, {.video_mode = VideoMode::AutoFraming, .zoom = 300}).value(0), "ptz.control");
     camera.set({"fail.A2=0", "fail.C28=0"});
     EXPECT_TRUE(eventually([&] { return camera->ptz().zoom() == 1; }));
-    camera->setPreview({.previewing = true, .vertical = true});
+    camera->preview() = {.previewing = true, .vertical = true};
     camera.commands();
     use(camera, {.video_mode = VideoMode::DeskView});
     camera->setPrivacyModeChecked(true);

@@ -3,13 +3,16 @@
 #include <QQmlEngine>
 
 #include "connected_camera.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/preview_situation.h"
 
 using namespace Webcam;
 
 /// A view writes properties, calls slots, reads enumerations and repeats the people in view.
 TEST(CameraInQml, IsBoundCalledAndRepeated) {
     ConnectedCamera camera("4c06", {"people=0.25,0.25,0.5,0.5;0.5,0.5,0.25,0.25", "streaming=1"});
-    camera->setPreview({.previewing = true});
+    camera->preview() = {.previewing = true};
     camera->people().setUserSeesPeople([] { return true; });
     qmlRegisterUncreatableType<CameraKorva>("Webcam", 1, 0, "CameraKorva", "CameraKorva cannot be created");
     QQmlEngine engine;

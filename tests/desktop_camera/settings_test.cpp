@@ -2,6 +2,12 @@
 #include <set>
 
 #include "connected_camera.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_reports.h"
+#include "desktop/camera/device/camera_reset.h"
+#include "desktop/camera/settings/camera_settings.h"
+#include "desktop/camera/sound/camera_sound.h"
 #include "platform/system/clock.h"
 
 using namespace Webcam;
@@ -321,16 +327,16 @@ TEST(CameraReset, LeavesItToNewerCameras) {
         ConnectedCamera camera(product);
         ASSERT_TRUE(eventually([&] { return camera.events().contains("connect_camera"); }));
         camera->resetCameraSettings();
-        ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
+        ASSERT_TRUE(eventually([&] { return !camera->reset().running(); }));
         EXPECT_EQ(camera.commands().join(' ').left(4), "A14 ") << product;
         const QStringList told = camera.told();
-        EXPECT_TRUE(told.contains("toneCurveResetRequested") && !told.contains("resetBrokenOff"));
+        EXPECT_TRUE(told.contains("toneCurveResetRequested") && !told.contains("brokenOff"));
         EXPECT_EQ(camera.events(), QStringList());
 
         camera.set({"hang.A=1"});
         camera->resetCameraSettings();
-        ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
-        EXPECT_TRUE(camera.told().contains("resetBrokenOff"));
+        ASSERT_TRUE(eventually([&] { return !camera->reset().running(); }));
+        EXPECT_TRUE(camera.told().contains("brokenOff"));
     }
 }
 
@@ -338,18 +344,18 @@ TEST(CameraReset, PassesOverASettingThatHangs) {
     ConnectedCamera camera("4c04::v2.5.6.8_build6", {"A18=02", "power_line=2"});
     camera.set({"hang.A18=1"});
     camera->resetCameraSettings();
-    ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
+    ASSERT_TRUE(eventually([&] { return !camera->reset().running(); }));
     EXPECT_EQ(camera->trackingSpeed(), 2) << "what the camera didn't take isn't shown";
     EXPECT_EQ(camera->antiFlash(), 0) << "the next setting";
-    EXPECT_FALSE(camera.told().contains("resetBrokenOff"));
+    EXPECT_FALSE(camera.told().contains("brokenOff"));
 }
 
 TEST(CameraReset, IsBrokenOffWhenTheCameraFallsSilent) {
     ConnectedCamera camera("4c04::v2.5.6.8_build6", {"power_line=2"});
     camera.set({"hang.A=1"});
     camera->resetCameraSettings();
-    ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
-    EXPECT_TRUE(camera.told().contains("resetBrokenOff"));
+    ASSERT_TRUE(eventually([&] { return !camera->reset().running(); }));
+    EXPECT_TRUE(camera.told().contains("brokenOff"));
     EXPECT_TRUE(camera.commands().last().startsWith("B12 00")) << "the lower resolution must end";
 }
 
@@ -360,12 +366,12 @@ TEST(CameraReset, KeepsWhatTheUserChangesMeanwhile) {
     camera->setAntiFlash(2);
     camera->setAutoTrackingEnabled(true);
     camera->setUltiPrivacyModeChecked(true);
-    ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
+    ASSERT_TRUE(eventually([&] { return !camera->reset().running(); }));
     EXPECT_EQ(camera->antiFlash(), 2);
     EXPECT_TRUE(camera->enableAutoTracking() && camera->ultiPrivacyModeChecked());
     EXPECT_FALSE(camera->mirrorChecked());
     camera.settle();
-    CameraKorva readAnew(camera->deviceRecord());
+    CameraKorva readAnew(camera->link().record);
     readAnew.Init();
     EXPECT_EQ(valuesOf(readAnew), valuesOf(*camera));
 }
@@ -373,7 +379,7 @@ TEST(CameraReset, KeepsWhatTheUserChangesMeanwhile) {
 TEST(CameraReset, LeavesTheFormatsForTheEnd) {
     ConnectedCamera camera("4c04::v2.5.6.8_build6", {"A27=2e24", "A5=00", "A18=02"}, kNoReports);
     camera->resetCameraSettings();
-    ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
+    ASSERT_TRUE(eventually([&] { return !camera->reset().running(); }));
     QStringList controls;
     for (const QString& command : camera.commands())
         controls += command.section(' ', 0, 0);
@@ -388,10 +394,10 @@ TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
         ConnectedCamera camera(product, {"A27=2e04", "A5=00", "A7=00", "A18=02", "A19=03", "power_line=2"});
         EXPECT_TRUE(camera->mirrorChecked() && camera->enableVerticalMode() && !camera->useGestureV());
         camera->resetCameraSettings();
-        EXPECT_TRUE(camera->resetting()) << "the caller doesn't wait for the camera";
-        ASSERT_TRUE(eventually([&] { return !camera->resetting(); }));
+        EXPECT_TRUE(camera->reset().running()) << "the caller doesn't wait for the camera";
+        ASSERT_TRUE(eventually([&] { return !camera->reset().running(); }));
         EXPECT_FALSE(camera->mirrorChecked() || camera->enableVerticalMode() || camera->forcedVertical() ||
-                     camera->hdrChecked());
+                     camera->settings().on(CameraSetting::Hdr));
         EXPECT_TRUE(camera->enableAllGestures() && camera->useGestureOK() && camera->useGestureV());
         EXPECT_EQ(camera->useGestureRock(), !camera->isOstrel());
         EXPECT_TRUE(camera->audioDenoise());
@@ -399,9 +405,9 @@ TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {
         EXPECT_EQ(camera->compositionType(), 1);
         EXPECT_EQ(camera->antiFlash(), 0);
         const QStringList told = camera.told();
-        for (const char* signal : {"presetSceneInfosChanged", "mirrorCheckedChanged", "resetFinished"})
+        for (const char* signal : {"presetSceneInfosChanged", "mirrorCheckedChanged", "finished"})
             EXPECT_EQ(told.count(signal), 1) << signal;
-        CameraKorva readAnew(camera->deviceRecord());
+        CameraKorva readAnew(camera->link().record);
         readAnew.Init();
         EXPECT_EQ(valuesOf(readAnew), valuesOf(*camera));
         EXPECT_EQ(readAnew.compositionType(), 1);

@@ -3,6 +3,14 @@
 #include <QSemaphore>
 
 #include "connected_camera.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/motion/detected_rect.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/picture/camera_looks.h"
+#include "desktop/camera/preview_situation.h"
+#include "uvc/uvc_camera_extend.h"
 
 using namespace Webcam;
 
@@ -64,7 +72,7 @@ int answersWaitedFor(ConnectedCamera& camera, const Action& action) {
 
 TEST(Waiting, OnlyPrivacyLetsTheWindowWaitForAnAnswer) {
     ConnectedCamera camera("4c06", {"people=0.2,0.1,0.2,0.4", "streaming=1"}, kNoReports);
-    camera->setPreview({.previewing = true});
+    camera->preview() = {.previewing = true};
     std::int32_t value = 0;
     bool on = false;
     ASSERT_TRUE(camera->link().vendor->GetPrivacyMode(value, on));  // Its length is asked once a connection.

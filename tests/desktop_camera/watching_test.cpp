@@ -6,7 +6,17 @@
 #include <thread>
 
 #include "connected_camera.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/changed_settings.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/preview_situation.h"
+#include "desktop/camera/settings/camera_settings.h"
+#include "desktop/camera/sound/camera_sound.h"
 #include "platform/system/clock.h"
+#include "uvc/uvc_camera_extend.h"
 
 using namespace Webcam;
 
@@ -88,7 +98,7 @@ TEST(ChangedSettings, SkipTheReportAfterAMousePress) {
         EXPECT_EQ(camera->trackingSpeed(), expected);
     }
     camera.set({"A18=00"});
-    camera->setSkipNextReport(true);
+    camera->changedSettings().skipNext(true);
     for (const int expected : {2, 0}) {
         camera->changedSettings().take(tracking_speed);
         camera.settle();
@@ -259,7 +269,7 @@ TEST(CameraMonitor, EndsAtOnceWhenTheCameraDoesNotAnswer) {
 TEST(CameraMonitor, LivesThroughPluggingUnderLoad) {
     const int seconds = std::max(1, qEnvironmentVariableIntValue("CAMERA_LOAD_SECONDS"));
     ConnectedCamera camera("4c06", {"people=0.2,0.1,0.2,0.4;0.5,0.1,0.2,0.4"});
-    camera->setPreview({.previewing = true});
+    camera->preview() = {.previewing = true};
     camera->people().setUserSeesPeople([] { return true; });
     std::atomic<bool> done = false;
     std::jthread plugging([&] {

@@ -8,6 +8,8 @@
 #include <gtest/gtest.h>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_reports.h"
+#include "desktop/camera/device/camera_reset.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
@@ -236,7 +238,7 @@ TEST_F(ConnectedCameras, ResetAnotherOneWithoutTouchingThePicture) {
     QSignalSpy started(&cameras, &CameraZeruzezera::resetStarted);
     QSignalSpy finished(&cameras, &CameraZeruzezera::resetFinished);
     cameras.resetCameraSettings(1);
-    ASSERT_TRUE(eventually([&] { return !other.resetting(); }));
+    ASSERT_TRUE(eventually([&] { return !other.reset().running(); }));
     EXPECT_FALSE(other.mirrorChecked());
     EXPECT_FALSE(finished.wait(100));
     EXPECT_EQ(started.count(), 0);

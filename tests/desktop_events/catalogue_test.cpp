@@ -1,4 +1,7 @@
 #include "desktop/app/program_events.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop_events/arrived.h"
 #include "desktop_updates/program_with_cloud.h"
 

@@ -1,5 +1,7 @@
 #include <QTest>
 
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "support/running_program.h"
 #include "support/x_screen.h"
 

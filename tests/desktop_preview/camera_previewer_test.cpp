@@ -6,6 +6,8 @@
 #include <QRegularExpression>
 #include <QSignalSpy>
 
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/preview_situation.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"

@@ -2,6 +2,9 @@
 
 #include <google/protobuf/text_format.h>
 
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/remote/server/outgoing.h"
 #include "desktop/remote/server/own_page.h"
 #include "platform/system/process.h"

@@ -1,5 +1,6 @@
 #include <QSignalSpy>
 
+#include "desktop/camera/device/camera_link.h"
 #include "desktop_updates/program_with_cloud.h"
 #include "foundation/files.h"
 #include "foundation/log.h"

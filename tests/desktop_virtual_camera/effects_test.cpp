@@ -2,6 +2,7 @@
 #include <QSignalSpy>
 
 #include "desk.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/common/json_list.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"

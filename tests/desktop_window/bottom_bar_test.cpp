@@ -2,6 +2,7 @@
 #include <QJsonArray>
 
 #include "camera_views.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "foundation/files.h"
 #include "recorder/recorded_file.h"
 

@@ -1,6 +1,8 @@
 #include <QSignalSpy>
 
 #include "camera_views.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/preview/preview_notice.h"
 
 using namespace Webcam;

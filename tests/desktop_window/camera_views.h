@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls_fixture.h"
+#include "desktop/camera/motion/video_modes.h"
 
 /// The program with one camera of this product id, whose picture shows. The user knows the desk view already.
 struct ProgramWithPicture : ControlledProgram {

@@ -1,5 +1,8 @@
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera_controls/curve/curve_file.h"
 #include "desktop_window/controls_fixture.h"
+#include "uvc/uvc_camera_extend.h"
 
 using namespace Webcam;
 
@@ -181,7 +184,7 @@ TEST(ToneCurveCanvas, AddsDragsAndDeletesAPointForCameraAndFile) {
     const auto stored = [&] { return curve_file::read(app.camera().serialNum()); };
     const auto middleLevel = [&] {
         uvc::UVCCurveData curve;
-        return app.camera().GetExtendZeruzezera()->GetCurveData(curve) ? curve.values[128] : -1;
+        return app.camera().link().vendor->GetCurveData(curve) ? curve.values[128] : -1;
     };
     app.scrollTo("CurveCanvas");
     app.drag("CurveCanvas", {0, -40});

@@ -3,6 +3,11 @@
 #include <QSet>
 #include <QSignalSpy>
 
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/presets/preset_positions.h"
+#include "desktop/camera/preview_situation.h"
 #include "desktop/camera_controls/curve/curve_file.h"
 #include "desktop/camera_controls/curve/sampling.h"
 #include "desktop/common/path_helper.h"
@@ -220,7 +225,7 @@ TEST(Presets, AreUsedWholeOrNotAtAll) {
     PresetSceneManager& presets = app->controls.presets();
     ASSERT_TRUE(eventually([&] { return presets.getSelectId() == PresetList::kNone; }));
 
-    app.camera().setPreview({.previewing = true, .vertical = true});
+    app.camera().preview() = {.previewing = true, .vertical = true};
     const QSignalSpy applied(&presets, &PresetSceneManager::presetApplied);
     app.click("preset0/Thumbnail");
     EXPECT_TRUE(app.shows("Desk view needs a landscape picture and a camera that stands upright"));

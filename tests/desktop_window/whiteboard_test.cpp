@@ -2,6 +2,8 @@
 #include <QSignalSpy>
 
 #include "controls_fixture.h"
+#include "desktop/camera/device/camera_reset.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/preview/video_frames.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "effects/whiteboard/wboard_detector.h"
@@ -220,7 +222,8 @@ TEST_F(SmartWhiteboardOfOneOfTwoCameras, IsNotLookedForWithoutItsWindow) {
          }},
         {"the program's end", [&] { app.restart(); }}};
     for (const auto& [name, end] : ends) {
-        ASSERT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().resetting(); })) << name;
+        ASSERT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().reset().running(); }))
+            << name;
         surface().setIsSmartboard(true);
         ASSERT_TRUE(eventually([&] { return app.number("mode") == 10; })) << name;
         end();

@@ -1,3 +1,4 @@
+#include "desktop/camera/device/camera_reset.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "product/memory_diary.h"
 #include "product/user.h"
@@ -327,7 +328,7 @@ TEST_P(WhatOthersSee, IsAsChosenWhileTheStreamBeginsAnew) {
         kCameraOpens);
     during("reset", [&] {
         app->cameras.resetCameraSettings(app->cameras.cameraIdx());
-        EXPECT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().resetting(); }));
+        EXPECT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().reset().running(); }));
     });
     during(
         "end of the service", [&] { endService(); }, kCameraOpens);

@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 
 #include "desktop/app/program.h"
+#include "desktop/camera/camera_korva.h"
 #include "support/camsim.h"
 #include "support/patience.h"
 #include "support/scratch_pc.h"

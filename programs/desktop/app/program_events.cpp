@@ -1,6 +1,7 @@
 #include "desktop/app/program_events.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_events.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"

@@ -3,6 +3,10 @@
 #include <QQmlEngine>
 
 #include "desktop/app/program.h"
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/motion/detected_rect.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/overlays/editor/font_sample.h"
 #include "desktop/remote/qr_code.h"
 #include "desktop/shell/system_tray_icon.h"

@@ -1,6 +1,9 @@
 #include "desktop/areas/areas_feature.h"
 
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/plain_picture.h"
 

@@ -6,41 +6,53 @@
 #include <string>
 #include <vector>
 
-#include "desktop/camera/device/camera_device.h"
+#include "desktop/camera/asker.h"
 #include "desktop/camera/device/camera_device_supporter.h"
-#include "desktop/camera/device/camera_events.h"
-#include "desktop/camera/device/camera_link.h"
-#include "desktop/camera/device/camera_monitor.h"
-#include "desktop/camera/device/camera_reports.h"
-#include "desktop/camera/device/camera_reset.h"
-#include "desktop/camera/device/changed_settings.h"
-#include "desktop/camera/motion/mode_buttons.h"
-#include "desktop/camera/motion/pan_tilt_zoom.h"
-#include "desktop/camera/motion/person_selection.h"
-#include "desktop/camera/motion/video_modes.h"
-#include "desktop/camera/picture/camera_looks.h"
-#include "desktop/camera/presets/camera_presets.h"
-#include "desktop/camera/presets/preset_positions.h"
-#include "desktop/camera/settings/camera_settings.h"
-#include "desktop/camera/sound/camera_sound.h"
-#include "uvc/impatience.h"
+#include "desktop/camera/motion/video_mode.h"
+#include "desktop/camera/settings/camera_setting.h"
+
+Q_MOC_INCLUDE("desktop/camera/motion/detected_rect.h")
 
 namespace Webcam {
+
+class CameraDevice;
+class CameraEvents;
+class CameraLooks;
+class CameraMonitor;
+class CameraPresets;
+class CameraReports;
+class CameraReset;
+class CameraSettings;
+class CameraSound;
+class ChangedSettings;
+class DetectedRect;
+class ModeButtons;
+class PanTiltZoom;
+class PersonSelection;
+class PresetPositions;
+struct PreviewSituation;
+class VideoModes;
 
 /// A setting as QML knows it: its property, with getter, setter and signal.
 #define CAMERA_SETTING(type, getter, setter, signal, setting)                        \
     Q_PROPERTY(type getter READ getter WRITE setter NOTIFY signal)                   \
 public:                                                                              \
     type getter() const {                                                            \
-        return static_cast<type>(settings_.value(CameraSetting::setting));           \
+        return static_cast<type>(value(CameraSetting::setting));                     \
     }                                                                                \
     Q_INVOKABLE void setter(type value, Webcam::Asker asker = Webcam::Asker::User) { \
-        settings_.set(CameraSetting::setting, value, asker);                         \
+        set(CameraSetting::setting, value, asker);                                   \
     }                                                                                \
     Q_SIGNAL void signal();
 
-/// One connected camera, as QML and every feature see it. It only forwards: calls go to its parts, one a
-/// subject, and their signals come back under the names that QML knows.
+/// Marks a signal that a part has under the same name: it is passed on by itself.
+#ifndef Q_MOC_RUN
+#define OF_PART
+#endif
+
+/// One connected camera. C++ asks its parts, one a subject, and includes the header of the part that it uses.
+/// The rest is there for QML, which finds everything in this one object: calls go on to the parts, and their
+/// signals come back under the names that QML knows.
 ///
 /// Lives on the GUI thread; only identify() and Init() may run elsewhere, before anybody else has it. When
 /// the camera has let a request time out, calls from the GUI thread fail at once until the monitor hears it
@@ -136,161 +148,130 @@ public:
     bool initialized() const { return initialized_; }
     /// False when the camera refused something that must be known. It works with what it did tell.
     bool initSucceeded() const { return initSucceeded_; }
-    /// A firmware upgrade is running in the camera.
-    bool IsUpgrading() const { return device_.IsUpgrading(); }
     /// Says again everything that the views show, for a camera that has just become the active one.
     void RefreshUI();
     void UpdateVideoDeviceIndex(int number);
-    /// The name that the user gave to this place in the list, or the camera's own.
-    void setDisplayName(int slot) { device_.setDisplayName(slot); }
-    /// Microseconds since 1970.
-    bool SetTimestamp(quint64 microseconds) { return link_.vendor->SetTimestamp(microseconds); }
-    /// From resetCameraSettings() until resetFinished().
-    bool resetting() const { return reset_.running(); }
-
-    // Who the camera is. The models are for pictures and names; what it can do is asked with can().
-    QString friendlyName() const { return QString::fromStdString(link_.record.friendly_name); }
-    QString devicePath() const { return QString::fromStdString(link_.record.display_name); }
-    uvc::UVCCameraInfo deviceRecord() const { return link_.record; }
-    const QString& uuid() const { return link_.uuid; }
-    QString version() const { return link_.version; }
-    QString ptzVersion() const { return link_.ptzVersion; }
-    QString displayName() const { return device_.displayName(); }
-    QString serialNum() const { return link_.serial; }
-    QString serialNumSimple() const { return link_.shortSerial(); }
-    QString casingName() const { return link_.model().onCasing; }
-    bool whiteVer() const { return link_.isWhite(); }
-    bool isOstrel() const { return link_.model().generation == 1; }
-    bool isVzt2() const { return link_.model().generation == 2; }
-    bool isVzt3() const { return link_.model().generation == 3; }
-    bool isHostCamera() const { return can(Capability::MovableWindow); }
-    /// The model's name for usage events and file names, such as "ostrel2_main".
-    std::string GetDeviceType() const { return link_.model().inEvents; }
-
-    // What its firmware can do
-    bool supportFirmwarePreset() const { return can(Capability::FirmwarePreset); }
-    bool supportFirmwarePresetCheck() const { return can(Capability::FormatChangeReport); }
-    bool supportMeetingReminder() const { return can(Capability::MeetingReminder); }
-    bool usePortraitResolutionText() const { return can(Capability::PortraitResolutionText); }
-    bool IsFirmwareAboveBaseline() const { return can(Capability::UltraHd30); }
 
     // Its parts
-    const CameraLink& link() const override { return link_; }
-    std::shared_ptr<uvc::UVCCameraExtendZeruzezera> GetExtendZeruzezera() const { return link_.vendor; }
-    CameraMonitor& monitor() { return monitor_; }
-    CameraEvents& events() { return events_; }
-    CameraSettings& settings() { return settings_; }
-    const CameraSettings& settings() const { return settings_; }
-    CameraSound& sound() { return sound_; }
-    CameraLooks& looks() { return looks_; }
-    const CameraLooks& looks() const { return looks_; }
-    ModeButtons& buttons() { return buttons_; }
-    VideoModes& modes() { return modes_; }
-    const VideoModes& modes() const { return modes_; }
-    PersonSelection& people() { return people_; }
-    PanTiltZoom& ptz() { return ptz_; }
-    const PanTiltZoom& ptz() const { return ptz_; }
-    CameraPresets& presets() { return presets_; }
-    const CameraPresets& presets() const { return presets_; }
-    PresetPositions& positions() { return positions_; }
-    ChangedSettings& changedSettings() { return changedSettings_; }
-    CameraReports& reports() { return reports_; }
+    const CameraLink& link() const override;
+    /// The previewer tells it what the camera must know of the live picture.
+    PreviewSituation& preview();
+    CameraDevice& device();
+    CameraMonitor& monitor();
+    CameraSettings& settings();
+    const CameraSettings& settings() const;
+    CameraLooks& looks();
+    const CameraLooks& looks() const;
+    CameraSound& sound();
+    VideoModes& modes();
+    const VideoModes& modes() const;
+    PanTiltZoom& ptz();
+    const PanTiltZoom& ptz() const;
+    PersonSelection& people();
+    ModeButtons& buttons();
+    PresetPositions& positions();
+    CameraPresets& presets();
+    const CameraPresets& presets() const;
+    ChangedSettings& changedSettings();
+    CameraReset& reset();
+    CameraReports& reports();
+    const CameraReports& reports() const;
+    CameraEvents& events();
 
-    // What it is told by those who know
-    void setPreview(const PreviewSituation& preview) { preview_ = preview; }
-    const PreviewSituation& preview() const { return preview_; }
-    /// The next report of changed settings is the echo of what the user does here.
-    void setSkipNextReport(bool skip) { changedSettings_.skipNext(skip); }
-
-    bool forbiddenAreaEnabled() const { return settings_.on(CameraSetting::ForbiddenArea); }
-    bool hdrChecked() const { return settings_.on(CameraSetting::Hdr); }
-    bool audioDeviceValid() const { return reports_.audioDeviceValid(); }
-    bool uacStreaming() const { return reports_.uacStreaming(); }
+    // Who the camera is. The models are for pictures and names; what it can do is asked with can().
+    QString friendlyName() const { return QString::fromStdString(link().record.friendly_name); }
+    QString devicePath() const { return QString::fromStdString(link().record.display_name); }
+    QString version() const { return link().version; }
+    QString ptzVersion() const { return link().ptzVersion; }
+    QString displayName() const;
+    QString serialNum() const { return link().serial; }
+    QString serialNumSimple() const { return link().shortSerial(); }
+    QString casingName() const { return link().model().onCasing; }
+    bool whiteVer() const { return link().isWhite(); }
+    bool isOstrel() const { return link().model().generation == 1; }
+    bool isVzt2() const { return link().model().generation == 2; }
+    bool isVzt3() const { return link().model().generation == 3; }
+    bool isHostCamera() const { return can(Capability::MovableWindow); }
+    bool supportFirmwarePreset() const { return can(Capability::FirmwarePreset); }
+    bool supportMeetingReminder() const { return can(Capability::MeetingReminder); }
+    bool usePortraitResolutionText() const { return can(Capability::PortraitResolutionText); }
 
     // Modes
-    int videoMode() const { return static_cast<int>(modes_.mode()); }
-    bool autoTrackingMode() const { return modes_.mode() == VideoMode::AutoTracking; }
-    bool autoFramingMode() const { return modes_.mode() == VideoMode::AutoFraming; }
-    bool whiteBoardMode() const { return modes_.mode() == VideoMode::WhiteBoard; }
-    bool overheadShotMode() const { return modes_.mode() == VideoMode::OverheadShot; }
-    bool deskViewMode() const { return modes_.mode() == VideoMode::DeskView; }
-    bool smartWhiteMode() const { return isSmartWhiteBoard(modes_.mode()); }
+    int videoMode() const { return static_cast<int>(mode()); }
+    bool autoTrackingMode() const { return mode() == VideoMode::AutoTracking; }
+    bool autoFramingMode() const { return mode() == VideoMode::AutoFraming; }
+    bool whiteBoardMode() const { return mode() == VideoMode::WhiteBoard; }
+    bool overheadShotMode() const { return mode() == VideoMode::OverheadShot; }
+    bool deskViewMode() const { return mode() == VideoMode::DeskView; }
+    bool smartWhiteMode() const { return isSmartWhiteBoard(mode()); }
     /// A scene is shown, not people.
-    bool specSceneMode() const { return showsScene(modes_.mode()); }
-    int defaultTrackMode() const { return modes_.defaultTrackMode(); }
-    void setDefaultTrackMode(int mode) { modes_.setDefaultTrackMode(mode); }
-    int defaultWhiteBoardMode() const { return modes_.defaultWhiteBoardMode(); }
-    void setDefaultWhiteBoardMode(int mode) { modes_.setDefaultWhiteBoardMode(mode); }
-    int cameraRotate() const { return modes_.cameraRotate(); }
-    void setCameraRotate(int rotation) { modes_.setCameraRotate(rotation); }
-    int cameraClicked() const { return reports_.cameraClicked(); }
+    bool specSceneMode() const { return showsScene(mode()); }
+    int defaultTrackMode() const;
+    void setDefaultTrackMode(int mode);
+    int defaultWhiteBoardMode() const;
+    void setDefaultWhiteBoardMode(int mode);
+    int cameraRotate() const;
+    void setCameraRotate(int rotation);
+    int cameraClicked() const;
 
     // People
-    bool selectingPerson() const { return people_.selecting(); }
-    bool trackNoFaceHint() const { return people_.nobodyInView(); }
-    QList<DetectedRect*> rects() const { return people_.people(); }
-    QList<DetectedRect*> drawRects() const { return people_.drawnBoxes(); }
+    bool selectingPerson() const;
+    bool trackNoFaceHint() const;
+    QList<DetectedRect*> rects() const;
+    QList<DetectedRect*> drawRects() const;
 
 public slots:
     bool supportForcedVerticalAndRollAdjustment() const { return can(Capability::ForcedVerticalAndRoll); }
 
     /// Back to the factory's settings, in the camera and for its presets. Returns at once.
-    void resetCameraSettings() { reset_.start(); }
-    void setHdrChecked(bool on, Webcam::Asker asker = Asker::User) {
-        settings_.set(CameraSetting::Hdr, on, asker);
-    }
+    void resetCameraSettings();
+    void resetImageSettings(Webcam::Asker asker = Asker::User);
+    void setHdrChecked(bool on, Webcam::Asker asker = Asker::User) { set(CameraSetting::Hdr, on, asker); }
+    void setAutoFocusChecked(bool on) { set(CameraSetting::AutoFocus, on); }
+    void setManualFocusValue(int value) { set(CameraSetting::ManualFocus, value); }
+    void setRoll(double degrees) { set(CameraSetting::Roll, degrees); }
+    void setPitch(double pitch, const std::string& operation = "adjustment");
+    void setZoom(double factor);
+    void setDefaultZoom(int percent);
+    void resetPTZ(Webcam::Asker asker = Asker::User);
 
-    void setVideoModeToCamera(Webcam::VideoMode mode, const std::vector<uint8_t>& whiteboard = {}) {
-        modes_.send(mode, whiteboard);
-    }
+    void setVideoModeToCamera(Webcam::VideoMode mode, const std::vector<uint8_t>& whiteboard = {});
     // The reason is a TriggerType.
     void autoTrackClicked(int reason) { press(VideoMode::AutoTracking, reason); }
     void autoFramingClicked(int reason) { press(VideoMode::AutoFraming, reason); }
     void whiteBoardClicked(int reason) { press(VideoMode::WhiteBoard, reason); }
     void overheadShotClicked(int reason) { press(VideoMode::OverheadShot, reason); }
     void deskViewClicked(int reason) { press(VideoMode::DeskView, reason); }
-    void exitAllMode() { modes_.send(VideoMode::Normal); }
-    void setCameraClicked(int clicked) { reports_.setCameraClicked(clicked); }
+    void exitAllMode() { setVideoModeToCamera(VideoMode::Normal); }
+    void setCameraClicked(int clicked);
 
-    bool gettingTrackObjs() const { return people_.looking(); }
+    bool gettingTrackObjs() const;
     /// The person with this centre; the size doesn't matter to the camera.
-    void selectRect(int kind, float x, float y, float = 0, float = 0) { people_.select(kind, x, y); }
-    void exitTrackingMode() { people_.exitTracking(); }
+    void selectRect(int kind, float x, float y, float = 0, float = 0);
+    void exitTrackingMode();
 
     /// Makes the camera a read-only disk with its log files.
-    void enterReadOnlyStorageMode() { device_.enterReadOnlyStorageMode(); }
+    void enterReadOnlyStorageMode();
     /// -1: no preset is in use any longer.
     void setPTZPresetIndex(int index);
-
-    void setPitch(double pitch, const std::string& operation = "adjustment") {
-        ptz_.setPitch(pitch, operation);
-    }
-    void setRoll(double degrees) { settings_.set(CameraSetting::Roll, degrees); }
-    void setZoom(double factor) { ptz_.setZoom(factor); }
-    void setDefaultZoom(int percent) { ptz_.setSavedZoom(percent); }
-    void resetPTZ(Webcam::Asker asker = Asker::User) { ptz_.resetPTZ(asker); }
-
-    void resetImageSettings(Webcam::Asker asker = Asker::User) { settings_.resetImageSettings(asker); }
-    void setAutoFocusChecked(bool on) { settings_.set(CameraSetting::AutoFocus, on); }
-    void setManualFocusValue(int value) { settings_.set(CameraSetting::ManualFocus, value); }
 
 signals:
     // Pan, tilt and zoom
     void enablePanTiltChanged();
     void enableZoomChanged();
-    void zoomChanged();
-    void appZoomChanged(int zoom, Webcam::VideoMode mode, bool ai_zoom);
-    void cameraZoomChanged(int zoom, Webcam::VideoMode mode, bool ai_zoom, bool auto_framing,
-                           const uvc::VideoModeAuxiliaryData& report);
-    void hostPTZXChanged();
-    void hostPTZYChanged();
-    void hostPTZChanged();
-    void useHostPresetChanged();
+    OF_PART void zoomChanged();
+    OF_PART void appZoomChanged(int zoom, Webcam::VideoMode mode, bool ai_zoom);
+    OF_PART void cameraZoomChanged(int zoom, Webcam::VideoMode mode, bool ai_zoom, bool auto_framing,
+                                   const uvc::VideoModeAuxiliaryData& report);
+    OF_PART void hostPTZXChanged();
+    OF_PART void hostPTZYChanged();
+    OF_PART void hostPTZChanged();
+    OF_PART void useHostPresetChanged();
     void pitchChanged();
     void rollChanged();
 
     // Presets
-    void presetSceneInfosChanged();
+    OF_PART void presetSceneInfosChanged();
     void presetSceneUseRequested(int index, bool update_ptz);
     /// The picture no longer is that of the preset in use.
     void presetSceneCancelSelected();
@@ -310,11 +291,8 @@ signals:
     void hdrCheckedStateChanged();
     void autoFocusCheckStateChanged();
     void manualFocusValueChanged();
-    void filterModeChanged();
-
+    OF_PART void filterModeChanged();
     void showHorizontalCorrectionErrorToast();
-    void audioDeviceValidChanged();
-    void uacStreamingChanged();
 
     // Modes
     void videoModeChanged();
@@ -325,39 +303,32 @@ signals:
     void deskViewModeChanged();
     void smartWhiteModeChanged();
     void specSceneModeChanged();
-    void videoAuxdataChanged(Webcam::VideoMode mode, const uvc::VideoModeAuxiliaryData& report);
+    OF_PART void videoAuxdataChanged(Webcam::VideoMode mode, const uvc::VideoModeAuxiliaryData& report);
     /// 1: the whiteboard, 2: the desk view.
-    void enterVideoModeFailed(int video_mode);
-    void enterWhiteBoardFailedToast();
-    void detectWhiteBoard();
-    void enterWhiteBoardSuccess();
+    OF_PART void enterVideoModeFailed(int video_mode);
+    OF_PART void enterWhiteBoardFailedToast();
+    OF_PART void detectWhiteBoard();
+    OF_PART void enterWhiteBoardSuccess();
     void requestSetSmartboard(bool enabled);
-    void ptzCheckResultFailedToast();
-    void trackAreaStatusExceptionChanged();
-    void defaultTrackModeChanged();
-    void defaultWhiteBoardModeChanged();
-    void cameraRotateChanged();
-    void cameraClickedChanged();
+    OF_PART void defaultTrackModeChanged();
+    OF_PART void defaultWhiteBoardModeChanged();
+    OF_PART void cameraRotateChanged();
 
     // People
-    void selectingPersonChanged();
-    void trackNoFaceHintChanged();
-    void trackingAreaExceeded();
-    void rectsChanged();
-    void drawRectsChanged();
+    OF_PART void selectingPersonChanged();
+    OF_PART void trackNoFaceHintChanged();
+    OF_PART void trackingAreaExceeded();
+    OF_PART void rectsChanged();
+    OF_PART void drawRectsChanged();
 
-    // The connection
+    // The camera's reports and its connection
+    OF_PART void cameraClickedChanged();
+    OF_PART void audioDeviceValidChanged();
+    OF_PART void uacStreamingChanged();
+    OF_PART void trackAreaStatusExceptionChanged();
+    void ptzCheckResultFailedToast();
     void uvcConnectionFailed(const QString& serial);
     void rescanDevice();
-    void resetBrokenOff();
-    void resetFinished();
-
-    // Work for features above: the tone curve must be read again, becomes a straight line in the views or in
-    // the camera too, and the virtual camera forgets its settings for this camera.
-    void toneCurveOutdated();
-    void toneCurvePointsReset();
-    void toneCurveResetRequested(const QString& serial);
-    void virtualCameraResetRequested();
 
     // Sent from outside, to whoever watches the active camera
     void showToast(const QString& toast);
@@ -369,44 +340,31 @@ signals:
     void allowMultiAppAccessChanged();
 
 private:
+    struct Parts;
+
     bool readSettings();
+    double value(CameraSetting setting) const;
+    void set(CameraSetting setting, double value, Asker asker = Asker::User);
+    VideoMode mode() const;
     void press(VideoMode button, int reason);
 
     /// Directly, so that a signal during Init isn't delivered later, to those who connect afterwards.
     template <class Part, class PartSignal, class OwnSignal>
     void relay(const Part& part, PartSignal signal, OwnSignal as);
-    void relaySameNames(const QObject& part);
+    void relaySameNames();
     void relayOtherNames();
     void relaySettings();
     /// Sends the signal by which QML knows the setting.
     void tell(CameraSetting setting);
 
-    const uvc::Impatience impatience_;
-    CameraLink link_;
-    PreviewSituation preview_;
+    const std::unique_ptr<Parts> parts_;
     bool identified_ = false;
     bool initialized_ = false;
     bool initSucceeded_ = true;
     bool allowMultiAppAccess_ = false;
-
-    // Each part may use those above it.
-    CameraDevice device_{link_};
-    CameraMonitor monitor_{link_};
-    CameraSettings settings_{link_, monitor_};
-    CameraLooks looks_{link_, monitor_};
-    CameraSound sound_{link_, settings_};
-    VideoModes modes_{link_, monitor_, settings_};
-    PanTiltZoom ptz_{link_, monitor_, settings_, modes_};
-    PersonSelection people_{link_, preview_, monitor_, modes_, ptz_};
-    ModeButtons buttons_{link_, modes_, ptz_, people_};
-    PresetPositions positions_{link_, preview_, {monitor_, settings_, modes_, ptz_, people_, buttons_}};
-    CameraPresets presets_{link_, monitor_};
-    ChangedSettings changedSettings_{settings_, presets_};
-    CameraReset reset_{link_, {monitor_, settings_, looks_, modes_, ptz_, presets_}};
-    CameraReports reports_{link_, {monitor_, settings_, modes_, ptz_, changedSettings_, reset_}};
-    CameraEvents events_{link_, {{settings_, looks_, modes_, ptz_, people_}, monitor_, positions_, reports_}};
 };
 
 #undef CAMERA_SETTING
+#undef OF_PART
 
 }  // namespace Webcam

@@ -4,6 +4,8 @@
 #include <QTimer>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
 
 namespace Webcam {
 

@@ -5,11 +5,12 @@
 #include <functional>
 #include <memory>
 
-#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/series.h"
 
 namespace Webcam {
 
 class CameraKorva;
+struct CameraLink;
 
 /// The camera that a controller acts on. The list of cameras owns it; here it is kept alive only for a call.
 class ActiveCamera {
@@ -20,6 +21,9 @@ public:
     /// Takes another camera, or none. `listener` hears no signal of the one before any longer, and what was
     /// put off for that one is dropped.
     void replace(const std::shared_ptr<CameraKorva>& camera, const QObject& listener);
+
+    /// Lives as long as this camera is the active one: what is connected to it ends with that.
+    [[nodiscard]] const QObject* term() const { return term_.get(); }
 
     /// Runs `step` after the delay, if the camera still is the active one then.
     void later(std::chrono::milliseconds delay, std::function<void()> step) const;
@@ -57,7 +61,7 @@ private:
                      const std::function<void(const QStringList& refused)>& ended) const;
 
     std::weak_ptr<CameraKorva> camera_;
-    std::unique_ptr<QObject> term_;  ///< Lives as long as this camera is the active one.
+    std::unique_ptr<QObject> term_;
 };
 
 }  // namespace Webcam

@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_reset.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
@@ -41,12 +44,14 @@ void CameraControls::contributeToEvents() {
 
 /// Any camera can be reset, not only the active one.
 void CameraControls::prepare(CameraKorva& camera) {
-    connect(&camera, &CameraKorva::toneCurveResetRequested, &camera, &SplineManager::ResetControlCurve);
-    connect(&camera, &CameraKorva::toneCurvePointsReset, this, [this, reset = QPointer(&camera)] {
-        if (!reset) return;
-        reset == cameras_.camera() ? curve_.resetControlPoint()
-                                   : SplineManager::ResetControlCurve(reset->serialNum());
-    });
+    connect(&camera.reset(), &CameraReset::toneCurveResetRequested, &camera,
+            &SplineManager::ResetControlCurve);
+    connect(&camera.settings(), &CameraSettings::toneCurvePointsReset, this,
+            [this, reset = QPointer(&camera)] {
+                if (!reset) return;
+                reset == cameras_.camera() ? curve_.resetControlPoint()
+                                           : SplineManager::ResetControlCurve(reset->serialNum());
+            });
 }
 
 void CameraControls::setCamera(const std::shared_ptr<CameraKorva>& camera) {

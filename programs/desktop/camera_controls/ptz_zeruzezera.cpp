@@ -1,6 +1,8 @@
 #include "desktop/camera_controls/ptz_zeruzezera.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/settings/camera_settings.h"
 
 namespace Webcam {
 namespace {
@@ -92,7 +94,7 @@ void PtzZeruzezera::setPitch(double v) {
 }
 
 void PtzZeruzezera::setRoll(double value) {
-    if (const auto camera = camera_.lock()) camera->setRoll(value);
+    if (const auto camera = camera_.lock()) camera->settings().set(CameraSetting::Roll, value);
 }
 
 void PtzZeruzezera::reduceZoom(double reduce_v) {

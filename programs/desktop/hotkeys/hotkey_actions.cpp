@@ -2,7 +2,9 @@
 
 #include "desktop/areas/areas_feature.h"
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_events.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/camera_controls/presets/preset_scene_manager.h"
 #include "desktop/camera_controls/ptz_zeruzezera.h"
 #include "desktop/common/app_settings.h"

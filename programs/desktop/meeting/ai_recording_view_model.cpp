@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <QUrl>
 
+#include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"

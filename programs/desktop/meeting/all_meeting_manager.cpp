@@ -1,5 +1,7 @@
 #include "desktop/meeting/all_meeting_manager.h"
 
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_reports.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
@@ -14,7 +16,7 @@ AllMeetingManager::AllMeetingManager(const CameraZeruzezera& cameras, AudioZeruz
       viewModel(current, store, {.cameras = cameras, .microphones = microphones, .previewer = previewer}),
       account(cameras),
       calls(std::make_unique<AudioSessionMonitorImpl>(), [&cameras] {
-          return cameras.camera() ? std::optional(cameras.camera()->uacStreaming()) : std::nullopt;
+          return cameras.camera() ? std::optional(cameras.camera()->reports().uacStreaming()) : std::nullopt;
       }) {
     QObject::connect(&previewer, &CameraPreviewer::muteRecordingChanged, &recorder,
                      [this, &previewer] { recorder.setMicrophoneMuted(previewer.muteRecording()); });

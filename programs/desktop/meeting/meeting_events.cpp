@@ -3,6 +3,7 @@
 #include <array>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_properties.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"

@@ -5,6 +5,10 @@
 #include <QUrl>
 #include <chrono>
 
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/preview_situation.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/log.h"
@@ -12,6 +16,7 @@
 #include "desktop/preview/video_frames.h"
 #include "platform/system/clock.h"
 #include "platform/system/desktop_shell.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -94,12 +99,12 @@ void CameraPreviewer::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     recording_.stop(FinishRecordReason::CameraDisconnected);
     if (camera_) {
         camera_->disconnect(this);
-        camera_->setPreview({});
+        camera_->preview() = {};
     }
     camera_ = camera;
     record_ = camera ? records_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
     questions_.setCamera(camera);
-    device_ = camera ? camera->deviceRecord() : uvc::UVCCameraInfo();
+    device_ = camera ? camera->link().record : uvc::UVCCameraInfo();
     own_.neededByFeature = own_.resetting = own_.strangePortrait = hadEffects_ = false;
     camera_ ? followCamera() : forgetFormat();
     streamed_ = currentViewData();
@@ -303,9 +308,9 @@ void CameraPreviewer::describe(const QStringList& otherPrograms) {
 
 void CameraPreviewer::tellCamera() {
     if (!camera_) return;
-    camera_->setPreview({.opening = state_ == PreviewState::PreviewNull,
-                         .previewing = state_ == PreviewState::Previewing,
-                         .vertical = isVerticalResolution_});
+    camera_->preview() = {.opening = state_ == PreviewState::PreviewNull,
+                          .previewing = state_ == PreviewState::Previewing,
+                          .vertical = isVerticalResolution_};
 }
 
 void CameraPreviewer::showFrame(const QVideoFrame& frame) {

@@ -4,7 +4,6 @@
 #include <QThreadPool>
 #include <QVideoSink>
 
-#include "desktop/camera/camera_korva.h"
 #include "desktop/common/property_owner.h"
 #include "desktop/common/settings/virtual_cam_params.h"
 #include "desktop/preview/frame_rate_meter.h"
@@ -13,8 +12,11 @@
 #include "desktop/preview/preview_notice.h"
 #include "desktop/preview/stream_questions.h"
 #include "desktop/preview/video_recording.h"
+#include "uvc/camera_records.h"
 
 namespace Webcam {
+
+class CameraKorva;
 
 /// What the preview asks of the virtual camera, a feature above it.
 struct VirtualCameraAnswers {

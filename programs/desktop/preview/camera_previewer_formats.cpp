@@ -1,3 +1,7 @@
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/sound/camera_sound.h"
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
@@ -47,7 +51,7 @@ void CameraPreviewer::offerFormats(const ViewData& wanted, bool streams) {
                           .highFrameRates = upright || camera_->can(Capability::HighFrameRates),
                           .enableVerticalMode = upright,
                           .upright1080 = extra ? wanted.width == 1080 : camera_->supportSmartAdjustment(),
-                          .supports4K30 = camera_->IsFirmwareAboveBaseline(),
+                          .supports4K30 = camera_->can(Capability::UltraHd30),
                           .lowResolution = camera_->lowResolution()};
     const int rate = isVirtual_ ? std::min(wanted.frameRate, kVirtualRate) : wanted.frameRate;
     const QString slower = makeViewData(wanted.width, wanted.height, rate).name;
@@ -118,7 +122,7 @@ void CameraPreviewer::setVertical(bool vertical) {
     update(isVerticalResolution_, vertical, &CameraPreviewer::isVerticalResolutionChanged);
     tellCamera();
     // The camera looks down at the desk only for a landscape picture.
-    if (vertical && camera_ && camera_->deskViewMode()) camera_->exitAllMode();
+    if (vertical && camera_ && camera_->deskViewMode()) camera_->modes().send(VideoMode::Normal);
 }
 
 void CameraPreviewer::followAudioMode(const ViewData& format) {

@@ -5,8 +5,12 @@
 #include <chrono>
 #include <utility>
 
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/preview/camera_previewer.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -52,7 +56,8 @@ void PreviewEvents::report(const char* event, QVariantMap properties) const {
     const ViewData format = previewer_.currentViewData();
     properties.insert({{"resolution", resolutionOf(format)}, {"fps", format.frameRate}});
     if (const CameraKorva* const camera = previewer_.camera())
-        properties.insert({{"hdr", camera->hdrChecked()}, {"mirror", camera->mirrorChecked()}});
+        properties.insert(
+            {{"hdr", camera->settings().on(CameraSetting::Hdr)}, {"mirror", camera->mirrorChecked()}});
     EventTracker::instance()->ReportEventWithCameraInfo(event, properties);
 }
 
@@ -65,7 +70,7 @@ void PreviewEvents::reportEnd() const {
     if (previewer_.closedByUser()) return end("main_window_clicked");
     if (!camera) return end("camera_disconnected");
     // By the time of the answer a camera that was pulled out is no longer the active one.
-    threads_.start([link = camera->link(), type = QString::fromStdString(camera->GetDeviceType())] {
+    threads_.start([link = camera->link(), type = QString(camera->link().model().inEvents)] {
         uvc::UVCDeviceStatus status;
         const bool answers = link.vendor->GetDeviceStatus(status);
         EventTracker::instance()->Report("preview_off",

@@ -6,9 +6,12 @@
 #include <vector>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/common/log.h"
 #include "platform/devices/camera_users.h"
 #include "platform/system/clock.h"
+#include "uvc/uvc_camera.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -55,7 +58,7 @@ StreamQuestions::StreamQuestions(QThreadPool& threads) : threads_(threads) {
 void StreamQuestions::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     camera_ = camera;
     askingFormat_ = false;
-    camera && !camera->supportFirmwarePresetCheck() ? formatCheck_.start() : formatCheck_.stop();
+    camera && !camera->can(Capability::FormatChangeReport) ? formatCheck_.start() : formatCheck_.stop();
     if (followsSharing_) sharingCheck_.start();
 }
 
@@ -91,7 +94,7 @@ void StreamQuestions::ask(Question question, Then then) {
         QMetaObject::invokeMethod(
             this,
             [this, then, answer, vendor = link.vendor] {
-                if (camera_ && camera_->GetExtendZeruzezera() == vendor) then(answer);
+                if (camera_ && camera_->link().vendor == vendor) then(answer);
             },
             Qt::QueuedConnection);
     });

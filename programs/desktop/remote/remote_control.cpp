@@ -5,7 +5,10 @@
 #include <QThread>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera_controls/camera_controls.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/build_info.h"

@@ -8,6 +8,7 @@
 #include <QUrl>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/files.h"

@@ -5,10 +5,14 @@
 #include <iostream>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_device.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/motion/person_selection.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -25,7 +29,7 @@ constexpr Drawer kInCamera{1, "DrawInCamera"};
 constexpr Drawer kInClient{2, "DrawInClient"};
 
 void switchBoxes(const CameraKorva& camera, const Drawer& drawer, bool show) {
-    if (camera.GetExtendZeruzezera()->SetDrawBoxType(show ? drawer.type : kNoBoxes)) {
+    if (camera.link().vendor->SetDrawBoxType(show ? drawer.type : kNoBoxes)) {
         LOG_V() << "set draw box type " << drawer.name << ", enable draw box: " << show;
     } else {
         LOG_V() << "failed to set draw box type!";
@@ -79,7 +83,7 @@ void Develop::setShowTrackingRectInApp(bool show) {
 
 void Develop::enterStorageMode() const {
     if (const CameraKorva* const camera = cameras_.camera())
-        std::cout << (camera->GetExtendZeruzezera()->ExitPhotoMode() ? "successed" : "failed") << std::endl;
+        std::cout << (camera->link().vendor->ExitPhotoMode() ? "successed" : "failed") << std::endl;
 }
 
 // The settings
@@ -143,9 +147,9 @@ QString Develop::localPath(const QString& pathOrUrl) {
 }
 
 void Develop::startUpgrade(const QString& path) {
-    const CameraKorva* const camera = cameras_.camera();
+    CameraKorva* const camera = cameras_.camera();
     if (!camera) return;
-    if (installer_.busy() || camera->IsUpgrading()) {
+    if (installer_.busy() || camera->device().IsUpgrading()) {
         LOG_I() << "camera is on upgrading! return";
         return;
     }
@@ -156,8 +160,8 @@ void Develop::startUpgrade(const QString& path) {
         LOG_V() << "error occurred! file exists: 0";
         return setUpgradeState(UpgradeFailed);
     }
-    installer_.start({.camera = camera->deviceRecord(),
-                      .uuid = camera->uuid(),
+    installer_.start({.camera = camera->link().record,
+                      .uuid = camera->link().uuid,
                       .file = file,
                       .onReport = std::bind_front(&Develop::UpgradeFirmwareCallBack, this)});
 }

@@ -1,6 +1,7 @@
 #include "desktop/updates/updates_feature.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/net_work_manager.h"
 
@@ -60,12 +61,12 @@ void UpdatesFeature::CheckFirmwareUpdate(const std::shared_ptr<CameraKorva>& cam
 void UpdatesFeature::checkOtherCameras() {
     if (!cameras_.camera()) return;
     for (const CameraKorva* camera : cameras_.cameraList())
-        if (camera->uuid() != cameras_.camera()->uuid()) firmware_.RequestFirmwareCheck(*camera);
+        if (camera->link().uuid != cameras_.camera()->link().uuid) firmware_.RequestFirmwareCheck(*camera);
 }
 
 void UpdatesFeature::onCameraListChanged() {
     for (const CameraKorva* camera : cameras_.cameraList())
-        installer_.RemoveUpgradingDevice(camera->uuid());
+        installer_.RemoveUpgradingDevice(camera->link().uuid);
     rebindIfCameraLeft();
 }
 

@@ -3,6 +3,8 @@
 #include <QDir>
 #include <QImage>
 
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/motion/person_selection.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"

@@ -4,6 +4,7 @@
 #include <QQuickWindow>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_reset.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/preview/camera_previewer.h"
 
@@ -30,8 +31,11 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
         colorPicker_.destroyAll();
         colorPicker_.setCamera(cameras.activeCamera());
     });
-    connect(&cameras, &CameraZeruzezera::cameraListChanged, this,
-            [this, &cameras] { followResets(cameras); });
+    // Any camera can be reset, not only the active one.
+    connect(&cameras, &CameraZeruzezera::cameraFound, this, [this](CameraKorva& camera) {
+        connect(&camera.reset(), &CameraReset::virtualCameraResetRequested, this,
+                [this, &camera] { effects_.resetRecordOf(camera); });
+    });
     connect(&cameras, &CameraZeruzezera::resetStarted, this, [this] {
         effects_.resetVirtualCameraParams();
         colorPicker_.destroyAll();
@@ -62,15 +66,6 @@ void VirtualCameraFeature::followGreenScreen(bool personCutOut) {
     const bool missing = personCutOut && effects_.isBackReplace() && effects_.chromaKeyEnabled();
     statusesWithoutScreen_ = missing ? statusesWithoutScreen_ + 1 : 0;
     if (statusesWithoutScreen_ == kCertain) emit colorPicker_.keyColorNotFound();
-}
-
-/// Any camera can be reset, not only the active one.
-void VirtualCameraFeature::followResets(const CameraZeruzezera& cameras) {
-    for (const CameraKorva* const camera : cameras.cameraList()) {
-        camera->disconnect(this);
-        connect(camera, &CameraKorva::virtualCameraResetRequested, this,
-                [this, camera] { effects_.resetRecordOf(*camera); });
-    }
 }
 
 }  // namespace Webcam

@@ -25,7 +25,6 @@ public:
     void onAppMousePressEvent(QObject* window, QEvent* event);
 
 private:
-    void followResets(const CameraZeruzezera& cameras);
     void followGreenScreen(bool personCutOut);
 
     VirtualCameraZeruzezera& effects_;

@@ -4,6 +4,7 @@
 #include <QQmlEngine>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"

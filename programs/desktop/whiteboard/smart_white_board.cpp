@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/log.h"
 #include "desktop/virtual_camera/settings/bound_camera.h"

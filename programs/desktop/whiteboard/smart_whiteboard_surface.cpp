@@ -1,12 +1,17 @@
 #include "desktop/whiteboard/smart_whiteboard_surface.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/plain_picture.h"
 #include "desktop/virtual_camera/service/vcam_client.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -87,29 +92,29 @@ void SmartWhiteboardSurface::smartWhiteBoardClicked(bool enable, bool apply_pres
 
 void SmartWhiteboardSurface::enterMode(CameraKorva& camera) {
     if (camera.autoFramingMode() || camera.autoTrackingMode() || camera.people().modeChangePending())
-        camera.exitTrackingMode();
+        camera.people().exitTracking();
     if (previewer_.state() == PreviewState::PreviewClosed) previewer_.startPreview();
     previewer_.setVirtual(true);
-    camera.setDefaultZoom(zoomsByItself(camera.modes().previousVideoMode()) ? kNoZoom
-                                                                            : camera.ptz().zoomPercent());
+    camera.ptz().setSavedZoom(zoomsByItself(camera.modes().previousVideoMode()) ? kNoZoom
+                                                                                : camera.ptz().zoomPercent());
     resetZoom();
     constexpr auto kMode = VideoMode::SmartWhiteBoardQuery;
-    if (!camera.GetExtendZeruzezera()->SetSmartWhiteboardMode(static_cast<std::int32_t>(kMode)))
+    if (!camera.link().vendor->SetSmartWhiteboardMode(static_cast<std::int32_t>(kMode)))
         LOG_E() << "failed to ForceSetSmartWhiteBoard";
     scan();
-    camera.setVideoModeToCamera(kMode);
+    camera.modes().send(kMode);
 }
 
 void SmartWhiteboardSurface::leaveMode(CameraKorva& camera) {
     if (isSmartWhiteBoard(camera.modes().wanted())) {
-        camera.setVideoModeToCamera(VideoMode::Normal);
-        camera.setZoom(camera.ptz().savedZoom() / 100.0);
+        camera.modes().send(VideoMode::Normal);
+        camera.ptz().setZoom(camera.ptz().savedZoom() / 100.0);
     }
     report("exit");
 }
 
 void SmartWhiteboardSurface::resetZoom() {
-    if (CameraKorva* const camera = cameras_.camera()) camera->setZoom(1);
+    if (CameraKorva* const camera = cameras_.camera()) camera->ptz().setZoom(1);
 }
 
 // Scanning
@@ -125,7 +130,7 @@ void SmartWhiteboardSurface::scan() {
 WhiteboardScan::Sources SmartWhiteboardSurface::scanSources() const {
     const CameraKorva* const camera = cameras_.camera();
     const VideoMode before = camera ? camera->modes().previousVideoMode() : VideoMode::Normal;
-    const auto vendor = camera ? camera->GetExtendZeruzezera() : nullptr;
+    const auto vendor = camera ? camera->link().vendor : nullptr;
     return {.turningBack = before == VideoMode::WhiteBoard || before == VideoMode::DeskView,
             .cameraSettles = [vendor] { return vendor && isSettling(*vendor); },
             .frame = [&stream = previewer_.stream()] { return stream.plainFrame(); }};

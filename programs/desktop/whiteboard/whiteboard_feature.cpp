@@ -2,6 +2,7 @@
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 

@@ -5,9 +5,16 @@
 
 #include "desktop/areas/sweep/stitching.h"
 #include "desktop/areas/sweep/sweep_path.h"
+#include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_reset.h"
+#include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "desktop/preview/camera_previewer.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -72,7 +79,7 @@ void TrackForbiddenAreaSurface::onCameraChanged(std::shared_ptr<CameraKorva> cam
 
 bool TrackForbiddenAreaSurface::enableForbiddenArea() const {
     const auto camera = camera_.lock();
-    return camera && camera->forbiddenAreaEnabled();
+    return camera && camera->settings().on(CameraSetting::ForbiddenArea);
 }
 
 void TrackForbiddenAreaSurface::setEnableForbiddenArea(bool enable) {

@@ -3,8 +3,16 @@
 #include <QVideoFrame>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_reset.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/motion/video_modes.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -89,7 +97,7 @@ void TrackAreaSurface::onCameraChanged(std::shared_ptr<CameraKorva> camera) {
     connect(camera.get(), &CameraKorva::cameraRotateChanged, this, &TrackAreaSurface::onCameraRotatedChanged);
     connect(camera.get(), &CameraKorva::trackAreaStatusExceptionChanged, this,
             &TrackAreaSurface::onTrackAreaStatusExceptionChanged);
-    connect(camera.get(), &CameraKorva::resetFinished, this, [this] { readRecord([] {}); });
+    connect(&camera->reset(), &CameraReset::finished, camera_.term(), [this] { readRecord([] {}); });
     onCameraRotatedChanged();
     // The program may have been killed, or the camera unplugged, while the page was open.
     readRecord([this] {
@@ -153,7 +161,7 @@ void TrackAreaSurface::openPage() {
     opening_ = true;
     emit enterSettingPageChanged();
     camera->people().StopSelectingPerson();
-    camera->setVideoModeToCamera(VideoMode::Normal);
+    camera->modes().send(VideoMode::Normal);
     const auto begin = edit([](Record& record) { record.editing = true; });
     camera_.fetch<Record>(kRecord, begin, [this](const Record* record) {
         if (!std::exchange(opening_, false)) return;  // It was closed meanwhile.

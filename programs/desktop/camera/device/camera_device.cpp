@@ -4,6 +4,8 @@
 
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
+#include "uvc/uvc_camera.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 

@@ -7,7 +7,7 @@
 #include "desktop/camera/asker.h"
 #include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/device/camera_properties.h"
-#include "desktop/camera/settings/setting.h"
+#include "desktop/camera/settings/camera_setting.h"
 
 namespace Webcam {
 

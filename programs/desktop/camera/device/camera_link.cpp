@@ -1,6 +1,8 @@
 #include "desktop/camera/device/camera_link.h"
 
 #include "desktop/common/log.h"
+#include "uvc/uvc_camera.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {

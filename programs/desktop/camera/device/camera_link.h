@@ -8,8 +8,12 @@
 
 #include "desktop/camera/device/capabilities.h"
 #include "desktop/camera/motion/video_mode.h"
-#include "uvc/uvc_camera.h"
-#include "uvc/uvc_camera_extend.h"
+#include "uvc/camera_records.h"
+
+namespace uvc {
+class UVCCameraExtendZeruzezera;
+class UVCCameraZeruzezera;
+}  // namespace uvc
 
 namespace Webcam {
 

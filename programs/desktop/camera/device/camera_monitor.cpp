@@ -10,6 +10,8 @@
 #include "platform/system/thread_name.h"
 #include "uvc/impatience.h"
 #include "uvc/last_request.h"
+#include "uvc/uvc_camera.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 

@@ -2,6 +2,7 @@
 
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/camera/picture/camera_looks.h"
 #include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/app_settings.h"

@@ -4,7 +4,6 @@
 
 #include "desktop/camera/asker.h"
 #include "desktop/camera/device/camera_link.h"
-#include "desktop/camera/motion/video_modes.h"
 #include "desktop/common/analytics/track_event.h"
 
 namespace Webcam {
@@ -13,6 +12,7 @@ class CameraLooks;
 class CameraSettings;
 class PanTiltZoom;
 class PersonSelection;
+class VideoModes;
 enum class CameraSetting;
 enum class EventBlock;
 

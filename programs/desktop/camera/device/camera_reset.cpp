@@ -7,6 +7,8 @@
 #include "desktop/camera/presets/camera_presets.h"
 #include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/log.h"
+#include "uvc/uvc_camera.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {

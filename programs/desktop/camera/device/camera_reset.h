@@ -4,12 +4,13 @@
 #include <vector>
 
 #include "desktop/camera/camera_part.h"
-#include "desktop/camera/device/camera_monitor.h"
-#include "desktop/camera/settings/setting.h"
+#include "desktop/camera/device/series.h"
+#include "desktop/camera/settings/camera_setting.h"
 
 namespace Webcam {
 
 class CameraLooks;
+class CameraMonitor;
 class CameraPresets;
 class CameraSettings;
 class PanTiltZoom;

@@ -7,9 +7,12 @@
 #include <thread>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/common/log.h"
 #include "platform/system/thread_name.h"
 #include "uvc/camera_list.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -156,7 +159,7 @@ void CameraList::adopt(const std::vector<CameraKorva*>& leftOut) {
     for (const CameraKorva* camera : leftOut) {
         // Without a record, the next search takes the camera for a new one.
         std::erase_if(records_,
-                      [&](const auto& record) { return sameDevice(record, camera->deviceRecord()); });
+                      [&](const auto& record) { return sameDevice(record, camera->link().record); });
         next_.removeIf([&](const auto& each) { return each.get() == camera; });
     }
     std::ranges::stable_sort(next_, {}, &CameraKorva::serialNum);

@@ -5,11 +5,21 @@
 #include <chrono>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_device.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_reports.h"
+#include "desktop/camera/device/camera_reset.h"
+#include "desktop/camera/device/changed_settings.h"
+#include "desktop/camera/motion/person_selection.h"
+#include "desktop/camera/sound/camera_sound.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
 #include "uvc/camera_list.h"
 #include "uvc/camera_model.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -72,7 +82,7 @@ void CameraZeruzezera::onListChanged(const CameraList::Cameras& before) {
     for (const auto& camera : cameras)
         if (!before.contains(camera)) follow(*camera);
     for (int place = 0; place < std::min(cameraSize(), kNamedPlaces); ++place)
-        cameras[place]->setDisplayName(place);
+        cameras[place]->device().setDisplayName(place);
     watchFailures(before);
     updateCameraDeviceInfo();
     emit cameraListChanged();
@@ -83,8 +93,8 @@ void CameraZeruzezera::onListChanged(const CameraList::Cameras& before) {
 
 void CameraZeruzezera::follow(CameraKorva& camera) {
     camera.people().setUserSeesPeople([this] { return mainWindowState() == Shown; });
-    connect(&camera, &CameraKorva::resetFinished, this, [this, &camera] { onResetFinished(camera); });
-    connect(&camera, &CameraKorva::resetBrokenOff, this, [this] { emit showToast("reset_broken_off"); });
+    connect(&camera.reset(), &CameraReset::finished, this, [this, &camera] { onResetFinished(camera); });
+    connect(&camera.reset(), &CameraReset::brokenOff, this, [this] { emit showToast("reset_broken_off"); });
     connect(&camera, &CameraKorva::audioDeviceValidChanged, this, &CameraZeruzezera::audioDeviceValidChanged);
     connect(&camera, &CameraKorva::uacStreamingChanged, this, &CameraZeruzezera::uacStreamingChanged);
     connect(&camera, &CameraKorva::verticalModeChanged, this, &CameraZeruzezera::verticalModeChanged);
@@ -109,7 +119,7 @@ void CameraZeruzezera::watchFailures(const CameraList::Cameras& before) {
 
 bool CameraZeruzezera::cameraForbidden() const {
     return initFailed_ && std::ranges::any_of(list_.cameras(), [](const auto& camera) {
-               return uvc::isForbidden(camera->deviceRecord());
+               return uvc::isForbidden(camera->link().record);
            });
 }
 
@@ -132,7 +142,7 @@ std::shared_ptr<CameraKorva> CameraZeruzezera::GetCameraBySerial(const QString& 
 void CameraZeruzezera::onUpdateCameraDisplayName(int index) {
     const auto camera = GetCameraByIndex(index);
     if (!camera) return;
-    camera->setDisplayName(index);
+    camera->device().setDisplayName(index);
     deviceInfo_.setName(index, camera->displayName());
     emit cameraListChanged();
 }
@@ -158,8 +168,9 @@ void CameraZeruzezera::EnableUpdateVersionInfo(const VersionInfo& result) {
 /// The active camera itself, if it came back; else the first in the list, unless a restart is waited for.
 std::shared_ptr<CameraKorva> CameraZeruzezera::successor() const {
     const CameraList::Cameras& cameras = list_.cameras();
-    const QString uuid = active_ ? active_->uuid() : awaitedUuid_;
-    const auto same = uuid.isEmpty() ? cameras.end() : std::ranges::find(cameras, uuid, &CameraKorva::uuid);
+    const QString uuid = active_ ? active_->link().uuid : awaitedUuid_;
+    const auto uuidOf = [](const auto& camera) { return camera->link().uuid; };
+    const auto same = uuid.isEmpty() ? cameras.end() : std::ranges::find(cameras, uuid, uuidOf);
     if (same != cameras.end()) return *same;
     return restarting() ? nullptr : cameras.value(0);
 }
@@ -173,7 +184,7 @@ void CameraZeruzezera::onIdentified(const QList<CameraLink>& cameras) {
 
 void CameraZeruzezera::awaitRestart() {
     if (!active_) return;
-    awaitedUuid_ = active_->uuid();
+    awaitedUuid_ = active_->link().uuid;
     restartLimit_.start();
     emit restartingChanged();
 }
@@ -196,11 +207,11 @@ void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
     }
     const auto before = std::exchange(active_, std::move(camera));  // Lives until nobody shows it any longer.
     if (active_) {
-        LOG_I() << "switch to camera, uuid: " << active_->uuid();
+        LOG_I() << "switch to camera, uuid: " << active_->link().uuid;
         LOG_I() << "switch to camera, sn: " << active_->serialNum();
         LOG_I() << "switch to camera, display_name: " << active_->devicePath();
         EventTracker::instance()->SetCameraSerialNumber(active_->serialNum());
-        EventTracker::instance()->SetCameraModel(QString::fromStdString(active_->GetDeviceType()));
+        EventTracker::instance()->SetCameraModel(active_->link().model().inEvents);
     } else {
         LOG_I() << "switch to camera: nullptr";
     }
@@ -227,7 +238,7 @@ void CameraZeruzezera::followWithWindows() {
 
 bool CameraZeruzezera::IsCameraOpened() const {
     if (!active_) return false;
-    const auto vendor = active_->GetExtendZeruzezera();
+    const auto vendor = active_->link().vendor;
     uvc::UVCDeviceStatus status;
     if (vendor && vendor->GetDeviceStatus(status)) return status.streaming;
     LOG_E() << (vendor ? "GetDeviceStatus failed" : "UVCExtCamera is null");
@@ -235,7 +246,7 @@ bool CameraZeruzezera::IsCameraOpened() const {
 }
 
 void CameraZeruzezera::NotifyUserOperation(bool operated) {
-    if (active_) active_->setSkipNextReport(operated);
+    if (active_) active_->changedSettings().skipNext(operated);
 }
 
 void CameraZeruzezera::onAppMousePressEvent(QObject* window, QEvent* event) {
@@ -270,9 +281,9 @@ void CameraZeruzezera::setLowResolution(bool on) {
 void CameraZeruzezera::resetCameraSettings(int index) {
     AppSettings::instance()->setEnableHostAdjustMicrophoneVolume(false);
     const auto camera = GetCameraByIndex(index);
-    if (!camera || camera->resetting()) return;
+    if (!camera || camera->reset().running()) return;
     if (camera == active_) emit resetStarted();
-    camera->resetCameraSettings();
+    camera->reset().start();
     if (camera == active_ && camera->can(Capability::ResetsItself)) emit cameraRestart();
 }
 
@@ -303,7 +314,7 @@ void CameraZeruzezera::applyMicrophoneVolumeSetting() {
 
 bool CameraZeruzezera::IsCameraAudioDeviceValid(const QString& microphone) const {
     return std::ranges::none_of(list_.cameras(), [&](const auto& camera) {
-        return mayBeMicrophoneOf(camera->link().model(), microphone) && !camera->audioDeviceValid();
+        return mayBeMicrophoneOf(camera->link().model(), microphone) && !camera->reports().audioDeviceValid();
     });
 }
 

@@ -1,10 +1,12 @@
 #include "desktop/camera/list/firmware_offers.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "platform/devices/simulated_camera.h"
 #include "uvc/firmware_version.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -41,9 +43,9 @@ bool FirmwareOffers::take(const CameraKorva& camera, const VersionInfo& result) 
 }
 
 bool FirmwareOffers::markRow(const CameraKorva& camera) {
-    const auto vendor = camera.GetExtendZeruzezera();
+    const auto vendor = camera.link().vendor;
     const auto offer = vendor ? offers_.constFind(vendor->GetProductId()) : offers_.cend();
-    if (offer == offers_.cend() || !offer->suits(camera.deviceRecord().display_name))
+    if (offer == offers_.cend() || !offer->suits(camera.link().record.display_name))
         return mark(camera, {}, false);
     return mark(camera, *offer, isNewer(*offer, camera).value_or(false));
 }

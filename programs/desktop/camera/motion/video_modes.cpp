@@ -6,6 +6,7 @@
 #include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
+#include "uvc/uvc_camera_extend.h"
 #include "uvc/video_mode.h"
 
 namespace Webcam {

@@ -2,6 +2,7 @@
 
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/common/log.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 

@@ -4,11 +4,13 @@
 #include <QFile>
 #include <algorithm>
 
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/presets/project_file.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
 #include "foundation/files.h"
 #include "foundation/text.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 

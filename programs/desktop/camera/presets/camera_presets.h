@@ -6,10 +6,12 @@
 #include <vector>
 
 #include "desktop/camera/camera_part.h"
-#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/series.h"
 #include "desktop/camera/presets/preset_scene.h"
 
 namespace Webcam {
+
+class CameraMonitor;
 
 /// The presets that a camera keeps itself. Of each, only the name and the position are known.
 struct OwnPresets {

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/motion/mode_buttons.h"
 #include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/motion/person_selection.h"
 #include "desktop/camera/motion/video_modes.h"
 #include "desktop/camera/settings/camera_settings.h"
 #include "desktop/common/log.h"
+#include "uvc/uvc_camera.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 

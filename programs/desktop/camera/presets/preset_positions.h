@@ -5,12 +5,13 @@
 #include <vector>
 
 #include "desktop/camera/camera_part.h"
-#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/series.h"
 #include "desktop/camera/presets/preset_scene.h"
 #include "desktop/camera/preview_situation.h"
 
 namespace Webcam {
 
+class CameraMonitor;
 class CameraSettings;
 class ModeButtons;
 class PanTiltZoom;

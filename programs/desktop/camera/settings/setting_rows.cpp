@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "desktop/camera/settings/setting.h"
+#include "uvc/uvc_camera.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {

@@ -6,6 +6,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/computations.h"
 #include "desktop/common/log.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "desktop/camera/camera_part.h"
-#include "desktop/camera/settings/setting.h"
+#include "desktop/camera/settings/camera_setting.h"
 
 namespace Webcam {
 

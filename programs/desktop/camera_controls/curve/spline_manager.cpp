@@ -3,9 +3,13 @@
 #include <algorithm>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera_controls/curve/curve_file.h"
 #include "desktop/camera_controls/curve/sampling.h"
 #include "desktop/common/log.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {
@@ -29,7 +33,8 @@ SplineManager::SplineManager() {
 void SplineManager::setCamera(std::shared_ptr<CameraKorva> camera) {
     finishMove();
     camera_.replace(camera, *this);
-    if (camera) connect(camera.get(), &CameraKorva::toneCurveOutdated, this, &SplineManager::init);
+    if (camera)
+        connect(&camera->settings(), &CameraSettings::toneCurveOutdated, camera_.term(), [this] { init(); });
     init();
 }
 

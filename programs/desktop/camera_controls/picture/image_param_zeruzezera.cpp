@@ -1,6 +1,8 @@
 #include "desktop/camera_controls/picture/image_param_zeruzezera.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/picture/camera_looks.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera_controls/curve/spline_manager.h"
 
 namespace Webcam {
@@ -46,12 +48,11 @@ ImageParamZeruzezera::ImageParamZeruzezera(SplineManager& curve) : curve_(curve)
 }
 
 void ImageParamZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
-    if (const auto before = camera_.lock()) before->looks().disconnect(this);
     camera_.replace(camera, *this);
     filters_.setCamera(camera);
     if (!camera) return;
-    connect(&camera->looks(), &CameraLooks::templatesChanged, this,
-            &ImageParamZeruzezera::imageTemplateInfoChanged);
+    connect(&camera->looks(), &CameraLooks::templatesChanged, camera_.term(),
+            [this] { emit imageTemplateInfoChanged(); });
     for (const Signal range : kRanges)
         emit(this->*range)();
     for (const auto& [ofCamera, own] : kRelayed) {
@@ -102,7 +103,7 @@ int ImageParamZeruzezera::shutterIndexFor(int denominator) const {
 }
 
 void ImageParamZeruzezera::resetImageSettings() {
-    if (const auto camera = camera_.lock()) camera->resetImageSettings();
+    if (const auto camera = camera_.lock()) camera->settings().resetImageSettings();
 }
 
 // Presets

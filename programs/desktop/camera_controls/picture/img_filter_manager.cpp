@@ -4,6 +4,8 @@
 #include <QUrl>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/picture/camera_looks.h"
 #include "desktop/common/log.h"
 
 namespace Webcam {

@@ -3,11 +3,18 @@
 #include <QFile>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/picture/camera_looks.h"
+#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/presets/preset_positions.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera_controls/curve/spline_manager.h"
 #include "desktop/camera_controls/picture/image_param_zeruzezera.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 

@@ -1,6 +1,8 @@
 #include "desktop/camera_controls/presets/preset_reactions.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_reports.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera_controls/presets/preset_scene_manager.h"
 #include "desktop/common/log.h"
 

@@ -5,12 +5,22 @@
 #include <algorithm>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
+#include "desktop/camera/device/camera_reset.h"
+#include "desktop/camera/motion/mode_buttons.h"
+#include "desktop/camera/picture/camera_looks.h"
+#include "desktop/camera/presets/camera_presets.h"
+#include "desktop/camera/presets/preset_positions.h"
 #include "desktop/camera/presets/project_file.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera_controls/presets/preset_contents.h"
 #include "desktop/camera_controls/presets/preset_loading.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
 #include "desktop/common/path_helper.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {

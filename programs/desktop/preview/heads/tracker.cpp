@@ -8,6 +8,7 @@
 #include <opencv2/core/mat.hpp>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/log.h"
 #include "tracking/controllers/head/orq_head_tracker.h"
@@ -47,7 +48,7 @@ Tracker::Tracker(const CameraZeruzezera& cameras, QObject* parent) : HeadWatcher
     const auto takeActive = [this, &cameras] {
         const CameraKorva* const active = cameras.camera();
         const std::lock_guard lock(mutex_);
-        camera_ = active ? active->GetExtendZeruzezera() : nullptr;
+        camera_ = active ? active->link().vendor : nullptr;
     };
     takeActive();
     connect(&cameras, &CameraZeruzezera::cameraChanged, this, takeActive, Qt::DirectConnection);

@@ -5,6 +5,8 @@
 
 #include "WebTransport.pb.h"
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_events.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/remote/bridge/value_text.h"
 
 namespace Webcam::setting_values {

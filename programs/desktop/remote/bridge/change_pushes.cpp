@@ -2,6 +2,7 @@
 
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera_controls/camera_controls.h"
 #include "desktop/common/log.h"
 #include "desktop/remote/bridge/camera_setting_values.h"

@@ -3,7 +3,11 @@
 #include <cmath>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/picture/camera_looks.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera_controls/camera_controls.h"
 #include "desktop/common/log.h"
 #include "desktop/remote/bridge/camera_setting_values.h"
@@ -12,6 +16,7 @@
 #include "desktop/remote/server/outgoing.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 #include "uvc/camera_model.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam::snapshot {
 namespace {
@@ -25,7 +30,7 @@ bool describeIdentity(DeviceBasicInfo& info, const CameraKorva& camera) {
     const uvc::CameraModel& model = camera.link().model();
     MettingCameraType type = Ostrel;
     if (!model.onPhone || !MettingCameraType_Parse(model.onPhone, &type)) {
-        LOG_I() << "unsupport camera: " << camera.GetExtendZeruzezera()->GetProductId();
+        LOG_I() << "unsupport camera: " << camera.link().vendor->GetProductId();
         return false;
     }
     if (model.inPhoneLog) LOG_I() << "camera type: " << model.inPhoneLog;

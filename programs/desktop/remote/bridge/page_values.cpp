@@ -4,7 +4,11 @@
 
 #include "desktop/areas/forbidden/track_forbidden_area_surface.h"
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_events.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
+#include "desktop/camera/motion/mode_buttons.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera_controls/camera_controls.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/remote/bridge/device_snapshot.h"
@@ -331,7 +335,7 @@ std::vector<PageValue> cameraValues(const RemoteSubjects& subjects, Camera& came
                 set(subjects.controls.picture(), [](Looks& looks, int id) { looks.useImageTemplate(id); })),
         command(PARAM_IMAGEPARAM_RESET,
                 [&](const Change&) {
-                    camera.resetImageSettings(kPage);
+                    camera.settings().resetImageSettings(kPage);
                     camera.events().remoteImageAdjusted(true);
                 }),
     };

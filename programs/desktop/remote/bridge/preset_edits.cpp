@@ -1,6 +1,7 @@
 #include "desktop/remote/bridge/preset_edits.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/camera_controls/camera_controls.h"
 #include "desktop/remote/bridge/device_snapshot.h"

@@ -1,6 +1,7 @@
 #include "desktop/support/logs/camera_log_uploader.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_device.h"
 #include "desktop/common/kor_translator.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/common/report_context.h"
@@ -118,7 +119,7 @@ void CameraLogUploader::listenTo(const CameraLogFileCollector& run) {
 void CameraLogUploader::makeDiskOf(const std::weak_ptr<CameraKorva>& camera) {
     const auto present = camera.lock();
     if (!present || stop_.stop_requested()) return;
-    present->enterReadOnlyStorageMode();
+    present->device().enterReadOnlyStorageMode();
     update(hasDeviceLog_, true, &CameraLogUploader::hasDeviceLogChanged);
 }
 

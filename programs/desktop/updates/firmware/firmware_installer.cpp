@@ -9,6 +9,7 @@
 #include "platform/system/thread_name.h"
 #include "uvc/simple_class.h"
 #include "uvc/usb_driver_setup.h"
+#include "uvc/uvc_camera_extend.h"
 
 namespace Webcam {
 namespace {

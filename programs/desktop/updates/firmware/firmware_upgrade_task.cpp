@@ -3,6 +3,7 @@
 #include <QFile>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_link.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/log.h"
 #include "desktop/updates/postponement.h"
@@ -20,7 +21,7 @@ CameraVersionInfo identityOf(const CameraKorva& camera) {
     return {.device_serial = camera.serialNum(),
             .firmware_version = camera.version(),
             .product_id = camera.link().productId,
-            .display_name = camera.deviceRecord().display_name};
+            .display_name = camera.link().record.display_name};
 }
 
 /// Nothing when the check failed, or the versions can't be compared.
@@ -48,8 +49,8 @@ void FirmwareUpgradeTask::Init(const std::shared_ptr<CameraKorva>& camera) {
     if (camera != boundCamera()) cancleloadFirmware();
     bound_ = {.camera = camera,
               .identity = identityOf(*camera),
-              .record = camera->deviceRecord(),
-              .uuid = camera->uuid(),
+              .record = camera->link().record,
+              .uuid = camera->link().uuid,
               .cameraType = camera->GetCameraType(),
               .displayName = camera->displayName()};
     LOG_I() << "FirmwareUpgradeTask Init: camera_pid: " << bound_.identity.product_id;

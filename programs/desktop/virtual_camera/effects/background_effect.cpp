@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/common/files.h"
 #include "desktop/common/log.h"
 #include "desktop/virtual_camera/backgrounds/background_template_manager.h"

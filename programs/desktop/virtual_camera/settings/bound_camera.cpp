@@ -1,6 +1,7 @@
 #include "desktop/virtual_camera/settings/bound_camera.h"
 
 #include "desktop/camera/camera_korva.h"
+#include "desktop/camera/device/camera_events.h"
 #include "desktop/common/json_list.h"
 #include "vcam/virtual_camera_message.pb.h"
 
