@@ -155,7 +155,8 @@ bool Program::loadViews() {
 
 void Program::onOtherStart(const QString& arguments) {
     meetings.account.onStart(arguments);
-    cameras.bringMainWindow();
+    cameras.ShowMainWindow();
+    cameras.bringToFront(cameras.mainWindow());
 }
 
 void Program::saveAll() {

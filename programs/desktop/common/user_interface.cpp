@@ -116,7 +116,7 @@ void UserInterface::onShowMainWindow() {
 }
 
 void UserInterface::bringMainWindow() {
-    ShowMainWindow();
+    onShowMainWindow();
     bringToFront(mainWindow());
 }
 
