@@ -180,7 +180,7 @@ TEST(FormatMenu, SetsSizeRateAndOrientation) {
 
     app.click("FormatPop/Portrait video");
     app.click("VerticalResolutionPop/OK");
-    ASSERT_TRUE(app.hasPicture());
+    ASSERT_TRUE(eventually([&] { return streams({736, 1280, 60}); }));
     app.click("formatMenu");
     app.click("FormatPop/9:16");
     EXPECT_TRUE(streams({736, 1280, 60}));
