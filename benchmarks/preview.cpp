@@ -12,6 +12,7 @@ extern "C" {
 #include <libavutil/frame.h>
 }
 
+#include "desktop/camera/camera_korva.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
