@@ -41,8 +41,12 @@ protected:
         environment_.insert("DISPLAY", ":" + screen_.readLine().trimmed());
         environment_.insert("QT_QPA_PLATFORM", "xcb");
         environment_.insert("QT_QUICK_BACKEND", "software");
-        manager_.emplace("openbox", QStringList(), environment_);
-        ASSERT_TRUE(eventually([&] { return run("wmctrl -m").contains("Openbox"); }));
+        ASSERT_TRUE(eventually([&] {
+            // One that gives up on a busy machine is started again.
+            if (!manager_ || manager_->state() == QProcess::NotRunning)
+                manager_.emplace("openbox", QStringList(), environment_);
+            return run("wmctrl -m").contains("Openbox");
+        }));
         pc_.write("home/.local/share/Korvel/OstrelZeruzezera/startup.ini",
                   "[General]\nenable_report_settings=false\nenable_beginner_guide_VztPTZ=false\n"
                   "[airecording]\nshow_feature_guide=false\n");
