@@ -344,8 +344,6 @@ bool UVCCameraExtendZeruzezera::GetAutoExposure(bool& automatic) {
     return true;
 }
 
-// Sound
-
 // For the camera's maker
 
 bool UVCCameraExtendZeruzezera::SetValueA1() {

@@ -196,8 +196,6 @@ bool UVCCameraExtendZeruzezera::SetImageTemplate(std::int32_t id, const std::str
                           Payload{}.putByte(0, id).putByte(1, 1).putText(2, name, kLongestName));
 }
 
-// Sound
-
 // For the camera's maker
 
 bool UVCCameraExtendZeruzezera::GetValueB6(std::uint8_t& value) {
