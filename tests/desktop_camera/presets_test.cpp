@@ -281,6 +281,9 @@ TEST(CameraPresets, OfAnOldFileAreToMoveIntoTheCamera) {
     EXPECT_EQ(scenes[1].ptz_info.whiteboard_extend[35], 7);
     EXPECT_EQ(scenes[1].virtual_camera_info.effects.beaty_name, "now");
     EXPECT_EQ(readAll(old), content);
+
+    EXPECT_TRUE(camera->positions().storeInCamera(0, "First", scenes[0].ptz_info));
+    EXPECT_THAT(load(camera).toStore, ElementsAre(1)) << "the camera was unplugged before it had this one";
 }
 
 TEST(CameraPresets, OfAnOldFileStayBesideThoseOfTheCamera) {

@@ -291,9 +291,12 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
 
     const QString longName(200, u'桌');
     app->controls.presets().rename(1, longName);
+    app.camera().monitor().waitForSeries();
     app.set("fail.C28=1");
     app->controls.presets().rename(1, "refused");
+    app->controls.presets().rename(1, "refused too");
     EXPECT_TRUE(app.shows("The camera didn't answer, so the preset wasn't saved"));
+    EXPECT_EQ(app->controls.presets().name(1), longName);
     app.set("fail.C28=0");
     app.restart();
     EXPECT_EQ(app->controls.presets().name(1), longName);
@@ -441,7 +444,7 @@ TEST(Presets, GetNoPictureOfAnotherCamera) {
     EXPECT_TRUE(pictureOf(app->controls.presets().itemById(0)) == own);
 }
 
-TEST(Presets, BringNoFilterWhenTheUserHasChosenAnotherOrResetTheCamera) {
+TEST(Presets, BringNoFilterOrCurveWhenTheUserHasChosenAnotherOrResetTheCamera) {
     ControlledProgram app;
     addElaboratePreset(app);
     PresetSceneManager& presets = app->controls.presets();
@@ -453,8 +456,13 @@ TEST(Presets, BringNoFilterWhenTheUserHasChosenAnotherOrResetTheCamera) {
         app.camera().monitor().waitForSeries();
         return app.unit("B22");
     };
-    EXPECT_EQ(filterAfter([&] { app->controls.picture().filters().useFilter(3); }), "03");
+    EXPECT_EQ(filterAfter([&] {
+                  app->controls.picture().filters().useFilter(3);
+                  app->controls.curve().resetControlPoint();
+              }),
+              "03");
     EXPECT_EQ(presets.getSelectId(), PresetList::kNone);
+    EXPECT_EQ(curve_file::read(app.camera().serialNum()), kNeutralCurve);
     EXPECT_EQ(filterAfter([&] { app.camera().presets().clear(); }), "03");
 }
 

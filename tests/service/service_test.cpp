@@ -70,6 +70,14 @@ bool streams() {
     return eventually([] { return RunningService::status().opened() && shown().live; });
 }
 
+/// Waits for a free end: a service that has just started offers them one by one, and its heartbeats take one.
+std::unique_ptr<platform::PipeClient> connectToControl() {
+    std::unique_ptr<platform::PipeClient> client;
+    std::ignore =
+        eventually([&] { return (client = platform::PipeClient::open(kControlPipe).client) != nullptr; });
+    return client;
+}
+
 /// How many lines of the service's log hold this text.
 int logLines(const std::string& text) {
     std::ifstream log(PrepareLogFile());
@@ -431,7 +439,7 @@ TEST(Service, AFloodOfMessagesDoesNotFillItsLog) {
     const ScratchPc pc;
     RunningService service;
     service.beat();
-    const auto client = platform::PipeClient::open(kControlPipe).client;
+    const auto client = connectToControl();
     ASSERT_TRUE(client);
     const auto flood = [&client](const CameraMessageRequest& request, int count) {
         const std::string message = request.SerializePartialAsString();
@@ -494,12 +502,11 @@ TEST_F(StreamingService, BearsBadClients) {
     ASSERT_TRUE(eventually([] { return logLines("capability detection cost") > 0; })) << "it takes memory";
 
     // One says nothing, one never reads its replies.
-    const auto silent = platform::PipeClient::open(kControlPipe);
-    auto deaf = platform::PipeClient::open(kControlPipe);
-    ASSERT_TRUE(
-        eventually([&] { return (deaf = platform::PipeClient::open(kControlPipe)).client != nullptr; }));
+    const auto silent = connectToControl();
+    const auto deaf = connectToControl();
+    ASSERT_TRUE(silent && deaf);
     const std::string query = RunningService::request(QUERY_CAMERA).SerializeAsString();
-    ASSERT_TRUE(deaf.client->write(std::as_bytes(std::span(query))));
+    ASSERT_TRUE(deaf->write(std::as_bytes(std::span(query))));
 
     std::mt19937 random(7);
     std::size_t early = 0;

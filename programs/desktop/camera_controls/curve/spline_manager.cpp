@@ -128,7 +128,7 @@ int SplineManager::addControlPoint(float x, float y) {
     LOG_V() << "add point finished! index: " << index;
     RebuildLinePoints();
     sendAndStore();
-    leavePreset();
+    edited();
     return index;
 }
 
@@ -148,7 +148,7 @@ void SplineManager::controlPointMoved(int index, float x, float y) {
     RebuildLinePoints();
     pendingSend_ = true;
     if (!sendTimer_.isActive()) sendTimer_.start();
-    leavePreset();
+    edited();
 }
 
 void SplineManager::finishMove() {
@@ -165,7 +165,7 @@ void SplineManager::delControlPoint(int index) {
     spline_->DelPoint(index);
     RebuildLinePoints();
     sendAndStore();
-    leavePreset();
+    edited();
 }
 
 void SplineManager::resetControlPoint() {
@@ -173,7 +173,7 @@ void SplineManager::resetControlPoint() {
     if (!spline_) return;
     replacePoints(kNeutralCurve);
     sendAndStore();
-    leavePreset();
+    edited();
 }
 
 // What follows a change
@@ -207,7 +207,8 @@ void SplineManager::sendAndStore(const std::function<void(bool taken)>& ended) {
     if (const auto camera = camera_.lock()) curve_file::write(camera->serialNum(), spline_->controlPoints());
 }
 
-void SplineManager::leavePreset() {
+void SplineManager::edited() {
+    ++edits_;
     if (const auto camera = camera_.lock()) emit camera->presetSceneCancelSelected();
 }
 

@@ -30,6 +30,8 @@ public:
     [[nodiscard]] static CurvePoints LoadExposureCurve(const CameraKorva& camera);
     /// Stores the neutral curve for the camera with this serial number; the editor doesn't change.
     static void ResetControlCurve(const QString& name);
+    /// How often the user has changed a curve here.
+    [[nodiscard]] unsigned edits() const { return edits_; }
     /// x and y of each control point, for the usage statistics.
     [[nodiscard]] QStringList ControlPointTexts() const;
 
@@ -60,7 +62,7 @@ private:
     void RebuildLinePoints();
     void SetCurveToCamera(const std::function<void(bool taken)>& ended = [](bool) {});
     void sendAndStore(const std::function<void(bool taken)>& ended = [](bool) {});
-    void leavePreset();
+    void edited();
 
     ActiveCamera camera_;
     std::optional<Spline> spline_;
@@ -70,6 +72,7 @@ private:
     QSize canvas_;
     QTimer sendTimer_;
     bool pendingSend_ = false;
+    unsigned edits_ = 0;
 };
 
 }  // namespace Webcam

@@ -115,7 +115,8 @@ void ImageParamZeruzezera::useImageInfo(const ImageInfo& info, const Refused& re
     camera->settings().set(CameraSetting::AutoFocus, info.enable_auto_focus, Asker::Preset);
     if (!info.enable_auto_focus)
         camera->settings().set(CameraSetting::ManualFocus, info.manual_focus_value, Asker::Preset);
-    const auto applyCurve = [=, this, points = info.exposure_curve] {
+    const auto applyCurve = [=, this, points = info.exposure_curve, edits = curve_.edits()] {
+        if (curve_.edits() != edits) return curve_.init();  // The user's newer one stays.
         curve_.ApplyExposureCurve(points, [=](bool taken) {
             if (!taken) refused({"right_img_exposure_curve"});
         });

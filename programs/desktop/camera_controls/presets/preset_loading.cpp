@@ -20,16 +20,13 @@ bool isCutFrom(QString kept, const QString& whole) {
 }
 
 /// The camera knows a preset only by its slot, so the slot must be its id.
-std::vector<int> numberBySlots(Presets& presets, const OwnPresets& own, const CameraPresets& kept) {
+void numberBySlots(Presets& presets, const CameraPresets& kept) {
     LOG_I() << "sync the preset from local to firmware";
-    std::vector<int> toStore;
     for (int slot = 0; slot < static_cast<int>(presets.size()); ++slot) {
         PresetSceneInfo& preset = presets[slot];
         if (preset.id != slot) kept.renumber(preset, slot);
         preset.ptz_info.firmware_preset_id = -1;
-        if (own.knownSlots.contains(slot)) toStore.push_back(slot);
     }
-    return toStore;
 }
 
 }  // namespace
@@ -68,9 +65,13 @@ LoadedPresets loadPresets(CameraPresets& kept, const CompletePreset& complete) {
     if (ofOldVersion) std::ranges::for_each(loaded.presets, complete);
     const std::optional<OwnPresets> own = kept.takeOwn();
     if (own && ofOldVersion && own->presets.empty()) {
-        loaded.toStore = numberBySlots(loaded.presets, *own, kept);
+        numberBySlots(loaded.presets, kept);
     } else if (own) {
         loaded.presets = joinPresets(std::move(loaded.presets), *own, complete);
+    }
+    for (const PresetSceneInfo& preset : loaded.presets) {
+        if (own && preset.ptz_info.firmware_preset_id < 0 && own->knownSlots.contains(preset.id))
+            loaded.toStore.push_back(preset.id);
     }
     if (inFile) kept.save(loaded.presets);
     return loaded;

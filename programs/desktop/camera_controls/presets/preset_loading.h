@@ -15,8 +15,8 @@ using CompletePreset = std::function<void(PresetSceneInfo&)>;
 
 struct LoadedPresets {
     std::vector<PresetSceneInfo> presets;
-    /// The ids of those that are to be stored in the camera before they are used. The program meets one that
-    /// can keep presets for the first time, and had them in a file of an old version.
+    /// The ids of those that are to be stored in the camera before they are used: it can keep presets, and
+    /// doesn't have these yet.
     std::vector<int> toStore;
 };
 

@@ -66,6 +66,7 @@ Series::Step storing(CameraKorva& camera, const QString& step, const PresetScene
 }  // namespace
 
 void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
+    renamed_.clear();
     const auto underWay = std::exchange(underWay_, nullptr);
     if (const auto before = camera_.lock()) {
         if (underWay) unfinished_.insert(before->serialNum());
@@ -352,11 +353,14 @@ void PresetSceneManager::rename(int index, const QString& new_name) {
     };
     setName(new_name);
     if (!camera->supportFirmwarePreset()) return report();
-    camera_.perform({.steps = {storing(*camera, "name of a preset", itemById(index)),
+    const QString inCamera = renamed_.try_emplace(index, preset.name).first->second;
+    camera_.perform({.subject = "name of preset " + QString::number(index),
+                     .steps = {storing(*camera, "name of a preset", itemById(index)),
                                tellPresetInUse(camera->link(), getSelectId())},
                      .ended = [=, this](const QStringList& refused) {
+                         renamed_.erase(index);
                          if (!refused.contains("name of a preset")) return report();
-                         setName(preset.name);
+                         setName(inCamera);
                          emit camera_.lock()->showToast("preset_not_saved");
                      }});
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QSet>
+#include <map>
 
 #include "desktop/camera/asker.h"
 #include "desktop/camera_controls/active_camera.h"
@@ -84,6 +85,7 @@ private:
     ActiveCamera camera_;
     std::shared_ptr<UnderWay> underWay_;  ///< The preset that was used last.
     QSet<QString> unfinished_;            ///< Cameras that went before they had their preset whole.
+    std::map<int, QString> renamed_;  ///< Names that the camera has for presets whose new one is on its way.
 };
 
 }  // namespace Webcam
