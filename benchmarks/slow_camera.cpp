@@ -208,6 +208,11 @@ void once(benchmark::internal::Benchmark* row) {
     row->UseManualTime()->Iterations(1);
 }
 
+/// For what comes out the same each time, and takes long.
+void onceInAll(benchmark::internal::Benchmark* row) {
+    row->UseManualTime()->Iterations(1)->Repetitions(1);
+}
+
 // A request of the monitor may be on the cable already.
 BENCHMARK(longestWaitOfAll)->Name("longest wait for a slow camera: ours")->Apply(once);
 BENCHMARK_CAPTURE(limit, wait, 2 * kAnswer)->Name("longest wait for a slow camera: two answers")->Apply(once);
@@ -225,20 +230,20 @@ BENCHMARK_CAPTURE(limit, curve, 8 * kAnswer)
     ->Apply(once);
 BENCHMARK_CAPTURE(wholePresets, refusing, {"settling=500"})
     ->Name("tries for a whole preset while the camera refuses: ours")
-    ->Apply(once);
+    ->Apply(onceInAll);
 BENCHMARK_CAPTURE(limit, presets, 1)
     ->Name("tries for a whole preset while the camera refuses: one")
-    ->Apply(once);
+    ->Apply(onceInAll);
 BENCHMARK_CAPTURE(wholePresets, late,
                   {"late.A2=1000", "late.C27=1000", "late.B4=1000", "late.B22=1000", "late.A16=1000"})
     ->Name("tries for a whole preset while one answer is late: ours")
-    ->Apply(once);
+    ->Apply(onceInAll);
 BENCHMARK_CAPTURE(limit, late, 1)
     ->Name("tries for a whole preset while one answer is late: one")
-    ->Apply(once);
-BENCHMARK(settingsAfterFiftyActions)->Name("settings after 50 actions, slow camera: ours")->Apply(once);
+    ->Apply(onceInAll);
+BENCHMARK(settingsAfterFiftyActions)->Name("settings after 50 actions, slow camera: ours")->Apply(onceInAll);
 BENCHMARK_CAPTURE(limit, actions, 1)
     ->Name("settings after 50 actions, slow camera: as with a quick one")
-    ->Apply(once);
+    ->Apply(onceInAll);
 
 }  // namespace

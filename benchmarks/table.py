@@ -15,8 +15,9 @@ HIDDEN = ("real_time", "manual_time", "iterations:", "repeats:")
 NANOSECONDS = {"ns": 1, "us": 1e3, "ms": 1e6, "s": 1e9}
 
 
-def medians(program, repetitions, paths):
-    """Name and label of each benchmark of these hot paths, or of all, with its median time in ns."""
+def best_times(program, repetitions, paths):
+    """Of each benchmark of these hot paths, or of all, the shortest time in ns and its label, by name. The machine's other
+    work only ever adds to a time."""
     chosen = [f"--benchmark_repetitions={repetitions}", f"--benchmark_filter=^({'|'.join(paths)})"]
     with tempfile.TemporaryDirectory() as folder:
         result = pathlib.Path(folder) / "result.json"
@@ -24,11 +25,14 @@ def medians(program, repetitions, paths):
                              stderr=subprocess.PIPE, text=True)
         if run.returncode != 0:
             sys.exit(f"bench: {program.name} failed:\n{run.stderr[-2000:]}")
+        times = {}
         for entry in json.loads(result.read_text())["benchmarks"]:
             if entry.get("error_occurred"):
                 sys.exit(f"bench: {entry['name']}: {entry['error_message']}")
-            if entry.get("aggregate_name") == "median":
-                yield entry["run_name"], entry.get("label", ""), entry["real_time"] * NANOSECONDS[entry["time_unit"]]
+            if entry["run_type"] == "iteration":
+                time = entry["real_time"] * NANOSECONDS[entry["time_unit"]]
+                times.setdefault(entry["run_name"], []).append((time, entry.get("label", "")))
+        return {name: min(of_name) for name, of_name in times.items()}
 
 
 class Pair(typing.NamedTuple):
@@ -52,7 +56,7 @@ def pairs(program):
 
 def measured(program, repetitions, paths):
     sides = {}
-    for name, label, time in medians(program, repetitions, paths):
+    for name, (time, label) in best_times(program, repetitions, paths).items():
         path, _, side = name.partition(": ")
         side, *variants = side.split("/")
         shown_variants = (v for v in variants if not v.startswith(HIDDEN))
