@@ -395,11 +395,18 @@ TEST(Toolbar, AndMainWindowFollowEachOtherToAnotherScreen) {
     RunningProgram app;
     const QRect second = QGuiApplication::screens().at(1)->geometry();
     app->cameras.ShowToolbar();
-    app.drag("ToolbarSections/divider", {1500, -400});
+    app.drag("ToolbarSections/divider", {1500, -600});
     ASSERT_TRUE(second.contains(app.toolbar().geometry().center()));
     app->cameras.ShowMainWindow();
-    EXPECT_TRUE(second.contains(app.window().geometry()));
+    EXPECT_TRUE(second.contains(app.window().geometry())) << "also on a small screen";
     ASSERT_EQ(app.toolbar().screen()->geometry(), second);
+    record(app);
+    const auto placeOf = [&](const char* name) {
+        const QQuickItem& button = app.item(name);
+        return button.mapRectToScene(button.boundingRect());
+    };
+    EXPECT_LE(placeOf("meetingButton").right(), placeOf("pauseButton").left());
+    app.screenshot("small_screen");
 
     app.window().setPosition(100, 100);
     ASSERT_TRUE(eventually([&] { return app.toolbar().screen() == QGuiApplication::primaryScreen(); }));

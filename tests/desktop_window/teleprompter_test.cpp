@@ -266,10 +266,10 @@ TEST(TeleprompterPlayerWindow, PausesWhileASheetOfSettingsIsOpen) {
 TEST(TeleprompterPlayerWindow, RemembersItsSizeAndLeadsBackToItsScript) {
     ProgramWithScripts app;
     QWindow* const window = app.prompt("text").window();
-    const QRect chosen(2000, 50, 500, 600);
+    const QRect chosen(2000, 10, 500, 600);
     window->setGeometry(chosen);
     app.click("maximizePlayer");
-    EXPECT_TRUE(eventually([&] { return window->geometry() == QRect(1920, 0, 1600, 900); }));
+    EXPECT_TRUE(eventually([&] { return window->geometry() == QRect(1920, 0, 1093, 614); }));
     app.click("editScript");
     EXPECT_TRUE(eventually([&] { return window->geometry() == chosen; }));
 

@@ -22,6 +22,11 @@ Item {
     // The small buttons are level with the middle of the round ones, and flush with the preview's edges.
     readonly property int smallButtonsY: 11
     readonly property int sideMargin: 32
+    /// The round buttons keep this distance from the bar's beginning, and share what the others leave.
+    readonly property int modesMargin: compact ? 286 : 302
+    readonly property real modesRoom: width - modesMargin - captureRow.width - sideMargin
+    readonly property int widestMode: compact ? Math.min(92, modesRoom / (modeButtons.visibleChildren.length + 1)) : 160
+    readonly property int narrowestMode: compact ? Math.min(70, widestMode) : 90
 
     function setAiRecordPosition() {
         QmlHelper.setAiRecordPosition(meetingButton, 0, 0)
@@ -77,18 +82,20 @@ Item {
     ModeButtons {
         id: modeButtons
         anchors.left: parent.left
-        anchors.leftMargin: Math.max(Math.round((bar.width - width - meetingButton.width) / 2), bar.compact ? 286 : 302)
-        compact: bar.compact
+        anchors.leftMargin: Math.max(Math.round((bar.width - width - meetingButton.width) / 2), bar.modesMargin)
+        maxWidth: bar.widestMode
+        minWidth: bar.narrowestMode
         coldStartPlayed: bar.coldStartPlayed
     }
     MeetingButton {
         id: meetingButton
         anchors.left: modeButtons.right
-        maxWidth: bar.compact ? 92 : 160
-        minWidth: bar.compact ? 70 : 90
+        maxWidth: bar.widestMode
+        minWidth: bar.narrowestMode
         onXChanged: bar.setAiRecordPosition()
     }
     Row {
+        id: captureRow
         anchors { right: parent.right; rightMargin: bar.sideMargin }
         y: bar.smallButtonsY
         spacing: 8

@@ -7,7 +7,7 @@ import Webcam 1.0
 import "../../custom"
 
 /// Recording and photo. The buttons of a running recording need more room, and take it at the left, so that no other
-/// button moves.
+/// button moves unless the window is very narrow.
 Row {
     id: buttons
 

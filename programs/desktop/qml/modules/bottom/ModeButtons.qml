@@ -15,8 +15,9 @@ import "../virtual_camera"
 Row {
     id: row
 
-    /// The bar is narrow, and the buttons with it.
-    property bool compact: false
+    /// The limits for the width of each button.
+    property int maxWidth: 160
+    property int minWidth: 90
     /// The bar has come out; until then no pop-up opens by itself.
     property bool coldStartPlayed: true
     /// The mode that the user has asked for and the camera hasn't confirmed yet: "deskView", "autoTrack" or none.
@@ -76,8 +77,8 @@ Row {
     onFollowingChanged: if (following) pending = ""
 
     component ModeButton: CustomPreviewButton {
-        maxWidth: row.compact ? 92 : 160
-        minWidth: row.compact ? 70 : 90
+        maxWidth: row.maxWidth
+        minWidth: row.minWidth
     }
 
     CameraModes { id: modes }

@@ -108,8 +108,9 @@ Window {
     transientParent: null  // Else it would wait for the root item to be shown.
     width: 1320
     height: 724
-    minimumWidth: 1240
-    minimumHeight: 652
+    // The title bar must stay in reach also on a small screen that enlarges everything.
+    minimumWidth: Math.min(1240, Math.max(Screen.width, 960))
+    minimumHeight: Math.min(652, Math.max(Screen.height - 1 - titleBar.height, 480))
     maximumWidth: Math.max(Screen.width, minimumWidth)
     maximumHeight: Math.max(Screen.height, minimumHeight)
     color: KorUI.bgUnconnected
