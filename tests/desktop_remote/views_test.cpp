@@ -115,6 +115,14 @@ TEST(RemoteViews, LetGoOfThePadWhenAnotherCameraComesUnderTheFinger) {
     ASSERT_TRUE(phone.eventuallyTrue("document.querySelector('#camera')?.length === 2"));
     EXPECT_EQ(phone.evaluate("document.title"), "التحكم عن بُعد");
     phone.screenshot("remote_page_arabic");
+    const QJsonValue waits = phone.evaluate(R"({
+        window.before = camera.value;
+        camera.selectedIndex = 1 - camera.selectedIndex;
+        camera.dispatchEvent(new Event("change"));
+        camera.value === before;
+    })");
+    EXPECT_TRUE(waits.toBool()) << "the user at the PC may refuse";
+    EXPECT_TRUE(phone.eventuallyTrue("camera.value !== before"));
     phone.press("#pad", 0.7);
     ASSERT_TRUE(phone.eventuallyTrue("pad.classList.contains('held')"));
     Camsim::tell({"unplug", app.camera().serialNum().toStdString()});

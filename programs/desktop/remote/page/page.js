@@ -246,8 +246,10 @@ for (const button of $$("[data-mode]")) button.onclick = () => askForMode(button
 for (const button of backgrounds) button.onclick = () => askForBackground(button);
 $("#centre").onclick = () => change("PARAM_RESET_PTZ");
 $("#add").onclick = () => editPreset("ADD");
-$("#camera").onchange = event =>
-    connection.send("switchDeviceRequest", { curDeviceSerialNum: camera.serialNum, newDeviceSerialNum: event.target.value });
+$("#camera").onchange = ({ target }) => {
+    connection.send("switchDeviceRequest", { curDeviceSerialNum: camera.serialNum, newDeviceSerialNum: target.value });
+    target.value = camera.serialNum;  // The program tells when it has another one. It may ask its user first.
+};
 $("#notice button").onclick = () => {
     if (obstacle() !== "privacy") return connection.askForControl();
     change("PARAM_VIDEO_PRIVACY_MODE");
