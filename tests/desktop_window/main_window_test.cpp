@@ -35,7 +35,7 @@ void chooseInTray(RunningProgram& app, const QString& text) {
 }
 
 void record(RunningProgram& app) {
-    ASSERT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::Previewing; }));
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing() && app->previewer.recorderIdle(); }));
     app->previewer.startRecording();
     ASSERT_TRUE(eventually([&] { return app->previewer.recorderState() == RecorderState::Recording; }));
 }
@@ -125,6 +125,8 @@ TEST(MainWindow, ClosedItLeavesTheCameraDarkUnlessItRecords) {
     ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:02"; }));
     QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
     chooseInTray(app, "Stop video recording");
+    chooseInTray(app, "Show toolbar");
+    EXPECT_TRUE(app.toolbar().isVisible()) << "the recording has ended, and is only being saved";
     EXPECT_TRUE(eventually([&] { return saved.size() == 1 && !films(); }));
     EXPECT_FALSE(trayOf(app).recording());
 }
@@ -305,7 +307,6 @@ TEST(Toolbar, TakesTheWindowsPlaceAndGivesItBack) {
     EXPECT_TRUE(eventually([&] { return app->previewer.state() == PreviewState::PreviewClosed; }));
     EXPECT_NEAR(app.toolbar().geometry().center().x(), 960, 2);
     EXPECT_EQ(app.toolbar().geometry().bottom(), 1079);
-    ASSERT_TRUE(eventually([&] { return app->previewer.recorderIdle(); })) << "until then it asks again";
 
     Camsim::tell({"unplug", app.serial()});
     EXPECT_TRUE(eventually([&] { return app.window().isVisible() && !app.toolbar().isVisible(); }));

@@ -59,6 +59,8 @@ class CameraPreviewer : public PropertyOwner {
 
     Q_PROPERTY(Webcam::RecorderState recorderState READ recorderState NOTIFY recorderStateChanged)
     Q_PROPERTY(bool recorderIdle READ recorderIdle NOTIFY recorderStateChanged)
+    /// There is a recording to end. Once it has ended, the recorder isn't idle until the file is whole.
+    Q_PROPERTY(bool recordingOn READ recordingOn NOTIFY recorderStateChanged)
     Q_PROPERTY(QString recordingTime READ recordingTime NOTIFY recordingTimeChanged)
     Q_PROPERTY(bool muteRecording READ muteRecording WRITE setMuteRecording NOTIFY muteRecordingChanged)
     Q_PROPERTY(QStringList recordFormats READ recordFormats CONSTANT)
@@ -114,6 +116,7 @@ public:
     VideoRecording& recording() { return recording_; }
     RecorderState recorderState() const { return recording_.state(); }
     bool recorderIdle() const { return recorderState() == RecorderState::Idle; }
+    bool recordingOn() const { return recording_.isActive(); }
     QString recordingTime() const { return recording_.time(); }
     Q_INVOKABLE
     QString takeCutOffRecording() { return recording_.takeCutOff(); }

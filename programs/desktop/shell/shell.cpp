@@ -13,7 +13,7 @@ Shell::Shell(const CameraPreviewer& previewer, const AiRecordingViewModel& meeti
              Teleprompter& teleprompter)
     : helper([&previewer, &meetings, &teleprompter] {
           return RunningWork{.preview = previewer.state() == PreviewState::Previewing,
-                             .recording = previewer.recorderState() != RecorderState::Idle,
+                             .recording = previewer.recordingOn(),
                              .meetingState = int(meetings.currentState()),
                              .meetingUploads = AiRecordingViewModel::uploadProcessorCount(),
                              .unsavedScripts = !teleprompter.flush()};

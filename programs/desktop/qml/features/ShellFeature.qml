@@ -41,18 +41,17 @@ Item {
     }
 
     function openToolbar() {
-        if (Previewer.recorderState === PreviewRecordEnums.RecorderState.Idle)
-            Zeruzezera.ShowToolbar()
-        else
+        if (Previewer.recordingOn)
             exitRecordingToolbar.openInFront()
+        else
+            Zeruzezera.ShowToolbar()
     }
 
     function chooseCamera(index) {
-        if (Previewer.recorderIdle || index === Zeruzezera.cameraIdx || index >= Zeruzezera.cameraSize) {
+        if (Previewer.recordingOn && index !== Zeruzezera.cameraIdx && index < Zeruzezera.cameraSize)
+            exitRecordingCamera.openInFront({ chosen: index })
+        else
             Zeruzezera.cameraIdx = index
-            return
-        }
-        exitRecordingCamera.openInFront({ chosen: index })
     }
 
     function offerGuide() {
@@ -90,7 +89,7 @@ Item {
         objectName: "tray"
         visible: true
         offersMeeting: Zeruzezera.camera !== null
-        recording: !Previewer.recorderIdle
+        recording: Previewer.recordingOn
         recordingMeeting: AiRecordingViewModel.meetingOn
         onStopRecordingToggled: Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.MainWindowClicked)
         onAiRecordingToggled: shell.meetingRequested()

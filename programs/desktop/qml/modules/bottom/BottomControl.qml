@@ -39,10 +39,10 @@ Item {
     function togglePreview() {
         if (previewOff)
             Previewer.openPreviewByUser()
-        else if (Previewer.recorderIdle)
-            Previewer.closePreviewByUser()
-        else
+        else if (Previewer.recordingOn)
             Views.exitRecordingPreviewer.open()
+        else
+            Previewer.closePreviewByUser()
     }
 
     enabled: camera !== null

@@ -6,8 +6,7 @@ QuestionPop {
     titleStr: TS.korTr("recording_stop_tip_because_close_previewer")
     okText: TS.korTr("pop_confim")
     onConfirmed: {
-        if (!Previewer.recorderIdle)
-            Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.SwitchToolbar)
+        Previewer.stopRecording(PreviewRecordEnums.FinishRecordReason.SwitchToolbar)
         Previewer.closePreviewByUser()
     }
 }
