@@ -405,6 +405,9 @@ TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhileHeRecords) {
     desk.app.screenshot("remote_camera_question");
     EXPECT_EQ(desk.app.camera().serialNum(), recorded);
     EXPECT_EQ(preview.recorderState(), RecorderState::Recording);
+    desk.page.takeControl();
+    EXPECT_TRUE(desk.app.hides("exitRecordingCamera")) << "it may be another phone now";
+    desk.chooseCamera(other);
     desk.app.click("exitRecordingCamera/OK");
     EXPECT_TRUE(eventually([&] { return desk.app.camera().serialNum().toStdString() == other; }));
 }

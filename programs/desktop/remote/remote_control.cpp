@@ -245,7 +245,7 @@ void RemoteControl::HandleSwitchDeviceRequest(const QString& serial) {
     const CameraKorva* const camera = subjects_.cameras.camera();
     // Another camera would show the room that the user has hidden.
     const bool uncovers = camera && camera->privacyModeChecked() && camera->serialNum() != serial;
-    uncovers ? emit openPrivacyModeWithH5(place) : emit subjects_.cameras.cameraRequested(place);
+    uncovers ? emit openPrivacyModeWithH5(place) : emit subjects_.cameras.cameraRequested(place, "remote");
 }
 
 /// The hotkeys keep the names that the user gives to the places in the list of cameras.

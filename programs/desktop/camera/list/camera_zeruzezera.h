@@ -105,8 +105,9 @@ signals:
     void cameraSizeChanged();
     void cameraIdxChanged();
     void cameraChanged();
-    /// The user has chosen the camera at that place. The views ask first if that ends something.
-    void cameraRequested(int index);
+    /// The user has chosen the camera at that place, or a phone has: its usage is "remote". The views ask
+    /// first if that ends something.
+    void cameraRequested(int index, const QString& usage = {});
     /// This camera is about to become the active one, as soon as it is read.
     void cameraExpected(const Webcam::CameraLink& camera);
     void connectingChanged();

@@ -2,6 +2,7 @@ import QtQuick
 import QtQuick.Controls.Basic
 import QtQuick.Templates as T
 import KorUI 1.0
+import KorViews 1.0
 import "../custom"
 
 /// A question or a notice. It stays open until its user closes it, in the handlers of its two buttons.
@@ -55,6 +56,12 @@ CustomPopup {
     signal cancelClicked()
     signal toggle()
     signal nameToggle()
+
+    /// Closes it also while it still waits until other messages are closed.
+    function takeBack() {
+        close()
+        Views.endTurn(box)
+    }
 
     function spliceLinkText(before, linkText, after, target, color) {
         return body.spliceLinkText(before, linkText, after, target, color)

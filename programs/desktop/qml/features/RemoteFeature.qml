@@ -28,11 +28,11 @@ Item {
         function onOpenPrivacyModeWithH5(place) {
             Views.exitprivacyMsg.guard("remote", () => {
                 if (place >= 0)
-                    Webcam.Zeruzezera.cameraRequested(place)
+                    Webcam.Zeruzezera.cameraRequested(place, "remote")
             })
         }
         // Who has asked is gone, or another phone has taken over.
-        function onWebControlChanged() { Views.exitprivacyMsg.takeBack("remote") }
+        function onWebControlChanged() { Views.takeBack("remote") }
     }
 
     LazyPopup {

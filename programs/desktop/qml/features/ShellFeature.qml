@@ -47,9 +47,9 @@ Item {
             Zeruzezera.ShowToolbar()
     }
 
-    function chooseCamera(index) {
+    function chooseCamera(index, usage) {
         if (Previewer.recordingOn && index !== Zeruzezera.cameraIdx && index < Zeruzezera.cameraSize)
-            exitRecordingCamera.openInFront({ chosen: index })
+            exitRecordingCamera.openInFront({ chosen: index, usageFuc: usage })
         else
             Zeruzezera.cameraIdx = index
     }
@@ -115,7 +115,7 @@ Item {
         }
         function onShowSystemPermissionsChanged() { systemPermissions.open() }
         function onToolbarRequested() { shell.requestToolbar() }
-        function onCameraRequested(index) { shell.chooseCamera(index) }
+        function onCameraRequested(index, usage) { shell.chooseCamera(index, usage) }
         function onCameraChanged() {
             beginnerGuide.close()
             if (Zeruzezera.camera && shell.coldStartPlayed)

@@ -144,6 +144,10 @@ QtObject {
         if (messages.includes(message))
             messages = messages.filter(other => other !== message)
     }
+    /// Closes the questions for this usage: nobody waits for their answers any more.
+    function takeBack(usage) {
+        messages.filter(message => message.usageFuc === usage).forEach(message => message.takeBack())
+    }
 
     /// How many pop-ups cover the preview.
     property int coveringPopups: 0

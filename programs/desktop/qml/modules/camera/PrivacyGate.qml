@@ -24,14 +24,6 @@ LazyPopup {
             openInFront(Object.assign({ usageFuc: usage, action: needsPicture ? null : action }, details))
     }
 
-    /// Closes the question for this usage: nobody waits for its answer any more.
-    function takeBack(usage) {
-        for (const question of [gate, Views.hostexitprivacyMsg]) {
-            if (question.item?.usageFuc === usage)
-                question.close()
-        }
-    }
-
     ExitprivacyPop {
         property var action
 

@@ -1,5 +1,4 @@
 import QtQuick
-import KorViews 1.0
 import Webcam 1.0
 import "../../def"
 
@@ -11,12 +10,6 @@ DefMessageBox {
     property bool closesWithCamera: true
 
     signal confirmed()
-
-    /// Closes it also while it still waits until other messages are closed.
-    function takeBack() {
-        close()
-        Views.endTurn(box)
-    }
 
     titleVisible: true
     desciVisible: description !== ""
