@@ -67,18 +67,20 @@ TEST(Account, ShowsWhatAServiceWouldSay) {
     MeetingProgram app;
     AiRecordingViewModel& model = app.meetings().viewModel;
     const auto open = [&](const QString& name) { app.evaluate("Views." + name + ".open()"); };
+    const auto fromToolbar = [&](auto signal) {
+        return [&, signal] {
+            app->cameras.ShowToolbar();
+            emit(model.*signal)();
+        };
+    };
     const std::tuple<std::function<void()>, const char*, const char*> boxes[] = {
-        {[&] { emit model.aiRecordingVersionSlow(); }, "This version is too old", "Got it"},
-        {[&] { emit model.aiRecordingNotMember(); }, "This needs a membership", "Got it"},
+        {fromToolbar(&AiRecordingViewModel::aiRecordingVersionSlow), "This version is too old", "Got it"},
+        {fromToolbar(&AiRecordingViewModel::aiRecordingNotMember), "This needs a membership", "Got it"},
+        {fromToolbar(&AiRecordingViewModel::aiRecordingNotLogin), "Sign in to your account", "Cancel"},
         {[&] { emit model.networkUnavailableOnRecordingStop(); }, "There is no network", "Got it"},
         {[&] { emit app.meetings().account.claimBenefitsSuccess(); }, "The benefit is yours", "Got it"},
         {[&] { open("aiRecordingUploadLogoutPopup"); }, "Sign out during an upload?", "Sign out"},
         {[&] { open("remindOpenAutoSummaryPopup"); }, "Summarize meetings automatically?", "OK"},
-        {[&] {
-             app.window().hide();
-             emit model.aiRecordingNotLogin();
-         },
-         "Sign in to your account", "Cancel"},
     };
     for (const auto& [raise, title, button] : boxes) {
         raise();

@@ -422,6 +422,10 @@ TEST_F(CameraPreviewerTest, EndsARecordingThatIsStillStartingAndSparesEarlierFil
     EXPECT_EQ(QDir(folder.path()).entryList({"*-2.mp4"}).size(), 1);
     for (const QString& name : earlier)
         EXPECT_EQ(files::read(folder.filePath(name).toStdString()), "earlier");
+
+    previewer->startRecording();
+    previewer->closePreview(true);
+    EXPECT_TRUE(failed.isEmpty()) << "no window is to come up for it while the program ends";
 }
 
 /// The main window's way: the buttons, the clock, the notice and the file.

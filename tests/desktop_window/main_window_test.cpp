@@ -2,6 +2,7 @@
 #include <QScreen>
 #include <QSignalSpy>
 
+#include "desktop/camera/motion/video_modes.h"
 #include "desktop/common/path_helper.h"
 #include "desktop/shell/system_tray_icon.h"
 #include "foundation/files.h"
@@ -268,13 +269,40 @@ TEST(MainWindow, AsksOneQuestionAfterTheOther) {
     EXPECT_TRUE(app.hides("FPSToLowPop"));
     EXPECT_FALSE(app.find("ExitRecordingApplicationPop")) << "nothing is left to ask about";
 
+    for (const char* reason : {"video_record_error", "recording_is_gone", "recording_is_gone"})
+        emit app->previewer.recordErrorOccurred(reason);
+    for (const char* reason : {"video_record_error", "recording_is_gone"}) {
+        EXPECT_TRUE(app.shows("RecordingErrPop/" + app->translator.translateText(reason)));
+        app.click("RecordingErrPop/Got it");
+    }
+    EXPECT_TRUE(app.hides("RecordingErrPop"));
+
     // These have windows of their own, in the middle of the screen.
     emit app->meetings.viewModel.recordingSaved("/tmp");
     emit app->meetings.viewModel.networkUnavailableOnRecordingStop();
+    emit app->meetings.viewModel.recordingReachedMaxDuration({});
     ASSERT_TRUE(app.shows("The meeting is saved"));
     EXPECT_FALSE(app.find("There is no network"));
     app.click("Open folder");
     EXPECT_TRUE(app.shows("There is no network"));
+    app.click("Got it");
+    EXPECT_TRUE(app.shows(app->translator.translateText("airecording.too_long")));
+}
+
+TEST(MainWindow, ComesToSayWhatHasFailed) {
+    RunningProgram app;
+    const std::pair<std::function<void()>, const char*> failures[] = {
+        {[&] { emit app->previewer.recordErrorOccurred("video_record_error"); }, "RecordingErrPop"},
+        {[&] { emit app.camera().enterVideoModeFailed(VideoModes::WhiteBoardFailed); },
+         "WhiteboardModeErrPop"},
+        {[&] { emit app.camera().enterVideoModeFailed(VideoModes::DeskViewFailed); }, "DeskviewModeErrPop"},
+        {[&] { emit app.camera().trackingAreaExceeded(); }, "NoticePop"}};
+    for (const auto& [fail, notice] : failures) {
+        app->cameras.ShowToolbar();
+        fail();
+        EXPECT_TRUE(app.shows(notice)) << notice;
+        app.click("MessageBoxBody/Got it");
+    }
 }
 
 TEST(MainWindow, BackdropFallsBackWhereTheSystemHasNone) {

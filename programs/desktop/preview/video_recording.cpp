@@ -262,6 +262,8 @@ void VideoRecording::onDuration(qint64 milliseconds) {
 }
 
 void VideoRecording::onFinished(RecorderError error) {
+    // At the program's end no window is to come up for it.
+    const QSignalBlocker untold(reason_ == FinishRecordReason::AppClosed ? this : nullptr);
     const qint64 seconds = seconds_;
     onDuration(0);
     std::error_code ignored;

@@ -24,6 +24,10 @@ Item {
     property bool secondary: true
     /// Whether it stays as it is while it is closed.
     property bool kept: false
+    /// Whether the user reads all that it is opened for, one after the other. Otherwise only the last counts.
+    property bool oneByOne: false
+    /// The properties with which it then opens again.
+    property var next: []
     /// The pop-up; null until it is made.
     property var item: null
     readonly property bool shown: item !== null && item.visible
@@ -45,6 +49,12 @@ Item {
     /// Gives the pop-up these properties, as in open({ usageFuc: "track" }), and shows it: one with a `queue`, as all
     /// message boxes, after those that are in it.
     function open(properties) {
+        if (oneByOne && asked) {
+            const last = next[next.length - 1] ?? item
+            if (Object.keys(properties).some(name => last[name] !== properties[name]))
+                next.push(properties)
+            return
+        }
         Object.assign(made(), properties)
         if (item.queue)
             Views.showInTurn(item)
@@ -59,6 +69,7 @@ Item {
     }
 
     function close() {
+        next = []
         // A window ignores its `visible` once the window that it belongs to is hidden.
         if (item instanceof Window)
             item.hide()
@@ -71,11 +82,15 @@ Item {
         show ? open() : close()
     }
 
-    function dropUnlessKept() {
-        if (kept || asked || !item)
+    function goOnOrDrop() {
+        if (asked || !item)
             return
-        item.destroy()
-        item = null
+        if (next.length > 0) {
+            open(next.shift())
+        } else if (!kept) {
+            item.destroy()
+            item = null
+        }
     }
 
     anchors.fill: parent
@@ -84,8 +99,8 @@ Item {
     onReadsAheadChanged: popup = popup ?? Qt.createComponent(source, Component.Asynchronous)
     // A name is given before any binding runs, so bindings find it in Views from the start.
     onNameChanged: Views[name] = lazy
-    onKeptChanged: Qt.callLater(dropUnlessKept)  // qmllint disable type
-    onAskedChanged: Qt.callLater(dropUnlessKept)  // qmllint disable type
+    onKeptChanged: Qt.callLater(goOnOrDrop)  // qmllint disable type
+    onAskedChanged: Qt.callLater(goOnOrDrop)  // qmllint disable type
     onShownChanged: if (!shown) Views.endTurn(item)
     onCoveringChanged: Views.coveringPopups += covering ? 1 : -1
     Component.onDestruction: Views.endTurn(item)

@@ -48,8 +48,8 @@ Item {
         target: AiRecordingViewModel
 
         function onAiRecordingNotLogin() { login.openInFront() }
-        function onAiRecordingVersionSlow() { oldVersion.open() }
-        function onAiRecordingNotMember() { notMember.open() }
+        function onAiRecordingVersionSlow() { oldVersion.openInFront() }
+        function onAiRecordingNotMember() { notMember.openInFront() }
     }
     Connections {
         target: UserInformation

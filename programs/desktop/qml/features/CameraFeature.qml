@@ -45,9 +45,9 @@ Item {
     Connections {
         target: feature.camera
 
-        function onTrackingAreaExceeded() { trackingAreaLeft.open() }
+        function onTrackingAreaExceeded() { trackingAreaLeft.openInFront() }
         function onEnterVideoModeFailed(mode) {
-            mode === VideoModes.WhiteBoardFailed ? whiteboardFailure.open() : deskViewFailure.open()
+            mode === VideoModes.WhiteBoardFailed ? whiteboardFailure.openInFront() : deskViewFailure.openInFront()
         }
         function onPtzCheckResultFailedToast() { gimbalFailure.open() }
         function onPopupPrivacyConfirmation(index) {

@@ -22,9 +22,9 @@ Item {
 
     function start() {
         if (AudioZeruzezera.audioDeviceValid)
-            AiRecordingViewModel.startRecording()
-        else
-            Views.notify("toast_audio_device_is_initing")
+            return AiRecordingViewModel.startRecording()
+        Zeruzezera.bringMainWindow()
+        Views.notify("toast_audio_device_is_initing")
     }
 
     function startFromTray() {
@@ -199,6 +199,7 @@ Item {
     }
     Floating {
         id: notice
+        oneByOne: true
 
         Message {
             property string titleKey

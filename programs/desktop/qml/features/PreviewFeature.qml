@@ -18,7 +18,7 @@ Item {
     Connections {
         target: Previewer
 
-        function onRecordErrorOccurred(reason) { recordingFailure.open({ reason }) }
+        function onRecordErrorOccurred(reason) { recordingFailure.openInFront({ reason }) }
         function onPromptFPSToLow() { stuttering.open() }
     }
 
@@ -36,6 +36,7 @@ Item {
     }
     LazyPopup {
         id: recordingFailure
+        oneByOne: true
         RecordingErrPop {}
     }
     LazyPopup {
