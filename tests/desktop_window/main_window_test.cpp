@@ -128,7 +128,12 @@ TEST(MainWindow, ClosedItLeavesTheCameraDarkUnlessItRecords) {
     chooseInTray(app, "Stop video recording");
     chooseInTray(app, "Show toolbar");
     EXPECT_TRUE(app.toolbar().isVisible()) << "the recording has ended, and is only being saved";
+    QObject& notice = *app.window().findChild<QObject*>("savedNotice");
+    notice.setProperty("timeoutMs", 1);
     EXPECT_TRUE(eventually([&] { return saved.size() == 1 && !films(); }));
+    app.evaluate("Views.notify('green', { milliseconds: 1 })");
+    EXPECT_TRUE(eventually([&] { return app.evaluate("Views.notices.count") == 0; }));
+    EXPECT_EQ(notice.property("show"), true) << "nobody has seen it yet";
     EXPECT_FALSE(trayOf(app).recording());
 }
 
@@ -252,6 +257,7 @@ TEST(MainWindow, AsksOneQuestionAfterTheOther) {
     record(app);
     chooseInTray(app, "Quit the program");
     ASSERT_TRUE(app.shows("ExitRecordingApplicationPop"));
+    chooseInTray(app, "Settings");  // They open under the question.
     app.evaluate("Views.exitSmartFramingPop.open()");
     emit app.camera().ptzCheckResultFailedToast();
     emit app->previewer.promptFPSToLow();

@@ -68,6 +68,7 @@ CustomPopup {
     }
 
     width: body.implicitWidth
+    z: 1  // What opens meanwhile, as the preferences from the tray, comes up under it.
     // Even or odd like the window's height, so that the centred box begins at a whole pixel and stays sharp.
     height: sheetHeight + ((T.Overlay.overlay?.height ?? 0) - sheetHeight) % 2
     anchors.centerIn: T.Overlay.overlay

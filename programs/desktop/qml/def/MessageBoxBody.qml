@@ -191,6 +191,7 @@ Item {
 
                 HoverHandler { id: help }
                 BalloonToolTips {
+                    z: 1  // As the box itself.
                     x: (parent.width - width) / 2
                     y: -height - 5
                     visible: help.hovered

@@ -84,7 +84,8 @@ Column {
         textBottomMargin: 12
         radius: KorUI.radiusStandard
         text: TS.korTr(key).replace("%1", () => "\u200E" + folder)  // Between Arabic words its slashes stay in place.
-        lasting: Views.coveringPopups > 0
+        // A recording also ends while only the tray tells of it.
+        lasting: Views.coveringPopups > 0 || Webcam.Zeruzezera.mainWindowState !== Webcam.Zeruzezera.Shown
         popText: TS.korTr("video_audio_open")
         onClicked: Webcam.Previewer.showFolder(folder)
 
