@@ -71,6 +71,12 @@ TEST(PanTiltZoom, SpeedsGoOutAsTheGimbalTakesThem) {
     EXPECT_EQ(settled(camera), QStringList("A22 00010001"));
     camera->ptz().addPanTilt(1, 0);
     EXPECT_EQ(settled(camera), QStringList({"A22 ff0a0001", "A22 00010001"})) << "a step ends by itself";
+    camera.set({"fail.A22=1"});
+    camera->ptz().addPanTilt(1, 0);
+    camera.set({"fail.A22=0"});
+    const QStringList late = settled(camera);
+    EXPECT_GE(late.count("A22 ff0a0001"), 2) << "it isn't lost when the camera refuses for a moment";
+    EXPECT_EQ(late.last(), "A22 00010001");
 
     camera->setMirrorChecked(true);
     camera.commands();

@@ -56,7 +56,10 @@ PanTiltZoom::PanTiltZoom(const CameraLink& link, CameraMonitor& monitor, const C
         timer->setInterval(kPace);
     }
     lateMove_.callOnTimeout(this, [this] { monitor_.MovePanTilt(latePan_, lateTilt_); });
-    stopStep_.callOnTimeout(this, [this] { monitor_.MovePanTilt(0, 0); });
+    stopStep_.callOnTimeout(this, [this] {
+        stepping_ = false;
+        monitor_.MovePanTilt(0, 0);
+    });
     lateZoom_.callOnTimeout(this, [this] {
         sendZoom(lateZoomPercent_);
         emit zoomChanged();
@@ -121,9 +124,14 @@ void PanTiltZoom::movePanTiltContinuous(double pan, double tilt, Asker asker) {
 void PanTiltZoom::addPanTilt(double pan, double tilt, Asker asker) {
     LOG_I() << "addPanTilt pan:" << pan << "; tilt: " << tilt;
     movedByHand();
-    if (!link_.vendor->SetPanTiltSpeed(panTiltSpeed(pan), panTiltSpeed(tilt)))
-        LOG_E() << "failed to add pan tilt";
-    stopStep_.start();  // Also after a failure: a camera that didn't answer may turn all the same.
+    stepping_ = true;
+    const auto send = [&vendor = *link_.vendor, pan, tilt] {
+        return vendor.SetPanTiltSpeed(panTiltSpeed(pan), panTiltSpeed(tilt));
+    };
+    monitor_.follow("step", send, [this](bool taken) {
+        if (!taken) LOG_E() << "failed to add pan tilt";
+        stopStep_.start();  // Also after a failure: a camera that didn't answer may turn all the same.
+    });
     emit presetLeft();
     emit stepped(asker);
 }
@@ -155,7 +163,7 @@ void PanTiltZoom::sendDrag(double pan, double tilt) {
 
 void PanTiltZoom::stopAndWait() {
     const bool turns = latePan_ != 0 || lateTilt_ != 0 || dragPan_ != 0 || dragTilt_ != 0;
-    if (link_.can(Capability::MovableWindow) || !(turns || stopStep_.isActive())) return;
+    if (link_.can(Capability::MovableWindow) || !(turns || stepping_)) return;
     // The monitor drops what it hasn't sent yet, so no earlier speed can follow the stop.
     monitor_.stop();
     for (int tries = 0; tries < 3; ++tries)
@@ -305,7 +313,10 @@ void PanTiltZoom::noteReset(Asker asker) {
 /// The camera goes on following: only what the user added to that is taken back.
 bool PanTiltZoom::resetTrackedPosition() {
     if (link_.can(Capability::MovableWindow)) return false;
-    if (!link_.vendor->SetPtzBias(kBiasReset, kBiasReset)) LOG_E() << "reset bias failed";
+    const auto send = [&vendor = *link_.vendor] { return vendor.SetPtzBias(kBiasReset, kBiasReset); };
+    monitor_.follow("bias", send, [](bool taken) {
+        if (!taken) LOG_E() << "reset bias failed";
+    });
     if (!settings_.on(CameraSetting::AiZoom)) setZoom(1);
     return true;
 }
