@@ -8,6 +8,7 @@
 #include "desktop/camera/presets/camera_presets.h"
 #include "desktop/camera/presets/preset_positions.h"
 #include "desktop/camera/preview_situation.h"
+#include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera_controls/curve/curve_file.h"
 #include "desktop/camera_controls/curve/sampling.h"
 #include "desktop/common/path_helper.h"
@@ -179,15 +180,23 @@ TEST(Presets, AreBothSavedWhileThoseOfTheCameraAreRead) {
     EXPECT_TRUE(eventually([&] { return presets.itemById(0).valid && presets.itemById(1).valid; }));
 }
 
-TEST(Presets, AreLeftForAModeThatIsChosenWhileTheCameraIsOnItsWay) {
+TEST(Presets, AreLeftForWhatTheUserChangesWhileTheCameraIsOnItsWay) {
     ControlledProgram app;
     PresetSceneManager& presets = app->controls.presets();
     const int id = app.addPreset();
-    presets.setCurItem(PresetList::kNone);
     app.set("delay=50");
-    presets.use(id);
-    app.camera().whiteBoardClicked(CameraKorva::App);
-    EXPECT_TRUE(eventually([&] { return presets.getSelectId() == PresetList::kNone; }));
+    const auto isLeftFor = [&](const std::function<void()>& change) {
+        app.camera().monitor().waitForSeries();
+        presets.setCurItem(PresetList::kNone);
+        presets.use(id);
+        change();
+        EXPECT_TRUE(presets.applying());
+        return eventually([&] { return presets.getSelectId() == PresetList::kNone; });
+    };
+    EXPECT_TRUE(isLeftFor([&] { app->controls.ptz().addPanTilt(1, 0); }));
+    EXPECT_TRUE(isLeftFor([&] { app->controls.ptz().setZoom(2); }));
+    EXPECT_TRUE(isLeftFor([&] { app.camera().settings().set(CameraSetting::Brightness, 0.8); }));
+    EXPECT_TRUE(isLeftFor([&] { app.camera().whiteBoardClicked(CameraKorva::App); }));
     app.camera().monitor().waitForSeries();
     EXPECT_EQ(app.number("mode"), 4);
 }

@@ -270,6 +270,7 @@ void CameraKorva::relaySettings() {
             people().StopSelectingPerson();
         tell(setting);
     });
+    relay(settings(), &CameraSettings::changedByCamera, &CameraKorva::presetSceneCancelSelected);
     relay(settings(), &CameraSettings::horizontalLimitReached,
           &CameraKorva::showHorizontalCorrectionErrorToast);
     // A preset and a reset say at their end what is missing.

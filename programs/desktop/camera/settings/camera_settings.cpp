@@ -213,7 +213,7 @@ void CameraSettings::takeOver(CameraSetting setting, const Reading& reading, Ask
     at(setting).camera = reading;
     const bool changes = store(setting, reading.value);
     if (changedBy != Asker::Camera) return;
-    if (changes && rowOf(setting).has(SettingRow::CameraLeavesPreset)) emit presetLeft();
+    if (changes && rowOf(setting).has(SettingRow::CameraLeavesPreset)) emit changedByCamera();
     if (setting == CameraSetting::RockGesture) alignMasterGesture();  // The last one of them.
     readAgain(broughtBy(setting), Asker::Camera);
 }

@@ -67,6 +67,8 @@ signals:
     void taken(Webcam::CameraSetting setting, Webcam::Asker asker);
     /// It went back to what the camera has.
     void refused(Webcam::CameraSetting setting, Webcam::Asker asker);
+    /// Something that presets remember. It may belong to one to which the camera is on its way.
+    void changedByCamera();
     void horizontalLimitReached();
 
     /// Every parameter of the picture was read again.

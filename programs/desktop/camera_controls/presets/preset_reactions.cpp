@@ -12,7 +12,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kZoomSettles = 1s;
-constexpr int kZoomDrift = 3;  ///< In per cent: so far a camera may miss a preset's zoom.
+constexpr int kZoomDrift = 3;     ///< In per cent: so far a camera may miss a preset's zoom.
+constexpr int kZoomRounding = 5;  ///< The program zooms in steps of ten.
 
 /// The camera is on its way to a preset, so zoom and mode are not yet what they will be.
 bool isUnderWay(const uvc::VideoModeAuxiliaryData& report) {
@@ -50,7 +51,9 @@ void PresetReactions::onAppZoomChanged(int zoom, VideoMode mode, bool ai_zoom_ch
     const PresetSceneInfo& preset = presets_.presetInUse();
     const bool zoomsItself = mode == VideoMode::WhiteBoard || mode == VideoMode::AutoTracking ||
                              (mode == VideoMode::AutoFraming && ai_zoom_checked);
-    if (!presets_.applying() && preset.valid && preset.ptz_info.zoom != zoom && !zoomsItself) leavePreset();
+    const bool isPresets = std::abs(zoom - preset.ptz_info.zoom) <= kZoomRounding;
+    // Also while the camera is on its way to the preset: this isn't its report, but what was asked of it.
+    if (preset.valid && !isPresets && !zoomsItself) presets_.setCurItem(PresetList::kNone);
 }
 
 void PresetReactions::onCameraZoomChanged(int, VideoMode mode, bool ai_zoom_checked, bool auto_framing_mode,

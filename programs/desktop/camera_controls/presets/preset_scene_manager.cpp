@@ -10,6 +10,7 @@
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/device/camera_reset.h"
 #include "desktop/camera/motion/mode_buttons.h"
+#include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/picture/camera_looks.h"
 #include "desktop/camera/presets/camera_presets.h"
 #include "desktop/camera/presets/preset_positions.h"
@@ -72,6 +73,7 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
         if (underWay) unfinished_.insert(before->serialNum());
         before->settings().disconnect(this);
         before->buttons().disconnect(this);
+        before->ptz().disconnect(this);
         before->looks().disconnect(this);
         before->presets().disconnect(this);
         // What was being saved is told by the camera alone when it is back.
@@ -88,9 +90,10 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
     connect(camera.get(), &CameraKorva::presetSceneCancelSelected, this, [this] {
         if (!applying()) setCurItem(kNone);
     });
-    // Only the user presses a mode button or a filter, so it counts also while the camera is on its way to a
-    // preset.
-    connect(&camera->buttons(), &ModeButtons::presetLeft, this, [this] { setCurItem(kNone); });
+    // These are left by the user alone, which counts also while the camera is on its way to a preset.
+    for (const CameraPart* part :
+         std::initializer_list<const CameraPart*>{&camera->buttons(), &camera->ptz(), &camera->settings()})
+        connect(part, &CameraPart::presetLeft, this, [this] { setCurItem(kNone); });
     connect(&camera->looks(), &CameraLooks::presetLeft, this, [this] {
         if (underWay_) underWay_->filter.reset();
         setCurItem(kNone);
