@@ -4,7 +4,7 @@
 #include <bit>
 
 #include "desktop/camera/camera_korva.h"
-#include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/log.h"
 #include "desktop/virtual_camera/settings/bound_camera.h"
@@ -86,12 +86,15 @@ RectanglesFile SmartWhiteBoard::file(QSize picture) const {
 }
 
 void SmartWhiteBoard::SetCameraWhiteBoardMode(CameraMode mode, const BoardCorners& corners) const {
-    const CameraKorva* const camera = cameras_.camera();
+    CameraKorva* const camera = cameras_.camera();
     if (!camera) return;
     const VideoMode videoMode =
         mode == CameraMode::Searching ? VideoMode::SmartWhiteBoardQuery : VideoMode::SmartWhiteBoard;
-    // The service shows the board also when the camera refuses, which is in the log.
-    std::ignore = camera->link().sendMode(videoMode, {.smart_whiteboard_corners = cornersForCamera(corners)});
+    const auto send = [&monitor = camera->monitor(), videoMode, numbers = cornersForCamera(corners)] {
+        return monitor.changeMode(videoMode, {.smart_whiteboard_corners = numbers});
+    };
+    // The service shows the board also when the camera refuses to the last, which is in the log.
+    camera->monitor().perform({.subject = "smart whiteboard", .steps = {{"smart whiteboard", send}}});
 }
 
 void SmartWhiteBoard::StartSmartWhiteBoard(bool enable) const {
