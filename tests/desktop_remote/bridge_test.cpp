@@ -310,6 +310,9 @@ TEST(RemoteChanges, OfEffectsTurnThePreviewToTheVirtualCamera) {
     desk.page.change(PARAM_CLOSE_BLUR_REPLACE);
     desk.page.settle();
     EXPECT_EQ(presetLeft.count(), 0) << "there was nothing to close";
+    desk.page.received.clear();
+    desk.page.change(PARAM_BLUR_MODE, "0");
+    desk.page.nextChange(PARAM_BLUR_RADIUS, "17");  // Each kind of blur has its own strength.
     endPreview(desk.app);
     desk.page.nextChange(PARAM_PREVIEW_STATE, "0");
 }
