@@ -14,9 +14,13 @@ SignalRecorder::SignalRecorder(std::initializer_list<const QObject*> senders) {
     const QMetaMethod note = metaObject()->method(metaObject()->indexOfSlot("note()"));
     for (const QObject* sender : senders) {
         const QMetaObject& type = *sender->metaObject();
-        for (int i = type.methodOffset(); i < type.methodCount(); ++i)
-            if (type.method(i).methodType() == QMetaMethod::Signal)
-                connect(sender, type.method(i), this, note);
+        for (int i = type.methodOffset(); i < type.methodCount(); ++i) {
+            const QMetaMethod method = type.method(i);
+            const bool isShortForm =
+                method.attributes() & QMetaMethod::Cloned;  // Without a default argument.
+            if (method.methodType() == QMetaMethod::Signal && !isShortForm)
+                connect(sender, method, this, note);
+        }
     }
 }
 

@@ -196,6 +196,7 @@ TEST(Presets, AreLeftForWhatTheUserChangesWhileTheCameraIsOnItsWay) {
     EXPECT_TRUE(isLeftFor([&] { app->controls.ptz().addPanTilt(1, 0); }));
     EXPECT_TRUE(isLeftFor([&] { app->controls.ptz().setZoom(2); }));
     EXPECT_TRUE(isLeftFor([&] { app.camera().settings().set(CameraSetting::Brightness, 0.8); }));
+    EXPECT_TRUE(isLeftFor([&] { app->virtualCamera.setBlurredMode(0); }));
     EXPECT_TRUE(isLeftFor([&] { app.camera().whiteBoardClicked(CameraKorva::App); }));
     app.camera().monitor().waitForSeries();
     EXPECT_EQ(app.number("mode"), 4);

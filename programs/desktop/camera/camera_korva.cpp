@@ -255,8 +255,9 @@ void CameraKorva::relayOtherNames() {
     relay(presets(), &CameraPresets::currentPresetChanged,
           [this](int id) { emit presetSceneUseRequested(id, false); });
     for (const CameraPart* part :
-         std::initializer_list<const CameraPart*>{&settings(), &looks(), &sound(), &ptz(), &buttons()})
-        relay(*part, &CameraPart::presetLeft, &CameraKorva::presetSceneCancelSelected);
+         std::initializer_list<const CameraPart*>{&settings(), &looks(), &ptz(), &buttons()})
+        relay(*part, &CameraPart::presetLeft, [this] { emit presetSceneCancelSelected(true); });
+    relay(sound(), &CameraPart::presetLeft, [this] { emit presetSceneCancelSelected(); });
 }
 
 void CameraKorva::relaySettings() {
@@ -270,7 +271,7 @@ void CameraKorva::relaySettings() {
             people().StopSelectingPerson();
         tell(setting);
     });
-    relay(settings(), &CameraSettings::changedByCamera, &CameraKorva::presetSceneCancelSelected);
+    relay(settings(), &CameraSettings::changedByCamera, [this] { emit presetSceneCancelSelected(); });
     relay(settings(), &CameraSettings::horizontalLimitReached,
           &CameraKorva::showHorizontalCorrectionErrorToast);
     // A preset and a reset say at their end what is missing.

@@ -273,8 +273,9 @@ signals:
     // Presets
     OF_PART void presetSceneInfosChanged();
     void presetSceneUseRequested(int index, bool update_ptz);
-    /// The picture no longer is that of the preset in use.
-    void presetSceneCancelSelected();
+    /// The picture no longer is that of the preset in use. What the user alone changes counts also while the
+    /// camera is on its way to the preset.
+    void presetSceneCancelSelected(bool byUser = false);
     void popupPrivacyConfirmation(int index);
 
     // Picture

@@ -209,7 +209,7 @@ void SplineManager::sendAndStore(const std::function<void(bool taken)>& ended) {
 
 void SplineManager::edited() {
     ++edits_;
-    if (const auto camera = camera_.lock()) emit camera->presetSceneCancelSelected();
+    if (const auto camera = camera_.lock()) emit camera->presetSceneCancelSelected(true);
 }
 
 }  // namespace Webcam

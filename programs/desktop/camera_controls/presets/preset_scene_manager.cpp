@@ -9,8 +9,6 @@
 #include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/device/camera_reset.h"
-#include "desktop/camera/motion/mode_buttons.h"
-#include "desktop/camera/motion/pan_tilt_zoom.h"
 #include "desktop/camera/picture/camera_looks.h"
 #include "desktop/camera/presets/camera_presets.h"
 #include "desktop/camera/presets/preset_positions.h"
@@ -72,8 +70,6 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
     if (const auto before = camera_.lock()) {
         if (underWay) unfinished_.insert(before->serialNum());
         before->settings().disconnect(this);
-        before->buttons().disconnect(this);
-        before->ptz().disconnect(this);
         before->looks().disconnect(this);
         before->presets().disconnect(this);
         // What was being saved is told by the camera alone when it is back.
@@ -87,16 +83,11 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
         replaceAll({});
     });
     connect(camera.get(), &CameraKorva::presetSceneUseRequested, this, &PresetSceneManager::use);
-    connect(camera.get(), &CameraKorva::presetSceneCancelSelected, this, [this] {
-        if (!applying()) setCurItem(kNone);
+    connect(camera.get(), &CameraKorva::presetSceneCancelSelected, this, [this](bool byUser) {
+        if (byUser || !applying()) setCurItem(kNone);
     });
-    // These are left by the user alone, which counts also while the camera is on its way to a preset.
-    for (const CameraPart* part :
-         std::initializer_list<const CameraPart*>{&camera->buttons(), &camera->ptz(), &camera->settings()})
-        connect(part, &CameraPart::presetLeft, this, [this] { setCurItem(kNone); });
     connect(&camera->looks(), &CameraLooks::presetLeft, this, [this] {
         if (underWay_) underWay_->filter.reset();
-        setCurItem(kNone);
     });
     connect(&camera->settings(), &CameraSettings::refused, this, [this](CameraSetting setting, Asker asker) {
         if (underWay_ && asker == Asker::Preset) underWay_->missing += nameOf(setting);

@@ -60,7 +60,7 @@ void BoundCamera::send(CameraControl control) const {
 }
 
 void BoundCamera::finishChange(Marking marking) const {
-    if (const auto bound = camera(); bound && marking.byUser) emit bound->presetSceneCancelSelected();
+    if (const auto bound = camera(); bound && marking.byUser) emit bound->presetSceneCancelSelected(true);
 }
 
 void BoundCamera::report(const char* event, QVariantMap properties) const {

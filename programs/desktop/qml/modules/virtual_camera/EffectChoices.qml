@@ -55,7 +55,7 @@ QtObject {
             return
         VirtualZeruzezera.useVirtualParam = true
         if (!inToolbar)
-            camera.presetSceneCancelSelected()
+            camera.presetSceneCancelSelected(true)
     }
     function chooseBlur() {
         if (canRunEffects())
