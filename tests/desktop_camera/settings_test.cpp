@@ -6,9 +6,11 @@
 #include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/device/camera_reports.h"
 #include "desktop/camera/device/camera_reset.h"
+#include "desktop/camera/device/changed_settings.h"
 #include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera/sound/camera_sound.h"
 #include "platform/system/clock.h"
+#include "uvc/uvc_camera_extend.h"
 
 using namespace Webcam;
 
@@ -185,6 +187,16 @@ void goThrough(std::span<const Setter> setters, const char* product) {
     }
 }
 
+/// Does in the camera itself what a command did, and takes the report that tells of it.
+void changeThere(ConnectedCamera& camera, QString command) {
+    camera.set({command.replace(' ', '=').toStdString()});
+    int mode = 0;
+    uvc::VideoModeAuxiliaryData report;
+    EXPECT_TRUE(camera->link().vendor->GetVideoMode(mode, report));
+    camera->changedSettings().take(report.value_mask);
+    camera.settle();
+}
+
 }  // namespace
 
 TEST(CameraSettings, AreThoseThatTheCameraAccepts) {
@@ -193,9 +205,12 @@ TEST(CameraSettings, AreThoseThatTheCameraAccepts) {
 }
 
 /// Tells what a new setting still lacks.
-TEST(CameraSettings, EachIsKeptByTheCameraWithinItsLimits) {
+TEST(CameraSettings, EachIsKeptByTheCameraWithinItsLimitsAndFollowsIt) {
     const auto another = [](const SettingRow& row, const Reading& now) {
-        if (row.unit == SettingRow::Switch) return now.value == 0 ? 1.0 : 0.0;
+        if (row.unit == SettingRow::Switch) {
+            EXPECT_LE(now.value, 1) << "it is more than a switch";
+            return now.value == 0 ? 1.0 : 0.0;
+        }
         if (row.unit == SettingRow::Level) return 0.25;
         EXPECT_LT(now.least, now.most) << "a number needs limits";
         const double middle = std::floor((now.least + now.most) / 2);
@@ -204,19 +219,34 @@ TEST(CameraSettings, EachIsKeptByTheCameraWithinItsLimits) {
     std::set<CameraSetting> kept;
     for (const char* product : {"4c04", "4c06"}) {
         ConnectedCamera camera(product, {}, kNoReports);
+        CameraSettings& settings = camera->settings();
+        camera->changedSettings().take({});  // The first report only tells how the camera began.
         for (const SettingRow& row : settingRows()) {
             SCOPED_TRACE(row.name);
-            if (!row.access.read || (row.needs && !camera->can(*row.needs))) continue;
-            const double value = another(row, camera->settings().told(row.setting));
+            if (!row.access.read) continue;
+            CameraAnswers answers(camera->link());
+            if (row.needs && !camera->can(*row.needs)) {
+                EXPECT_FALSE(row.read(answers)) << "the simulated camera has what its model lacks";
+                camera.takeUnknown();
+                continue;
+            }
+            const double before = settings.value(row.setting);
+            const double value = another(row, settings.told(row.setting));
             camera.told();
-            camera->settings().set(row.setting, value);
+            settings.set(row.setting, value);
             camera.settle();
             EXPECT_TRUE(!row.changed || camera.told().contains(row.changed)) << "no signal " << row.changed;
-            CameraAnswers answers(camera->link());
             const std::optional<Reading> after = row.read(answers);
             ASSERT_TRUE(after) << "the simulated camera doesn't know it";
             EXPECT_NEAR(after->value, value, 0.01);
             kept.insert(row.setting);
+
+            if (row.flags == 0) continue;
+            const QString command = camera.commands().last();
+            settings.set(row.setting, before);
+            camera.settle();
+            changeThere(camera, command);
+            EXPECT_NEAR(settings.value(row.setting), value, 0.01) << "the simulated camera doesn't report it";
         }
     }
     EXPECT_EQ(kept.size() + 1, settingRows().size()) << "only privacy is told by the report";

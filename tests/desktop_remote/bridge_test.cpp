@@ -191,6 +191,18 @@ TEST(RemoteChanges, OfEachControlOfThePageComeBackAndAreInTheRecord) {
     }
 }
 
+/// Also of those without a control on the page.
+TEST(RemoteChanges, HaveTheNamesThatTheRowsOfTheSettingsSay) {
+    for (const SettingRow& row : settingRows()) {
+        const auto& [parameter, field] = row.phone;
+        ParamType type{};
+        EXPECT_TRUE(!parameter || ParamType_Parse(parameter, &type)) << parameter;
+        EXPECT_TRUE(!field || DeviceSettingInfo::descriptor()->FindFieldByName(field) ||
+                    DeviceBasicInfo::descriptor()->FindFieldByName(field))
+            << field;
+    }
+}
+
 TEST(RemoteChanges, OfTheModeEndATrackingThatWaitsForAPerson) {
     Controlled desk;
     CameraKorva& camera = desk.app.camera();

@@ -36,8 +36,12 @@ CameraSettings::CameraSettings(const CameraLink& link, CameraMonitor& monitor)
         states_.push_back({row.factory.value_or(0), {0, row.limits.least, row.limits.most}});
 }
 
+bool CameraSettings::isThere(const SettingRow& row) const {
+    return !row.needs || link_.can(*row.needs);
+}
+
 bool CameraSettings::isTold(const SettingRow& row) const {
-    return row.access.read && (!row.needs || link_.can(*row.needs));
+    return row.access.read && isThere(row);
 }
 
 /// Automatic exposure and focus are switched to what they are: only that brings the camera's other values in
@@ -161,7 +165,7 @@ bool CameraSettings::store(CameraSetting setting, double value) {
 void CameraSettings::reset(CameraSetting setting) {
     const SettingRow& row = rowOf(setting);
     const bool kept = row.has(SettingRow::KeptByFirstModel) && !link_.can(Capability::ExtendedSettings);
-    if (row.factory && !kept) set(setting, *row.factory, Asker::Reset);
+    if (row.factory && !kept && isThere(row)) set(setting, *row.factory, Asker::Reset);
 }
 
 void CameraSettings::resetImageSettings(Asker asker) {

@@ -90,6 +90,7 @@ private:
     [[nodiscard]] const State& at(CameraSetting setting) const {
         return states_[static_cast<std::size_t>(setting)];
     }
+    [[nodiscard]] bool isThere(const SettingRow& row) const;
     [[nodiscard]] bool isTold(const SettingRow& row) const;
 
     void switchOffMasterGestures();

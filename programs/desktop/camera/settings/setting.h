@@ -83,14 +83,14 @@ struct SettingRow {
     };
 
     CameraSetting setting;
-    const char* name;               ///< For the log.
-    const char* changed = nullptr;  ///< The signal of CameraKorva.
+    const char* name;     ///< For the log.
+    const char* changed;  ///< The signal of CameraKorva. Null for what no view shows.
     Access access;
     Unit unit = Switch;
     Limits limits = {};  ///< Unless the camera tells them.
     unsigned traits = 0;
-    std::optional<double> factory = {};  ///< Without it, a reset leaves the setting alone.
-    unsigned flags = 0;                  ///< Its bits in the camera's report of what has changed.
+    std::optional<double> factory;  ///< Without a value, a reset leaves the setting alone.
+    unsigned flags;                 ///< Its bits in the camera's report of what was changed there, or 0.
     Statistics statistics = {};
     Phone phone = {};
     std::optional<Capability> needs = {};  ///< Other cameras aren't asked for it.
