@@ -60,13 +60,9 @@ public:                                                                         
 class CameraKorva : public CameraDeviceSupporter {
     Q_OBJECT
     Q_PROPERTY(QString friendlyName READ friendlyName CONSTANT)
-    Q_PROPERTY(QString version READ version CONSTANT)
     Q_PROPERTY(QString displayName READ displayName CONSTANT)
-    Q_PROPERTY(QString serialNum READ serialNum CONSTANT)
     Q_PROPERTY(QString serialNumSimple READ serialNumSimple CONSTANT)
     Q_PROPERTY(QString casingName READ casingName CONSTANT)
-    Q_PROPERTY(bool whiteVer READ whiteVer CONSTANT)
-    Q_PROPERTY(bool isVzt3 READ isVzt3 CONSTANT)
     Q_PROPERTY(bool usePortraitResolutionText READ usePortraitResolutionText CONSTANT)
     Q_PROPERTY(bool isHostCamera READ isHostCamera CONSTANT)
     Q_PROPERTY(bool supportFirmwarePreset READ supportFirmwarePreset CONSTANT)
@@ -96,22 +92,21 @@ class CameraKorva : public CameraDeviceSupporter {
     Q_PROPERTY(bool allowMultiAppAccess MEMBER allowMultiAppAccess_ NOTIFY allowMultiAppAccessChanged)
 
     // No view reads these; their names are kept.
+    Q_PROPERTY(QString version READ version CONSTANT)
     Q_PROPERTY(QString showVersion READ version CONSTANT)
     Q_PROPERTY(QString ptzVersion READ ptzVersion CONSTANT)
-    Q_PROPERTY(bool isVzt2 READ isVzt2 CONSTANT)
+    Q_PROPERTY(QString serialNum READ serialNum CONSTANT)
+    Q_PROPERTY(bool whiteVer READ whiteVer CONSTANT)
     Q_PROPERTY(bool isOstrel READ isOstrel CONSTANT)
+    Q_PROPERTY(bool isVzt2 READ isVzt2 CONSTANT)
+    Q_PROPERTY(bool isVzt3 READ isVzt3 CONSTANT)
 
-    CAMERA_SETTING(bool, enableStartupParams, setStartupParamsEnabled, enableStartupParamsChanged,
-                   StartupParameters)
     CAMERA_SETTING(bool, useGesturePalm, setUseGesturePalm, useGesturePalmChanged, PalmGesture)
     CAMERA_SETTING(bool, useGestureL, setUseGestureL, useGestureLChanged, LGesture)
     CAMERA_SETTING(bool, useGestureV, setUseGestureV, useGestureVChanged, VGesture)
-    CAMERA_SETTING(bool, useGestureRock, setUseGestureRock, useGestureRockChanged, RockGesture)
-    CAMERA_SETTING(bool, useGestureOK, setUseGestureOK, useGestureOKChanged, OkGesture)
     CAMERA_SETTING(bool, enableAllGestures, setEnableAllGestures, enableAllGesturesChanged, AllGestures)
     CAMERA_SETTING(int, trackingSpeed, setTrackingSpeed, trackingSpeedChanged, TrackingSpeed)
     CAMERA_SETTING(int, compositionType, setCompositionType, compositionTypeChanged, Composition)
-    CAMERA_SETTING(int, antiFlash, setAntiFlash, antiFlashChanged, AntiFlash)
     CAMERA_SETTING(bool, aiZoomChecked, setAiZoomChecked, aiZoomCheckedChanged, AiZoom)
     CAMERA_SETTING(bool, enableVerticalMode, setVerticalModeEnabled, verticalModeChanged, VerticalMode)
     CAMERA_SETTING(bool, mirrorChecked, setMirrorChecked, mirrorCheckedChanged, Mirror)
@@ -132,6 +127,13 @@ class CameraKorva : public CameraDeviceSupporter {
     CAMERA_SETTING(bool, audioDenoise, setAudioDenoise, audioDenoiseChanged, Denoise)
     CAMERA_SETTING(int, audioCaptureMode, setAudioCaptureMode, audioCaptureModeChanged, CaptureMode)
     CAMERA_SETTING(int, audioDirectionMode, setAudioDirectionMode, audioDirectionModeChanged, DirectionMode)
+
+    // No view reads these; the phone does.
+    CAMERA_SETTING(bool, enableStartupParams, setStartupParamsEnabled, enableStartupParamsChanged,
+                   StartupParameters)
+    CAMERA_SETTING(bool, useGestureRock, setUseGestureRock, useGestureRockChanged, RockGesture)
+    CAMERA_SETTING(bool, useGestureOK, setUseGestureOK, useGestureOKChanged, OkGesture)
+    CAMERA_SETTING(int, antiFlash, setAntiFlash, antiFlashChanged, AntiFlash)
 
 public:
     /// What a change of mode is put down to. H5 is the remote control.

@@ -57,8 +57,6 @@ class AppSettings : public QObject, public Single<AppSettings> {
     Q_PROPERTY(QString curLanguage READ curLanguage WRITE setCurLanguage NOTIFY curLanguageChanged)
     Q_PROPERTY(
         QString aiRecordingPath READ aiRecordingPath WRITE setAiRecordingPath NOTIFY aiRecordingPathChanged)
-    Q_PROPERTY(QString transcriptionLanguage READ transcriptionLanguage WRITE setTranscriptionLanguage NOTIFY
-                   transcriptionLanguageChanged)
     Q_PROPERTY(bool userUnInstallVcam READ userUnInstallVcam WRITE setUserUnInstallVcam NOTIFY
                    userUnInstallVcamChanged)
     Q_PROPERTY(QString startupIniPath READ GetStartupIniFile CONSTANT)
@@ -120,10 +118,6 @@ public:
     SETTING(int, getUiColorMode, setUiColorMode, "ui_color_mode", 0)
     VIEW_SETTING(int, closeWindowType, setCloseWindowType, closeWindowTypeChanged, OnEachWrite,
                  "close_window_type", QuitProgram)
-    VIEW_SETTING(bool, enableGlobalHotkey, setEnableGlobalHotkey, enableGlobalHotkeyChanged, OnChange,
-                 "enable_global_hotkey", false)
-    VIEW_SETTING(bool, isFirstTimeChromaKey, setIsFirstTimeChromaKey, firstTimeChromaKeyChanged, OnChange,
-                 "is_first_time_chroma_key", true)
     QString getSelectedAudioDevice() const;
     /// Cameras of one model have microphones of one name. Empty in settings that only know the name.
     QString getSelectedAudioDeviceId() const;
@@ -194,7 +188,13 @@ public:
     SETTING(bool, getPrintParams, setPrintParams, "develop/print_params", false)
     SETTING(bool, getUseAlgoAlign, setUseAlgoAlign, "develop/use_algo_align", true)
 
-    // Names that are kept, though no view uses them.
+    // No view reads these; their names are kept.
+    Q_PROPERTY(QString transcriptionLanguage READ transcriptionLanguage WRITE setTranscriptionLanguage NOTIFY
+                   transcriptionLanguageChanged)
+    VIEW_SETTING(bool, enableGlobalHotkey, setEnableGlobalHotkey, enableGlobalHotkeyChanged, OnChange,
+                 "enable_global_hotkey", false)
+    VIEW_SETTING(bool, isFirstTimeChromaKey, setIsFirstTimeChromaKey, firstTimeChromaKeyChanged, OnChange,
+                 "is_first_time_chroma_key", true)
     Q_PROPERTY(bool hotkeyDotVisible READ hotkeyDotVisible)
     bool hotkeyDotVisible();  ///< True for the first call ever.
     VIEW_SETTING(bool, showAutoSummaryReminder, setShowAutoSummaryReminder, showAutoSummaryReminderChanged,

@@ -18,7 +18,6 @@ namespace Webcam {
 /// each other. QML reaches it as part of "Zeruzezera".
 class UserInterface : public Maintenance {
     Q_OBJECT
-    Q_PROPERTY(UIMode curUIMode READ curUIMode WRITE setCurUIMode NOTIFY curUIModeChanged)
     /// The answer to everybody who must know whether the main window is there.
     Q_PROPERTY(MainWindowState mainWindowState READ mainWindowState NOTIFY mainWindowStateChanged)
     Q_PROPERTY(bool showToolWin READ showToolWin WRITE setShowToolWin NOTIFY showToolWinChanged)
@@ -34,6 +33,9 @@ class UserInterface : public Maintenance {
     /// An update waits for the user.
     Q_PROPERTY(bool showRedDot MEMBER showRedDot_ NOTIFY showRedDotChanged)
     Q_PROPERTY(bool enableDev READ enableDev CONSTANT)
+
+    // No view reads this; its name is kept.
+    Q_PROPERTY(UIMode curUIMode READ curUIMode WRITE setCurUIMode NOTIFY curUIModeChanged)
 
 public:
     enum UIMode { MainWindow, Toolbar, SystemTray };

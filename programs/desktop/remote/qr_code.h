@@ -11,12 +11,11 @@ class QRCode : public QQuickPaintedItem {
     Q_OBJECT
     /// Without a text, and with one that is too long, there is only the background.
     Q_PROPERTY(QString value MEMBER value_ NOTIFY changed)
-    /// Of error correction: "L", "M", "Q" or "H".
-    Q_PROPERTY(QString level MEMBER level_ NOTIFY changed)
     Q_PROPERTY(QColor background MEMBER background_ NOTIFY changed)
 
-    // No view reads this; its name is kept.
+    // No view reads these; their names are kept.
     Q_PROPERTY(QColor foreground MEMBER foreground_ NOTIFY changed)
+    Q_PROPERTY(QString level MEMBER level_ NOTIFY changed)  ///< Of error correction: "L", "M", "Q" or "H".
 
 public:
     explicit QRCode(QQuickItem* parent = nullptr);

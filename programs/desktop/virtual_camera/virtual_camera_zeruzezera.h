@@ -136,9 +136,11 @@ public:
                    background_.setStrength(kStandardBlur, value, kByUser))
     EFFECT_SETTING(int, blurRadiusPro, setBlurRadiusPro, blurRadiusProChanged, blur_radius_pro,
                    background_.setStrength(kProBlur, value, kByUser))
+    // No view reads these; their names are kept.
     EFFECT_SETTING(int, blurRadiusGPU, setBlurRadiusGPU, blurRadiusGPUChanged, blur_radius_gpu,
                    background_.setStrength(kGpuBlur, value, {.report = true}))
     EFFECT_SETTING(bool, useSpot, setUseSpot, spotTypeChanged, enable_spot, background_.setSpot(value))
+
     [[nodiscard]] bool isBackReplace() const {
         return values().enable_backgroup_replace && !background_.resting();
     }

@@ -28,7 +28,6 @@ class SmartWhiteboardSurface : public PropertyOwner {
     Q_PROPERTY(QVideoSink* videoSurface READ videoSurface WRITE setVideoSurface NOTIFY videoSurfaceChanged)
     /// The window is open.
     Q_PROPERTY(bool isSmartboard READ isSmartboard WRITE setIsSmartboard NOTIFY isSmartboardChanged)
-    Q_PROPERTY(bool startScan READ startScan NOTIFY stageChanged)
     /// A scan is under way or about to begin.
     Q_PROPERTY(bool enableScanLine READ enableScanLine NOTIFY stageChanged)
     /// The user places the corners by hand.
@@ -43,6 +42,8 @@ class SmartWhiteboardSurface : public PropertyOwner {
     Q_PROPERTY(int curUseID READ curUseID NOTIFY boardsChanged)
     Q_PROPERTY(bool landScreen READ landScreen NOTIFY landScreenChanged)
     Q_PROPERTY(bool showZoom MEMBER showZoom_ NOTIFY showZoomChanged)
+    // No view reads this; its name is kept.
+    Q_PROPERTY(bool startScan READ startScan NOTIFY stageChanged)
 
 public:
     SmartWhiteboardSurface(CameraZeruzezera& cameras, CameraPreviewer& previewer, PlainPicture& plainPicture,

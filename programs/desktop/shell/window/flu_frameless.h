@@ -15,9 +15,6 @@ class FluFrameless : public QQuickItem {
     Q_PROPERTY(QQuickItem* appbar MEMBER appbar_ NOTIFY appbarChanged)
     Q_PROPERTY(QQuickItem* maximizeButton MEMBER maximizeButton_ NOTIFY maximizeButtonChanged)
     Q_PROPERTY(QQuickItem* closeButton MEMBER closeButton_ NOTIFY closeButtonChanged)
-    Q_PROPERTY(bool topmost MEMBER topmost_ NOTIFY topmostChanged)
-    /// The window keeps the system's frame; only the backdrop is looked after.
-    Q_PROPERTY(bool disabled MEMBER disabled_ NOTIFY disabledChanged)
     /// While these are set, the edges resize nothing and the title bar moves nothing.
     Q_PROPERTY(bool bordersOff MEMBER bordersOff_ NOTIFY bordersOffChanged)
     Q_PROPERTY(bool captionOff MEMBER captionOff_ NOTIFY captionOffChanged)
@@ -30,8 +27,10 @@ class FluFrameless : public QQuickItem {
     // No view reads these; their names are kept.
     Q_PROPERTY(QQuickItem* minimizedButton MEMBER minimizedButton_ NOTIFY minimizedButtonChanged)
     Q_PROPERTY(bool fixSize MEMBER fixSize_ NOTIFY fixSizeChanged)
+    Q_PROPERTY(bool topmost MEMBER topmost_ NOTIFY topmostChanged)
     Q_PROPERTY(bool effective READ effective NOTIFY effectiveChanged)
     Q_PROPERTY(QStringList availableEffects READ availableEffects NOTIFY availableEffectsChanged)
+    Q_PROPERTY(bool disabled MEMBER disabled_ NOTIFY disabledChanged)  ///< Only the backdrop is looked after.
 
 public:
     ~FluFrameless() override;
