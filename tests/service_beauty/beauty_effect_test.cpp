@@ -1,5 +1,9 @@
 #include "service/beauty/beauty_effect.h"
 
+extern "C" {
+#include <libavutil/imgutils.h>
+}
+
 #include <gmock/gmock.h>
 #include <libyuv/convert_argb.h>
 
@@ -25,6 +29,14 @@ PictureEffects style(const std::string& name, int strength) {
 
 std::ptrdiff_t entriesOf(const std::filesystem::path& folder) {
     return std::distance(std::filesystem::directory_iterator(folder), {});
+}
+
+std::vector<std::uint8_t> contentOf(const AVFrame& picture) {
+    const auto format = static_cast<AVPixelFormat>(picture.format);
+    std::vector<std::uint8_t> content(av_image_get_buffer_size(format, picture.width, picture.height, 1));
+    av_image_copy_to_buffer(content.data(), static_cast<int>(content.size()), picture.data, picture.linesize,
+                            format, picture.width, picture.height, 1);
+    return content;
 }
 
 class Beauty : public testing::Test {
@@ -152,12 +164,20 @@ TEST_F(Beauty, EachSwitchOfAnEffectChangesThePictureAndAStrengthAloneDoesNot) {
         const PictureEffects one = everyPictureEffect(row.parameter);
         PipelineFrame frame = frameOf(one);
         const auto before = frame.frame;
-        const cv::Mat luma(kSize, CV_8U, before->data[0], before->linesize[0]), lumaBefore = luma.clone();
+        const std::vector<std::uint8_t> contentBefore = contentOf(*before);
         for (const auto& effect : all)
             effect->Apply(context, frame);
-        const bool changes = frame.frame != before || cv::norm(luma, lumaBefore) > 0;
+        const bool changes = frame.frame != before || contentOf(*before) != contentBefore;
         EXPECT_EQ(changes, one.any()) << row.parameter;
     });
+}
+
+TEST_F(Beauty, ComesAfterAllOtherEffectsWhichTreatI420) {
+    PipelineFrame frame = frameOf(everyPictureEffect());
+    for (const auto& effect : CreatePipelineEffects().picture) {
+        ASSERT_EQ(frame.frame->format, AV_PIX_FMT_YUV420P);
+        effect->Apply(context, frame);
+    }
 }
 
 TEST_F(Beauty, PassesThePictureWithoutGl) {
