@@ -38,7 +38,7 @@ protected:
     /// The kind of what lies over the picture; USE_NORMAL while an effect rests.
     ControlType shown() const {
         PipelineFrame frame;
-        config.describe(frame);
+        config.describe(frame, platform::clock::now());
         return frame.pauseBlurReplace ? USE_NORMAL : frame.config.background.kind;
     }
 
@@ -170,28 +170,36 @@ TEST_F(LiveConfigTest, TakesASilentCameraForOneThatLooksIntoTheRoom) {
     EXPECT_GT(config.knownUntil(), platform::clock::now()) << "the blur hides it";
 }
 
+TEST_F(LiveConfigTest, DoesNotTakeAPictureThatHasWaitedForOneOfTheMirroredBoard) {
+    ask(USE_SMART_WHITEBOARD);
+    answer(VideoMode::SmartWhiteBoard);
+    const Time turn = platform::clock::now();
+    config.follow({.videoMode = VideoMode::SmartWhiteBoard, .asked = turn, .mirroring = {.across = true}});
+    for (const auto& [came, isKnown] : {std::pair(turn - 1ms, false), std::pair(turn + 1s, true)}) {
+        PipelineFrame frame;
+        config.describe(frame, came);
+        EXPECT_EQ(frame.mirroring.has_value(), isKnown);
+    }
+}
+
 TEST(DoubtfulPictures, AllPassEvenlyOnceALaterAnswerIsThere) {
     constexpr Time kInterval = 33ms;
     constexpr int kPictures = 300;
     for (const Time answering : {1ms, 20ms, 50ms, 100ms}) {
         DoubtfulPictures pictures;
-        std::map<AVFrame*, Time> came;
         int passed = 0, pause = 0, longestPause = 0;
         for (int i = 1; i <= kPictures; ++i) {
             const Time now = i * kInterval;
-            const auto frame = std::make_shared<int>(i);
-            auto* const picture = reinterpret_cast<AVFrame*>(frame.get());
-            came[picture] = now;
             // The camera is asked without a pause, but refuses all for the first second.
             const Time known = now < 1s ? 0ms : now / answering * answering - answering;
-            const auto next = pictures.pass({frame, picture}, now, known);
+            const auto next = pictures.pass({.came = now}, known);
             pause = next ? 0 : pause + 1;
             if (now > 1500ms) longestPause = std::max(longestPause, pause);
             if (!next) continue;
             ++passed;
-            EXPECT_LE(came.at(next.get()), known);
+            EXPECT_LE(next->came, known);
             if (now > 2s) {
-                EXPECT_LT(now - came.at(next.get()), 2 * answering + 2 * kInterval);
+                EXPECT_LT(now - next->came, 2 * answering + 2 * kInterval);
             }
         }
         EXPECT_LE(longestPause, 1) << answering.count();

@@ -336,11 +336,11 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, DoubtfulPictures& pictures,
     platform::clock::waitFor(changed_, lock, kQuickAnswer,
                              [&] { return live_.knownUntil() >= came || isStopped(); });
     if (isStopped()) return;
-    auto picture = pictures.pass(std::move(frame), came, live_.knownUntil());
+    auto picture = pictures.pass({std::move(frame), came}, live_.knownUntil());
     if (!picture) return;
     auto record = std::make_shared<PipelineFrame>();
-    record->frame = std::move(picture);
-    live_.describe(*record);
+    record->frame = std::move(picture->frame);
+    live_.describe(*record, picture->came);
     if (effects_.isOpen()) record->onWritten = [this, asked = effects_.asked()] { answer(effects_, asked); };
     lock.unlock();
     pipeline_.SubmitFrame(std::move(record));

@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <memory>
+#include <optional>
 
 #include "platform/system/clock.h"
 
@@ -14,16 +15,16 @@ namespace korva::vcam {
 class DoubtfulPictures {
 public:
     using Time = platform::clock::Duration;
-
-    /// Takes the newest one in and gives the next one out; null while all are in doubt. Those that came until
-    /// `known` aren't any more.
-    std::shared_ptr<AVFrame> pass(std::shared_ptr<AVFrame> newest, Time came, Time known);
-
-private:
     struct Picture {
         std::shared_ptr<AVFrame> frame;
         Time came;
     };
+
+    /// Takes the newest one in and gives the next one out; none while all are in doubt. Those that came until
+    /// `known` aren't any more.
+    std::optional<Picture> pass(Picture newest, Time known);
+
+private:
     std::deque<Picture> waiting_;
     Time known_{};  ///< At the last call.
 };

@@ -134,15 +134,14 @@ platform::clock::Duration LiveConfig::knownUntil() const {
     return depends ? camera_.asked : platform::clock::Duration::max();
 }
 
-void LiveConfig::describe(PipelineFrame& frame) const {
+void LiveConfig::describe(PipelineFrame& frame, platform::clock::Duration came) const {
     // Pictures from before may still be on their way.
     constexpr std::chrono::milliseconds kLongestWay{400};
-    const auto now = platform::clock::now();
     frame.config = current();
     frame.privacyOn = camera_.privacyOn;
-    frame.pauseBlurReplace = camera_.privacyOn || (showsOwnPicture() && now - restingSince_ >= kLongestWay);
+    frame.pauseBlurReplace = camera_.privacyOn || (showsOwnPicture() && came - restingSince_ >= kLongestWay);
     frame.mirroring = camera_.mirroring;
-    if (now - mirroredAt_ < kLongestWay) frame.mirroring.reset();
+    if (came - mirroredAt_ < kLongestWay) frame.mirroring.reset();
 }
 
 }  // namespace korva::vcam

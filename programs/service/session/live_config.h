@@ -43,8 +43,8 @@ public:
     /// that rests now, or show the board elsewhere.
     [[nodiscard]] platform::clock::Duration knownUntil() const;
 
-    /// Tells a new frame what is to happen to it.
-    void describe(PipelineFrame& frame) const;
+    /// Tells a frame what is to happen to it. It may have waited since it came from the camera.
+    void describe(PipelineFrame& frame, platform::clock::Duration came) const;
 
 private:
     struct Board {
