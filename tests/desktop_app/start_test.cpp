@@ -121,7 +121,7 @@ TEST_F(StartTest, AProgramThatHangsIsToldOfAndStillEnds) {
     const auto hanging = start("restarting_desktop", {"hang"});
     ASSERT_TRUE(waitForLog("the program hangs from now on"));
     QProcess second;
-    second.start(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera", QStringList());
+    second.start(QCoreApplication::applicationDirPath() + "/restarting_desktop", {"hang"});
     ASSERT_TRUE(second.waitForFinished(kPatience));
     EXPECT_TRUE(second.readAllStandardError().contains("doesn't answer"));
     hanging->terminate();

@@ -5,16 +5,19 @@
 #include <QTimer>
 #include <QWindow>
 #include <csignal>
+#include <optional>
 
 #include "desktop/app/start.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/meeting/ai_recording_view_model.h"
 #include "desktop/shell/qml_helper.h"
 #include "desktop/teleprompter/teleprompter_view_model.h"
+#include "platform/system/clock.h"
 
 // The desktop program with a hasty user: he changes settings and restarts it at once, but only once. With the
 // argument "quit" he quits it instead, and starts it again before it has ended. With "hang" it stops
-// answering. With "work" and the process of the X server he works until that is killed.
+// answering, and nobody waits long for that. With "work" and the process of the X server he works until that
+// is killed.
 template <class Model>
 static Model* model(const char* name) {
     for (QWindow* const window : QGuiApplication::topLevelWindows())
@@ -66,5 +69,7 @@ static void changeAndRestart() {
 Q_COREAPP_STARTUP_FUNCTION(changeAndRestart)
 
 int main(int argc, char* argv[]) {
+    std::optional<platform::clock::Faster> faster;
+    if (argc > 1 && argv[1] == std::string("hang")) faster.emplace(20);
     return Webcam::runDesktopProgram(argc, argv);
 }

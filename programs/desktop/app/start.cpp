@@ -30,6 +30,7 @@
 #include "desktop/support/crash_monitor/app_monitor.h"
 #include "media/hwaccel_probe.h"
 #include "platform/devices/screens.h"
+#include "platform/system/clock.h"
 #include "platform/system/end_request.h"
 #include "platform/system/heap.h"
 #include "platform/system/machine.h"
@@ -45,7 +46,9 @@ using namespace std::chrono_literals;
 constexpr char kRestart[] = "Restart";
 constexpr int kFailedStart = 1;
 /// After this time without an answer the event loop hangs. While the program is starting it answers late.
-constexpr auto kLongestWork = 10s;
+std::chrono::milliseconds longestWork() {
+    return std::chrono::ceil<std::chrono::milliseconds>(platform::clock::onMachine(10s));
+}
 /// The event loop's code when the views that are loaded after the first frame fail.
 constexpr int kLateViewsFailed = -1;
 
@@ -136,7 +139,7 @@ std::optional<int> handOver(platform::SingleInstance& instance, const std::strin
                             char* argv[]) {
     if (instance.isPrimary()) return std::nullopt;
     if (argc <= 1 || argv[1] != std::string(kRestart)) {
-        if (instance.send(commandLine, kLongestWork) != platform::Delivery::NoAnswer) return 0;
+        if (instance.send(commandLine, longestWork()) != platform::Delivery::NoAnswer) return 0;
         if (!offerToReplace(argc, argv)) return kFailedStart;
         if (!instance.endPrimary()) return 0;  // It has answered after all.
     }
@@ -184,14 +187,14 @@ public:
     void takeEndRequest() {
         LOG_I() << "the system asks the program to end";
         QMetaObject::invokeMethod(qApp, [] { QCoreApplication::exit(0); });
-        if (hasEnded_.wait_for(kLongestWork) == std::future_status::ready) return;
+        if (hasEnded_.wait_for(longestWork()) == std::future_status::ready) return;
         LOG_E() << "the program hangs and is ended";
         endFromOutside(0s);
     }
 
     void takeEndOfScreens() {
         LOG_E() << "the server of the screens is gone, and the program ends";
-        endFromOutside(kLongestWork);
+        endFromOutside(longestWork());
     }
     /// On the GUI thread, when it notices that as well.
     void saveWork() {
@@ -201,7 +204,7 @@ public:
 
 private:
     /// Saves what can be saved while the event loop hangs, and waits so long for saveWork().
-    [[noreturn]] void endFromOutside(std::chrono::seconds forWork) {
+    [[noreturn]] void endFromOutside(std::chrono::milliseconds forWork) {
         const std::scoped_lock onlyOnce(ending_);
         program_.previewer.recording().finish(PreviewRecordEnums::FinishRecordReason::AppClosed);
         (void)workIsSaved_.try_acquire_for(forWork);
