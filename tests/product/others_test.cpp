@@ -1,12 +1,16 @@
+#include <future>
+
 #include "desktop/camera/device/camera_reset.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "product/memory_diary.h"
 #include "product/user.h"
 #include "support/ffmpeg_tool.h"
 #include "support/video_call.h"
+#include "support/virtual_camera.h"
 #include "support/watched_call.h"
 
 using namespace Webcam;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -21,8 +25,8 @@ struct Nature {
 /// A camera has to open, perhaps for a new service, which the application misses within a second.
 constexpr Nature kCameraOpens{.otherOverlays = true, .stillSeconds = 3};
 
-/// A user who has started the program during a call. He has chosen that nobody sees his room,
-/// and an overlay. The parameter tells whether his cameras answer as slowly as real ones.
+/// A user in a call who has chosen that nobody sees his room, and an overlay. The parameter tells whether his
+/// cameras answer as slowly as real ones.
 class WhatOthersSee : public testing::TestWithParam<bool> {
 protected:
     void SetUp() override {
@@ -34,11 +38,14 @@ protected:
         ASSERT_TRUE(eventually([&] { return call->soFar().bare > 0; })) << "the measure knows the bare room";
         choose("blurTile");
         ASSERT_TRUE(eventually([&] { return isAsChosen(); }));
-        startProgram();
+        if (!GetParam()) return;
+        for (const std::size_t camera : {0, 1})
+            Camsim::tell({"set", app.serial(camera), "delay=50", "settling=500"});
     }
     void TearDown() override {
         call.reset();
-        endPreview(app);
+        app->previewer.closePreviewByUser();
+        killService();  // It would wait some seconds for the application that was killed.
     }
 
     /// Whether the next pictures hide the room and have the overlay.
@@ -77,7 +84,7 @@ protected:
     }
     /// The call has the camera's picture again, after the placeholder or the last one.
     bool isLive() { return getsPictures(&WatchedCall::Pictures::fresh, 5); }
-    bool twoSecondsLater() { return getsPictures(&WatchedCall::Pictures::all, 60); }
+    void goOnFor(int seconds) { EXPECT_TRUE(getsPictures(&WatchedCall::Pictures::all, 30 * seconds)); }
 
     VirtualCameraZeruzezera& effects() { return app->virtualCamera; }
     ColorPicker& picker() { return app->virtualCameraFeature.colorPicker(); }
@@ -121,20 +128,19 @@ protected:
             },
             nature);
     }
-    void endService() {
+    void killService() {
         for (const int service : processesOn(app.pc(), "VcamService"))
             kill(service, SIGKILL);
+    }
+    void endService() {
+        killService();
         EXPECT_TRUE(isLive());
     }
 
     /// Pictures after a deed, in which its late effects show. LONG_CALL=1 makes it five seconds.
     const int afterwards = qEnvironmentVariableIsSet("LONG_CALL") ? 150 : 15;
 
-    ControlledProgram app{[] {
-        std::vector<std::string> words{"--camera", "4c06:SN1", "--camera", "4c05:SN2"};
-        if (GetParam()) words.insert(words.end(), {"delay=50", "settling=500"});
-        return words;
-    }()};
+    ControlledProgram app{{"--camera", "4c06:SN1", "--camera", "4c05:SN2"}};
     User user{app};
     std::optional<WatchedCall> call;
 };
@@ -143,6 +149,7 @@ INSTANTIATE_TEST_SUITE_P(With, WhatOthersSee, testing::Bool(),
                          [](const auto& info) { return info.param ? "SlowCameras" : "QuickCameras"; });
 
 TEST_P(WhatOthersSee, IsAsChosenWhileEffectsChange) {
+    startProgram();
     during("strong blur", [&] { effects().setBlurredMode(2); });
     during("weaker blur", [&] { effects().setBlurRadiusPro(50); });
     during("picture", [&] { choose("background3"); });
@@ -196,6 +203,7 @@ TEST_P(WhatOthersSee, IsAsChosenWhileEffectsChange) {
 }
 
 TEST_P(WhatOthersSee, IsAsChosenWhileTheCameraMovesAndChangesItsMode) {
+    startProgram();
     during("pause areas", [&] {
         app.open("View");
         app.click("ptzPane/Set pause areas");
@@ -245,7 +253,7 @@ TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
     });
     during("use of the board", [&] {
         app.click("useBoard");
-        twoSecondsLater();
+        goOnFor(2);
     });
     const Nature board{.onlyBoard = true};
     for (const bool on : {true, false}) {
@@ -253,14 +261,14 @@ TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
             "mirror",
             [&] {
                 app.camera().setMirrorChecked(on);
-                twoSecondsLater();
+                goOnFor(1);
             },
             board);
         during(
             "flip",
             [&] {
                 app.camera().setVerticallyMirrorChecked(on);
-                twoSecondsLater();
+                goOnFor(1);
             },
             board);
     }
@@ -271,11 +279,10 @@ TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
         "blur", [&] { effects().setBlurredMode(2); }, board);
     during("upright call",
            [&] {
-               ToolProcess other("vcamhost", {"open", "736x1280@30", "--seconds", "100000"});
-               twoSecondsLater();
-               twoSecondsLater();
-               other.end(SIGKILL);
-               twoSecondsLater();
+               const std::vector<std::string> words{"open", "736x1280@30", "--seconds", "2"};
+               const auto other = std::async(std::launch::async, runProgram, "vcamhost", words);
+               EXPECT_TRUE(eventually([&] { return other.wait_for(0s) == std::future_status::ready; }));
+               goOnFor(1);
            },
            {.otherOverlays = true, .onlyBoard = true});
     during("end of the smart whiteboard", [&] {
@@ -285,7 +292,7 @@ TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
 
     scanWhiteboard();
     app.click("useBoard");
-    twoSecondsLater();
+    goOnFor(2);
     app.scrollTo("noEffectTile", "Effects");
     app.click("whiteboardButton");
     app.click("noEffectTile");
@@ -294,6 +301,7 @@ TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
 }
 
 TEST_P(WhatOthersSee, IsAsChosenWhileTheStreamBeginsAnew) {
+    startProgram();
     during("preview off", [&] { app->previewer.closePreviewByUser(); });
     during("preview on", [&] {
         app->previewer.openPreviewByUser();

@@ -157,10 +157,10 @@ TEST_F(ServiceWithBlur, ShowsNoPictureOfTheRoomAfterAWhiteboardAndDoesNotWaitFor
     };
     const Case cases[] = {{"mode=4", "settling=0"},
                           {"mode=6", "delay.A2=50"},
-                          {"mode=4", "settling=2000"},
+                          {"mode=6", "settling=2000"},
                           {"mode=8", "fail.A2=1"}};
     for (const auto& [mode, atItsEnd] : cases) {
-        Camsim::tell({"set", "SN1", mode});
+        Camsim::tell({"set", "SN1", "settling=0", mode});
         if (mode == std::string("mode=8")) RunningService::showBoard();
         ASSERT_TRUE(grows(viewer.sharpRooms));
         Camsim::tell({"set", "SN1", "scene=" + board});
