@@ -56,10 +56,7 @@ PanTiltZoom::PanTiltZoom(const CameraLink& link, CameraMonitor& monitor, const C
         timer->setInterval(kPace);
     }
     lateMove_.callOnTimeout(this, [this] { monitor_.MovePanTilt(latePan_, lateTilt_); });
-    stopStep_.callOnTimeout(this, [this] {
-        stepping_ = false;
-        monitor_.MovePanTilt(0, 0);
-    });
+    stopStep_.callOnTimeout(this, [this] { monitor_.MovePanTilt(0, 0); });
     lateZoom_.callOnTimeout(this, [this] {
         sendZoom(lateZoomPercent_);
         emit zoomChanged();
@@ -124,12 +121,13 @@ void PanTiltZoom::movePanTiltContinuous(double pan, double tilt, Asker asker) {
 void PanTiltZoom::addPanTilt(double pan, double tilt, Asker asker) {
     LOG_I() << "addPanTilt pan:" << pan << "; tilt: " << tilt;
     movedByHand();
-    stepping_ = true;
+    stepWaits_ = true;
     const auto send = [&vendor = *link_.vendor, pan, tilt] {
         return vendor.SetPanTiltSpeed(panTiltSpeed(pan), panTiltSpeed(tilt));
     };
     monitor_.follow("step", send, [this](bool taken) {
         if (!taken) LOG_E() << "failed to add pan tilt";
+        stepWaits_ = false;
         stopStep_.start();  // Also after a failure: a camera that didn't answer may turn all the same.
     });
     emit presetLeft();
@@ -163,7 +161,7 @@ void PanTiltZoom::sendDrag(double pan, double tilt) {
 
 void PanTiltZoom::stopAndWait() {
     const bool turns = latePan_ != 0 || lateTilt_ != 0 || dragPan_ != 0 || dragTilt_ != 0;
-    if (link_.can(Capability::MovableWindow) || !(turns || stepping_)) return;
+    if (link_.can(Capability::MovableWindow) || !(turns || stepWaits_ || stopStep_.isActive())) return;
     // The monitor drops what it hasn't sent yet, so no earlier speed can follow the stop.
     monitor_.stop();
     for (int tries = 0; tries < 3; ++tries)

@@ -141,7 +141,7 @@ private:
     QTimer lateZoom_;
     int lateZoomPercent_ = 0;
     QTimer stopStep_;
-    bool stepping_ = false;  ///< From the wish for a step until its stop.
+    bool stepWaits_ = false;  ///< The camera has yet to get it.
 };
 
 }  // namespace Webcam
