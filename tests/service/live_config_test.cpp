@@ -142,6 +142,35 @@ TEST_F(LiveConfigTest, LeavesTheBoardToItsCamera) {
     EXPECT_EQ(shown(), USE_SMART_WHITEBOARD) << "it came before its camera had opened";
 }
 
+TEST_F(LiveConfigTest, HidesTheRoomByTheNextCameraAsByTheOneBefore) {
+    const VirtualCamParam bare{.blur_radius_pro = 60},
+        picture{.enable_backgroup_replace = true, .enable_image_replace = true};
+    const VirtualCamParam blurred{.enable_bokeh = true, .blur_radius_pro = 20, .blur_mode = kProBlur};
+    const struct {
+        const VirtualCamParam &before, &next;
+        bool mayShowRoom;
+        ControlType shown;
+    } cases[] = {{blurred, bare, false, USE_BACKGROUND_BLUR},
+                 {blurred, bare, true, USE_NORMAL},
+                 {picture, bare, false, USE_BACKGROUND_BLUR},
+                 {blurred, picture, false, USE_BACKGROUND_REPLACE_IMAGE},
+                 {bare, bare, false, USE_NORMAL},
+                 {bare, picture, false, USE_BACKGROUND_REPLACE_IMAGE}};
+    for (const auto& one : cases) {
+        config = {};
+        config.useCamera("first");
+        config.restore(one.before);
+        config.useCamera("second");
+        config.restore(one.next, one.mayShowRoom);
+        EXPECT_EQ(shown(), one.shown) << &one - cases;
+        const bool isKept = one.shown != backgroundOf(one.next).kind;
+        EXPECT_EQ(config.keepsBackground(), isKept) << &one - cases;
+        EXPECT_TRUE(!isKept || config.current().background.blurMode == backgroundOf(one.before).blurMode);
+        ask(USE_BACKGROUND_BLUR);
+        EXPECT_FALSE(config.keepsBackground()) << "a client has set it";
+    }
+}
+
 TEST_F(LiveConfigTest, HidesTheRoomWhereTheCameraFindsNeitherWhiteboardNorDesk) {
     ask(USE_BACKGROUND_BLUR);
     const std::tuple<VideoMode, int, ControlType> cases[] = {

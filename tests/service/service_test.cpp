@@ -134,12 +134,12 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
     EXPECT_EQ(logLines("detect camera device"), 2);
     EXPECT_EQ(RunningService::status().type(), USE_NORMAL);
 
-    // The camera that takes over doesn't show the board of the one that is gone, but the stored effect.
+    // The camera that takes over doesn't show the board of the one that is gone.
     RunningService::showBoard();
     ASSERT_TRUE(eventually([] { return RunningService::status().type() == USE_SMART_WHITEBOARD; }));
     Camsim::tell({"unplug", "SN1"});
     EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == second; }));
-    EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_BACKGROUND_BLUR; }));
+    EXPECT_TRUE(eventually([] { return RunningService::status().type() == USE_NORMAL; }));
 
     // A camera's board may be the first word of that camera.
     Camsim::tell({"plug", "SN1"});
@@ -303,9 +303,11 @@ TEST_F(StreamingService, ComesBackWithTheCamera) {
     std::this_thread::sleep_for(300ms);
     EXPECT_EQ(shown().picture, last);
     EXPECT_FALSE(RunningService::status().device_occupied());
+    EXPECT_TRUE(eventually([&] { return shown().picture != last; })) << "the user's last one doesn't stay";
+    const std::size_t notice = shown().picture;
     Camsim::tell({"plug", camera.serial()});
     EXPECT_TRUE(streams());
-    EXPECT_TRUE(eventually([&] { return shown().picture != last; }));
+    EXPECT_TRUE(eventually([&] { return shown().picture != notice; }));
 
     // Another program takes it at the moment when the size changes.
     Camsim::tell({"busy", camera.serial()});

@@ -33,11 +33,17 @@ struct Look {
         };
         room = isSharp(scene::room(yuy2));
         face = isSharp(scene::face(yuy2));
+        black = cv::norm(yuy2, cv::NORM_INF) <= 128;
     }
     int height = 0;
     bool room = false;
     bool face = false;
+    bool black = false;
 };
+
+bool grows(const std::atomic<int>& count) {
+    return eventually([&count, before = count.load()] { return count > before; });
+}
 
 /// Looks at the shared block far more often than pictures come, from the moment it exists.
 class Viewer {
@@ -50,6 +56,8 @@ public:
         heightWithFace_ = 0;
         return eventually([&] { return heightWithFace_ == height; });
     }
+
+    bool seesBlack() { return grows(blackPictures_); }
 
 private:
     void watch(std::stop_token stop) {
@@ -65,15 +73,13 @@ private:
         const Look look(block);
         ++(look.room ? sharpRooms : blurredRooms);
         if (look.face) heightWithFace_ = look.height;
+        blackPictures_ += look.black;
     }
 
     std::atomic<int> heightWithFace_ = 0;
+    std::atomic<int> blackPictures_ = 0;
     std::jthread thread_{[this](std::stop_token stop) { watch(stop); }};
 };
-
-bool grows(const std::atomic<int>& count) {
-    return eventually([&count, before = count.load()] { return count > before; });
-}
 
 /// Two cameras that show the scene, with blur stored for both.
 class ServiceWithBlur : public testing::Test {
@@ -264,6 +270,35 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     RunningService::control(USE_NORMAL);
     ASSERT_TRUE(grows(viewer.blurredRooms));
     Camsim::tell({"set", "SN2", "scene=" + room});
+    EXPECT_TRUE(grows(viewer.sharpRooms));
+}
+
+TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserByACameraThatHeHasNotChosen) {
+    const auto usesCamera = [](const std::string& name) {
+        return eventually([&] { return RunningService::status().device_name() == name; });
+    };
+    const std::string second = useCamera(1);
+    const std::string first = useCamera(0);
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(viewer.seesFace(720));
+    Camsim::tell({"unplug", "SN1"});
+    ASSERT_TRUE(usesCamera(second));
+    ASSERT_TRUE(viewer.seesFace(720));
+    EXPECT_TRUE(RunningService::status().background_kept());
+    Camsim::tell({"plug", "SN1"});
+    EXPECT_TRUE(usesCamera(first)) << "the second one only stood in";
+
+    Camsim::tell({"set", "SN1", "privacy=1"});
+    ASSERT_TRUE(viewer.seesBlack());
+    Camsim::tell({"unplug", "SN1"});
+    ASSERT_TRUE(eventually([] { return RunningService::status().privacy_kept(); }));
+    useCamera(0, false);  // The only one.
+    RunningService::control(SWITCH_DEVICE, None, {}, second);
+    EXPECT_TRUE(viewer.seesBlack());
+    EXPECT_EQ(RunningService::status().device_name(), first);
+    EXPECT_EQ(viewer.sharpRooms, 0);
+    RunningService::control(SWITCH_DEVICE, CHOSEN_BY_USER, {}, second);
     EXPECT_TRUE(grows(viewer.sharpRooms));
 }
 

@@ -22,6 +22,8 @@ void fillStatus(CameraStatus& status, const CameraSession& session) {
     status.set_alg_fps(state.algFps);
     status.set_picture_width(state.picture.width);
     status.set_picture_height(state.picture.height);
+    status.set_background_kept(state.backgroundKept);
+    status.set_privacy_kept(state.privacyKept);
 }
 
 std::vector<std::byte> SerializeReply(CameraMessageResponse& response) {

@@ -72,10 +72,11 @@ bool Viewers::any(Time now) const {
     return std::ranges::any_of(lastBeats_, [&](const auto& beat) { return isHeard(beat.second, now); });
 }
 
-bool Viewers::anyOutside(const std::string& process, Time now) const {
-    return std::ranges::any_of(lastBeats_, [&](const auto& beat) {
-        return isHeard(beat.second, now) && processOf(beat.first) != process;
+std::string Viewers::outside(Time now) const {
+    const auto found = std::ranges::find_if(lastBeats_, [&](const auto& beat) {
+        return isHeard(beat.second, now) && processOf(beat.first) != program_;
     });
+    return found == lastBeats_.end() ? std::string() : processOf(found->first);
 }
 
 std::optional<VideoResolution> Viewers::size() const {

@@ -43,7 +43,8 @@ public:
     void postpone(Time now);
 
     [[nodiscard]] bool any(Time now) const;
-    [[nodiscard]] bool anyOutside(const std::string& process, Time now) const;
+    /// One besides the program that sets the effects; empty without one.
+    [[nodiscard]] std::string outside(Time now) const;
     /// What the newest of those who want one wants.
     [[nodiscard]] std::optional<VideoResolution> size() const;
 

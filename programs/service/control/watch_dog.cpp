@@ -110,7 +110,12 @@ bool WatchDog::HasClients() {
 bool WatchDog::HasClientsOutside(const std::string& program) {
     std::lock_guard lock(lock_);
     viewers_.setProgram(program);
-    return viewers_.anyOutside(program, clock::now());
+    return !viewers_.outside(clock::now()).empty();
+}
+
+std::string WatchDog::Call() {
+    std::lock_guard lock(lock_);
+    return viewers_.outside(clock::now());
 }
 
 }  // namespace korva::vcam

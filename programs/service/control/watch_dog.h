@@ -39,6 +39,8 @@ public:
     bool HasClients();
     /// For the program that sets the effects, which asks again and again.
     bool HasClientsOutside(const std::string& program);
+    /// A client besides that program; empty without one.
+    std::string Call();
 
 private:
     void Run(std::stop_token stop);

@@ -33,6 +33,16 @@ VideoResolution landscapeOf(const VideoResolution& upright) {
     return {upright.height, upright.height * 9 / 16, upright.fps};
 }
 
+/// The entry of a camera that the parameter file doesn't name as the last one used.
+VirtualCamParam StoredOf(const uvc::UVCCameraInfo& camera, const std::string& serial) {
+    const auto entries =
+        ReadVirtualCamParams(VirtualCamParamsFile()).value_or(std::vector<VirtualCamParam>());
+    const auto entry = std::ranges::find_if(entries, [&](const VirtualCamParam& one) {
+        return one.name == camera.display_name || (!serial.empty() && one.sn == serial);
+    });
+    return entry == entries.end() ? VirtualCamParam{.name = camera.display_name, .sn = serial} : *entry;
+}
+
 void logConfig(const CameraConfig& config, const VideoResolution& resolution) {
     LOG_V() << "#################Config parameter#################";
     LOG_V() << "resolution: " << resolution.ToString();
@@ -180,17 +190,12 @@ bool CameraSession::endOpening(int request, Ending ending) {
 // One opening
 
 CameraSession::Ending CameraSession::StartCameraImp(int request) {
-    const auto look = [this] {
-        plain_.endUnlessRenewed();
-        return ListCameras();
-    };
-    auto cameras = look();
-    while (cameras.empty() && stay(1s))
-        cameras = look();
-    const auto stored = TakeStoredParam();
+    const Cameras cameras = WaitForCameras();
+    const std::string before = camera_.display_name;
+    const auto stored = ChooseCamera(cameras);
     if (!stored) return Ending::Stopped;
     LOG_I() << "detect camera device : " << cameras.size();
-    const bool cameraChanged = ChooseCamera(cameras, *stored);
+    const bool cameraChanged = !before.empty() && before != camera_.display_name;
     const auto camera = std::make_shared<Camera>(camera_);
     const VideoResolution wanted = ChooseResolution(*camera);
     takeOverlays(stored->sn, wanted);
@@ -207,29 +212,71 @@ CameraSession::Ending CameraSession::StartCameraImp(int request) {
     return Stream(camera, wanted, stored->sn);
 }
 
-/// With the reading: who asks meanwhile hears what was read, and what clients ask for from here on is newer.
-std::optional<VirtualCamParam> CameraSession::TakeStoredParam() {
+CameraSession::Cameras CameraSession::WaitForCameras() {
+    Cameras cameras = Look();
+    const bool isLost = cameras.empty() && !camera_.display_name.empty();
+    if (isLost && !privacyKept_) sink_.ClearUnlessWritten(resolution(), kOpeningTime);
+    while (cameras.empty() && stay(1s))
+        cameras = Look();
+    return cameras;
+}
+
+/// After a camera in privacy mode that is only this one, until the user chooses another.
+CameraSession::Cameras CameraSession::Look() {
+    plain_.endUnlessRenewed();
+    Cameras cameras = ListCameras();
+    const bool isPrivate = IsPrivate();
+    if (isPrivate) {
+        const auto same = FindCamera(cameras, serial_, camera_.display_name);
+        cameras = same ? Cameras{*same} : Cameras();
+    }
+    const bool keepsPrivacy = isPrivate && cameras.empty();
+    if (keepsPrivacy && !privacyKept_) sink_.Blacken();
+    privacyKept_ = keepsPrivacy;
+    return cameras;
+}
+
+bool CameraSession::IsPrivate() const {
+    std::lock_guard lock(lock_);
+    return live_.isPrivate();
+}
+
+std::optional<VirtualCamParam> CameraSession::ChooseCamera(const Cameras& cameras) {
+    if (cameras.empty()) return std::nullopt;
+    const VirtualCamParam lastUsed = ReadLastUsedParam(VirtualCamParamsFile());
+    const auto found = FindCamera(cameras, lastUsed.sn, lastUsed.name);
+    const uvc::UVCCameraInfo& next = found ? *found : cameras.front();
+    if (!found) LOG_I() << "Device match fell back to first available: " << next.display_name;
+    LOG_V() << "video device friendly_name: " << next.friendly_name
+            << "video device display_name: " << next.display_name
+            << " video_device_index: " << next.video_device_number;
+    const std::string serial = found ? lastUsed.sn : SerialOf(next);
+
     std::lock_guard lock(lock_);
     if (!enter(State::Choosing)) return std::nullopt;
-    auto stored = ReadLastUsedParam(VirtualCamParamsFile());
-    chosenBy_ = stored.name;
-    live_.restore(stored);
+    // Read together with the change of the state: what clients ask for from here on is newer.
+    const VirtualCamParam named = ReadLastUsedParam(VirtualCamParamsFile());
+    if (named.name != lastUsed.name) return std::nullopt;
+    named_ = named.name;
+    // Others may have seen the user by that one, before this service was there.
+    const bool isFirst = camera_.display_name.empty();
+    if (!found && isFirst && backgroundOf(named).hidesRoom()) {
+        live_.useCamera(named.name);
+        live_.restore(named);
+    }
+    VirtualCamParam stored = found ? named : StoredOf(next, serial);
+    const bool takesOver = std::exchange(camera_, next).display_name != next.display_name;
+    serial_ = stored.sn;
+    live_.useCamera(next.display_name);
+    live_.restore(stored, takesOver && mayShowRoom(next.display_name));
     return stored;
 }
 
-bool CameraSession::ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
-                                 const VirtualCamParam& stored) {
-    const auto found = FindCamera(cameras, stored.sn, stored.name);
-    const uvc::UVCCameraInfo& chosen = found ? *found : cameras.front();
-    if (!found) LOG_I() << "Device match fell back to first available: " << chosen.display_name;
-    LOG_V() << "video device friendly_name: " << chosen.friendly_name
-            << "video device display_name: " << chosen.display_name
-            << " video_device_index: " << chosen.video_device_number;
-
-    std::lock_guard lock(lock_);
-    live_.useCamera(chosen.display_name);
-    const std::string before = std::exchange(camera_, chosen).display_name;
-    return !before.empty() && before != chosen.display_name;
+bool CameraSession::mayShowRoom(const std::string& camera) {
+    if (chosen_ != camera) chosen_.clear();
+    if (chosen_.empty()) return false;
+    const std::string call = call_();
+    return call.empty() || !hiddenOnce_.emplace(call, camera).second;
 }
 
 VideoResolution CameraSession::ChooseResolution(Camera& camera) {
@@ -281,7 +328,9 @@ CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camer
     TakeOpenedResolution(wanted, opened, serial);
     LOG_I() << "ProcessFrame: WIDTH: " << opened.width << ", HEIGHT: " << opened.height;
     lock.lock();
-    changed_.wait(lock, [this] { return isStopped(); });
+    // One that stands in gives way to the camera that was used last.
+    while (!platform::clock::waitFor(changed_, lock, 3s, [this] { return isStopped(); }))
+        if (!isInUse(named_) && isDue(named_)) StopThread();
     lock.unlock();
     LOG_I() << "stream_thread exited";
     source_.Close();
@@ -353,16 +402,20 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
     LOG_I() << "Reset camera parameter";
     LOG_I() << "display_mode: " << ControlType_Name(control.type());
     std::unique_lock lock(lock_);
-    if (!isInUse(control.device_name())) {
+    const std::string& camera = control.device_name();
+    if (control.type() == SWITCH_DEVICE && control.param_type() == CHOSEN_BY_USER) chosen_ = camera;
+    if (isInUse(camera)) {
+        named_ = camera;
+    } else {
         lock.unlock();
         const std::string named = ReadLastUsedParam(VirtualCamParamsFile()).name;
-        const bool isForAnother = control.has_device_name() && control.device_name() != named;
-        if (isForAnother && !named.empty()) return;  // The user has left that camera meanwhile.
         lock.lock();
         if (isDue(named)) {
             StopThread();
             live_.useCamera(named);
         }
+        const bool isForAnother = !camera.empty() && !live_.camera().empty() && camera != live_.camera();
+        if (isForAnother) return;  // Its own entry has it.
     }
     change([&] { live_.apply(control); });
     if (live_.current().background.kind == kBareRoom)
@@ -384,8 +437,10 @@ bool CameraSession::isInUse(const std::string& camera) const {
 bool CameraSession::isDue(const std::string& camera) const {
     LOG_V() << "config_camera.display_name_: " << camera;
     LOG_V() << "cur_camera_info_.display_name: " << camera_.display_name;
-    if (camera.empty() || state_ < State::Choosing || isStopped() || isInUse(camera)) return false;
-    if (camera != chosenBy_) return true;
+    if (camera.empty() || isStopped() || isInUse(camera)) return false;
+    if (live_.isPrivate()) return camera == chosen_ && camera != camera_.display_name;
+    if (state_ < State::Choosing) return false;
+    if (camera != named_) return true;
     // It wasn't there when another one was chosen in its place. Opening that again with each control would
     // leave no picture; only the named one's return is a change.
     return state_ != State::Choosing &&
@@ -439,7 +494,9 @@ CameraSessionStatus CameraSession::GetCameraStatus() const {
             .occupied = occupied_,
             .algFps = algFps_,
             .deviceDisplayName = camera_.display_name,
-            .picture = sink_.pictureSize()};
+            .picture = sink_.pictureSize(),
+            .backgroundKept = live_.keepsBackground(),
+            .privacyKept = privacyKept_};
 }
 
 CameraConfig CameraSession::GetConfig() const {

@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -28,7 +29,9 @@ struct CameraSessionStatus {
     bool occupied = false;  ///< Another program held the camera at the last attempt.
     int algFps = 0;         ///< Frames written in the last full second.
     std::string deviceDisplayName;
-    PictureSize picture;  ///< What is written for all viewers, whatever size each of them wants.
+    PictureSize picture;          ///< What is written for all viewers, whatever size each of them wants.
+    bool backgroundKept = false;  ///< The room is hidden as by the camera before.
+    bool privacyKept = false;     ///< The picture is black, since a camera in privacy mode is gone.
 };
 
 /// Keeps a camera open, its picture on the way to the frame block and the block filled. One thread runs it,
@@ -39,10 +42,16 @@ struct CameraSessionStatus {
 ///       │          │  └─────────┴──────────┴───────────┴───> Closing
 ///       │          └────────────────────────────────────────────┘
 ///       └─ AllowRun() ─ Ended <─ Leaving <─ Exit() in any state
+///
+/// A camera that comes in place of another shows no more of the user than that one did, unless he has just
+/// chosen it: a hidden room stays hidden, and after privacy mode no other camera opens.
 class CameraSession {
 public:
     CameraSession(const VideoResolution& resolution, PipelineEffects effects);
     ~CameraSession();
+
+    /// `call` names the call in which others see the picture, and is empty without one. Before all else.
+    void setCall(std::function<std::string()> call) { call_ = std::move(call); }
 
     bool InitSharedMemoryMutex() { return sink_.InitMutex(); }
     /// False also for a resolution that the virtual camera doesn't have.
@@ -111,9 +120,17 @@ private:
     /// Whether it has failed, not been stopped.
     bool endOpening(int request, Ending ending);
     Ending StartCameraImp(int request);
-    std::optional<VirtualCamParam> TakeStoredParam();
-    /// Whether it takes over from another one.
-    bool ChooseCamera(const std::vector<uvc::UVCCameraInfo>& cameras, const VirtualCamParam& stored);
+    using Cameras = std::vector<uvc::UVCCameraInfo>;
+    /// Empty when somebody ends the opening.
+    Cameras WaitForCameras();
+    /// Those that may be shown.
+    Cameras Look();
+    [[nodiscard]] bool IsPrivate() const;
+    /// The next camera's stored values; nothing when the opening has to begin anew.
+    std::optional<VirtualCamParam> ChooseCamera(const Cameras& cameras);
+    /// A camera that the user has chosen shows what he wants of it. Only in a call that hides the room it
+    /// begins with that as well, but once: he may switch it off.
+    bool mayShowRoom(const std::string& camera);
     VideoResolution ChooseResolution(Camera& camera);
     Ending Stream(const std::shared_ptr<Camera>& camera, const VideoResolution& wanted,
                   const std::string& serial);
@@ -135,8 +152,10 @@ private:
 
     FrameSink sink_;
     PlainPicture plain_;
+    std::function<std::string()> call_ = [] { return std::string(); };
     std::atomic<int> modeIndex_{-1};
     std::atomic<int> algFps_{0};
+    std::atomic<bool> privacyKept_ = false;
 
     mutable std::mutex lock_;  ///< Guards the next group.
     std::condition_variable changed_;
@@ -144,8 +163,11 @@ private:
     LiveConfig live_;
     VideoResolution wanted_;     ///< By the viewers.
     VideoResolution res_;        ///< What the camera is opened in for that.
-    uvc::UVCCameraInfo camera_;  ///< The last one that was chosen,
-    std::string chosenBy_;       ///< and whom the parameter file named then.
+    uvc::UVCCameraInfo camera_;  ///< The last one that was opened,
+    std::string serial_;         ///< its serial number,
+    std::string named_;          ///< and whom the parameter file named then.
+    std::string chosen_;         ///< Whom the user has chosen himself, as long as no other one is opened.
+    std::set<std::pair<std::string, std::string>> hiddenOnce_;  ///< A call, and a camera chosen in it.
     bool occupied_ = false;
     Handshake opening_;  ///< For the first picture of an opening.
     Handshake effects_;  ///< For one that shows all that was asked for.

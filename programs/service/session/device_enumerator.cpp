@@ -15,15 +15,17 @@ std::vector<uvc::UVCCameraInfo> ListCameras() {
     return cameras;
 }
 
+std::string SerialOf(const uvc::UVCCameraInfo& camera) {
+    std::string serial;
+    const bool answered = uvc::UVCCameraExtendZeruzezera(camera).GetSerialNumber(serial);
+    return answered ? serial : std::string();
+}
+
 std::optional<uvc::UVCCameraInfo> FindCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
                                              const std::string& serial, const std::string& displayName) {
-    const auto hasSerial = [&](const uvc::UVCCameraInfo& camera) {
-        std::string own;
-        return !serial.empty() && uvc::UVCCameraExtendZeruzezera(camera).GetSerialNumber(own) &&
-               own == serial;
-    };
     const auto found = std::ranges::find_if(cameras, [&](const uvc::UVCCameraInfo& camera) {
-        return (!displayName.empty() && camera.display_name == displayName) || hasSerial(camera);
+        return (!displayName.empty() && camera.display_name == displayName) ||
+               (!serial.empty() && SerialOf(camera) == serial);
     });
     if (found == cameras.end()) return std::nullopt;
     return *found;

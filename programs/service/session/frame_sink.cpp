@@ -160,6 +160,13 @@ void FrameSink::ClearUnlessWritten(const VideoResolution& resolution, platform::
     });
 }
 
+void FrameSink::Blacken() {
+    placeholder_ = {};
+    std::lock_guard guard(guard_);
+    if (!memory_ || !mutex_) return;
+    if (const BlockLock lock(*mutex_); lock) FillBlackYuy2(memory_->bytes().first(frame_block::kFrameArea));
+}
+
 void FrameSink::Uninit() {
     placeholder_ = {};
     std::lock_guard guard(guard_);

@@ -43,6 +43,9 @@ public:
     /// and Uninit.
     void ClearUnlessWritten(const VideoResolution& resolution, platform::clock::Duration after);
 
+    /// Leaves nothing of the last picture.
+    void Blacken();
+
     /// Of what the block holds.
     PictureSize pictureSize() const { return pictureSize_; }
 

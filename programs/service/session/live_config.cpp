@@ -10,6 +10,19 @@
 
 namespace korva::vcam {
 
+namespace {
+
+/// Always a blur: a background may need the green screen that the camera before looks at.
+Background hidingLike(const Background& before, const VirtualCamParam& stored) {
+    Background hiding = backgroundOf(stored);
+    hiding.kind = USE_BACKGROUND_BLUR;
+    hiding.blurMode = before.kind == USE_BACKGROUND_BLUR ? before.blurMode : kStandardBlur;
+    hiding.strength = stored.*blurStrengthIn(hiding.blurMode);
+    return hiding;
+}
+
+}  // namespace
+
 CameraConfig LiveConfig::current() const {
     CameraConfig config = config_;
     if (showsBoard()) {
@@ -67,6 +80,8 @@ void LiveConfig::apply(const CameraControl& control) {
         default:
             break;
     }
+    const bool setsBackground = control.type() == kBareRoom || Background{.kind = control.type()}.hidesRoom();
+    if (setsBackground) keepsBackground_ = false;
     applyControl(control, config_);
 }
 
@@ -76,7 +91,13 @@ void LiveConfig::nameBoard(const std::string& file) {
     ++config_.fileRevision;
 }
 
-void LiveConfig::restore(const VirtualCamParam& stored) {
+void LiveConfig::restore(const VirtualCamParam& stored, bool mayShowRoom) {
+    const std::optional<std::string> before = std::exchange(restored_, cameraName_);
+    if (before && before != cameraName_) {
+        const Background own = backgroundOf(stored);
+        keepsBackground_ = config_.background.hidesRoom() && !own.hidesRoom() && !mayShowRoom;
+        config_.background = keepsBackground_ ? hidingLike(config_.background, stored) : own;
+    }
     applyStored(stored, config_);
     boardFile_ = text::toUtf8(WhiteboardFileOf(stored.sn));
 }

@@ -25,12 +25,19 @@ public:
     void setOverlays(OverlaySettings overlays);
 
     void apply(const CameraControl& control);
-    /// The stored values of the camera that is being opened. A smart whiteboard isn't stored, so it stays.
-    void restore(const VirtualCamParam& stored);
 
     /// A camera that takes over from another one hasn't answered yet, and has no board. What clients ask for
     /// from here on is for this one.
     void useCamera(const std::string& displayName);
+    [[nodiscard]] const std::string& camera() const { return cameraName_; }
+    /// The stored values of that camera, which is being opened. A smart whiteboard isn't stored, so it stays.
+    /// In place of another one it hides the room if that one did, unless it may show it.
+    void restore(const VirtualCamParam& stored, bool mayShowRoom = false);
+    /// It hides the room only for that reason, and no client has set its background since.
+    [[nodiscard]] bool keepsBackground() const { return keepsBackground_; }
+    /// By its last answer the camera is in privacy mode. That also holds while it is gone.
+    [[nodiscard]] bool isPrivate() const { return camera_.privacyOn; }
+
     void follow(const PrivacyMonitor::State& camera);
     /// The resolution in which a camera has to give its picture for viewers who want this one. A board stays
     /// in the shape of picture in which it was found.
@@ -61,6 +68,8 @@ private:
 
     CameraConfig config_;
     std::string cameraName_;
+    std::optional<std::string> restored_;  ///< The camera whose stored values were taken last.
+    bool keepsBackground_ = false;
     PrivacyMonitor::State camera_;
     platform::clock::Duration restingSince_{};  ///< When the camera first showed a whiteboard or a desk.
     platform::clock::Duration mirroredAt_{};    ///< When the camera last began or ceased to mirror a board.
