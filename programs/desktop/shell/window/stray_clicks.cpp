@@ -14,6 +14,7 @@ bool lies(const QQuickItem* item, const QQuickWindow& window, QPointF place) {
 }  // namespace
 
 bool StrayClicks::eventFilter(QObject* object, QEvent* event) {
+    if (!event->isPointerEvent()) return false;
     const auto* const window = qobject_cast<QQuickWindow*>(object);
     if (!window) return false;
     switch (event->type()) {
