@@ -9,6 +9,7 @@
 #include "service/control/pipe_server.h"
 #include "service/control/status_pipe_server.h"
 #include "service/running_service.h"
+#include "support/camsim.h"
 #include "support/scratch_pc.h"
 
 using namespace korva::vcam;
@@ -29,6 +30,14 @@ TEST_F(CameraSessionTest, DoesntForgetAnExitThatCameFirst) {
     EXPECT_TRUE(session.SyncExitService());
     session.AllowRun();
     std::jthread run([&] { session.OpenVideoStream(); });
+    EXPECT_TRUE(session.SyncExitService());
+}
+
+TEST_F(CameraSessionTest, HasEndedOnlyWhenItsCameraIsClosed) {
+    const Camsim camera;
+    std::jthread run([&] { session.OpenVideoStream(); });
+    ASSERT_TRUE(eventually([&] { return session.GetCameraStatus().opened; }));
+    session.Exit();
     EXPECT_TRUE(session.SyncExitService());
 }
 

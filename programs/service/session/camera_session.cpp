@@ -136,7 +136,7 @@ void CameraSession::Exit() {
     LOG_I() << "Close Service";
     std::lock_guard lock(lock_);
     StopThread();
-    if (!enter(State::Leaving)) enter(State::Ended);
+    enter(state_ == State::Ready ? State::Ended : State::Leaving);
 }
 
 bool CameraSession::SyncExitService() {
