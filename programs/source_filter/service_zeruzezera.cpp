@@ -5,6 +5,7 @@
 #include "foundation/log.h"
 #include "platform/system/clock.h"
 #include "platform/system/named_mutex.h"
+#include "platform/system/other_program.h"
 #include "platform/system/thread_name.h"
 #include "source_filter/installation.h"
 #include "vcam/frame_block.h"
@@ -39,11 +40,13 @@ bool ServiceZeruzezera::ChangeResolution(const VirtualCameraMode& mode) {
 
 bool ServiceZeruzezera::IsServiceRun() {
     // It only opens: a service that started while this held a new mutex would take it for another service's.
-    if (platform::NamedMutex::open(kServiceMutex)) {
+    const bool hasMutex = platform::NamedMutex::open(kServiceMutex).has_value();
+    const int error = errno;
+    const std::lock_guard lock(commandLock_);
+    if (hasMutex || (started_ && platform::programOfProcess(*started_))) {
         LOG_V() << "IsServiceRun return true";
         return true;
     }
-    const int error = errno;
     LOG_V() << "IsServiceRun return false, lst error: " << error;
     return false;
 }
@@ -86,7 +89,8 @@ void ServiceZeruzezera::SetServiceCommand(const VirtualCameraMode& mode) {
 
 bool ServiceZeruzezera::StartWinService() {
     const std::lock_guard lock(commandLock_);
-    if (!platform::startDetached(command_)) {
+    started_ = platform::startDetached(command_);
+    if (!started_) {
         const int error = errno;
         LOG_I() << "CreateProcess failed (" << error << ")";
         return false;

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "platform/system/process.h"
@@ -19,7 +21,8 @@ public:
     void StopHeartbeat();
 
 private:
-    static bool IsServiceRun();
+    /// Also while it is starting or ending.
+    bool IsServiceRun();
     bool startService(const VirtualCameraMode& mode);
     bool WaitServiceStarted();
 
@@ -31,6 +34,7 @@ private:
 
     std::mutex commandLock_;
     platform::ProgramStart command_;
+    std::optional<std::uint32_t> started_;  ///< The process of the service that was started last.
     std::jthread heartbeat_;
 };
 

@@ -98,6 +98,18 @@ TEST_F(Delivery, OutlivesTheServiceAndSharesItWithASecondApplication) {
     EXPECT_EQ(first.end, 0);
 }
 
+TEST_F(Delivery, StartsNoOtherServiceWhileOneNeedsLongToStart) {
+    const auto program = filesOfClass(kVirtualCameraClass).service;
+    const auto slow = pc_.folder() / "slow";
+    pc_.write(slow, "#!/bin/bash\nsleep 4\nexec -a 1280 '" + program.string() + "' \"$@\"");
+    permissions(slow, std::filesystem::perms::owner_all);
+    registerService(slow);
+    Application application;
+    ASSERT_TRUE(application.run(1280, 720));
+    EXPECT_TRUE(application.seesLivePicture());
+    EXPECT_EQ(logged("Return StartWinService"), 1);
+}
+
 TEST_F(Delivery, ShowsWhatOthersSeeAlsoToAProcessThatHasTheBarePicture) {
     namespace block = korva::vcam::frame_block;
     const std::string name = block::plainName(std::to_string(platform::ownProcessId()));

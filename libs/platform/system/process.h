@@ -44,9 +44,9 @@ private:
     std::unique_ptr<Process> process_;
 };
 
-/// Starts a program that goes on when this one ends, and that nobody has to wait for. When it fails, errno
-/// tells why.
-[[nodiscard]] bool startDetached(const ProgramStart& start);
+/// Starts a program that goes on when this one ends, and that nobody has to wait for. Returns its process id;
+/// when it fails, errno tells why.
+[[nodiscard]] std::optional<std::uint32_t> startDetached(const ProgramStart& start);
 
 std::filesystem::path ownProgramFile();
 std::uint32_t ownProcessId();

@@ -304,7 +304,7 @@ int runDesktopProgram(int argc, char* argv[]) {
     if (restarts || loop.missedStart()) {
         LOG_W() << "restarting app....";
         LOG_I() << "Restart return value: "
-                << platform::startDetached({platform::ownProgramFile(), {kRestart}});
+                << platform::startDetached({platform::ownProgramFile(), {kRestart}}).has_value();
     }
     platform::endOwnProcess(0);
 }

@@ -16,7 +16,7 @@ std::map<std::uintptr_t, Capture> protectedWindows;
 
 /// A PC that SIMULATED_PC names has no desktop: it writes each request down.
 bool ask(const std::string& request, const ProgramStart& real) {
-    if (!simulatedPcIsNamed()) return startDetached(real);
+    if (!simulatedPcIsNamed()) return startDetached(real).has_value();
     std::ofstream log(simulatedPc() / "desktop.log", std::ios::app);
     return bool(log << request << std::endl);
 }

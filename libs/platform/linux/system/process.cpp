@@ -8,6 +8,7 @@
 #include <pthread.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/eventfd.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -158,22 +159,27 @@ void ChildProcess::kill() {
     if (!process_->exitCode) ::kill(process_->id, SIGKILL);
 }
 
-bool startDetached(const ProgramStart& start) {
+std::optional<std::uint32_t> startDetached(const ProgramStart& start) {
     // A go-between starts it and ends at once, so that it is no child of this process, which would have to
     // wait for it. _Fork runs no handlers of other libraries.
     const Spawn spawn(start, POSIX_SPAWN_SETSID);
-    const pid_t goBetween = _Fork();
-    if (goBetween < 0) return false;
+    const Descriptor answer(eventfd(0, EFD_CLOEXEC));
+    const pid_t goBetween = answer ? _Fork() : -1;
+    if (goBetween < 0) return std::nullopt;
     if (goBetween == 0) {
         if (usualMask) umask(*usualMask);
         pid_t process = 0;
-        _exit(spawn.run(process));
+        const int error = spawn.run(process);
+        eventfd_write(answer.get(), process);
+        _exit(error);
     }
     int status = 0;
     while (waitpid(goBetween, &status, 0) < 0 && errno == EINTR) {
     }
     errno = WIFEXITED(status) ? WEXITSTATUS(status) : ECHILD;
-    return errno == 0;
+    eventfd_t process = 0;
+    if (errno != 0 || eventfd_read(answer.get(), &process) != 0) return std::nullopt;
+    return static_cast<std::uint32_t>(process);
 }
 
 void keepNewFilesPrivate() {
