@@ -39,12 +39,7 @@ const ScratchPc& pc() {
 FrameSink& sink() {
     pc();
     static FrameSink sink;
-    static const bool ready = [] {
-        const VideoResolution resolution{1920, 1080, 30};
-        if (!sink.InitMutex() || !sink.Init(resolution)) return false;
-        sink.Clear(resolution);  // Waits for the placeholder, whose reading would else be measured as well.
-        return true;
-    }();
+    static const bool ready = sink.InitMutex() && sink.Init({1920, 1080, 30});
     if (!ready) std::abort();
     return sink;
 }

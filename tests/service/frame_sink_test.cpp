@@ -38,7 +38,7 @@ protected:
         reader = FrameBlockReader::open();
         ASSERT_TRUE(reader);
         EXPECT_EQ(bytes(frame_block::kMarkerAt, 3), (std::vector{0, 0, 9}));
-        ASSERT_TRUE(eventually([this] { return bytes(0, 1)[0] > 16; }));  // From black to the placeholder.
+        EXPECT_EQ(bytes(0, 4), (std::vector{0, 128, 0, 128})) << "black";
     }
     std::vector<int> bytes(std::size_t at, std::size_t count) {
         std::vector<int> result;
@@ -76,6 +76,7 @@ TEST_F(FrameSinkTest, PacksPicturesWithoutGaps) {
 
 TEST_F(FrameSinkTest, TellsWhenItWroteTheCamerasPicture) {
     using Clock = frame_block::Clock;
+    sink.Clear({1280, 720, 30});
     EXPECT_EQ(reader->written(), Clock::time_point()) << "the placeholder is none";
     const auto before = Clock::now();
     ASSERT_TRUE(sink.Write(*picture(1280, 720, AV_PIX_FMT_YUV420P, 1), 9));

@@ -179,6 +179,17 @@ TEST(Service, ShowsNoPlaceholderBetweenACameraThatGoesAndTheNext) {
     EXPECT_GT(untilDark, 2s) << "only a camera that needs longer than usual gets a placeholder";
 }
 
+TEST(Service, ShowsNoPlaceholderWhileAnotherProgramMayBeLettingGoOfTheCamera) {
+    const ScratchPc pc;
+    const Camsim camera;
+    Camsim::tell({"busy", camera.serial()});
+    const auto started = std::chrono::steady_clock::now();
+    RunningService service;
+    service.beat();
+    EXPECT_TRUE(eventually([] { return logLines("In FillErrorPngInSharedMemory") > 0; }));
+    EXPECT_GT(std::chrono::steady_clock::now() - started, 2s);
+}
+
 TEST_F(StreamingService, AnswersWhateverTheParametersHold) {
     std::filesystem::create_directories(VirtualCamParamsFile().parent_path());
     std::ofstream(VirtualCamParamsFile()) << R"([{"last_used": true, "name": "x"}])";
@@ -313,8 +324,8 @@ TEST_F(StreamingService, ComesBackWithTheCamera) {
     Camsim::tell({"busy", camera.serial()});
     EXPECT_EQ(RunningService::changeResolution(1280, 720, 30), CODE_ERROR);
     EXPECT_TRUE(eventually([] { return RunningService::status().device_occupied(); }));
+    ASSERT_TRUE(eventually([] { return shown().mode == 9; }));
     const std::size_t placeholder = shown().picture;
-    EXPECT_EQ(shown().mode, 9);
     std::this_thread::sleep_for(1s);
     EXPECT_EQ(shown().picture, placeholder);
     EXPECT_LT(logLines("FrameSource::Open failed"), 3);  // It tries again five times a second.

@@ -85,7 +85,9 @@ bool CameraSession::InitSharedMemory() {
         LOG_E() << "Invalid resolution: " << wanted.ToString();
         return false;
     }
-    return sink_.Init(wanted);
+    if (!sink_.Init(wanted)) return false;
+    sink_.ClearUnlessWritten(wanted, kOpeningTime);
+    return true;
 }
 
 // The states
@@ -359,6 +361,7 @@ CameraSession::Ending CameraSession::HandleFailedOpen(Camera& camera, const Vide
     uvc::UVCDeviceStatus device;
     inUse = inUse || (camera.GetDeviceStatus(device) && device.streaming);
     std::unique_lock lock(lock_);
+    const bool wasOccupied = occupied_;
     if (inUse) {
         occupied_ = true;
     } else if (lastGoodRes_) {
@@ -367,7 +370,11 @@ CameraSession::Ending CameraSession::HandleFailedOpen(Camera& camera, const Vide
         if (res_ == wanted) wanted_ = res_ = next;
     }
     lock.unlock();
-    sink_.Clear(next);
+    if (!inUse) {
+        sink_.Clear(next);
+    } else if (!wasOccupied) {
+        sink_.ClearUnlessWritten(next, kOpeningTime);  // The desktop program lets go of it in a moment.
+    }
     return inUse ? Ending::InUse : Ending::NotOpened;
 }
 

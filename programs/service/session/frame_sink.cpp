@@ -104,16 +104,13 @@ bool FrameSink::CreateBlock() {
 
 bool FrameSink::Init(const VideoResolution& resolution) {
     if (!CreateBlock()) return false;
-    {
-        std::lock_guard guard(guard_);
-        const BlockLock lock(*mutex_);
-        if (!lock) return false;
-        const auto block = memory_->bytes();
-        block[frame_block::kModeAt] = static_cast<std::byte>(resolution.modeIndex());
-        FillBlackYuy2(block.first(yuy2Size(resolution.width, resolution.height)));
-        pictureSize_ = {resolution.width, resolution.height};
-    }
-    ClearUnlessWritten(resolution, 0s);
+    std::lock_guard guard(guard_);
+    const BlockLock lock(*mutex_);
+    if (!lock) return false;
+    const auto block = memory_->bytes();
+    block[frame_block::kModeAt] = static_cast<std::byte>(resolution.modeIndex());
+    FillBlackYuy2(block.first(yuy2Size(resolution.width, resolution.height)));
+    pictureSize_ = {resolution.width, resolution.height};
     return true;
 }
 
@@ -150,13 +147,10 @@ void FrameSink::Clear(const VideoResolution& resolution) {
 
 void FrameSink::ClearUnlessWritten(const VideoResolution& resolution, platform::clock::Duration after) {
     placeholder_ = {};  // One at a time.
-    {
-        std::lock_guard guard(guard_);
-        written_ = false;
-    }
+    written_ = false;
     placeholder_ = std::jthread([=, this](const std::stop_token& stop) {
         platform::nameThisThread("placeholder");
-        if (platform::clock::sleep(after, stop)) FillError(resolution, true);
+        if (platform::clock::sleep(after, stop) && !written_) FillError(resolution, true);
     });
 }
 

@@ -31,7 +31,7 @@ public:
     bool InitMutex();
     /// Creates the block, or opens the one that is there.
     bool CreateBlock();
-    /// The same, and makes it black until the placeholder is read, or the first picture comes.
+    /// The same, and makes it black.
     bool Init(const VideoResolution& resolution);
 
     /// Writes a YUV420P or BGRA picture under its mode's index. It must have that mode's size; any size that
@@ -65,7 +65,7 @@ private:
     std::optional<platform::NamedMutex> mutex_;
     std::optional<platform::SharedMemory> memory_;
     std::optional<platform::SharedMemory> time_;  ///< See frame_block::timeName.
-    bool written_ = false;  ///< Something has been shown since Init or ClearUnlessWritten.
+    std::atomic<bool> written_ = false;           ///< Something has been shown since ClearUnlessWritten.
 
     std::mutex occupiedLock_;
     std::shared_ptr<AVFrame> occupiedFrame_;  ///< The last one: it is shown again while a camera is busy.
