@@ -130,6 +130,25 @@ TEST_F(LiveConfigTest, EndsABoardThatTheCameraLeavesWithoutAnAnswerBetween) {
     EXPECT_EQ(shown(), USE_NORMAL);
 }
 
+TEST_F(LiveConfigTest, EndsTheBoardWithATapThatTurnsTheCameraHome) {
+    config.restore({.sn = "any"});
+    ask(USE_BACKGROUND_BLUR);
+    const auto tell = [this](PrivacyMonitor::State camera) {
+        camera.asked = platform::clock::now();
+        config.follow(camera);
+        return shown();
+    };
+    constexpr auto kMode = VideoMode::SmartWhiteBoard;
+    EXPECT_EQ(tell({.videoMode = kMode}), USE_SMART_WHITEBOARD);
+    tell({.privacyOn = true, .videoMode = kMode});
+    EXPECT_EQ(tell({.videoMode = kMode}), USE_SMART_WHITEBOARD) << "it looks at the board again";
+    EXPECT_EQ(tell({.state = 2, .videoMode = kMode}), USE_BACKGROUND_BLUR);
+    tell({.privacyOn = true, .videoMode = kMode});
+    EXPECT_EQ(tell({.videoMode = kMode}), USE_BACKGROUND_BLUR) << "it is slow to leave its mode";
+    tell({.videoMode = VideoMode::Normal});
+    EXPECT_EQ(tell({.videoMode = kMode}), USE_SMART_WHITEBOARD);
+}
+
 TEST_F(LiveConfigTest, LeavesTheBoardToItsCamera) {
     config.useCamera("first");
     ask(USE_SMART_WHITEBOARD);

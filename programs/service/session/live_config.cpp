@@ -39,6 +39,7 @@ bool LiveConfig::looksAtBoard() const {
 /// Where a background hides the room, it also does so for a camera that looks into it, and for a board whose
 /// corners can't be read: all of the room would pass for that.
 bool LiveConfig::showsBoard() const {
+    if (camera_.privacyOn) return false;
     if (!board_ || !config_.background.hidesRoom()) return board_.has_value();
     return looksAtBoard() && board_->content.board(board_->content.select);
 }
@@ -115,9 +116,11 @@ void LiveConfig::follow(const PrivacyMonitor::State& camera) {
     if (looksAtBoard() && camera.mirroring != camera_.mirroring) mirroredAt_ = platform::clock::now();
     if (camera.showsOwnPicture() && !showsOwnPicture()) restingSince_ = camera.asked;
     camera_ = camera;
-    const bool turnsAway = camera.privacyOn || camera.state == kReturn;
-    if (turnsAway || !camera.isInSmartWhiteboard()) {
+    const bool turnsHome = camera.state == kReturn;
+    if (!camera.isInSmartWhiteboard()) {
         toldOfBoard_ = false;
+    } else if (turnsHome) {
+        toldOfBoard_ = true;  // It may keep its mode, and the room is where the board was.
     } else if (!toldOfBoard_ && !board_ && camera.videoMode == uvc::VideoMode::SmartWhiteBoard) {
         board_ = Board{};
         nameBoard(boardFile_);
@@ -126,7 +129,7 @@ void LiveConfig::follow(const PrivacyMonitor::State& camera) {
     }
     if (!board_ || camera.asked < board_->since) return;  // Such an answer doesn't know of the board.
     const bool looksAtIt = camera.isInSmartWhiteboard();
-    if (turnsAway || (board_->seen && !looksAtIt)) {
+    if (turnsHome || (board_->seen && !looksAtIt)) {
         LOG_I() << "close Service Fun ";
         board_.reset();
     } else {

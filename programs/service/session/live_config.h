@@ -74,7 +74,7 @@ private:
     platform::clock::Duration restingSince_{};  ///< When the camera first showed a whiteboard or a desk.
     platform::clock::Duration mirroredAt_{};    ///< When the camera last began or ceased to mirror a board.
     std::optional<Board> board_;
-    bool toldOfBoard_ = false;  ///< Clients have said whether there is one. Else the camera's mode tells.
+    bool toldOfBoard_ = false;  ///< Clients have said whether there is one, or a tap has ended it.
     std::string boardFile_;     ///< In which the camera's boards are kept.
 };
 
