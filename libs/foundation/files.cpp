@@ -8,6 +8,7 @@
 
 #include "foundation/log.h"
 #include "foundation/text.h"
+#include "platform/system/disk_room.h"
 #include "platform/system/process.h"
 
 namespace fs = std::filesystem;
@@ -18,6 +19,21 @@ namespace {
 bool logFailure(const fs::path& file, const std::error_code& error) {
     LOG_E() << "can't write " << text::toUtf8(file) << ": " << error.message();
     return false;
+}
+
+fs::path placeAside(const fs::path& damaged) {
+    const auto named = [&damaged](const std::string& suffix) { return fs::path(damaged) += suffix; };
+    std::error_code ignored;
+    fs::path place = named(".damaged");
+    for (int number = 2; fs::exists(place, ignored); ++number)
+        place = named(".damaged" + std::to_string(number));
+    return place;
+}
+
+bool tellAside(const fs::path& damaged, const fs::path& kept, const std::error_code& error) {
+    LOG_E() << "damaged file " << text::toUtf8(damaged)
+            << (error ? " can't be put aside: " + error.message() : " is kept as " + text::toUtf8(kept));
+    return !error;
 }
 
 }  // namespace
@@ -70,16 +86,27 @@ bool Replacement::commit() {
     });
 }
 
+bool Replacement::commitOnDisk() {
+    for (const auto& [file, beside] : written_)
+        platform::keepOnDisk(beside);
+    if (!commit()) return false;
+    for (const auto& [file, beside] : written_)
+        platform::keepOnDisk(file.parent_path());
+    return true;
+}
+
 bool putAside(const fs::path& damaged) {
-    const auto named = [&damaged](const std::string& suffix) { return fs::path(damaged) += suffix; };
+    const fs::path kept = placeAside(damaged);
     std::error_code error;
-    fs::path kept = named(".damaged");
-    for (int number = 2; fs::exists(kept, error); ++number)
-        kept = named(".damaged" + std::to_string(number));
     fs::rename(damaged, kept, error);
-    LOG_E() << "damaged file " << text::toUtf8(damaged)
-            << (error ? " can't be put aside: " + error.message() : " is kept as " + text::toUtf8(kept));
-    return !error;
+    return tellAside(damaged, kept, error);
+}
+
+bool copyAside(const fs::path& damaged) {
+    const fs::path kept = placeAside(damaged);
+    std::error_code error;
+    fs::copy_file(damaged, kept, error);
+    return tellAside(damaged, kept, error);
 }
 
 bool clearFolder(const fs::path& folder) {

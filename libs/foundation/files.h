@@ -27,6 +27,9 @@ public:
 
     [[nodiscard]] bool write(const std::filesystem::path& file, std::string_view content);
     [[nodiscard]] bool commit();
+    /// Also a power failure leaves whole files, and the new ones once this has returned. It takes as long as
+    /// the disk does.
+    [[nodiscard]] bool commitOnDisk();
 
 private:
     /// Each file, with the place of its new content beside it.
@@ -36,6 +39,8 @@ private:
 /// Gives a damaged file the suffix ".damaged", so that it outlasts the new one that will take its place.
 /// Those that were put aside earlier stay too.
 bool putAside(const std::filesystem::path& damaged);
+/// The same with a copy: the damaged file stays until the new one takes its place.
+bool copyAside(const std::filesystem::path& damaged);
 
 /// Removes all that is in a folder. Links are removed, never followed; also the folder must not be one.
 bool clearFolder(const std::filesystem::path& folder);

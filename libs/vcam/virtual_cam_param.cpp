@@ -9,6 +9,7 @@
 #include "foundation/text.h"
 #include "platform/system/clock.h"
 #include "vcam/picture_effect_row.h"
+#include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
 
@@ -87,24 +88,15 @@ void correctBlurMode(VirtualCamParam& param) {
     if (param.blur_mode != kStandardBlur && param.blur_mode != kGpuBlur) param.blur_mode = kProBlur;
 }
 
-VirtualCamParam read(const json& entry) {
-    VirtualCamParam param;
-    forEachMember(param, [&]<class T>(const char* name, T& value, Service, const T& absent) {
-        const auto found = entry.is_object() ? entry.find(name) : entry.end();
-        value = found != entry.end() && fits(*found, absent) ? found->template get<T>() : absent;
-    });
-    correctBlurMode(param);
-    return param;
-}
-
 json write(VirtualCamParam param) {
     json entry = json::object();
     forEachMember(param, [&](const char* name, const auto& value, auto&&...) { entry[name] = value; });
     return entry;
 }
 
-/// Throws when the entry lacks what the service needs, or has something of another type there.
-void readForService(const json& entry, VirtualCamParam& param) {
+/// Nothing when the entry lacks what the service needs, or has something of another type there. What it may
+/// lack stays as in `param`.
+std::optional<VirtualCamParam> readForService(const json& entry, VirtualCamParam param = {}) try {
     forEachMember(param, [&]<class T>(const char* name, T& value, Service service, const T&) {
         if (service == Ignores || (service == Takes && !entry.contains(name))) return;
         if constexpr (std::is_same_v<T, std::int32_t>) {
@@ -114,33 +106,62 @@ void readForService(const json& entry, VirtualCamParam& param) {
         }
     });
     correctBlurMode(param);
+    return param;
+} catch (const json::exception&) {
+    return std::nullopt;
 }
 
-/// Null when the file can't be opened, or doesn't parse in any of three attempts.
+VirtualCamParam read(const json& entry) {
+    VirtualCamParam param;
+    forEachMember(param, [&]<class T>(const char* name, T& value, Service, const T& absent) {
+        const auto found = entry.is_object() ? entry.find(name) : entry.end();
+        value = found != entry.end() && fits(*found, absent) ? found->template get<T>() : absent;
+    });
+    correctBlurMode(param);
+    if (readForService(entry)) return param;
+    LOG_E() << "An entry of the parameter file is damaged. It hides the room";
+    hideRoom(param);
+    return param;
+}
+
+/// No entries without a file; a damaged one when it can't be read in any of three attempts.
 json parsePatiently(const std::filesystem::path& path) {
     for (int attempt = 0; attempt < 3; ++attempt) {
         if (attempt > 0) platform::clock::sleep(100ms);
         LOG_I() << "Reading camera config from: " << text::toUtf8(path);
-        const auto content = files::read(path);
-        if (!content) {
+        std::error_code ignored;
+        if (!exists(path, ignored)) {
             LOG_W() << "Failed to open config file: " << text::toUtf8(path);
             return {};
         }
         try {
-            json document = json::parse(*content);
+            json document = json::parse(files::read(path).value_or(""));
             LOG_I() << "Successfully parsed JSON config file";
             return document;
         } catch (const json::exception& error) {
             LOG_E() << "Exception caught while parsing JSON: " << error.what();
         }
     }
-    return {};
+    return json::array({nullptr});
 }
 
 }  // namespace
 
 std::filesystem::path VirtualCamParamsFile() {
     return WinPathUtil::GetAppDataDirectory() / "virtual_camera_params.json";
+}
+
+void hideRoom(VirtualCamParam& param) {
+    Background background = backgroundOf(param);
+    background.kind = USE_BACKGROUND_BLUR;
+    background.blurMode = kStandardBlur;
+    background.strength = VirtualCamParam().blur_radius;
+    storeBackground(background, param);
+}
+
+bool IsDamaged(const std::filesystem::path& file) {
+    return !std::ranges::all_of(parsePatiently(file),
+                                [](const json& entry) { return readForService(entry).has_value(); });
 }
 
 std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::filesystem::path& path) {
@@ -158,13 +179,16 @@ bool WriteVirtualCamParams(const std::filesystem::path& path, std::span<const Vi
     for (const VirtualCamParam& param : params)
         document.push_back(write(param));
     // Text that isn't UTF-8 loses the bad bytes, not the file.
-    return files::replace(path, document.dump(4, ' ', false, json::error_handler_t::replace) + "\n");
+    const std::string content = document.dump(4, ' ', false, json::error_handler_t::replace) + "\n";
+    files::Replacement replacement;
+    return replacement.write(path, content) && replacement.commitOnDisk();
 }
 
-VirtualCamParam ReadLastUsedParam(const std::filesystem::path& path) try {
+VirtualCamParam ReadLastUsedParam(const std::filesystem::path& path) {
     VirtualCamParam param;
     for (const json& entry : parsePatiently(path)) {
-        readForService(entry, param);
+        const auto whole = readForService(entry, param);
+        param = whole ? *whole : read(entry);
         if (param.last_used) {
             LOG_I() << "Found last_used config, using these parameters";
             break;
@@ -172,9 +196,6 @@ VirtualCamParam ReadLastUsedParam(const std::filesystem::path& path) try {
     }
     if (param.name.empty()) LOG_W() << "No valid config found in JSON file, using default values";
     return param;
-} catch (const json::exception& error) {
-    LOG_E() << "The parameter file is incomplete, using default values: " << error.what();
-    return {};
 }
 
 }  // namespace korva::vcam

@@ -58,17 +58,24 @@ struct VirtualCamParam : PictureEffects {
 
 std::filesystem::path VirtualCamParamsFile();
 
+/// Blurs it: what the user had chosen is lost, and may have hidden it.
+void hideRoom(VirtualCamParam& param);
+
+/// There is a file, but it doesn't parse even after 200 ms (somebody may be writing it), or an entry lacks
+/// one of the members that the service relies on, or has one of another type. Such an entry hides the room.
+[[nodiscard]] bool IsDamaged(const std::filesystem::path& file);
+
 /// All entries in the file's order. A member that is missing or of another type is empty, 0 or false, but for
 /// the key colour and the settings of the chroma key, which have a new entry's values. Nothing when there is
 /// no file, or no JSON in it.
 std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::filesystem::path& file);
-/// Replaces the file whole. False when it can't be written; the old one then stays.
+/// Replaces the file whole, as soon as that outlives a power failure, so not on a thread for which somebody
+/// waits. False when it can't be written; the old one then stays.
 bool WriteVirtualCamParams(const std::filesystem::path& file, std::span<const VirtualCamParam> params);
 
 /// The entry marked as last used, which says which camera the service opens and what it does with the
-/// picture; without a mark, the last one. The values of a new entry, without a name, where there is no file,
-/// or it doesn't parse even after 200 ms (somebody may be writing it), or an entry lacks one of the members
-/// that the service relies on, or has one of another type.
+/// picture; without a mark, the last one. The values of a new entry, without a name, where there is none; if
+/// the file doesn't parse, they hide the room.
 VirtualCamParam ReadLastUsedParam(const std::filesystem::path& file);
 
 }  // namespace korva::vcam

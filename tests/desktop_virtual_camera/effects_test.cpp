@@ -45,6 +45,14 @@ TEST_F(Effects, SendsTheBlurWithTheRadiusOfItsModeAndBringsItBackAtTheNextStart)
     EXPECT_FALSE(stored().enable_bokeh);
 }
 
+TEST_F(Effects, AreInTheirFileWhenTheServiceIsTold) {
+    constexpr std::chrono::milliseconds kSlowDisk{300};
+    records->writer().post("another file", [=] { std::this_thread::sleep_for(kSlowDisk); });
+    effects->setEnableBlurred(true);
+    sent();
+    EXPECT_TRUE(korva::vcam::ReadLastUsedParam(korva::vcam::VirtualCamParamsFile()).enable_bokeh);
+}
+
 TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
     effects->setBlurredMode(0);
     store(&VirtualCamParam::format_id, "1280x720P30");
@@ -389,9 +397,11 @@ TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {
     VirtualCamParams store;
     const auto record = store.GetParam("path", "serial");
     store.Save();
+    store.awaitFile();
     std::ignore = store.GetParam("other path", "other serial");
     record->blur_radius = 12;
     store.Save();
+    store.awaitFile();
     EXPECT_EQ(store.GetParam("path", "serial"), record);
     EXPECT_EQ(VirtualCamParams().GetParam("another port", "serial")->blur_radius, 12);
 }

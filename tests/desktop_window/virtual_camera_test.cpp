@@ -432,6 +432,23 @@ TEST_F(VirtualCameraWindow, AfterARemovalAnEffectOffersToInstallAgain) {
         eventually([&] { return effects().hasVirtualCamera() && !app->settings.userUnInstallVcam(); }));
 }
 
+TEST(VirtualCameraWithDamagedSettings, SaysSoAndHidesTheRoomUntilTheUserChooses) {
+    const QString kNotice = "The virtual camera's settings are lost";
+    ControlledProgram app({.prepare = [](const ScratchPc& pc, AppSettings& settings) {
+        settings.setDragGuideDisabled();
+        pc.write(korva::vcam::VirtualCamParamsFile(), R"([{"sn": "SN1", "enable_bokeh": tr)");
+    }});
+    EXPECT_TRUE(app.shows(kNotice));
+    app.screenshot("settings_lost");
+    app.click("QuestionPop/Got it");
+    EXPECT_TRUE(app->virtualCamera.isBlurred());
+    app.scrollTo("backgroundPanel", "Effects");
+    app.click("noEffectTile");
+    app.restart();
+    EXPECT_FALSE(app->virtualCamera.isBlurred());
+    EXPECT_FALSE(app.find(kNotice));
+}
+
 /// Nothing that it says may promise what only a PC with the driver can do.
 TEST(VirtualCameraWithoutItsDriver, IsPromisedNowhereAndTheUserIsToldWhatToDo) {
     constexpr const char* kToDo = "PreviewNotices/Notice";

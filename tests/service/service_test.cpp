@@ -192,7 +192,7 @@ TEST(Service, ShowsNoPlaceholderWhileAnotherProgramMayBeLettingGoOfTheCamera) {
 
 TEST_F(StreamingService, AnswersWhateverTheParametersHold) {
     std::filesystem::create_directories(VirtualCamParamsFile().parent_path());
-    std::ofstream(VirtualCamParamsFile()) << R"([{"last_used": true, "name": "x"}])";
+    std::ofstream(VirtualCamParamsFile()) << R"([{"last_used": true}])";
     EXPECT_EQ(RunningService::control(USE_BACKGROUND_REPLACE_IMAGE, IMAGE_VIDEO_PATH, "short"), CODE_SUCCESS);
     EXPECT_EQ(RunningService::status().path(), "short");
     // The request still fits into a message, the status with it doesn't.

@@ -216,6 +216,14 @@ TEST_F(ServiceWithBlur, BlursTheRoomWhereItsBackgroundIsGone) {
     EXPECT_EQ(viewer.sharpRooms, 0);
 }
 
+TEST_F(ServiceWithBlur, BlursTheRoomWhereItsSettingsAreDamaged) {
+    std::filesystem::resize_file(VirtualCamParamsFile(), 100);
+    RunningService service(start);
+    service.beat();
+    EXPECT_TRUE(viewer.seesFace(720));
+    EXPECT_EQ(viewer.sharpRooms, 0);
+}
+
 TEST_F(ServiceWithBlur, HidesTheRoomUntilTheCameraHasFoundItsWhiteboard) {
     RunningService service(start);
     service.beat();

@@ -51,10 +51,9 @@ TEST_F(VirtualCamParamTest, FillsWhatIsMissingOrOfAnotherType) {
     ASSERT_EQ(params->size(), 2u);
     const VirtualCamParam& param = params->front();
     EXPECT_EQ(param.sn, "A");
-    EXPECT_EQ(param.blur_radius, 0);  // Not a new entry's 75.
+    EXPECT_EQ(param.blur_radius_pro, 0);  // Not a new entry's 75.
     EXPECT_EQ(param.similarity, 77);
     EXPECT_EQ(param.spill, 10);
-    EXPECT_FALSE(param.enable_bokeh);
     EXPECT_EQ(param.keyColor, "#00FF00");
 
     store(json::object());
@@ -102,23 +101,37 @@ TEST_F(VirtualCamParamTest, KnowsNoOtherBlurThanTheThree) {
     }
 }
 
-TEST_F(VirtualCamParamTest, HasInitialValuesWithoutAUsableFile) {
-    for (const char* content : {"", "[{\"last_used\": tr", "[]", "null", "[1e999]"}) {
+TEST_F(VirtualCamParamTest, HasInitialValuesWithoutAnEntry) {
+    for (const char* content : {"[]", "null"}) {
         std::ofstream(file) << content;
-        const VirtualCamParam param = ReadLastUsedParam(file);
-        EXPECT_EQ(param, VirtualCamParam()) << content;
+        EXPECT_EQ(ReadLastUsedParam(file), VirtualCamParam()) << content;
+        EXPECT_FALSE(IsDamaged(file)) << content;
     }
     EXPECT_EQ(ReadLastUsedParam(pc.folder() / "none"), VirtualCamParam());
+    EXPECT_FALSE(IsDamaged(pc.folder() / "none"));
 }
 
-TEST_F(VirtualCamParamTest, HasInitialValuesWithAnIncompleteEntry) {
-    json incomplete = entry();
+TEST_F(VirtualCamParamTest, HidesTheRoomWhereWhatTheUserHadChosenIsLost) {
+    json incomplete = entry({{"sn", "A"}});
     incomplete.erase("keyColor");
-    for (const json& document :
-         {json::array({incomplete}), json::array({entry({{"enable_bokeh", 1}})}), json(5)}) {
-        store(document);
-        EXPECT_EQ(ReadLastUsedParam(file).name, "") << document;
+    const std::string cases[] = {"",
+                                 std::string(100, '\0'),
+                                 "[{\"last_used\": tr",
+                                 "[1e999]",
+                                 "5",
+                                 json::array({incomplete}).dump(),
+                                 json::array({entry({{"enable_backgroup_replace", 1}})}).dump()};
+    for (const std::string& content : cases) {
+        std::ofstream(file) << content;
+        EXPECT_TRUE(IsDamaged(file)) << content;
+        const Background background = backgroundOf(ReadLastUsedParam(file));
+        EXPECT_TRUE(background.hidesRoom()) << content;
+        EXPECT_EQ(background.strength, VirtualCamParam().blur_radius) << content;
+        for (const auto& param : ReadVirtualCamParams(file).value_or(std::vector<VirtualCamParam>()))
+            EXPECT_EQ(backgroundOf(param), background) << content;
     }
+    store({incomplete, entry({{"sn", "B"}, {"last_used", true}})});
+    EXPECT_FALSE(backgroundOf(ReadLastUsedParam(file)).hidesRoom()) << "another camera's";
 }
 
 }  // namespace

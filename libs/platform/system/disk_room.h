@@ -11,7 +11,8 @@ namespace platform {
 [[nodiscard]] bool reserveDiskRoom(const std::filesystem::path& file, std::uint64_t begin, std::uint64_t end);
 /// Gives back the room that was set aside beyond the file's end.
 void releaseDiskRoom(const std::filesystem::path& file);
-/// Returns when what was written into the file is on the disk, where it outlives a power failure.
-void keepOnDisk(const std::filesystem::path& file);
+/// Returns when what was written into the file is on the disk, where it outlives a power failure. For a
+/// folder: what it lists.
+void keepOnDisk(const std::filesystem::path& path);
 
 }  // namespace platform

@@ -1,5 +1,7 @@
 #include "desktop/common/file_writer.h"
 
+#include <QSemaphore>
+
 #include "platform/system/thread_name.h"
 
 namespace Webcam {
@@ -14,6 +16,12 @@ void FileWriter::post(const QString& file, std::function<void()> write) {
         lock.unlock();
         newest.mapped()();
     });
+}
+
+void FileWriter::flush() {
+    QSemaphore written;
+    worker_.start([&written] { written.release(); });
+    written.acquire();
 }
 
 }  // namespace Webcam

@@ -15,8 +15,8 @@ public:
 
     /// `write` takes the place of an earlier one for this file that hasn't begun yet.
     void post(const QString& file, std::function<void()> write);
-    /// Returns when everything is written.
-    void flush() { worker_.waitForDone(); }
+    /// Returns when all that was posted before is written. Any thread.
+    void flush();
 
 private:
     std::mutex mutex_;  ///< Guards waiting_.

@@ -49,6 +49,7 @@ VirtualCameraZeruzezera::VirtualCameraZeruzezera(VirtualCamParams& store, const 
     // QML would take over what an invokable returns.
     QQmlEngine::setObjectOwnership(&library_, QQmlEngine::CppOwnership);
     QQmlEngine::setObjectOwnership(&sortedLibrary_, QQmlEngine::CppOwnership);
+    connect(&store, &VirtualCamParams::settingsLost, this, &Self::settingsLost);
     followLibrary();
     followInstallation();
     contributeToEvents();

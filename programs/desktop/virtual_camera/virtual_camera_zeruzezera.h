@@ -230,6 +230,8 @@ signals:
     void noticeBlurredTimeLine();
     void noticeBackgroudTimeLine();
     void backgroundFileMissing();
+    /// Their file is damaged. Others don't see the room until the user chooses.
+    void settingsLost();
     /// `err` is a BackgroundResult.
     void addBackGroundTemplateFailedToast(int err, bool isVideo);
     /// With a translation key.
@@ -257,7 +259,7 @@ private:
     void endColorPicking();
 
     VirtualCamParams& store_;
-    VcamClient client_;
+    VcamClient client_{[this] { store_.awaitFile(); }};
     BoundCamera camera_{store_, client_};
     VirtualCamInstallZeruzezera installation_;
     BackgroundBlurViewModel blurSupport_;

@@ -25,9 +25,9 @@ void releaseDiskRoom(const std::filesystem::path& file) {
     if (!error) std::filesystem::resize_file(file, size, error);
 }
 
-void keepOnDisk(const std::filesystem::path& file) {
-    if (const Descriptor opened(open(file.c_str(), O_WRONLY | O_CLOEXEC | O_NONBLOCK)); opened)
-        fdatasync(opened.get());
+void keepOnDisk(const std::filesystem::path& path) {
+    if (const Descriptor opened(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)); opened)
+        fsync(opened.get());
 }
 
 }  // namespace platform

@@ -36,14 +36,13 @@ VirtualCamParams::VirtualCamParams() {
 
 void VirtualCamParams::LoadParamFromJsonFile() {
     if (loaded_) return;
+    damaged_ = korva::vcam::IsDamaged(file_);
     auto entries = korva::vcam::ReadVirtualCamParams(file_);
+    loaded_ = damaged_ || entries;
     if (!entries) {
         LOG_W() << "JSON config file is empty or invalid: " << text::toUtf8(file_);
-        std::error_code ignored;
-        if (exists(file_, ignored)) files::putAside(file_);
         return;
     }
-    loaded_ = true;
     LOG_I() << "JSON array size: " << entries->size();
     decltype(records_) stored;
     for (VirtualCamParam& entry : *entries) {
@@ -64,7 +63,8 @@ std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name,
         if (named->second->sn.empty()) named->second->sn = sn.toStdString();
         return named->second;
     }
-    const VirtualCamParam fresh = newRecord(name, sn);
+    VirtualCamParam fresh = newRecord(name, sn);
+    if (damaged_) korva::vcam::hideRoom(fresh);
     return records_[keyOf(fresh)] = std::make_shared<VirtualCamParam>(fresh);
 }
 
@@ -76,10 +76,18 @@ void VirtualCamParams::SetLastUsed(const QString& sn) {
 
 void VirtualCamParams::Save() {
     saveSoon();
-    writer_.flush();
+    isAwaited_ = true;
+}
+
+void VirtualCamParams::awaitFile() {
+    if (isAwaited_.exchange(false)) writer_.flush();
 }
 
 void VirtualCamParams::saveSoon() {
+    if (damaged_ && !std::exchange(replaced_, true)) {
+        files::copyAside(file_);
+        emit settingsLost();
+    }
     std::vector<VirtualCamParam> entries;
     for (const auto& [key, record] : records_)
         entries.push_back(*record);

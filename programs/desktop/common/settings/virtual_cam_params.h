@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QObject>
+#include <atomic>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -15,7 +16,8 @@ using korva::vcam::VirtualCamParam;
 using enum korva::vcam::BlurMode;
 
 /// The parameter file in memory, one record for each camera that was ever active. Holders change a record in
-/// place and then call Save().
+/// place and then call Save(). Where the file is damaged, cameras whose settings are lost hide the room, as
+/// in the service.
 class VirtualCamParams : public QObject {
     Q_OBJECT
 
@@ -27,7 +29,8 @@ public:
     [[nodiscard]] std::shared_ptr<VirtualCamParam> GetParam(const QString& name, const QString& sn);
     /// Tells the service which camera to open, and saves.
     void SetLastUsed(const QString& sn);
-    /// Returns when the file is written, so that a service that is started next finds it.
+    /// The file is written in the background. A service may be about to read it, so what it is told next
+    /// waits for that, in awaitFile().
     void Save();
     /// Stores and saves a value that differs, and returns whether it did. Without a record it does nothing.
     template <class T>
@@ -37,14 +40,18 @@ public:
         Save();
         return true;
     }
-    /// For the steps of a slider: the file is written in the background.
+    /// For the steps of a slider, for which no command waits.
     void saveSoon();
+    /// Returns when what Save() was called for is written. Any thread.
+    void awaitFile();
     /// Writes this file, and the others that change with the effects.
     [[nodiscard]] FileWriter& writer() { return writer_; }
 
 signals:
     /// A record was saved.
     void saved();
+    /// The file that is being replaced was damaged.
+    void settingsLost();
 
 private:
     void LoadParamFromJsonFile();
@@ -52,6 +59,9 @@ private:
     const std::filesystem::path file_ = korva::vcam::VirtualCamParamsFile();
     std::map<QString, std::shared_ptr<VirtualCamParam>> records_;  ///< By serial number, or else by name.
     bool loaded_ = false;
+    bool damaged_ = false;   ///< What was loaded.
+    bool replaced_ = false;  ///< The damaged file.
+    std::atomic<bool> isAwaited_ = false;
     FileWriter writer_;
 };
 

@@ -55,6 +55,7 @@ Item {
             Views.notify(reason, { milliseconds: 3000 })
         }
         function onBackgroundFileMissing() { Views.notify("background_file_missing", { milliseconds: 3000 }) }
+        function onSettingsLost() { settingsLost.open() }
     }
     Connections {
         target: Webcam.ColorPicker
@@ -136,6 +137,7 @@ Item {
         id: benchmarkResult
         BokehTestPop {}
     }
+    LazyMessageBox { id: settingsLost; titleKey: "settings_lost"; textKey: "settings_lost_text" }
     LazyPopup {
         id: restart
         SystemExtenPop {}

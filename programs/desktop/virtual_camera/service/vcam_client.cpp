@@ -82,12 +82,16 @@ QString overlayStatusText(const CameraStatus& status) {
 
 }  // namespace
 
-VcamClient::VcamClient()
-    : sender_([this](const std::stop_token& stop) { SenderLoop(stop); }),
+VcamClient::VcamClient(std::function<void()> ready)
+    : ready_(std::move(ready)),
+      sender_([this](const std::stop_token& stop) { SenderLoop(stop); }),
       status_([this](const std::stop_token& stop) { StatusLoop(stop); }) {}
 
 void VcamClient::PushCameraControl(std::shared_ptr<const CameraControl> control) {
-    post([control = std::move(control)](const std::stop_token& stop) { SetCameraParam(*control, stop); });
+    post([this, control = std::move(control)](const std::stop_token& stop) {
+        ready_();
+        SetCameraParam(*control, stop);
+    });
 }
 
 void VcamClient::awaitEffects(int number) {

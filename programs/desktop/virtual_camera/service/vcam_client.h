@@ -22,7 +22,8 @@ class VcamClient : public QObject {
     Q_OBJECT
 
 public:
-    VcamClient();
+    /// Each control waits for `ready`, on the sender's thread.
+    explicit VcamClient(std::function<void()> ready = [] {});
 
     /// Any thread. A control that the service doesn't take is logged and not tried again: a service that
     /// starts later reads the parameter file.
@@ -64,6 +65,7 @@ private:
     void tellStatus(const CameraStatus& status);
     void keep(const ServiceStatus& status);
 
+    const std::function<void()> ready_;
     ServiceStatus told_;
     int calls_ = 0;
     std::mutex mutex_;  ///< Guards the queue.

@@ -43,7 +43,7 @@ public:
     [[nodiscard]] const VirtualCamParam& values() const;
     [[nodiscard]] bool inCall() const { return client_.inCall(); }
     void save() const { store_.Save(); }
-    /// For the steps of a slider: both write in the background.
+    /// For the steps of a slider, for which no command waits.
     void saveSoon() const { store_.saveSoon(); }
     void saveListSoon(const QString& file, const QJsonArray& list) const;
     /// Stores and saves a value that differs, and returns whether it did. `Group` is the record, or the
