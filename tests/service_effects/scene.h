@@ -38,6 +38,9 @@ inline cv::Mat face(const cv::Mat& luma) {
 inline cv::Mat room(const cv::Mat& luma) {
     return luma(place(luma.size(), 0.615, 0.06));
 }
+inline cv::Mat edgeOfRoom(const cv::Mat& luma) {
+    return luma(place(luma.size(), 0.9, 0.5));
+}
 
 /// Whether the stripes can be seen, also after a camera has scaled them.
 inline bool isSharp(const cv::Mat& luma) {

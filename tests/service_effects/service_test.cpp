@@ -31,7 +31,8 @@ struct Look {
             cv::extractChannel(part, luma, 0);
             return scene::isSharp(luma);
         };
-        room = isSharp(scene::room(yuy2));
+        // While a camera turns home, the person passes the first of these places.
+        room = isSharp(scene::room(yuy2)) && isSharp(scene::edgeOfRoom(yuy2));
         face = isSharp(scene::face(yuy2));
         black = cv::norm(yuy2, cv::NORM_INF) <= 128;
     }
