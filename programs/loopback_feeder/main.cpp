@@ -3,7 +3,8 @@
 // installed, but has it open only while somebody reads the device.
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
+#include <functional>
+#include <system_error>
 
 #include "foundation/log.h"
 #include "loopback_feeder/placeholder.h"
@@ -11,6 +12,8 @@
 #include "platform/devices/video_stream.h"
 #include "platform/system/end_request.h"
 #include "platform/system/single_instance.h"
+#include "platform/system/thread_name.h"
+#include "platform/system/user_presence.h"
 #include "vcam/feeder_control.h"
 #include "vcam/virtual_camera_mode.h"
 
@@ -24,8 +27,21 @@ enum Exit { kDone = 0, kFailed = 1 };
 /// The device has one mode for all applications. This one is what video calls send.
 constexpr LoopbackCamera::Mode kMode{.width = 1280, .height = 720, .rate = 30};
 
-/// Null when the virtual camera doesn't open.
-std::unique_ptr<platform::VideoStream> streamInto(LoopbackCamera& loopback) {
+/// A stop of its own, which the outer one brings too.
+class InnerStop {
+public:
+    explicit InnerStop(const std::stop_token& outer) : onOuter_(outer, [this] { source_.request_stop(); }) {}
+
+    void request() { source_.request_stop(); }
+    [[nodiscard]] std::stop_token token() const { return source_.get_token(); }
+
+private:
+    std::stop_source source_;
+    std::stop_callback<std::function<void()>> onOuter_;
+};
+
+/// Null when the virtual camera doesn't open. Another program's picture brings the stop.
+std::unique_ptr<platform::VideoStream> streamInto(LoopbackCamera& loopback, InnerStop& stop) {
     const auto devices = platform::listVideoStreamDevices();
     const auto device = std::ranges::find(devices, kVirtualCameraName, &platform::VideoStreamDevice::name);
     if (device == devices.end()) return nullptr;
@@ -35,7 +51,10 @@ std::unique_ptr<platform::VideoStream> streamInto(LoopbackCamera& loopback) {
                                        .height = kMode.height,
                                        .frameInterval = 10'000'000 / kMode.rate,
                                        .format = platform::VideoFormat::YUY2};
-    const auto write = [&loopback](auto picture, auto, auto) { std::ignore = loopback.write(picture); };
+    const auto write = [&](auto picture, auto, auto) {
+        if (loopback.hasOtherWriter()) return stop.request();
+        std::ignore = loopback.write(picture);
+    };
     auto stream = platform::VideoStream::create();
     const bool runs = stream->configure(config, write, {}) && stream->connect() &&
                       stream->start() == platform::VideoStreamStart::Success;
@@ -43,9 +62,10 @@ std::unique_ptr<platform::VideoStream> streamInto(LoopbackCamera& loopback) {
 }
 
 void feedReaders(LoopbackCamera& loopback, const std::stop_token& stop) {
-    const auto stream = streamInto(loopback);
+    InnerStop feeding(stop);
+    const auto stream = streamInto(loopback, feeding);
     if (!stream) LOG_E() << "the virtual camera doesn't open";
-    loopback.waitUntilUnread(stop);
+    loopback.waitUntilUnread(feeding.token());
 }
 
 /// A new reader begins with the last picture, which must not be one of the call before.
@@ -53,10 +73,32 @@ Exit feed(LoopbackCamera& loopback, const std::stop_token& stop) {
     const std::vector<std::byte> placeholder = readPlaceholder(kMode.width, kMode.height);
     while (loopback.write(placeholder)) {
         if (!loopback.waitForReader(stop)) return kDone;
-        feedReaders(loopback, stop);
+        if (!loopback.hasOtherWriter()) feedReaders(loopback, stop);
+        loopback.waitUntilUnread(stop);
     }
-    LOG_E() << "the loopback device takes no picture: " << std::strerror(errno);
+    const int error = errno;
+    LOG_E() << "the loopback device takes no picture: " << std::generic_category().message(error);
     return kFailed;
+}
+
+/// While another user is at the screen, the device is free for that user's feeder.
+Exit feedWhilePresent(const std::stop_token& stop) {
+    while (platform::waitUntilUserIsPresent(stop)) {
+        InnerStop presence(stop);
+        const std::jthread watch([&presence](const std::stop_token& over) {
+            platform::nameThisThread("presence");
+            platform::waitUntilUserIsAway(over);
+            presence.request();
+        });
+        const auto loopback = LoopbackCamera::open(kVirtualCameraName, kMode);
+        if (!loopback) {
+            const int error = errno;
+            LOG_E() << "the loopback device doesn't open: " << std::generic_category().message(error);
+            return kFailed;
+        }
+        if (feed(*loopback, presence.token()) == kFailed) return kFailed;
+    }
+    return kDone;
 }
 
 }  // namespace
@@ -72,9 +114,5 @@ int main() {
         LOG_E() << feeder::kWhatToInstall;
         return kFailed;
     }
-    const auto loopback = LoopbackCamera::open(kVirtualCameraName, kMode);
-    if (loopback) return feed(*loopback, stop.get_token());
-    const int error = errno;
-    LOG_E() << "the loopback device doesn't open: " << std::strerror(error);
-    return kFailed;
+    return feedWhilePresent(stop.get_token());
 }

@@ -33,6 +33,9 @@ public:
 
     /// A whole picture in YUY2, from any thread. The last one is the first that a new reader gets.
     [[nodiscard]] virtual bool write(std::span<const std::byte> picture) = 0;
+    /// Whether another program has written a picture since this one did: it has the device open, but reads
+    /// nothing.
+    [[nodiscard]] virtual bool hasOtherWriter() = 0;
 
     /// One thread makes these two calls. The first is false when it was stopped.
     [[nodiscard]] virtual bool waitForReader(const std::stop_token& stop) = 0;

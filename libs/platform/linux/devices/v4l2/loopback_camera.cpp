@@ -44,7 +44,8 @@ bool beginOutput(const VideoNode& node, const LoopbackCamera::Mode& mode) {
     return node.ask(VIDIOC_STREAMON, type) || errno == EINVAL;
 }
 
-/// The driver tells nothing of its readers, so they are counted from outside.
+/// The driver tells nothing of its readers, so they are counted from outside. Nor does version 0.12 refuse a
+/// second writer, but it lets the first read what was written.
 class Loopback final : public LoopbackCamera {
 public:
     explicit Loopback(const fs::path& file) : node_(file), readers_(file) {}
@@ -52,12 +53,24 @@ public:
     [[nodiscard]] bool begin(const Mode& mode) const { return node_ && readers_ && beginOutput(node_, mode); }
 
     bool write(std::span<const std::byte> picture) override {
-        return ::write(node_.descriptor(), picture.data(), picture.size()) >= 0;
+        std::ignore = hasOtherWriter();  // Passes what came before.
+        const bool written = ::write(node_.descriptor(), picture.data(), picture.size()) >= 0;
+        std::ignore = passPicture();
+        return written;
+    }
+    bool hasOtherWriter() override {
+        bool has = false;
+        while (passPicture())
+            has = true;
+        return has;
     }
     bool waitForReader(const std::stop_token& stop) override { return readers_.waitForOne(stop); }
     void waitUntilUnread(const std::stop_token& stop) override { readers_.waitForNone(stop); }
 
 private:
+    /// False when no picture has come since the last one.
+    [[nodiscard]] bool passPicture() const { return ::read(node_.descriptor(), nullptr, 0) == 0; }
+
     const VideoNode node_;  ///< Opened first, so that it isn't counted as a reader.
     NodeReaders readers_;
 };
