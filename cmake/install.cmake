@@ -21,17 +21,21 @@ if(NOT ONNXRUNTIME_FOUND)
     install(FILES ${built}/libonnxruntime.so.1 DESTINATION ${product})
 endif()
 
-# What the system looks for, laid out as below /usr.
+# What the system looks for, where Debian 12 has it: some of it not below /usr.
 set(files ${CMAKE_SOURCE_DIR}/assets/package)
 set(made ${CMAKE_BINARY_DIR}/install)
 file(REMOVE_RECURSE ${made})  # It may hold files whose sources are gone.
-file(GLOB_RECURSE names CONFIGURE_DEPENDS RELATIVE ${files} ${files}/usr/*)
+file(GLOB_RECURSE names CONFIGURE_DEPENDS RELATIVE ${files} ${files}/usr/* ${files}/lib/*)
 foreach(name IN LISTS names)
     configure_file(${files}/${name} ${made}/${name} @ONLY)
 endforeach()
 file(MAKE_DIRECTORY ${made}/usr/bin)
 file(CREATE_LINK ../${product}/OstrelZeruzezera ${made}/usr/bin/OstrelZeruzezera SYMBOLIC)
-install(DIRECTORY ${made}/usr/ DESTINATION .)
+# Loads the virtual camera's driver at each start. In modules-load.d, one that Secure Boot refuses would fail each time.
+set(units ${made}/lib/systemd/system)
+file(MAKE_DIRECTORY ${units}/sysinit.target.wants)
+file(CREATE_LINK ../modprobe@.service ${units}/sysinit.target.wants/modprobe@v4l2loopback.service SYMBOLIC)
+install(DIRECTORY ${made}/usr ${made}/lib DESTINATION ..)
 install(FILES ${CMAKE_BINARY_DIR}/assets/image/appIcon DESTINATION share/icons/hicolor/256x256/apps
         RENAME OstrelZeruzezera.png)
 

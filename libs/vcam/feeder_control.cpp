@@ -14,6 +14,14 @@ std::filesystem::path program() {
     return platform::folders::program() / "VcamFeeder";
 }
 
+void end() {
+    constexpr std::chrono::seconds kTime{15};
+    platform::SingleInstance instance(kInstanceName);
+    if (!instance.isPrimary() &&
+        !(instance.send("end", kTime) == platform::Delivery::Taken && instance.takeOver(kTime)))
+        LOG_E() << "the feeder doesn't end";
+}
+
 }  // namespace
 
 void start() {
@@ -22,6 +30,7 @@ void start() {
 }
 
 void install() {
+    end();  // It may be an older version's.
     if (!platform::autostart::add(kVirtualCameraName, program()))
         LOG_E()
             << "the virtual camera will be missing after the next sign-in, until the desktop program starts";
@@ -29,12 +38,8 @@ void install() {
 }
 
 void uninstall() {
-    constexpr std::chrono::seconds kTime{15};
     platform::autostart::remove(kVirtualCameraName);
-    platform::SingleInstance instance(kInstanceName);
-    if (!instance.isPrimary() &&
-        !(instance.send("end", kTime) == platform::Delivery::Taken && instance.takeOver(kTime)))
-        LOG_E() << "the feeder doesn't end";
+    end();
 }
 
 }  // namespace korva::vcam::feeder

@@ -13,7 +13,7 @@ inline constexpr const char* kWhatToInstall =
 
 /// Does nothing more where it runs already.
 void start();
-/// Starts it now and whenever the user signs in.
+/// Starts it now, in the place of one that runs, and whenever the user signs in.
 void install();
 /// Returns when it has ended.
 void uninstall();

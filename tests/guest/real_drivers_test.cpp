@@ -199,8 +199,11 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffectAndTrueG
 
     EXPECT_THAT(guest->run("InstallVcam {install}").output, HasSubstr("v4l2loopback-dkms"));
     ASSERT_TRUE(guest->eventually("! pgrep -x VcamFeeder"));
-    guest->run(R"(/run/busybox insmod /run/v4l2loopback.ko video_nr=20 exclusive_caps=1 )"
-               R"(card_label='"Korvel Virtual Camera"')");
+    guest->run("options=" +
+               (platform::folders::program() / "../install/lib/modprobe.d/korvel.conf").string());
+    guest->run(
+        "/run/busybox insmod /run/v4l2loopback.ko \"$(sed -n 's/^options v4l2loopback//p' $options)"
+        " video_nr=19,20\"");
     EXPECT_THAT(guest->run("InstallVcam {install}").output, testing::Not(HasSubstr("v4l2loopback")));
     inGuest("grep -q YUYV /sys/class/video4linux/video20/format && grep -q VcamFeeder ~/.config/autostart/*");
     EXPECT_THAT(Camsim::tell({"state", kFirst}), HasSubstr(kRests));
@@ -224,6 +227,31 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffectAndTrueG
 
     EXPECT_EQ(guest->run("InstallVcam {uninstall} >/dev/null; ls ~/.config/autostart").output, "");
     EXPECT_TRUE(guest->eventually("! pgrep -x VcamFeeder"));
+}
+
+/// Each has the device open without reading it. Needs the driver, which the test before has loaded.
+TEST_F(RealDrivers, AnotherProgramsPicturesAndAnotherUserLeaveTheCameraOff) {
+    // What the system keeps of the users at the screen: root and another.
+    guest->run("mkdir -p /run/systemd/users /run/other; chown 1000 /run/other; chmod a+rw /dev/video20");
+    guest->run(
+        "seat() { echo ONLINE_SEATS=seat0 >/run/seat; echo ACTIVE_SEATS=$2 >>/run/seat; "
+        "mv /run/seat /run/systemd/users/$1; }; seat 0 seat0; seat 1000");
+    guest->run("feeds() { ls -l /proc/$(pgrep -x -u $1 VcamFeeder)/fd | grep -q /dev/video20; }");
+    guest->run("find ~ -name 'service*.log' -delete; InstallVcam {install}");
+    ASSERT_TRUE(guest->eventually("feeds 0"));
+
+    inGuest("ffmpeg -re -f lavfi -i color=red:1280x720:10 -t 10 -pix_fmt yuyv422 -f v4l2 /dev/video20");
+
+    guest->run(
+        "XDG_RUNTIME_DIR=/run/other HOME=/run/other TMPDIR=/run/other "
+        "setpriv --reuid 1000 --clear-groups VcamFeeder >/dev/null 2>&1 &");
+    guest->run("seat 0; seat 1000 seat0");
+    EXPECT_TRUE(guest->eventually("feeds 1000 && ! feeds 0"));
+    guest->run("seat 1000; seat 0 seat0");
+    EXPECT_TRUE(guest->eventually("feeds 0 && ! feeds 1000"));
+
+    EXPECT_EQ(guest->run("find ~ -name 'service*.log'").output, "") << "the camera was on";
+    guest->run("pkill -x VcamFeeder; wait $!");
 }
 
 }  // namespace
