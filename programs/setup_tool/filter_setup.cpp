@@ -64,7 +64,7 @@ void InstallFilter() {
     runTools(RegisterFilterDll);
     const State loopback = platform::LoopbackCamera::state(kVirtualCameraName);
     if (loopback != State::NotNeeded) feeder::install();
-    if (loopback == State::Missing || loopback == State::Taken)
+    if (loopback != State::NotNeeded && loopback != State::Present)
         std::cout << feeder::kWhatToInstall << std::endl;
 }
 

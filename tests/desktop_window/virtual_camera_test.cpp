@@ -463,6 +463,12 @@ TEST(VirtualCameraWithoutItsDriver, IsPromisedNowhereAndTheUserIsToldWhatToDo) {
         eventually([&] { return app->virtualCamera.hasVirtualCamera() && app->previewer.previewing(); }));
     EXPECT_TRUE(tells(kMissing)) << "in place of the good news";
     app.screenshot("driver_missing");
+
+    app.pc().write("pc/facts.json", R"({"loopbackCamera": "refused"})");
+    app->virtualCamera.virtualCamInstallZeruzezera().lookForDevice();
+    app.evaluate("Views.explainVirtualCamera()");
+    EXPECT_TRUE(eventually([&] { return tells("sudo mokutil --import /var/lib/dkms/mok.pub"); }));
+    app.screenshot("driver_refused");
     app.click("TopBarWin/Menu");
     app.click("DefSoftwareSettingList/Help");
     EXPECT_TRUE(app.item("HelpPop/How to be seen in a call").isVisible());

@@ -12,11 +12,12 @@ namespace platform {
 /// into which a program writes pictures. They list it while this object lives.
 class LoopbackCamera {
 public:
-    /// On a simulated PC the fact "loopbackCamera" tells of a driver that is "missing" or "taken".
+    /// On a simulated PC the fact "loopbackCamera" tells of a driver that is "missing", "refused" or "taken".
     enum class State {
         NotNeeded,  ///< This PC's applications load source filters.
         Missing,    ///< The driver isn't loaded, which only an administrator can do.
-        Taken,      ///< The driver is loaded, but for another program's virtual camera.
+        Refused,  ///< The driver is there, but with Secure Boot this PC loads it only once its key is known.
+        Taken,    ///< The driver is loaded, but for another program's virtual camera.
         Present,
     };
     [[nodiscard]] static State state(const std::string& name);

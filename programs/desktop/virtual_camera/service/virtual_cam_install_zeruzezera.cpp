@@ -38,8 +38,16 @@ void VirtualCamInstallZeruzezera::setSupportVulkan(bool support) {
 }
 
 QString VirtualCamInstallZeruzezera::whyUnseen() const {
-    if (loopback_ == LoopbackState::Missing) return "virtual_loopback_missing";
-    return loopback_ == LoopbackState::Taken ? "virtual_loopback_taken" : "";
+    switch (loopback_) {
+        case LoopbackState::Missing:
+            return "virtual_loopback_missing";
+        case LoopbackState::Refused:
+            return "virtual_loopback_refused";
+        case LoopbackState::Taken:
+            return "virtual_loopback_taken";
+        default:
+            return "";
+    }
 }
 
 bool VirtualCamInstallZeruzezera::lookForDevice() {

@@ -1,6 +1,7 @@
 #include "platform/devices/loopback_camera.h"
 
 #include <linux/videodev2.h>
+#include <sys/utsname.h>
 
 #include "platform/linux/devices/v4l2/node_readers.h"
 #include "platform/linux/devices/v4l2/usb_cameras.h"
@@ -22,6 +23,16 @@ fs::path findNode(const std::string& name) {
             return "/dev" / folder.filename();
     }
     return {};
+}
+
+/// Debian builds the driver on this PC, and signs it with a key of the PC's own.
+bool isRefused() {
+    utsname kernel{};
+    ::uname(&kernel);
+    const bool onlySigned = readAttribute("/sys/module/module/parameters/sig_enforce") == "Y" ||
+                            readAttribute("/sys/kernel/security/lockdown").starts_with("none");
+    return onlySigned &&
+           fs::exists(fs::path("/lib/modules") / kernel.release / "updates/dkms/v4l2loopback.ko");
 }
 
 bool beginOutput(const VideoNode& node, const LoopbackCamera::Mode& mode) {
@@ -78,6 +89,7 @@ private:
 LoopbackCamera::State simulatedState() {
     const auto fact = simulatedFact<std::string>("loopbackCamera");
     if (fact == "missing") return LoopbackCamera::State::Missing;
+    if (fact == "refused") return LoopbackCamera::State::Refused;
     return fact == "taken" ? LoopbackCamera::State::Taken : LoopbackCamera::State::NotNeeded;
 }
 
@@ -86,7 +98,8 @@ LoopbackCamera::State simulatedState() {
 LoopbackCamera::State LoopbackCamera::state(const std::string& name) {
     if (simulatedPcIsNamed()) return simulatedState();
     if (!findNode(name).empty()) return State::Present;
-    return fs::exists("/sys/module/v4l2loopback") ? State::Taken : State::Missing;
+    if (fs::exists("/sys/module/v4l2loopback")) return State::Taken;
+    return isRefused() ? State::Refused : State::Missing;
 }
 
 std::unique_ptr<LoopbackCamera> LoopbackCamera::open(const std::string& name, const Mode& mode) {
