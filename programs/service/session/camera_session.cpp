@@ -421,6 +421,7 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
             StopThread();
             live_.useCamera(named);
         }
+        named_ = named;
         const bool isForAnother = !camera.empty() && !live_.camera().empty() && camera != live_.camera();
         if (isForAnother) return;  // Its own entry has it.
     }
@@ -503,7 +504,7 @@ CameraSessionStatus CameraSession::GetCameraStatus() const {
             .deviceDisplayName = camera_.display_name,
             .picture = sink_.pictureSize(),
             .backgroundKept = live_.keepsBackground(),
-            .privacyKept = privacyKept_};
+            .privacyKept = privacyKept_ || (live_.isPrivate() && named_ != camera_.display_name)};
 }
 
 CameraConfig CameraSession::GetConfig() const {

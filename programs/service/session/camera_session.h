@@ -31,7 +31,7 @@ struct CameraSessionStatus {
     std::string deviceDisplayName;
     PictureSize picture;          ///< What is written for all viewers, whatever size each of them wants.
     bool backgroundKept = false;  ///< The room is hidden as by the camera before.
-    bool privacyKept = false;     ///< The picture is black, since a camera in privacy mode is gone.
+    bool privacyKept = false;     ///< The picture is black, since the camera before was in privacy mode.
 };
 
 /// Keeps a camera open, its picture on the way to the frame block and the block filled. One thread runs it,
@@ -165,7 +165,7 @@ private:
     VideoResolution res_;        ///< What the camera is opened in for that.
     uvc::UVCCameraInfo camera_;  ///< The last one that was opened,
     std::string serial_;         ///< its serial number,
-    std::string named_;          ///< and whom the parameter file named then.
+    std::string named_;          ///< and whom the parameter file named last.
     std::string chosen_;         ///< Whom the user has chosen himself, as long as no other one is opened.
     std::set<std::pair<std::string, std::string>> hiddenOnce_;  ///< A call, and a camera chosen in it.
     bool occupied_ = false;
