@@ -217,7 +217,11 @@ CameraSession::Ending CameraSession::StartCameraImp(int request) {
 CameraSession::Cameras CameraSession::WaitForCameras() {
     Cameras cameras = Look();
     const bool isLost = cameras.empty() && !camera_.display_name.empty();
-    if (isLost && !privacyKept_) sink_.ClearUnlessWritten(resolution(), kOpeningTime);
+    if (isLost && !privacyKept_) {
+        const VideoResolution last = resolution();
+        pipeline_.PrepareStream(last.width, last.height, false, {});  // Else a late picture would stay.
+        sink_.ClearUnlessWritten(last, kOpeningTime);
+    }
     while (cameras.empty() && stay(1s))
         cameras = Look();
     return cameras;
