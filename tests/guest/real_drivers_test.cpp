@@ -245,8 +245,15 @@ TEST_F(RealDrivers, AnotherProgramsPicturesAndAnotherUserLeaveTheCameraOff) {
     guest->run(
         "XDG_RUNTIME_DIR=/run/other HOME=/run/other TMPDIR=/run/other "
         "setpriv --reuid 1000 --clear-groups VcamFeeder >/dev/null 2>&1 &");
-    guest->run("seat 0; seat 1000 seat0");
+    // The one that lets go may be the slower one. Browsers leave out a device that takes pictures as well.
+    guest->run("pkill -STOP -x -u 0 VcamFeeder; seat 0; seat 1000 seat0");
+    EXPECT_TRUE(guest->eventually("feeds 1000"));
+    guest->run("sleep 5; pkill -CONT -x -u 0 VcamFeeder");
     EXPECT_TRUE(guest->eventually("feeds 1000 && ! feeds 0"));
+    constexpr const char* kCapabilities =
+        R"(python3 -c 'import fcntl, struct; device = open("/dev/video20"); )"
+        R"(print(struct.unpack_from("I", fcntl.ioctl(device, 0x80685600, bytes(104)), 88)[0] & 3)')";
+    EXPECT_EQ(guest->run(kCapabilities).output, "1\n");
     guest->run("seat 1000; seat 0 seat0");
     EXPECT_TRUE(guest->eventually("feeds 0 && ! feeds 1000"));
 

@@ -8,6 +8,7 @@
 #include "platform/linux/devices/v4l2/video_node.h"
 #include "platform/linux/system/attribute.h"
 #include "platform/simulated/system/facts.h"
+#include "platform/system/clock.h"
 #include "platform/system/simulated_pc.h"
 
 namespace platform {
@@ -35,6 +36,13 @@ bool isRefused() {
            fs::exists(fs::path("/lib/modules") / kernel.release / "updates/dkms/v4l2loopback.ko");
 }
 
+/// Without this, version 0.12 of the driver stays unusable once the writer has gone. One that refuses it to a
+/// writer without buffers starts with the first picture instead.
+bool announceCamera(const VideoNode& node) {
+    int type = V4L2_BUF_TYPE_VIDEO_OUTPUT;
+    return node.ask(VIDIOC_STREAMON, type) || errno == EINVAL;
+}
+
 bool beginOutput(const VideoNode& node, const LoopbackCamera::Mode& mode) {
     const auto width = static_cast<std::uint32_t>(mode.width);
     const auto height = static_cast<std::uint32_t>(mode.height);
@@ -48,11 +56,7 @@ bool beginOutput(const VideoNode& node, const LoopbackCamera::Mode& mode) {
                       .colorspace = V4L2_COLORSPACE_SMPTE170M};
     v4l2_streamparm rate{.type = V4L2_BUF_TYPE_VIDEO_OUTPUT};
     rate.parm.output.timeperframe = {.numerator = 1, .denominator = static_cast<std::uint32_t>(mode.rate)};
-    if (!node.ask(VIDIOC_S_FMT, format) || !node.ask(VIDIOC_S_PARM, rate)) return false;
-    // Without this, version 0.12 of the driver stays unusable once the writer has gone. One that refuses it
-    // to a writer without buffers starts with the first picture instead.
-    int type = V4L2_BUF_TYPE_VIDEO_OUTPUT;
-    return node.ask(VIDIOC_STREAMON, type) || errno == EINVAL;
+    return node.ask(VIDIOC_S_FMT, format) && node.ask(VIDIOC_S_PARM, rate) && announceCamera(node);
 }
 
 /// The driver tells nothing of its readers, so they are counted from outside. Nor does version 0.12 refuse a
@@ -75,7 +79,15 @@ public:
             has = true;
         return has;
     }
-    bool waitForReader(const std::stop_token& stop) override { return readers_.waitForOne(stop); }
+    bool waitForReader(const std::stop_token& stop) override {
+        // Another user's feeder that closes the device late makes browsers take it for no camera. The driver
+        // hears of that a little later than this program.
+        const auto announceAgain = [this] {
+            clock::sleep(std::chrono::milliseconds(50));
+            std::ignore = announceCamera(node_);
+        };
+        return readers_.waitForOne(announceAgain, stop);
+    }
     void waitUntilUnread(const std::stop_token& stop) override { readers_.waitForNone(stop); }
 
 private:

@@ -23,10 +23,10 @@ NodeReaders::NodeReaders(const std::filesystem::path& node) {
 }
 
 /// The folder also tells of every other device that is opened, so on a busy PC the events never pause.
-bool NodeReaders::waitForOne(const std::stop_token& stop) {
+bool NodeReaders::waitForOne(const std::function<void()>& onVisit, const std::stop_token& stop) {
     const StoppableWait wait(stop);
     while (!stop.stop_requested()) {
-        count();
+        if (count()) onVisit();
         const auto left =
             std::chrono::ceil<std::chrono::milliseconds>(openSince_ + kLongestLook - Clock::now());
         if (readers_ > 0 && left <= left.zero()) return true;

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <stop_token>
 
 #include "platform/linux/system/file_events.h"
@@ -17,8 +18,9 @@ public:
     /// False when the node can't be watched; errno then tells why.
     explicit operator bool() const { return ownWatch_ >= 0; }
 
-    /// Until the node has been open for longer than a look at it takes. False when it was stopped.
-    [[nodiscard]] bool waitForOne(const std::stop_token& stop);
+    /// Until the node has been open for longer than a look at it takes. Calls `onVisit` after each coming and
+    /// going. False when it was stopped.
+    [[nodiscard]] bool waitForOne(const std::function<void()>& onVisit, const std::stop_token& stop);
     void waitForNone(const std::stop_token& stop);
 
 private:
