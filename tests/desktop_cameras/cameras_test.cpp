@@ -46,7 +46,7 @@ protected:
     });
 };
 
-TEST_F(ConnectedCameras, HaveAnActiveOneThatStaysUntilItLeaves) {
+TEST_F(ConnectedCameras, HaveAnActiveOneAndAnotherWhileItIsAway) {
     const Camsim camsim({"--camera", "4c06:B001", "--camera", "4c04:A001"});
     settings.setHotkeyDeviceName(1, "Desk");
     // A view asks for cameras as soon as it hears of them.
@@ -71,19 +71,65 @@ TEST_F(ConnectedCameras, HaveAnActiveOneThatStaysUntilItLeaves) {
     Camsim::tell({"plug", "A001"});
     ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 2; }));
     EXPECT_EQ(serials(), QStringList({"A001", "B001"}));
-    EXPECT_EQ(cameras.camera(), second) << "neither replaced nor read again";
-    EXPECT_EQ(cameras.cameraIdx(), 1);
-    EXPECT_EQ(switched.count(), 2);
+    EXPECT_EQ(cameras.cameraList()[1], second) << "neither replaced nor read again";
+    EXPECT_EQ(cameras.cameraIdx(), 0);
+    EXPECT_EQ(switched.count(), 3);
 
     cameras.setCameraIdx(2);
-    EXPECT_EQ(activeSerial(), "B001");
-    cameras.setCameraIdx(0);
     EXPECT_EQ(activeSerial(), "A001");
+    cameras.setCameraIdx(1);
+    EXPECT_EQ(activeSerial(), "B001");
 
     for (const char* serial : {"A001", "B001"})
         Camsim::tell({"unplug", serial});
     ASSERT_TRUE(eventually([&] { return !cameras.camera(); }));
     EXPECT_EQ(cameras.cameraIdx(), -1);
+}
+
+TEST_F(ConnectedCameras, GoOnWithTheOneThatWasUsedLast) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c04:B001", "--camera", "4c05:C001"});
+    lookFor(3);
+    cameras.setCameraIdx(1);
+
+    CameraZeruzezera nextStart;
+    QString expected;
+    QObject::connect(&nextStart, &CameraZeruzezera::cameraExpected, &nextStart,
+                     [&](const CameraLink& camera) { expected = camera.serial; });
+    nextStart.onRefreshingCameras();
+    ASSERT_TRUE(eventually([&] { return nextStart.camera(); }));
+    EXPECT_EQ(nextStart.camera()->serialNum(), "B001");
+    EXPECT_EQ(expected, "B001") << "its picture would be opened, and closed again";
+
+    const auto plug = [&](const char* verb, const char* serial, int count) {
+        Camsim::tell({verb, serial});
+        ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == count; }));
+    };
+    plug("unplug", "B001", 2);
+    EXPECT_EQ(activeSerial(), "A001");
+    plug("unplug", "A001", 1);
+    plug("plug", "A001", 2);
+    EXPECT_EQ(activeSerial(), "A001");
+    plug("plug", "B001", 3);
+    EXPECT_EQ(activeSerial(), "B001") << "the others only stood in for it";
+
+    plug("unplug", "B001", 2);
+    cameras.keepCamera();
+    plug("plug", "B001", 3);
+    EXPECT_EQ(activeSerial(), "A001") << "it is in use now";
+}
+
+TEST_F(ConnectedCameras, WaitForTheOneThatWasUsedLastWhenADockBringsItALittleLater) {
+    const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c04:B001", "delay=20"});
+    Camsim::tell({"unplug", "B001"});
+    settings.setCamerasByUse("B001,A001");
+    QObject::connect(&cameras, &CameraZeruzezera::cameraExpected, &cameras, [](const CameraLink& camera) {
+        if (camera.serial == "A001") Camsim::tell({"plug", "B001"});  // The rest of A001 takes a second.
+    });
+    QStringList active;
+    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &cameras,
+                     [&] { active += activeSerial(); });
+    lookFor(2);
+    EXPECT_EQ(active, QStringList("B001")) << "a call would change twice";
 }
 
 TEST_F(ConnectedCameras, SayWhoTheyAreBeforeTheyAreRead) {
@@ -149,8 +195,9 @@ TEST_F(ConnectedCameras, ReportAFailureAfterAWhile) {
 TEST_F(ConnectedCameras, DontWaitForOneThatIsSilent) {
     const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c06:B001"});
     Camsim::tell({"set", "A001", "hang.A=1", "hang.B=1", "hang.C=1"});
+    settings.setCamerasByUse("A001");
     lookFor(1);
-    EXPECT_EQ(activeSerial(), "B001");
+    EXPECT_TRUE(eventually([&] { return activeSerial() == "B001"; }));
     ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 2; }));
     EXPECT_EQ(activeSerial(), "B001");
     EXPECT_TRUE(eventually([&] { return cameras.cameraInitFailed(); }));

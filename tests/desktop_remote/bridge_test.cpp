@@ -9,6 +9,7 @@
 #include "desktop/remote/server/own_page.h"
 #include "platform/system/process.h"
 #include "remote_fixture.h"
+#include "support/tool_process.h"
 #include "support/video_call.h"
 #include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
@@ -404,6 +405,25 @@ TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcInPrivacyMode) {
     desk.app.click("ExitprivacyPop/Leave");
     EXPECT_TRUE(
         eventually([&] { return desk.app.camera().serialNum().toStdString() == desk.app.serial(1); }));
+}
+
+TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhenThePrivateOneIsGone) {
+    Controlled desk({"--camera", "4c06:SN1", "--camera", "4c05:SN2"});
+    const VirtualCameraZeruzezera& effects = desk.app->virtualCamera;
+    const CameraPreviewer& preview = desk.app->previewer;
+    ASSERT_TRUE(eventually([&] { return effects.hasVirtualCamera(); }));
+    Camsim::tell({"set", "SN1", "privacy=1"});
+    ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
+    ASSERT_TRUE(eventually([&] { return preview.isVirtual() && preview.previewing(); }));
+    Camsim::tell({"unplug", "SN1"});
+    ASSERT_TRUE(eventually([&] { return effects.privacyKept(); }));
+    desk.chooseCamera("SN2");
+    EXPECT_TRUE(desk.app.shows("ExitprivacyPop"));
+    EXPECT_TRUE(effects.privacyKept());
+    desk.app.click("ExitprivacyPop/Leave");
+    EXPECT_TRUE(eventually([&] { return !effects.privacyKept(); }));
+    host.end(SIGKILL);
+    endPreview(desk.app);
 }
 
 TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhileHeRecords) {

@@ -8,6 +8,7 @@
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "platform/system/clock.h"
 #include "vcam/pipe_exchange.h"
+#include "vcam/virtual_camera_message.pb.h"
 
 using namespace Webcam;
 using testing::Contains;
@@ -38,8 +39,7 @@ TEST_F(Effects, SendsTheBlurWithTheRadiusOfItsModeAndBringsItBackAtTheNextStart)
     EXPECT_THAT(sent(), ElementsAre(mode + "0 75", mode + "1 50", mode + "2 30", mode + "2 30",
                                     "USE_BACKGROUND_BLUR ADJUST_BLUR_RADIUS 31"));
     restart();
-    EXPECT_EQ(sent().back(), mode + "2 31");
-    EXPECT_FALSE(effects->useVirtualParam());
+    EXPECT_TRUE(effects->isBlurred() && effects->blurredMode() == 2 && effects->blurRadiusPro() == 31);
     effects->setUseVirtualParam(true);
     EXPECT_EQ(sent().back(), kNoBackground);
     EXPECT_FALSE(stored().enable_bokeh);
@@ -59,7 +59,6 @@ TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
     store(&VirtualCamParam::previewSwitch, true);
     sent();
     bind(1);
-    EXPECT_EQ(sent().back(), kNoBackground);
     EXPECT_TRUE(stored(1).last_used && !stored(0).last_used);
     EXPECT_FALSE(effects->isBlurred() || record().use_virtual || record().previewSwitch);
     restart();
@@ -74,30 +73,47 @@ TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
     EXPECT_EQ(effects->similarity(), 40);
 }
 
-TEST_F(Effects, ACallThatHidesTheRoomHidesItOnTheNextCameraToo) {
+TEST_F(Effects, LeaveWhatOthersSeeOfTheNextCameraToTheService) {
     replace(*effects, 4);
     sent();
-    effects->setCamera(cameras.GetCameraByIndex(2), /*inCall=*/true);
+    effects->setCamera(cameras.GetCameraByIndex(2), /*chosenByUser=*/true);
     effects->setSimilarity(5);
+    effects->confirmCamera();
     EXPECT_THAT(sent(), IsEmpty()) << "the service can't open this model, and stays with the camera before";
     EXPECT_TRUE(stored(0).last_used);
+
     effects->setCamera(nullptr);
-    effects->setCamera(cameras.GetCameraByIndex(1), /*inCall=*/true);
-    EXPECT_TRUE(effects->isBlurred() && stored(1).enable_bokeh && stored(1).last_used);
-    EXPECT_FALSE(effects->useVirtualParam()) << "the views must not show that there is no effect";
-    EXPECT_THAT(sent(), testing::Not(Contains(kNoBackground)));
+    effects->setCamera(cameras.GetCameraByIndex(1));
+    EXPECT_TRUE(stored(1).last_used);
+    EXPECT_THAT(sent(), ElementsAre("SWITCH_DEVICE")) << "a background would show the room that it hides";
+    effects->confirmCamera();
+    EXPECT_THAT(sent(), ElementsAre("SWITCH_DEVICE CHOSEN_BY_USER"));
+}
 
-    effects->setUseVirtualParam(true);
-    bind(0);
-    effects->setCamera(cameras.GetCameraByIndex(1), /*inCall=*/true);
-    EXPECT_FALSE(effects->isBlurred()) << "the user has switched it off";
+TEST_F(Effects, TakeTheBlurThatTheServiceKeepsUnlessTheUserHasChosenMeanwhile) {
+    CameraMessageResponse kept;
+    ASSERT_TRUE(kept.ParseFromString(statusReply("background_kept: true")));
+    kept.mutable_status()->set_device_name(record().name);
+    kept.mutable_status()->set_blur_mode(kProBlur);
+    kept.mutable_status()->set_blur_radius(40);
+    const QSignalSpy told(&effects->client(), &VcamClient::statusTold);
+    std::optional<ServedPipe> service;
+    service.emplace(korva::vcam::kStatusPipe, [&](const std::string&) {
+        const auto choose = [&] { effects->setUseVirtualParam(true); };
+        QMetaObject::invokeMethod(&*effects, choose, Qt::BlockingQueuedConnection);
+        return kept.SerializeAsString();
+    });
+    ASSERT_TRUE(eventually([&, before = told.size()] { return told.size() >= before + 2; }));
+    EXPECT_FALSE(effects->isBlurred());
+    service.reset();
+    sent();
 
-    const ServedPipe service(korva::vcam::kStatusPipe,
-                             [](const std::string&) { return statusReply("used_by_others: true"); });
-    ASSERT_TRUE(eventually([&] { return effects->client().inCall(); }));
-    bind(0);
-    effects->setCamera(cameras.GetCameraByIndex(1), /*inCall=*/true);
-    EXPECT_TRUE(effects->isBlurred()) << "he was in another call then";
+    service.emplace(korva::vcam::kStatusPipe, [&](const std::string&) { return kept.SerializeAsString(); });
+    EXPECT_TRUE(eventually([&] { return effects->isBlurred(); }));
+    EXPECT_EQ(std::tuple(stored().enable_bokeh, stored().blur_mode, stored().blur_radius_pro),
+              std::tuple(true, kProBlur, 40));
+    ASSERT_TRUE(eventually([&, before = told.size()] { return told.size() >= before + 2; }));
+    EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 2 40"));
 }
 
 TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
@@ -211,9 +227,7 @@ TEST_F(Effects, AChoiceBeforeABoardCountsWhenTheRoomIsBack) {
     const VirtualCameraInfo preset = effects->GetCurrentVirtualCameraInfo(*cameras.GetCameraByIndex(0));
     effects->setUseVirtualParam(true);
     first->modes().assume(VideoMode::SmartWhiteBoard);
-    sent();
     bind(0);
-    EXPECT_THAT(sent(), ElementsAre(kNoBackground));
     effects->UseVirtualCameraInfo(preset, false);
     EXPECT_TRUE(effects->pauseBackRed() && !effects->isBackReplace());
     bind(1);

@@ -163,6 +163,14 @@ TEST(MainWindow, AsksBeforeAnythingEndsARecording) {
     emit app->cameras.cameraRequested(1);
     app.click("exitRecordingCamera/OK");
     EXPECT_EQ(app->cameras.cameraIdx(), 1);
+
+    const std::string chosen = app.camera().serialNum().toStdString();
+    Camsim::tell({"unplug", chosen});
+    ASSERT_TRUE(eventually([&] { return app->cameras.cameraSize() == 1; }));
+    record(app);
+    Camsim::tell({"plug", chosen});
+    ASSERT_TRUE(eventually([&] { return app->cameras.cameraSize() == 2; }));
+    EXPECT_NE(app.camera().serialNum().toStdString(), chosen) << "the one that records is in use now";
 }
 
 TEST(MainWindow, AnswersTheMenuAlsoWhenItIsClickedBeforeAllIsLoaded) {

@@ -128,6 +128,23 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     app->cameras.setCameraIdx(1);
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+    EXPECT_TRUE(eventually([&] { return effects().isBlurred(); })) << "the window shows what others see";
+    host.end(SIGKILL);
+}
+
+TEST_F(VirtualCameraWindow, ACallStaysBlackWithoutItsPrivateCameraUntilTheUserShowsAnother) {
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
+    Camsim::tell({"set", "SN1", "privacy=1"});
+    ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
+    ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
+    Camsim::tell({"unplug", "SN1"});
+    ASSERT_TRUE(app.shows("privacyKeptNotice"));
+    EXPECT_TRUE(eventually([&] { return app->previewer.previewing() && previewed(app).brightness < 20; }));
+    app.screenshot("privacy_kept");
+    app.click("privacyKeptNotice/Show this camera");
+    EXPECT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
+    EXPECT_TRUE(app.hides("privacyKeptNotice"));
     host.end(SIGKILL);
 }
 

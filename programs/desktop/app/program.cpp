@@ -110,6 +110,9 @@ void Program::connectCameras() {
     QObject::connect(&cameras, &CameraZeruzezera::cameraExpected, &previewer, &CameraPreviewer::expectCamera);
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &previewer,
                      [this] { previewer.setCamera(cameras.activeCamera()); });
+    QObject::connect(&previewer, &CameraPreviewer::recorderStateChanged, &cameras, [this] {
+        if (previewer.recordingOn()) cameras.keepCamera();
+    });
     QObject::connect(&previewer, &CameraPreviewer::isVerticalResolutionChanged, &cameras,
                      &CameraZeruzezera::isVerticalResolutionChanged);
     QObject::connect(&cameras, &CameraZeruzezera::resetStarted, &previewer,

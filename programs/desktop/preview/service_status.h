@@ -4,6 +4,7 @@
 #include <string>
 
 #include "desktop/preview/preview_formats.h"
+#include "vcam/background.h"
 
 namespace Webcam {
 
@@ -16,6 +17,9 @@ struct ServiceStatus {
     bool opened = false;              ///< It has that camera's picture.
     bool occupied = false;            ///< Another program keeps it from that camera.
     std::optional<ViewData> picture;  ///< The format that its viewers asked for.
+    /// It hides the room with this, as it did with the camera before, though the record of this one doesn't.
+    std::optional<korva::vcam::Background> keptBlur;
+    bool privacyKept = false;  ///< Others see black, since a camera in privacy mode is gone.
 };
 
 }  // namespace Webcam

@@ -24,6 +24,7 @@
 #include "desktop/remote/phone_access.h"
 #include "desktop/remote/server/outgoing.h"
 #include "desktop/remote/server/remote_control_server.h"
+#include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 #include "platform/system/clock.h"
 
 namespace Webcam {
@@ -243,8 +244,9 @@ void RemoteControl::HandleSwitchDeviceRequest(const QString& serial) {
     const int place = placeOf(serial);
     if (place < 0) return;
     const CameraKorva* const camera = subjects_.cameras.camera();
-    // Another camera would show the room that the user has hidden.
-    const bool uncovers = camera && camera->privacyModeChecked() && camera->serialNum() != serial;
+    // It would show the room that the user has hidden.
+    const bool uncovers = subjects_.effects.privacyKept() ||
+                          (camera && camera->privacyModeChecked() && camera->serialNum() != serial);
     uncovers ? emit openPrivacyModeWithH5(place) : emit subjects_.cameras.cameraRequested(place, "remote");
 }
 

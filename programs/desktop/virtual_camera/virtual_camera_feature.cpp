@@ -27,10 +27,11 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
       plainPicture_(effects, previewer),
       colorPicker_(effects, previewer, plainPicture_) {
     connect(&cameras, &CameraZeruzezera::cameraChanged, this, [this, &cameras] {
-        effects_.setCamera(cameras.activeCamera(), effects_.client().inCall());
+        effects_.setCamera(cameras.activeCamera(), cameras.chosenByUser());
         colorPicker_.destroyAll();
         colorPicker_.setCamera(cameras.activeCamera());
     });
+    connect(&cameras, &CameraZeruzezera::cameraConfirmed, this, [this] { effects_.confirmCamera(); });
     // Any camera can be reset, not only the active one.
     connect(&cameras, &CameraZeruzezera::cameraFound, this, [this](CameraKorva& camera) {
         connect(&camera.reset(), &CameraReset::virtualCameraResetRequested, this,

@@ -52,6 +52,7 @@ VirtualCameraZeruzezera::VirtualCameraZeruzezera(VirtualCamParams& store, const 
     connect(&store, &VirtualCamParams::settingsLost, this, &Self::settingsLost);
     followLibrary();
     followInstallation();
+    connect(&client_, &VcamClient::statusTold, this, &Self::followService);
     contributeToEvents();
     tellChanges();
 }
@@ -94,14 +95,14 @@ void VirtualCameraZeruzezera::followInstallation() {
 
 // The camera and its preview
 
-void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& camera, bool inCall) {
+void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser) {
     if (const auto before = camera_.camera()) {
         before->disconnect(this);
         before->modes().disconnect(this);
     }
     presets_.cancel();
     endColorPicking();
-    camera_.bind(camera, inCall);
+    camera_.bind(camera, chosenByUser);
     filters_.followCamera();
     templates_.followCamera();
     tellChanges();
@@ -109,8 +110,14 @@ void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& came
     installation_.prepareFor(camera->can(Capability::VirtualCamera));
     followMode(*camera);
     picture_.restore();
-    background_.restore({.report = true});
+    background_.followCamera();
     tellOfRest();
+}
+
+void VirtualCameraZeruzezera::followService() {
+    const ServiceStatus& service = client_.status();
+    if (service.keptBlur && service.camera == values().name) background_.keep(*service.keptBlur);
+    tellChanges();
 }
 
 /// Whether the background rests depends on it.

@@ -71,6 +71,8 @@ class VirtualCameraZeruzezera : public QObject {
     Q_PROPERTY(ColorPickPurpose colorPickPurpose MEMBER colorPickPurpose_ NOTIFY colorPickPurposeChanged)
 
     Q_PROPERTY(bool supportBeauty READ supportBeauty NOTIFY supportBeautyChanged)
+    /// Others see black, because a camera in privacy mode is gone. The user ends that by choosing a camera.
+    Q_PROPERTY(bool privacyKept READ privacyKept NOTIFY privacyKeptChanged)
 
     // No view reads these; their names are kept.
     Q_PROPERTY(int currentBackgroundId READ currentBackgroundId NOTIFY backgroundTemplateChanged)
@@ -95,8 +97,10 @@ public:
     Q_INVOKABLE QSortFilterProxyModel* backgroundSortListSingleton() { return &sortedLibrary_; }
 
     // What it is told
-    /// The active camera is another one, or gone. Its stored effects go to the service.
-    void setCamera(const std::shared_ptr<CameraKorva>& camera, bool inCall = false);
+    /// The active camera is another one, or gone.
+    void setCamera(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser = false);
+    /// The user has chosen it once more.
+    void confirmCamera() const { camera_.tellService(/*chosenByUser=*/true); }
     void setPreview(const VirtualPreview& preview);
 
     /// Returns when all that was set is on disk.
@@ -116,6 +120,8 @@ public:
     void resetRecordOf(const CameraKorva& camera);
 
     [[nodiscard]] bool hasVirtualCamera() const { return installation_.hasVirtualCamera(); }
+
+    [[nodiscard]] bool privacyKept() const { return client_.status().privacyKept; }
 
     // Blur and replacement
     [[nodiscard]] bool useVirtualParam() const { return !background_.chosen().hidesRoom(); }
@@ -224,6 +230,7 @@ signals:
     void supportSupperBokehChanged();
     void supportChromaKeyChanged();
     void supportBeautyChanged();
+    void privacyKeptChanged();
     void imageBackgroundCountChanged();
 
     /// The blur, or the replacement, was paused.
@@ -250,6 +257,7 @@ private:
     void tellChanges();
     void followLibrary();
     void followInstallation();
+    void followService();
     void followMode(const CameraKorva& camera);
     void tellOfRest();
     void contributeToEvents();

@@ -236,9 +236,8 @@ CameraSession::Cameras CameraSession::Look() {
         const auto same = FindCamera(cameras, serial_, camera_.display_name);
         cameras = same ? Cameras{*same} : Cameras();
     }
-    const bool keepsPrivacy = isPrivate && cameras.empty();
-    if (keepsPrivacy && !privacyKept_) sink_.Blacken();
-    privacyKept_ = keepsPrivacy;
+    privacyKept_ = isPrivate && cameras.empty();
+    if (privacyKept_) sink_.Blacken();
     return cameras;
 }
 

@@ -134,11 +134,15 @@ bool FrameSink::Write(const AVFrame& picture, int modeIndex) {
     }
     block[frame_block::kModeAt] = static_cast<std::byte>(modeIndex);
     block[frame_block::kMarkerAt] = frame_block::kLiveMarker;
-    const auto now = frame_block::Clock::now();
-    if (time_) std::memcpy(time_->bytes().data(), &now, sizeof now);
+    StampTime();
     pictureSize_ = {picture.width, picture.height};
     written_ = true;
     return true;
+}
+
+void FrameSink::StampTime() {
+    const auto now = frame_block::Clock::now();
+    if (time_) std::memcpy(time_->bytes().data(), &now, sizeof now);
 }
 
 void FrameSink::Clear(const VideoResolution& resolution) {
@@ -158,7 +162,10 @@ void FrameSink::Blacken() {
     placeholder_ = {};
     std::lock_guard guard(guard_);
     if (!memory_ || !mutex_) return;
-    if (const BlockLock lock(*mutex_); lock) FillBlackYuy2(memory_->bytes().first(frame_block::kFrameArea));
+    const BlockLock lock(*mutex_);
+    if (!lock) return;
+    FillBlackYuy2(memory_->bytes().first(frame_block::kFrameArea));
+    StampTime();
 }
 
 void FrameSink::Uninit() {

@@ -43,7 +43,7 @@ public:
     /// and Uninit.
     void ClearUnlessWritten(const VideoResolution& resolution, platform::clock::Duration after);
 
-    /// Leaves nothing of the last picture.
+    /// Leaves nothing of the last picture. This one is no placeholder: viewers who open it now show it.
     void Blacken();
 
     /// Of what the block holds.
@@ -55,6 +55,7 @@ public:
 private:
     class BlockLock;
 
+    void StampTime();
     void FillError(const VideoResolution& resolution, bool unlessWritten);
     std::shared_ptr<AVFrame> OccupiedFrame(const VideoResolution& resolution);
 

@@ -74,7 +74,7 @@ void CameraList::compare(std::vector<uvc::UVCCameraInfo> found) {
     if (std::exchange(anyConnected_, anyConnected) != anyConnected) emit anyConnectedChanged();
     if (std::ranges::is_permutation(found, records_, sameDevice)) {
         looking_ = false;
-        return;
+        return emit complete();
     }
     records_ = std::move(found);
     LOG_I() << "checked camera list size is " << records_.size();
@@ -132,6 +132,7 @@ std::vector<CameraKorva*> CameraList::read(const std::vector<CameraKorva*>& came
     std::vector<CameraKorva*>& unread = groups[Greeting::New];
     const std::vector<CameraKorva*>& silent = groups[Greeting::Silent];
     if (unread.empty()) {
+        emit complete();
         unread = silent;
     } else {
         leftOut.insert(leftOut.end(), silent.begin(), silent.end());
@@ -165,7 +166,10 @@ void CameraList::adopt(const std::vector<CameraKorva*>& leftOut) {
     std::ranges::stable_sort(next_, {}, &CameraKorva::serialNum);
     const Cameras before = std::exchange(cameras_, std::exchange(next_, {}));
     LOG_I() << "checked camera list size is " << cameras_.size();
-    if (before != cameras_) emit changed(before);
+    if (before != cameras_) {
+        emit changed(before);
+        lookSoon();  // Others may have come while these were read.
+    }
     looking_ = false;
 }
 

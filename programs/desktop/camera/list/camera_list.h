@@ -46,6 +46,8 @@ signals:
     void identified(const QList<Webcam::CameraLink>& cameras);
     /// The cameras that were connected before are told for the last time.
     void changed(const Webcam::CameraList::Cameras& before);
+    /// No other camera is connected that answers.
+    void complete();
 
 private:
     void compare(std::vector<uvc::UVCCameraInfo> found);

@@ -34,6 +34,28 @@ bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
     return !camera->initSucceeded();
 }
 
+QStringList camerasByUse() {
+    return AppSettings::instance()->camerasByUse().split(',', Qt::SkipEmptyParts);
+}
+
+void remember(const QStringList& byUse) {
+    AppSettings::instance()->setCamerasByUse(byUse.join(','));
+}
+
+/// The one that restarts, while it is waited for; else the one that was used last, or the first one of those
+/// that never were.
+template <class Cameras, class Link>
+auto dueAmong(const Cameras& cameras, Link link, const QString& awaitedUuid) {
+    if (!awaitedUuid.isEmpty())
+        return std::ranges::find_if(cameras,
+                                    [&](const auto& camera) { return link(camera).uuid == awaitedUuid; });
+    const QStringList byUse = camerasByUse();
+    return std::ranges::min_element(cameras, {}, [&](const auto& camera) {
+        const auto place = byUse.indexOf(link(camera).serial);
+        return place < 0 ? byUse.size() : place;
+    });
+}
+
 /// Names of microphones tell only the generation, and those of newer ones contain those of older ones.
 bool mayBeMicrophoneOf(const uvc::CameraModel& model, const QString& name) {
     int generation = 0;
@@ -52,6 +74,9 @@ CameraZeruzezera::CameraZeruzezera() {
     });
     connect(&list_, &CameraList::found, this, &CameraZeruzezera::cameraFound);
     connect(&list_, &CameraList::changed, this, &CameraZeruzezera::onListChanged);
+    connect(&list_, &CameraList::complete, this, [this] {
+        if (!active_ && cameraSize() > 0) setCamera(successor());
+    });
     connect(&list_, &CameraList::identified, this, &CameraZeruzezera::onIdentified);
     connect(&list_, &CameraList::anyConnectedChanged, this, &CameraZeruzezera::connectingChanged);
     connect(this, &CameraZeruzezera::cameraChanged, this, &CameraZeruzezera::connectingChanged);
@@ -87,7 +112,7 @@ void CameraZeruzezera::onListChanged(const CameraList::Cameras& before) {
     updateCameraDeviceInfo();
     emit cameraListChanged();
     emit cameraSizeChanged();
-    if (!cameras.contains(active_)) setCamera(successor());
+    followList();
     emit audioDeviceValidChanged();
 }
 
@@ -165,21 +190,24 @@ void CameraZeruzezera::EnableUpdateVersionInfo(const VersionInfo& result) {
 
 // The active camera
 
-/// The active camera itself, if it came back; else the first in the list, unless a restart is waited for.
+void CameraZeruzezera::followList() {
+    const auto due = successor();
+    const bool standsIn = due && camerasByUse().value(0, due->serialNum()) != due->serialNum();
+    if (!active_ && standsIn) return;  // Until the list is complete: the better one may only need longer.
+    // One that failed at its start takes over from none that works.
+    if (!list_.cameras().contains(active_) || due->initSucceeded()) setCamera(due);
+}
+
 std::shared_ptr<CameraKorva> CameraZeruzezera::successor() const {
     const CameraList::Cameras& cameras = list_.cameras();
-    const QString uuid = active_ ? active_->link().uuid : awaitedUuid_;
-    const auto uuidOf = [](const auto& camera) { return camera->link().uuid; };
-    const auto same = uuid.isEmpty() ? cameras.end() : std::ranges::find(cameras, uuid, uuidOf);
-    if (same != cameras.end()) return *same;
-    return restarting() ? nullptr : cameras.value(0);
+    const auto due = dueAmong(cameras, std::mem_fn(&CameraKorva::link), awaitedUuid_);
+    return due == cameras.end() ? nullptr : *due;
 }
 
 void CameraZeruzezera::onIdentified(const QList<CameraLink>& cameras) {
     if (active_) return;
-    const auto expected =
-        restarting() ? std::ranges::find(cameras, awaitedUuid_, &CameraLink::uuid) : cameras.begin();
-    if (expected != cameras.end()) emit cameraExpected(*expected);
+    const auto due = dueAmong(cameras, std::identity(), awaitedUuid_);
+    if (due != cameras.end()) emit cameraExpected(*due);
 }
 
 void CameraZeruzezera::awaitRestart() {
@@ -197,16 +225,32 @@ void CameraZeruzezera::endRestart() {
 }
 
 void CameraZeruzezera::setCameraIdx(int index) {
-    if (auto camera = GetCameraByIndex(index)) setCamera(std::move(camera));
+    const auto camera = GetCameraByIndex(index);
+    if (!camera) return;
+    const bool again = camera == active_;
+    setCamera(camera, /*byUser=*/true);
+    keepCamera();
+    if (again) emit cameraConfirmed();
 }
 
-void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
+void CameraZeruzezera::keepCamera() {
+    if (!active_) return;
+    QStringList byUse = camerasByUse();
+    byUse.removeAll(active_->serialNum());
+    remember(QStringList(active_->serialNum()) + byUse);
+}
+
+void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera, bool byUser) {
     if (camera == active_) {
         emit showAudioVolumeSettingChanged();
         return;
     }
     const auto before = std::exchange(active_, std::move(camera));  // Lives until nobody shows it any longer.
+    chosenByUser_ = byUser;
     if (active_) {
+        // Behind the one that it may stand in for.
+        if (const QStringList byUse = camerasByUse(); !byUse.contains(active_->serialNum()))
+            remember(byUse + QStringList(active_->serialNum()));
         LOG_I() << "switch to camera, uuid: " << active_->link().uuid;
         LOG_I() << "switch to camera, sn: " << active_->serialNum();
         LOG_I() << "switch to camera, display_name: " << active_->devicePath();

@@ -53,8 +53,12 @@ public:
     QList<CameraKorva*> cameraList() const;
     int cameraSize() const { return static_cast<int>(list_.cameras().size()); }
     int cameraIdx() const { return static_cast<int>(list_.cameras().indexOf(active_)); }
-    /// Makes the camera at that place the active one.
+    /// The user chooses the camera at that place, which may be the active one already.
     void setCameraIdx(int index);
+    /// He has chosen the active one. Else it came by itself.
+    bool chosenByUser() const { return chosenByUser_; }
+    /// He has begun to use the active one. It stays, also when the one that it stands in for comes back.
+    void keepCamera();
     /// Null when there is no such camera.
     std::shared_ptr<CameraKorva> GetCameraByIndex(int index) const { return list_.cameras().value(index); }
     std::shared_ptr<CameraKorva> GetCameraBySerial(const QString& serial) const;
@@ -105,6 +109,8 @@ signals:
     void cameraSizeChanged();
     void cameraIdxChanged();
     void cameraChanged();
+    /// The user has chosen the active camera once more.
+    void cameraConfirmed();
     /// The user has chosen the camera at that place, or a phone has: its usage is "remote". The views ask
     /// first if that ends something.
     void cameraRequested(int index, const QString& usage = {});
@@ -142,13 +148,15 @@ private:
     void watchFailures(const CameraList::Cameras& before);
     void onIdentified(const QList<CameraLink>& cameras);
     void awaitRestart();
+    void followList();
     std::shared_ptr<CameraKorva> successor() const;
-    void setCamera(std::shared_ptr<CameraKorva> camera);
+    void setCamera(std::shared_ptr<CameraKorva> camera, bool byUser = false);
     void followWithWindows();
     void applyMicrophoneVolumeSetting();
 
     CameraList list_;
     std::shared_ptr<CameraKorva> active_;
+    bool chosenByUser_ = false;
     CameraDeviceInfo deviceInfo_;
     FirmwareOffers firmwareOffers_{deviceInfo_};
     QString awaitedUuid_;  ///< Of the camera that restarts, while it does.

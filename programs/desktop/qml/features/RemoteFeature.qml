@@ -1,6 +1,7 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
+import KorTS 1.0
 import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0 as Webcam
@@ -26,10 +27,14 @@ Item {
 
         function onFirewallChanged() { feature.followFirewall() }
         function onOpenPrivacyModeWithH5(place) {
-            Views.exitprivacyMsg.guard("remote", () => {
+            const next = () => {
                 if (place >= 0)
                     Webcam.Zeruzezera.cameraRequested(place, "remote")
-            })
+            }
+            if (Webcam.VirtualZeruzezera.privacyKept)
+                Views.exitprivacyMsg.ask("remote", next, { description: TS.korTr("privacy_kept") })
+            else
+                Views.exitprivacyMsg.guard("remote", next)
         }
         // Who has asked is gone, or another phone has taken over.
         function onWebControlChanged() { Views.takeBack("remote") }

@@ -126,6 +126,22 @@ void BackgroundEffect::restore(Marking marking) {
     wanted.isReplaced() ? replace(stored(), marking) : choose(wanted, -1, marking);
 }
 
+void BackgroundEffect::followCamera() {
+    const Marking marking{.report = chosen().hidesRoom()};
+    if (chosen().isReplaced()) return replace(stored(), marking);  // Another file may have its place by now.
+    markInLibrary();
+    finish(marking);
+}
+
+void BackgroundEffect::keep(const Background& blur) {
+    if (chosen().hidesRoom()) return;
+    Background wanted = chosen();
+    wanted.kind = blur.kind;
+    wanted.blurMode = blur.blurMode;
+    wanted.strength = blur.strength;
+    choose(wanted, -1, {.report = true});
+}
+
 // Its settings
 
 void BackgroundEffect::adjust(Marking marking, const std::function<void(VirtualCamParam&)>& edit) {

@@ -48,6 +48,10 @@ public:
     void setGreenScreen(bool on, Marking marking);
     /// Sends what the camera has stored.
     void restore(Marking marking);
+    /// The active camera is another one. The service has read by itself what that has stored.
+    void followCamera();
+    /// The service goes on hiding the room with this blur, though the camera has none stored.
+    void keep(const Background& blur);
 
     // Settings, of which the service gets those that are in use and differ. The green screen and its key have
     // usage events of their own.

@@ -107,6 +107,7 @@ void VcamClient::post(Task task) {
     {
         const std::lock_guard lock(mutex_);
         queue_.push_back(std::move(task));
+        ++posted_;
     }
     queued_.notify_one();
 }
@@ -119,6 +120,7 @@ void VcamClient::SenderLoop(const std::stop_token& stop) {
         queue_.pop_front();
         lock.unlock();
         next(stop);
+        ++done_;
         lock.lock();
     }
 }
@@ -131,6 +133,7 @@ void VcamClient::StatusLoop(const std::stop_token& stop) {
 }
 
 void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
+    const int done = done_;
     CameraMessageResponse reply;
     const ExchangeResult result = Exchange(kStatusPipe, newRequest(QUERY_CAMERA), reply, stop);
     if (result.end == End::Cancelled) return;
@@ -144,32 +147,38 @@ void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
     } else if (reply.type() != QUERY_REPLY || !reply.has_status()) {
         LOG_E() << "Reply type error!";
     } else if (reply.status().error_code() >= 0) {
-        tellStatus(reply.status());
+        tellStatus(reply.status(), done);
     }
 }
 
-void VcamClient::keep(const ServiceStatus& status) {
+void VcamClient::keep(const ServiceStatus& status, int done) {
     QMetaObject::invokeMethod(
         this,
-        [this, status] {
+        [this, status, done] {
             const ServiceStatus before = std::exchange(told_, status);
-            if (status.inCall && !before.inCall) ++calls_;
             told_.callEnded = status.running && !status.inCall && (before.inCall || before.callEnded);
+            if (done != posted_) told_.keptBlur.reset();  // The user may have chosen since.
+            emit statusTold();
         },
         Qt::QueuedConnection);
 }
 
-void VcamClient::tellStatus(const CameraStatus& status) {
+void VcamClient::tellStatus(const CameraStatus& status, int done) {
     VirtualCameraMode mode;
     const bool known =
         GetVirtualCameraModeByIndex(status.resolution(), mode.width, mode.height, mode.framerate);
-    keep({.running = true,
-          .inCall = status.used_by_others(),
-          .camera = status.device_name(),
-          .opened = status.opened(),
-          .occupied = status.device_occupied(),
-          .picture = known ? std::optional(makeViewData(mode.width, mode.height, qRound(mode.framerate)))
-                           : std::nullopt});
+    ServiceStatus told{.running = true,
+                       .inCall = status.used_by_others(),
+                       .camera = status.device_name(),
+                       .opened = status.opened(),
+                       .occupied = status.device_occupied(),
+                       .privacyKept = status.privacy_kept()};
+    if (known) told.picture = makeViewData(mode.width, mode.height, qRound(mode.framerate));
+    if (status.background_kept())
+        told.keptBlur = {.kind = USE_BACKGROUND_BLUR,
+                         .blurMode = BlurMode{status.blur_mode()},
+                         .strength = status.blur_radius()};
+    keep(told, done);
     emit notifySmartBoardChanged(status.type() == USE_SMART_WHITEBOARD);
     emit notifyPersonCutOut(status.type() == USE_BACKGROUND_REPLACE_IMAGE ||
                             status.type() == USE_BACKGROUND_REPLACE_VIDEO);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QObject>
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -36,12 +37,12 @@ public:
     /// What the service told last.
     [[nodiscard]] const ServiceStatus& status() const { return told_; }
     [[nodiscard]] bool inCall() const { return told_.inCall; }
-    /// How many calls have begun.
-    [[nodiscard]] int calls() const { return calls_; }
 
 signals:
     /// Answers awaitEffects().
     void effectsShown(int number);
+    /// There is a new status(), or the same again.
+    void statusTold();
 
     // The rest comes from the status thread, after every poll, whether or not anything has changed. On this
     // object's thread status() is new by then.
@@ -62,15 +63,17 @@ private:
     void SenderLoop(const std::stop_token& stop);
     void StatusLoop(const std::stop_token& stop);
     void QueryVirtualCam(const std::stop_token& stop);
-    void tellStatus(const CameraStatus& status);
-    void keep(const ServiceStatus& status);
+    void tellStatus(const CameraStatus& status, int done);
+    void keep(const ServiceStatus& status, int done = 0);
 
     const std::function<void()> ready_;
     ServiceStatus told_;
-    int calls_ = 0;
     std::mutex mutex_;  ///< Guards the queue.
     std::condition_variable_any queued_;
     std::deque<Task> queue_;
+    // How many tasks there have been, and how many are done.
+    std::atomic<int> posted_ = 0;
+    std::atomic<int> done_ = 0;
     std::jthread question_;  ///< Of the last awaitEffects(); the sender's.
     std::jthread sender_;
     std::jthread status_;

@@ -6,31 +6,18 @@
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
-namespace {
 
-using korva::vcam::Background;
-using korva::vcam::blurStrengthIn;
-
-/// Always with a blur: a background may need the green screen that the camera before looks at.
-void hideRoomLike(const Background& before, VirtualCamParam& record) {
-    Background now = backgroundOf(record);
-    now.kind = USE_BACKGROUND_BLUR;
-    now.blurMode = before.kind == USE_BACKGROUND_BLUR ? before.blurMode : kStandardBlur;
-    now.strength = record.*blurStrengthIn(now.blurMode);
-    storeBackground(now, record);
-}
-
-}  // namespace
-
-void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool inCall) {
+void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser) {
     camera_ = camera;
     record_ = camera ? store_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
     if (!camera || !camera->can(Capability::VirtualCamera)) return;
-    const auto before = std::exchange(served_, record_);
-    if (inCall && before && backgroundOf(*before).hidesRoom() && !backgroundOf(*record_).hidesRoom() &&
-        blurredByCall_.emplace(client_.calls(), record_->sn).second)
-        hideRoomLike(backgroundOf(*before), *record_);
+    served_ = record_;
     store_.SetLastUsed(camera->serialNum());
+    tellService(chosenByUser);
+}
+
+void BoundCamera::tellService(bool chosenByUser) const {
+    send(SWITCH_DEVICE, chosenByUser ? CHOSEN_BY_USER : None);
 }
 
 const VirtualCamParam& BoundCamera::values() const {

@@ -2,7 +2,6 @@
 
 #include <QVariantMap>
 #include <memory>
-#include <set>
 #include <string>
 
 #include "desktop/common/settings/virtual_cam_params.h"
@@ -31,10 +30,12 @@ class BoundCamera {
 public:
     BoundCamera(VirtualCamParams& store, VcamClient& client) : store_(store), client_(client) {}
 
-    /// Takes the camera's record and marks it as the one that the service opens, if it can. Null leaves no
-    /// camera bound. In a call, a user who hides the room must not be shown by the new camera: without an
-    /// effect of its own it gets a blur, but only once a call: the user may have switched it off since.
-    void bind(const std::shared_ptr<CameraKorva>& camera, bool inCall);
+    /// Takes the camera's record, and has the service open the camera with it, if it can. Null leaves no
+    /// camera bound.
+    void bind(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser);
+    /// Names the camera to the service. One that the user has just chosen may show more of him than the one
+    /// before.
+    void tellService(bool chosenByUser) const;
 
     [[nodiscard]] std::shared_ptr<CameraKorva> camera() const { return camera_.lock(); }
     /// The record to change; null without a camera.
@@ -70,7 +71,6 @@ private:
     std::weak_ptr<CameraKorva> camera_;
     std::shared_ptr<VirtualCamParam> record_;
     std::shared_ptr<VirtualCamParam> served_;  ///< Of the camera that the service was last told to open.
-    std::set<std::pair<int, std::string>> blurredByCall_;  ///< The call's number and a serial number.
 };
 
 }  // namespace Webcam

@@ -71,7 +71,19 @@ Column {
         function onShowHorizontalCorrectionErrorToast() { notices.showAboutStream("horizontal_correction_error_title") }
     }
 
-    // The one that can be clicked comes first, so that no other moves it.
+    // Those that can be clicked come first, so that no other moves them.
+    CustomToastEnter {
+        objectName: "privacyKeptNotice"
+        anchors.horizontalCenter: parent.horizontalCenter
+        textTopMargin: 12
+        textBottomMargin: 12
+        radius: KorUI.radiusStandard
+        show: Webcam.VirtualZeruzezera.privacyKept
+        lasting: true
+        text: TS.korTr("privacy_kept")
+        popText: notices.camera && Webcam.VirtualCamInstall.supportVirtualCamera ? TS.korTr("privacy_kept_end") : ""
+        onClicked: Webcam.Zeruzezera.cameraRequested(Webcam.Zeruzezera.cameraIdx)
+    }
     CustomToastEnter {
         id: saved
 
