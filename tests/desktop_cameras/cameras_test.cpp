@@ -126,8 +126,7 @@ TEST_F(ConnectedCameras, WaitForTheOneThatWasUsedLastWhenADockBringsItALittleLat
         if (camera.serial == "A001") Camsim::tell({"plug", "B001"});  // The rest of A001 takes a second.
     });
     QStringList active;
-    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &cameras,
-                     [&] { active += activeSerial(); });
+    QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &cameras, [&] { active += activeSerial(); });
     lookFor(2);
     EXPECT_EQ(active, QStringList("B001")) << "a call would change twice";
 }

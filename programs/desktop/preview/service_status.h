@@ -19,7 +19,7 @@ struct ServiceStatus {
     std::optional<ViewData> picture;  ///< The format that its viewers asked for.
     /// It hides the room with this, as it did with the camera before, though the record of this one doesn't.
     std::optional<korva::vcam::Background> keptBlur;
-    bool privacyKept = false;  ///< Others see black, since a camera in privacy mode is gone.
+    bool privacyKept = false;  ///< Others see black, since the camera before was in privacy mode.
 };
 
 }  // namespace Webcam

@@ -71,7 +71,7 @@ class VirtualCameraZeruzezera : public QObject {
     Q_PROPERTY(ColorPickPurpose colorPickPurpose MEMBER colorPickPurpose_ NOTIFY colorPickPurposeChanged)
 
     Q_PROPERTY(bool supportBeauty READ supportBeauty NOTIFY supportBeautyChanged)
-    /// Others see black, because a camera in privacy mode is gone. The user ends that by choosing a camera.
+    /// Others see black, because the camera before was in privacy mode. The user ends that by choosing one.
     Q_PROPERTY(bool privacyKept READ privacyKept NOTIFY privacyKeptChanged)
 
     // No view reads these; their names are kept.
