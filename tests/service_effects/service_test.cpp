@@ -34,7 +34,7 @@ struct Look {
         // While a camera turns home, the person passes the first of these places.
         room = isSharp(scene::room(yuy2)) && isSharp(scene::edgeOfRoom(yuy2));
         face = isSharp(scene::face(yuy2));
-        black = cv::norm(yuy2, cv::NORM_INF) <= 128;
+        black = cv::mean(yuy2)[0] < 20;  // But for the number that the simulated camera writes into it.
     }
     int height = 0;
     bool room = false;
@@ -298,7 +298,8 @@ TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserByACameraThatHeHasNotChosen) {
     Camsim::tell({"plug", "SN1"});
     EXPECT_TRUE(usesCamera(first)) << "the second one only stood in";
 
-    Camsim::tell({"set", "SN1", "privacy=1"});
+    // It goes before it has told of its privacy mode.
+    Camsim::tell({"set", "SN1", "fail.A2=1", "privacy=1"});
     ASSERT_TRUE(viewer.seesBlack());
     Camsim::tell({"unplug", "SN1"});
     ASSERT_TRUE(eventually([] { return RunningService::status().privacy_kept(); }));

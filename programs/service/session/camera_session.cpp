@@ -391,6 +391,7 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, DoubtfulPictures& pictures,
     plain_.write(*frame, modeIndex_);
     std::unique_lock lock(lock_);
     enter(State::Streaming);
+    live_.see(*frame);
     if (live_.hangsOnCamera()) monitor.askNow();
     platform::clock::waitFor(changed_, lock, kQuickAnswer,
                              [&] { return live_.knownUntil() >= came || isStopped(); });

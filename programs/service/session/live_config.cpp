@@ -106,9 +106,23 @@ void LiveConfig::restore(const VirtualCamParam& stored, bool mayShowRoom) {
 void LiveConfig::useCamera(const std::string& displayName) {
     const std::string before = std::exchange(cameraName_, displayName);
     if (before.empty() || before == displayName) return;
+    isBlack_ = false;
     camera_ = {};
     board_.reset();
     toldOfBoard_ = false;
+}
+
+void LiveConfig::see(const AVFrame& picture) {
+    constexpr int kSamples = 16;  // In each direction.
+    constexpr int kBrightestBlack = 32;
+    constexpr int kMostBright = 2;
+    int bright = 0;
+    for (int i = 0; i < kSamples * kSamples; ++i) {
+        const int x = (i % kSamples * 2 + 1) * picture.width / (2 * kSamples);
+        const int y = (i / kSamples * 2 + 1) * picture.height / (2 * kSamples);
+        bright += picture.data[0][static_cast<std::ptrdiff_t>(y) * picture.linesize[0] + x] > kBrightestBlack;
+    }
+    isBlack_ = bright <= kMostBright;
 }
 
 void LiveConfig::follow(const PrivacyMonitor::State& camera) {

@@ -35,8 +35,10 @@ public:
     void restore(const VirtualCamParam& stored, bool mayShowRoom = false);
     /// It hides the room only for that reason, and no client has set its background since.
     [[nodiscard]] bool keepsBackground() const { return keepsBackground_; }
-    /// By its last answer the camera is in privacy mode. That also holds while it is gone.
-    [[nodiscard]] bool isPrivate() const { return camera_.privacyOn; }
+    /// The camera's last picture, whose darkness comes sooner than the answer that tells of privacy mode.
+    void see(const AVFrame& picture);
+    /// By that, or by its last answer, the camera hides the user. It still does when it is gone.
+    [[nodiscard]] bool isPrivate() const { return camera_.privacyOn || isBlack_; }
 
     void follow(const PrivacyMonitor::State& camera);
     /// The resolution in which a camera has to give its picture for viewers who want this one. A board stays
@@ -68,6 +70,7 @@ private:
 
     CameraConfig config_;
     std::string cameraName_;
+    bool isBlack_ = false;                 ///< Its last picture.
     std::optional<std::string> restored_;  ///< The camera whose stored values were taken last.
     bool keepsBackground_ = false;
     PrivacyMonitor::State camera_;
