@@ -180,7 +180,7 @@ TEST_F(LiveConfigTest, HidesTheRoomByTheNextCameraAsByTheOneBefore) {
         config.useCamera("first");
         config.restore(one.before);
         config.useCamera("second");
-        config.restore(one.next, one.mayShowRoom);
+        config.restore(one.next, [&] { return one.mayShowRoom; });
         EXPECT_EQ(shown(), one.shown) << &one - cases;
         const bool isKept = one.shown != backgroundOf(one.next).kind;
         EXPECT_EQ(config.keepsBackground(), isKept) << &one - cases;

@@ -312,6 +312,49 @@ TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserByACameraThatHeHasNotChosen) {
     EXPECT_TRUE(grows(viewer.sharpRooms));
 }
 
+TEST_F(ServiceWithBlur, HidesTheRoomOnceByACameraThatIsChosenInACallThatHidesIt) {
+    const std::jthread call([](const std::stop_token& stop) {
+        CameraMessageRequest beat = RunningService::request(HEART_BEAT);
+        beat.set_pid("7");
+        for (CameraMessageResponse reply; !stop.stop_requested(); std::this_thread::sleep_for(100ms))
+            std::ignore = Exchange(kControlPipe, beat, reply);
+    });
+    const auto choose = [this](std::size_t index, bool blurred) {
+        const std::string camera = useCamera(index, blurred);
+        RunningService::control(SWITCH_DEVICE, CHOSEN_BY_USER, {}, camera);
+        EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == camera; }));
+        EXPECT_EQ(RunningService::control(ALL_TAKE_EFFECT), CODE_SUCCESS);
+        return RunningService::status().type();
+    };
+    useCamera(0, false);
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(viewer.seesFace(720));
+    ASSERT_TRUE(RunningService::status().used_by_others());
+    EXPECT_EQ(choose(1, false), USE_NORMAL) << "nothing was hidden";
+    EXPECT_EQ(choose(0, true), USE_BACKGROUND_BLUR);
+    EXPECT_EQ(choose(1, false), USE_BACKGROUND_BLUR);
+    EXPECT_EQ(choose(0, true), USE_BACKGROUND_BLUR);
+    EXPECT_EQ(choose(1, false), USE_NORMAL) << "the user has switched it off";
+}
+
+TEST_F(ServiceWithBlur, EndsPrivacyModeByAChoiceAlsoWhileTheCameraCannotBeOpened) {
+    const std::string second = useCamera(1, false);
+    useCamera(0);
+    RunningService service(start);
+    service.beat();
+    ASSERT_TRUE(viewer.seesFace(720));
+    Camsim::tell({"set", "SN1", "privacy=1"});
+    ASSERT_TRUE(viewer.seesBlack());
+    Camsim::tell({"busy", "SN1"});
+    Camsim::tell({"unplug", "SN1"});
+    Camsim::tell({"plug", "SN1"});
+    ASSERT_TRUE(eventually([] { return RunningService::status().device_occupied(); }));
+    useCamera(1, false);
+    RunningService::control(SWITCH_DEVICE, CHOSEN_BY_USER, {}, second);
+    EXPECT_TRUE(eventually([&] { return RunningService::status().device_name() == second; }, 10s));
+}
+
 TEST_F(ServiceWithBlur, ShowsTheBareRoomOnlyToTheProcessThatAsksForIt) {
     RunningService service(start);
     service.beat();

@@ -243,7 +243,8 @@ CameraSession::Cameras CameraSession::Look() {
 
 bool CameraSession::IsPrivate() const {
     std::lock_guard lock(lock_);
-    return live_.isPrivate();
+    const bool choseAnother = !chosen_.empty() && chosen_ != camera_.display_name;
+    return live_.isPrivate() && !choseAnother;
 }
 
 std::optional<VirtualCamParam> CameraSession::ChooseCamera(const Cameras& cameras) {
@@ -270,18 +271,18 @@ std::optional<VirtualCamParam> CameraSession::ChooseCamera(const Cameras& camera
         live_.restore(named);
     }
     VirtualCamParam stored = found ? named : StoredOf(next, serial);
-    const bool takesOver = std::exchange(camera_, next).display_name != next.display_name;
+    camera_ = next;
     serial_ = stored.sn;
+    if (chosen_ != next.display_name) chosen_.clear();
     live_.useCamera(next.display_name);
-    live_.restore(stored, takesOver && mayShowRoom(next.display_name));
+    live_.restore(stored, [this] { return mayShowRoom(); });
     return stored;
 }
 
-bool CameraSession::mayShowRoom(const std::string& camera) {
-    if (chosen_ != camera) chosen_.clear();
+bool CameraSession::mayShowRoom() {
     if (chosen_.empty()) return false;
     const std::string call = call_();
-    return call.empty() || !hiddenOnce_.emplace(call, camera).second;
+    return call.empty() || !hiddenOnce_.emplace(call, chosen_).second;
 }
 
 VideoResolution CameraSession::ChooseResolution(Camera& camera) {

@@ -128,9 +128,9 @@ private:
     [[nodiscard]] bool IsPrivate() const;
     /// The next camera's stored values; nothing when the opening has to begin anew.
     std::optional<VirtualCamParam> ChooseCamera(const Cameras& cameras);
-    /// A camera that the user has chosen shows what he wants of it. Only in a call that hides the room it
-    /// begins with that as well, but once: he may switch it off.
-    bool mayShowRoom(const std::string& camera);
+    /// Where the camera before hid the room and this one wouldn't: only if the user has chosen it, and in a
+    /// call not the first time. He may switch off what hides the room then.
+    bool mayShowRoom();
     VideoResolution ChooseResolution(Camera& camera);
     Ending Stream(const std::shared_ptr<Camera>& camera, const VideoResolution& wanted,
                   const std::string& serial);

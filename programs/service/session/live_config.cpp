@@ -92,11 +92,11 @@ void LiveConfig::nameBoard(const std::string& file) {
     ++config_.fileRevision;
 }
 
-void LiveConfig::restore(const VirtualCamParam& stored, bool mayShowRoom) {
+void LiveConfig::restore(const VirtualCamParam& stored, const std::function<bool()>& mayShowRoom) {
     const std::optional<std::string> before = std::exchange(restored_, cameraName_);
     if (before && before != cameraName_) {
         const Background own = backgroundOf(stored);
-        keepsBackground_ = config_.background.hidesRoom() && !own.hidesRoom() && !mayShowRoom;
+        keepsBackground_ = config_.background.hidesRoom() && !own.hidesRoom() && !mayShowRoom();
         config_.background = keepsBackground_ ? hidingLike(config_.background, stored) : own;
     }
     applyStored(stored, config_);

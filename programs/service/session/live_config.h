@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -31,8 +32,10 @@ public:
     void useCamera(const std::string& displayName);
     [[nodiscard]] const std::string& camera() const { return cameraName_; }
     /// The stored values of that camera, which is being opened. A smart whiteboard isn't stored, so it stays.
-    /// In place of another one it hides the room if that one did, unless it may show it.
-    void restore(const VirtualCamParam& stored, bool mayShowRoom = false);
+    /// In place of another one it hides the room if that one did, unless it may show it. That is asked only
+    /// then.
+    void restore(
+        const VirtualCamParam& stored, const std::function<bool()>& mayShowRoom = [] { return false; });
     /// It hides the room only for that reason, and no client has set its background since.
     [[nodiscard]] bool keepsBackground() const { return keepsBackground_; }
     /// The camera's last picture, whose darkness comes sooner than the answer that tells of privacy mode.
