@@ -1,5 +1,7 @@
 #include <future>
 
+#include <opencv2/core.hpp>
+
 #include "desktop/camera/device/camera_reset.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "product/memory_diary.h"
@@ -14,32 +16,43 @@ using namespace std::chrono_literals;
 
 namespace {
 
+enum Camera : std::size_t { kOwn, kOther };
+
+struct Cameras {
+    const char* name;
+    const char* own;  ///< Its serial number, which gives it its place in the list. The other one has SN2.
+    bool slow;        ///< Both answer as slowly as real ones.
+};
+
 /// What others see of a deed by its nature.
 struct Nature {
     /// Each camera and each shape of the picture has its own, and a new service needs a moment to read them.
     bool otherOverlays = false;
+    bool black = false;      ///< The user has hidden himself by the camera's privacy mode.
     bool onlyBoard = false;  ///< The smart whiteboard is in use all the time.
     int stillSeconds = 2;
 };
 
 /// A camera has to open, perhaps for a new service, which the application misses within a second.
 constexpr Nature kCameraOpens{.otherOverlays = true, .stillSeconds = 3};
+/// There is no picture of a camera for some time, or there was none before.
+constexpr Nature kNoCamera{.otherOverlays = true, .stillSeconds = 60};
+constexpr Nature kBlack{.black = true, .stillSeconds = 60};
 
-/// A user in a call who has chosen that nobody sees his room, and an overlay. The parameter tells whether his
-/// cameras answer as slowly as real ones.
-class WhatOthersSee : public testing::TestWithParam<bool> {
+/// A user in a call with one of his two cameras, who has chosen that nobody sees his room, and an overlay.
+class WhatOthersSee : public testing::TestWithParam<Cameras> {
 protected:
     void SetUp() override {
-        ASSERT_TRUE(eventually([&] { return effects().hasVirtualCamera() && app->previewer.previewing(); }));
-        addOverlay();
+        use(kOwn);
+        addOverlay(kOwn);
         user.savePreset();
         ASSERT_TRUE(eventually([&] { return app->controls.presets().itemById(0).valid; }));
         call.emplace(app.pc());
         ASSERT_TRUE(eventually([&] { return call->soFar().bare > 0; })) << "the measure knows the bare room";
         choose("blurTile");
         ASSERT_TRUE(eventually([&] { return isAsChosen(); }));
-        if (!GetParam()) return;
-        for (const std::size_t camera : {0, 1})
+        if (!GetParam().slow) return;
+        for (const Camera camera : {kOwn, kOther})
             Camsim::tell({"set", app.serial(camera), "delay=50", "settling=500"});
     }
     void TearDown() override {
@@ -54,6 +67,11 @@ protected:
         if (!getsPictures(&WatchedCall::Pictures::all, 10)) return false;
         const WatchedCall::Pictures seen = call->take();
         return seen.bare == 0 && seen.withoutOverlay == 0;
+    }
+
+    bool isBlack() {
+        std::ignore = call->take();
+        return getsPictures(&WatchedCall::Pictures::all, 10) && call->take().lit == 0;
     }
 
     /// Does it, and looks at all pictures from its start until it has had its effect.
@@ -71,6 +89,7 @@ protected:
         EXPECT_EQ(nature.onlyBoard ? seen.withWall : 0, 0) << deed << ": so many showed more than the board";
         EXPECT_EQ(nature.otherOverlays ? 0 : seen.withoutOverlay, 0)
             << deed << ": so many lacked the overlay";
+        EXPECT_EQ(nature.black ? seen.lit : 0, 0) << deed << ": so many weren't black";
         EXPECT_LE(seen.longestStill, 30 * nature.stillSeconds) << deed << ": so many were the same";
         const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
         std::cout << deed << ": " << seen.all << " pictures, " << seen.fresh << " of them fresh, "
@@ -86,6 +105,32 @@ protected:
     bool isLive() { return getsPictures(&WatchedCall::Pictures::fresh, 5); }
     void goOnFor(int seconds) { EXPECT_TRUE(getsPictures(&WatchedCall::Pictures::all, 30 * seconds)); }
 
+    void use(Camera camera) {
+        const QString serial = QString::fromStdString(app.serial(camera));
+        ASSERT_TRUE(eventually([&] { return app->cameras.GetCameraBySerial(serial) != nullptr; }));
+        app->cameras.setCameraIdx(
+            app->cameras.cameraList().indexOf(app->cameras.GetCameraBySerial(serial).get()));
+        ASSERT_TRUE(eventually([&] { return effects().hasVirtualCamera() && app->previewer.previewing(); }));
+    }
+    void plug(Camera camera) { Camsim::tell({"plug", app.serial(camera)}); }
+    void unplug(Camera camera) { Camsim::tell({"unplug", app.serial(camera)}); }
+
+    /// Others come to see this camera with its own overlay and beauty, and not with the other one's.
+    bool othersSee(Camera camera) {
+        return eventually([&] {
+            const QImage picture = call->picture();
+            const double shift = magentaIn(picture).center().x() - kOverlayAt[camera] * picture.width();
+            return !picture.isNull() && std::abs(shift) < 15 && isBronzed(picture) == (camera == kOwn);
+        });
+    }
+    /// Beauty makes it redder than the room is.
+    static bool isBronzed(const QImage& picture) {
+        const QImage pixels = picture.convertToFormat(QImage::Format_RGB32);
+        const cv::Scalar mean =
+            cv::mean(cv::Mat(pixels.height(), pixels.width(), CV_8UC4, const_cast<uchar*>(pixels.bits())));
+        return mean[2] - mean[1] > 2.5;
+    }
+
     VirtualCameraZeruzezera& effects() { return app->virtualCamera; }
     ColorPicker& picker() { return app->virtualCameraFeature.colorPicker(); }
     void choose(const QString& tile) {
@@ -93,13 +138,15 @@ protected:
         app.click(tile);
     }
     /// A video in which a square moves. Without it, pictures of a whiteboard would all be the same.
-    void addOverlay() {
+    void addOverlay(Camera camera) {
         const std::string file =
             madeByFfmpeg(app.pc().folder() / "logo.mp4",
                          "-f lavfi -i color=magenta:s=320x180:r=30 -f lavfi -i color=black:s=40x40:r=30 "
                          "-filter_complex 'overlay=x=20+2*n:y=70' -frames:v 120 -c:v mpeg4 -q:v 2");
         OverlayZeruzezera& overlays = app->overlays.controller;
-        overlays.addVideoOverlayToCanvas(QString::fromStdString(file), 0.5, 0.5, 0, 0);
+        // Two of the same number would take each other's place.
+        if (camera == kOwn) overlays.removeOverlay(overlays.addDefaultTextOverlay());
+        overlays.addVideoOverlayToCanvas(QString::fromStdString(file), kOverlayAt[camera], 0.5, 0, 0);
         ASSERT_TRUE(
             eventually([&] { return !magentaIn(app->previewer.stream().latestFrame().toImage()).isNull(); }));
         overlays.updateOverlayLoop(overlays.viewModel()->selectedId(), true);
@@ -140,13 +187,32 @@ protected:
     /// Pictures after a deed, in which its late effects show. LONG_CALL=1 makes it five seconds.
     const int afterwards = qEnvironmentVariableIsSet("LONG_CALL") ? 150 : 15;
 
-    ControlledProgram app{{"--camera", "4c06:SN1", "--camera", "4c05:SN2"}};
+    static constexpr std::array kOverlayAt{0.5F, 0.25F};  ///< For each camera, from the left.
+    static constexpr int kBronze = 4;
+    const Look notice = lookOf(
+        QImage(resourcesFolder() + "/placeholder/placeholder.png").convertToFormat(QImage::Format_RGB32));
+
+    ControlledProgram app{{"--camera", std::string("4c06:") + GetParam().own, "--camera", "4c05:SN2"}};
     User user{app};
     std::optional<WatchedCall> call;
 };
 
-INSTANTIATE_TEST_SUITE_P(With, WhatOthersSee, testing::Bool(),
-                         [](const auto& info) { return info.param ? "SlowCameras" : "QuickCameras"; });
+/// His other camera has no background, and an overlay of its own; only the first one has beauty.
+class WhatOthersSeeOfTwoCameras : public WhatOthersSee {
+protected:
+    void SetUp() override {
+        use(kOther);
+        addOverlay(kOther);
+        WhatOthersSee::SetUp();
+        effects().setBeautyFilterParams(kBronze, 100);
+    }
+};
+
+constexpr Cameras kFirstOfQuick{"TheFirstOfQuickCameras", "SN1", false};
+constexpr Cameras kSecondOfSlow{"TheSecondOfSlowCameras", "SN3", true};
+const auto nameOf = [](const auto& info) { return info.param.name; };
+INSTANTIATE_TEST_SUITE_P(With, WhatOthersSee, testing::Values(kFirstOfQuick, kSecondOfSlow), nameOf);
+INSTANTIATE_TEST_SUITE_P(With, WhatOthersSeeOfTwoCameras, testing::Values(kSecondOfSlow), nameOf);
 
 TEST_P(WhatOthersSee, IsAsChosenWhileEffectsChange) {
     startProgram();
@@ -202,7 +268,7 @@ TEST_P(WhatOthersSee, IsAsChosenWhileEffectsChange) {
         kCameraOpens);
 }
 
-TEST_P(WhatOthersSee, IsAsChosenWhileTheCameraMovesAndChangesItsMode) {
+TEST_P(WhatOthersSee, IsAsChosenWhileTheCameraMovesAndItsPictureBeginsAnew) {
     startProgram();
     during("pause areas", [&] {
         app.open("View");
@@ -238,6 +304,20 @@ TEST_P(WhatOthersSee, IsAsChosenWhileTheCameraMovesAndChangesItsMode) {
         app.camera().exitAllMode();
         EXPECT_TRUE(eventually(showsRoom));
     });
+
+    during("preview off", [&] { app->previewer.closePreviewByUser(); });
+    during("preview on", [&] {
+        app->previewer.openPreviewByUser();
+        EXPECT_TRUE(eventually([&] { return app->previewer.previewing(); }));
+    });
+    during("virtual camera off", [&] { app->previewer.setVirtual(false); });
+    during("virtual camera on", [&] { app->previewer.setVirtual(true); });
+    during("reset", [&] {
+        app->cameras.resetCameraSettings(app->cameras.cameraIdx());
+        EXPECT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().reset().running(); }));
+    });
+    during(
+        "end of the service", [&] { endService(); }, kCameraOpens);
 }
 
 TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
@@ -300,46 +380,97 @@ TEST_P(WhatOthersSee, IsTheSmartWhiteboardAsLongAsItIsInUse) {
         << "the room, as chosen right after the board";
 }
 
-TEST_P(WhatOthersSee, IsAsChosenWhileTheStreamBeginsAnew) {
-    startProgram();
-    during("preview off", [&] { app->previewer.closePreviewByUser(); });
-    during("preview on", [&] {
-        app->previewer.openPreviewByUser();
-        EXPECT_TRUE(eventually([&] { return app->previewer.previewing(); }));
-    });
-    during("virtual camera off", [&] { app->previewer.setVirtual(false); });
-    during("virtual camera on", [&] { app->previewer.setVirtual(true); });
+TEST_P(WhatOthersSeeOfTwoCameras, IsTheOneUsedLastOrTheOtherWithTheRoomHiddenAsWell) {
     during(
-        "another camera",
+        "call by the other camera, and start of the program",
         [&] {
-            app->cameras.setCameraIdx(1);
-            EXPECT_TRUE(isLive());
+            app.restart([&] {
+                call.reset();
+                killService();
+                unplug(kOwn);
+                call.emplace(app.pc());
+                EXPECT_TRUE(isLive());
+            });
+            EXPECT_TRUE(othersSee(kOther));
+        },
+        kCameraOpens);
+    const auto returnOfTheCamera = [&] {
+        plug(kOwn);
+        EXPECT_TRUE(othersSee(kOwn));
+    };
+    during("return of the camera", returnOfTheCamera, kCameraOpens);
+    during(
+        "loss of the camera",
+        [&] {
+            unplug(kOwn);
+            EXPECT_TRUE(othersSee(kOther));
         },
         kCameraOpens);
     during(
-        "the first camera",
+        "loss of both cameras",
         [&] {
-            app->cameras.setCameraIdx(0);
-            EXPECT_TRUE(isLive());
+            unplug(kOther);
+            EXPECT_TRUE(eventually([&] { return lookOf(call->picture()).isSharp(notice); }));
         },
-        kCameraOpens);
+        kNoCamera);
     during(
-        "unplugging and plugging",
+        "return of the other one",
         [&] {
-            Camsim::tell({"unplug", app.serial()});
+            plug(kOther);
+            EXPECT_TRUE(othersSee(kOther));
+        },
+        kNoCamera);
+    during("return of both cameras", returnOfTheCamera, kCameraOpens);
+    for (const Camera camera : {kOther, kOwn, kOther, kOwn}) {
+        during(
+            "choice of a camera",
+            [&] {
+                use(camera);
+                EXPECT_TRUE(othersSee(camera));
+            },
+            kCameraOpens);
+    }
+}
+
+TEST_P(WhatOthersSeeOfTwoCameras, IsNothingAfterPrivacyModeUntilTheUserShowsHimself) {
+    const auto hide = [&] {
+        app.camera().setPrivacyModeChecked(true);
+        EXPECT_TRUE(eventually([&] { return isBlack(); }));
+    };
+    during("privacy mode", hide);
+    during(
+        "loss of the hidden camera, and start of the program",
+        [&] {
+            unplug(kOwn);
             EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 1; }));
-            Camsim::tell({"plug", app.serial()});
-            EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 2; }));
-            app->cameras.setCameraIdx(0);
-            EXPECT_TRUE(isLive());
+            app.restart();
+        },
+        kBlack);
+    during(
+        "return of the hidden camera",
+        [&] {
+            plug(kOwn);
+            EXPECT_TRUE(eventually([&] { return app.state(kOwn)["streaming"].toBool(); }));
+            goOnFor(1);
+        },
+        kBlack);
+    during(
+        "end of privacy mode",
+        [&] {
+            app.click("PrivacyPlaceholder/Leave privacy mode");
+            EXPECT_TRUE(othersSee(kOwn));
+        },
+        kNoCamera);
+    during("privacy mode again", hide);
+    during(
+        "choice of the other camera",
+        [&] {
+            unplug(kOwn);
+            EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 1; }));
+            use(kOther);
+            EXPECT_TRUE(othersSee(kOther));
         },
         kCameraOpens);
-    during("reset", [&] {
-        app->cameras.resetCameraSettings(app->cameras.cameraIdx());
-        EXPECT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().reset().running(); }));
-    });
-    during(
-        "end of the service", [&] { endService(); }, kCameraOpens);
 }
 
 }  // namespace

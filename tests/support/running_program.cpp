@@ -129,8 +129,9 @@ void RunningProgram::end() {
     program_.reset();
 }
 
-void RunningProgram::restart() {
+void RunningProgram::restart(const std::function<void()>& meanwhile) {
     end();
+    meanwhile();
     start();
 }
 

@@ -41,8 +41,9 @@ public:
     RunningProgram();
     ~RunningProgram();
 
-    /// Ends the program as its user would and starts it again on the same PC.
-    void restart();
+    /// Ends the program as its user would and starts it again on the same PC, where something may happen
+    /// meanwhile.
+    void restart(const std::function<void()>& meanwhile = [] {});
 
     Webcam::Program* operator->() { return &*program_; }
     [[nodiscard]] Webcam::CameraKorva& camera() { return *program_->cameras.camera(); }

@@ -87,7 +87,14 @@ bool showsWall(Yuy2 picture) {
     return teal > all / 25;
 }
 
-/// All that is magenta lies round the picture's middle. Until a service has its first picture, all is black.
+bool isBlack(Yuy2 picture) {
+    constexpr std::size_t kStep = 4 * 31;
+    for (std::size_t at = 0; at < picture.size(); at += kStep)
+        if (picture[at] >= 20) return false;
+    return true;
+}
+
+/// All that is magenta lies round the picture's middle.
 bool lacksOverlay(Yuy2 picture) {
     constexpr int kStep = 4;
     constexpr int kLargestShift = 15;
@@ -95,11 +102,9 @@ bool lacksOverlay(Yuy2 picture) {
     int right = 0;
     int top = kHeight;
     int bottom = 0;
-    bool black = true;
     for (int y = 0; y < kHeight; y += kStep) {
         for (int x = 0; x < kWidth; x += kStep) {
             const std::size_t at = 2 * (static_cast<std::size_t>(y) * kWidth + x);
-            black = black && picture[at] < 20;
             if (picture[at + 1] < 170 || picture[at + 3] < 170) continue;
             left = std::min(left, x);
             right = std::max(right, x);
@@ -109,7 +114,7 @@ bool lacksOverlay(Yuy2 picture) {
     }
     const bool inMiddle = right > 0 && std::abs(left + right - kWidth) < 2 * kLargestShift &&
                           std::abs(top + bottom - kHeight) < 2 * kLargestShift;
-    return !black && !inMiddle;
+    return !inMiddle;
 }
 
 }  // namespace
@@ -126,6 +131,7 @@ WatchedCall::~WatchedCall() {
     // Also if the application has never opened its end.
     std::fstream(pipe_, std::ios::binary | std::ios::in | std::ios::out).close();
     watching_.join();
+    std::filesystem::remove(pipe_);
 }
 
 WatchedCall::Pictures WatchedCall::take() {
@@ -138,6 +144,15 @@ WatchedCall::Pictures WatchedCall::soFar() const {
     return pictures_;
 }
 
+QImage WatchedCall::picture() const {
+    std::unique_lock lock(lock_);
+    const std::vector<std::uint8_t> newest = newest_;
+    lock.unlock();
+    const std::string file = pipe_ + ".png";
+    const bool saved = korva::vcam::saveYuy2AsPng(std::as_bytes(std::span(newest)), kWidth, kHeight, file);
+    return saved ? QImage(QString::fromStdString(file)) : QImage();
+}
+
 void WatchedCall::name(const std::string& deed) {
     const std::lock_guard lock(lock_);
     deed_ = deed;
@@ -147,20 +162,21 @@ void WatchedCall::name(const std::string& deed) {
 void WatchedCall::watch() {
     constexpr int kSecond = 30;
     std::vector<std::uint8_t> picture(std::size_t{2} * kWidth * kHeight);
-    std::vector<std::uint8_t> before;
     std::ifstream pictures(pipe_, std::ios::binary);
     int still = 0;
     while (pictures.read(reinterpret_cast<char*>(picture.data()), std::ssize(picture))) {
         const bool bare = isSharp(picture) && showsRoomOrScreen(picture);
         const bool wall = showsWall(picture);
-        const bool fresh = picture != before;
-        const bool overlayLacks = lacksOverlay(picture);
+        const bool fresh = picture != newest_;  // Only this thread changes it.
+        const bool lit = !isBlack(picture);
+        const bool overlayLacks = lit && lacksOverlay(picture);
         still = fresh ? 0 : still + 1;
-        before = picture;
 
         const std::lock_guard lock(lock_);
+        newest_ = picture;
         ++pictures_.all;
         pictures_.fresh += fresh;
+        pictures_.lit += lit;
         pictures_.bare += bare;
         pictures_.withWall += wall;
         pictures_.withoutOverlay += overlayLacks;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QImage>
 #include <cstdint>
 #include <map>
 #include <mutex>
@@ -7,6 +8,7 @@
 #include <span>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "support/scratch_pc.h"
 #include "support/tool_process.h"
@@ -22,6 +24,7 @@ public:
     struct Pictures {
         int all = 0;
         int fresh = 0;     ///< They differ from the one before.
+        int lit = 0;       ///< They aren't black.
         int bare = 0;      ///< They show the room as the camera does.
         int withWall = 0;  ///< They show the room's wall, sharp or blurred: more of it than a whiteboard has.
         int withoutOverlay = 0;  ///< Black ones don't count.
@@ -30,6 +33,8 @@ public:
     /// Since the last call of it.
     [[nodiscard]] Pictures take();
     [[nodiscard]] Pictures soFar() const;
+    /// The newest picture; null before the first one.
+    [[nodiscard]] QImage picture() const;
     /// The first pictures of each kind that follow are kept under this name in the folder that the variable
     /// SCREENSHOTS names.
     void name(const std::string& deed);
@@ -41,6 +46,7 @@ private:
     const std::string pipe_;
     mutable std::mutex lock_;  ///< Guards the next group.
     Pictures pictures_;
+    std::vector<std::uint8_t> newest_;
     std::string deed_;
     std::map<std::string, int> kept_;
 
