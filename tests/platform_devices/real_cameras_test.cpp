@@ -93,8 +93,12 @@ TEST(NodeReaders, IncludeAnotherProgramThatWasThereBefore) {
 
     FILE* const application = ::popen(("exec 3<'" + node.string() + "'; echo; exec yes 2>&-").c_str(), "r");
     ASSERT_EQ(std::fgetc(application), '\n');
+    std::ifstream uncounted(node);
     v4l2::NodeReaders readers(node);
     EXPECT_TRUE(endsWithin(20s, std::bind_front(&v4l2::NodeReaders::waitForOne, &readers, [] {})));
+    uncounted.close();
+    EXPECT_FALSE(endsWithin(100ms, std::bind_front(&v4l2::NodeReaders::waitForNone, &readers)))
+        << "the application still has it open";
     ::pclose(application);
     EXPECT_TRUE(endsWithin(20s, std::bind_front(&v4l2::NodeReaders::waitForNone, &readers)));
 }

@@ -13,20 +13,21 @@ constexpr std::chrono::milliseconds kLongestLook{300};
 
 }  // namespace
 
-NodeReaders::NodeReaders(const std::filesystem::path& node) {
+NodeReaders::NodeReaders(const std::filesystem::path& node) : node_(node) {
     // Equal events in a row become one. Those of the folder keep them apart.
     events_.watch(node.parent_path(), IN_OPEN | IN_CLOSE);
     ownWatch_ = events_.watch(node, IN_OPEN | IN_CLOSE);
-    // One that came or went during the search would be counted wrongly, and keep the camera on for ever.
-    const auto isNode = [&](const std::filesystem::path& file) { return file == node; };
-    if (!otherProcessesWith(isNode).empty() && !count()) readers_ = 1;
+    findEarlierOne();
 }
 
 /// The folder also tells of every other device that is opened, so on a busy PC the events never pause.
 bool NodeReaders::waitForOne(const std::function<void()>& onVisit, const std::stop_token& stop) {
     const StoppableWait wait(stop);
     while (!stop.stop_requested()) {
-        if (count()) onVisit();
+        if (count()) {
+            findEarlierOne();
+            onVisit();
+        }
         const auto left =
             std::chrono::ceil<std::chrono::milliseconds>(openSince_ + kLongestLook - Clock::now());
         if (readers_ > 0 && left <= left.zero()) return true;
@@ -38,7 +39,14 @@ bool NodeReaders::waitForOne(const std::function<void()>& onVisit, const std::st
 void NodeReaders::waitForNone(const std::stop_token& stop) {
     const StoppableWait wait(stop);
     while (readers_ > 0 && wait.untilReadable(events_.descriptor()))
-        count();
+        if (count()) findEarlierOne();
+}
+
+/// Whoever comes or goes during the search would be counted wrongly, and keep the camera on for ever.
+void NodeReaders::findEarlierOne() {
+    const auto isNode = [this](const std::filesystem::path& file) { return file == node_; };
+    while (readers_ == 0 && !otherProcessesWith(isNode).empty())
+        if (!count()) readers_ = 1;
 }
 
 bool NodeReaders::count() {

@@ -10,7 +10,7 @@
 namespace platform::v4l2 {
 
 /// Counts who has a device open, as they open and close its node. The user's programs that had it open
-/// before count as one.
+/// before count as one, until all have closed it.
 class NodeReaders {
 public:
     explicit NodeReaders(const std::filesystem::path& node);
@@ -26,9 +26,12 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
+    /// Where nobody is left, the last to close it may not have been one of those who are counted.
+    void findEarlierOne();
     /// False when nobody came or went since the last time.
     bool count();
 
+    const std::filesystem::path node_;
     FileEvents events_;
     int ownWatch_ = -1;
     int readers_ = 0;
