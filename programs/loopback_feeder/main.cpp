@@ -52,8 +52,8 @@ std::unique_ptr<platform::VideoStream> streamInto(LoopbackCamera& loopback, Inne
                                        .frameInterval = 10'000'000 / kMode.rate,
                                        .format = platform::VideoFormat::YUY2};
     const auto write = [&](auto picture, auto, auto) {
-        if (loopback.hasOtherWriter()) return stop.request();
-        std::ignore = loopback.write(picture);
+        if (loopback.hasOtherWriter()) stop.request();
+        if (!stop.token().stop_requested()) std::ignore = loopback.write(picture);
     };
     auto stream = platform::VideoStream::create();
     const bool runs = stream->configure(config, write, {}) && stream->connect() &&
@@ -68,13 +68,12 @@ void feedReaders(LoopbackCamera& loopback, const std::stop_token& stop) {
     loopback.waitUntilUnread(feeding.token());
 }
 
-/// A new reader begins with the last picture, which must not be one of the call before.
+/// A new reader begins with the last picture, which must not be one of the call before, or another program's.
 Exit feed(LoopbackCamera& loopback, const std::stop_token& stop) {
     const std::vector<std::byte> placeholder = readPlaceholder(kMode.width, kMode.height);
     while (loopback.write(placeholder)) {
         if (!loopback.waitForReader(stop)) return kDone;
-        if (!loopback.hasOtherWriter()) feedReaders(loopback, stop);
-        loopback.waitUntilUnread(stop);
+        if (!loopback.waitWhileOthersWrite(stop)) feedReaders(loopback, stop);
     }
     const int error = errno;
     LOG_E() << "the loopback device takes no picture: " << std::generic_category().message(error);

@@ -240,8 +240,6 @@ TEST_F(RealDrivers, AnotherProgramsPicturesAndAnotherUserLeaveTheCameraOff) {
     guest->run("find ~ -name 'service*.log' -delete; InstallVcam {install}");
     ASSERT_TRUE(guest->eventually("feeds 0"));
 
-    inGuest("ffmpeg -re -f lavfi -i color=red:1280x720:10 -t 10 -pix_fmt yuyv422 -f v4l2 /dev/video20");
-
     guest->run(
         "XDG_RUNTIME_DIR=/run/other HOME=/run/other TMPDIR=/run/other "
         "setpriv --reuid 1000 --clear-groups VcamFeeder >/dev/null 2>&1 &");
@@ -254,10 +252,14 @@ TEST_F(RealDrivers, AnotherProgramsPicturesAndAnotherUserLeaveTheCameraOff) {
         R"(python3 -c 'import fcntl, struct; device = open("/dev/video20"); )"
         R"(print(struct.unpack_from("I", fcntl.ioctl(device, 0x80685600, bytes(104)), 88)[0] & 3)')";
     EXPECT_EQ(guest->run(kCapabilities).output, "1\n");
-    guest->run("seat 1000; seat 0 seat0");
-    EXPECT_TRUE(guest->eventually("feeds 0 && ! feeds 1000"));
+    guest->run("seat 1000");
+    EXPECT_TRUE(guest->eventually("! feeds 1000"));  // Root's feeder would take it for a reader.
+    guest->run("seat 0 seat0");
+    EXPECT_TRUE(guest->eventually("feeds 0"));
 
+    guest->run("timeout 10 dd if=/dev/zero of=/dev/video20 bs=1843200");
     EXPECT_EQ(guest->run("find ~ -name 'service*.log'").output, "") << "the camera was on";
+    EXPECT_TRUE(guest->eventually("test $(head -c 1 /dev/video20 | od -An -tu1) != 0")) << "no placeholder";
     guest->run("pkill -x VcamFeeder; wait $!");
 }
 

@@ -34,11 +34,14 @@ public:
 
     /// A whole picture in YUY2, from any thread. The last one is the first that a new reader gets.
     [[nodiscard]] virtual bool write(std::span<const std::byte> picture) = 0;
-    /// Whether another program has written a picture since this one did: it has the device open, but reads
-    /// nothing.
+    /// Whether another program has written a picture since this one did.
     [[nodiscard]] virtual bool hasOtherWriter() = 0;
 
-    /// One thread makes these two calls. The first is false when it was stopped.
+    /// Until no picture of theirs has come for two seconds. True when there was one: it is still the last.
+    [[nodiscard]] virtual bool waitWhileOthersWrite(const std::stop_token& stop) = 0;
+
+    /// One thread makes these two calls. The first is false when it was stopped. Who writes counts as a
+    /// reader too.
     [[nodiscard]] virtual bool waitForReader(const std::stop_token& stop) = 0;
     virtual void waitUntilUnread(const std::stop_token& stop) = 0;
 };

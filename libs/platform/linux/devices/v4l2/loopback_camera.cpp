@@ -7,6 +7,7 @@
 #include "platform/linux/devices/v4l2/usb_cameras.h"
 #include "platform/linux/devices/v4l2/video_node.h"
 #include "platform/linux/system/attribute.h"
+#include "platform/linux/system/stoppable_wait.h"
 #include "platform/simulated/system/facts.h"
 #include "platform/system/clock.h"
 #include "platform/system/simulated_pc.h"
@@ -68,16 +69,27 @@ public:
     [[nodiscard]] bool begin(const Mode& mode) const { return node_ && readers_ && beginOutput(node_, mode); }
 
     bool write(std::span<const std::byte> picture) override {
-        std::ignore = hasOtherWriter();  // Passes what came before.
         const bool written = ::write(node_.descriptor(), picture.data(), picture.size()) >= 0;
-        std::ignore = passPicture();
+        std::ignore = passPicture();  // Its own.
         return written;
     }
     bool hasOtherWriter() override {
         bool has = false;
         while (passPicture())
             has = true;
+        if (has) othersWroteAt_ = Clock::now();
         return has;
+    }
+    bool waitWhileOthersWrite(const std::stop_token& stop) override {
+        constexpr std::chrono::seconds kLongestPause{2};
+        const StoppableWait pause(stop);
+        for (bool waited = false;; waited = true) {
+            std::ignore = hasOtherWriter();
+            const auto left =
+                std::chrono::ceil<std::chrono::milliseconds>(othersWroteAt_ + kLongestPause - Clock::now());
+            if (left <= left.zero() || stop.stop_requested()) return waited;
+            std::ignore = pause.untilReadable(-1, left);
+        }
     }
     bool waitForReader(const std::stop_token& stop) override {
         // Another user's feeder that closes the device late makes browsers take it for no camera. The driver
@@ -91,11 +103,14 @@ public:
     void waitUntilUnread(const std::stop_token& stop) override { readers_.waitForNone(stop); }
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     /// False when no picture has come since the last one.
     [[nodiscard]] bool passPicture() const { return ::read(node_.descriptor(), nullptr, 0) == 0; }
 
     const VideoNode node_;  ///< Opened first, so that it isn't counted as a reader.
     NodeReaders readers_;
+    Clock::time_point othersWroteAt_;
 };
 
 LoopbackCamera::State simulatedState() {
