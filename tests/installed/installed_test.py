@@ -109,7 +109,7 @@ class InstalledProduct(unittest.TestCase):
     def test_goes_without_a_trace(self):
         system = self.folder / "another system"
         dpkg(system, "--install", self.package)
-        self.assertIn(f'"{CAMERA}"', (system / "usr/lib/modprobe.d/korvel.conf").read_text())
+        self.assertIn(f',{CAMERA}"', (system / "lib/modprobe.d/korvel.conf").read_text())
         dpkg(system, "--remove", "ostrelzeruzezera")
         self.assertEqual([file for file in system.rglob("*")
                           if "ostrelzeruzezera" in file.name or not file.is_relative_to(system / "var")], [])
