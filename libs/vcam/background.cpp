@@ -102,4 +102,12 @@ void storeBackground(const Background& background, VirtualCamParam& param) {
     param.edgeEnhancement = background.key.edgeEnhancement;
 }
 
+Background hidingLike(const Background& before, const VirtualCamParam& param) {
+    Background hiding = backgroundOf(param);
+    hiding.kind = USE_BACKGROUND_BLUR;
+    hiding.blurMode = before.kind == USE_BACKGROUND_BLUR ? before.blurMode : kStandardBlur;
+    hiding.strength = param.*blurStrengthIn(hiding.blurMode);
+    return hiding;
+}
+
 }  // namespace korva::vcam

@@ -56,4 +56,8 @@ struct Background {
 /// the id is the caller's to set. A smart whiteboard changes nothing.
 void storeBackground(const Background& background, VirtualCamParam& param);
 
+/// What hides the room by the camera of that entry as `before` did by another one. That is always a blur: a
+/// background may need the green screen that the camera before looks at.
+[[nodiscard]] Background hidingLike(const Background& before, const VirtualCamParam& param);
+
 }  // namespace korva::vcam

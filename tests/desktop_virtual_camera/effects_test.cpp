@@ -420,10 +420,23 @@ TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {
     EXPECT_EQ(VirtualCamParams().GetParam("another port", "serial")->blur_radius, 12);
 }
 
+TEST(VirtualCamParams, ACameraThatStandsInHidesTheRoomAsTheOneBeforeDid) {
+    const ScratchPc pc;
+    VirtualCamParams store;
+    const auto hiding = store.GetParam("path", "KV1");
+    hiding->enable_bokeh = true;
+    const auto bare = store.GetParam("other path", "KV2");
+    for (const bool chosenByUser : {true, false}) {
+        store.SetLastUsed("KV1", true);
+        store.SetLastUsed("KV2", chosenByUser);
+        EXPECT_NE(backgroundOf(*bare).hidesRoom(), chosenByUser);
+    }
+}
+
 TEST(VirtualCamParams, ADamagedFileOutlastsTheNextSave) {
     const ScratchPc pc;
     const std::filesystem::path file = korva::vcam::VirtualCamParamsFile();
     pc.write(file, R"([{"sn": "KV1", "enable_bokeh": tr)");
-    VirtualCamParams().SetLastUsed("KV1");
+    VirtualCamParams().SetLastUsed("KV1", true);
     EXPECT_EQ(std::filesystem::file_size(file.string() + ".damaged"), 33);
 }

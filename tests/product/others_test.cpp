@@ -447,6 +447,14 @@ TEST_P(WhatOthersSeeOfTwoCameras, IsNothingAfterPrivacyModeUntilTheUserShowsHims
         },
         kBlack);
     during(
+        "another call, which another service serves",
+        [&] {
+            call.reset();
+            killService();
+            call.emplace(app.pc());
+        },
+        kBlack);
+    during(
         "return of the hidden camera",
         [&] {
             plug(kOwn);

@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "platform/system/clock.h"
 #include "service/session/device_enumerator.h"
+#include "vcam/covered_camera.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -26,6 +27,10 @@ bool isUpright(const VideoResolution& resolution) {
 bool isOff(const std::map<int, bool>& functions, uvc::ExtendFunc function) {
     const auto found = functions.find(static_cast<int>(function));
     return found != functions.end() && !found->second;
+}
+
+bool isThere(const std::string& camera) {
+    return std::ranges::count(ListCameras(), camera, &uvc::UVCCameraInfo::display_name) > 0;
 }
 
 /// A landscape size in place of an upright one.
@@ -161,6 +166,7 @@ void CameraSession::OpenVideoStream() {
         enter(State::Ended);
     });
     pipeline_.StartPipeline();
+    RecallCoveredCamera();
     bool muted = false;
     Ending told = Ending::Stopped;
     while (const auto request = beginOpening()) {
@@ -190,6 +196,24 @@ bool CameraSession::endOpening(int request, Ending ending) {
 }
 
 // One opening
+
+/// Others saw black by that one, from an earlier service.
+void CameraSession::RecallCoveredCamera() {
+    const auto covered = ReadCoveredCamera();
+    std::lock_guard lock(lock_);
+    if (!covered || !camera_.display_name.empty()) return;
+    camera_.display_name = covered->name;
+    serial_ = covered->sn;
+    named_ = covered->name;
+    live_.useCamera(covered->name);
+    live_.restore(StoredOf(camera_, serial_));
+    live_.blacken();
+}
+
+void CameraSession::TellNextService() {
+    isCoverStored_ = live_.isPrivate();
+    isCoverStored_ ? StoreCoveredCamera({camera_.display_name, serial_}) : ForgetCoveredCamera();
+}
 
 CameraSession::Ending CameraSession::StartCameraImp(int request) {
     const Cameras cameras = WaitForCameras();
@@ -227,24 +251,23 @@ CameraSession::Cameras CameraSession::WaitForCameras() {
     return cameras;
 }
 
-/// After a camera in privacy mode that is only this one, until the user chooses another.
+/// After a camera in privacy mode that is only this one, and the one that the user has chosen since.
 CameraSession::Cameras CameraSession::Look() {
     plain_.endUnlessRenewed();
     Cameras cameras = ListCameras();
-    const bool isPrivate = IsPrivate();
+    std::unique_lock lock(lock_);
+    const bool isPrivate = live_.isPrivate();
+    const std::string chosen = chosen_;
+    lock.unlock();
     if (isPrivate) {
         const auto same = FindCamera(cameras, serial_, camera_.display_name);
-        cameras = same ? Cameras{*same} : Cameras();
+        std::erase_if(cameras, [&](const uvc::UVCCameraInfo& camera) {
+            return camera.display_name != chosen && !(same && camera.display_name == same->display_name);
+        });
     }
     privacyKept_ = isPrivate && cameras.empty();
     if (privacyKept_) sink_.Blacken();
     return cameras;
-}
-
-bool CameraSession::IsPrivate() const {
-    std::lock_guard lock(lock_);
-    const bool choseAnother = !chosen_.empty() && chosen_ != camera_.display_name;
-    return live_.isPrivate() && !choseAnother;
 }
 
 std::optional<VirtualCamParam> CameraSession::ChooseCamera(const Cameras& cameras) {
@@ -328,20 +351,29 @@ CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camer
     const auto start = source_.Open(camera_, opened, onFrame, onLost);
     if (start != platform::VideoStreamStart::Success) {
         LOG_E() << "FrameSource::Open failed";
+        if (!isThere(camera_.display_name)) return Ending::Stopped;  // Its loss is no failure.
         return HandleFailedOpen(*camera, wanted, start == platform::VideoStreamStart::InUse);
     }
     qelog::MuteThread(false);  // A failure's end is news.
     TakeOpenedResolution(wanted, opened, serial);
     LOG_I() << "ProcessFrame: WIDTH: " << opened.width << ", HEIGHT: " << opened.height;
-    lock.lock();
-    // One that stands in gives way to the camera that was used last.
-    while (!platform::clock::waitFor(changed_, lock, 3s, [this] { return isStopped(); }))
-        if (!isInUse(named_) && isDue(named_)) StopThread();
-    lock.unlock();
+    StayWithCamera();
     LOG_I() << "stream_thread exited";
     source_.Close();
     LOG_I() << "----return StartCamera";
     return Ending::Stopped;
+}
+
+void CameraSession::StayWithCamera() {
+    std::unique_lock lock(lock_);
+    do {
+        TellNextService();
+        const bool isNews = platform::clock::waitFor(
+            changed_, lock, 3s, [this] { return isStopped() || live_.isPrivate() != isCoverStored_; });
+        // One that stands in gives way to the camera that was used last.
+        if (!isNews && !isInUse(named_) && isDue(named_)) StopThread();
+    } while (!isStopped());
+    TellNextService();
 }
 
 void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
@@ -456,8 +488,7 @@ bool CameraSession::isDue(const std::string& camera) const {
     if (camera != named_) return true;
     // It wasn't there when another one was chosen in its place. Opening that again with each control would
     // leave no picture; only the named one's return is a change.
-    return state_ != State::Choosing &&
-           std::ranges::count(ListCameras(), camera, &uvc::UVCCameraInfo::display_name) > 0;
+    return state_ != State::Choosing && isThere(camera);
 }
 
 std::optional<int> CameraSession::changeResolution(const VideoResolution& resolution) {

@@ -121,11 +121,13 @@ private:
     bool endOpening(int request, Ending ending);
     Ending StartCameraImp(int request);
     using Cameras = std::vector<uvc::UVCCameraInfo>;
+    void RecallCoveredCamera();
+    /// Whether the camera is covered. Under the lock.
+    void TellNextService();
     /// Empty when somebody ends the opening.
     Cameras WaitForCameras();
     /// Those that may be shown.
     Cameras Look();
-    [[nodiscard]] bool IsPrivate() const;
     /// The next camera's stored values; nothing when the opening has to begin anew.
     std::optional<VirtualCamParam> ChooseCamera(const Cameras& cameras);
     /// Where the camera before hid the room and this one wouldn't: only if the user has chosen it, and in a
@@ -134,6 +136,8 @@ private:
     VideoResolution ChooseResolution(Camera& camera);
     Ending Stream(const std::shared_ptr<Camera>& camera, const VideoResolution& wanted,
                   const std::string& serial);
+    /// Until somebody ends the opening.
+    void StayWithCamera();
     void TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
                               const std::string& serial);
     void takeOverlays(const std::string& serial, const VideoResolution& picture);
@@ -169,8 +173,9 @@ private:
     std::string chosen_;         ///< Whom the user has chosen himself, as long as no other one is opened.
     std::set<std::pair<std::string, std::string>> hiddenOnce_;  ///< A call, and a camera chosen in it.
     bool occupied_ = false;
-    Handshake opening_;  ///< For the first picture of an opening.
-    Handshake effects_;  ///< For one that shows all that was asked for.
+    bool isCoverStored_ = false;  ///< For the next service.
+    Handshake opening_;           ///< For the first picture of an opening.
+    Handshake effects_;           ///< For one that shows all that was asked for.
 
     // The rest belongs to the thread that runs the session.
     bool lowResolution_ = false;  ///< The camera's own setting.

@@ -10,19 +10,6 @@
 
 namespace korva::vcam {
 
-namespace {
-
-/// Always a blur: a background may need the green screen that the camera before looks at.
-Background hidingLike(const Background& before, const VirtualCamParam& stored) {
-    Background hiding = backgroundOf(stored);
-    hiding.kind = USE_BACKGROUND_BLUR;
-    hiding.blurMode = before.kind == USE_BACKGROUND_BLUR ? before.blurMode : kStandardBlur;
-    hiding.strength = stored.*blurStrengthIn(hiding.blurMode);
-    return hiding;
-}
-
-}  // namespace
-
 CameraConfig LiveConfig::current() const {
     CameraConfig config = config_;
     if (showsBoard()) {

@@ -38,6 +38,8 @@ public:
         const VirtualCamParam& stored, const std::function<bool()>& mayShowRoom = [] { return false; });
     /// It hides the room only for that reason, and no client has set its background since.
     [[nodiscard]] bool keepsBackground() const { return keepsBackground_; }
+    /// Others last saw black by this camera.
+    void blacken() { isBlack_ = true; }
     /// The camera's last picture, whose darkness comes sooner than the answer that tells of privacy mode.
     void see(const AVFrame& picture);
     /// By that, or by its last answer, the camera hides the user. It still does when it is gone.

@@ -20,6 +20,7 @@
 #include "uvc/camera_list.h"
 #include "uvc/camera_model.h"
 #include "uvc/uvc_camera_extend.h"
+#include "vcam/virtual_cam_param.h"
 
 namespace Webcam {
 namespace {
@@ -34,8 +35,12 @@ bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
     return !camera->initSucceeded();
 }
 
+/// The virtual camera's settings know the last one, too, since before there was this list.
 QStringList camerasByUse() {
-    return AppSettings::instance()->camerasByUse().split(',', Qt::SkipEmptyParts);
+    const QString stored = AppSettings::instance()->camerasByUse();
+    if (!stored.isEmpty()) return stored.split(',');
+    const std::string last = korva::vcam::ReadLastUsedParam(korva::vcam::VirtualCamParamsFile()).sn;
+    return last.empty() ? QStringList() : QStringList(QString::fromStdString(last));
 }
 
 void remember(const QStringList& byUse) {

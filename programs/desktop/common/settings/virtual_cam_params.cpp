@@ -11,6 +11,8 @@
 namespace Webcam {
 namespace {
 
+using korva::vcam::Background;
+
 QString keyOf(const VirtualCamParam& param) {
     return QString::fromStdString(param.sn.empty() ? param.name : param.sn);
 }
@@ -68,9 +70,16 @@ std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name,
     return records_[keyOf(fresh)] = std::make_shared<VirtualCamParam>(fresh);
 }
 
-void VirtualCamParams::SetLastUsed(const QString& sn) {
+void VirtualCamParams::SetLastUsed(const QString& sn, bool chosenByUser) {
+    Background before;
     for (const auto& [key, record] : records_)
-        record->last_used = record->sn == sn.toStdString();
+        if (std::exchange(record->last_used, false)) before = backgroundOf(*record);
+    for (const auto& [key, record] : records_) {
+        if (record->sn != sn.toStdString()) continue;
+        record->last_used = true;
+        const bool showsMore = before.hidesRoom() && !backgroundOf(*record).hidesRoom();
+        if (showsMore && !chosenByUser) storeBackground(hidingLike(before, *record), *record);
+    }
     Save();
 }
 

@@ -27,8 +27,9 @@ public:
     /// The record of the camera with this device path and serial number. A new one is written by the next
     /// Save().
     [[nodiscard]] std::shared_ptr<VirtualCamParam> GetParam(const QString& name, const QString& sn);
-    /// Tells the service which camera to open, and saves.
-    void SetLastUsed(const QString& sn);
+    /// Tells the service which camera to open, and saves. One that the user hasn't chosen hides the room if
+    /// the one before did: a call may begin by it.
+    void SetLastUsed(const QString& sn, bool chosenByUser);
     /// The file is written in the background. A service may be about to read it, so what it is told next
     /// waits for that, in awaitFile().
     void Save();

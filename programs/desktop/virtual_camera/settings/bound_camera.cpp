@@ -3,6 +3,7 @@
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/device/camera_events.h"
 #include "desktop/common/json_list.h"
+#include "vcam/covered_camera.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
@@ -12,11 +13,12 @@ void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool chosenBy
     record_ = camera ? store_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
     if (!camera || !camera->can(Capability::VirtualCamera)) return;
     served_ = record_;
-    store_.SetLastUsed(camera->serialNum());
+    store_.SetLastUsed(camera->serialNum(), chosenByUser);
     tellService(chosenByUser);
 }
 
 void BoundCamera::tellService(bool chosenByUser) const {
+    if (chosenByUser) korva::vcam::ForgetCoveredCamera();  // Perhaps no service is there to hear of it.
     send(SWITCH_DEVICE, chosenByUser ? CHOSEN_BY_USER : None);
 }
 
