@@ -4,6 +4,7 @@
 #include "diagnostics/minidump/format.h"
 #include "diagnostics/minidump/minidump.h"
 #include "foundation/text.h"
+#include "platform/system/folders.h"
 
 namespace crashpad {
 namespace {
@@ -71,6 +72,15 @@ void addSystem(DumpFile& file, const ProcessSnapshot& process) {
         file.addStream(StreamType::LinuxMaps, file.addBytes(text::withoutHome(*process.linuxMaps)));
 }
 
+/// Texts on a stack may name the user's folder. All else has to stay where it is.
+std::string withHomeStruckOut(std::string stack) {
+    const std::string home = text::toUtf8(platform::folders::home());
+    if (home.size() <= 1) return stack;
+    for (std::size_t at = stack.find(home); at != stack.npos; at = stack.find(home, at))
+        stack.replace(at, home.size(), home.size(), '~');
+    return stack;
+}
+
 void addThreadsAndException(DumpFile& file, const ProcessSnapshot& process) {
     std::vector<Thread> threads;
     std::vector<ThreadName> names;
@@ -79,7 +89,7 @@ void addThreadsAndException(DumpFile& file, const ProcessSnapshot& process) {
         const Context context{.flags = thread.registers.flags,
                               .general = thread.registers.general,
                               .instructionPointer = thread.registers.instructionPointer};
-        stacks.push_back({thread.stackAddress, file.addBytes(thread.stack)});
+        stacks.push_back({thread.stackAddress, file.addBytes(withHomeStruckOut(thread.stack))});
         threads.push_back({.id = thread.id, .stack = stacks.back(), .context = file.add(context)});
         names.push_back({thread.id, file.addUtf16(thread.name)});
     }
