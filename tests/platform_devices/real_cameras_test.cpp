@@ -1,5 +1,8 @@
 #include <cstdio>
 #include <fstream>
+#include <future>
+
+#include <gmock/gmock.h>
 
 #include "platform/linux/devices/v4l2/node_readers.h"
 #include "platform/linux/devices/v4l2/request_thread.h"
