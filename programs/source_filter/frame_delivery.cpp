@@ -33,6 +33,7 @@ FrameDelivery::FrameDelivery(const VideoInfoHeader& format)
 }
 
 HResult FrameDelivery::fillFirst(MediaSample& sample, ServiceZeruzezera& service, bool& asked) {
+    const qelog::RepeatFilter::Round round(repeats_);
     FillBlackYuy2(sample.buffer);
     LOG_I() << "GetCommand, width: " << mode_.width << ", height:" << mode_.height
             << ", fRate: " << mode_.framerate;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/log_repeats.h"
 #include "platform/filter/interfaces.h"
 #include "source_filter/sample_clock.h"
 #include "source_filter/service_zeruzezera.h"
@@ -24,6 +25,7 @@ private:
     const int modeIndex_;  ///< -1 for a rate that the table doesn't have.
     SampleClock clock_;
     SharedPicture picture_;
+    qelog::RepeatFilter repeats_;  ///< A service that starts slowly is asked with each sample.
 };
 
 }  // namespace korva::vcam

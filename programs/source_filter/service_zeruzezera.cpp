@@ -3,6 +3,7 @@
 #include <cerrno>
 
 #include "foundation/log.h"
+#include "foundation/log_repeats.h"
 #include "platform/system/clock.h"
 #include "platform/system/named_mutex.h"
 #include "platform/system/other_program.h"
@@ -111,7 +112,9 @@ void ServiceZeruzezera::StartHeartbeat() {
 }
 
 void ServiceZeruzezera::beat(const std::stop_token& stop) {
+    qelog::RepeatFilter repeats;
     while (!stop.stop_requested()) {
+        const qelog::RepeatFilter::Round round(repeats);
         platform::clock::Duration pause = kBeatInterval;
         if (!SendHeartbeat(stop) && !stop.stop_requested()) {
             LOG_V() << "Heartbeat failed, restart service!";

@@ -108,6 +108,7 @@ TEST_F(Delivery, StartsNoOtherServiceWhileOneNeedsLongToStart) {
     ASSERT_TRUE(application.run(1280, 720));
     EXPECT_TRUE(application.seesLivePicture());
     EXPECT_EQ(logged("Return StartWinService"), 1);
+    EXPECT_LT(logged("\n"), 50) << log("client");
 }
 
 TEST_F(Delivery, ShowsWhatOthersSeeAlsoToAProcessThatHasTheBarePicture) {
