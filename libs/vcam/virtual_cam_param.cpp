@@ -106,6 +106,7 @@ std::optional<VirtualCamParam> readForService(const json& entry, VirtualCamParam
         }
     });
     correctBlurMode(param);
+    param.isLost = false;
     return param;
 } catch (const json::exception&) {
     return std::nullopt;
@@ -152,6 +153,7 @@ std::filesystem::path VirtualCamParamsFile() {
 }
 
 void hideRoom(VirtualCamParam& param) {
+    param.isLost = true;
     Background background = backgroundOf(param);
     background.kind = USE_BACKGROUND_BLUR;
     background.blurMode = kStandardBlur;

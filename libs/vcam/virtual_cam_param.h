@@ -52,6 +52,7 @@ struct VirtualCamParam : PictureEffects {
     std::int32_t blue_smoothness = 8;
     std::int32_t blue_spill = 10;
     std::int32_t blue_edge_enhancement = 50;
+    bool isLost = false;  ///< What hideRoom() was called for. It isn't stored.
 
     bool operator==(const VirtualCamParam&) const = default;
 };

@@ -18,8 +18,10 @@ void tryInput(std::string_view input) {
     static const ScratchPc pc;
     const std::filesystem::path file = pc.folder() / "params.json";
     pc.write(file, std::string(input));
-    const auto params = ReadVirtualCamParams(file);
+    auto params = ReadVirtualCamParams(file);
     if (!params) return;
+    for (VirtualCamParam& param : *params)
+        param.isLost = false;  // What is written is whole.
     (void)ReadLastUsedParam(file);
     LOG_CHECK(WriteVirtualCamParams(file, *params) && ReadVirtualCamParams(file) == params);
 }

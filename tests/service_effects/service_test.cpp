@@ -1,4 +1,5 @@
 #include <atomic>
+#include <regex>
 
 #include "effects/system_contex.h"
 #include "foundation/files.h"
@@ -218,11 +219,17 @@ TEST_F(ServiceWithBlur, BlursTheRoomWhereItsBackgroundIsGone) {
 }
 
 TEST_F(ServiceWithBlur, BlursTheRoomWhereItsSettingsAreDamaged) {
-    std::filesystem::resize_file(VirtualCamParamsFile(), 100);
-    RunningService service(start);
-    service.beat();
-    EXPECT_TRUE(viewer.seesFace(720));
-    EXPECT_EQ(viewer.sharpRooms, 0);
+    useCamera(0, false);
+    const std::string whole = files::read(VirtualCamParamsFile()).value();
+    const std::string withoutMember = std::regex_replace(whole, std::regex(R"("keyColor".*)"), "");
+    for (const std::string& damaged : {whole.substr(0, 100), withoutMember}) {
+        ASSERT_TRUE(files::replace(VirtualCamParamsFile(), damaged));
+        RunningService service(start);
+        service.beat();
+        EXPECT_TRUE(viewer.seesFace(720));
+        EXPECT_EQ(viewer.sharpRooms, 0);
+        EXPECT_TRUE(RunningService::status().background_kept()) << damaged;
+    }
 }
 
 TEST_F(ServiceWithBlur, HidesTheRoomUntilTheCameraHasFoundItsWhiteboard) {

@@ -17,7 +17,8 @@ struct ServiceStatus {
     bool opened = false;              ///< It has that camera's picture.
     bool occupied = false;            ///< Another program keeps it from that camera.
     std::optional<ViewData> picture;  ///< The format that its viewers asked for.
-    /// It hides the room with this, as it did with the camera before, though the record of this one doesn't.
+    /// It hides the room with this, though the camera's record doesn't: as it did with the camera before, or
+    /// since the parameter file is damaged.
     std::optional<korva::vcam::Background> keptBlur;
     bool privacyKept = false;  ///< Others see black, since the camera before was in privacy mode.
 };

@@ -86,6 +86,7 @@ void LiveConfig::restore(const VirtualCamParam& stored, const std::function<bool
         keepsBackground_ = config_.background.hidesRoom() && !own.hidesRoom() && !mayShowRoom();
         config_.background = keepsBackground_ ? hidingLike(config_.background, stored) : own;
     }
+    keepsBackground_ |= stored.isLost;
     applyStored(stored, config_);
     boardFile_ = text::toUtf8(WhiteboardFileOf(stored.sn));
 }

@@ -36,7 +36,8 @@ public:
     /// then.
     void restore(
         const VirtualCamParam& stored, const std::function<bool()>& mayShowRoom = [] { return false; });
-    /// It hides the room only for that reason, and no client has set its background since.
+    /// It hides the room only for that reason, or since the stored values are lost, and no client has set its
+    /// background since.
     [[nodiscard]] bool keepsBackground() const { return keepsBackground_; }
     /// Others last saw black by this camera.
     void blacken() { isBlack_ = true; }
