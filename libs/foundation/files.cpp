@@ -21,6 +21,14 @@ bool logFailure(const fs::path& file, const std::error_code& error) {
     return false;
 }
 
+std::error_code write(const fs::path& file, std::ios::openmode mode, std::string_view content) {
+    errno = 0;
+    std::ofstream stream(file, std::ios::binary | mode);
+    stream.write(content.data(), static_cast<std::streamsize>(content.size()));
+    stream.close();
+    return {stream.good() ? 0 : errno ? errno : EIO, std::generic_category()};
+}
+
 fs::path placeAside(const fs::path& damaged) {
     const auto named = [&damaged](const std::string& suffix) { return fs::path(damaged) += suffix; };
     std::error_code ignored;
@@ -56,6 +64,13 @@ bool replace(const fs::path& file, std::string_view content) {
     return replacement.write(file, content) && replacement.commit();
 }
 
+bool overwrite(const fs::path& file, std::string_view content) {
+    // It isn't emptied first: others could take its room.
+    std::error_code error = write(file, std::ios::in, content);
+    if (!error) fs::resize_file(file, content.size(), error);
+    return !error || logFailure(file, error);
+}
+
 Replacement::~Replacement() {
     std::error_code ignored;
     for (const auto& [file, beside] : written_)
@@ -69,12 +84,8 @@ bool Replacement::write(const fs::path& file, std::string_view content) {
     fs::path beside = file;
     beside += "." + std::to_string(platform::ownProcessId()) + "-" + std::to_string(count++) + ".new";
     written_.emplace_back(file, beside);
-
-    errno = 0;
-    std::ofstream stream(beside, std::ios::binary | std::ios::trunc);
-    stream.write(content.data(), static_cast<std::streamsize>(content.size()));
-    stream.close();
-    return stream.good() || logFailure(file, {errno ? errno : EIO, std::generic_category()});
+    const std::error_code error = files::write(beside, std::ios::trunc, content);
+    return !error || logFailure(file, error);
 }
 
 bool Replacement::commit() {

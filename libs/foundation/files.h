@@ -17,6 +17,10 @@ std::optional<std::string> read(const std::filesystem::path& file);
 /// one, never a part; when it can't be written, the old one stays.
 bool replace(const std::filesystem::path& file, std::string_view content);
 
+/// Writes into the file that is there, for where no second one fits beside it, as on a full disk. Readers may
+/// find a part, which also stays when the new content doesn't fit.
+bool overwrite(const std::filesystem::path& file, std::string_view content);
+
 /// The same for files that belong together: all old ones stay until commit().
 class Replacement {
 public:

@@ -183,7 +183,9 @@ bool WriteVirtualCamParams(const std::filesystem::path& path, std::span<const Vi
     // Text that isn't UTF-8 loses the bad bytes, not the file.
     const std::string content = document.dump(4, ' ', false, json::error_handler_t::replace) + "\n";
     files::Replacement replacement;
-    return replacement.write(path, content) && replacement.commitOnDisk();
+    if (replacement.write(path, content) && replacement.commitOnDisk()) return true;
+    // The old one may show a room that the user has hidden since.
+    return files::overwrite(path, content);
 }
 
 VirtualCamParam ReadLastUsedParam(const std::filesystem::path& path) {

@@ -71,7 +71,7 @@ void hideRoom(VirtualCamParam& param);
 /// no file, or no JSON in it.
 std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::filesystem::path& file);
 /// Replaces the file whole, as soon as that outlives a power failure, so not on a thread for which somebody
-/// waits. False when it can't be written; the old one then stays.
+/// waits. Where it can't be replaced, as on a full disk, it is overwritten. False when that fails too.
 bool WriteVirtualCamParams(const std::filesystem::path& file, std::span<const VirtualCamParam> params);
 
 /// The entry marked as last used, which says which camera the service opens and what it does with the

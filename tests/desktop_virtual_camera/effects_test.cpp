@@ -116,6 +116,21 @@ TEST_F(Effects, TakeTheBlurThatTheServiceKeepsUnlessTheUserHasChosenMeanwhile) {
     EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 2 40"));
 }
 
+TEST_F(Effects, HideTheRoomAlsoWhereTheServiceFindsAnOldFile) {
+    const std::filesystem::path file = korva::vcam::VirtualCamParamsFile();
+    effects->flush();
+    std::filesystem::remove(file);
+    std::filesystem::create_directories(file / "in the way");
+    const QSignalSpy notSaved(&*effects, &VirtualCameraZeruzezera::settingsNotSaved);
+    effects->setBlurredMode(0);
+    EXPECT_TRUE(eventually([&] { return !notSaved.empty(); }));
+    sent();
+    const ServedPipe service(korva::vcam::kStatusPipe, [](const std::string&) { return statusReply(""); });
+    ASSERT_TRUE(eventually([&] { return effects->client().status().running; }));
+    EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 0 75"));
+    EXPECT_EQ(notSaved.size(), 1);
+}
+
 TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {
     effects->setBlurredMode(0);
     sent();

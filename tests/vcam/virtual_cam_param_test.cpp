@@ -71,6 +71,14 @@ TEST_F(VirtualCamParamTest, KeepsTheOldFileWhenItCantBeWritten) {
     EXPECT_EQ(entries, 3);  // home, pc and the folder in the way.
 }
 
+TEST_F(VirtualCamParamTest, WritesIntoTheOldFileWhereNoSecondOneFitsBesideIt) {
+    file = pc.folder() / std::string(250, 'n');  // As long as a name can be.
+    std::ofstream(file) << std::string(10'000, ' ');
+    const VirtualCamParam param{.sn = "SN1", .enable_bokeh = true};
+    EXPECT_TRUE(WriteVirtualCamParams(file, {&param, 1}));
+    EXPECT_EQ(ReadVirtualCamParams(file), std::vector{param});
+}
+
 TEST_F(VirtualCamParamTest, GivesTheEntryUsedLast) {
     store({entry({{"name", "one"}, {"sn", "SN1"}, {"blur_radius", 1}}),
            entry({{"name", "two"},

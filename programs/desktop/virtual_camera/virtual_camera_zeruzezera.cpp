@@ -50,6 +50,7 @@ VirtualCameraZeruzezera::VirtualCameraZeruzezera(VirtualCamParams& store, const 
     QQmlEngine::setObjectOwnership(&library_, QQmlEngine::CppOwnership);
     QQmlEngine::setObjectOwnership(&sortedLibrary_, QQmlEngine::CppOwnership);
     connect(&store, &VirtualCamParams::settingsLost, this, &Self::settingsLost);
+    connect(&store, &VirtualCamParams::settingsNotSaved, this, &Self::settingsNotSaved);
     followLibrary();
     followInstallation();
     connect(&client_, &VcamClient::statusTold, this, &Self::followService);
@@ -116,7 +117,12 @@ void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& came
 
 void VirtualCameraZeruzezera::followService() {
     const ServiceStatus& service = client_.status();
-    if (service.keptBlur && service.camera == values().name) background_.keep(*service.keptBlur);
+    const bool hasStarted = !std::exchange(serviceRuns_, service.running) && service.running;
+    if (service.keptBlur && service.camera == values().name) {
+        background_.keep(*service.keptBlur);
+    } else if (hasStarted && store_.isStale()) {
+        background_.restore(kByPreset);
+    }
     tellChanges();
 }
 

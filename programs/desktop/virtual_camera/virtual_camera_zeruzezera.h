@@ -239,6 +239,8 @@ signals:
     void backgroundFileMissing();
     /// Their file is damaged. Others don't see the room until the user chooses.
     void settingsLost();
+    /// The beginning of a later call may show the room, though it is hidden now.
+    void settingsNotSaved();
     /// `err` is a BackgroundResult.
     void addBackGroundTemplateFailedToast(int err, bool isVideo);
     /// With a translation key.
@@ -287,6 +289,7 @@ private:
     bool noUseBlurTimeLine_ = false;
     bool noUseBackTimeLine_ = false;
     bool supportSupperBokeh_ = true;
+    bool serviceRuns_ = false;
     bool keying_ = false;  ///< There was a green screen when the properties were told last.
     PropertyChanges properties_{*this};
 };

@@ -100,9 +100,10 @@ void VirtualCamParams::saveSoon() {
     std::vector<VirtualCamParam> entries;
     for (const auto& [key, record] : records_)
         entries.push_back(*record);
-    writer_.post(QString::fromStdString(text::toUtf8(file_)), [file = file_, entries = std::move(entries)] {
-        // A failure is logged there. The records stay in memory, and the next change tries again.
-        std::ignore = korva::vcam::WriteVirtualCamParams(file, entries);
+    writer_.post(QString::fromStdString(text::toUtf8(file_)), [this, entries = std::move(entries)] {
+        // The records stay in memory, and the next change tries again.
+        const bool failed = !korva::vcam::WriteVirtualCamParams(file_, entries);
+        if (!isStale_.exchange(failed) && failed) emit settingsNotSaved();
     });
     emit saved();
 }

@@ -45,6 +45,8 @@ public:
     void saveSoon();
     /// Returns when what Save() was called for is written. Any thread.
     void awaitFile();
+    /// The file couldn't be written, so a service that starts now reads old settings.
+    [[nodiscard]] bool isStale() const { return isStale_; }
     /// Writes this file, and the others that change with the effects.
     [[nodiscard]] FileWriter& writer() { return writer_; }
 
@@ -53,6 +55,8 @@ signals:
     void saved();
     /// The file that is being replaced was damaged.
     void settingsLost();
+    /// The file is stale from now on. The writer's thread tells so.
+    void settingsNotSaved();
 
 private:
     void LoadParamFromJsonFile();
@@ -62,6 +66,7 @@ private:
     bool loaded_ = false;
     bool damaged_ = false;   ///< What was loaded.
     bool replaced_ = false;  ///< The damaged file.
+    std::atomic<bool> isStale_ = false;
     std::atomic<bool> isAwaited_ = false;
     FileWriter writer_;
 };

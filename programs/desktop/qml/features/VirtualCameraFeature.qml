@@ -56,6 +56,7 @@ Item {
         }
         function onBackgroundFileMissing() { Views.notify("background_file_missing", { milliseconds: 3000 }) }
         function onSettingsLost() { settingsLost.open() }
+        function onSettingsNotSaved() { settingsNotSaved.open() }
     }
     Connections {
         target: Webcam.ColorPicker
@@ -138,6 +139,7 @@ Item {
         BokehTestPop {}
     }
     LazyMessageBox { id: settingsLost; titleKey: "settings_lost"; textKey: "settings_lost_text" }
+    LazyMessageBox { id: settingsNotSaved; titleKey: "settings_not_saved"; textKey: "settings_not_saved_text" }
     LazyPopup {
         id: restart
         SystemExtenPop {}
