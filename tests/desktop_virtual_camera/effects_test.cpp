@@ -58,7 +58,7 @@ TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
     store(&VirtualCamParam::format_id, "1280x720P30");
     store(&VirtualCamParam::previewSwitch, true);
     sent();
-    bind(1);
+    effects->setCamera(cameras.GetCameraByIndex(1), /*chosenByUser=*/true);
     EXPECT_TRUE(stored(1).last_used && !stored(0).last_used);
     EXPECT_FALSE(effects->isBlurred() || record().use_virtual || record().previewSwitch);
     restart();
