@@ -13,6 +13,7 @@
 #include "support/ffmpeg_tool.h"
 #include "support/tool_process.h"
 #include "support/video_call.h"
+#include "vcam/covered_camera.h"
 
 using namespace Webcam;
 
@@ -146,6 +147,22 @@ TEST_F(VirtualCameraWindow, ACallStaysBlackWithoutItsPrivateCameraUntilTheUserSh
     EXPECT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
     EXPECT_TRUE(app.hides("privacyKeptNotice"));
     host.end(SIGKILL);
+}
+
+TEST_F(VirtualCameraWindow, ACallIsNotBlackAfterACameraThatLeftPrivacyModeBetweenCalls) {
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
+    Camsim::tell({"set", "SN1", "privacy=1"});
+    ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
+    ASSERT_TRUE(eventually([] { return korva::vcam::ReadCoveredCamera().has_value(); }));
+    host.end(SIGKILL);
+    ASSERT_TRUE(eventually([] { return !serviceRuns(); }));
+    app.click("PrivacyPlaceholder/Leave privacy mode");
+    ASSERT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
+
+    Camsim::tell({"unplug", "SN1"});
+    ASSERT_TRUE(eventually([&] { return app->cameras.cameraSize() == 1; }));
+    EXPECT_TRUE(lookOf(seenByAnApplication(app, 5)).isSharp(room));
 }
 
 TEST_F(VirtualCameraWindow, AfterACallThePreviewIsAsBeforeAndARecordingGoesOn) {

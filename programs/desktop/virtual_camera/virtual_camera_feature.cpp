@@ -7,6 +7,7 @@
 #include "desktop/camera/device/camera_reset.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/preview/camera_previewer.h"
+#include "vcam/covered_camera.h"
 
 namespace Webcam {
 namespace {
@@ -16,6 +17,13 @@ bool endsPicking(const QObject& window, const QEvent& event) {
     const auto* const picture = window.findChild<QQuickItem*>("defCamera");
     return !picture ||
            !picture->contains(picture->mapFromScene(static_cast<const QMouseEvent&>(event).position()));
+}
+
+/// Between calls no service sees that the user has ended the camera's privacy mode.
+void followPrivacyMode(const CameraKorva& camera) {
+    if (camera.privacyModeChecked()) return;
+    const auto covered = korva::vcam::ReadCoveredCamera();
+    if (covered && covered->sn == camera.serialNum().toStdString()) korva::vcam::ForgetCoveredCamera();
 }
 
 }  // namespace
@@ -34,6 +42,7 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
     connect(&cameras, &CameraZeruzezera::cameraConfirmed, this, [this] { effects_.confirmCamera(); });
     // Any camera can be reset, not only the active one.
     connect(&cameras, &CameraZeruzezera::cameraFound, this, [this](CameraKorva& camera) {
+        connect(&camera, &CameraKorva::privacyModeChanged, this, [&camera] { followPrivacyMode(camera); });
         connect(&camera.reset(), &CameraReset::virtualCameraResetRequested, this,
                 [this, &camera] { effects_.resetRecordOf(camera); });
     });
