@@ -425,6 +425,7 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, DoubtfulPictures& pictures,
     std::unique_lock lock(lock_);
     enter(State::Streaming);
     live_.see(*frame);
+    if (live_.isPrivate() && !isCoverStored_) changed_.notify_all();  // This service may end any moment.
     if (live_.hangsOnCamera()) monitor.askNow();
     platform::clock::waitFor(changed_, lock, kQuickAnswer,
                              [&] { return live_.knownUntil() >= came || isStopped(); });
