@@ -314,7 +314,12 @@ TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserByACameraThatHeHasNotChosen) {
     RunningService::control(SWITCH_DEVICE, None, {}, second);
     EXPECT_TRUE(viewer.seesBlack());
     EXPECT_EQ(RunningService::status().device_name(), first);
+    const VirtualCamParam pulledOut{.name = "pulled out", .last_used = true};
+    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&pulledOut, 1}));
+    RunningService::control(SWITCH_DEVICE, CHOSEN_BY_USER, {}, pulledOut.name);
+    EXPECT_TRUE(viewer.seesBlack());
     EXPECT_EQ(viewer.sharpRooms, 0);
+    useCamera(0, false);
     RunningService::control(SWITCH_DEVICE, CHOSEN_BY_USER, {}, second);
     EXPECT_TRUE(grows(viewer.sharpRooms));
 }

@@ -94,7 +94,7 @@ void LiveConfig::restore(const VirtualCamParam& stored, const std::function<bool
 void LiveConfig::useCamera(const std::string& displayName) {
     const std::string before = std::exchange(cameraName_, displayName);
     if (before.empty() || before == displayName) return;
-    isBlack_ = false;
+    isBlack_ = isPrivate();  // Others see black until its first picture comes, if it does.
     camera_ = {};
     board_.reset();
     toldOfBoard_ = false;
