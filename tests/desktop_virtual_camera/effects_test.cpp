@@ -446,6 +446,12 @@ TEST(VirtualCamParams, ACameraThatStandsInHidesTheRoomAsTheOneBeforeDid) {
         store.SetLastUsed("KV2", chosenByUser);
         EXPECT_NE(backgroundOf(*bare).hidesRoom(), chosenByUser);
     }
+    store.SetLastUsed("KV1", false);
+    EXPECT_FALSE(backgroundOf(*bare).hidesRoom()) << "it has its own background again";
+    store.SetLastUsed("KV2", false);
+    store.keepBackground();
+    store.SetLastUsed("KV1", false);
+    EXPECT_TRUE(backgroundOf(*bare).hidesRoom()) << "as the user has chosen meanwhile";
 }
 
 TEST(VirtualCamParams, ADamagedFileOutlastsTheNextSave) {

@@ -72,13 +72,19 @@ std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name,
 
 void VirtualCamParams::SetLastUsed(const QString& sn, bool chosenByUser) {
     Background before;
-    for (const auto& [key, record] : records_)
-        if (std::exchange(record->last_used, false)) before = backgroundOf(*record);
+    for (const auto& [key, record] : records_) {
+        if (!std::exchange(record->last_used, false)) continue;
+        before = backgroundOf(*record);
+        if (standIn_ && standIn_->hiding == before) storeBackground(standIn_->own, *record);
+    }
+    standIn_.reset();
     for (const auto& [key, record] : records_) {
         if (record->sn != sn.toStdString()) continue;
         record->last_used = true;
         const bool showsMore = before.hidesRoom() && !backgroundOf(*record).hidesRoom();
-        if (showsMore && !chosenByUser) storeBackground(hidingLike(before, *record), *record);
+        if (!showsMore || chosenByUser) continue;
+        standIn_ = {.own = backgroundOf(*record), .hiding = hidingLike(before, *record)};
+        storeBackground(standIn_->hiding, *record);
     }
     Save();
 }

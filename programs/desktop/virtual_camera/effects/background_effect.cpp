@@ -62,6 +62,7 @@ void BackgroundEffect::choose(const Background& wanted, int id, Marking marking)
     logChoice(chosen(), wanted);
     storeBackground(wanted, *record);
     record->blackground_replace_id = id;
+    camera_.keepBackground();
     camera_.save();  // A service that starts now reads it.
     send(wanted);
     markInLibrary();

@@ -43,6 +43,7 @@ public:
     /// The record to read; without a camera, what the views show then.
     [[nodiscard]] const VirtualCamParam& values() const;
     [[nodiscard]] bool inCall() const { return client_.inCall(); }
+    void keepBackground() const { store_.keepBackground(); }
     void save() const { store_.Save(); }
     /// For the steps of a slider, for which no command waits.
     void saveSoon() const { store_.saveSoon(); }
