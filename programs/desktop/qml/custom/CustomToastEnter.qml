@@ -22,6 +22,8 @@ Rectangle {
     property real textBottomMargin: 6
     property real textSpacing: 24
 
+    readonly property real textWidth: Math.min(800, parent?.width ?? 0) - textLeftMargin - textRightMargin
+
     signal clicked()
 
     width: textLeftMargin + row.width + textRightMargin
@@ -42,7 +44,7 @@ Rectangle {
         spacing: toast.textSpacing
 
         Text {
-            width: Math.min(Math.ceil(implicitWidth), 752 - (action.visible ? action.width : 0))
+            width: Math.min(Math.ceil(implicitWidth), toast.textWidth - (action.visible ? toast.textSpacing + action.width : 0))
             text: toast.text
             color: toast.txtColor
             font { family: KorUI.fontFamily; pixelSize: toast.textSize; weight: toast.txtFontWeight }
