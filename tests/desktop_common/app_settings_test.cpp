@@ -108,7 +108,7 @@ TEST_F(AppSettingsTest, KeepsTokensAsDigestsForADayFromTheirFirstUse) {
     EXPECT_FALSE(settings.ClaimToken("fresh", "10.0.0.6")) << "also after a start";
     EXPECT_TRUE(settings.ClaimToken("fresh", "10.0.0.5"));
     EXPECT_NEAR(settings.tokensLast().count(), 86400, 100);
-    settings.RemoveToken("fresh");
+    settings.EndTokens();
     EXPECT_FALSE(settings.ClaimToken("fresh", "10.0.0.5"));
     EXPECT_EQ(settings.tokensLast().count(), 0);
 }
@@ -124,7 +124,7 @@ TEST_F(AppSettingsTest, EndsTokensThatNobodyUsedSoonAfterTheirViewOrTheProgram) 
         EXPECT_TRUE(settings.ClaimToken("shown", "10.0.0.5"));
         settings.EndUnusedTokens();
         EXPECT_NEAR(settings.tokensLast().count(), 86400, 100) << "a phone has it";
-        settings.RemoveToken("shown");
+        settings.EndTokens();
         settings.SetToken("shown at the end", now);
     }
     EXPECT_NEAR(AppSettings().tokensLast().count(), 600, 100);

@@ -142,10 +142,12 @@ TEST(RemoteServer, GivesControlToTheNewestPageAndLetsTheUserDropIt) {
     EXPECT_EQ(second.next(&Response::hascontrolresponse).controlresponse().reason(),
               ControlResponse::ACTIVE_DISCONNECT);
     EXPECT_TRUE(eventually([&] { return isClosed(second) && !app->remote.webControl(); }));
-    EXPECT_FALSE(first.askForControl(second.token()).success());
+    for (const RemotePage* page : {&first, &second})
+        EXPECT_FALSE(first.askForControl(page->token()).success()) << "without a new code";
 
-    first.takeControl();
-    first.socket.close();
+    RemotePage third(pageAddress(app));
+    third.takeControl();
+    third.socket.close();
     EXPECT_TRUE(eventually([&] { return !app->remote.webControl(); }));
     EXPECT_EQ(eventsNamed(events, "remote_mode_on").size(), 2) << "a takeover is no new start";
     const QList<QVariantMap> ends = eventsNamed(events, "remote_mode_off");

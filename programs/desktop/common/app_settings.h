@@ -227,7 +227,7 @@ public:
     bool ClaimToken(const QString& token, const QString& address) { return tokens_.claim(token, address); }
     std::chrono::seconds tokensLast() const { return tokens_.last(); }
     void EndUnusedTokens() { tokens_.endUnused(); }
-    void RemoveToken(const QString& token) { tokens_.remove(token); }
+    void EndTokens() { tokens_.endAll(); }
 
     // Hotkeys, by the numbers of Hotkey::Type (0 to 25), as texts such as "Alt + Up".
     static QString defaultHotkey(int slot) { return HotkeySettings::defaultKeys(slot); }

@@ -50,7 +50,7 @@ public:
     /// The view that has read serverInfo shows its code no more, so it ends in some minutes if nobody uses
     /// it.
     Q_INVOKABLE void codeHidden();
-    /// Drops the controlling page. The code that it scanned is of no use afterwards.
+    /// Drops the controlling page. All codes that were shown before are of no use afterwards.
     Q_INVOKABLE void disconnectOstrel();
     Q_INVOKABLE void reportRemoteCtrlClickEvent() const;
 

@@ -82,9 +82,8 @@ void AccessTokens::endUnused() {
     }
 }
 
-void AccessTokens::remove(const QString& token) {
-    for (const QString& key : keysOf(token))
-        if (file_.contains(key)) file_.remove(key);
+void AccessTokens::endAll() {
+    file_.remove(kGroup);
 }
 
 seconds AccessTokens::last() const {

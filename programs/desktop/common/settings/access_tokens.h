@@ -20,7 +20,7 @@ public:
     [[nodiscard]] bool claim(const QString& token, const QString& address);
     /// Those that nobody has used yet end in some minutes, since no view shows them any more.
     void endUnused();
-    void remove(const QString& token);
+    void endAll();
     /// How long any of them is still valid.
     [[nodiscard]] std::chrono::seconds last() const;
 

@@ -185,7 +185,6 @@ void RemoteControlServer::dismiss(QWebSocket& client, ControlEnd reason) {
     clients.removeOne(&client);
     if (&client == controller_) {
         controller_ = nullptr;
-        controlToken.clear();
         heartbeatTimer->stop();
         abandonTurning();
         emit controlEnded(reason);
@@ -197,9 +196,9 @@ void RemoteControlServer::dismiss(QWebSocket& client, ControlEnd reason) {
 }
 
 void RemoteControlServer::onActiveDisconnectClient() {
+    AppSettings::instance()->EndTokens();
     QWebSocket* const client = controller_;
     if (!client) return;
-    AppSettings::instance()->RemoveToken(controlToken);
     SendMsg(controlResponse(ControlResponse::ACTIVE_DISCONNECT), *client);
     dismiss(*client, ControlEnd::DroppedByUser);
     stayOpen(kShortestStay);
@@ -217,8 +216,7 @@ void RemoteControlServer::processBinaryMessage(QWebSocket& client, const QByteAr
     if (&client == controller_ || log_.takeLine()) LOG_I() << "server rcv msg: \n" << forLog(*request);
 
     if (request->hascontrolrequest()) {
-        if (HandleControlRequest(*request, client))
-            giveControlTo(client, QString::fromStdString(request->controlrequest().token()));
+        if (HandleControlRequest(*request, client)) giveControlTo(client);
     } else if (request->hasheartbeatrequest() && !request->hasswitchdevicerequest()) {
         answerHeartbeat(client);
     } else if (&client == controller_) {
@@ -242,12 +240,11 @@ bool RemoteControlServer::HandleControlRequest(const Request& request, QWebSocke
     return true;
 }
 
-void RemoteControlServer::giveControlTo(QWebSocket& client, const QString& token) {
+void RemoteControlServer::giveControlTo(QWebSocket& client) {
     if (!clients.contains(&client)) {  // Its connection broke while it was answered.
         LOG_W() << "control request from unknown client:" << &client;
         return;
     }
-    controlToken = token;
     QWebSocket* const before = std::exchange(controller_, &client);
     if (before && before != &client) {
         abandonTurning();

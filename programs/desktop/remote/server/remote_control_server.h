@@ -47,7 +47,7 @@ public slots:
     void debugTest(const QString& info);
     /// Sends to the controlling page, if there is one.
     void sendToController(const std::shared_ptr<Webcam::Outgoing>& message);
-    /// Drops the controlling page and revokes its token.
+    /// Drops the controlling page. It and all others need a new code afterwards.
     void onActiveDisconnectClient();
 
 signals:
@@ -71,7 +71,7 @@ private:
     void onNewConnection();
     void processBinaryMessage(QWebSocket& client, const QByteArray& message);
     [[nodiscard]] bool HandleControlRequest(const Request& request, QWebSocket& client);
-    void giveControlTo(QWebSocket& client, const QString& token);
+    void giveControlTo(QWebSocket& client);
     void answerHeartbeat(QWebSocket& client);
     void RestartHeartbeat();
     void onHeartbeatTimeout();
@@ -91,7 +91,6 @@ private:
     bool heardController_ = false;  ///< Since that timer's last round.
     QList<QWebSocket*> clients;
     QWebSocket* controller_ = nullptr;
-    QString controlToken;
     quint16 port_ = kWebSocketPort;
     QTimer* const tokensTimer_;
     std::unique_ptr<platform::NetworkWatch> network_;  ///< While both servers are open.
