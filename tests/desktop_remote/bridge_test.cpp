@@ -391,20 +391,25 @@ TEST(RemotePushes, FollowTheActiveCamera) {
         R"(deviceName: "B\303\274ro" serialNum: ")" + desk.app.serial(0) + R"(" cameraType: VZT3_Gimbal)");
 }
 
-TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcInPrivacyMode) {
-    Controlled desk({"--camera", "4c06", "--camera", "4c05"});
-    ASSERT_TRUE(eventually([&] { return desk.app->cameras.cameraSize() == 2; }));
-    CameraKorva& gimbal = *desk.app->cameras.GetCameraBySerial(desk.app.serial(0).c_str());
-    desk.chooseCamera(desk.app.serial(0));
-    ASSERT_TRUE(eventually([&] { return &desk.app.camera() == &gimbal; }));
-    gimbal.setPrivacyModeChecked(true);
-    ASSERT_TRUE(eventually([&] { return gimbal.privacyModeChecked(); }));
-    desk.chooseCamera(desk.app.serial(1));
-    EXPECT_TRUE(desk.app.shows("ExitprivacyPop"));
-    EXPECT_EQ(&desk.app.camera(), &gimbal);
-    desk.app.click("ExitprivacyPop/Leave");
-    EXPECT_TRUE(
-        eventually([&] { return desk.app.camera().serialNum().toStdString() == desk.app.serial(1); }));
+TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcAndLeaveTheHiddenOneHidden) {
+    Controlled desk({"--camera", "4c06:SN1", "--camera", "4c05:SN2"});
+    const CameraZeruzezera& cameras = desk.app->cameras;
+    ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 2; }));
+    for (const std::string hidden : {"SN1", "SN2"}) {
+        const std::string other = hidden == "SN1" ? "SN2" : "SN1";
+        const CameraKorva& before = *cameras.GetCameraBySerial(hidden.c_str());
+        desk.chooseCamera(hidden);
+        ASSERT_TRUE(eventually([&] { return cameras.camera() == &before; }));
+        Camsim::tell({"set", hidden, "privacy=1"});
+        Camsim::tell({"set", other, "privacy=0"});
+        ASSERT_TRUE(eventually([&] { return before.privacyModeChecked(); }));
+        desk.chooseCamera(other);
+        EXPECT_TRUE(desk.app.shows("ExitprivacyPop"));
+        EXPECT_EQ(cameras.camera(), &before);
+        desk.app.click("ExitprivacyPop/Leave");
+        EXPECT_TRUE(eventually([&] { return cameras.camera()->serialNum() == other.c_str(); }));
+        EXPECT_TRUE(before.privacyModeChecked());
+    }
 }
 
 TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhenThePrivateOneIsGone) {

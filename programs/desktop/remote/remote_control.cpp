@@ -222,7 +222,7 @@ void RemoteControl::HandleValueChangeNotify(const ValueChangeNotification& chang
         webChangeDeviceName(QString::fromStdString(change.newvalue()),
                             QString::fromStdString(change.curdeviceserialnum()));
     } else if (endsPrivacy(change, *camera)) {
-        emit openPrivacyModeWithH5(-1);
+        emit openPrivacyModeWithH5();
     } else if (const PageValue value = pageValue(subjects_, change.paramtype()); value.apply) {
         value.apply(change);
     } else if (const SettingRow* const row = setting_values::settingOf(change.paramtype())) {
@@ -244,10 +244,10 @@ void RemoteControl::HandleSwitchDeviceRequest(const QString& serial) {
     const int place = placeOf(serial);
     if (place < 0) return;
     const CameraKorva* const camera = subjects_.cameras.camera();
-    // It would show the room that the user has hidden.
     const bool uncovers = subjects_.effects.privacyKept() ||
                           (camera && camera->privacyModeChecked() && camera->serialNum() != serial);
-    uncovers ? emit openPrivacyModeWithH5(place) : emit subjects_.cameras.cameraRequested(place, "remote");
+    uncovers ? emit uncoveringCameraRequested(place)
+             : emit subjects_.cameras.cameraRequested(place, "remote");
 }
 
 /// The hotkeys keep the names that the user gives to the places in the list of cameras.

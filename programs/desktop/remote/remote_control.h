@@ -64,9 +64,10 @@ signals:
     /// Also when one page takes over from another.
     void webControlChanged();
     void firewallChanged();
-    /// A page wants to end the camera's privacy mode, which only the user at the PC may do; and then to have
-    /// the camera at this place of the list, if it isn't -1.
-    void openPrivacyModeWithH5(int place);
+    /// A page wants to end the camera's privacy mode, which only the user at the PC may do.
+    void openPrivacyModeWithH5();
+    /// A page wants the camera at this place of the list, which would show what the user has hidden.
+    void uncoveringCameraRequested(int place);
 
     // For the server's thread.
     void activeDisconnectClient();

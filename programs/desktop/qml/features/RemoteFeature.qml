@@ -7,6 +7,7 @@ import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../custom"
 import "../modules/cuspopup"
+import "../modules/popup"
 import "../modules/qqr"
 
 /// The pop-ups of the remote control.
@@ -26,16 +27,8 @@ Item {
         target: Webcam.RemoteControl
 
         function onFirewallChanged() { feature.followFirewall() }
-        function onOpenPrivacyModeWithH5(place) {
-            const next = () => {
-                if (place >= 0)
-                    Webcam.Zeruzezera.cameraRequested(place, "remote")
-            }
-            if (Webcam.VirtualZeruzezera.privacyKept)
-                Views.exitprivacyMsg.ask("remote", next, { description: TS.korTr("privacy_kept") })
-            else
-                Views.exitprivacyMsg.guard("remote", next)
-        }
+        function onOpenPrivacyModeWithH5() { Views.exitprivacyMsg.guard("remote") }
+        function onUncoveringCameraRequested(place) { otherCamera.openInFront({ place }) }
         // Who has asked is gone, or another phone has taken over.
         function onWebControlChanged() { Views.takeBack("remote") }
     }
@@ -56,5 +49,20 @@ Item {
         id: firewall
         name: "firewallAllowPop"
         FirewallAllowPop {}
+    }
+    LazyPopup {
+        id: otherCamera
+
+        // The hidden camera stays hidden.
+        ExitprivacyPop {
+            property int place: -1
+            readonly property bool isHidden: Webcam.VirtualZeruzezera.privacyKept
+                                             || Webcam.Zeruzezera.camera?.privacyModeChecked === true
+
+            usageFuc: "remote"
+            description: Webcam.VirtualZeruzezera.privacyKept ? TS.korTr("privacy_kept") : ""
+            onIsHiddenChanged: if (!isHidden) takeBack()
+            onConfirmed: Webcam.Zeruzezera.cameraRequested(place, "remote")
+        }
     }
 }

@@ -21,11 +21,7 @@ LazyPopup {
         else if (camera.isHostCamera && !needsPicture)
             Views.hostexitprivacyMsg.openInFront({ usageFuc: usage })
         else
-            ask(usage, needsPicture ? null : action, details)
-    }
-    /// The same question, whatever the camera's mode.
-    function ask(usage, action, details = {}) {
-        openInFront(Object.assign({ usageFuc: usage, action }, details))
+            openInFront(Object.assign({ usageFuc: usage, action: needsPicture ? null : action }, details))
     }
 
     ExitprivacyPop {
