@@ -147,6 +147,8 @@ TEST(RemoteViews, MoveAHostCamerasViewOneWayThoughTheAnswersAreLate) {
     Camsim::tell({"set", app.serial(), "privacy=1"});
     EXPECT_TRUE(phone.eventuallyTrue("notice.innerText.includes('Turn it off on the camera')"));
     EXPECT_TRUE(phone.evaluate("document.querySelector('#notice button').hidden").toBool());
+    EXPECT_TRUE(phone.evaluate("document.elementFromPoint(40, 30) === camera").toBool())
+        << "another one can be chosen";
 }
 
 TEST(RemoteViews, LeadARealBrowserToTheCamera) {

@@ -202,7 +202,9 @@ function obstacle() {
 function showNotice() {
     const reason = obstacle();
     $("main").hidden = !camera;
-    $("main").inert = reason !== null;
+    const hidden = reason === "privacy" || reason === "covered";
+    $("header").inert = reason !== null && !hidden;  // Another camera may be chosen.
+    $("#choices").inert = $("#view").inert = reason !== null;
     $("#notice").hidden = reason === null;
     if (reason === null) return;
     releasePad();
@@ -249,6 +251,7 @@ $("#add").onclick = () => editPreset("ADD");
 $("#camera").onchange = ({ target }) => {
     connection.send("switchDeviceRequest", { curDeviceSerialNum: camera.serialNum, newDeviceSerialNum: target.value });
     target.value = camera.serialNum;  // The program tells when it has another one. It may ask its user first.
+    if (camera.settingInfos.videoPrivacyMode) showToast(text("remote_confirm_on_computer"));
 };
 $("#notice button").onclick = () => {
     if (obstacle() !== "privacy") return connection.askForControl();
