@@ -213,4 +213,12 @@ TEST(RemoteViews, LeadARealBrowserToTheCamera) {
     EXPECT_TRUE(phone.eventuallyTrue("notice.innerText.includes('disconnected')"));
 }
 
+TEST(RemoteViews, TellThePhoneThatTheProgramIsClosedAndTakeItBackAfterwards) {
+    RunningProgram app(withRemoteControl());
+    Browser phone(app.pc().folder() / "browser", pageAddress(app).toString());
+    ASSERT_TRUE(phone.eventuallyTrue("notice.hidden"));
+    app.restart([&] { EXPECT_TRUE(phone.eventuallyTrue("notice.innerText.includes('disconnected')")); });
+    EXPECT_TRUE(phone.eventuallyTrue("notice.hidden"));
+}
+
 }  // namespace

@@ -20,6 +20,7 @@ const NOTICES = {
     connecting: { icon: "\uE667", title: "camera_connecting", hint: "remote_same_network" },
     refused: { icon: "\uE667", title: "remote_code_expired", hint: "remote_scan_new_code" },
     dropped: { icon: "\uE667", title: "remote_control_disconnected", hint: "remote_scan_new_code" },
+    lost: { icon: "\uE667", title: "remote_control_disconnected", hint: "remote_scan_new_code" },
     replaced: { icon: "\uE667", title: "remote_taken_over", action: "remote_take_back" },
     noCamera: { icon: "\uE65D", title: "video_scree_nodected", hint: "remote_plug_in_camera" },
     privacy: { icon: "\uE6A6", title: "privacy_mode_title", action: "remote_leave_privacy" },
