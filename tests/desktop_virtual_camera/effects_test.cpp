@@ -271,10 +271,12 @@ TEST_F(Effects, APresetBringsItsEffectsBackAndStaysSelected) {
                 stored().spill == 10);
 
     effects->setPreview({});
-    QObject::connect(&*effects, &VirtualCameraZeruzezera::virtualPreviewNeeded, [this] {
+    const auto showVirtualCamera = [this] {
         store(&VirtualCamParam::use_virtual, true);
         effects->setPreview({.isVirtual = true});
-    });
+    };
+    QObject::connect(&*effects, &VirtualCameraZeruzezera::virtualPreviewNeeded, &*effects, showVirtualCamera,
+                     Qt::SingleShotConnection);
     QSignalSpy unselected(cameras.GetCameraByIndex(0).get(), &CameraKorva::presetSceneCancelSelected);
     effects->UseVirtualCameraInfo(preset, false);
     EXPECT_EQ(effects->GetCurrentVirtualCameraInfo(*cameras.GetCameraByIndex(0)), preset);

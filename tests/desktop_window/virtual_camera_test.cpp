@@ -112,6 +112,14 @@ TEST_F(VirtualCameraWindow, TheEffectIsMarkedThatOthersSeeInACall) {
 
     host.end(SIGKILL);
     EXPECT_TRUE(eventually([&] { return marked("noEffectTile") && !marked("blurTile"); }));
+
+    ToolProcess next("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
+    ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
+    app.click("noEffectTile");
+    app.click("blurTile");
+    next.end(SIGKILL);
+    ASSERT_TRUE(eventually([&] { return !effects().client().inCall(); }));
+    EXPECT_TRUE(blurIsMarked()) << "the next call has it";
 }
 
 TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {

@@ -174,7 +174,7 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
     }
     logEffects(info.effects);
     if (!presets_.hasEffects(info)) return presets_.switchOff(delayed);
-    if (!preview_.isVirtual) emit virtualPreviewNeeded();
+    emit virtualPreviewNeeded();
     presets_.apply(info);
 }
 

@@ -53,7 +53,7 @@ void OverlaySwitch::follow() {
 }
 
 void OverlaySwitch::showVirtualCamera() {
-    if (!previewer_.isVirtual()) previewer_.setVirtualImp(true, /*keepPresetSelection=*/true);
+    previewer_.setVirtualImp(true, /*keepPresetSelection=*/true);
 }
 
 void OverlaySwitch::persistOverlayEnabled(bool enabled) {

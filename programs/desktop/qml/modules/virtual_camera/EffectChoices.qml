@@ -41,10 +41,9 @@ QtObject {
         return VirtualZeruzezera.pauseBackRed || VirtualZeruzezera.pauseBlurred || camera.specSceneMode
     }
     function showVirtualCamera() {
-        if (Previewer.isVirtual)
-            return
-        Previewer.isVirtual = true
-        if (Previewer.isVirtual)
+        const before = Previewer.isVirtual
+        Previewer.isVirtual = true  // Also in a call, with which the preview shows it only until the end.
+        if (!before && Previewer.isVirtual)
             Views.explainVirtualCamera({ inToolbar })
     }
 
