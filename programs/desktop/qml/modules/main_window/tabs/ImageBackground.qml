@@ -56,7 +56,8 @@ Column {
                 secondary: false
 
                 Platform.FileDialog {
-                    title: TS.korTr("Please select a file")
+                    title: TS.korTr("add_own_background")
+                    nameFilters: [TS.korTr("pictures_and_videos") + " (*.jpg *.jpeg *.png *.bmp *.mp4 *.avi *.mov)"]
                     fileMode: Platform.FileDialog.OpenFiles
                     folder: Platform.StandardPaths.writableLocation(Platform.StandardPaths.HomeLocation)
                     onAccepted: if (VirtualZeruzezera.appendFiles(files)) effects.showVirtualCamera()
