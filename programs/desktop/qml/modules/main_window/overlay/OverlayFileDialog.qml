@@ -5,7 +5,7 @@ import KorTS 1.0
 Platform.FileDialog {
     property bool forVideo: false
 
-    title: TS.korTr("Please select a file")
+    title: TS.korTr(forVideo ? "video" : "image")
     folder: Platform.StandardPaths.writableLocation(Platform.StandardPaths.HomeLocation)
-    nameFilters: [forVideo ? "Video Files (*.mp4 *.mov *.avi)" : "Image Files (*.png *.jpg *.jpeg *.gif)"]
+    nameFilters: [title + (forVideo ? " (*.mp4 *.mov *.avi)" : " (*.png *.jpg *.jpeg *.gif)")]
 }
