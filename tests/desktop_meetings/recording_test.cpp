@@ -93,6 +93,35 @@ TEST(Meeting, IsRecordedWithItsMarksAndListedAfterARestart) {
     EXPECT_TRUE(app.hides("No meetings yet"));
 }
 
+TEST(Meeting, LeavesWhatTheUserDoesInOtherWindowsAsItIsAtAMarkOfTheScreen) {
+    MeetingProgram app;
+    app.pc().write("pc/facts.json", R"({"screens": {"desktop": [0, 0, 32, 24],
+        "monitors": [{"area": [0, 0, 32, 24]}]}})");
+    app.record();
+    app->areas.trackingArea().setEnterSettingPage(true);
+    ASSERT_TRUE(app.shows("TrackingAngleSetting"));
+    app->teleprompter.store.createScript({}, "one line");
+    app->teleprompter.player.startPaused(1);
+    app.click("maximizePlayer");
+    const QPointer<QWindow> player = app.item("TeleprompterScrollingText").window();
+    const QRect place = player->geometry();
+    ASSERT_EQ(place.size(), player->screen()->availableSize());
+
+    app.click("markScreen");
+    ASSERT_TRUE(app.hides("TeleprompterScrollingText"));
+    ASSERT_TRUE(app.shows("markList/Screenshot"));
+    ASSERT_TRUE(player);
+    EXPECT_TRUE(player->isVisible());
+    EXPECT_EQ(player->geometry(), place);
+    EXPECT_TRUE(app->areas.trackingArea().enterSettingPage());
+
+    app.click("markScreen");
+    ASSERT_TRUE(app.hides("TeleprompterScrollingText"));
+    app->teleprompter.player.closePlayer();
+    ASSERT_TRUE(app.shows("markScreen"));
+    EXPECT_FALSE(player) << "what is closed meanwhile doesn't come back";
+}
+
 TEST(Meeting, AsksWhatMustBeKnownBeforeItStarts) {
     MeetingProgram app;
     app->settings.setShowPrivacyAgreementPrompt(true);

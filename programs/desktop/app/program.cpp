@@ -74,6 +74,8 @@ void Program::connectAll() {
     });
     QObject::connect(&previewer, &CameraPreviewer::updateVideoFrame, &meetingPicture,
                      &AiRecordSurface::onProcessVideoFrame);
+    QObject::connect(&meetings.current.marks(), &MarkTaker::windowsAsideChanged, &cameras,
+                     &CameraZeruzezera::setWindowsAside);
     QObject::connect(&shell.helper, &QmlHelper::languageChanged, &translator,
                      &KorTranslator::onChangeLanguage);
     QObject::connect(&settings, &AppSettings::notificationLogged, &cameras,

@@ -78,7 +78,14 @@ void UserInterface::setCurUIMode(UIMode mode) {
     emit curUIModeChanged();
 }
 
+void UserInterface::setWindowsAside(bool aside) {
+    if (std::exchange(windowsAside_, aside) == aside) return;
+    emit windowsAsideChanged();
+    if (const QQuickWindow* const window = mainWindow()) followMainWindow(window->visibility());
+}
+
 void UserInterface::followMainWindow(QWindow::Visibility visibility) {
+    if (windowsAside_) return;
     // A window that was closed where there is no tray is minimized, and away all the same.
     if (visibility == QWindow::Minimized && mainWindowState_ == Away) return;
     setMainWindowState(visibility == QWindow::Hidden      ? Away

@@ -20,6 +20,8 @@ class UserInterface : public Maintenance {
     Q_OBJECT
     /// The answer to everybody who must know whether the main window is there.
     Q_PROPERTY(MainWindowState mainWindowState READ mainWindowState NOTIFY mainWindowStateChanged)
+    /// All windows are hidden for a picture of the screen. None of them is closed, and they come back.
+    Q_PROPERTY(bool windowsAside READ windowsAside NOTIFY windowsAsideChanged)
     Q_PROPERTY(bool showToolWin READ showToolWin WRITE setShowToolWin NOTIFY showToolWinChanged)
     Q_PROPERTY(UIColorMode uiColorMode READ uiColorMode WRITE setUiColorMode NOTIFY uiColorModeChanged)
     Q_PROPERTY(bool isLightMode READ isLightMode WRITE setIsLightMode NOTIFY isLightModeChanged)
@@ -55,6 +57,7 @@ public:
 
     [[nodiscard]] UIMode curUIMode() const { return mode_; }
     [[nodiscard]] MainWindowState mainWindowState() const { return mainWindowState_; }
+    [[nodiscard]] bool windowsAside() const { return windowsAside_; }
     [[nodiscard]] bool showToolWin() const { return showToolWin_; }
     void setShowToolWin(bool shown);
     /// Shows the toolbar window in place of the main window.
@@ -113,10 +116,13 @@ public slots:
     /// The user wants to see it no more. Only the tray brings a hidden window back; where there is none, it
     /// is minimized.
     void closeMainWindow();
+    /// Told before the windows are hidden, and when they are back.
+    void setWindowsAside(bool aside);
 
 signals:
     void curUIModeChanged();
     void mainWindowStateChanged();
+    void windowsAsideChanged();
     void showToolWinChanged();
     void uiColorModeChanged();
     void isLightModeChanged();
@@ -142,6 +148,7 @@ private:
     QPointer<QQmlApplicationEngine> engine_;
     UIMode mode_ = MainWindow;
     MainWindowState mainWindowState_ = Away;
+    bool windowsAside_ = false;
     bool showToolWin_ = false;
     QTimer showUiTimer_;
     UIColorMode colorMode_ = DeepColor;

@@ -61,6 +61,7 @@ void MarkTaker::takePhoto(const QVideoFrame& frame) {
 void MarkTaker::takeScreens() {
     if (guard_) return;
     screens_ = nextOrder({.kind = Kind::Screen});
+    emit windowsAsideChanged(true);
     guard_ = std::make_unique<ScreenCaptureWindowGuard>();
     windowsGone_.start(kTimeToVanish);
 }
@@ -105,7 +106,10 @@ void MarkTaker::post(const MeetingMark& mark, std::function<QStringList()> write
 
 void MarkTaker::announce(MeetingMark mark, const QStringList& paths) {
     const bool isScreen = mark.kind == Kind::Screen;
-    if (isScreen) guard_.reset();
+    if (isScreen) {
+        guard_.reset();
+        emit windowsAsideChanged(false);
+    }
     if (paths.isEmpty())
         return emit failed(isScreen ? "airecording.mark_screen_failed" : "airecording.mark_failed");
     for (const QString& path : paths)

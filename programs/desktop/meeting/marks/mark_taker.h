@@ -38,6 +38,8 @@ public:
     void takeNote(const QString& text);
 
 signals:
+    /// All windows of the program are about to be hidden for a picture of the screen, or are back.
+    void windowsAsideChanged(bool aside);
     void taken(const Webcam::MeetingMark& mark);
     /// With the key of the text that says why.
     void failed(const QString& reason);

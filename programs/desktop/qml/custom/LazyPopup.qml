@@ -30,7 +30,8 @@ Item {
     property var next: []
     /// The pop-up; null until it is made.
     property var item: null
-    readonly property bool shown: item !== null && item.visible
+    /// It shows, or is hidden with all windows for a picture of the screen.
+    property bool shown
     /// It shows, or waits until the user has closed the messages before it.
     readonly property bool asked: shown || Views.messages.includes(item)
     readonly property bool covering: secondary && shown
@@ -71,9 +72,10 @@ Item {
     function close() {
         next = []
         // A window ignores its `visible` once the window that it belongs to is hidden.
-        if (item instanceof Window)
+        if (item instanceof Window) {
             item.hide()
-        else if (item)
+            shown = false  // It may be hidden for a picture of the screen, and would come back.
+        } else if (item)
             item.visible = false
         Views.endTurn(item)  // It may still have waited for it.
     }
@@ -95,6 +97,12 @@ Item {
 
     anchors.fill: parent
     objectName: name
+
+    Binding on shown {
+        when: !Zeruzezera.windowsAside
+        value: lazy.item !== null && lazy.item.visible
+        restoreMode: Binding.RestoreNone
+    }
 
     onReadsAheadChanged: popup = popup ?? Qt.createComponent(source, Component.Asynchronous)
     // A name is given before any binding runs, so bindings find it in Views from the start.

@@ -103,17 +103,13 @@ DraggableWindow {
     contentCursor: guideLine.pressed || hoveredControl === guideLine ? Qt.SizeVerCursor
                    : hoveredControl ? Qt.PointingHandCursor : Qt.ArrowCursor
 
-    onVisibleChanged: {
-        if (!visible)
-            return dropSettings()
-        placement.place()
-        protectFromCapture()
-    }
+    onVisibleChanged: if (visible) protectFromCapture()
     onStaysOnTopChanged: protectSoon.start()
     onClosing: TeleprompterZeruzezera.closePlayer()
     onIsDragBlockedAtRequested: (x, y, result) => result.blocked = controlAt(x, y) !== null
     onDragAreaPositionChanged: (x, y) => hoveredControl = controlAt(x, y)
     onDragAreaExited: hoveredControl = null
+    Component.onCompleted: placement.place()
 
     Connections {
         target: TeleprompterZeruzezera

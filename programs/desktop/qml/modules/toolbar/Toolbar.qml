@@ -86,7 +86,12 @@ Item {
         color: KorUI.bg02
 
         onWidthChanged: keepEnd()
-        onVisibleChanged: bar.visible ? keepPlace() : hideCompanions()
+        onVisibleChanged: {
+            if (visible)
+                keepPlace()
+            else if (!Zeruzezera.windowsAside)
+                hideCompanions()
+        }
         onScreenChanged: {
             hideCompanions()
             if (visible && dragged && screen)
