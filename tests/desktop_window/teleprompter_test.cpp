@@ -303,6 +303,12 @@ TEST(Teleprompter, GoesWithTheCamera) {
     const QWindow& manager = *app.item("teleprompterTitleRow").window();
     EXPECT_TRUE(manager.screen()->availableGeometry().contains(manager.geometry()))
         << "though the main window reaches beyond the screen";
+    const auto hasCamera = [&] { return app->cameras.camera() != nullptr; };
+    Camsim::tell({"unplug", app.serial()});
+    ASSERT_TRUE(eventually(std::not_fn(hasCamera)));
+    Camsim::tell({"plug", app.serial()});
+    ASSERT_TRUE(eventually(hasCamera));
+    EXPECT_EQ(app.player().playState(), Player::Paused) << "a cable may lose contact for a moment";
     Camsim::tell({"unplug", app.serial()});
     EXPECT_TRUE(app.hides("teleprompterTitleRow"));
     EXPECT_TRUE(app.hides("TeleprompterScrollingText"));

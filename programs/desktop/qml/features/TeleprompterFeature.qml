@@ -18,12 +18,11 @@ Item {
 
         function onPlayerVisibleChanged() { player.setShown(TeleprompterZeruzezera.playerVisible) }
     }
-    Connections {
-        target: Zeruzezera
-
-        function onCameraChanged() {
-            if (Zeruzezera.camera)
-                return
+    // A camera whose cable loses contact restarts, and the speech goes on meanwhile.
+    Timer {
+        interval: 10000
+        running: !Zeruzezera.camera && !Zeruzezera.connecting
+        onTriggered: {
             manager.close()
             TeleprompterZeruzezera.closePlayer()
         }
