@@ -434,6 +434,13 @@ TEST(Toolbar, MovesTheViewOfACameraWithoutAGimbal) {
     EXPECT_NEAR(app.evaluate("Webcam.PtzZeruzezera.hostPTZX").toDouble(), 0.5 + 28.0 / 224, 0.02);
 }
 
+TEST(MainWindow, ComesIntoViewWhenTheProgramIsStartedOnceMore) {
+    RunningProgram app;
+    app.window().setPosition(1900, 1060);
+    app->onOtherStart({});
+    EXPECT_TRUE(app.window().screen()->geometry().contains(app.window().geometry()));
+}
+
 TEST(Toolbar, AndMainWindowFollowEachOtherToAnotherScreen) {
     RunningProgram app;
     const QRect second = QGuiApplication::screens().at(1)->geometry();

@@ -284,6 +284,17 @@ TEST(TeleprompterPlayerWindow, RemembersItsSizeAndLeadsBackToItsScript) {
     EXPECT_EQ(app.prompt("after a restart").window()->size(), chosen.size());
 }
 
+TEST(TeleprompterPlayerWindow, ComesIntoViewForEachScriptThatIsStarted) {
+    ProgramWithScripts app;
+    const QWindow& window = *app.prompt("text").window();
+    app.store().createScript("other", {});
+    for (const int script : {1, 2}) {
+        app.item("TeleprompterScrollingText").window()->setPosition(2990, 10);  // The screens end at 3013.
+        app.player().startPausedOrActivate(script);
+        EXPECT_TRUE(eventually([&] { return window.geometry().right() < 3013; })) << script;
+    }
+}
+
 TEST(TeleprompterManagerWindow, LeavesTheButtonsFreeThatEndARecording) {
     RunningProgram app;
     ASSERT_TRUE(eventually([&] { return app->previewer.previewing(); }));

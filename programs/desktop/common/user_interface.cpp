@@ -110,6 +110,7 @@ void UserInterface::ShowMainWindow() {
         return;
     }
     LOG_I() << "Visibility type: " << int(window->visibility());
+    bringIntoView(*window);
     // Unlike show(), this leaves a maximised window maximised.
     window->setWindowStates(window->windowStates() & ~Qt::WindowMinimized);
     window->setVisible(true);
@@ -130,9 +131,23 @@ void UserInterface::bringMainWindow() {
 void UserInterface::bringToFront(QObject* object) const {
     auto* const window = qobject_cast<QWindow*>(object);
     if (!window) return;
+    bringIntoView(*window);
     window->raise();
     platform::frame::activate(window->winId());
     window->requestActivate();
+}
+
+/// A screen may have become smaller, or gone, since the window was placed.
+void UserInterface::bringIntoView(QWindow& window) const {
+    if (window.windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen)) return;
+    const QRect area = window.geometry();
+    QRegion outside(area);
+    for (const QScreen* screen : QGuiApplication::screens())
+        outside -= screen->availableGeometry();
+    if (outside.isEmpty()) return;
+    const QRect room = screenAvailableGeometryForWindow(&window);
+    window.setPosition(std::max(room.x(), std::min(area.x(), room.x() + room.width() - area.width())),
+                       std::max(room.y(), std::min(area.y(), room.y() + room.height() - area.height())));
 }
 
 void UserInterface::closeMainWindow() {

@@ -81,7 +81,8 @@ public:
     void setShowRedDot(bool shown);
     [[nodiscard]] bool enableDev() const;
 
-    /// Puts a window that shows before all others, and gives it the keyboard: its user has asked for it.
+    /// Puts a window that shows before all others, whole on a screen, and gives it the keyboard: its user has
+    /// asked for it.
     Q_INVOKABLE void bringToFront(QObject* window) const;
     /// For anything but a window it is the primary screen's. Empty without a screen.
     Q_INVOKABLE QRect screenAvailableGeometryForWindow(QObject* window) const;
@@ -140,6 +141,7 @@ signals:
 
 private:
     void showUI();
+    void bringIntoView(QWindow& window) const;
     void followMainWindow(QWindow::Visibility visibility);
     void setMainWindowState(MainWindowState state);
     [[nodiscard]] QObject* root() const;

@@ -82,6 +82,12 @@ DraggableWindow {
         bottomBar.closeSettings()
     }
 
+    /// The user starts a script while the player shows, perhaps behind other windows.
+    function comeForward() {
+        showNormal()
+        Zeruzezera.bringToFront(player)
+    }
+
     function protectFromCapture() {
         QmlHelper.setWindowCaptureProtected(player, true)
     }
@@ -117,15 +123,14 @@ DraggableWindow {
         function onActiveScriptIdChanged() {
             player.dropSettings()
             player.resetPosition()
+            if (TeleprompterZeruzezera.hasActiveScript)
+                player.comeForward()
         }
         function onActiveScriptContentChanged() {
             if (!player.isPlaying && !player.isPaused)
                 player.resetPosition()
         }
-        function onPlayerActivationRequested() {
-            player.showNormal()
-            Zeruzezera.bringToFront(player)
-        }
+        function onPlayerActivationRequested() { player.comeForward() }
     }
 
     // The system may make the window anew when its flags change.
