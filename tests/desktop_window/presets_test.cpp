@@ -290,6 +290,12 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
     app.set("pan=0");
     app.addPreset();
 
+    app.hover("preset0/Thumbnail");
+    app.hover("preset0/menu");
+    ASSERT_TRUE(app.shows("PresetMenu"));
+    app.press(Qt::Key_Escape);
+    EXPECT_TRUE(app.hides("PresetMenu"));
+    app.hover("preset1/Thumbnail");
     choose("Rename");
     app.type("../<b>desk\r");
     EXPECT_EQ(app->controls.presets().name(0), "../<b>desk");

@@ -53,6 +53,11 @@ CustomPopup {
     contentItem: ColumnLayout {
         spacing: 0
 
+        // A menu that the resting pointer opens leaves the keyboard where it is.
+        Shortcut {
+            sequence: "Escape"
+            onActivated: menu.close()
+        }
         HoverHandler { id: pointer }
         Timer {
             interval: 300
