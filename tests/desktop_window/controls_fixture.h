@@ -64,6 +64,7 @@ struct ControlledProgram : RunningProgram {
     /// One notch forwards, over the picture or elsewhere.
     void turnWheel(QPointF place = {400, 300}) const {
         QWheelEvent wheel(place, window().mapToGlobal(place), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        wheel.setTimestamp(QTest::lastMouseTimestamp += 20);  // Of two at one moment, Qt drops the second.
         QCoreApplication::sendEvent(&window(), &wheel);
     }
 

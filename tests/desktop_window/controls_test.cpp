@@ -220,6 +220,17 @@ TEST(RightPanel, ADoubleClickThatOpensASectionDoesNotAlsoResetIt) {
     EXPECT_EQ(app.number("yaw"), 200);
 }
 
+TEST(RightPanel, ScrollsTwiceAsFarByTwoQuickNotchesOfTheWheel) {
+    ControlledProgram app;
+    app.scrollTo("CurveCanvas");
+    const auto top = [&] { return app.item("Picture").mapToScene({}).y(); };
+    const double before = top();
+    const QPointF place = app.item("rightPanel").mapToScene({20, 500});
+    app.turnWheel(place);
+    app.turnWheel(place);
+    EXPECT_NEAR(top() - before, 2 * 72, 30);
+}
+
 TEST(RightPanel, OffersOtherCamerasOnlyWhenThereAreSome) {
     ControlledProgram app({"--camera", "4c06:A", "--camera", "4c05:B"});
     app.click("Picture");
