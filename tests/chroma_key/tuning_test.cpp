@@ -75,6 +75,7 @@ TEST(Screen, HangsFreelyBehindThePeople) {
         bool isScreen;
     } cases[] = {{"a screen", kScreen, {person}, true},
                  {"in little light", dim, {person}, true},
+                 {"in plenty of light", kGreen, {person}, true},
                  {"a raised hand", kScreen, {person, hand}, true},
                  {"somebody close by", kScreen, {closeBy}, true},
                  {"a wall with a paper and a window", kScreen, {person, paper, window}, false},

@@ -12,23 +12,25 @@ namespace {
 
 constexpr int kColumns = 64, kRows = 36;  // Of samples.
 
-/// How far each sample's chroma is from grey, in U and V.
+/// How far each sample's chroma is from grey, in U and V. Beyond a limit only the hue counts: a screen may be
+/// pale or vivid, and pure green and blue are keys as well.
 cv::Mat2f chromaSamples(const cv::Mat& i420) {
+    constexpr double kMostColourful = 65;
     const I420Planes picture(i420);
-    cv::Mat u, v, samples;
+    cv::Mat u, v;
+    cv::Mat2f samples;
     cv::resize(picture.u, u, {kColumns, kRows}, 0, 0, cv::INTER_NEAREST);
     cv::resize(picture.v, v, {kColumns, kRows}, 0, 0, cv::INTER_NEAREST);
     MergeImages(u, v).convertTo(samples, CV_32F, 1, -128);
+    for (cv::Vec2f& chroma : samples)
+        chroma *= std::min(kMostColourful / cv::norm(chroma), 1.0);
     return samples;
 }
 
-/// No screen is as colourful as pure green and blue, which are keys as well.
-cv::Vec2f chromaOfScreen(const cv::Scalar& key) {
-    constexpr double kMostColourful = 65;
+cv::Vec2f chromaOfKey(const cv::Scalar& key) {
     cv::Mat i420;
     cv::cvtColor(cv::Mat(2, 2, CV_8UC3, key), i420, cv::COLOR_RGB2YUV_I420);
-    const cv::Vec2f chroma = chromaSamples(i420)(0, 0);
-    return chroma * std::min(kMostColourful / cv::norm(chroma), 1.0);
+    return chromaSamples(i420)(0, 0);
 }
 
 /// What is behind the people in a column of samples.
@@ -54,7 +56,7 @@ Behind behindPeople(const cv::Mat1b& isScreen) {
 
 double shareOfScreen(const cv::Mat& i420, const cv::Scalar& key) {
     constexpr double kReach = 0.72;  // Of the way to grey. In little light a screen is nearly that.
-    const cv::Vec2f ofKey = chromaOfScreen(key);
+    const cv::Vec2f ofKey = chromaOfKey(key);
     const double reach = kReach * cv::norm(ofKey);
     const cv::Mat2f samples = chromaSamples(i420);
     cv::Mat1b isScreen(kRows, kColumns);
