@@ -93,7 +93,8 @@ def write(path, drawn):
     frames = list(drawn)
     options = dict(save_all=True, append_images=frames[1:], duration=50, loop=0)
     if path.suffix == ".webp":
-        frames[0].save(path, "WEBP", quality=82, method=0, **options)
+        # Each frame is whole: in one that only has what is new, squares of the last stay behind.
+        frames[0].save(path, "WEBP", quality=95, method=4, kmin=0, kmax=1, **options)
     else:
         frames[0].save(path, "GIF", disposal=2, **options)
 
