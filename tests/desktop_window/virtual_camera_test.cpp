@@ -430,6 +430,10 @@ TEST_F(VirtualCameraWindow, GreenScreenAndBeautyReachTheirSettings) {
     EXPECT_GT(effects().beautyTemplateInfoViewModel().selectIdSmooth(), 50);
     app.click("resetTemplate");
     EXPECT_TRUE(app.hides("resetTemplate"));
+
+    ASSERT_TRUE(eventually([&] { return !app->previewer.resolutionSwitching(); }));
+    app->previewer.setCurFormat("3840x2160P30");
+    EXPECT_TRUE(app.shows("Overlays, beauty and skin tone pause while the picture is 4K"));
 }
 
 TEST_F(VirtualCameraWindow, TheToolbarChoosesABackgroundWithoutOpeningThePreview) {

@@ -211,6 +211,8 @@ signals:
     void isVerticalResolutionChanged();
     void is4kChanged();
     void is4kVerticalChanged();
+    /// The user wants 4K. The picture is still the one before.
+    void ultraHdChosen();
     void horizontalCorrectionCloseToast();
     void vertical4k30SupportAudioMode(const QString& str);
     void captureFinished(bool success);

@@ -18,6 +18,7 @@ void CameraPreviewer::setCurFormat(const QString& name) {
     const bool changed = formats_.select(name);
     const ViewData format = currentViewData();
     if (changed) {
+        if (format.is4K()) emit ultraHdChosen();
         if (format.is4K() && camera_->horizontalCorrectionChecked()) emit horizontalCorrectionCloseToast();
         recording_.stop(FinishRecordReason::Default);  // A file has one size.
         records_.store(record_.get(), &VirtualCamParam::format_id, format.name.toStdString());

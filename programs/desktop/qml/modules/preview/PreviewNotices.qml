@@ -42,10 +42,18 @@ Column {
             else
                 Views.notify("video_screen_error", { kind: "failure" })
         }
+        function onUltraHdChosen() {
+            const overlays = Webcam.OverlayViewModel
+            if (Webcam.BeautyInfo.selectId >= 0 || Webcam.BeautyTemplateInfo.selectId >= 0
+                    || (overlays.enabled && overlays.overlayAvailable && overlays.overlayCount > 0))
+                Views.notify("4k_effects_suspended")
+        }
         function onHorizontalCorrectionCloseToast() { Views.notify("4k_hc_suspended") }
         function onIs4kChanged() {
-            if (!Webcam.Previewer.is4k)
-                Views.dismiss("4k_hc_suspended")
+            if (Webcam.Previewer.is4k)
+                return
+            Views.dismiss("4k_effects_suspended")
+            Views.dismiss("4k_hc_suspended")
         }
         function onVertical4k30SupportAudioMode(keys) { notices.showAboutStream(keys) }
         function onCloseHighFrameToast(rate) { Views.notify("stop_high_frame_first", { value: rate, subject: "stream" }) }
