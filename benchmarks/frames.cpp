@@ -216,7 +216,7 @@ void encodeByX264(benchmark::State& state) {
     const std::string size = std::to_string(source.width) + "x" + std::to_string(source.height);
     const int rate = source.width * source.height / 1000 * source.fps / 7 * 3 / 2;
     const std::string command =
-        "x264 --quiet --no-progress --preset fast --tune zerolatency --profile high --crf 28 "
+        "x264 --quiet --no-progress --preset veryfast --tune zerolatency --profile high --crf 28 "
         "--vbv-maxrate " +
         std::to_string(rate) + " --vbv-bufsize " + std::to_string(3 * rate) + " --keyint " +
         std::to_string(2 * source.fps) + " --fps " + std::to_string(source.fps) +

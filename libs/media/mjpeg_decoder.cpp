@@ -1,7 +1,6 @@
 #include "media/mjpeg_decoder.h"
 
 #include <algorithm>
-#include <atomic>
 #include <condition_variable>
 #include <cstring>
 #include <limits>
@@ -114,7 +113,7 @@ struct MjpegDecoder::Work {
     bool stop = false;
     std::shared_ptr<AVPacket> waiting;
     std::int64_t firstStart = std::numeric_limits<std::int64_t>::min();
-    std::atomic<std::uint64_t> replaced = 0;
+    std::int64_t samples = 0;
 };
 
 void MjpegDecoder::Work::run() {
@@ -133,6 +132,7 @@ void MjpegDecoder::Work::run() {
         frame->pts = sample->pts;
         frame->pkt_dts = sample->dts;
         frame->pkt_duration = sample->duration;
+        frame->pkt_pos = sample->pos;
         callbacks.onFrame(std::move(frame));
     }
 }
@@ -279,13 +279,10 @@ void MjpegDecoder::post(std::span<const std::byte> sample, std::int64_t start, s
         std::lock_guard lock(work_->mutex);
         if (work_->firstStart == std::numeric_limits<std::int64_t>::min()) work_->firstStart = start;
         packet->pts = packet->dts = (start - work_->firstStart) / kTicksPerMillisecond;
-        if (std::exchange(work_->waiting, std::move(packet))) ++work_->replaced;
+        packet->pos = work_->samples++;
+        work_->waiting = std::move(packet);
     }
     work_->changed.notify_one();
-}
-
-std::uint64_t MjpegDecoder::replaced() const {
-    return work_->replaced;
 }
 
 }  // namespace media

@@ -18,8 +18,9 @@ namespace media {
 /// one that comes while another is still waiting takes its place, so the picture never lags behind the
 /// camera.
 ///
-/// Frames carry the camera's own times in milliseconds, 0 at the first sample (pts, pkt_dts, pkt_duration).
-/// Those of MJPEG are of full range unless another form is asked for.
+/// Frames carry the camera's own times in milliseconds, 0 at the first sample (pts, pkt_dts, pkt_duration),
+/// and the number of their sample (pkt_pos). Those of MJPEG are of full range unless another form is asked
+/// for.
 class MjpegDecoder {
 public:
     struct Callbacks {
@@ -50,9 +51,6 @@ public:
 
     /// Takes a copy of a sample with its times in 100 ns, as platform::VideoStream gives them. Any thread.
     void post(std::span<const std::byte> sample, std::int64_t start, std::int64_t stop);
-
-    /// Samples that a newer one replaced.
-    std::uint64_t replaced() const;
 
 private:
     struct Work;

@@ -67,7 +67,7 @@ TEST(MjpegDecoder, DecodesOnlyTheNewestSample) {
     received.hold(false);
     const auto frames = received.wait(2);
     ASSERT_EQ(frames.size(), 2u);
-    EXPECT_EQ(decoder.replaced(), 2u);
+    EXPECT_EQ(frames[1]->pkt_pos, 3) << "it tells how many are missing";
 
     EXPECT_EQ(frames[0]->pts, 0);
     EXPECT_EQ(frames[0]->pkt_duration, 33);

@@ -7,6 +7,7 @@
 
 extern "C" {
 #include <libavcodec/packet.h>
+#include <libavutil/frame.h>
 }
 
 #include "platform/system/clock.h"
@@ -68,6 +69,7 @@ protected:
     RecorderError error_ = RecorderError::NoError;
     milliseconds length_{0};
     int frames_ = 0;
+    int sentForEachFrame_ = 1;       ///< More than one: the others got lost on this PC.
     std::vector<std::string> sent_;  ///< The camera's pictures while it was recorded.
 
     Recorder recorder_{{.onState =
@@ -85,6 +87,7 @@ protected:
                             }}};
     CameraStream stream_{{.onFrame =
                               [this](const auto& frame, const auto& info) {
+                                  frame->pkt_pos = frames_ * sentForEachFrame_;
                                   recorder_.add(frame, info);
                                   std::lock_guard lock(mutex_);
                                   ++frames_;
@@ -195,6 +198,18 @@ TEST_F(RecorderTest, FillsARecordingWithoutMicrophoneWithSilence) {
         EXPECT_NEAR(static_cast<double>(recorded.sound.size()) / recorded.rate,
                     std::chrono::duration<double>(length_).count(), 0.05)
             << name;
+    }
+}
+
+TEST_F(RecorderTest, KnowsWhetherThePcKeptUpWithTheCamera) {
+    for (const int sent : {1, 2, 1}) {
+        sentForEachFrame_ = sent;
+        length_ = 0s;
+        ASSERT_TRUE(recorder_.start(file("recording.mp4", false)));
+        ASSERT_TRUE(lasts(500ms));
+        recorder_.stop();
+        ASSERT_EQ(end(), RecorderError::NoError);
+        EXPECT_EQ(recorder_.stutters(), sent > 1);
     }
 }
 

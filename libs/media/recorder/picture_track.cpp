@@ -21,6 +21,7 @@ hwcodec::VideoEncoderConfig h264(const VideoSourceInfo& source) {
     hwcodec::VideoEncoderConfig config{.quality = 28,
                                        .gop_size = 2 * source.fps,
                                        .profile = FF_PROFILE_H264_HIGH,
+                                       .preset = "veryfast",  // Slower ones lose pictures of 4K.
                                        .prefer_hardware = true,
                                        .global_header = true};
     config.bit_rate = std::int64_t{source.width} * source.height * source.fps / 7;

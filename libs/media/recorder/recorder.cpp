@@ -82,6 +82,7 @@ bool Recorder::start(RecorderParams params) {
     params_ = std::move(params);
     source_.reset();
     pictures_ = 0;
+    lost_ = 0;
     duplicates_ = 0;
     secondsWithoutPicture_ = 0;
     begin_.reset();
@@ -139,6 +140,12 @@ bool Recorder::isBacklogged() const {
     return state_ == RecorderState::Recording && file_->pictures.isBacklogged();
 }
 
+bool Recorder::stutters() const {
+    constexpr int kNoticed = 20;  // One picture of so many.
+    std::lock_guard lock(mutex_);
+    return lost_ > pictures_ / kNoticed;
+}
+
 void Recorder::setState(RecorderState state) {
     state_ = state;
     callbacks_.onState(state, error_);
@@ -156,18 +163,19 @@ void Recorder::end(RecorderError error) {
 void Recorder::add(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& source) {
     std::lock_guard lock(mutex_);
     if (PictureTrack::takesSamples(params_.isMp4, source)) return;
-    if (const auto number = place(frame->pts, source)) file_->pictures.add(frame, *number);
+    if (const auto number = place(frame->pts, frame->pkt_pos, source)) file_->pictures.add(frame, *number);
 }
 
 void Recorder::add(const std::shared_ptr<AVPacket>& sample, const VideoSourceInfo& source) {
     std::lock_guard lock(mutex_);
     if (!PictureTrack::takesSamples(params_.isMp4, source)) return;
-    if (const auto number = place(sample->pts, source)) file_->pictures.add(sample, *number);
+    if (const auto number = place(sample->pts, sample->pos, source)) file_->pictures.add(sample, *number);
 }
 
 /// The number under which a picture of this time is recorded, if it is: at most one for each moment of the
 /// camera's rate.
-std::optional<std::int64_t> Recorder::place(std::int64_t time, const VideoSourceInfo& source) {
+std::optional<std::int64_t> Recorder::place(std::int64_t time, std::int64_t sample,
+                                            const VideoSourceInfo& source) {
     secondsWithoutPicture_ = 0;
     if (state_ == RecorderState::Starting && !source_) {
         source_ = source;
@@ -175,7 +183,12 @@ std::optional<std::int64_t> Recorder::place(std::int64_t time, const VideoSource
         changed_.notify_all();
     }
     if (state_ != RecorderState::Recording) return std::nullopt;
-    if (!begin_) begin_ = time - timeOf(pictures_);
+    const std::int64_t missing = sample - std::exchange(lastSample_, sample) - 1;
+    if (!begin_) {
+        begin_ = time - timeOf(pictures_);
+    } else if (missing < source_->fps) {  // Else it is another stream, which counts anew.
+        lost_ += std::max<std::int64_t>(missing, 0);
+    }
     const std::int64_t number = av_rescale(time - *begin_, source_->fps, 1000);
     if (number < pictures_) {
         constexpr int kRare = 100;

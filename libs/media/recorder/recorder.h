@@ -83,6 +83,8 @@ public:
     bool isActive() const;
     /// The recorder can't keep up: new pictures should be dropped before they cost more time.
     bool isBacklogged() const;
+    /// The PC was too slow for many of the camera's pictures in this recording, or in the last one.
+    bool stutters() const;
     /// A picture of a CameraStream, decoded and as the camera sent it; give both, it takes what it needs.
     void add(const std::shared_ptr<AVFrame>& frame, const VideoSourceInfo& source);
     void add(const std::shared_ptr<AVPacket>& sample, const VideoSourceInfo& source);
@@ -100,7 +102,7 @@ private:
     void closeFile();
 
     bool hasMicrophone() const { return params_.device.name != AudioInputDeviceInfo::kNone; }
-    std::optional<std::int64_t> place(std::int64_t time, const VideoSourceInfo& source);
+    std::optional<std::int64_t> place(std::int64_t time, std::int64_t sample, const VideoSourceInfo& source);
     std::int64_t timeOf(std::int64_t picture) const { return picture * 1000 / source_->fps; }
     void setState(RecorderState state);
     void end(RecorderError error);
@@ -116,7 +118,9 @@ private:
     std::unique_ptr<File> file_;
 
     std::optional<VideoSourceInfo> source_;
-    std::int64_t pictures_ = 0;  ///< How many fit into the recording until now.
+    std::int64_t pictures_ = 0;    ///< How many fit into the recording until now.
+    std::int64_t lastSample_ = 0;  ///< The number of the last picture among those that the camera sent.
+    std::int64_t lost_ = 0;        ///< Pictures between those that came.
     std::int64_t duplicates_ = 0;
     int secondsWithoutPicture_ = 0;
     /// When the recording would have begun, had it never paused. Unknown until the first picture after the

@@ -62,6 +62,8 @@ class CameraPreviewer : public PropertyOwner {
     /// There is a recording to end. Once it has ended, the recorder isn't idle until the file is whole.
     Q_PROPERTY(bool recordingOn READ recordingOn NOTIFY recorderStateChanged)
     Q_PROPERTY(QString recordingTime READ recordingTime NOTIFY recordingTimeChanged)
+    /// The PC was too slow for many pictures of the last recording.
+    Q_PROPERTY(bool recordingStutters READ recordingStutters NOTIFY recordFinished)
     Q_PROPERTY(bool muteRecording READ muteRecording WRITE setMuteRecording NOTIFY muteRecordingChanged)
     Q_PROPERTY(QStringList recordFormats READ recordFormats CONSTANT)
     Q_PROPERTY(int recordFormatIndex READ recordFormatIndex WRITE setRecordFormatIndex NOTIFY
@@ -120,6 +122,7 @@ public:
     QString recordingTime() const { return recording_.time(); }
     Q_INVOKABLE
     QString takeCutOffRecording() { return recording_.takeCutOff(); }
+    bool recordingStutters() const { return recording_.stutters(); }
     bool muteRecording() const { return recording_.mute(); }
     void setMuteRecording(bool mute) { recording_.setMute(mute); }
     QStringList recordFormats() const { return {"avi", "mp4"}; }

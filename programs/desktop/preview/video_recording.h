@@ -27,6 +27,7 @@ public:
     RecorderState state() const { return state_; }
     /// Minutes and seconds, as "62:05".
     QString time() const;
+    bool stutters() const { return recorder_.stutters(); }
     bool mute() const { return recorder_.mute(); }
     void setMute(bool mute);
 

@@ -35,7 +35,9 @@ Column {
     Connections {
         target: Webcam.Previewer
 
-        function onRecordFinished() { notices.showSaved("video_record_to") }
+        function onRecordFinished() {
+            notices.showSaved(Webcam.Previewer.recordingStutters ? "recording_stutters_%1" : "video_record_to")
+        }
         function onCaptureFinished(success) {
             if (success)
                 notices.showSaved("video_screen_to")
@@ -103,6 +105,7 @@ Column {
         textTopMargin: 12
         textBottomMargin: 12
         radius: KorUI.radiusStandard
+        timeoutMs: key === "recording_stutters_%1" ? 12000 : 5000  // There is more to read.
         text: TS.korTr(key).replace("%1", () => "\u200E" + folder)  // Between Arabic words its slashes stay in place.
         // A recording also ends while only the tray tells of it.
         lasting: Views.coveringPopups > 0 || Webcam.Zeruzezera.mainWindowState !== Webcam.Zeruzezera.Shown
