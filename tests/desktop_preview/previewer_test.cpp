@@ -108,7 +108,7 @@ TEST_F(PreviewerTest, FollowsAStreamThatChangesItsSize) {
     previewer.startCapture(camera());
     ASSERT_TRUE(reaches(PreviewState::Previewing));
     Camsim::tell({"set", camsim.serial(), "size=1920x1080"});
-    EXPECT_TRUE(eventually([&] { return frames.last().size() == QSize(1920, 1080); }));
+    EXPECT_TRUE(eventually([&] { return !frames.isEmpty() && frames.last().size() == QSize(1920, 1080); }));
 }
 
 /// The recorder gets the camera's samples untouched and their frames, both with the time at which the camera
