@@ -71,9 +71,7 @@ TEST_F(VirtualCameraWindow, TheBlurTileBlursThePreviewAndEveryApplicationAlsoWit
     scrollTo("backgroundPanel");
     app.drag("blurSlider/CustomSlider", {-60, 0});
     EXPECT_LT(effects().blurRadius(), 40);
-    const QPointF place = app.item("background4").mapToScene({});
     app.click("noEffectTile");
-    EXPECT_EQ(app.item("background4").mapToScene({}), place) << "it fled from the pointer";
     EXPECT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
 }
 

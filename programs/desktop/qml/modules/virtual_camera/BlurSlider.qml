@@ -1,14 +1,14 @@
 import KorTS 1.0
 import Webcam 1.0
 
-/// The strength of the blur that is in use. It keeps its place without one, so that no tile below it moves.
+/// The strength of the blur that is in use; hidden without one.
 EffectSlider {
     required property EffectChoices choices
 
     readonly property bool standard: VirtualZeruzezera.blurredMode === choices.standardBlur
 
     objectName: "blurSlider"
-    enabled: choices.blurShows
+    visible: choices.blurShows
     labelText: TS.korTr("right_img_blur_degree")
     from: 1
     inputUnit: "%"

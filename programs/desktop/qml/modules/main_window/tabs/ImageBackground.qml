@@ -18,7 +18,7 @@ Column {
     property bool isDropDownOpen: false
 
     readonly property int capacity: 35
-    readonly property int shownWhenCollapsed: 8
+    readonly property int shownWhenCollapsed: effects.blurShows ? 4 : 8
 
     function addBackgrounds() {
         if (!addTile.available)
