@@ -278,6 +278,31 @@ TEST(Presets, AreNoLongerMarkedOnACameraThatWentBeforeItHadThemWhole) {
     EXPECT_TRUE(eventually([&] { return app.unit("C27") == "ff"; })) << "nor does the camera think so";
 }
 
+TEST(Presets, CanBeUsedAgainAfterARestartOfAProgramWhoseCameraKeepsNone) {
+    ControlledProgram app({"--camera", "4c04::v3.2.6.8_build0"});
+    app.set("pan=20");
+    app.addPreset();
+    app.restart([&] { app.set("pan=0"); });
+    app.click("preset0/Thumbnail");
+    EXPECT_TRUE(eventually([&] { return app.number("yaw") == 200; }));
+}
+
+TEST(Presets, AreLeftWhenTheCameraTellsThatItUsesNone) {
+    ControlledProgram app;
+    const PresetSceneManager& presets = app->controls.presets();
+    app.addPreset();
+    app.set("C27=ff");  // As when somebody taps it, and it turns home.
+    EXPECT_TRUE(eventually([&] { return presets.getSelectId() == PresetList::kNone; }));
+
+    app.camera().setPrivacyModeChecked(true);
+    app.camera().monitor().waitForSeries();
+    const QSignalSpy asked(&app.camera(), &CameraKorva::popupPrivacyConfirmation);
+    const QSignalSpy told(&app.camera().presets(), &CameraPresets::currentPresetChanged);
+    app.camera().presets().followCurrent();
+    EXPECT_TRUE(eventually([&] { return !told.isEmpty(); }));
+    EXPECT_TRUE(asked.isEmpty()) << "the user would be asked to leave privacy mode";
+}
+
 TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
     ControlledProgram app;
     const auto choose = [&](const QString& entry) {

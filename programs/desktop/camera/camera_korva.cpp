@@ -252,8 +252,9 @@ void CameraKorva::relayOtherNames() {
     relay(buttons(), &ModeButtons::smartWhiteBoardDisplaced, [this] { emit requestSetSmartboard(false); });
     relay(ptz(), &PanTiltZoom::gimbalFailed, &CameraKorva::ptzCheckResultFailedToast);
     relay(positions(), &PresetPositions::refusedForPrivacy, [this] { emit popupPrivacyConfirmation(0); });
-    relay(presets(), &CameraPresets::currentPresetChanged,
-          [this](int id) { emit presetSceneUseRequested(id, false); });
+    relay(presets(), &CameraPresets::currentPresetChanged, [this](int id) {
+        id == -1 ? emit presetSceneCancelSelected() : emit presetSceneUseRequested(id, false);
+    });
     for (const CameraPart* part :
          std::initializer_list<const CameraPart*>{&settings(), &looks(), &ptz(), &buttons()})
         relay(*part, &CameraPart::presetLeft, [this] { emit presetSceneCancelSelected(true); });

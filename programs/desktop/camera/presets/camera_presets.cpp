@@ -25,6 +25,14 @@ std::optional<QByteArray> readAll(const QString& path) {
     return std::nullopt;
 }
 
+/// -1 when the camera uses none.
+bool readCurrent(uvc::UVCCameraExtendZeruzezera& camera, std::int32_t& id) {
+    constexpr int kNone = 255;
+    if (!camera.GetCurrentPresetId(id)) return false;
+    if (id == kNone) id = -1;
+    return true;
+}
+
 /// A camera's fraction as files have it: the lower 16 bits of the position, with a sign.
 double hostUnits(float fraction) {
     const float inside = fraction > 0 ? std::min(fraction, 1.0F) : 0;
@@ -143,7 +151,7 @@ void CameraPresets::follow() {
 
 void CameraPresets::followCurrent() {
     const auto current = std::make_shared<std::int32_t>(-1);
-    const auto read = [current, &vendor = *link_.vendor] { return vendor.GetCurrentPresetId(*current); };
+    const auto read = [current, &vendor = *link_.vendor] { return readCurrent(vendor, *current); };
     monitor_.perform(
         {.steps = {{kInUse, read}}, .ended = [this, current, saved = saved_](const QStringList& refused) {
              if (saved != saved_) return followCurrent();  // The user may have chosen another.
@@ -154,8 +162,7 @@ void CameraPresets::followCurrent() {
 /// One step a slot, so that other requests needn't wait for them all.
 std::vector<Series::Step> CameraPresets::readCamera(const std::shared_ptr<OwnPresets>& own) const {
     uvc::UVCCameraExtendZeruzezera& camera = *link_.vendor;
-    std::vector<Series::Step> steps{
-        {kInUse, [own, &camera] { return camera.GetCurrentPresetId(own->current); }}};
+    std::vector<Series::Step> steps{{kInUse, [own, &camera] { return readCurrent(camera, own->current); }}};
     for (int slot = 0; slot < slotCount_; ++slot) {
         const auto read = [this, own, &camera, slot] {
             uvc::UVCPresetInfo info;

@@ -48,13 +48,14 @@ std::vector<PresetSceneInfo> joinPresets(std::vector<PresetSceneInfo> presets, c
             preset.ptz_info = inCamera.ptz_info;
             presets.erase(known);
         }
-        preset.selected = preset.id == own.current;
     }
     // Somebody deleted the others in the camera, unless they never were in it or it didn't tell.
     std::erase_if(presets, [&](const PresetSceneInfo& preset) {
         return own.knownSlots.contains(preset.id) && preset.ptz_info.firmware_preset_id >= 0;
     });
     std::ranges::move(presets, std::back_inserter(joined));
+    for (PresetSceneInfo& preset : joined)
+        preset.selected = preset.id == own.current;
     return joined;
 }
 

@@ -96,7 +96,8 @@ void PresetSceneManager::setCamera(std::shared_ptr<CameraKorva> camera) {
         loadPresets(camera->presets(), [&](PresetSceneInfo& preset) { contents_.complete(*camera, preset); });
     replaceAll(loaded.presets);
     if (!loaded.toStore.empty()) storeInCamera(*camera, loaded.toStore);
-    if (unfinished_.remove(camera->serialNum())) setCurItem(kNone);
+    // A camera that doesn't tell which one it uses may look elsewhere by now.
+    if (unfinished_.remove(camera->serialNum()) || !camera->supportFirmwarePreset()) setCurItem(kNone);
 }
 
 // The camera's own
