@@ -3,6 +3,7 @@
 #include "connected_camera.h"
 #include "desktop/camera/device/camera_events.h"
 #include "desktop/camera/device/camera_link.h"
+#include "desktop/camera/device/camera_reset.h"
 #include "desktop/camera/picture/camera_looks.h"
 #include "desktop/camera/settings/camera_settings.h"
 #include "platform/system/clock.h"
@@ -184,6 +185,25 @@ TEST(CameraPicture, HdrTakesTheExposureOver) {
     camera.settle();
     EXPECT_FALSE(camera->settings().on(AutoExposure));
     EXPECT_EQ(camera->settings().shutter(), 500);
+}
+
+TEST(CameraPicture, ResetReachesTheCompensationThatHdrHides) {
+    for (const char* product : {"4c01", "4c04::v2.5.6.8_build6"}) {
+        for (const bool whole : {false, true}) {
+            SCOPED_TRACE(testing::Message() << product << (whole ? ", the whole camera" : ", the picture"));
+            ConnectedCamera camera(product, {"A9=c800"});
+            camera->setHdrChecked(true);
+            camera.settle();
+            whole ? camera->resetCameraSettings() : camera->resetImageSettings();
+            ASSERT_TRUE(eventually([&] { return !camera->reset().running(); }));
+            camera->setHdrChecked(false);
+            camera.settle();
+            EXPECT_EQ(camera->settings().value(Compensation), 0);
+            float inCamera = 2;
+            ASSERT_TRUE(camera->link().vendor->GetExposureCompensation(inCamera));
+            EXPECT_EQ(inCamera, 0);
+        }
+    }
 }
 
 TEST(CameraLooks, KeepTheFilterThatTheCameraTook) {

@@ -415,7 +415,7 @@ TEST(CameraReset, LeavesTheFormatsForTheEnd) {
         controls += command.section(' ', 0, 0);
     EXPECT_EQ(
         controls.join(' ').toStdString(),
-        "B12 B20 A27 white_balance A2 A27 B22 A27 A5 A5 A5 A5 A5 A18 A27 A27 A26 zoom B26 A2 A27 A27 B12");
+        "B12 B20 A27 white_balance A9 A2 A27 B22 A27 A5 A5 A5 A5 A5 A18 A27 A27 A26 zoom B26 A2 A27 A27 B12");
 }
 
 TEST(CameraReset, PutsBackEachSettingOfAnOlderCamera) {

@@ -165,7 +165,9 @@ bool CameraSettings::store(CameraSetting setting, double value) {
 void CameraSettings::reset(CameraSetting setting) {
     const SettingRow& row = rowOf(setting);
     const bool kept = row.has(SettingRow::KeptByFirstModel) && !link_.can(Capability::ExtendedSettings);
-    if (row.factory && !kept && isThere(row)) set(setting, *row.factory, Asker::Reset);
+    if (!row.factory || kept || !isThere(row)) return;
+    row.has(SettingRow::HiddenByHdr) ? send(row, *row.factory, Asker::Reset)
+                                     : set(setting, *row.factory, Asker::Reset);
 }
 
 void CameraSettings::resetImageSettings(Asker asker) {

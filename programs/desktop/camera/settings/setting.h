@@ -64,6 +64,7 @@ struct SettingRow {
         AskingAdjusts = 1 << 7,  ///< Even when nothing changes.
 
         KeptByFirstModel = 1 << 8,  ///< Its reset leaves the setting alone.
+        HiddenByHdr = 1 << 9,       ///< A reset sends it always: the camera may still have another value.
     };
     /// In the basic block of usage events, where a switch is "off" or "on" unless it has words of its own.
     struct Statistics {

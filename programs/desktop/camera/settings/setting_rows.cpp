@@ -214,7 +214,7 @@ constexpr SettingRow kRows[] = {
     {.setting = Compensation, .name = "compensation", .changed = "compensationChanged",
      .access = control<&Vendor::GetExposureCompensation, &Vendor::SetExposureCompensation>, .unit = Decimal,
      .limits = {-3, 3},
-     .traits = kLevel, .factory = 0, .flags = flag(5),
+     .traits = kLevel | HiddenByHdr, .factory = 0, .flags = flag(5),
      .phone = {"PARAM_EXPOSURE_COMPENSATION", "exposureCompensation"}},
     {.setting = Iso, .name = "iso", .changed = "isoChanged",
      .access = {readIso, sendIso}, .unit = Number, .limits = {0, kIsoValues.size() - 1.0},
