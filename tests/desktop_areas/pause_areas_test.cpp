@@ -45,7 +45,6 @@ TEST(PauseAreas, TheUserDrawsMovesAndDeletesThem) {
     AreasProgram app;
     app.turnTo({300, -50});
     app.choose("Pause areas");
-    app.click("Use pause areas");
     EXPECT_TRUE(app.editsAreas(true));
 
     app.hold("areaCanvas", {-150, 500});

@@ -212,8 +212,10 @@ void TrackForbiddenAreaSurface::addForiddenArea(QRect rect) {
 
 void TrackForbiddenAreaSurface::addForiddenAreaIgnoreFailed(QRect rect) {
     edit([=, this](GimbalAngles angles) {
-        if (const auto id = model_.AddArea(rect, angles))
-            update(currentId_, *id, &Self::trackForboddenCurIDChanged);
+        const auto id = model_.AddArea(rect, angles);
+        if (!id) return;
+        update(currentId_, *id, &Self::trackForboddenCurIDChanged);
+        setEnableForbiddenArea(true);
     });
 }
 
