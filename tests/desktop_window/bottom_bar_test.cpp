@@ -51,6 +51,13 @@ INSTANTIATE_TEST_SUITE_P(Cameras, ModeButtonsOf,
                                          Model{"4c06", {kTracking, kWhiteboard, kDeskView}}),
                          [](const auto& model) { return model.param.product; });
 
+TEST(BottomBar, CallsMicrophonesOfOneModelAfterTheirCameras) {
+    ControlledProgram app({"--camera", "4c06", "--camera", "4c06"});
+    app.click("microphoneMenu");
+    for (const CameraKorva* camera : app->cameras.cameraList())
+        EXPECT_TRUE(app.shows("MicrophonePop/" + camera->displayName()));
+}
+
 TEST(BottomBar, AsksFirstInPrivacyModeAndActsOnlyAfterLeavingIt) {
     ProgramWithPicture app;
     ASSERT_TRUE(app.entersPrivacy());

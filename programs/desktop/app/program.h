@@ -55,8 +55,8 @@ public:
     CameraZeruzezera cameras;
     AudioZeruzezera microphones{
         {.hasActive = [this] { return cameras.camera() || meetings.current.isOn(); },
-         .isMicrophoneValid =
-             [this](const QString& name) { return cameras.IsCameraAudioDeviceValid(name); }}};
+         .isMicrophoneValid = [this](const QString& name) { return cameras.IsCameraAudioDeviceValid(name); },
+         .nameOfCamera = [this](const std::string& path) { return cameras.nameOfCamera(path); }}};
     VirtualCamParams cameraRecords;
     CameraPreviewer previewer{cameraRecords, microphones};
     VirtualCameraZeruzezera virtualCamera{cameraRecords};

@@ -169,6 +169,12 @@ std::shared_ptr<CameraKorva> CameraZeruzezera::GetCameraBySerial(const QString& 
     return found == list_.cameras().end() ? nullptr : *found;
 }
 
+QString CameraZeruzezera::nameOfCamera(const std::string& path) const {
+    const auto found =
+        std::ranges::find(list_.cameras(), QString::fromStdString(path), &CameraKorva::devicePath);
+    return found == list_.cameras().end() ? QString() : (*found)->displayName();
+}
+
 void CameraZeruzezera::onUpdateCameraDisplayName(int index) {
     const auto camera = GetCameraByIndex(index);
     if (!camera) return;

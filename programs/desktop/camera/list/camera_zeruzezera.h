@@ -62,6 +62,8 @@ public:
     /// Null when there is no such camera.
     std::shared_ptr<CameraKorva> GetCameraByIndex(int index) const { return list_.cameras().value(index); }
     std::shared_ptr<CameraKorva> GetCameraBySerial(const QString& serial) const;
+    /// Empty when there is no such camera.
+    [[nodiscard]] QString nameOfCamera(const std::string& path) const;
 
     bool cameraInitFailed() const { return initFailed_; }
     void setCameraInitFailed(bool failed);

@@ -38,8 +38,12 @@ AudioZeruzezera::~AudioZeruzezera() {
 
 QStringList AudioZeruzezera::audioDevices() const {
     QStringList names;
-    for (const auto& device : devices_)
-        names += nameOf(device);
+    for (const auto& device : devices_) {
+        const bool unique =
+            std::ranges::count(devices_, device.name, &media::AudioInputDeviceInfo::name) == 1;
+        const QString camera = unique ? QString() : cameras_.nameOfCamera(device.camera);
+        names += camera.isEmpty() ? nameOf(device) : camera;
+    }
     return names;
 }
 

@@ -34,10 +34,15 @@ public:
         std::function<bool()> hasActive;
         /// Whether the microphone of this name works, as far as the cameras can tell.
         std::function<bool(const QString& name)> isMicrophoneValid;
+        /// What the user calls the camera with this device path; empty for one that isn't known yet.
+        std::function<QString(const std::string& path)> nameOfCamera = [](const std::string&) {
+            return QString();
+        };
     };
     explicit AudioZeruzezera(Cameras cameras, QObject* parent = nullptr);
     ~AudioZeruzezera() override;
 
+    /// As the user tells them apart: those of one name are called after their cameras.
     QStringList audioDevices() const;
     int audioDeviceIndex() const { return selected_.index; }
     bool isSelectedMicrophoneFromCamera() const;
