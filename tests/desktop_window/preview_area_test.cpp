@@ -40,6 +40,17 @@ TEST(PreviewArea, LetsTheUserChooseAmongThreePeople) {
     EXPECT_TRUE(app.hides("person0"));
 }
 
+TEST(PreviewArea, LetsTheUserChooseWithoutAPictureOnADarkGround) {
+    ProgramWithPicture app;
+    app.set("people=0.1,0.3,0.1,0.2;0.4,0.3,0.2,0.3;0.75,0.5,0.125,0.25");
+    app.click("previewButton");
+    ASSERT_TRUE(app.shows("The preview is off"));
+    Camsim::tell({"busy", app.serial()});
+    app.click("trackingButton");
+    EXPECT_TRUE(app.shows("person0"));
+    EXPECT_TRUE(app.hides("PreviewMask")) << "its words would show through";
+}
+
 TEST(PreviewArea, SaysThatThePictureHasFailedAndTriesAgain) {
     ProgramWithPicture app;
     {

@@ -15,10 +15,9 @@ Item {
     readonly property Webcam.CameraKorva camera: Webcam.Zeruzezera.camera
     readonly property bool previewing: Webcam.Previewer.previewing
     readonly property bool opening: Webcam.Previewer.state === Webcam.PreviewRecordEnums.PreviewState.PreviewNull
-    /// While another program has the picture, the user still chooses here whom the camera follows.
+    /// While only another program has the picture, the user still chooses here whom the camera follows.
     readonly property bool choosingBlind: camera !== null && camera.selectingPerson && !camera.autoTrackingMode
-                                          && Webcam.Previewer.state
-                                             === Webcam.PreviewRecordEnums.PreviewState.PreviewOccupied
+                                          && !previewing
     /// The camera works and can be turned, but its picture can't be shown here.
     readonly property bool pictureWithheld: {
         switch (Webcam.Previewer.state) {
