@@ -157,7 +157,7 @@ TEST(FirmwareUpdate, AnImportantOneWaitsForTheQuestionAboutUsageDataAndTheGuide)
     app.click("CollectUserDataPop/Agree");
     EXPECT_TRUE(app.shows("OpenBeginGuide"));
     EXPECT_FALSE(app.find("UpdateVersionInfoWin"));
-    app.evaluate("Views.beginnerGuide.close()");
+    app.click("OpenBeginGuide/Close");  // One that the user hasn't ended is offered again.
     app.click("UpdateVersionInfoWin/Not now");
     ASSERT_TRUE(app.hides("UpdateVersionInfoWin"));
 
