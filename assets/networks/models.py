@@ -19,8 +19,7 @@ MODELS = [
 ]
 # Our own network, as whiteboard/train.py has made it.
 WHITEBOARD, WHITEBOARD_FILE = pathlib.Path(__file__).parent / "whiteboard/whiteboard.onnx", "ba4086f5.kor"
-# Each sees an image of its own shape best, and together they see groups worse.
-LANDSCAPE, PORTRAIT = "selfie_segmentation_landscape.tflite", "selfie_segmentation.tflite"
+LANDSCAPE, SQUARE = "selfie_segmentation_landscape.tflite", "selfie_segmentation.tflite"
 
 
 def make(source, key_table, folder):
@@ -29,12 +28,11 @@ def make(source, key_table, folder):
     import person_graphs
     import tflite
 
-    landscape, portrait = (tflite.read(source / name) for name in (LANDSCAPE, PORTRAIT))
+    networks = person_graphs.Networks(*(tflite.read(source / name) for name in (LANDSCAPE, SQUARE)))
     keys = cipher.read_keys(key_table)
     builders = {MATTING: person_graphs.matting, DEPTH: person_graphs.depth}
     for number, (kind, height, width, files) in enumerate(MODELS):
-        network = landscape if width > height else portrait
-        build = functools.cache(functools.partial(builders[kind], network, height, width))
+        build = functools.cache(functools.partial(builders[kind], networks, height, width))
         for file in files:
             model = build(half=file.endswith(".enc"))  # TensorRT is fed in half precision.
             (folder / file).write_bytes(cipher.encipher(model, keys, number % len(keys)))
