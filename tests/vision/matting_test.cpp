@@ -104,6 +104,26 @@ TEST_F(Matting, FindsGreyClothesBeforeAGreyWall) {
     EXPECT_LT(meanOver(matte, kPortraitWall), 0.01);
 }
 
+TEST_F(Matting, LooksCloserAtAPersonWhoSitsFartherOff) {
+    const cv::Size size(512, 288);
+    for (const double scale : {0.35, 0.65}) {
+        cv::Mat frame;
+        cv::resize(portrait(), frame, {}, scale, scale, cv::INTER_AREA);
+        const cv::Point corner(size.width - frame.cols, size.height - frame.rows);
+        const int left = scale < 0.5 ? corner.x / 2 : corner.x;
+        cv::copyMakeBorder(frame, frame, corner.y, 0, left, corner.x - left, cv::BORDER_REPLICATE);
+
+        RvmContext context = contextOf("4eadeda7", ImageFormat::Bgr);
+        const cv::Mat matte = matteOf(context, frame);
+        for (const cv::Rect& person : {kPortraitFace, kPortraitHair, kPortraitSuit}) {
+            const cv::Rect2d part(left + person.x * scale, corner.y + person.y * scale, person.width * scale,
+                                  person.height * scale);
+            EXPECT_GT(meanOver(matte, part), 0.95) << scale << person;
+        }
+        EXPECT_LT(meanOver(matte, {0, 0, left, size.height}), 0.02) << scale;
+    }
+}
+
 TEST_F(Matting, SeesTheSameInEveryFormat) {
     cv::Mat withAlpha;
     cv::cvtColor(portrait(), withAlpha, cv::COLOR_BGR2BGRA);
