@@ -43,8 +43,9 @@ def matting(networks, height, width, half):
 
     mark = graph.add("Slice", states[0], [0, 4, 0, 0], [1, 5, 1, 1])
     probability, next_mark = _probability(graph, networks, image, height, width, mark)
-    person = _steadied(graph, probability, states[0], graph.add("Clip", mark, 0.0, 1.0))
-    graph.output("pha", [1, 1, height, width], _matte(graph, person))
+    shape = [1, 1, height, width]
+    person = _steadied(graph, probability, shape, states[0], graph.add("Clip", mark, 0.0, 1.0))
+    graph.output("pha", shape, _matte(graph, person))
     states[0] = _remembered(graph, person, next_mark, shapes[0])  # The other three only pass through.
     for level, (shape, state) in enumerate(zip(shapes, states), 1):
         graph.output(f"r{level}o", shape, state)
@@ -168,13 +169,13 @@ def _with_shoulders(graph, probability):
 def _remembered(graph, probability, mark, shape):
     """The first state: four channels hold the probability, the others the mark."""
     marks = graph.add("Expand", mark, [1, shape[1] - 4, *shape[2:]])
-    return graph.add("Concat", graph.add("SpaceToDepth", probability, blocksize=2), marks, axis=1)
+    return graph.add("Concat", graph.add("Reshape", probability, [1, 4, *shape[2:]]), marks, axis=1)
 
 
-def _steadied(graph, probability, state, has_last):
+def _steadied(graph, probability, shape, state, has_last):
     """Against flicker, keeps most of the last frame's probability where little has changed, and none of it
     where something moves."""
-    last = graph.add("DepthToSpace", graph.add("Slice", state, [0], [4], [1]), blocksize=2)
+    last = graph.add("Reshape", graph.add("Slice", state, [0], [4], [1]), shape)
     change = graph.add("Sub", last, probability)
     motion = graph.add("AveragePool", graph.add("Abs", change), kernel_shape=[5, 5], pads=[2, 2, 2, 2])
     share = graph.add("Clip", graph.add("Sub", 0.8, graph.add("Mul", motion, 1.6)), 0.0, 1.0)
