@@ -82,7 +82,9 @@ RowLayout {
         font.pixelSize: 13
         txtColor: KorUI.text02
         txtColorHover: KorUI.text01
+        txtColorDisable: KorUI.text04
         bgColorHover: KorUI.block02
+        bgColorDisable: "transparent"
         onClicked: list.clearRequested()
     }
 
