@@ -21,6 +21,8 @@ Item {
     readonly property int durationAnimationNormal: 200
     readonly property int durationAnimationSlow: 300
     readonly property int durationToolTipDelay: 500
+    /// Two quick notches of the wheel lead twice as far as one, not past whole sections.
+    readonly property int flickDeceleration: 13000
     readonly property int heightStandardBtn: 28
     readonly property int radiusStandard: 8
     readonly property int marginLarge: 16

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Controls.Basic
+import KorUI 1.0
 import "../../custom"
 
 /// A page of the preferences: a column of groups that scrolls.
@@ -20,6 +21,7 @@ Flickable {
 
     contentHeight: groupsVisible ? column.y + column.height + 16 : 0
     boundsBehavior: Flickable.StopAtBounds
+    flickDeceleration: KorUI.flickDeceleration
     clip: true
 
     ScrollBar.vertical: ThinScrollBar {

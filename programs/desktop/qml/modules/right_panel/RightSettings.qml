@@ -55,7 +55,7 @@ Item {
         clip: true
         contentHeight: sections.height
         boundsBehavior: Flickable.StopAtBounds
-        flickDeceleration: 13000  // Two quick notches of the wheel lead twice as far as one, not past whole sections.
+        flickDeceleration: KorUI.flickDeceleration
         interactive: contentHeight > height && !Webcam.Zeruzezera.hasSecondaryPopup && !ptzSection.item?.dragging
                      && !overlaySection.item?.dragging
 

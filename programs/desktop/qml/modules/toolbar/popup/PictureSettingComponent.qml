@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Controls.Basic
+import KorUI 1.0
 import "../../../custom"
 import "../../controls"
 
@@ -9,6 +10,7 @@ Flickable {
 
     contentHeight: screen.height
     boundsBehavior: Flickable.StopAtBounds
+    flickDeceleration: KorUI.flickDeceleration
     clip: true
     ScrollBar.vertical: ThinScrollBar {}
 

@@ -12,6 +12,7 @@ Flickable {
     contentHeight: content.height + 20
     clip: true
     boundsBehavior: Flickable.StopAtBounds
+    flickDeceleration: KorUI.flickDeceleration
 
     ScrollBar.vertical: ScrollBar {}
 
