@@ -404,9 +404,9 @@ TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcAndLeaveTheHiddenOneHidden) 
         Camsim::tell({"set", other, "privacy=0"});
         ASSERT_TRUE(eventually([&] { return before.privacyModeChecked(); }));
         desk.chooseCamera(other);
-        EXPECT_TRUE(desk.app.shows("ExitprivacyPop"));
+        EXPECT_TRUE(desk.app.shows("QuestionPop"));
         EXPECT_EQ(cameras.camera(), &before);
-        desk.app.click("ExitprivacyPop/Leave");
+        desk.app.click("QuestionPop/Allow");
         EXPECT_TRUE(eventually([&] { return cameras.camera()->serialNum() == other.c_str(); }));
         EXPECT_TRUE(before.privacyModeChecked());
     }
@@ -423,9 +423,9 @@ TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhenThePrivateOneIsGone) {
     Camsim::tell({"unplug", "SN1"});
     ASSERT_TRUE(eventually([&] { return effects.privacyKept(); }));
     desk.chooseCamera("SN2");
-    EXPECT_TRUE(desk.app.shows("ExitprivacyPop"));
+    EXPECT_TRUE(desk.app.shows("QuestionPop"));
     EXPECT_TRUE(effects.privacyKept());
-    desk.app.click("ExitprivacyPop/Leave");
+    desk.app.click("QuestionPop/Allow");
     EXPECT_TRUE(eventually([&] { return !effects.privacyKept(); }));
     host.end(SIGKILL);
     endPreview(desk.app);

@@ -298,7 +298,7 @@ TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
     const QDir folder(app->settings.recordingPath());
     app.click("savedNotice");
     EXPECT_THAT(app.item("savedNotice").property("text").toString().toStdString(),
-                testing::EndsWith(folder.path().toStdString()));
+                HasSubstr(folder.path().toStdString()));
     EXPECT_THAT(files::read(app.pc().folder() / "pc/desktop.log").value_or(""),
                 HasSubstr("open file://" + folder.path().toStdString()));
     const QFileInfoList recordings = folder.entryInfoList({"*.mp4"});

@@ -54,12 +54,14 @@ Item {
         id: otherCamera
 
         // The hidden camera stays hidden.
-        ExitprivacyPop {
+        QuestionPop {
             property int place: -1
             readonly property bool isHidden: Webcam.VirtualZeruzezera.privacyKept
                                              || Webcam.Zeruzezera.camera?.privacyModeChecked === true
 
             usageFuc: "remote"
+            titleStr: TS.korTr("remote_other_camera")
+            okText: TS.korTr("pop_firewall_allow_it")
             description: Webcam.VirtualZeruzezera.privacyKept ? TS.korTr("privacy_kept") : ""
             onIsHiddenChanged: if (!isHidden) takeBack()
             onConfirmed: Webcam.Zeruzezera.cameraRequested(place, "remote")
