@@ -324,7 +324,7 @@ TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserByACameraThatHeHasNotChosen) {
     EXPECT_TRUE(grows(viewer.sharpRooms));
 }
 
-TEST_F(ServiceWithBlur, HidesTheRoomOnceByACameraThatIsChosenInACallThatHidesIt) {
+TEST_F(ServiceWithBlur, HidesTheRoomByAChosenCameraInACallUntilTheUserShowsItThere) {
     const std::jthread call([](const std::stop_token& stop) {
         CameraMessageRequest beat = RunningService::request(HEART_BEAT);
         beat.set_pid("7");
@@ -347,7 +347,10 @@ TEST_F(ServiceWithBlur, HidesTheRoomOnceByACameraThatIsChosenInACallThatHidesIt)
     EXPECT_EQ(choose(0, true), USE_BACKGROUND_BLUR);
     EXPECT_EQ(choose(1, false), USE_BACKGROUND_BLUR);
     EXPECT_EQ(choose(0, true), USE_BACKGROUND_BLUR);
-    EXPECT_EQ(choose(1, false), USE_NORMAL) << "the user has switched it off";
+    EXPECT_EQ(choose(1, false), USE_BACKGROUND_BLUR);
+    EXPECT_EQ(RunningService::control(USE_NORMAL, END_BACKGROUND), CODE_SUCCESS);
+    EXPECT_EQ(choose(0, true), USE_BACKGROUND_BLUR);
+    EXPECT_EQ(choose(1, false), USE_NORMAL);
 }
 
 TEST_F(ServiceWithBlur, EndsPrivacyModeByAChoiceAlsoWhileTheCameraCannotBeOpened) {

@@ -305,7 +305,7 @@ std::optional<VirtualCamParam> CameraSession::ChooseCamera(const Cameras& camera
 bool CameraSession::mayShowRoom() {
     if (chosen_.empty()) return false;
     const std::string call = call_();
-    return call.empty() || !hiddenOnce_.emplace(call, chosen_).second;
+    return call.empty() || bared_.contains({call, chosen_});
 }
 
 VideoResolution CameraSession::ChooseResolution(Camera& camera) {
@@ -464,8 +464,9 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
         if (isForAnother) return;  // Its own entry has it.
     }
     change([&] { live_.apply(control); });
-    if (live_.current().background.kind == kBareRoom)
-        LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
+    if (live_.current().background.kind != kBareRoom) return;
+    LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
+    if (control.type() == kBareRoom) bared_.emplace(call_(), live_.camera());
 }
 
 void CameraSession::change(const std::function<void()>& effects) {

@@ -131,7 +131,7 @@ private:
     /// The next camera's stored values; nothing when the opening has to begin anew.
     std::optional<VirtualCamParam> ChooseCamera(const Cameras& cameras);
     /// Where the camera before hid the room and this one wouldn't: only if the user has chosen it, and in a
-    /// call not the first time. He may switch off what hides the room then.
+    /// call only if he has switched off there what hid the room.
     bool mayShowRoom();
     VideoResolution ChooseResolution(Camera& camera);
     Ending Stream(const std::shared_ptr<Camera>& camera, const VideoResolution& wanted,
@@ -171,7 +171,8 @@ private:
     std::string serial_;         ///< its serial number,
     std::string named_;          ///< and whom the parameter file named last.
     std::string chosen_;         ///< Whom the user has chosen himself, as long as no other one is opened.
-    std::set<std::pair<std::string, std::string>> hiddenOnce_;  ///< A call, and a camera chosen in it.
+    /// A call, and a camera by which the user has chosen to show the room in it.
+    std::set<std::pair<std::string, std::string>> bared_;
     bool occupied_ = false;
     bool isCoverStored_ = false;  ///< For the next service.
     Handshake opening_;           ///< For the first picture of an opening.

@@ -23,13 +23,10 @@ void OutputStage::SetResolutionIndex(int modeIndex) {
 }
 
 void OutputStage::ProcessOne(PipelineFramePtr& frame) {
-    int modeIndex = 0;
     {
-        std::lock_guard lock(state_);
-        if (!frame->frame || frame->sequence < firstSequence_) return;
-        modeIndex = modeIndex_;
+        std::lock_guard lock(state_);  // None of an earlier stream is written after BeginStream().
+        if (!frame->frame || frame->sequence < firstSequence_ || !write_(*frame->frame, modeIndex_)) return;
     }
-    if (!write_(*frame->frame, modeIndex)) return;
     if (frame->onWritten) frame->onWritten();
 
     std::function<void()> onFirstFrame;
