@@ -277,6 +277,9 @@ TEST(ToolbarModes, OfferTheCorrectionOfAHostCamerasDeskView) {
 
 TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
     ProgramWithPicture app;
+    const QDir folder(app->settings.recordingPath() + "/" + QString(90, 'v'));  // It takes two lines.
+    ASSERT_TRUE(folder.mkpath("."));
+    app->settings.setRecordingPath(folder.path());
     const auto reaches = [&](RecorderState state) {
         return eventually([&] { return app->previewer.recorderState() == state; });
     };
@@ -295,7 +298,6 @@ TEST(BottomBar, RecordsPausesAndNamesAFileThatPlays) {
     ASSERT_TRUE(reaches(RecorderState::Recording));
     app.click("stopButton");
 
-    const QDir folder(app->settings.recordingPath());
     app.click("savedNotice");
     EXPECT_THAT(app.item("savedNotice").property("text").toString().toStdString(),
                 HasSubstr(folder.path().toStdString()));

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Layouts
 import KorUI 1.0
 
 /// A short notice with something to do about it.
@@ -37,14 +38,14 @@ Rectangle {
         running: toast.show && !toast.lasting
         onTriggered: toast.show = false
     }
-    Row {
+    RowLayout {
         id: row
         x: toast.textLeftMargin
         y: toast.textTopMargin
         spacing: toast.textSpacing
 
         Text {
-            width: Math.min(Math.ceil(implicitWidth), toast.textWidth - (action.visible ? toast.textSpacing + action.width : 0))
+            Layout.maximumWidth: toast.textWidth - (action.visible ? toast.textSpacing + action.width : 0)
             text: toast.text
             color: toast.txtColor
             font { family: KorUI.fontFamily; pixelSize: toast.textSize; weight: toast.txtFontWeight }
@@ -53,7 +54,6 @@ Rectangle {
         }
         Text {
             id: action
-            anchors.verticalCenter: parent.verticalCenter
             visible: toast.popText !== ""
             text: toast.popText
             color: toast.popTxtColor
