@@ -366,14 +366,14 @@ CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camer
 
 void CameraSession::StayWithCamera() {
     std::unique_lock lock(lock_);
-    do {
-        TellNextService();
+    TellNextService();
+    while (!isStopped()) {
         const bool isNews = platform::clock::waitFor(
             changed_, lock, 3s, [this] { return isStopped() || live_.isPrivate() != isCoverStored_; });
+        if (isNews) TellNextService();
         // One that stands in gives way to the camera that was used last.
         if (!isNews && !isInUse(named_) && isDue(named_)) StopThread();
-    } while (!isStopped());
-    TellNextService();
+    }
 }
 
 void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,

@@ -35,12 +35,8 @@ bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
     return !camera->initSucceeded();
 }
 
-/// The virtual camera's settings know the last one, too, since before there was this list.
 QStringList camerasByUse() {
-    const QString stored = AppSettings::instance()->camerasByUse();
-    if (!stored.isEmpty()) return stored.split(',');
-    const std::string last = korva::vcam::ReadLastUsedParam(korva::vcam::VirtualCamParamsFile()).sn;
-    return last.empty() ? QStringList() : QStringList(QString::fromStdString(last));
+    return AppSettings::instance()->camerasByUse().split(',', Qt::SkipEmptyParts);
 }
 
 void remember(const QStringList& byUse) {
@@ -74,6 +70,10 @@ bool mayBeMicrophoneOf(const uvc::CameraModel& model, const QString& name) {
 }  // namespace
 
 CameraZeruzezera::CameraZeruzezera() {
+    // Before there was this list, only the virtual camera's settings knew the one used last.
+    if (camerasByUse().isEmpty())
+        remember(
+            {QString::fromStdString(korva::vcam::ReadLastUsedParam(korva::vcam::VirtualCamParamsFile()).sn)});
     EventTracker::instance()->contribute(EventBlock::Connection, *this, [this](const EventCamera&) {
         return EventProperties{{"connected_count", cameraSize()}};
     });
