@@ -186,7 +186,7 @@ void needService() {
         uvc::GetCameraList(cameras, ignored);
         VirtualCamParam param;
         param.name = cameras.at(0).display_name;
-        param.last_used = true;
+        param.camera_chosen = 1;
         WriteVirtualCamParams(VirtualCamParamsFile(), {&param, 1});
         return RunningService();
     }();

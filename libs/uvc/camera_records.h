@@ -27,6 +27,7 @@ struct UVCCameraInfo {
     std::int32_t video_device_number = 0;
     std::uint16_t vid = 0xFFFF;
     std::uint16_t pid = 0xFFFF;
+    bool operator==(const UVCCameraInfo&) const = default;
 };
 
 struct UVCControlRange {

@@ -51,8 +51,12 @@ bool Background::isReplaced() const {
            kind == USE_CHROMA_KEY;
 }
 
+bool Background::isBlur() const {
+    return kind == USE_BACKGROUND_BLUR;
+}
+
 bool Background::hidesRoom() const {
-    return kind == USE_BACKGROUND_BLUR || isReplaced();
+    return isBlur() || isReplaced();
 }
 
 bool IsVideoPath(std::string_view path) {
@@ -102,12 +106,16 @@ void storeBackground(const Background& background, VirtualCamParam& param) {
     param.edgeEnhancement = background.key.edgeEnhancement;
 }
 
-Background hidingLike(const Background& before, const VirtualCamParam& param) {
-    Background hiding = backgroundOf(param);
-    hiding.kind = USE_BACKGROUND_BLUR;
-    hiding.blurMode = before.kind == USE_BACKGROUND_BLUR ? before.blurMode : kStandardBlur;
-    hiding.strength = param.*blurStrengthIn(hiding.blurMode);
-    return hiding;
+std::int32_t hidingStrength(const Background& background) {
+    if (!background.hidesRoom()) return 0;
+    return std::max(kUsualBlur, background.isBlur() ? background.strength : 0);
+}
+
+Background blurred(Background background, std::int32_t strength) {
+    background.kind = USE_BACKGROUND_BLUR;
+    background.blurMode = kStandardBlur;
+    background.strength = strength;
+    return background;
 }
 
 }  // namespace korva::vcam

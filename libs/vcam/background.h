@@ -30,6 +30,7 @@ inline constexpr ControlType kBareRoom{2};  ///< USE_NORMAL.
 struct Background {
     /// Others see a person without the room.
     [[nodiscard]] bool hidesRoom() const;
+    [[nodiscard]] bool isBlur() const;
     /// A picture or a video is there, with or without a green screen.
     [[nodiscard]] bool isReplaced() const;
     bool operator==(const Background&) const = default;
@@ -56,8 +57,12 @@ struct Background {
 /// the id is the caller's to set. A smart whiteboard changes nothing.
 void storeBackground(const Background& background, VirtualCamParam& param);
 
-/// What hides the room by the camera of that entry as `before` did by another one. That is always a blur: a
-/// background may need the green screen that the camera before looks at.
-[[nodiscard]] Background hidingLike(const Background& before, const VirtualCamParam& param);
+inline constexpr std::int32_t kUsualBlur = 75;
+/// How strong a blur has to be that hides the room in place of that background, no less well than that and
+/// the usual one do. 0 where nothing hides it.
+[[nodiscard]] std::int32_t hidingStrength(const Background& background);
+/// The same with the person mode's blur, which hides most. Its other settings stay for when they are used
+/// again.
+[[nodiscard]] Background blurred(Background background, std::int32_t strength);
 
 }  // namespace korva::vcam

@@ -1,5 +1,7 @@
 #include "vcam/virtual_cam_param.h"
 
+#include <algorithm>
+
 #include <nlohmann/json.hpp>
 
 #include "foundation/files.h"
@@ -23,10 +25,17 @@ using namespace std::chrono_literals;
 enum class Service { Ignores, Takes, Needs };
 using enum Service;
 
+constexpr std::int32_t kNotCounted = -1;
+
+/// With what follows from the counts, for programs that don't know these.
+struct Entry : VirtualCamParam {
+    bool last_used = false;
+};
+
 /// Calls `each` with each member's name and value, what the service wants with it, and what it is where the
 /// file has nothing, or something of another type.
 template <class Each>
-void forEachMember(VirtualCamParam& entry, Each each) {
+void forEachMember(Entry& entry, Each each) {
     const auto member = [&]<class T>(const char* name, T& value, Service service = Ignores,
                                      const std::type_identity_t<T>& absent = {}) {
         each(name, value, service, absent);
@@ -66,6 +75,8 @@ void forEachMember(VirtualCamParam& entry, Each each) {
     member("format_id", entry.format_id);
     member("keyColor", entry.keyColor, Needs, "#00FF00");
     member("backgroundImage", entry.backgroundImage, Takes);
+    member("camera_chosen", entry.camera_chosen, Takes, kNotCounted);
+    member("background_chosen", entry.background_chosen, Takes, kNotCounted);
     forEachPictureEffect(static_cast<PictureEffects&>(entry),
                          [&](const auto& row, auto& value) { member(row.parameter, value, Takes); });
 }
@@ -88,16 +99,26 @@ void correctBlurMode(VirtualCamParam& param) {
     if (param.blur_mode != kStandardBlur && param.blur_mode != kGpuBlur) param.blur_mode = kProBlur;
 }
 
-json write(VirtualCamParam param) {
+/// Before choices were counted, a bare room could also mean that the user had never thought of it.
+VirtualCamParam counted(const Entry& entry) {
+    VirtualCamParam param = entry;
+    if (param.camera_chosen == kNotCounted) param.camera_chosen = entry.last_used;
+    if (param.background_chosen == kNotCounted) param.background_chosen = backgroundOf(param).hidesRoom();
+    return param;
+}
+
+json write(const VirtualCamParam& param, bool isLastUsed) {
+    Entry whole{param, isLastUsed};
     json entry = json::object();
-    forEachMember(param, [&](const char* name, const auto& value, auto&&...) { entry[name] = value; });
+    forEachMember(whole, [&](const char* name, const auto& value, auto&&...) { entry[name] = value; });
     return entry;
 }
 
-/// Nothing when the entry lacks what the service needs, or has something of another type there. What it may
-/// lack stays as in `param`.
-std::optional<VirtualCamParam> readForService(const json& entry, VirtualCamParam param = {}) try {
-    forEachMember(param, [&]<class T>(const char* name, T& value, Service service, const T&) {
+/// Nothing when the entry lacks what the service needs, or has something of another type there.
+std::optional<VirtualCamParam> readForService(const json& entry) try {
+    Entry whole;
+    whole.camera_chosen = whole.background_chosen = kNotCounted;
+    forEachMember(whole, [&]<class T>(const char* name, T& value, Service service, const T&) {
         if (service == Ignores || (service == Takes && !entry.contains(name))) return;
         if constexpr (std::is_same_v<T, std::int32_t>) {
             value = integerOf(entry.at(name));
@@ -105,20 +126,20 @@ std::optional<VirtualCamParam> readForService(const json& entry, VirtualCamParam
             entry.at(name).get_to(value);
         }
     });
-    correctBlurMode(param);
-    param.isLost = false;
-    return param;
+    correctBlurMode(whole);
+    return counted(whole);
 } catch (const json::exception&) {
     return std::nullopt;
 }
 
 VirtualCamParam read(const json& entry) {
-    VirtualCamParam param;
-    forEachMember(param, [&]<class T>(const char* name, T& value, Service, const T& absent) {
+    Entry whole;
+    forEachMember(whole, [&]<class T>(const char* name, T& value, Service, const T& absent) {
         const auto found = entry.is_object() ? entry.find(name) : entry.end();
         value = found != entry.end() && fits(*found, absent) ? found->template get<T>() : absent;
     });
-    correctBlurMode(param);
+    correctBlurMode(whole);
+    VirtualCamParam param = counted(whole);
     if (readForService(entry)) return param;
     LOG_E() << "An entry of the parameter file is damaged. It hides the room";
     hideRoom(param);
@@ -154,11 +175,8 @@ std::filesystem::path VirtualCamParamsFile() {
 
 void hideRoom(VirtualCamParam& param) {
     param.isLost = true;
-    Background background = backgroundOf(param);
-    background.kind = USE_BACKGROUND_BLUR;
-    background.blurMode = kStandardBlur;
-    background.strength = VirtualCamParam().blur_radius;
-    storeBackground(background, param);
+    param.background_chosen = std::max(param.background_chosen, 1);
+    storeBackground(blurred(backgroundOf(param), kUsualBlur), param);
 }
 
 bool IsDamaged(const std::filesystem::path& file) {
@@ -178,8 +196,9 @@ std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::file
 
 bool WriteVirtualCamParams(const std::filesystem::path& path, std::span<const VirtualCamParam> params) {
     json document = json::array();
+    const auto lastUsed = std::ranges::max_element(params, {}, &VirtualCamParam::camera_chosen);
     for (const VirtualCamParam& param : params)
-        document.push_back(write(param));
+        document.push_back(write(param, param.camera_chosen > 0 && &param == &*lastUsed));
     // Text that isn't UTF-8 loses the bad bytes, not the file.
     const std::string content = document.dump(4, ' ', false, json::error_handler_t::replace) + "\n";
     files::Replacement replacement;
@@ -188,18 +207,16 @@ bool WriteVirtualCamParams(const std::filesystem::path& path, std::span<const Vi
     return files::overwrite(path, content);
 }
 
-VirtualCamParam ReadLastUsedParam(const std::filesystem::path& path) {
-    VirtualCamParam param;
+std::vector<VirtualCamParam> ReadStoredCameras(const std::filesystem::path& path) {
+    std::vector<VirtualCamParam> params;
     for (const json& entry : parsePatiently(path)) {
-        const auto whole = readForService(entry, param);
-        param = whole ? *whole : read(entry);
-        if (param.last_used) {
-            LOG_I() << "Found last_used config, using these parameters";
-            break;
-        }
+        const auto whole = readForService(entry);
+        params.push_back(whole ? *whole : read(entry));
     }
-    if (param.name.empty()) LOG_W() << "No valid config found in JSON file, using default values";
-    return param;
+    if (params.empty()) LOG_W() << "No valid config found in JSON file, using default values";
+    const bool isAnyChosen = std::ranges::any_of(params, &VirtualCamParam::camera_chosen);
+    if (!isAnyChosen && !params.empty()) params.back().camera_chosen = 1;
+    return params;
 }
 
 }  // namespace korva::vcam

@@ -10,8 +10,8 @@
 #include "vcam/background.h"
 #include "vcam/picture_effects.h"
 
-/// The parameter file: the virtual camera's settings for each camera. The desktop program writes it; the
-/// service takes the camera and its effects from the entry that was used last.
+/// The parameter file: the virtual camera's settings for each camera, and which one the user has used when.
+/// The desktop program writes it; the service takes the camera and its effects from there.
 namespace korva::vcam {
 
 /// One camera's entry, with the values of a new one. The fields have the names that the file uses. What is
@@ -24,7 +24,7 @@ struct VirtualCamParam : PictureEffects {
     bool overlay_enabled = false;
     bool enable_bokeh = false;
     bool enable_spot = false;
-    std::int32_t blur_radius = 75;  ///< Of the standard blur. Each kind has its own.
+    std::int32_t blur_radius = kUsualBlur;  ///< Of the standard blur. Each kind has its own.
     std::int32_t blur_radius_pro = 75;
     std::int32_t blur_radius_gpu = 50;
     bool enable_backgroup_replace = false;
@@ -32,7 +32,6 @@ struct VirtualCamParam : PictureEffects {
     std::string image_replace_path;
     bool enable_video_replace = false;
     std::string video_replace_path;
-    bool last_used = false;
     std::int32_t blackground_replace_id = -1;
     std::string format_id = "1920x1080P30";
     std::int32_t blur_mode = kStandardBlur;  ///< A new entry has kGpuBlur on machines that can do that.
@@ -52,6 +51,10 @@ struct VirtualCamParam : PictureEffects {
     std::int32_t blue_smoothness = 8;
     std::int32_t blue_spill = 10;
     std::int32_t blue_edge_enhancement = 50;
+    /// The user's choices of a camera or a background are counted. By the last of these he has come to use
+    /// this camera, or set what is behind him there, "none" included; 0 before.
+    std::int32_t camera_chosen = 0;
+    std::int32_t background_chosen = 0;
     bool isLost = false;  ///< What hideRoom() was called for. It isn't stored.
 
     bool operator==(const VirtualCamParam&) const = default;
@@ -74,9 +77,9 @@ std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::file
 /// waits. Where it can't be replaced, as on a full disk, it is overwritten. False when that fails too.
 bool WriteVirtualCamParams(const std::filesystem::path& file, std::span<const VirtualCamParam> params);
 
-/// The entry marked as last used, which says which camera the service opens and what it does with the
-/// picture; without a mark, the last one. The values of a new entry, without a name, where there is none; if
-/// the file doesn't parse, they hide the room.
-VirtualCamParam ReadLastUsedParam(const std::filesystem::path& file);
+/// All entries as the service takes them, from a file that may be written at this moment. Without a choice
+/// the last one counts as used last. One entry without a name, which hides the room, if the file doesn't
+/// parse.
+[[nodiscard]] std::vector<VirtualCamParam> ReadStoredCameras(const std::filesystem::path& file);
 
 }  // namespace korva::vcam

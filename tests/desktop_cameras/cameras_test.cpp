@@ -13,6 +13,7 @@
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
+#include "desktop/common/settings/virtual_cam_params.h"
 #include "platform/devices/device_events.h"
 #include "support/camsim.h"
 #include "support/patience.h"
@@ -35,12 +36,14 @@ protected:
             all.append(camera->serialNum());
         return all;
     }
+    void haveUsed(const QString& serial) { records.SetLastUsed(*records.GetParam({}, serial)); }
     QString activeSerial() const { return cameras.camera() ? cameras.camera()->serialNum() : QString(); }
 
     const ScratchPc pc;
     AppSettings settings;
     EventTracker events;
-    CameraZeruzezera cameras;
+    VirtualCamParams records;
+    CameraZeruzezera cameras{records};
     std::unique_ptr<platform::DeviceWatch> watch = platform::DeviceWatch::create([this] {
         QMetaObject::invokeMethod(&cameras, &CameraZeruzezera::onDeviceChanged, Qt::QueuedConnection);
     });
@@ -91,7 +94,9 @@ TEST_F(ConnectedCameras, GoOnWithTheOneThatWasUsedLast) {
     lookFor(3);
     cameras.setCameraIdx(1);
 
-    CameraZeruzezera nextStart;
+    records.awaitFile();
+    VirtualCamParams stored;
+    CameraZeruzezera nextStart(stored);
     QString expected;
     QObject::connect(&nextStart, &CameraZeruzezera::cameraExpected, &nextStart,
                      [&](const CameraLink& camera) { expected = camera.serial; });
@@ -121,7 +126,7 @@ TEST_F(ConnectedCameras, GoOnWithTheOneThatWasUsedLast) {
 TEST_F(ConnectedCameras, WaitForTheOneThatWasUsedLastWhenADockBringsItALittleLater) {
     const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c04:B001", "delay=20"});
     Camsim::tell({"unplug", "B001"});
-    settings.setCamerasByUse("B001,A001");
+    haveUsed("B001");
     QObject::connect(&cameras, &CameraZeruzezera::cameraExpected, &cameras, [](const CameraLink& camera) {
         if (camera.serial == "A001") Camsim::tell({"plug", "B001"});  // The rest of A001 takes a second.
     });
@@ -176,9 +181,9 @@ TEST_F(ConnectedCameras, KeepTheirPlaceWhileTheyRestart) {
 TEST_F(ConnectedCameras, ReportAFailureAfterAWhile) {
     const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c06:B001"});
     Camsim::tell({"set", "B001", "fail.A12=1"});
-    lookFor(2);
     QElapsedTimer clock;
     clock.start();
+    lookFor(2);
     ASSERT_TRUE(eventually([&] { return cameras.cameraInitFailed(); }));
     EXPECT_GE(clock.elapsed(), 2900);
     RecordProperty("milliseconds_to_the_report", static_cast<int>(clock.elapsed()));
@@ -194,7 +199,7 @@ TEST_F(ConnectedCameras, ReportAFailureAfterAWhile) {
 TEST_F(ConnectedCameras, DontWaitForOneThatIsSilent) {
     const Camsim camsim({"--camera", "4c06:A001", "--camera", "4c06:B001"});
     Camsim::tell({"set", "A001", "hang.A=1", "hang.B=1", "hang.C=1"});
-    settings.setCamerasByUse("A001");
+    haveUsed("A001");
     lookFor(1);
     EXPECT_TRUE(eventually([&] { return activeSerial() == "B001"; }));
     ASSERT_TRUE(eventually([&] { return cameras.cameraSize() == 2; }));

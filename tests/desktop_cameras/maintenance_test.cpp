@@ -8,6 +8,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/files.h"
+#include "desktop/common/settings/virtual_cam_params.h"
 #include "support/camsim.h"
 #include "support/patience.h"
 #include "support/scratch_pc.h"
@@ -26,7 +27,8 @@ protected:
     const ScratchPc pc;
     AppSettings settings;
     EventTracker events;
-    CameraZeruzezera cameras;
+    VirtualCamParams records;
+    CameraZeruzezera cameras{records};
 };
 
 TEST_F(Hub, MarksTheCameraForWhichNewerFirmwareWaits) {

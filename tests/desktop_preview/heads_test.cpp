@@ -11,6 +11,7 @@ extern "C" {
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
+#include "desktop/common/settings/virtual_cam_params.h"
 #include "desktop/preview/heads/client_detecter.h"
 #include "desktop/preview/heads/tracker.h"
 #include "desktop/preview/previewer.h"
@@ -106,7 +107,8 @@ TEST(Tracker, TellsTheCameraWhereTheSelectedHeadIs) {
         Camsim::tell({"set", camsim.serial(), "scene=" + (pc.folder() / name).string()});
     };
     show("left.png", somebodyAt({300, 200}));
-    CameraZeruzezera cameras;
+    VirtualCamParams records;
+    CameraZeruzezera cameras(records);
     cameras.onRefreshingCameras();
     ASSERT_TRUE(eventually([&] { return cameras.camera(); }));
 

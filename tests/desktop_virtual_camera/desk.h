@@ -61,7 +61,8 @@ protected:
     Webcam::EventTracker events;
     InstalledVirtualCamera installed;
     Camsim camsim{{"--camera", "4c06", "--camera", "4c05", "--camera", "4c01:WITHOUT"}};
-    Webcam::CameraZeruzezera cameras;
+    Webcam::VirtualCamParams recordsOfList;
+    Webcam::CameraZeruzezera cameras{recordsOfList};
     std::optional<Webcam::VirtualCamParams> records;
     std::optional<Webcam::VirtualCameraZeruzezera> effects;
 

@@ -50,17 +50,20 @@ TEST_F(Effects, AreInTheirFileWhenTheServiceIsTold) {
     records->writer().post("another file", [=] { std::this_thread::sleep_for(kSlowDisk); });
     effects->setEnableBlurred(true);
     sent();
-    EXPECT_TRUE(korva::vcam::ReadLastUsedParam(korva::vcam::VirtualCamParamsFile()).enable_bokeh);
+    const auto inFile = korva::vcam::ReadStoredCameras(korva::vcam::VirtualCamParamsFile());
+    EXPECT_TRUE(std::ranges::any_of(inFile, &VirtualCamParam::enable_bokeh));
 }
 
-TEST_F(Effects, KeepsEachCameraItsOwnAndMarksTheActiveOneForTheService) {
+TEST_F(Effects, KeepsEachCameraItsOwn) {
     effects->setBlurredMode(0);
     store(&VirtualCamParam::format_id, "1280x720P30");
     store(&VirtualCamParam::previewSwitch, true);
     sent();
     effects->setCamera(cameras.GetCameraByIndex(1), /*chosenByUser=*/true);
-    EXPECT_TRUE(stored(1).last_used && !stored(0).last_used);
-    EXPECT_FALSE(effects->isBlurred() || record().use_virtual || record().previewSwitch);
+    EXPECT_FALSE(record().use_virtual || record().previewSwitch);
+    EXPECT_TRUE(effects->isBlurred()) << "as by the camera before, until he chooses";
+    effects->setUseVirtualParam(true);
+    EXPECT_FALSE(effects->isBlurred());
     restart();
     EXPECT_TRUE(effects->isBlurred() && record().use_virtual && record().previewSwitch);
     EXPECT_EQ(record().format_id, "1280x720P30");
@@ -78,24 +81,20 @@ TEST_F(Effects, LeaveWhatOthersSeeOfTheNextCameraToTheService) {
     sent();
     effects->setCamera(cameras.GetCameraByIndex(2), /*chosenByUser=*/true);
     effects->setSimilarity(5);
-    effects->confirmCamera();
+    effects->confirmCamera(true);
     EXPECT_THAT(sent(), IsEmpty()) << "the service can't open this model, and stays with the camera before";
-    EXPECT_TRUE(stored(0).last_used);
 
     effects->setCamera(nullptr);
     effects->setCamera(cameras.GetCameraByIndex(1));
-    EXPECT_TRUE(stored(1).last_used);
     EXPECT_THAT(sent(), ElementsAre("SWITCH_DEVICE")) << "a background would show the room that it hides";
-    effects->confirmCamera();
+    effects->confirmCamera(true);
     EXPECT_THAT(sent(), ElementsAre("SWITCH_DEVICE CHOSEN_BY_USER"));
 }
 
-TEST_F(Effects, TakeTheBlurThatTheServiceKeepsUnlessTheUserHasChosenMeanwhile) {
+TEST_F(Effects, ShowTheBlurThatTheServiceKeepsUnlessTheUserHasChosenMeanwhile) {
     CameraMessageResponse kept;
     ASSERT_TRUE(kept.ParseFromString(statusReply("background_kept: true")));
-    kept.mutable_status()->set_device_name(record().name);
-    kept.mutable_status()->set_blur_mode(kProBlur);
-    kept.mutable_status()->set_blur_radius(40);
+    kept.mutable_status()->set_blur_radius(80);
     const QSignalSpy told(&effects->client(), &VcamClient::statusTold);
     std::optional<ServedPipe> service;
     service.emplace(korva::vcam::kStatusPipe, [&](const std::string&) {
@@ -110,10 +109,11 @@ TEST_F(Effects, TakeTheBlurThatTheServiceKeepsUnlessTheUserHasChosenMeanwhile) {
 
     service.emplace(korva::vcam::kStatusPipe, [&](const std::string&) { return kept.SerializeAsString(); });
     EXPECT_TRUE(eventually([&] { return effects->isBlurred(); }));
-    EXPECT_EQ(std::tuple(stored().enable_bokeh, stored().blur_mode, stored().blur_radius_pro),
-              std::tuple(true, kProBlur, 40));
-    ASSERT_TRUE(eventually([&, before = told.size()] { return told.size() >= before + 2; }));
-    EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 2 40"));
+    EXPECT_EQ(effects->blurRadius(), 80);
+    EXPECT_FALSE(stored().enable_bokeh) << "it is the call's, not the camera's";
+    EXPECT_THAT(sent(), IsEmpty());
+    effects->setBlurRadius(90);
+    EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 0 90"));
 }
 
 TEST_F(Effects, HideTheRoomAlsoWhereTheServiceFindsAnOldFile) {
@@ -437,29 +437,12 @@ TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {
     EXPECT_EQ(VirtualCamParams().GetParam("another port", "serial")->blur_radius, 12);
 }
 
-TEST(VirtualCamParams, ACameraThatStandsInHidesTheRoomAsTheOneBeforeDid) {
-    const ScratchPc pc;
-    VirtualCamParams store;
-    const auto hiding = store.GetParam("path", "KV1");
-    hiding->enable_bokeh = true;
-    const auto bare = store.GetParam("other path", "KV2");
-    for (const bool chosenByUser : {true, false}) {
-        store.SetLastUsed("KV1", true);
-        store.SetLastUsed("KV2", chosenByUser);
-        EXPECT_NE(backgroundOf(*bare).hidesRoom(), chosenByUser);
-    }
-    store.SetLastUsed("KV1", false);
-    EXPECT_FALSE(backgroundOf(*bare).hidesRoom()) << "it has its own background again";
-    store.SetLastUsed("KV2", false);
-    store.keepBackground();
-    store.SetLastUsed("KV1", false);
-    EXPECT_TRUE(backgroundOf(*bare).hidesRoom()) << "as the user has chosen meanwhile";
-}
-
 TEST(VirtualCamParams, ADamagedFileOutlastsTheNextSave) {
     const ScratchPc pc;
     const std::filesystem::path file = korva::vcam::VirtualCamParamsFile();
     pc.write(file, R"([{"sn": "KV1", "enable_bokeh": tr)");
-    VirtualCamParams().SetLastUsed("KV1", true);
+    VirtualCamParams store;
+    store.SetLastUsed(*store.GetParam({}, "KV1"));
+    store.awaitFile();
     EXPECT_EQ(std::filesystem::file_size(file.string() + ".damaged"), 33);
 }

@@ -10,10 +10,11 @@
 #include "desktop/preview/video_frames.h"
 #include "desktop/virtual_camera/backgrounds/builtin_backgrounds.h"
 #include "effects/system_contex.h"
+#include "foundation/paths.h"
 #include "support/ffmpeg_tool.h"
 #include "support/tool_process.h"
 #include "support/video_call.h"
-#include "vcam/covered_camera.h"
+#include "vcam/call.h"
 
 using namespace Webcam;
 
@@ -128,7 +129,9 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     startWith("blurTile");
     ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
     app->cameras.setCameraIdx(1);
-    EXPECT_FALSE(effects().isBlurred()) << "nobody but the user sees the room";
+    EXPECT_TRUE(effects().isBlurred()) << "until he chooses there";
+    effects().setUseVirtualParam(true);
+    EXPECT_FALSE(effects().isBlurred());
     app->cameras.setCameraIdx(0);
 
     ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
@@ -162,9 +165,14 @@ TEST_F(VirtualCameraWindow, ACallIsNotBlackAfterACameraThatLeftPrivacyModeBetwee
     ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
     Camsim::tell({"set", "SN1", "privacy=1"});
     ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
-    ASSERT_TRUE(eventually([] { return korva::vcam::ReadCoveredCamera().has_value(); }));
+    ASSERT_TRUE(eventually([] {
+        const auto call = korva::vcam::CallFile::read();
+        return call && call->awaited;
+    }));
     host.end(SIGKILL);
     ASSERT_TRUE(eventually([] { return !serviceRuns(); }));
+    const auto call = WinPathUtil::GetAppDataDirectory() / "call.json";
+    last_write_time(call, std::filesystem::last_write_time(call) - std::chrono::minutes(1));
     app.click("PrivacyPlaceholder/Leave privacy mode");
     ASSERT_TRUE(eventually([&] { return previewed(app).isSharp(room); }));
 

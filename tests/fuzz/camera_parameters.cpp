@@ -9,7 +9,7 @@ using namespace korva::vcam;
 
 std::vector<std::string> samples() {
     const ScratchPc pc;
-    const VirtualCamParam params[2] = {{.name = "one", .sn = "SN1"}, {.last_used = true, .blur_mode = 1}};
+    const VirtualCamParam params[2] = {{.name = "one", .sn = "SN1"}, {.camera_chosen = 1, .blur_mode = 1}};
     LOG_CHECK(WriteVirtualCamParams(VirtualCamParamsFile(), params));
     return {files::read(VirtualCamParamsFile()).value()};
 }
@@ -22,6 +22,6 @@ void tryInput(std::string_view input) {
     if (!params) return;
     for (VirtualCamParam& param : *params)
         param.isLost = false;  // What is written is whole.
-    (void)ReadLastUsedParam(file);
+    (void)ReadStoredCameras(file);
     LOG_CHECK(WriteVirtualCamParams(file, *params) && ReadVirtualCamParams(file) == params);
 }

@@ -184,9 +184,9 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffectAndTrueG
     const korva::vcam::VirtualCamParam blue{.name = "usb#vid_2e1a&pid_4c06&mi_00#1-1&0&0&0000#",
                                             .sn = kFirst,
                                             .enable_backgroup_replace = true,
-                                            .last_used = true,
                                             .chromaKeyEnabled = true,
-                                            .backgroundImage = "/mnt/blue.png"};
+                                            .backgroundImage = "/mnt/blue.png",
+                                            .camera_chosen = 1};
     const std::array<std::uint8_t, 8> blueYuy2{41, 240, 41, 110, 41, 240, 41, 110};
     ASSERT_TRUE(
         korva::vcam::saveYuy2AsPng(std::as_bytes(std::span(blueYuy2)), 2, 2, pc->folder() / "blue.png"));

@@ -99,20 +99,14 @@ TEST(ApplyControl, AddsReplacesAndRemovesOverlays) {
     EXPECT_TRUE(after(one, config).overlayLayers.empty());
 }
 
-TEST(ApplyStored, TakesOverWhatHidesTheRoomAndAllElse) {
+TEST(ApplyStored, TakesOverAllButTheBackground) {
     const ScratchPc pc;
     VirtualCamParam file;
     const auto result = [&] {
         CameraConfig config;
-        config.background.kind = USE_CHROMA_KEY;
         applyStored(file, config);
         return config;
     };
-    EXPECT_EQ(result().background.kind, USE_CHROMA_KEY) << "an entry without a background shows no room";
-    file.enable_bokeh = true;
-    file.blur_radius = 30;
-    EXPECT_EQ(result().background, backgroundOf(file));
-
     file.beaty_name = "style_makeup/ailingzhuang";
     file.beaty_strength = 55;
     file.beaty_smooth = 45;

@@ -82,7 +82,7 @@ TEST_F(LiveConfigTest, EndsTheBoardBeforeTheBackgroundForOlderPrograms) {
 }
 
 TEST_F(LiveConfigTest, KeepsTheBoardAsLongAsTheCameraLooksAtIt) {
-    config.restore({.sn = "SN1"});
+    config.restore({.sn = "SN1"}, {});
     ask(USE_BACKGROUND_BLUR);
     answer(VideoMode::SmartWhiteBoard);
     EXPECT_EQ(shown(), USE_BACKGROUND_BLUR) << "where no board was chosen, all of the room would pass for it";
@@ -90,7 +90,7 @@ TEST_F(LiveConfigTest, KeepsTheBoardAsLongAsTheCameraLooksAtIt) {
         WriteWhiteboardFile(WhiteboardFileOf("SN1"), {.rectangles = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}}}));
     for (const ControlType background : {USE_NORMAL, USE_BACKGROUND_BLUR}) {
         config = {};
-        config.restore({.sn = "SN1"});
+        config.restore({.sn = "SN1"}, {});
         ask(background);
         const Time before = platform::clock::now() - 1ms;
         ask(USE_SMART_WHITEBOARD);
@@ -131,7 +131,7 @@ TEST_F(LiveConfigTest, EndsABoardThatTheCameraLeavesWithoutAnAnswerBetween) {
 }
 
 TEST_F(LiveConfigTest, EndsTheBoardWithATapThatTurnsTheCameraHome) {
-    config.restore({.sn = "any"});
+    config.restore({.sn = "any"}, {});
     ask(USE_BACKGROUND_BLUR);
     const auto tell = [this](PrivacyMonitor::State camera) {
         camera.asked = platform::clock::now();
@@ -150,43 +150,39 @@ TEST_F(LiveConfigTest, EndsTheBoardWithATapThatTurnsTheCameraHome) {
 }
 
 TEST_F(LiveConfigTest, LeavesTheBoardToItsCamera) {
-    config.useCamera("first");
+    config.useCamera({.name = "first"});
     ask(USE_SMART_WHITEBOARD);
-    config.useCamera("first");
+    config.useCamera({.name = "first"});
     EXPECT_EQ(shown(), USE_SMART_WHITEBOARD) << "it was only opened anew";
-    config.useCamera("second");
+    config.useCamera({.name = "second"});
     EXPECT_EQ(shown(), USE_NORMAL);
     ask(USE_SMART_WHITEBOARD);
-    config.useCamera("second");
+    config.useCamera({.name = "second"});
     EXPECT_EQ(shown(), USE_SMART_WHITEBOARD) << "it came before its camera had opened";
 }
 
-TEST_F(LiveConfigTest, HidesTheRoomByTheNextCameraAsByTheOneBefore) {
-    const VirtualCamParam bare{.blur_radius_pro = 60},
-        picture{.enable_backgroup_replace = true, .enable_image_replace = true};
-    const VirtualCamParam blurred{.enable_bokeh = true, .blur_radius_pro = 20, .blur_mode = kProBlur};
+TEST_F(LiveConfigTest, HidesTheRoomInACallByEachCameraUntilAClientShowsIt) {
+    const Background bare, blur{.kind = USE_BACKGROUND_BLUR}, picture{.kind = USE_BACKGROUND_REPLACE_IMAGE};
     const struct {
-        const VirtualCamParam &before, &next;
-        bool mayShowRoom;
+        const Background &before, &next;
+        bool othersSee;
         ControlType shown;
-    } cases[] = {{blurred, bare, false, USE_BACKGROUND_BLUR},
-                 {blurred, bare, true, USE_NORMAL},
-                 {picture, bare, false, USE_BACKGROUND_BLUR},
-                 {blurred, picture, false, USE_BACKGROUND_REPLACE_IMAGE},
-                 {bare, bare, false, USE_NORMAL},
-                 {bare, picture, false, USE_BACKGROUND_REPLACE_IMAGE}};
+    } cases[] = {{blur, bare, true, USE_BACKGROUND_BLUR},
+                 {blur, bare, false, USE_NORMAL},
+                 {picture, bare, true, USE_BACKGROUND_BLUR},
+                 {blur, picture, true, USE_BACKGROUND_REPLACE_IMAGE},
+                 {bare, bare, true, USE_NORMAL}};
     for (const auto& one : cases) {
         config = {};
-        config.useCamera("first");
-        config.restore(one.before);
-        config.useCamera("second");
-        config.restore(one.next, [&] { return one.mayShowRoom; });
+        config.useCamera({.name = "port", .sn = "SN1"});
+        config.restore({}, one.before);
+        if (one.othersSee) config.showOthers(0);
+        config.useCamera({.name = "port", .sn = "SN2"});
+        config.restore({}, one.next);
         EXPECT_EQ(shown(), one.shown) << &one - cases;
-        const bool isKept = one.shown != backgroundOf(one.next).kind;
-        EXPECT_EQ(config.keepsBackground(), isKept) << &one - cases;
-        EXPECT_TRUE(!isKept || config.current().background.blurMode == backgroundOf(one.before).blurMode);
-        ask(USE_BACKGROUND_BLUR);
-        EXPECT_FALSE(config.keepsBackground()) << "a client has set it";
+        EXPECT_EQ(config.keepsBackground(), one.shown != one.next.kind) << &one - cases;
+        ask(USE_NORMAL, END_BACKGROUND);
+        EXPECT_EQ(shown(), USE_NORMAL) << &one - cases;
     }
 }
 

@@ -59,7 +59,7 @@ std::string displayName(const std::string& vendorAndProduct) {
 void useCamera(const std::string& name, const std::string& otherName) {
     VirtualCamParam used;
     used.name = name;
-    used.last_used = true;
+    used.camera_chosen = 1;
     VirtualCamParam other;
     other.name = otherName;
     const std::array params{other, used};
@@ -121,7 +121,7 @@ TEST(Service, StreamsFromTheCameraUsedLast) {
     // The desktop program switches cameras by the file and tells with its next control. More of them may come
     // while that camera opens: they hold for it, and don't open it again.
     Camsim::tell({"set", "SN1", "delay.A27=500"});
-    const VirtualCamParam blurred{.name = first, .enable_bokeh = true, .last_used = true};
+    const VirtualCamParam blurred{.name = first, .enable_bokeh = true, .camera_chosen = 1};
     ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&blurred, 1}));
     for (const char* step : {"while loop looped once", "detect camera device"}) {
         EXPECT_EQ(RunningService::control(USE_NORMAL), CODE_SUCCESS);
@@ -246,7 +246,7 @@ TEST_F(StreamingService, ChangesTheResolution) {
     EXPECT_TRUE(pictureMoves());
 
     // The user switches the stored blur off after the file was read, and before the camera has opened.
-    const VirtualCamParam blurred{.name = displayName("pid_4c06"), .enable_bokeh = true, .last_used = true};
+    const VirtualCamParam blurred{.name = displayName("pid_4c06"), .enable_bokeh = true, .camera_chosen = 1};
     ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&blurred, 1}));
     Camsim::tell({"set", camera.serial(), "delay.A27=500"});
     const int openings = logLines("detect camera device");
@@ -279,7 +279,7 @@ TEST_F(StreamingService, HasTheSizeOfTheNewestViewerWhoIsThere) {
 TEST(Service, ShowsAWhiteboardThatItIsToldOfBeforeItHasACamera) {
     const ScratchPc pc;
     const Camsim camera;
-    const VirtualCamParam blurred{.name = displayName("pid_4c06"), .enable_bokeh = true, .last_used = true};
+    const VirtualCamParam blurred{.name = displayName("pid_4c06"), .enable_bokeh = true, .camera_chosen = 1};
     ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&blurred, 1}));
     Camsim::tell({"unplug", camera.serial()});
     RunningService service;
@@ -296,7 +296,7 @@ TEST(Service, ShowsAWhiteboardThatItIsToldOfBeforeItHasACamera) {
 TEST(Service, OpensItsFirstCameraOnceAlsoWhenItIsToldSomethingMeanwhile) {
     const ScratchPc pc;
     const Camsim camera;
-    const VirtualCamParam stored{.name = "before it was renamed", .sn = camera.serial(), .last_used = true};
+    const VirtualCamParam stored{.name = "before it was renamed", .sn = camera.serial(), .camera_chosen = 1};
     ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&stored, 1}));
     Camsim::tell({"set", camera.serial(), "delay.A12=500"});  // It is found by its serial number.
     RunningService service;

@@ -87,6 +87,11 @@ private:
 class ServiceWithBlur : public testing::Test {
 protected:
     void SetUp() override {
+        std::vector<uvc::UVCCameraInfo> cameras;
+        bool ignored = false;
+        uvc::GetCameraList(cameras, ignored);
+        for (const uvc::UVCCameraInfo& one : cameras)
+            stored.push_back({.name = one.display_name});
         cv::imwrite(room, scene::picture({1280, 720}));
         cv::imwrite(board, cv::Mat(720, 1280, CV_8UC3, cv::Scalar::all(200)));
         for (const char* serial : {"SN1", "SN2"})
@@ -94,14 +99,14 @@ protected:
         useCamera(0);
     }
 
-    static std::string useCamera(std::size_t index, bool blurred = true) {
-        std::vector<uvc::UVCCameraInfo> cameras;
-        bool ignored = false;
-        uvc::GetCameraList(cameras, ignored);
-        const VirtualCamParam stored{
-            .name = cameras.at(index).display_name, .enable_bokeh = blurred, .last_used = true};
-        EXPECT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&stored, 1}));
-        return stored.name;
+    /// The user chooses a camera, and what is behind him there if that is something else. Returns its name.
+    std::string useCamera(std::size_t index, bool blurred = true) {
+        VirtualCamParam& used = stored.at(index);
+        used.camera_chosen = ++choices;
+        if (used.background_chosen == 0 || used.enable_bokeh != blurred) used.background_chosen = ++choices;
+        used.enable_bokeh = blurred;
+        EXPECT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), stored));
+        return used.name;
     }
 
     void neverShowsTheRoom() {
@@ -126,6 +131,8 @@ protected:
     }
 
     const std::vector<std::string> start{"1280", "720", "30"};
+    std::vector<VirtualCamParam> stored;
+    int choices = 0;
     ScratchPc pc;
     const std::string room = (pc.folder() / "scene.png").string();
     const std::string board = (pc.folder() / "board.png").string();  ///< Nothing on it is sharp.
@@ -191,7 +198,7 @@ TEST_F(ServiceWithBlur, ShowsAWhiteboardFluentlyHoweverSlowlyTheCameraAnswers) {
 
 TEST_F(ServiceWithBlur, BlursTheRoomWhereItsBackgroundIsGone) {
     const std::string image = (pc.folder() / "beach.png").string();
-    VirtualCamParam stored = ReadLastUsedParam(VirtualCamParamsFile());
+    VirtualCamParam stored = ReadStoredCameras(VirtualCamParamsFile()).front();
     stored.enable_backgroup_replace = stored.enable_image_replace = true;
     stored.image_replace_path = image;
     ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&stored, 1}));
@@ -289,15 +296,27 @@ TEST_F(ServiceWithBlur, KeepsThePausedEffectThroughTheSmartWhiteboard) {
     EXPECT_TRUE(grows(viewer.sharpRooms));
 }
 
-TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserByACameraThatHeHasNotChosen) {
+/// A video application, beside the program that asks for the status.
+class OtherViewer {
+    std::jthread beats_{[](const std::stop_token& stop) {
+        CameraMessageRequest beat = RunningService::request(HEART_BEAT);
+        beat.set_pid("7");
+        for (CameraMessageResponse reply; !stop.stop_requested(); std::this_thread::sleep_for(100ms))
+            std::ignore = Exchange(kControlPipe, beat, reply);
+    }};
+};
+
+TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserInACallByACameraThatHeHasNotChosen) {
     const auto usesCamera = [](const std::string& name) {
         return eventually([&] { return RunningService::status().device_name() == name; });
     };
-    const std::string second = useCamera(1);
+    const std::string second = useCamera(1, false);
     const std::string first = useCamera(0);
     RunningService service(start);
     service.beat();
+    std::optional<OtherViewer> call(std::in_place);
     ASSERT_TRUE(viewer.seesFace(720));
+    ASSERT_TRUE(eventually([] { return RunningService::status().used_by_others(); }));
     Camsim::tell({"unplug", "SN1"});
     ASSERT_TRUE(usesCamera(second));
     ASSERT_TRUE(viewer.seesFace(720));
@@ -310,27 +329,28 @@ TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserByACameraThatHeHasNotChosen) {
     ASSERT_TRUE(viewer.seesBlack());
     Camsim::tell({"unplug", "SN1"});
     ASSERT_TRUE(eventually([] { return RunningService::status().privacy_kept(); }));
-    useCamera(0, false);  // The only one.
-    RunningService::control(SWITCH_DEVICE, None, {}, second);
+    useCamera(1, false);
+    RunningService::control(SWITCH_DEVICE, None, {}, second);  // For a recording.
     EXPECT_TRUE(viewer.seesBlack());
     EXPECT_EQ(RunningService::status().device_name(), first);
-    const VirtualCamParam pulledOut{.name = "pulled out", .last_used = true};
-    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&pulledOut, 1}));
-    RunningService::control(SWITCH_DEVICE, CHOSEN_BY_USER, {}, pulledOut.name);
+    stored.push_back({.name = "pulled out", .camera_chosen = ++choices});
+    ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), stored));
+    RunningService::control(SWITCH_DEVICE, CHOSEN_BY_USER, {}, "pulled out");
     EXPECT_TRUE(viewer.seesBlack());
-    EXPECT_EQ(viewer.sharpRooms, 0);
-    useCamera(0, false);
+    service.kill();
+    RunningService next(start);
+    next.beat();
+    EXPECT_TRUE(viewer.seesBlack()) << "the next service knows";
+    useCamera(1, false);
     RunningService::control(SWITCH_DEVICE, CHOSEN_BY_USER, {}, second);
+    EXPECT_TRUE(viewer.seesFace(720));
+    EXPECT_EQ(viewer.sharpRooms, 0);
+    RunningService::control(USE_NORMAL, END_BACKGROUND);
     EXPECT_TRUE(grows(viewer.sharpRooms));
 }
 
 TEST_F(ServiceWithBlur, HidesTheRoomByAChosenCameraInACallUntilTheUserShowsItThere) {
-    const std::jthread call([](const std::stop_token& stop) {
-        CameraMessageRequest beat = RunningService::request(HEART_BEAT);
-        beat.set_pid("7");
-        for (CameraMessageResponse reply; !stop.stop_requested(); std::this_thread::sleep_for(100ms))
-            std::ignore = Exchange(kControlPipe, beat, reply);
-    });
+    const OtherViewer call;
     const auto choose = [this](std::size_t index, bool blurred) {
         const std::string camera = useCamera(index, blurred);
         RunningService::control(SWITCH_DEVICE, CHOSEN_BY_USER, {}, camera);
@@ -346,11 +366,9 @@ TEST_F(ServiceWithBlur, HidesTheRoomByAChosenCameraInACallUntilTheUserShowsItThe
     EXPECT_EQ(choose(1, false), USE_NORMAL) << "nothing was hidden";
     EXPECT_EQ(choose(0, true), USE_BACKGROUND_BLUR);
     EXPECT_EQ(choose(1, false), USE_BACKGROUND_BLUR);
-    EXPECT_EQ(choose(0, true), USE_BACKGROUND_BLUR);
-    EXPECT_EQ(choose(1, false), USE_BACKGROUND_BLUR);
     EXPECT_EQ(RunningService::control(USE_NORMAL, END_BACKGROUND), CODE_SUCCESS);
-    EXPECT_EQ(choose(0, true), USE_BACKGROUND_BLUR);
-    EXPECT_EQ(choose(1, false), USE_NORMAL);
+    EXPECT_EQ(RunningService::control(ALL_TAKE_EFFECT), CODE_SUCCESS);
+    EXPECT_EQ(RunningService::status().type(), USE_NORMAL);
 }
 
 TEST_F(ServiceWithBlur, EndsPrivacyModeByAChoiceAlsoWhileTheCameraCannotBeOpened) {

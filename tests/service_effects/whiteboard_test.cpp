@@ -172,7 +172,7 @@ TEST(SmartWhiteboardInACall, OutlastsTheServiceATurnOfThePictureAndACallOfAnothe
     ASSERT_TRUE(camera.SetVerticalMode(true));
     Camsim::tell({"set", "SN1", "scene=" + scene, "mode=8", "delay=50"});
     const VirtualCamParam blurred{
-        .name = list[0].display_name, .sn = "SN1", .enable_bokeh = true, .last_used = true};
+        .name = list[0].display_name, .sn = "SN1", .enable_bokeh = true, .camera_chosen = 1};
     ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&blurred, 1}));
 
     std::optional<RunningService> service(std::in_place, std::vector<std::string>{"1280", "720", "30"});

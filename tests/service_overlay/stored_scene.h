@@ -40,7 +40,7 @@
     std::vector<uvc::UVCCameraInfo> cameras;
     bool ignored = false;
     uvc::GetCameraList(cameras, ignored);
-    const VirtualCamParam used{.name = cameras.at(0).display_name, .sn = serial, .last_used = true};
+    const VirtualCamParam used{.name = cameras.at(0).display_name, .sn = serial, .camera_chosen = 1};
     return WriteVirtualCamParams(VirtualCamParamsFile(), {&used, 1}) &&
            WriteOverlayScene(OverlaySceneFile(serial, "16_9"), scene);
 }

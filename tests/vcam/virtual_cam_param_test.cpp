@@ -6,6 +6,7 @@
 #include <nlohmann/json.hpp>
 
 #include "support/scratch_pc.h"
+#include "vcam/next_camera.h"
 
 using namespace korva::vcam;
 using nlohmann::json;
@@ -35,7 +36,7 @@ TEST_F(VirtualCamParamTest, SurvivesTheFile) {
     first.name = "@device:pnp:\\\\?\\usb#vid_2e1a&pid_4c04#é";
     first.sn = "SN1";
     first.blur_radius_gpu = 33;
-    first.last_used = true;
+    first.camera_chosen = 1;
     VirtualCamParam second;
     second.sn = "SN2";
     second.keyColor = "#0000ff";
@@ -79,43 +80,58 @@ TEST_F(VirtualCamParamTest, WritesIntoTheOldFileWhereNoSecondOneFitsBesideIt) {
     EXPECT_EQ(ReadVirtualCamParams(file), std::vector{param});
 }
 
-TEST_F(VirtualCamParamTest, GivesTheEntryUsedLast) {
+TEST_F(VirtualCamParamTest, GivesTheServiceAllEntries) {
     store({entry({{"name", "one"}, {"sn", "SN1"}, {"blur_radius", 1}}),
            entry({{"name", "two"},
-                  {"last_used", true},
                   {"blur_mode", 1},
                   {"blur_radius_gpu", 2},
                   {"similarity", 80.9},
                   {"smoothness", 1e300},
                   {"spill", true}}),
            entry({{"name", "three"}})});
-    const VirtualCamParam param = ReadLastUsedParam(file);
-    EXPECT_EQ(param.name, "two");
+    const VirtualCamParam param = ReadStoredCameras(file).at(1);
     EXPECT_EQ(param.blur_radius_gpu, 2);
     EXPECT_EQ(param.similarity, 80);
     EXPECT_EQ(param.smoothness, INT32_MAX);
     EXPECT_EQ(param.spill, 1);
 
-    store({entry({{"name", "one"}}), entry({{"name", "two"}, {"blur_mode", 7}, {"blur_radius_pro", 3}})});
-    EXPECT_EQ(ReadLastUsedParam(file).name, "two");
-    EXPECT_EQ(backgroundOf(ReadLastUsedParam(file)).strength, 3);
+    EXPECT_EQ(lastUsed(ReadStoredCameras(file)).name, "three") << "the last one where none is marked";
+}
+
+TEST_F(VirtualCamParamTest, UnderstandsFilesFromBeforeChoicesWereCounted) {
+    json blurred = entry({{"name", "one"}, {"last_used", true}, {"enable_bokeh", true}});
+    json bare = entry({{"name", "two"}});
+    for (json* old : {&blurred, &bare})
+        old->erase("camera_chosen"), old->erase("background_chosen");
+    store({blurred, bare});
+    for (const auto& params : {*ReadVirtualCamParams(file), ReadStoredCameras(file)}) {
+        EXPECT_EQ(lastUsed(params).name, "one");
+        EXPECT_GT(params[0].background_chosen, 0);
+        EXPECT_EQ(params[1].background_chosen, 0) << "he may never have thought of it";
+    }
+    // The other way, for older programs.
+    const VirtualCamParam params[] = {{.camera_chosen = 2}, {.camera_chosen = 5}, {}};
+    ASSERT_TRUE(WriteVirtualCamParams(file, params));
+    const json written = json::parse(std::ifstream(file));
+    for (std::size_t place = 0; place < std::size(params); ++place)
+        EXPECT_EQ(written[place]["last_used"], place == 1);
 }
 
 TEST_F(VirtualCamParamTest, KnowsNoOtherBlurThanTheThree) {
     for (const auto& [stored, mode] : {std::pair(-1, 2), {0, 0}, {1, 1}, {2, 2}, {3, 2}, {INT32_MAX, 2}}) {
         store(json::array({entry({{"name", "one"}, {"blur_mode", stored}})}));
         EXPECT_EQ(ReadVirtualCamParams(file)->front().blur_mode, mode) << stored;
-        EXPECT_EQ(ReadLastUsedParam(file).blur_mode, mode) << stored;
+        EXPECT_EQ(ReadStoredCameras(file).front().blur_mode, mode) << stored;
     }
 }
 
-TEST_F(VirtualCamParamTest, HasInitialValuesWithoutAnEntry) {
+TEST_F(VirtualCamParamTest, IsWholeWithoutAnEntry) {
     for (const char* content : {"[]", "null"}) {
         std::ofstream(file) << content;
-        EXPECT_EQ(ReadLastUsedParam(file), VirtualCamParam()) << content;
+        EXPECT_TRUE(ReadStoredCameras(file).empty()) << content;
         EXPECT_FALSE(IsDamaged(file)) << content;
     }
-    EXPECT_EQ(ReadLastUsedParam(pc.folder() / "none"), VirtualCamParam());
+    EXPECT_TRUE(ReadStoredCameras(pc.folder() / "none").empty());
     EXPECT_FALSE(IsDamaged(pc.folder() / "none"));
 }
 
@@ -132,14 +148,14 @@ TEST_F(VirtualCamParamTest, HidesTheRoomWhereWhatTheUserHadChosenIsLost) {
     for (const std::string& content : cases) {
         std::ofstream(file) << content;
         EXPECT_TRUE(IsDamaged(file)) << content;
-        const Background background = backgroundOf(ReadLastUsedParam(file));
+        const Background background = backgroundOf(entryOf({"any", "SN"}, ReadStoredCameras(file)));
         EXPECT_TRUE(background.hidesRoom()) << content;
-        EXPECT_EQ(background.strength, VirtualCamParam().blur_radius) << content;
+        EXPECT_EQ(background.strength, kUsualBlur) << content;
         for (const auto& param : ReadVirtualCamParams(file).value_or(std::vector<VirtualCamParam>()))
-            EXPECT_EQ(backgroundOf(param), background) << content;
+            EXPECT_EQ(hidingStrength(backgroundOf(param)), kUsualBlur) << content;
     }
-    store({incomplete, entry({{"sn", "B"}, {"last_used", true}})});
-    EXPECT_FALSE(backgroundOf(ReadLastUsedParam(file)).hidesRoom()) << "another camera's";
+    store({incomplete, entry({{"sn", "B"}, {"background_chosen", 1}})});
+    EXPECT_FALSE(backgroundOf(entryOf({"", "B"}, ReadStoredCameras(file))).hidesRoom()) << "another camera's";
 }
 
 }  // namespace

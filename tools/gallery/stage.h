@@ -6,6 +6,7 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/kor_translator.h"
+#include "desktop/common/settings/virtual_cam_params.h"
 #include "desktop/shell/qml_helper.h"
 
 /// The program's objects that controls reach by name, without the rest of the program. One at a time.
@@ -26,7 +27,8 @@ public:
     Webcam::AppSettings settings;
     Webcam::KorTranslator translator;
     Webcam::EventTracker events;
-    Webcam::CameraZeruzezera cameras;
+    Webcam::VirtualCamParams records;
+    Webcam::CameraZeruzezera cameras{records};
     Webcam::QmlHelper helper{[] { return Webcam::RunningWork(); }};
 
 private:

@@ -52,12 +52,12 @@ public:
     KorTranslator translator;
     NetWorkManager web;
     EventTracker events;
-    CameraZeruzezera cameras;
+    VirtualCamParams cameraRecords;
+    CameraZeruzezera cameras{cameraRecords};
     AudioZeruzezera microphones{
         {.hasActive = [this] { return cameras.camera() || meetings.current.isOn(); },
          .isMicrophoneValid = [this](const QString& name) { return cameras.IsCameraAudioDeviceValid(name); },
          .nameOfCamera = [this](const std::string& path) { return cameras.nameOfCamera(path); }}};
-    VirtualCamParams cameraRecords;
     CameraPreviewer previewer{cameraRecords, microphones};
     VirtualCameraZeruzezera virtualCamera{cameraRecords};
     VirtualCameraFeature virtualCameraFeature{virtualCamera, cameras, previewer};

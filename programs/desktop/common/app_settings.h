@@ -133,8 +133,6 @@ public:
     }
     VIEW_SETTING(bool, enableHostAdjustMicrophoneVolume, setEnableHostAdjustMicrophoneVolume,
                  enableHostAdjustVolumeChanged, OnEachWrite, "allow_adjust_microphone_volume", false)
-    /// The serial numbers of the cameras, with commas between them. The one that was used last comes first.
-    SETTING(QString, camerasByUse, setCamerasByUse, "cameras_by_use", "")
     /// The serial number of the camera that is set to have its pause areas edited; empty when none is.
     SETTING(QString, areasEditedOn, setAreasEditedOn, "areas/edited_on", "")
     // The cameras that are to be mirrored again when their tracking angles are set.

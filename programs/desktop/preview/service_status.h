@@ -2,9 +2,10 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "desktop/preview/preview_formats.h"
-#include "vcam/background.h"
+#include "vcam/next_camera.h"
 
 namespace Webcam {
 
@@ -17,10 +18,12 @@ struct ServiceStatus {
     bool opened = false;              ///< It has that camera's picture.
     bool occupied = false;            ///< Another program keeps it from that camera.
     std::optional<ViewData> picture;  ///< The format that its viewers asked for.
-    /// It hides the room with this, though the camera's record doesn't: as it did with the camera before, or
-    /// since the parameter file is damaged.
-    std::optional<korva::vcam::Background> keptBlur;
-    bool privacyKept = false;  ///< Others see black, since the camera before was in privacy mode.
+    /// Hides the room so strongly by a camera whose own background doesn't: the call does, or the parameter
+    /// file is damaged. 0: it may be seen.
+    int keptBlur = 0;
+    /// Those that a call keeps while they are there, the best first.
+    std::vector<korva::vcam::CameraId> keptCameras;
+    bool privacyKept = false;  ///< Others see black, since the camera that hid the user is gone.
 };
 
 }  // namespace Webcam

@@ -7,7 +7,6 @@
 #include "desktop/camera/device/camera_reset.h"
 #include "desktop/camera/list/camera_zeruzezera.h"
 #include "desktop/preview/camera_previewer.h"
-#include "vcam/covered_camera.h"
 
 namespace Webcam {
 namespace {
@@ -17,13 +16,6 @@ bool endsPicking(const QObject& window, const QEvent& event) {
     const auto* const picture = window.findChild<QQuickItem*>("defCamera");
     return !picture ||
            !picture->contains(picture->mapFromScene(static_cast<const QMouseEvent&>(event).position()));
-}
-
-/// Between calls no service sees that the user has ended the camera's privacy mode.
-void followPrivacyMode(const CameraKorva& camera) {
-    if (camera.privacyModeChecked()) return;
-    const auto covered = korva::vcam::ReadCoveredCamera();
-    if (covered && covered->sn == camera.serialNum().toStdString()) korva::vcam::ForgetCoveredCamera();
 }
 
 }  // namespace
@@ -39,10 +31,11 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
         colorPicker_.destroyAll();
         colorPicker_.setCamera(cameras.activeCamera());
     });
-    connect(&cameras, &CameraZeruzezera::cameraConfirmed, this, [this] { effects_.confirmCamera(); });
+    connect(&cameras, &CameraZeruzezera::cameraConfirmed, &effects, &VirtualCameraZeruzezera::confirmCamera);
+    cameras.setCall([&client = effects.client()] { return client.status().keptCameras; });
+    connect(&effects.client(), &VcamClient::statusTold, &cameras, &CameraZeruzezera::followList);
     // Any camera can be reset, not only the active one.
     connect(&cameras, &CameraZeruzezera::cameraFound, this, [this](CameraKorva& camera) {
-        connect(&camera, &CameraKorva::privacyModeChanged, this, [&camera] { followPrivacyMode(camera); });
         connect(&camera.reset(), &CameraReset::virtualCameraResetRequested, this,
                 [this, &camera] { effects_.resetRecordOf(camera); });
     });

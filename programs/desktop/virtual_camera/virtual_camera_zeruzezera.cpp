@@ -31,13 +31,6 @@ bool allowsBackground(const CameraKorva& camera) {
     return !showsBoardOrDesk(camera.modes().mode()) && !camera.privacyModeChecked();
 }
 
-/// In a call the room stays hidden: nobody was told that others would see it.
-void reset(VirtualCamParam& record, bool inCall) {
-    const Background before = backgroundOf(record);
-    ResetVirtualCameraParams(record);
-    if (inCall && before.hidesRoom()) storeBackground(before, record);
-}
-
 }  // namespace
 
 VirtualCameraZeruzezera::VirtualCameraZeruzezera(VirtualCamParams& store, const SetupProgram& setup)
@@ -118,11 +111,7 @@ void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& came
 void VirtualCameraZeruzezera::followService() {
     const ServiceStatus& service = client_.status();
     const bool hasStarted = !std::exchange(serviceRuns_, service.running) && service.running;
-    if (service.keptBlur && service.camera == values().name) {
-        background_.keep(*service.keptBlur);
-    } else if (hasStarted && store_.isStale()) {
-        background_.restore(kByPreset);
-    }
+    if (hasStarted && store_.isStale()) background_.restore(kByPreset);
     tellChanges();
 }
 
@@ -163,8 +152,9 @@ void VirtualCameraZeruzezera::dropChromaKeyAt4k() {
 // Presets and resets
 
 VirtualCameraInfo VirtualCameraZeruzezera::GetCurrentVirtualCameraInfo(const CameraKorva& camera) const {
-    return Webcam::GetCurrentVirtualCameraInfo(*store_.GetParam(camera.devicePath(), camera.serialNum()),
-                                               preview_.isVirtual);
+    VirtualCamParam record = *store_.GetParam(camera.devicePath(), camera.serialNum());
+    storeBackground(store_.backgroundOf(record), record);
+    return Webcam::GetCurrentVirtualCameraInfo(record, preview_.isVirtual);
 }
 
 void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info, bool delayed) {
@@ -178,6 +168,13 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
     presets_.apply(info);
 }
 
+/// In a call the room stays hidden: nobody was told that others would see it.
+void VirtualCameraZeruzezera::reset(VirtualCamParam& record) {
+    const Background before = store_.backgroundOf(record);
+    ResetVirtualCameraParams(record);
+    store_.chooseBackground(record, client_.inCall() && before.hidesRoom() ? before : backgroundOf(record));
+}
+
 void VirtualCameraZeruzezera::resetVirtualCameraParams() {
     VirtualCamParam* const record = camera_.record();
     if (!record) return;
@@ -187,14 +184,14 @@ void VirtualCameraZeruzezera::resetVirtualCameraParams() {
     filters_.resetStrengths();
     templates_.resetStrengths();
     LOG_I() << "Resetting all chroma key parameters to default values";
-    reset(*record, client_.inCall());
+    reset(*record);
     background_.setKey(rememberedKey(*record, key()), kByPreset);
     background_.restore({.byUser = true});
     LOG_I() << "All chroma key parameters reset to default values successfully";
 }
 
 void VirtualCameraZeruzezera::resetRecordOf(const CameraKorva& camera) {
-    reset(*store_.GetParam(camera.devicePath(), camera.serialNum()), client_.inCall());
+    reset(*store_.GetParam(camera.devicePath(), camera.serialNum()));
     store_.Save();
     tellChanges();
 }
@@ -202,7 +199,7 @@ void VirtualCameraZeruzezera::resetRecordOf(const CameraKorva& camera) {
 // Blur and replacement
 
 int VirtualCameraZeruzezera::blurredMode() const {
-    if (camera_.record()) return values().blur_mode;
+    if (camera_.record()) return background_.chosen().blurMode;
     return supportSupperBokeh_ ? kGpuBlur : kStandardBlur;
 }
 

@@ -26,15 +26,15 @@ struct VirtualPreview {
 
 /// A setting as QML knows it: its property, and its signal, which tellChanges() emits. The getter gives the
 /// member `stored` of the camera's record, and the setter does `change` with its `value`.
-#define EFFECT_SETTING(type, getter, setter, signal, stored, change) \
-    Q_PROPERTY(type getter READ getter WRITE setter NOTIFY signal)   \
-public:                                                              \
-    type getter() const {                                            \
-        return values().stored;                                      \
-    }                                                                \
-    void setter(type value) {                                        \
-        change;                                                      \
-    }                                                                \
+#define EFFECT_SETTING(type, getter, setter, signal, shown, change) \
+    Q_PROPERTY(type getter READ getter WRITE setter NOTIFY signal)  \
+public:                                                             \
+    type getter() const {                                           \
+        return shown;                                               \
+    }                                                               \
+    void setter(type value) {                                       \
+        change;                                                     \
+    }                                                               \
     Q_SIGNAL void signal();
 
 /// The virtual camera's effects for the active camera, as the views and the other features see them. The work
@@ -99,8 +99,8 @@ public:
     // What it is told
     /// The active camera is another one, or gone.
     void setCamera(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser = false);
-    /// The user has chosen it once more.
-    void confirmCamera() const { camera_.tellService(/*chosenByUser=*/true); }
+    /// The user has chosen it once more, or has begun to use it where it only stood in.
+    void confirmCamera(bool chosenByUser) const { camera_.tellService(chosenByUser); }
     void setPreview(const VirtualPreview& preview);
 
     /// Returns when all that was set is on disk.
@@ -129,7 +129,7 @@ public:
         if (none) background_.bareRoom(kByPreset);
     }
     /// Like isBackReplace() it is false while the effect rests.
-    [[nodiscard]] bool isBlurred() const { return values().enable_bokeh && !background_.resting(); }
+    [[nodiscard]] bool isBlurred() const { return background_.chosen().isBlur() && !background_.resting(); }
     void setIsBlurred(bool on) { on == isBlurred() ? void() : setEnableBlurred(on); }
     Q_INVOKABLE void setEnableBlurred(bool is_blurred) {
         is_blurred ? setBlurredMode(blurredMode()) : background_.bareRoom({.byUser = true});
@@ -138,25 +138,26 @@ public:
     [[nodiscard]] int blurredMode() const;
     /// Also switches the blur on.
     void setBlurredMode(int mode) { background_.blur(mode, kByUser); }
-    EFFECT_SETTING(int, blurRadius, setBlurRadius, blurRadiusChanged, blur_radius,
+    EFFECT_SETTING(int, blurRadius, setBlurRadius, blurRadiusChanged, background_.strength(kStandardBlur),
                    background_.setStrength(kStandardBlur, value, kByUser))
-    EFFECT_SETTING(int, blurRadiusPro, setBlurRadiusPro, blurRadiusProChanged, blur_radius_pro,
+    EFFECT_SETTING(int, blurRadiusPro, setBlurRadiusPro, blurRadiusProChanged, background_.strength(kProBlur),
                    background_.setStrength(kProBlur, value, kByUser))
     // No view reads these; their names are kept.
-    EFFECT_SETTING(int, blurRadiusGPU, setBlurRadiusGPU, blurRadiusGPUChanged, blur_radius_gpu,
+    EFFECT_SETTING(int, blurRadiusGPU, setBlurRadiusGPU, blurRadiusGPUChanged, background_.strength(kGpuBlur),
                    background_.setStrength(kGpuBlur, value, {.report = true}))
-    EFFECT_SETTING(bool, useSpot, setUseSpot, spotTypeChanged, enable_spot, background_.setSpot(value))
+    EFFECT_SETTING(bool, useSpot, setUseSpot, spotTypeChanged, values().enable_spot,
+                   background_.setSpot(value))
 
     [[nodiscard]] bool isBackReplace() const {
-        return values().enable_backgroup_replace && !background_.resting();
+        return background_.chosen().isReplaced() && !background_.resting();
     }
     void setIsBackReplace(bool on);
     /// False when the file is gone; the effect that is on stays then.
     Q_INVOKABLE bool backgroundReplace(bool is_back_rep, int id = -1, const QString& url = {});
     [[nodiscard]] int currentBackgroundId() const { return library_.currentBackgroundId(); }
-    [[nodiscard]] bool pauseBlurred() const { return values().enable_bokeh && background_.resting(); }
+    [[nodiscard]] bool pauseBlurred() const { return background_.chosen().isBlur() && background_.resting(); }
     [[nodiscard]] bool pauseBackRed() const {
-        return values().enable_backgroup_replace && background_.resting();
+        return background_.chosen().isReplaced() && background_.resting();
     }
     void setNoUseBlurTimeLine(bool refused);
     void setNoUseBackTimeLine(bool refused);
@@ -180,12 +181,13 @@ public:
     void setKey(const ChromaKeyConfig& key, bool isReset = false);
     [[nodiscard]] QColor keyColor() const { return QColor(QString::fromStdString(values().keyColor)); }
     void setKeyColor(const QColor& color);
-    EFFECT_SETTING(int, similarity, setSimilarity, similarityChanged, similarity,
+    EFFECT_SETTING(int, similarity, setSimilarity, similarityChanged, values().similarity,
                    setKeyValue(&ChromaKeyConfig::similarity, value))
-    EFFECT_SETTING(int, smoothness, setSmoothness, smoothnessChanged, smoothness,
+    EFFECT_SETTING(int, smoothness, setSmoothness, smoothnessChanged, values().smoothness,
                    setKeyValue(&ChromaKeyConfig::smoothness, value))
-    EFFECT_SETTING(int, spill, setSpill, spillChanged, spill, setKeyValue(&ChromaKeyConfig::spill, value))
-    EFFECT_SETTING(int, edgeEnhancement, setEdgeEnhancement, edgeEnhancementChanged, edgeEnhancement,
+    EFFECT_SETTING(int, spill, setSpill, spillChanged, values().spill,
+                   setKeyValue(&ChromaKeyConfig::spill, value))
+    EFFECT_SETTING(int, edgeEnhancement, setEdgeEnhancement, edgeEnhancementChanged, values().edgeEnhancement,
                    setKeyValue(&ChromaKeyConfig::edgeEnhancement, value))
     [[nodiscard]] QVariantMap chromaKeyDefaults() const;
     [[nodiscard]] QString backgroundImage() const { return QString::fromStdString(values().backgroundImage); }
@@ -262,6 +264,7 @@ private:
     void followService();
     void followMode(const CameraKorva& camera);
     void tellOfRest();
+    void reset(VirtualCamParam& record);
     void contributeToEvents();
     void setKeyValue(std::int32_t ChromaKeyConfig::*value, int to);
     void reportKeyValue(const KeyParameter& parameter, int value, bool isReset) const;

@@ -38,7 +38,7 @@ PipeServer::PipeServer(CameraSession& session)
                  .syncExit = [&session] { return session.SyncExitService(); },
                  .resize = [&session](const auto& resolution) { session.changeResolution(resolution); }},
                 session.resolution()) {
-    session_.setCall([this] { return watchDog_.Call(); });
+    session_.setOthers([this] { return watchDog_.HasOthers(); });
     const unsigned workers = std::clamp(std::thread::hardware_concurrency(), 1u, kMostWorkers);
     for (unsigned i = 0; i < workers; ++i) {
         auto end = platform::PipeServerEnd::create(kControlPipe, {.everyLocalUser = true});

@@ -24,6 +24,7 @@ void fillStatus(CameraStatus& status, const CameraSession& session) {
     status.set_picture_height(state.picture.height);
     status.set_background_kept(state.backgroundKept);
     status.set_privacy_kept(state.privacyKept);
+    if (state.callCamera) status.set_call_camera(*state.callCamera);
 }
 
 std::vector<std::byte> SerializeReply(CameraMessageResponse& response) {

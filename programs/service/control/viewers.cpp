@@ -30,6 +30,7 @@ std::string processOf(const std::string& client) {
 }
 
 void Viewers::beat(const std::string& client, Time now) {
+    if (!firstBeat_) firstBeat_ = now;
     lastBeats_[nameOf(client)] = now;
     if (const auto size = std::exchange(first_, std::nullopt)) want(client, *size);
     if (lastBeats_.size() > kMostClients)
@@ -77,6 +78,12 @@ std::string Viewers::outside(Time now) const {
         return isHeard(beat.second, now) && processOf(beat.first) != program_;
     });
     return found == lastBeats_.end() ? std::string() : processOf(found->first);
+}
+
+std::optional<bool> Viewers::hasOthers(Time now) const {
+    constexpr auto kProgramAsks = 2s;
+    if (program_.empty() && firstBeat_ && now - *firstBeat_ < kProgramAsks) return std::nullopt;
+    return !outside(now).empty();
 }
 
 std::optional<VideoResolution> Viewers::size() const {

@@ -45,6 +45,9 @@ public:
     [[nodiscard]] bool any(Time now) const;
     /// One besides the program that sets the effects; empty without one.
     [[nodiscard]] std::string outside(Time now) const;
+    /// Whether there is one. Nothing while that program may be there and hasn't said who it is: it asks every
+    /// second.
+    [[nodiscard]] std::optional<bool> hasOthers(Time now) const;
     /// What the newest of those who want one wants.
     [[nodiscard]] std::optional<VideoResolution> size() const;
 
@@ -56,6 +59,7 @@ private:
     [[nodiscard]] bool isThere(const std::string& process) const;
 
     std::optional<VideoResolution> first_;
+    std::optional<Time> firstBeat_;
     std::map<std::string, Time> lastBeats_;
     /// The program's first, then the newest last. A process may want a size before it beats.
     std::vector<Wish> wishes_;

@@ -113,9 +113,9 @@ bool WatchDog::HasClientsOutside(const std::string& program) {
     return !viewers_.outside(clock::now()).empty();
 }
 
-std::string WatchDog::Call() {
+std::optional<bool> WatchDog::HasOthers() {
     std::lock_guard lock(lock_);
-    return viewers_.outside(clock::now());
+    return viewers_.hasOthers(clock::now());
 }
 
 }  // namespace korva::vcam

@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <thread>
 
@@ -39,8 +40,8 @@ public:
     bool HasClients();
     /// For the program that sets the effects, which asks again and again.
     bool HasClientsOutside(const std::string& program);
-    /// A client besides that program; empty without one.
-    std::string Call();
+    /// Nothing while nobody knows that program.
+    std::optional<bool> HasOthers();
 
 private:
     void Run(std::stop_token stop);

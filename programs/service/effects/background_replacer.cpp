@@ -82,6 +82,7 @@ void BackgroundReplacer::giveUpGpu() {
 
 IEffect::Result BackgroundReplacer::blur(SharedFxContext& context, PipelineFrame& frame) {
     if (!blur_) blur_ = std::make_unique<BokehEffect>();
+    frame.config.background = blurred(frame.config.background, kUsualBlur);
     return blur_->Apply(context, frame);
 }
 

@@ -119,8 +119,6 @@ void applyControl(const CameraControl& control, CameraConfig& config) {
 }
 
 void applyStored(const VirtualCamParam& stored, CameraConfig& config) {
-    if (const Background background = backgroundOf(stored); background.hidesRoom())
-        config.background = background;
     config.effects = appliedEffects(stored);
     OverlaySettings overlays = LoadOverlaySceneFromDisk(stored.sn, "16_9").value_or(OverlaySettings{});
     config.overlayEnabled = overlays.enabled;

@@ -12,8 +12,7 @@ struct VirtualCamParam;
 /// the session does itself: a resolution, a pause and the smart whiteboard.
 void applyControl(const CameraControl& control, CameraConfig& config);
 
-/// Takes over what is stored for a camera. An entry that hides no room leaves what is behind the person as it
-/// is.
+/// Takes over what is stored for a camera, but for what is behind the person.
 void applyStored(const VirtualCamParam& stored, CameraConfig& config);
 
 }  // namespace korva::vcam

@@ -6,8 +6,6 @@
 #include "foundation/log_mute.h"
 #include "foundation/text.h"
 #include "platform/system/clock.h"
-#include "service/session/device_enumerator.h"
-#include "vcam/covered_camera.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
@@ -36,16 +34,6 @@ bool isThere(const std::string& camera) {
 /// A landscape size in place of an upright one.
 VideoResolution landscapeOf(const VideoResolution& upright) {
     return {upright.height, upright.height * 9 / 16, upright.fps};
-}
-
-/// The entry of a camera that the parameter file doesn't name as the last one used.
-VirtualCamParam StoredOf(const uvc::UVCCameraInfo& camera, const std::string& serial) {
-    const auto entries =
-        ReadVirtualCamParams(VirtualCamParamsFile()).value_or(std::vector<VirtualCamParam>());
-    const auto entry = std::ranges::find_if(entries, [&](const VirtualCamParam& one) {
-        return one.name == camera.display_name || (!serial.empty() && one.sn == serial);
-    });
-    return entry == entries.end() ? VirtualCamParam{.name = camera.display_name, .sn = serial} : *entry;
 }
 
 void logConfig(const CameraConfig& config, const VideoResolution& resolution) {
@@ -117,7 +105,7 @@ bool CameraSession::enter(State next) {
 
 void CameraSession::checkState() const {
     if (state_ == State::Opening) {
-        LOG_CHECK(!camera_.display_name.empty());
+        LOG_CHECK(!camera_.id.name.empty());
         LOG_CHECK(modeIndex_ >= 0);
     } else if (state_ <= State::Searching) {
         LOG_CHECK(!source_.isOpen());
@@ -166,7 +154,7 @@ void CameraSession::OpenVideoStream() {
         enter(State::Ended);
     });
     pipeline_.StartPipeline();
-    RecallCoveredCamera();
+    RecallCall();
     bool muted = false;
     Ending told = Ending::Stopped;
     while (const auto request = beginOpening()) {
@@ -197,32 +185,51 @@ bool CameraSession::endOpening(int request, Ending ending) {
 
 // One opening
 
-/// Others saw black by that one, from an earlier service.
-void CameraSession::RecallCoveredCamera() {
-    const auto covered = ReadCoveredCamera();
+void CameraSession::RecallCall() {
+    const auto stored = ReadStoredCameras(VirtualCamParamsFile());
     std::lock_guard lock(lock_);
-    if (!covered || !camera_.display_name.empty()) return;
-    camera_.display_name = covered->name;
-    serial_ = covered->sn;
-    named_ = covered->name;
-    live_.useCamera(covered->name);
-    live_.restore(StoredOf(camera_, serial_));
-    live_.blacken();
+    auto& call = live_.call();
+    if (!call) call = CallFile::read();
+    // Nobody was there to hear of it when the user chose.
+    if (call) call->hear(stored, /*shows=*/true);
 }
 
-void CameraSession::TellNextService() {
-    isCoverStored_ = live_.isPrivate();
-    isCoverStored_ ? StoreCoveredCamera({camera_.display_name, serial_}) : ForgetCoveredCamera();
+void CameraSession::KeepCall() {
+    const auto others = others_();
+    const bool isOver = others == false && !CallFile::read();
+    std::unique_lock lock(lock_);
+    if (isOver) live_.call().reset();
+    const std::optional<Call> call = live_.call();
+    lock.unlock();
+    if (call && others == true) callFile_.keep(*call);
+}
+
+const IdentifiedCamera* CameraSession::Next(const Cameras& cameras, StoredCameras stored) const {
+    std::vector<CameraId> kept;
+    if (const auto& call = live_.call()) kept = {call->due(), camera_.id};
+    return NextCamera(cameras, stored, kept);
+}
+
+void CameraSession::FollowCameras(const Cameras& cameras, bool shows) {
+    const auto stored = ReadStoredCameras(VirtualCamParamsFile());
+    std::lock_guard lock(lock_);
+    if (auto& call = live_.call()) call->hear(stored, shows);
+    lastChoice_ = lastChoice(stored);
+    const IdentifiedCamera* const next = Next(cameras, stored);
+    // Before the file was read, the right one will be chosen anyway.
+    if (!next || isStopped() || state_ < State::Choosing || isSame(next->id, camera_.id)) return;
+    StopThread();
+    live_.useCamera(next->id);
 }
 
 CameraSession::Ending CameraSession::StartCameraImp(int request) {
     const Cameras cameras = WaitForCameras();
-    const std::string before = camera_.display_name;
+    const CameraId before = camera_.id;
     const auto stored = ChooseCamera(cameras);
     if (!stored) return Ending::Stopped;
     LOG_I() << "detect camera device : " << cameras.size();
-    const bool cameraChanged = !before.empty() && before != camera_.display_name;
-    const auto camera = std::make_shared<Camera>(camera_);
+    const bool cameraChanged = !before.name.empty() && !isSame(before, camera_.id);
+    const auto camera = std::make_shared<Camera>(camera_.info);
     const VideoResolution wanted = ChooseResolution(*camera);
     takeOverlays(stored->sn, wanted);
     modeIndex_ = wanted.modeIndex();
@@ -239,8 +246,9 @@ CameraSession::Ending CameraSession::StartCameraImp(int request) {
 }
 
 CameraSession::Cameras CameraSession::WaitForCameras() {
+    listed_.clear();  // Another one may have the name of the one before.
     Cameras cameras = Look();
-    const bool isLost = cameras.empty() && !camera_.display_name.empty();
+    const bool isLost = cameras.empty() && !camera_.id.name.empty();
     if (isLost && !privacyKept_) {
         const VideoResolution last = resolution();
         pipeline_.PrepareStream(last.width, last.height, false, {});  // Else a late picture would stay.
@@ -251,61 +259,42 @@ CameraSession::Cameras CameraSession::WaitForCameras() {
     return cameras;
 }
 
-/// After a camera in privacy mode that is only this one, and the one that the user has chosen since.
+bool CameraSession::List() {
+    const auto found = ListCameras();
+    if (std::ranges::equal(found, listed_, {}, {}, &IdentifiedCamera::info)) return false;
+    listed_ = Identify(found);
+    return true;
+}
+
 CameraSession::Cameras CameraSession::Look() {
     plain_.endUnlessRenewed();
-    Cameras cameras = ListCameras();
+    KeepCall();
+    List();
+    Cameras cameras = listed_;
     std::unique_lock lock(lock_);
-    const bool isPrivate = live_.isPrivate();
-    const std::string chosen = chosen_;
+    const auto awaited = live_.call() ? live_.call()->awaited : std::nullopt;
     lock.unlock();
-    if (isPrivate) {
-        const auto same = FindCamera(cameras, serial_, camera_.display_name);
-        std::erase_if(cameras, [&](const uvc::UVCCameraInfo& camera) {
-            return camera.display_name != chosen && !(same && camera.display_name == same->display_name);
-        });
-    }
-    privacyKept_ = isPrivate && cameras.empty();
+    if (awaited) std::erase_if(cameras, [&](const auto& camera) { return !isSame(camera.id, *awaited); });
+    privacyKept_ = awaited && cameras.empty();
     if (privacyKept_) sink_.Blacken();
     return cameras;
 }
 
 std::optional<VirtualCamParam> CameraSession::ChooseCamera(const Cameras& cameras) {
     if (cameras.empty()) return std::nullopt;
-    const VirtualCamParam lastUsed = ReadLastUsedParam(VirtualCamParamsFile());
-    const auto found = FindCamera(cameras, lastUsed.sn, lastUsed.name);
-    const uvc::UVCCameraInfo& next = found ? *found : cameras.front();
-    if (!found) LOG_I() << "Device match fell back to first available: " << next.display_name;
-    LOG_V() << "video device friendly_name: " << next.friendly_name
-            << "video device display_name: " << next.display_name
-            << " video_device_index: " << next.video_device_number;
-    const std::string serial = found ? lastUsed.sn : SerialOf(next);
-
     std::lock_guard lock(lock_);
     if (!enter(State::Choosing)) return std::nullopt;
     // Read together with the change of the state: what clients ask for from here on is newer.
-    const VirtualCamParam named = ReadLastUsedParam(VirtualCamParamsFile());
-    if (named.name != lastUsed.name) return std::nullopt;
-    named_ = named.name;
-    // Others may have seen the user by that one, before this service was there.
-    const bool isFirst = camera_.display_name.empty();
-    if (!found && isFirst && backgroundOf(named).hidesRoom()) {
-        live_.useCamera(named.name);
-        live_.restore(named);
-    }
-    VirtualCamParam stored = found ? named : StoredOf(next, serial);
-    camera_ = next;
-    serial_ = stored.sn;
-    if (chosen_ != next.display_name) chosen_.clear();
-    live_.useCamera(next.display_name);
-    live_.restore(stored, [this] { return mayShowRoom(); });
-    return stored;
-}
-
-bool CameraSession::mayShowRoom() {
-    if (chosen_.empty()) return false;
-    const std::string call = call_();
-    return call.empty() || bared_.contains({call, chosen_});
+    const auto stored = ReadStoredCameras(VirtualCamParamsFile());
+    lastChoice_ = lastChoice(stored);
+    camera_ = *Next(cameras, stored);
+    LOG_V() << "video device friendly_name: " << camera_.info.friendly_name
+            << "video device display_name: " << camera_.info.display_name
+            << " video_device_index: " << camera_.info.video_device_number;
+    const VirtualCamParam entry = entryOf(camera_.id, stored);
+    live_.useCamera(camera_.id);
+    live_.restore(entry, backgroundOf(entry, stored));
+    return entry;
 }
 
 VideoResolution CameraSession::ChooseResolution(Camera& camera) {
@@ -348,10 +337,10 @@ CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camer
         StopThread();
     };
     VideoResolution opened = wanted;
-    const auto start = source_.Open(camera_, opened, onFrame, onLost);
+    const auto start = source_.Open(camera_.info, opened, onFrame, onLost);
     if (start != platform::VideoStreamStart::Success) {
         LOG_E() << "FrameSource::Open failed";
-        if (!isThere(camera_.display_name)) return Ending::Stopped;  // Its loss is no failure.
+        if (!isThere(camera_.info.display_name)) return Ending::Stopped;  // Its loss is no failure.
         return HandleFailedOpen(*camera, wanted, start == platform::VideoStreamStart::InUse);
     }
     qelog::MuteThread(false);  // A failure's end is news.
@@ -365,14 +354,13 @@ CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camer
 }
 
 void CameraSession::StayWithCamera() {
-    std::unique_lock lock(lock_);
-    TellNextService();
-    while (!isStopped()) {
-        const bool isNews = platform::clock::waitFor(
-            changed_, lock, 3s, [this] { return isStopped() || live_.isPrivate() != isCoverStored_; });
-        if (isNews) TellNextService();
-        // One that stands in gives way to the camera that was used last.
-        if (!isNews && !isInUse(named_) && isDue(named_)) StopThread();
+    constexpr auto kLook = 3s;
+    auto looked = platform::clock::now();
+    while (stay(100ms)) {
+        KeepCall();
+        if (platform::clock::now() - looked < kLook) continue;
+        looked = platform::clock::now();
+        if (List()) FollowCameras(listed_, /*shows=*/false);
     }
 }
 
@@ -425,11 +413,11 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, DoubtfulPictures& pictures,
     std::unique_lock lock(lock_);
     enter(State::Streaming);
     live_.see(*frame);
-    if (live_.isPrivate() && !isCoverStored_) changed_.notify_all();  // This service may end any moment.
     if (live_.hangsOnCamera()) monitor.askNow();
     platform::clock::waitFor(changed_, lock, kQuickAnswer,
                              [&] { return live_.knownUntil() >= came || isStopped(); });
     if (isStopped()) return;
+    if (others_().value_or(true)) live_.showOthers(lastChoice_);
     auto picture = pictures.pass({std::move(frame), came}, live_.knownUntil());
     if (!picture) return;
     auto record = std::make_shared<PipelineFrame>();
@@ -446,51 +434,24 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
     LOG_V() << "ResolveChangeRequest, param->type: " << ControlType_Name(control.type());
     LOG_I() << "Reset camera parameter";
     LOG_I() << "display_mode: " << ControlType_Name(control.type());
-    std::unique_lock lock(lock_);
     const std::string& camera = control.device_name();
-    if (control.type() == SWITCH_DEVICE && control.param_type() == CHOSEN_BY_USER) chosen_ = camera;
-    if (isInUse(camera)) {
-        named_ = camera;
-    } else {
-        lock.unlock();
-        const std::string named = ReadLastUsedParam(VirtualCamParamsFile()).name;
-        lock.lock();
-        if (isDue(named)) {
-            StopThread();
-            live_.useCamera(named);
-        }
-        named_ = named;
-        const bool isForAnother = !camera.empty() && !live_.camera().empty() && camera != live_.camera();
-        if (isForAnother) return;  // Its own entry has it.
-    }
+    std::unique_lock lock(lock_);
+    const bool isInUse = state_ >= State::Opening && !isStopped() && camera == camera_.id.name;
+    lock.unlock();
+    if (!isInUse || control.type() == SWITCH_DEVICE)
+        FollowCameras(Identify(ListCameras()), control.param_type() == CHOSEN_BY_USER);
+    lock.lock();
+    const std::string& now = live_.camera().name;
+    if (!camera.empty() && !now.empty() && camera != now) return;  // Its own entry has it.
     change([&] { live_.apply(control); });
     if (live_.current().background.kind != kBareRoom) return;
     LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
-    if (control.type() == kBareRoom) bared_.emplace(call_(), live_.camera());
 }
 
 void CameraSession::change(const std::function<void()>& effects) {
     const VideoResolution before = live_.due(wanted_);
     effects();
     if (live_.due(wanted_) != before) StopThread();
-}
-
-bool CameraSession::isInUse(const std::string& camera) const {
-    return (state_ == State::Opening || state_ == State::Streaming) && camera == camera_.display_name;
-}
-
-/// Whether a camera that the parameter file names has to take over. Before the file was read it will be
-/// chosen anyway.
-bool CameraSession::isDue(const std::string& camera) const {
-    LOG_V() << "config_camera.display_name_: " << camera;
-    LOG_V() << "cur_camera_info_.display_name: " << camera_.display_name;
-    if (camera.empty() || isStopped() || isInUse(camera)) return false;
-    if (live_.isPrivate()) return camera == chosen_ && camera != camera_.display_name;
-    if (state_ < State::Choosing) return false;
-    if (camera != named_) return true;
-    // It wasn't there when another one was chosen in its place. Opening that again with each control would
-    // leave no picture; only the named one's return is a change.
-    return state_ != State::Choosing && isThere(camera);
 }
 
 std::optional<int> CameraSession::changeResolution(const VideoResolution& resolution) {
@@ -536,13 +497,17 @@ bool CameraSession::isShown(std::unique_lock<std::mutex>& lock, const Handshake&
 
 CameraSessionStatus CameraSession::GetCameraStatus() const {
     std::lock_guard lock(lock_);
+    std::optional<std::string> callCamera;
+    if (const auto& call = live_.call())
+        callCamera = call->due().sn.empty() ? call->due().name : call->due().sn;
     return {.opened = state_ == State::Streaming,
             .occupied = occupied_,
             .algFps = algFps_,
-            .deviceDisplayName = camera_.display_name,
+            .deviceDisplayName = camera_.id.name,
             .picture = sink_.pictureSize(),
             .backgroundKept = live_.keepsBackground(),
-            .privacyKept = privacyKept_ || (live_.isPrivate() && named_ != camera_.display_name)};
+            .privacyKept = privacyKept_,
+            .callCamera = callCamera};
 }
 
 CameraConfig CameraSession::GetConfig() const {

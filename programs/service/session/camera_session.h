@@ -3,16 +3,14 @@
 #include <atomic>
 #include <condition_variable>
 #include <functional>
-#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <set>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "platform/system/clock.h"
+#include "service/session/device_enumerator.h"
 #include "service/session/doubtful_pictures.h"
 #include "service/session/frame_sink.h"
 #include "service/session/frame_source.h"
@@ -20,7 +18,7 @@
 #include "service/session/live_config.h"
 #include "service/session/plain_picture.h"
 #include "service/stages/effect_pipeline.h"
-#include "vcam/virtual_cam_param.h"
+#include "vcam/call.h"
 
 namespace korva::vcam {
 
@@ -30,8 +28,10 @@ struct CameraSessionStatus {
     int algFps = 0;         ///< Frames written in the last full second.
     std::string deviceDisplayName;
     PictureSize picture;          ///< What is written for all viewers, whatever size each of them wants.
-    bool backgroundKept = false;  ///< The room is hidden as by the camera before.
-    bool privacyKept = false;     ///< The picture is black, since the camera before was in privacy mode.
+    bool backgroundKept = false;  ///< The room is hidden, though not by the camera's own settings.
+    bool privacyKept = false;     ///< The picture is black, since the camera that hid the user is gone.
+    std::optional<std::string>
+        callCamera;  ///< The one that the call keeps: its serial number, or else its name.
 };
 
 /// Keeps a camera open, its picture on the way to the frame block and the block filled. One thread runs it,
@@ -43,15 +43,17 @@ struct CameraSessionStatus {
 ///       │          └────────────────────────────────────────────┘
 ///       └─ AllowRun() ─ Ended <─ Leaving <─ Exit() in any state
 ///
-/// A camera that comes in place of another shows no more of the user than that one did, unless he has just
-/// chosen it: a hidden room stays hidden, and after privacy mode no other camera opens.
+/// What others may see when the camera changes, the call knows (vcam/call.h), and whose turn it is, follows
+/// from that and the parameter file (vcam/next_camera.h). After a camera that hid the user no other one opens
+/// until he chooses it.
 class CameraSession {
 public:
     CameraSession(const VideoResolution& resolution, PipelineEffects effects);
     ~CameraSession();
 
-    /// `call` names the call in which others see the picture, and is empty without one. Before all else.
-    void setCall(std::function<std::string()> call) { call_ = std::move(call); }
+    /// `others` tells whether somebody sees the picture besides the program that sets the effects; nothing
+    /// while that isn't known. Before all else.
+    void setOthers(std::function<std::optional<bool>()> others) { others_ = std::move(others); }
 
     bool InitSharedMemoryMutex() { return sink_.InitMutex(); }
     /// False also for a resolution that the virtual camera doesn't have.
@@ -120,19 +122,23 @@ private:
     /// Whether it has failed, not been stopped.
     bool endOpening(int request, Ending ending);
     Ending StartCameraImp(int request);
-    using Cameras = std::vector<uvc::UVCCameraInfo>;
-    void RecallCoveredCamera();
-    /// Whether the camera is covered. Under the lock.
-    void TellNextService();
+    using Cameras = std::vector<IdentifiedCamera>;
+    /// Goes on with a call that an earlier service has served.
+    void RecallCall();
+    /// Writes it down for the next service, or ends it.
+    void KeepCall();
+    /// The one whose turn it is. Under the lock.
+    const IdentifiedCamera* Next(const Cameras& cameras, StoredCameras stored) const;
+    /// These are there now, or the user has chosen one of them, and perhaps `shows` himself by it.
+    void FollowCameras(const Cameras& cameras, bool shows);
+    /// False when they are the same as before.
+    bool List();
     /// Empty when somebody ends the opening.
     Cameras WaitForCameras();
     /// Those that may be shown.
     Cameras Look();
     /// The next camera's stored values; nothing when the opening has to begin anew.
     std::optional<VirtualCamParam> ChooseCamera(const Cameras& cameras);
-    /// Where the camera before hid the room and this one wouldn't: only if the user has chosen it, and in a
-    /// call only if he has switched off there what hid the room.
-    bool mayShowRoom();
     VideoResolution ChooseResolution(Camera& camera);
     Ending Stream(const std::shared_ptr<Camera>& camera, const VideoResolution& wanted,
                   const std::string& serial);
@@ -146,8 +152,6 @@ private:
 
     /// Under the lock. A smart whiteboard that begins or ends may need another picture of the camera.
     void change(const std::function<void()>& effects);
-    [[nodiscard]] bool isInUse(const std::string& camera) const;
-    [[nodiscard]] bool isDue(const std::string& camera) const;
 
     void answer(Handshake& handshake, int request);
     /// False when no picture shows it in this time, or the session ends.
@@ -156,7 +160,7 @@ private:
 
     FrameSink sink_;
     PlainPicture plain_;
-    std::function<std::string()> call_ = [] { return std::string(); };
+    std::function<std::optional<bool>()> others_ = [] { return false; };
     std::atomic<int> modeIndex_{-1};
     std::atomic<int> algFps_{0};
     std::atomic<bool> privacyKept_ = false;
@@ -165,24 +169,21 @@ private:
     std::condition_variable changed_;
     State state_ = State::Ready;
     LiveConfig live_;
-    VideoResolution wanted_;     ///< By the viewers.
-    VideoResolution res_;        ///< What the camera is opened in for that.
-    uvc::UVCCameraInfo camera_;  ///< The last one that was opened,
-    std::string serial_;         ///< its serial number,
-    std::string named_;          ///< and whom the parameter file named last.
-    std::string chosen_;         ///< Whom the user has chosen himself, as long as no other one is opened.
-    /// A call, and a camera by which the user has chosen to show the room in it.
-    std::set<std::pair<std::string, std::string>> bared_;
+    VideoResolution wanted_;       ///< By the viewers.
+    VideoResolution res_;          ///< What the camera is opened in for that.
+    IdentifiedCamera camera_;      ///< The last one that was opened.
+    std::int32_t lastChoice_ = 0;  ///< Of the user's, in the parameter file when it was read.
     bool occupied_ = false;
-    bool isCoverStored_ = false;  ///< For the next service.
-    Handshake opening_;           ///< For the first picture of an opening.
-    Handshake effects_;           ///< For one that shows all that was asked for.
+    Handshake opening_;  ///< For the first picture of an opening.
+    Handshake effects_;  ///< For one that shows all that was asked for.
 
     // The rest belongs to the thread that runs the session.
     bool lowResolution_ = false;  ///< The camera's own setting.
     std::optional<VideoResolution> lastGoodRes_;
     EffectPipeline pipeline_;
     FrameSource source_;
+    CallFile callFile_;
+    Cameras listed_;
 };
 
 /// The size that a camera is asked for: the small ones are made from larger pictures.

@@ -15,20 +15,22 @@ std::vector<uvc::UVCCameraInfo> ListCameras() {
     return cameras;
 }
 
-std::string SerialOf(const uvc::UVCCameraInfo& camera) {
-    std::string serial;
-    const bool answered = uvc::UVCCameraExtendZeruzezera(camera).GetSerialNumber(serial);
-    return answered ? serial : std::string();
+std::vector<IdentifiedCamera> Identify(const std::vector<uvc::UVCCameraInfo>& cameras) {
+    std::vector<IdentifiedCamera> identified;
+    for (const uvc::UVCCameraInfo& camera : cameras) {
+        std::string serial;
+        if (!uvc::UVCCameraExtendZeruzezera(camera).GetSerialNumber(serial)) serial.clear();
+        identified.push_back({camera, {.name = camera.display_name, .sn = serial}});
+    }
+    return identified;
 }
 
-std::optional<uvc::UVCCameraInfo> FindCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
-                                             const std::string& serial, const std::string& displayName) {
-    const auto found = std::ranges::find_if(cameras, [&](const uvc::UVCCameraInfo& camera) {
-        return (!displayName.empty() && camera.display_name == displayName) ||
-               (!serial.empty() && SerialOf(camera) == serial);
-    });
-    if (found == cameras.end()) return std::nullopt;
-    return *found;
+const IdentifiedCamera* NextCamera(const std::vector<IdentifiedCamera>& cameras, StoredCameras stored,
+                                   std::span<const CameraId> kept) {
+    std::vector<CameraId> present;
+    std::ranges::transform(cameras, std::back_inserter(present), &IdentifiedCamera::id);
+    const std::size_t next = nextCamera(present, stored, kept);
+    return next == cameras.size() ? nullptr : &cameras[next];
 }
 
 }  // namespace korva::vcam

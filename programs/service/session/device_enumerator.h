@@ -1,21 +1,25 @@
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "uvc/camera_records.h"
+#include "vcam/next_camera.h"
 
 namespace korva::vcam {
 
 /// The cameras that can stand behind the virtual one, in the system's order.
 std::vector<uvc::UVCCameraInfo> ListCameras();
 
-/// Asks the camera; empty when it doesn't answer.
-std::string SerialOf(const uvc::UVCCameraInfo& camera);
+struct IdentifiedCamera {
+    uvc::UVCCameraInfo info;
+    CameraId id;
+};
+/// Asks each camera for its serial number.
+std::vector<IdentifiedCamera> Identify(const std::vector<uvc::UVCCameraInfo>& cameras);
 
-/// The first camera that has this serial number or this display name. Empty texts match none.
-std::optional<uvc::UVCCameraInfo> FindCamera(const std::vector<uvc::UVCCameraInfo>& cameras,
-                                             const std::string& serial, const std::string& displayName);
+/// The one whose turn it is (see vcam/next_camera.h); null where none is there.
+const IdentifiedCamera* NextCamera(const std::vector<IdentifiedCamera>& cameras, StoredCameras stored,
+                                   std::span<const CameraId> kept);
 
 }  // namespace korva::vcam

@@ -12,11 +12,20 @@ namespace korva::vcam {
 
 CameraConfig LiveConfig::current() const {
     CameraConfig config = config_;
+    config.background = background();
     if (showsBoard()) {
         config.background.kind = USE_SMART_WHITEBOARD;
         config.background.file = board_->file;
     }
     return config;
+}
+
+Background LiveConfig::background() const {
+    return call_ ? call_->seen(config_.background) : config_.background;
+}
+
+bool LiveConfig::keepsBackground() const {
+    return isLost_ || background() != config_.background;
 }
 
 bool LiveConfig::looksAtBoard() const {
@@ -27,7 +36,7 @@ bool LiveConfig::looksAtBoard() const {
 /// corners can't be read: all of the room would pass for that.
 bool LiveConfig::showsBoard() const {
     if (camera_.privacyOn) return false;
-    if (!board_ || !config_.background.hidesRoom()) return board_.has_value();
+    if (!board_ || !background().hidesRoom()) return board_.has_value();
     return looksAtBoard() && board_->content.board(board_->content.select);
 }
 
@@ -69,8 +78,10 @@ void LiveConfig::apply(const CameraControl& control) {
             break;
     }
     const bool setsBackground = control.type() == kBareRoom || Background{.kind = control.type()}.hidesRoom();
-    if (setsBackground) keepsBackground_ = false;
     applyControl(control, config_);
+    if (!setsBackground) return;
+    isLost_ = false;
+    if (call_) call_->chooseBackground(config_.background);
 }
 
 void LiveConfig::nameBoard(const std::string& file) {
@@ -79,22 +90,19 @@ void LiveConfig::nameBoard(const std::string& file) {
     ++config_.fileRevision;
 }
 
-void LiveConfig::restore(const VirtualCamParam& stored, const std::function<bool()>& mayShowRoom) {
-    const std::optional<std::string> before = std::exchange(restored_, cameraName_);
-    if (before && before != cameraName_) {
-        const Background own = backgroundOf(stored);
-        keepsBackground_ = config_.background.hidesRoom() && !own.hidesRoom() && !mayShowRoom();
-        config_.background = keepsBackground_ ? hidingLike(config_.background, stored) : own;
-    }
-    keepsBackground_ |= stored.isLost;
+void LiveConfig::restore(const VirtualCamParam& stored, const Background& own) {
+    // A client may have chosen a bare room before that was stored.
+    if (own.hidesRoom()) config_.background = own;
+    isLost_ = stored.isLost;
     applyStored(stored, config_);
     boardFile_ = text::toUtf8(WhiteboardFileOf(stored.sn));
 }
 
-void LiveConfig::useCamera(const std::string& displayName) {
-    const std::string before = std::exchange(cameraName_, displayName);
-    if (before.empty() || before == displayName) return;
-    isBlack_ = isPrivate();  // Others see black until its first picture comes, if it does.
+void LiveConfig::useCamera(const CameraId& camera) {
+    const CameraId before = std::exchange(used_, camera);
+    if (before.name.empty() || isSame(before, camera)) return;
+    config_.background = {};
+    isBlack_ = false;
     camera_ = {};
     board_.reset();
     toldOfBoard_ = false;
@@ -111,6 +119,18 @@ void LiveConfig::see(const AVFrame& picture) {
         bright += picture.data[0][static_cast<std::ptrdiff_t>(y) * picture.linesize[0] + x] > kBrightestBlack;
     }
     isBlack_ = bright <= kMostBright;
+}
+
+void LiveConfig::showOthers(std::int32_t lastChoice) {
+    if (!call_) {
+        call_ = {.camera = used_, .heard = lastChoice};
+        call_->chooseBackground(config_.background);
+    }
+    if (!isPrivate()) {
+        call_->awaited.reset();
+    } else if (!call_->awaited) {
+        call_->awaited = used_;
+    }
 }
 
 void LiveConfig::follow(const PrivacyMonitor::State& camera) {
@@ -152,11 +172,11 @@ void LiveConfig::useResolution(const VideoResolution& opened) {
 }
 
 bool LiveConfig::hangsOnCamera() const {
-    return board_ || (config_.background.hidesRoom() && showsOwnPicture());
+    return board_ || (background().hidesRoom() && showsOwnPicture());
 }
 
 platform::clock::Duration LiveConfig::knownUntil() const {
-    const bool depends = looksAtBoard() || (config_.background.hidesRoom() && showsOwnPicture());
+    const bool depends = looksAtBoard() || (background().hidesRoom() && showsOwnPicture());
     return depends ? camera_.asked : platform::clock::Duration::max();
 }
 

@@ -1,23 +1,23 @@
 #pragma once
 
-#include <functional>
+#include <cstdint>
 #include <optional>
 #include <string>
 
 #include "platform/system/clock.h"
 #include "service/session/privacy_monitor.h"
 #include "service/stages/pipeline_frame.h"
+#include "vcam/call.h"
 
 class CameraControl;
 
 namespace korva::vcam {
 
-struct VirtualCamParam;
-
 /// What happens to the next picture. What is behind the person and the smart whiteboard are two values, each
 /// as clients asked for it last, or else as it is stored for the camera. Which of them shows follows from the
 /// camera's last answer: the board while the camera looks at it, and no background while it shows a
-/// whiteboard or a desk, where no person is. For one thread at a time.
+/// whiteboard or a desk, where no person is. In a call the room also stays hidden by a camera that doesn't
+/// hide it. For one thread at a time.
 class LiveConfig {
 public:
     /// With the background as it shows: the smart whiteboard takes its place.
@@ -29,22 +29,21 @@ public:
 
     /// A camera that takes over from another one hasn't answered yet, and has no board. What clients ask for
     /// from here on is for this one.
-    void useCamera(const std::string& displayName);
-    [[nodiscard]] const std::string& camera() const { return cameraName_; }
-    /// The stored values of that camera, which is being opened. A smart whiteboard isn't stored, so it stays.
-    /// In place of another one it hides the room if that one did, unless it may show it. That is asked only
-    /// then.
-    void restore(
-        const VirtualCamParam& stored, const std::function<bool()>& mayShowRoom = [] { return false; });
-    /// It hides the room only for that reason, or since the stored values are lost, and no client has set its
-    /// background since.
-    [[nodiscard]] bool keepsBackground() const { return keepsBackground_; }
-    /// Others last saw black by this camera.
-    void blacken() { isBlack_ = true; }
+    void useCamera(const CameraId& camera);
+    [[nodiscard]] const CameraId& camera() const { return used_; }
+    /// The stored values of that camera, which is being opened, with its own background. A smart whiteboard
+    /// isn't stored, so it stays.
+    void restore(const VirtualCamParam& stored, const Background& own);
+    /// The room is hidden though the camera's own background doesn't do it, or since its stored values are
+    /// lost.
+    [[nodiscard]] bool keepsBackground() const;
     /// The camera's last picture, whose darkness comes sooner than the answer that tells of privacy mode.
     void see(const AVFrame& picture);
-    /// By that, or by its last answer, the camera hides the user. It still does when it is gone.
-    [[nodiscard]] bool isPrivate() const { return camera_.privacyOn || isBlack_; }
+    /// Others get that picture: a call begins, if there is none, and remembers whether it is black. The
+    /// parameter file was read up to that choice.
+    void showOthers(std::int32_t lastChoice);
+    [[nodiscard]] std::optional<Call>& call() { return call_; }
+    [[nodiscard]] const std::optional<Call>& call() const { return call_; }
 
     void follow(const PrivacyMonitor::State& camera);
     /// The resolution in which a camera has to give its picture for viewers who want this one. A board stays
@@ -74,11 +73,15 @@ private:
     [[nodiscard]] bool showsOwnPicture() const;
     [[nodiscard]] bool cameraAnswers() const;
 
-    CameraConfig config_;
-    std::string cameraName_;
-    bool isBlack_ = false;                 ///< Its last picture.
-    std::optional<std::string> restored_;  ///< The camera whose stored values were taken last.
-    bool keepsBackground_ = false;
+    /// What others see behind the user, but for a smart whiteboard.
+    [[nodiscard]] Background background() const;
+    [[nodiscard]] bool isPrivate() const { return camera_.privacyOn || isBlack_; }
+
+    CameraConfig config_;  ///< With the camera's own background.
+    CameraId used_;
+    bool isLost_ = false;   ///< Its stored background, and no client has set one since.
+    bool isBlack_ = false;  ///< Its last picture.
+    std::optional<Call> call_;
     PrivacyMonitor::State camera_;
     platform::clock::Duration restingSince_{};  ///< When the camera first showed a whiteboard or a desk.
     platform::clock::Duration mirroredAt_{};    ///< When the camera last began or ceased to mirror a board.

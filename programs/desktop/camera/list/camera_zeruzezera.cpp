@@ -17,15 +17,16 @@
 #include "desktop/common/app_settings.h"
 #include "desktop/common/event_tracker.h"
 #include "desktop/common/log.h"
+#include "desktop/common/settings/virtual_cam_params.h"
 #include "uvc/camera_list.h"
 #include "uvc/camera_model.h"
 #include "uvc/uvc_camera_extend.h"
-#include "vcam/virtual_cam_param.h"
 
 namespace Webcam {
 namespace {
 
 using namespace std::chrono_literals;
+using korva::vcam::CameraId;
 
 constexpr int kNamedPlaces = 4;
 constexpr auto kRestartTime = 5s;
@@ -35,26 +36,8 @@ bool failedAtStart(const std::shared_ptr<CameraKorva>& camera) {
     return !camera->initSucceeded();
 }
 
-QStringList camerasByUse() {
-    return AppSettings::instance()->camerasByUse().split(',', Qt::SkipEmptyParts);
-}
-
-void remember(const QStringList& byUse) {
-    AppSettings::instance()->setCamerasByUse(byUse.join(','));
-}
-
-/// The one that restarts, while it is waited for; else the one that was used last, or the first one of those
-/// that never were.
-template <class Cameras, class Link>
-auto dueAmong(const Cameras& cameras, Link link, const QString& awaitedUuid) {
-    if (!awaitedUuid.isEmpty())
-        return std::ranges::find_if(cameras,
-                                    [&](const auto& camera) { return link(camera).uuid == awaitedUuid; });
-    const QStringList byUse = camerasByUse();
-    return std::ranges::min_element(cameras, {}, [&](const auto& camera) {
-        const auto place = byUse.indexOf(link(camera).serial);
-        return place < 0 ? byUse.size() : place;
-    });
+CameraId idOf(const CameraLink& camera) {
+    return {.name = camera.record.display_name, .sn = camera.serial.toStdString()};
 }
 
 /// Names of microphones tell only the generation, and those of newer ones contain those of older ones.
@@ -69,11 +52,7 @@ bool mayBeMicrophoneOf(const uvc::CameraModel& model, const QString& name) {
 
 }  // namespace
 
-CameraZeruzezera::CameraZeruzezera() {
-    // Before there was this list, only the virtual camera's settings knew the one used last.
-    if (camerasByUse().isEmpty())
-        remember(
-            {QString::fromStdString(korva::vcam::ReadLastUsedParam(korva::vcam::VirtualCamParamsFile()).sn)});
+CameraZeruzezera::CameraZeruzezera(VirtualCamParams& records) : records_(records) {
     EventTracker::instance()->contribute(EventBlock::Connection, *this, [this](const EventCamera&) {
         return EventProperties{{"connected_count", cameraSize()}};
     });
@@ -203,22 +182,39 @@ void CameraZeruzezera::EnableUpdateVersionInfo(const VersionInfo& result) {
 
 void CameraZeruzezera::followList() {
     const auto due = successor();
-    const bool standsIn = due && camerasByUse().value(0, due->serialNum()) != due->serialNum();
+    const auto keptOnes = kept();
+    const CameraId best = keptOnes.empty() ? lastUsed(records_.all()) : keptOnes.front();
+    const bool standsIn = due && best != CameraId() && !isSame(idOf(due->link()), best);
     if (!active_ && standsIn) return;  // Until the list is complete: the better one may only need longer.
     // One that failed at its start takes over from none that works.
     if (!list_.cameras().contains(active_) || due->initSucceeded()) setCamera(due);
 }
 
+/// The first model can't be seen in a call.
+std::vector<CameraId> CameraZeruzezera::kept() const {
+    return active_ && !active_->can(Capability::VirtualCamera) ? std::vector<CameraId>() : keptByCall_();
+}
+
+/// The one that restarts, while it is waited for. Else as the virtual camera's service decides.
+qsizetype CameraZeruzezera::placeOfNext(const QList<CameraLink>& cameras) const {
+    if (!awaitedUuid_.isEmpty())
+        return std::ranges::find(cameras, awaitedUuid_, &CameraLink::uuid) - cameras.begin();
+    std::vector<CameraId> present;
+    std::ranges::transform(cameras, std::back_inserter(present), idOf);
+    return static_cast<qsizetype>(nextCamera(present, records_.all(), kept()));
+}
+
 std::shared_ptr<CameraKorva> CameraZeruzezera::successor() const {
-    const CameraList::Cameras& cameras = list_.cameras();
-    const auto due = dueAmong(cameras, std::mem_fn(&CameraKorva::link), awaitedUuid_);
-    return due == cameras.end() ? nullptr : *due;
+    QList<CameraLink> links;
+    for (const auto& camera : list_.cameras())
+        links.append(camera->link());
+    return list_.cameras().value(placeOfNext(links));
 }
 
 void CameraZeruzezera::onIdentified(const QList<CameraLink>& cameras) {
     if (active_) return;
-    const auto due = dueAmong(cameras, std::identity(), awaitedUuid_);
-    if (due != cameras.end()) emit cameraExpected(*due);
+    const auto next = placeOfNext(cameras);
+    if (next < cameras.size()) emit cameraExpected(cameras[next]);
 }
 
 void CameraZeruzezera::awaitRestart() {
@@ -239,16 +235,19 @@ void CameraZeruzezera::setCameraIdx(int index) {
     const auto camera = GetCameraByIndex(index);
     if (!camera) return;
     const bool again = camera == active_;
+    use(*camera);
     setCamera(camera, /*byUser=*/true);
-    keepCamera();
-    if (again) emit cameraConfirmed();
+    if (again) emit cameraConfirmed(/*chosenByUser=*/true);
 }
 
 void CameraZeruzezera::keepCamera() {
-    if (!active_) return;
-    QStringList byUse = camerasByUse();
-    byUse.removeAll(active_->serialNum());
-    remember(QStringList(active_->serialNum()) + byUse);
+    if (!active_ || isSame(idOf(active_->link()), lastUsed(records_.all()))) return;
+    use(*active_);
+    emit cameraConfirmed(/*chosenByUser=*/false);
+}
+
+void CameraZeruzezera::use(const CameraKorva& camera) {
+    records_.SetLastUsed(*records_.GetParam(camera.devicePath(), camera.serialNum()));
 }
 
 void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera, bool byUser) {
@@ -259,9 +258,7 @@ void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera, bool byUse
     const auto before = std::exchange(active_, std::move(camera));  // Lives until nobody shows it any longer.
     chosenByUser_ = byUser;
     if (active_) {
-        // Behind the one that it may stand in for.
-        if (const QStringList byUse = camerasByUse(); !byUse.contains(active_->serialNum()))
-            remember(byUse + QStringList(active_->serialNum()));
+        if (lastUsed(records_.all()) == CameraId()) use(*active_);  // The very first one.
         LOG_I() << "switch to camera, uuid: " << active_->link().uuid;
         LOG_I() << "switch to camera, sn: " << active_->serialNum();
         LOG_I() << "switch to camera, display_name: " << active_->devicePath();

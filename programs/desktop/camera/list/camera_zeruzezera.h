@@ -1,16 +1,21 @@
 #pragma once
 
 #include <QTimer>
+#include <functional>
 #include <memory>
+#include <vector>
 
 #include "desktop/camera/list/camera_device_info.h"
 #include "desktop/camera/list/camera_list.h"
 #include "desktop/camera/list/firmware_offers.h"
 #include "desktop/common/user_interface.h"
+#include "vcam/next_camera.h"
 
 Q_MOC_INCLUDE("desktop/camera/camera_korva.h")
 
 namespace Webcam {
+
+class VirtualCamParams;
 
 /// The connected cameras and the active one among them: the one that the preview shows and that every control
 /// acts on. Whoever follows the active camera connects to cameraChanged(). QML knows this object as
@@ -39,7 +44,10 @@ class CameraZeruzezera : public UserInterface {
     Q_PROPERTY(bool showAudioVolumeSetting READ showAudioVolumeSetting NOTIFY showAudioVolumeSettingChanged)
 
 public:
-    CameraZeruzezera();
+    explicit CameraZeruzezera(VirtualCamParams& records);
+
+    /// `kept` tells which cameras a call keeps (see vcam/next_camera.h).
+    void setCall(std::function<std::vector<korva::vcam::CameraId>()> kept) { keptByCall_ = std::move(kept); }
 
     /// Null while no camera is connected.
     CameraKorva* camera() const { return active_.get(); }
@@ -89,6 +97,8 @@ public:
     void NotifyUserOperation(bool operated);
 
 public slots:
+    /// Makes the camera active whose turn it is: one came or went, or a call began or ended.
+    void followList();
     /// Looks for cameras now.
     void onRefreshingCameras() { list_.look(); }
     /// A device was plugged in or out.
@@ -111,8 +121,8 @@ signals:
     void cameraSizeChanged();
     void cameraIdxChanged();
     void cameraChanged();
-    /// The user has chosen the active camera once more.
-    void cameraConfirmed();
+    /// The user has chosen the active camera once more, or has begun to use it where it only stood in.
+    void cameraConfirmed(bool chosenByUser);
     /// The user has chosen the camera at that place, or a phone has: its usage is "remote". The views ask
     /// first if that ends something.
     void cameraRequested(int index, const QString& usage = {});
@@ -150,12 +160,16 @@ private:
     void watchFailures(const CameraList::Cameras& before);
     void onIdentified(const QList<CameraLink>& cameras);
     void awaitRestart();
-    void followList();
-    std::shared_ptr<CameraKorva> successor() const;
+    [[nodiscard]] std::vector<korva::vcam::CameraId> kept() const;
+    [[nodiscard]] qsizetype placeOfNext(const QList<CameraLink>& cameras) const;
+    [[nodiscard]] std::shared_ptr<CameraKorva> successor() const;
+    void use(const CameraKorva& camera);
     void setCamera(std::shared_ptr<CameraKorva> camera, bool byUser = false);
     void followWithWindows();
     void applyMicrophoneVolumeSetting();
 
+    VirtualCamParams& records_;
+    std::function<std::vector<korva::vcam::CameraId>()> keptByCall_ = [] { return decltype(kept())(); };
     CameraList list_;
     std::shared_ptr<CameraKorva> active_;
     bool chosenByUser_ = false;

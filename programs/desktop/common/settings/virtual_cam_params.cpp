@@ -1,12 +1,12 @@
 #include "desktop/common/settings/virtual_cam_params.h"
 
 #include <QColor>
-#include <vector>
 
 #include "desktop/common/log.h"
 #include "effects/system_contex.h"
 #include "foundation/files.h"
 #include "foundation/text.h"
+#include "vcam/call.h"
 
 namespace Webcam {
 namespace {
@@ -70,23 +70,26 @@ std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name,
     return records_[keyOf(fresh)] = std::make_shared<VirtualCamParam>(fresh);
 }
 
-void VirtualCamParams::SetLastUsed(const QString& sn, bool chosenByUser) {
-    Background before;
-    for (const auto& [key, record] : records_) {
-        if (!std::exchange(record->last_used, false)) continue;
-        before = backgroundOf(*record);
-        if (standIn_ && standIn_->hiding == before) storeBackground(standIn_->own, *record);
-    }
-    standIn_.reset();
-    for (const auto& [key, record] : records_) {
-        if (record->sn != sn.toStdString()) continue;
-        record->last_used = true;
-        const bool showsMore = before.hidesRoom() && !backgroundOf(*record).hidesRoom();
-        if (!showsMore || chosenByUser) continue;
-        standIn_ = {.own = backgroundOf(*record), .hiding = hidingLike(before, *record)};
-        storeBackground(standIn_->hiding, *record);
-    }
+void VirtualCamParams::SetLastUsed(VirtualCamParam& record) {
+    record.camera_chosen = korva::vcam::lastChoice(all()) + 1;
     Save();
+}
+
+void VirtualCamParams::chooseBackground(VirtualCamParam& record, const Background& background) {
+    storeBackground(background, record);
+    record.background_chosen = korva::vcam::lastChoice(all()) + 1;
+}
+
+Background VirtualCamParams::backgroundOf(const VirtualCamParam& record) const {
+    return record.background_chosen > 0 ? korva::vcam::backgroundOf(record)
+                                        : korva::vcam::backgroundOf(record, all());
+}
+
+std::vector<VirtualCamParam> VirtualCamParams::all() const {
+    std::vector<VirtualCamParam> entries;
+    for (const auto& [key, record] : records_)
+        entries.push_back(*record);
+    return entries;
 }
 
 void VirtualCamParams::Save() {
@@ -103,10 +106,7 @@ void VirtualCamParams::saveSoon() {
         files::copyAside(file_);
         emit settingsLost();
     }
-    std::vector<VirtualCamParam> entries;
-    for (const auto& [key, record] : records_)
-        entries.push_back(*record);
-    writer_.post(QString::fromStdString(text::toUtf8(file_)), [this, entries = std::move(entries)] {
+    writer_.post(QString::fromStdString(text::toUtf8(file_)), [this, entries = all()] {
         // The records stay in memory, and the next change tries again.
         const bool failed = !korva::vcam::WriteVirtualCamParams(file_, entries);
         if (!isStale_.exchange(failed) && failed) emit settingsNotSaved();

@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <map>
 #include <memory>
-#include <optional>
+#include <vector>
 
 #include "desktop/common/file_writer.h"
 #include "vcam/virtual_cam_param.h"
@@ -28,11 +28,14 @@ public:
     /// The record of the camera with this device path and serial number. A new one is written by the next
     /// Save().
     [[nodiscard]] std::shared_ptr<VirtualCamParam> GetParam(const QString& name, const QString& sn);
-    /// Tells the service which camera to open, and saves. One that the user hasn't chosen hides the room if
-    /// the one before did: a call may begin by it. It gets its own background back when another one is used.
-    void SetLastUsed(const QString& sn, bool chosenByUser);
-    /// The user has chosen the background of the camera that is used, perhaps the one that it has.
-    void keepBackground() { standIn_.reset(); }
+    /// The user has come to use the camera with this record. The service opens it next. Saves.
+    void SetLastUsed(VirtualCamParam& record);
+    /// He has chosen what is behind him there. The caller saves.
+    void chooseBackground(VirtualCamParam& record, const korva::vcam::Background& background);
+    /// What is behind him by that camera, also before he has chosen it there.
+    [[nodiscard]] korva::vcam::Background backgroundOf(const VirtualCamParam& record) const;
+    /// A copy of all records.
+    [[nodiscard]] std::vector<VirtualCamParam> all() const;
     /// The file is written in the background. A service may be about to read it, so what it is told next
     /// waits for that, in awaitFile().
     void Save();
@@ -64,13 +67,8 @@ signals:
 private:
     void LoadParamFromJsonFile();
 
-    struct StandIn {
-        korva::vcam::Background own;
-        korva::vcam::Background hiding;
-    };
     const std::filesystem::path file_ = korva::vcam::VirtualCamParamsFile();
     std::map<QString, std::shared_ptr<VirtualCamParam>> records_;  ///< By serial number, or else by name.
-    std::optional<StandIn> standIn_;  ///< The one used last, while it hides the room for another one.
     bool loaded_ = false;
     bool damaged_ = false;   ///< What was loaded.
     bool replaced_ = false;  ///< The damaged file.

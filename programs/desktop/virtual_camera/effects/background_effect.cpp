@@ -57,13 +57,9 @@ QVariantMap beautyProperties(const VirtualCamParam& record) {
 // The choice
 
 void BackgroundEffect::choose(const Background& wanted, int id, Marking marking) {
-    VirtualCamParam* const record = camera_.record();
-    if (!record) return;
+    if (!camera_.record()) return;
     logChoice(chosen(), wanted);
-    storeBackground(wanted, *record);
-    record->blackground_replace_id = id;
-    camera_.keepBackground();
-    camera_.save();  // A service that starts now reads it.
+    camera_.chooseBackground(wanted, id);
     send(wanted);
     markInLibrary();
     finish(marking);
@@ -124,7 +120,10 @@ void BackgroundEffect::setGreenScreen(bool on, Marking marking) {
 void BackgroundEffect::restore(Marking marking) {
     const Background wanted = chosen();
     marking.report &= wanted.hidesRoom();
-    wanted.isReplaced() ? replace(stored(), marking) : choose(wanted, -1, marking);
+    camera_.save();
+    send(wanted);
+    markInLibrary();
+    finish(marking);
 }
 
 void BackgroundEffect::followCamera() {
@@ -132,15 +131,6 @@ void BackgroundEffect::followCamera() {
     if (chosen().isReplaced()) return replace(stored(), marking);  // Another file may have its place by now.
     markInLibrary();
     finish(marking);
-}
-
-void BackgroundEffect::keep(const Background& blur) {
-    if (chosen().hidesRoom()) return;
-    Background wanted = chosen();
-    wanted.kind = blur.kind;
-    wanted.blurMode = blur.blurMode;
-    wanted.strength = blur.strength;
-    choose(wanted, -1, {.report = true});
 }
 
 // Its settings
@@ -151,12 +141,23 @@ void BackgroundEffect::adjust(Marking marking, const std::function<void(VirtualC
     const VirtualCamParam before = *record;
     edit(*record);
     if (*record == before) return;
-    sendDifference(backgroundOf(before), chosen());
+    sendDifference(backgroundOf(before), backgroundOf(*record));
     camera_.saveSoon();
     finish(marking);
 }
 
+int BackgroundEffect::strength(BlurMode mode) const {
+    const Background shown = chosen();
+    return shown.isBlur() && shown.blurMode == mode ? shown.strength : camera_.values().*blurStrengthIn(mode);
+}
+
 void BackgroundEffect::setStrength(BlurMode mode, int strength, Marking marking) {
+    Background shown = chosen();
+    const bool isOwn = shown == backgroundOf(camera_.values());
+    if (!isOwn && shown.blurMode == mode) {
+        shown.strength = strength;
+        return choose(shown, -1, marking);
+    }
     adjust(marking, [&](VirtualCamParam& record) {
         const bool changed = std::exchange(record.*blurStrengthIn(mode), strength) != strength;
         if (changed && mode == kStandardBlur) LOG_I() << "SetBlurRadius" << strength;

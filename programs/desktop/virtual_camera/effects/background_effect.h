@@ -32,7 +32,7 @@ public:
     BackgroundEffect(BoundCamera& camera, BackgroundTemplateManager& library, std::function<void()> changed)
         : camera_(camera), library_(library), changed_(std::move(changed)) {}
 
-    [[nodiscard]] Background chosen() const { return backgroundOf(camera_.values()); }
+    [[nodiscard]] Background chosen() const { return camera_.background(); }
     [[nodiscard]] bool resting() const;
 
     void bareRoom(Marking marking);
@@ -46,15 +46,14 @@ public:
     [[nodiscard]] LibraryBackground stored() const;
     /// Needs a background that is in use and whose file is there; without one the switch stays off.
     void setGreenScreen(bool on, Marking marking);
-    /// Sends what the camera has stored.
+    /// Stores it, and sends it once more.
     void restore(Marking marking);
     /// The active camera is another one. The service has read by itself what that has stored.
     void followCamera();
-    /// The service goes on hiding the room with this blur, though the camera has none stored.
-    void keep(const Background& blur);
 
     // Settings, of which the service gets those that are in use and differ. The green screen and its key have
     // usage events of their own.
+    [[nodiscard]] int strength(BlurMode mode) const;
     void setStrength(BlurMode mode, int strength, Marking marking);
     void setSpot(bool on);
     void setKey(const ChromaKeyConfig& key, Marking marking);

@@ -8,6 +8,7 @@
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "platform/system/thread_name.h"
+#include "vcam/call.h"
 #include "vcam/pipe_exchange.h"
 #include "vcam/virtual_camera_message.pb.h"
 #include "vcam/virtual_camera_mode.h"
@@ -71,6 +72,14 @@ bool showsEffects(const std::stop_token& stop) {
     while (!SetCameraParam(question, stop))
         if (platform::clock::now() >= end || !platform::clock::sleep(kRetryPause, stop)) return false;
     return true;
+}
+
+/// A call outlives its service for a while.
+ServiceStatus withoutService() {
+    auto call = CallFile::read();
+    if (!call) return {};
+    call->hear(ReadStoredCameras(VirtualCamParamsFile()), /*shows=*/true);
+    return {.keptBlur = call->blur, .keptCameras = {call->due()}};
 }
 
 QString overlayStatusText(const CameraStatus& status) {
@@ -138,7 +147,7 @@ void VcamClient::QueryVirtualCam(const std::stop_token& stop) {
     const ExchangeResult result = Exchange(kStatusPipe, newRequest(QUERY_CAMERA), reply, stop);
     if (result.end == End::Cancelled) return;
     if (result.end == End::NoService) {
-        keep({});
+        keep(withoutService(), done);
         emit notifyVirtualNoRunning();
     } else if (result.end == End::NotRead) {
         LOG_I() << result.text();  // The service may end between a question and its answer.
@@ -157,7 +166,10 @@ void VcamClient::keep(const ServiceStatus& status, int done) {
         [this, status, done] {
             const ServiceStatus before = std::exchange(told_, status);
             told_.callEnded = status.running && !status.inCall && (before.inCall || before.callEnded);
-            if (done != posted_) told_.keptBlur.reset();  // The user may have chosen since.
+            if (done != posted_) {  // The user may have chosen since.
+                told_.keptBlur = before.keptBlur;
+                told_.keptCameras = before.keptCameras;
+            }
             emit statusTold();
         },
         Qt::QueuedConnection);
@@ -174,10 +186,9 @@ void VcamClient::tellStatus(const CameraStatus& status, int done) {
                        .occupied = status.device_occupied(),
                        .privacyKept = status.privacy_kept()};
     if (known) told.picture = makeViewData(mode.width, mode.height, qRound(mode.framerate));
-    if (status.background_kept())
-        told.keptBlur = {.kind = USE_BACKGROUND_BLUR,
-                         .blurMode = BlurMode{status.blur_mode()},
-                         .strength = status.blur_radius()};
+    if (status.background_kept()) told.keptBlur = status.blur_radius();
+    if (const std::string& own = status.call_camera(); !own.empty())
+        told.keptCameras = {{.name = own, .sn = own}, {.name = status.device_name()}};
     keep(told, done);
     emit notifySmartBoardChanged(status.type() == USE_SMART_WHITEBOARD);
     emit notifyPersonCutOut(status.type() == USE_BACKGROUND_REPLACE_IMAGE ||

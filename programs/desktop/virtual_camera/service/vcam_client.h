@@ -37,6 +37,9 @@ public:
     /// What the service told last.
     [[nodiscard]] const ServiceStatus& status() const { return told_; }
     [[nodiscard]] bool inCall() const { return told_.inCall; }
+    // The user has just chosen another one than the call keeps. The service is still to hear of it.
+    void leaveCamera() { told_.keptCameras.clear(); }
+    void leaveBackground() { told_.keptBlur = 0; }
 
 signals:
     /// Answers awaitEffects().
@@ -64,7 +67,7 @@ private:
     void StatusLoop(const std::stop_token& stop);
     void QueryVirtualCam(const std::stop_token& stop);
     void tellStatus(const CameraStatus& status, int done);
-    void keep(const ServiceStatus& status, int done = 0);
+    void keep(const ServiceStatus& status, int done);
 
     const std::function<void()> ready_;
     ServiceStatus told_;

@@ -3,7 +3,6 @@
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/device/camera_events.h"
 #include "desktop/common/json_list.h"
-#include "vcam/covered_camera.h"
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace Webcam {
@@ -13,19 +12,35 @@ void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool chosenBy
     record_ = camera ? store_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
     if (!camera || !camera->can(Capability::VirtualCamera)) return;
     served_ = record_;
-    store_.SetLastUsed(camera->serialNum(), chosenByUser);
     tellService(chosenByUser);
 }
 
 void BoundCamera::tellService(bool chosenByUser) const {
-    if (chosenByUser) korva::vcam::ForgetCoveredCamera();  // Perhaps no service is there to hear of it.
+    if (chosenByUser) client_.leaveCamera();
     send(SWITCH_DEVICE, chosenByUser ? CHOSEN_BY_USER : None);
 }
 
 const VirtualCamParam& BoundCamera::values() const {
-    static const VirtualCamParam withoutCamera{
-        .use_virtual = true, .blur_radius_gpu = 75, .previewSwitch = true, .similarity = 40, .smoothness = 8};
+    static const VirtualCamParam withoutCamera{.use_virtual = true,
+                                               .blur_radius_gpu = 75,
+                                               .previewSwitch = true,
+                                               .similarity = 40,
+                                               .smoothness = 8,
+                                               .background_chosen = 1};
     return record_ ? *record_ : withoutCamera;
+}
+
+korva::vcam::Background BoundCamera::background() const {
+    const auto own = store_.backgroundOf(values());
+    const int kept = client_.status().keptBlur;
+    return own.hidesRoom() || kept == 0 ? own : blurred(own, kept);
+}
+
+void BoundCamera::chooseBackground(const korva::vcam::Background& background, int idInLibrary) const {
+    store_.chooseBackground(*record_, background);
+    record_->blackground_replace_id = idInLibrary;
+    client_.leaveBackground();
+    save();  // A service that starts now reads it.
 }
 
 void BoundCamera::saveListSoon(const QString& file, const QJsonArray& list) const {

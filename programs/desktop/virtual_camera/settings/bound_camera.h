@@ -30,11 +30,11 @@ class BoundCamera {
 public:
     BoundCamera(VirtualCamParams& store, VcamClient& client) : store_(store), client_(client) {}
 
-    /// Takes the camera's record, and has the service open the camera with it, if it can. Null leaves no
-    /// camera bound.
+    /// Takes the camera's record, and tells the service if it can open the camera. Null leaves no camera
+    /// bound.
     void bind(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser);
-    /// Names the camera to the service. One that the user has just chosen may show more of him than the one
-    /// before.
+    /// The parameter file says which camera is used now. One that the user has just chosen may show him after
+    /// a camera that hid him.
     void tellService(bool chosenByUser) const;
 
     [[nodiscard]] std::shared_ptr<CameraKorva> camera() const { return camera_.lock(); }
@@ -43,7 +43,11 @@ public:
     /// The record to read; without a camera, what the views show then.
     [[nodiscard]] const VirtualCamParam& values() const;
     [[nodiscard]] bool inCall() const { return client_.inCall(); }
-    void keepBackground() const { store_.keepBackground(); }
+    /// What others see behind the user: what he has chosen for this camera, or what hides the room in its
+    /// place.
+    [[nodiscard]] korva::vcam::Background background() const;
+    /// The user chooses it, perhaps the one that it is. Needs a record.
+    void chooseBackground(const korva::vcam::Background& background, int idInLibrary) const;
     void save() const { store_.Save(); }
     /// For the steps of a slider, for which no command waits.
     void saveSoon() const { store_.saveSoon(); }
