@@ -87,7 +87,7 @@ Background backgroundOf(const VirtualCamParam& param) {
 void storeBackground(const Background& background, VirtualCamParam& param) {
     if (background.kind == USE_SMART_WHITEBOARD) return;
     param.use_virtual_param = background.kind == kBareRoom;
-    param.enable_bokeh = background.kind == USE_BACKGROUND_BLUR;
+    param.enable_bokeh = background.isBlur();
     param.blur_mode = background.blurMode;
     param.*blurStrengthIn(background.blurMode) = background.strength;
     param.enable_spot = background.spot;
@@ -116,6 +116,10 @@ Background blurred(Background background, std::int32_t strength) {
     background.blurMode = kStandardBlur;
     background.strength = strength;
     return background;
+}
+
+Background hidden(const Background& background, std::int32_t strength) {
+    return background.hidesRoom() || strength == 0 ? background : blurred(background, strength);
 }
 
 }  // namespace korva::vcam

@@ -65,4 +65,7 @@ inline constexpr std::int32_t kUsualBlur = 75;
 /// again.
 [[nodiscard]] Background blurred(Background background, std::int32_t strength);
 
+/// The same where it hides the room; else such a blur, unless that strength is 0.
+[[nodiscard]] Background hidden(const Background& background, std::int32_t strength);
+
 }  // namespace korva::vcam

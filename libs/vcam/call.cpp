@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <filesystem>
 
 #include <nlohmann/json.hpp>
 
@@ -23,19 +22,13 @@ std::filesystem::path file() {
 
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(CameraId, name, sn)
 
-Background Call::seen(const Background& own) const {
-    return own.hidesRoom() || blur == 0 ? own : blurred(own, blur);
-}
-
 void Call::hear(StoredCameras stored, bool shows) {
     if (stored.empty()) return;
     const auto& background = *std::ranges::max_element(stored, {}, &VirtualCamParam::background_chosen);
     if (background.background_chosen > heard) chooseBackground(backgroundOf(background));
     const auto& used = *std::ranges::max_element(stored, {}, &VirtualCamParam::camera_chosen);
-    const bool isNews = used.camera_chosen > heard;
-    if (isNews && awaited && !shows) return;
-    if (isNews) {
-        camera = idOf(used);
+    if (shows || (used.camera_chosen > heard && !awaited)) {
+        camera = {.name = used.name, .sn = used.sn};
         if (awaited) awaited = camera;
         const Background own = backgroundOf(used, stored);
         if (own.hidesRoom()) chooseBackground(own);
@@ -43,36 +36,41 @@ void Call::hear(StoredCameras stored, bool shows) {
     heard = lastChoice(stored);
 }
 
-std::int32_t lastChoice(StoredCameras stored) {
-    std::int32_t last = 0;
-    for (const VirtualCamParam& entry : stored)
-        last = std::max({last, entry.camera_chosen, entry.background_chosen});
-    return last;
-}
-
-std::optional<Call> CallFile::read() {
+bool CallFile::isRecent() {
     constexpr std::chrono::seconds kPause{30};
     std::error_code missing;
     const auto last = last_write_time(file(), missing);
-    if (missing || FileClock::now() - last > kPause) return std::nullopt;
-    try {
-        const auto stored = nlohmann::json::parse(files::read(file()).value_or(""));
-        Call call{.camera = stored.at("camera"), .blur = stored.at("blur"), .heard = stored.at("heard")};
-        if (stored.contains("awaited")) call.awaited = stored["awaited"].get<CameraId>();
-        return call;
-    } catch (const nlohmann::json::exception&) {
-        return std::nullopt;
-    }
+    return !missing && std::chrono::abs(FileClock::now() - last) < kPause;
+}
+
+std::optional<Call> CallFile::read(StoredCameras stored) try {
+    if (!isRecent()) return std::nullopt;
+    const auto content = nlohmann::json::parse(files::read(file()).value_or(""));
+    Call call{.camera = content.at("camera"), .blur = content.at("blur"), .heard = content.at("heard")};
+    if (content.contains("awaited")) call.awaited = content["awaited"].get<CameraId>();
+    const bool hasChosen = std::ranges::any_of(
+        stored, [&](const VirtualCamParam& entry) { return entry.camera_chosen > call.heard; });
+    call.hear(stored, hasChosen);
+    return call;
+} catch (const nlohmann::json::exception&) {
+    return std::nullopt;
 }
 
 void CallFile::keep(const Call& call) {
+    constexpr std::chrono::seconds kBeat{1};
+    const auto now = FileClock::now();
+    if (kept_ != call) {
+        nlohmann::json content{{"camera", call.camera}, {"blur", call.blur}, {"heard", call.heard}};
+        if (call.awaited) content["awaited"] = *call.awaited;
+        // Names in another encoding lose the bad bytes; the serial number counts.
+        const auto form = nlohmann::json::error_handler_t::replace;
+        if (!files::replace(file(), content.dump(-1, ' ', false, form))) return;
+        kept_ = call;
+    } else if (now - keptAt_ < kBeat) {
+        return;
+    }
     std::error_code ignored;
-    if (kept_ == call) return last_write_time(file(), FileClock::now(), ignored);
-    nlohmann::json stored{{"camera", call.camera}, {"blur", call.blur}, {"heard", call.heard}};
-    if (call.awaited) stored["awaited"] = *call.awaited;
-    // Names in another encoding lose the bad bytes; the serial number counts.
-    files::replace(file(), stored.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace));
-    kept_ = call;
+    last_write_time(file(), keptAt_ = now, ignored);
 }
 
 }  // namespace korva::vcam

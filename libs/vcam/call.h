@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <optional>
 
 #include "vcam/next_camera.h"
@@ -19,32 +20,29 @@ struct Call {
 
     bool operator==(const Call&) const = default;
 
-    /// What others see of a camera with this background.
-    [[nodiscard]] Background seen(const Background& own) const;
     /// The one that it keeps, whoever stands in.
     [[nodiscard]] const CameraId& due() const { return awaited ? *awaited : camera; }
 
     void chooseBackground(const Background& background) { blur = hidingStrength(background); }
-    /// Follows what the user has chosen since then, as the parameter file tells. The use of a camera that
-    /// only stood in ends no black picture, unless he `shows` himself by it.
+    /// Follows what the user has chosen since then, as the parameter file tells. Only a camera by which he
+    /// `shows` himself ends a black picture, and not one that he records with.
     void hear(StoredCameras stored, bool shows);
 };
-
-/// The number of the user's last choice.
-[[nodiscard]] std::int32_t lastChoice(StoredCameras stored);
 
 /// The call in a file, by which it outlives a service that is killed. Only the service writes it.
 class CallFile {
 public:
-    /// Nothing when nobody else has been there for half a minute.
-    [[nodiscard]] static std::optional<Call> read();
+    /// Others were there in the last half a minute.
+    [[nodiscard]] static bool isRecent();
+    /// Nothing when they weren't. The call has heard what the user has chosen since.
+    [[nodiscard]] static std::optional<Call> read(StoredCameras stored);
 
     /// Others are there, and the call is this one.
     void keep(const Call& call);
-    [[nodiscard]] const std::optional<Call>& kept() const { return kept_; }
 
 private:
     std::optional<Call> kept_;
+    std::filesystem::file_time_type keptAt_;
 };
 
 }  // namespace korva::vcam

@@ -25,17 +25,10 @@ using namespace std::chrono_literals;
 enum class Service { Ignores, Takes, Needs };
 using enum Service;
 
-constexpr std::int32_t kNotCounted = -1;
-
-/// With what follows from the counts, for programs that don't know these.
-struct Entry : VirtualCamParam {
-    bool last_used = false;
-};
-
 /// Calls `each` with each member's name and value, what the service wants with it, and what it is where the
 /// file has nothing, or something of another type.
 template <class Each>
-void forEachMember(Entry& entry, Each each) {
+void forEachMember(VirtualCamParam& entry, Each each) {
     const auto member = [&]<class T>(const char* name, T& value, Service service = Ignores,
                                      const std::type_identity_t<T>& absent = {}) {
         each(name, value, service, absent);
@@ -48,7 +41,6 @@ void forEachMember(Entry& entry, Each each) {
     member("enable_backgroup_replace", entry.enable_backgroup_replace, Needs);
     member("enable_image_replace", entry.enable_image_replace, Needs);
     member("enable_video_replace", entry.enable_video_replace, Needs);
-    member("last_used", entry.last_used, Needs);
     member("previewSwitch", entry.previewSwitch);
     member("chromaKeyEnabled", entry.chromaKeyEnabled, Needs);
     member("blur_radius", entry.blur_radius, Takes);
@@ -75,8 +67,8 @@ void forEachMember(Entry& entry, Each each) {
     member("format_id", entry.format_id);
     member("keyColor", entry.keyColor, Needs, "#00FF00");
     member("backgroundImage", entry.backgroundImage, Takes);
-    member("camera_chosen", entry.camera_chosen, Takes, kNotCounted);
-    member("background_chosen", entry.background_chosen, Takes, kNotCounted);
+    member("camera_chosen", entry.camera_chosen, Takes);
+    member("background_chosen", entry.background_chosen, Takes);
     forEachPictureEffect(static_cast<PictureEffects&>(entry),
                          [&](const auto& row, auto& value) { member(row.parameter, value, Takes); });
 }
@@ -100,25 +92,22 @@ void correctBlurMode(VirtualCamParam& param) {
 }
 
 /// Before choices were counted, a bare room could also mean that the user had never thought of it.
-VirtualCamParam counted(const Entry& entry) {
-    VirtualCamParam param = entry;
-    if (param.camera_chosen == kNotCounted) param.camera_chosen = entry.last_used;
-    if (param.background_chosen == kNotCounted) param.background_chosen = backgroundOf(param).hidesRoom();
-    return param;
+void countOlder(const json& entry, VirtualCamParam& param) {
+    if (!entry.is_object() || entry.contains("camera_chosen")) return;
+    param.camera_chosen = entry.value("last_used", json()) == true;
+    param.background_chosen = backgroundOf(param).hidesRoom();
 }
 
-json write(const VirtualCamParam& param, bool isLastUsed) {
-    Entry whole{param, isLastUsed};
-    json entry = json::object();
-    forEachMember(whole, [&](const char* name, const auto& value, auto&&...) { entry[name] = value; });
+json write(VirtualCamParam param, bool isLastUsed) {
+    json entry{{"last_used", isLastUsed}};  // For programs that don't count.
+    forEachMember(param, [&](const char* name, const auto& value, auto&&...) { entry[name] = value; });
     return entry;
 }
 
 /// Nothing when the entry lacks what the service needs, or has something of another type there.
 std::optional<VirtualCamParam> readForService(const json& entry) try {
-    Entry whole;
-    whole.camera_chosen = whole.background_chosen = kNotCounted;
-    forEachMember(whole, [&]<class T>(const char* name, T& value, Service service, const T&) {
+    VirtualCamParam param;
+    forEachMember(param, [&]<class T>(const char* name, T& value, Service service, const T&) {
         if (service == Ignores || (service == Takes && !entry.contains(name))) return;
         if constexpr (std::is_same_v<T, std::int32_t>) {
             value = integerOf(entry.at(name));
@@ -126,20 +115,21 @@ std::optional<VirtualCamParam> readForService(const json& entry) try {
             entry.at(name).get_to(value);
         }
     });
-    correctBlurMode(whole);
-    return counted(whole);
+    correctBlurMode(param);
+    countOlder(entry, param);
+    return param;
 } catch (const json::exception&) {
     return std::nullopt;
 }
 
 VirtualCamParam read(const json& entry) {
-    Entry whole;
-    forEachMember(whole, [&]<class T>(const char* name, T& value, Service, const T& absent) {
+    VirtualCamParam param;
+    forEachMember(param, [&]<class T>(const char* name, T& value, Service, const T& absent) {
         const auto found = entry.is_object() ? entry.find(name) : entry.end();
         value = found != entry.end() && fits(*found, absent) ? found->template get<T>() : absent;
     });
-    correctBlurMode(whole);
-    VirtualCamParam param = counted(whole);
+    correctBlurMode(param);
+    countOlder(entry, param);
     if (readForService(entry)) return param;
     LOG_E() << "An entry of the parameter file is damaged. It hides the room";
     hideRoom(param);
@@ -213,9 +203,16 @@ std::vector<VirtualCamParam> ReadStoredCameras(const std::filesystem::path& path
         const auto whole = readForService(entry);
         params.push_back(whole ? *whole : read(entry));
     }
+    // The first model can't stand behind the virtual camera.
+    std::erase_if(params, [](const auto& param) {
+        return text::lowerCase(param.name).find("pid_4c01") != param.name.npos;
+    });
     if (params.empty()) LOG_W() << "No valid config found in JSON file, using default values";
-    const bool isAnyChosen = std::ranges::any_of(params, &VirtualCamParam::camera_chosen);
-    if (!isAnyChosen && !params.empty()) params.back().camera_chosen = 1;
+    if (std::ranges::any_of(params, &VirtualCamParam::camera_chosen)) {
+        LOG_I() << "Found last_used config, using these parameters";
+    } else if (!params.empty()) {
+        params.back().camera_chosen = 1;
+    }
     return params;
 }
 

@@ -77,9 +77,9 @@ std::optional<std::vector<VirtualCamParam>> ReadVirtualCamParams(const std::file
 /// waits. Where it can't be replaced, as on a full disk, it is overwritten. False when that fails too.
 bool WriteVirtualCamParams(const std::filesystem::path& file, std::span<const VirtualCamParam> params);
 
-/// All entries as the service takes them, from a file that may be written at this moment. Without a choice
-/// the last one counts as used last. One entry without a name, which hides the room, if the file doesn't
-/// parse.
+/// All entries that the service can use, as it takes them, from a file that may be written at this moment.
+/// Without a choice the last one counts as used last. One entry without a name, which hides the room, if the
+/// file doesn't parse.
 [[nodiscard]] std::vector<VirtualCamParam> ReadStoredCameras(const std::filesystem::path& file);
 
 }  // namespace korva::vcam

@@ -29,6 +29,7 @@ Desk::Desk()
     : service_(korva::vcam::kControlPipe, [this](const std::string& request) { return note(request); }) {
     cameras.onRefreshingCameras();
     EXPECT_TRUE(eventually([this] { return cameras.cameraSize() == 3; }));
+    recordsOfList.awaitFile();
     restart();
     store(&Webcam::VirtualCamParam::use_virtual, true);
     effects->setPreview({.isVirtual = true});

@@ -59,7 +59,7 @@ TEST_F(Effects, KeepsEachCameraItsOwn) {
     store(&VirtualCamParam::format_id, "1280x720P30");
     store(&VirtualCamParam::previewSwitch, true);
     sent();
-    effects->setCamera(cameras.GetCameraByIndex(1), /*chosenByUser=*/true);
+    effects->setCamera(cameras.GetCameraByIndex(1));
     EXPECT_FALSE(record().use_virtual || record().previewSwitch);
     EXPECT_TRUE(effects->isBlurred()) << "as by the camera before, until he chooses";
     effects->setUseVirtualParam(true);
@@ -79,7 +79,7 @@ TEST_F(Effects, KeepsEachCameraItsOwn) {
 TEST_F(Effects, LeaveWhatOthersSeeOfTheNextCameraToTheService) {
     replace(*effects, 4);
     sent();
-    effects->setCamera(cameras.GetCameraByIndex(2), /*chosenByUser=*/true);
+    effects->setCamera(cameras.GetCameraByIndex(2));
     effects->setSimilarity(5);
     effects->confirmCamera(true);
     EXPECT_THAT(sent(), IsEmpty()) << "the service can't open this model, and stays with the camera before";
@@ -93,8 +93,7 @@ TEST_F(Effects, LeaveWhatOthersSeeOfTheNextCameraToTheService) {
 
 TEST_F(Effects, ShowTheBlurThatTheServiceKeepsUnlessTheUserHasChosenMeanwhile) {
     CameraMessageResponse kept;
-    ASSERT_TRUE(kept.ParseFromString(statusReply("background_kept: true")));
-    kept.mutable_status()->set_blur_radius(80);
+    ASSERT_TRUE(kept.ParseFromString(statusReply("kept_blur: 80")));
     const QSignalSpy told(&effects->client(), &VcamClient::statusTold);
     std::optional<ServedPipe> service;
     service.emplace(korva::vcam::kStatusPipe, [&](const std::string&) {

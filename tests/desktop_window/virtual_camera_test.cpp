@@ -166,7 +166,7 @@ TEST_F(VirtualCameraWindow, ACallIsNotBlackAfterACameraThatLeftPrivacyModeBetwee
     Camsim::tell({"set", "SN1", "privacy=1"});
     ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     ASSERT_TRUE(eventually([] {
-        const auto call = korva::vcam::CallFile::read();
+        const auto call = korva::vcam::CallFile::read({});
         return call && call->awaited;
     }));
     host.end(SIGKILL);

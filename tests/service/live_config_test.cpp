@@ -180,7 +180,7 @@ TEST_F(LiveConfigTest, HidesTheRoomInACallByEachCameraUntilAClientShowsIt) {
         config.useCamera({.name = "port", .sn = "SN2"});
         config.restore({}, one.next);
         EXPECT_EQ(shown(), one.shown) << &one - cases;
-        EXPECT_EQ(config.keepsBackground(), one.shown != one.next.kind) << &one - cases;
+        EXPECT_EQ(config.keptBlur() > 0, one.othersSee && one.before.hidesRoom()) << &one - cases;
         ask(USE_NORMAL, END_BACKGROUND);
         EXPECT_EQ(shown(), USE_NORMAL) << &one - cases;
     }

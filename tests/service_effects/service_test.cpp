@@ -235,7 +235,7 @@ TEST_F(ServiceWithBlur, BlursTheRoomWhereItsSettingsAreDamaged) {
         service.beat();
         EXPECT_TRUE(viewer.seesFace(720));
         EXPECT_EQ(viewer.sharpRooms, 0);
-        EXPECT_TRUE(RunningService::status().background_kept()) << damaged;
+        EXPECT_EQ(RunningService::status().kept_blur(), kUsualBlur) << damaged;
     }
 }
 
@@ -320,7 +320,7 @@ TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserInACallByACameraThatHeHasNotChosen) 
     Camsim::tell({"unplug", "SN1"});
     ASSERT_TRUE(usesCamera(second));
     ASSERT_TRUE(viewer.seesFace(720));
-    EXPECT_TRUE(RunningService::status().background_kept());
+    EXPECT_EQ(RunningService::status().kept_blur(), kUsualBlur);
     Camsim::tell({"plug", "SN1"});
     EXPECT_TRUE(usesCamera(first)) << "the second one only stood in";
 

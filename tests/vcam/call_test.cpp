@@ -1,6 +1,8 @@
 #include "vcam/call.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -38,11 +40,11 @@ TEST(NextCamera, IsTheCallsOwnOrTheOneUsedLast) {
         std::vector<CameraId> present, kept;
         std::ranges::transform(one.present, std::back_inserter(present), id);
         std::ranges::transform(one.kept, std::back_inserter(kept), id);
-        EXPECT_EQ(present.at(nextCamera(present, stored, kept)).sn, one.next) << &one - cases;
+        const auto turn = [&](const CameraId& camera) { return turnOf(camera, stored, kept); };
+        EXPECT_EQ(std::ranges::min_element(present, {}, turn)->sn, one.next) << &one - cases;
     }
-    EXPECT_EQ(nextCamera({}, stored), 0u);
-    const CameraId samePort[] = {{"port of B", "A2"}, {"port of A", "C"}};
-    EXPECT_EQ(nextCamera(samePort, stored), 1u) << "the serial number counts first";
+    EXPECT_GT(turnOf({"port of B", "A2"}, stored, {}), turnOf({"port of A", "C"}, stored, {}))
+        << "the serial number counts first";
 }
 
 TEST(Background, OfACameraWhereTheUserHasChosenNoneHidesAsTheOneBefore) {
@@ -50,6 +52,8 @@ TEST(Background, OfACameraWhereTheUserHasChosenNoneHidesAsTheOneBefore) {
     EXPECT_FALSE(backgroundOf(stored[2], stored).hidesRoom()) << "B was used last, and shows it";
     EXPECT_EQ(backgroundOf(stored[2], StoredCameras(stored).first(1)).strength, 90);
     EXPECT_FALSE(backgroundOf(stored[1], StoredCameras(stored).first(1)).hidesRoom()) << "he has chosen that";
+    const std::vector neverUsed{camera("A", 0, 1, true)};
+    EXPECT_FALSE(backgroundOf(stored[2], neverUsed).hidesRoom());
 }
 
 TEST(Background, IsHiddenByABlurThatIsNoWeaker) {
@@ -80,9 +84,9 @@ TEST(Call, ChangesOnlyByWhatTheUserChooses) {
         bool isHidden;  ///< By B.
         std::string awaited;
     } cases[] = {
-        {"nothing", {a, bareB}, false, true, "A", true, ""},
+        {"nothing", {a, bareB}, false, false, "A", true, ""},
         {"a camera", {a, chosen(bareB, 4)}, false, true, "B", true, ""},
-        {"the bare room", {a, camera("B", 0, 4)}, false, true, "A", false, ""},
+        {"the bare room", {a, camera("B", 0, 4)}, false, false, "A", false, ""},
         {"a camera and the bare room there", {a, camera("B", 4, 5)}, false, true, "B", false, ""},
         {"the bare room, and then A again", {chosen(a, 5), camera("B", 0, 4)}, false, true, "A", true, ""},
         {"a camera after privacy mode", {a, chosen(bareB, 4)}, true, true, "B", true, "B"},
@@ -93,32 +97,36 @@ TEST(Call, ChangesOnlyByWhatTheUserChooses) {
         if (one.wasBlack) call.awaited = id("A");
         call.hear(one.stored, one.shows);
         EXPECT_EQ(call.camera.sn, one.camera) << one.event;
-        EXPECT_EQ(call.seen({}).hidesRoom(), one.isHidden) << one.event;
+        EXPECT_EQ(call.blur > 0, one.isHidden) << one.event;
         EXPECT_EQ(call.awaited.value_or(CameraId()).sn, one.awaited) << one.event;
         if (one.wasBlack) call.hear(one.stored, true);
-        EXPECT_EQ(call.due().sn, one.wasBlack ? "B" : one.camera) << one.event << ", heard twice";
+        EXPECT_EQ(call.due().sn, one.wasBlack ? "B" : one.camera)
+            << one.event << ", and then he shows himself";
     }
 }
 
 TEST(Call, OutlivesItsServiceForHalfAMinute) {
     const ScratchPc pc;
-    EXPECT_FALSE(CallFile::read());
+    EXPECT_FALSE(CallFile::read({}));
     Call call{.camera = id("A"), .blur = 80, .awaited = id("B"), .heard = 7};
     CallFile file;
     file.keep(call);
-    EXPECT_EQ(CallFile::read(), call);
+    EXPECT_EQ(CallFile::read({}), call);
     call.awaited.reset();
     file.keep(call);
-    EXPECT_EQ(CallFile::read(), call);
+    EXPECT_EQ(CallFile::read({}), call);
 
     const auto path = WinPathUtil::GetAppDataDirectory() / "call.json";
     const auto age = [&] { last_write_time(path, last_write_time(path) - std::chrono::minutes(1)); };
     age();
-    EXPECT_FALSE(CallFile::read());
+    EXPECT_FALSE(CallFile::read({}));
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     file.keep(call);
-    EXPECT_EQ(CallFile::read(), call) << "others are still there";
+    EXPECT_EQ(CallFile::read({}), call) << "others are still there";
+    EXPECT_EQ(CallFile::read(std::vector{camera("C", 9, 0)})->due().sn, "C")
+        << "chosen while no service was there";
     pc.write(path, R"({"camera": 5)");
-    EXPECT_FALSE(CallFile::read());
+    EXPECT_FALSE(CallFile::read({}));
 }
 
 }  // namespace

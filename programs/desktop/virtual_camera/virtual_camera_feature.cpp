@@ -27,13 +27,13 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
       plainPicture_(effects, previewer),
       colorPicker_(effects, previewer, plainPicture_) {
     connect(&cameras, &CameraZeruzezera::cameraChanged, this, [this, &cameras] {
-        effects_.setCamera(cameras.activeCamera(), cameras.chosenByUser());
+        effects_.setCamera(cameras.activeCamera());
         colorPicker_.destroyAll();
         colorPicker_.setCamera(cameras.activeCamera());
     });
-    connect(&cameras, &CameraZeruzezera::cameraConfirmed, &effects, &VirtualCameraZeruzezera::confirmCamera);
+    connect(&cameras, &CameraZeruzezera::cameraUsed, &effects, &VirtualCameraZeruzezera::confirmCamera);
     cameras.setCall([&client = effects.client()] { return client.status().keptCameras; });
-    connect(&effects.client(), &VcamClient::statusTold, &cameras, &CameraZeruzezera::followList);
+    connect(&effects.client(), &VcamClient::callChanged, &cameras, &CameraZeruzezera::followList);
     // Any camera can be reset, not only the active one.
     connect(&cameras, &CameraZeruzezera::cameraFound, this, [this](CameraKorva& camera) {
         connect(&camera.reset(), &CameraReset::virtualCameraResetRequested, this,

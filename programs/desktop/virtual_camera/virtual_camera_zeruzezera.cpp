@@ -89,14 +89,14 @@ void VirtualCameraZeruzezera::followInstallation() {
 
 // The camera and its preview
 
-void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser) {
+void VirtualCameraZeruzezera::setCamera(const std::shared_ptr<CameraKorva>& camera) {
     if (const auto before = camera_.camera()) {
         before->disconnect(this);
         before->modes().disconnect(this);
     }
     presets_.cancel();
     endColorPicking();
-    camera_.bind(camera, chosenByUser);
+    camera_.bind(camera);
     filters_.followCamera();
     templates_.followCamera();
     tellChanges();
@@ -169,10 +169,10 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
 }
 
 /// In a call the room stays hidden: nobody was told that others would see it.
-void VirtualCameraZeruzezera::reset(VirtualCamParam& record) {
-    const Background before = store_.backgroundOf(record);
+void VirtualCameraZeruzezera::reset(VirtualCamParam& record, const Background& before) {
     ResetVirtualCameraParams(record);
-    store_.chooseBackground(record, client_.inCall() && before.hidesRoom() ? before : backgroundOf(record));
+    if (client_.inCall() && before.hidesRoom()) storeBackground(before, record);
+    record.background_chosen = std::max(record.background_chosen, 1);
 }
 
 void VirtualCameraZeruzezera::resetVirtualCameraParams() {
@@ -184,14 +184,15 @@ void VirtualCameraZeruzezera::resetVirtualCameraParams() {
     filters_.resetStrengths();
     templates_.resetStrengths();
     LOG_I() << "Resetting all chroma key parameters to default values";
-    reset(*record);
+    reset(*record, background_.chosen());
     background_.setKey(rememberedKey(*record, key()), kByPreset);
     background_.restore({.byUser = true});
     LOG_I() << "All chroma key parameters reset to default values successfully";
 }
 
 void VirtualCameraZeruzezera::resetRecordOf(const CameraKorva& camera) {
-    reset(*store_.GetParam(camera.devicePath(), camera.serialNum()));
+    VirtualCamParam& record = *store_.GetParam(camera.devicePath(), camera.serialNum());
+    reset(record, store_.backgroundOf(record));
     store_.Save();
     tellChanges();
 }
@@ -258,7 +259,7 @@ void VirtualCameraZeruzezera::removeCustomReplace(int id) {
     if (!camera_.record()) return;
     const bool inUse = library_.currentBackgroundId() == id;
     library_.RemoveItem(id);
-    if (inUse) background_.blur(blurredMode(), kByUser);  // The room stays hidden.
+    if (inUse) background_.blurInstead(kByUser);  // The room stays hidden.
     background_.report("delete");
 }
 

@@ -24,8 +24,8 @@ struct VirtualPreview {
     bool vertical = false;
 };
 
-/// A setting as QML knows it: its property, and its signal, which tellChanges() emits. The getter gives the
-/// member `stored` of the camera's record, and the setter does `change` with its `value`.
+/// A setting as QML knows it: its property, and its signal, which tellChanges() emits. The getter gives what is
+/// `shown`, and the setter does `change` with its `value`.
 #define EFFECT_SETTING(type, getter, setter, signal, shown, change) \
     Q_PROPERTY(type getter READ getter WRITE setter NOTIFY signal)  \
 public:                                                             \
@@ -71,7 +71,7 @@ class VirtualCameraZeruzezera : public QObject {
     Q_PROPERTY(ColorPickPurpose colorPickPurpose MEMBER colorPickPurpose_ NOTIFY colorPickPurposeChanged)
 
     Q_PROPERTY(bool supportBeauty READ supportBeauty NOTIFY supportBeautyChanged)
-    /// Others see black, because the camera before was in privacy mode. The user ends that by choosing one.
+    /// Others see black, because the camera that hid the user is gone. The user ends that by choosing one.
     Q_PROPERTY(bool privacyKept READ privacyKept NOTIFY privacyKeptChanged)
 
     // No view reads these; their names are kept.
@@ -98,9 +98,9 @@ public:
 
     // What it is told
     /// The active camera is another one, or gone.
-    void setCamera(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser = false);
-    /// The user has chosen it once more, or has begun to use it where it only stood in.
-    void confirmCamera(bool chosenByUser) const { camera_.tellService(chosenByUser); }
+    void setCamera(const std::shared_ptr<CameraKorva>& camera);
+    /// The user has chosen it, or has begun to use it where it only stood in.
+    void confirmCamera(bool chosenByUser) const { camera_.confirm(chosenByUser); }
     void setPreview(const VirtualPreview& preview);
 
     /// Returns when all that was set is on disk.
@@ -264,7 +264,7 @@ private:
     void followService();
     void followMode(const CameraKorva& camera);
     void tellOfRest();
-    void reset(VirtualCamParam& record);
+    void reset(VirtualCamParam& record, const Background& before);
     void contributeToEvents();
     void setKeyValue(std::int32_t ChromaKeyConfig::*value, int to);
     void reportKeyValue(const KeyParameter& parameter, int value, bool isReset) const;

@@ -22,9 +22,10 @@ void fillStatus(CameraStatus& status, const CameraSession& session) {
     status.set_alg_fps(state.algFps);
     status.set_picture_width(state.picture.width);
     status.set_picture_height(state.picture.height);
-    status.set_background_kept(state.backgroundKept);
+    status.set_kept_blur(state.keptBlur);
     status.set_privacy_kept(state.privacyKept);
-    if (state.callCamera) status.set_call_camera(*state.callCamera);
+    status.set_call_camera(state.callCamera.name);
+    status.set_call_serial(state.callCamera.sn);
 }
 
 std::vector<std::byte> SerializeReply(CameraMessageResponse& response) {

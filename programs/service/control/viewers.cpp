@@ -73,17 +73,12 @@ bool Viewers::any(Time now) const {
     return std::ranges::any_of(lastBeats_, [&](const auto& beat) { return isHeard(beat.second, now); });
 }
 
-std::string Viewers::outside(Time now) const {
-    const auto found = std::ranges::find_if(lastBeats_, [&](const auto& beat) {
-        return isHeard(beat.second, now) && processOf(beat.first) != program_;
-    });
-    return found == lastBeats_.end() ? std::string() : processOf(found->first);
-}
-
 std::optional<bool> Viewers::hasOthers(Time now) const {
     constexpr auto kProgramAsks = 2s;
     if (program_.empty() && firstBeat_ && now - *firstBeat_ < kProgramAsks) return std::nullopt;
-    return !outside(now).empty();
+    return std::ranges::any_of(lastBeats_, [&](const auto& beat) {
+        return isHeard(beat.second, now) && processOf(beat.first) != program_;
+    });
 }
 
 std::optional<VideoResolution> Viewers::size() const {

@@ -43,10 +43,8 @@ public:
     void postpone(Time now);
 
     [[nodiscard]] bool any(Time now) const;
-    /// One besides the program that sets the effects; empty without one.
-    [[nodiscard]] std::string outside(Time now) const;
-    /// Whether there is one. Nothing while that program may be there and hasn't said who it is: it asks every
-    /// second.
+    /// Besides the program that sets the effects. Nothing while that may be there and hasn't said who it is:
+    /// it asks every second.
     [[nodiscard]] std::optional<bool> hasOthers(Time now) const;
     /// What the newest of those who want one wants.
     [[nodiscard]] std::optional<VideoResolution> size() const;

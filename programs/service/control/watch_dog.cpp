@@ -110,7 +110,7 @@ bool WatchDog::HasClients() {
 bool WatchDog::HasClientsOutside(const std::string& program) {
     std::lock_guard lock(lock_);
     viewers_.setProgram(program);
-    return !viewers_.outside(clock::now()).empty();
+    return viewers_.hasOthers(clock::now()).value_or(true);
 }
 
 std::optional<bool> WatchDog::HasOthers() {

@@ -154,7 +154,10 @@ void CameraSession::OpenVideoStream() {
         enter(State::Ended);
     });
     pipeline_.StartPipeline();
-    RecallCall();
+    const auto earlierCall = CallFile::read(ReadStoredCameras(VirtualCamParamsFile()));
+    std::unique_lock lock(lock_);
+    if (!live_.call()) live_.call() = earlierCall;
+    lock.unlock();
     bool muted = false;
     Ending told = Ending::Stopped;
     while (const auto request = beginOpening()) {
@@ -185,37 +188,42 @@ bool CameraSession::endOpening(int request, Ending ending) {
 
 // One opening
 
-void CameraSession::RecallCall() {
-    const auto stored = ReadStoredCameras(VirtualCamParamsFile());
-    std::lock_guard lock(lock_);
-    auto& call = live_.call();
-    if (!call) call = CallFile::read();
-    // Nobody was there to hear of it when the user chose.
-    if (call) call->hear(stored, /*shows=*/true);
-}
-
-void CameraSession::KeepCall() {
+std::optional<Call> CameraSession::KeepCall() {
     const auto others = others_();
-    const bool isOver = others == false && !CallFile::read();
+    const bool isOver = others == false && !CallFile::isRecent();
     std::unique_lock lock(lock_);
     if (isOver) live_.call().reset();
     const std::optional<Call> call = live_.call();
     lock.unlock();
     if (call && others == true) callFile_.keep(*call);
+    return call;
+}
+
+CameraSession::Cameras CameraSession::List() {
+    const auto found = ListCameras();
+    std::unique_lock lock(lock_);
+    if (std::ranges::equal(found, listed_, {}, {}, &IdentifiedCamera::info)) return listed_;
+    lock.unlock();
+    Cameras cameras = Identify(found);
+    lock.lock();
+    return listed_ = cameras;
 }
 
 const IdentifiedCamera* CameraSession::Next(const Cameras& cameras, StoredCameras stored) const {
-    std::vector<CameraId> kept;
-    if (const auto& call = live_.call()) kept = {call->due(), camera_.id};
-    return NextCamera(cameras, stored, kept);
+    const auto& call = live_.call();
+    const auto kept = call ? std::vector{call->due(), camera_.id} : std::vector<CameraId>();
+    const auto next = std::ranges::min_element(
+        cameras, {}, [&](const IdentifiedCamera& camera) { return turnOf(camera.id, stored, kept); });
+    const bool isShown =
+        next != cameras.end() && !(call && call->awaited && !isSame(*call->awaited, next->id));
+    return isShown ? &*next : nullptr;
 }
 
-void CameraSession::FollowCameras(const Cameras& cameras, bool shows) {
-    const auto stored = ReadStoredCameras(VirtualCamParamsFile());
+void CameraSession::FollowCameras(const Cameras& cameras, StoredCameras stored) {
     std::lock_guard lock(lock_);
-    if (auto& call = live_.call()) call->hear(stored, shows);
-    lastChoice_ = lastChoice(stored);
     const IdentifiedCamera* const next = Next(cameras, stored);
+    LOG_V() << "config_camera.display_name_: " << (next ? next->id.name : "");
+    LOG_V() << "cur_camera_info_.display_name: " << camera_.id.name;
     // Before the file was read, the right one will be chosen anyway.
     if (!next || isStopped() || state_ < State::Choosing || isSame(next->id, camera_.id)) return;
     StopThread();
@@ -246,7 +254,6 @@ CameraSession::Ending CameraSession::StartCameraImp(int request) {
 }
 
 CameraSession::Cameras CameraSession::WaitForCameras() {
-    listed_.clear();  // Another one may have the name of the one before.
     Cameras cameras = Look();
     const bool isLost = cameras.empty() && !camera_.id.name.empty();
     if (isLost && !privacyKept_) {
@@ -259,35 +266,29 @@ CameraSession::Cameras CameraSession::WaitForCameras() {
     return cameras;
 }
 
-bool CameraSession::List() {
-    const auto found = ListCameras();
-    if (std::ranges::equal(found, listed_, {}, {}, &IdentifiedCamera::info)) return false;
-    listed_ = Identify(found);
-    return true;
-}
-
 CameraSession::Cameras CameraSession::Look() {
     plain_.endUnlessRenewed();
-    KeepCall();
-    List();
-    Cameras cameras = listed_;
-    std::unique_lock lock(lock_);
-    const auto awaited = live_.call() ? live_.call()->awaited : std::nullopt;
-    lock.unlock();
-    if (awaited) std::erase_if(cameras, [&](const auto& camera) { return !isSame(camera.id, *awaited); });
-    privacyKept_ = awaited && cameras.empty();
-    if (privacyKept_) sink_.Blacken();
-    return cameras;
+    const auto call = KeepCall();
+    Cameras cameras = List();
+    privacyKept_ = call && call->awaited && std::ranges::none_of(cameras, [&](const auto& camera) {
+                       return isSame(camera.id, *call->awaited);
+                   });
+    if (!privacyKept_) return cameras;
+    sink_.Blacken();
+    return {};
 }
 
 std::optional<VirtualCamParam> CameraSession::ChooseCamera(const Cameras& cameras) {
-    if (cameras.empty()) return std::nullopt;
     std::lock_guard lock(lock_);
-    if (!enter(State::Choosing)) return std::nullopt;
+    if (cameras.empty() || !enter(State::Choosing)) return std::nullopt;
     // Read together with the change of the state: what clients ask for from here on is newer.
     const auto stored = ReadStoredCameras(VirtualCamParamsFile());
     lastChoice_ = lastChoice(stored);
-    camera_ = *Next(cameras, stored);
+    const IdentifiedCamera* const next = Next(cameras, stored);
+    if (!next) return std::nullopt;
+    camera_ = *next;
+    if (!isSame(camera_.id, lastUsed(stored)))
+        LOG_I() << "Device match fell back to first available: " << camera_.id.name;
     LOG_V() << "video device friendly_name: " << camera_.info.friendly_name
             << "video device display_name: " << camera_.info.display_name
             << " video_device_index: " << camera_.info.video_device_number;
@@ -334,6 +335,7 @@ CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camer
     };
     const auto onLost = [this] {
         std::lock_guard lock(lock_);
+        listed_.clear();  // Another one may come with the same name.
         StopThread();
     };
     VideoResolution opened = wanted;
@@ -354,13 +356,14 @@ CameraSession::Ending CameraSession::Stream(const std::shared_ptr<Camera>& camer
 }
 
 void CameraSession::StayWithCamera() {
-    constexpr auto kLook = 3s;
-    auto looked = platform::clock::now();
-    while (stay(100ms)) {
-        KeepCall();
-        if (platform::clock::now() - looked < kLook) continue;
-        looked = platform::clock::now();
-        if (List()) FollowCameras(listed_, /*shows=*/false);
+    constexpr int kLook = 30;
+    Cameras known;
+    for (int tenths = 1; stay(100ms); ++tenths) {
+        KeepCall();  // This service may end any moment.
+        if (tenths % kLook > 0) continue;
+        const Cameras cameras = List();
+        if (std::exchange(known, cameras) != cameras)
+            FollowCameras(cameras, ReadStoredCameras(VirtualCamParamsFile()));
     }
 }
 
@@ -436,16 +439,25 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
     LOG_I() << "display_mode: " << ControlType_Name(control.type());
     const std::string& camera = control.device_name();
     std::unique_lock lock(lock_);
-    const bool isInUse = state_ >= State::Opening && !isStopped() && camera == camera_.id.name;
+    const bool isForAnother = control.type() == SWITCH_DEVICE || camera != live_.camera().name;
     lock.unlock();
-    if (!isInUse || control.type() == SWITCH_DEVICE)
-        FollowCameras(Identify(ListCameras()), control.param_type() == CHOSEN_BY_USER);
+    if (isForAnother) HearChoice(control.param_type() == CHOSEN_BY_USER);
     lock.lock();
     const std::string& now = live_.camera().name;
     if (!camera.empty() && !now.empty() && camera != now) return;  // Its own entry has it.
     change([&] { live_.apply(control); });
     if (live_.current().background.kind != kBareRoom) return;
     LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
+}
+
+void CameraSession::HearChoice(bool shows) {
+    const auto stored = ReadStoredCameras(VirtualCamParamsFile());
+    const Cameras cameras = List();
+    std::unique_lock lock(lock_);
+    if (live_.call()) live_.call()->hear(stored, shows);
+    lastChoice_ = lastChoice(stored);
+    lock.unlock();
+    FollowCameras(cameras, stored);
 }
 
 void CameraSession::change(const std::function<void()>& effects) {
@@ -497,17 +509,14 @@ bool CameraSession::isShown(std::unique_lock<std::mutex>& lock, const Handshake&
 
 CameraSessionStatus CameraSession::GetCameraStatus() const {
     std::lock_guard lock(lock_);
-    std::optional<std::string> callCamera;
-    if (const auto& call = live_.call())
-        callCamera = call->due().sn.empty() ? call->due().name : call->due().sn;
     return {.opened = state_ == State::Streaming,
             .occupied = occupied_,
             .algFps = algFps_,
             .deviceDisplayName = camera_.id.name,
             .picture = sink_.pictureSize(),
-            .backgroundKept = live_.keepsBackground(),
+            .keptBlur = live_.keptBlur(),
             .privacyKept = privacyKept_,
-            .callCamera = callCamera};
+            .callCamera = live_.call() ? live_.call()->due() : CameraId()};
 }
 
 CameraConfig CameraSession::GetConfig() const {

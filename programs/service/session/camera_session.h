@@ -27,11 +27,10 @@ struct CameraSessionStatus {
     bool occupied = false;  ///< Another program held the camera at the last attempt.
     int algFps = 0;         ///< Frames written in the last full second.
     std::string deviceDisplayName;
-    PictureSize picture;          ///< What is written for all viewers, whatever size each of them wants.
-    bool backgroundKept = false;  ///< The room is hidden, though not by the camera's own settings.
-    bool privacyKept = false;     ///< The picture is black, since the camera that hid the user is gone.
-    std::optional<std::string>
-        callCamera;  ///< The one that the call keeps: its serial number, or else its name.
+    PictureSize picture;        ///< What is written for all viewers, whatever size each of them wants.
+    std::int32_t keptBlur = 0;  ///< Hides the room by a camera that doesn't hide it itself.
+    bool privacyKept = false;   ///< The picture is black, since the camera that hid the user is gone.
+    CameraId callCamera;        ///< The one that the call keeps.
 };
 
 /// Keeps a camera open, its picture on the way to the frame block and the block filled. One thread runs it,
@@ -69,8 +68,8 @@ public:
     /// The same, and waits until the camera is closed; false when that takes more than 3 s.
     bool SyncExitService();
 
-    /// Holds from the next picture on. Another camera in the parameter file opens that one, and then holds
-    /// for it.
+    /// Holds from the next picture on. One for another camera opens that, if it is its turn, and then holds for
+    /// it.
     void ResetCamParam(const CameraControl& control);
     /// Opens the camera in another resolution. Returns the request that its first picture answers, or nothing
     /// when the camera is open in this one.
@@ -97,7 +96,7 @@ private:
         Ended,      ///< OpenVideoStream() returns at once.
         Ready,      ///< Nobody runs the session.
         Searching,  ///< No camera may be there.
-        Choosing,   ///< The parameter file was read, and its camera is looked for.
+        Choosing,   ///< The parameter file is read, which says whose turn it is.
         Opening,    ///< The camera and its mode are chosen.
         Streaming,  ///< Its pictures come.
         Closing,    ///< The next opening follows.
@@ -123,16 +122,14 @@ private:
     bool endOpening(int request, Ending ending);
     Ending StartCameraImp(int request);
     using Cameras = std::vector<IdentifiedCamera>;
-    /// Goes on with a call that an earlier service has served.
-    void RecallCall();
-    /// Writes it down for the next service, or ends it.
-    void KeepCall();
-    /// The one whose turn it is. Under the lock.
+    /// Writes the call down for the next service, or ends it. Returns what is left.
+    std::optional<Call> KeepCall();
+    /// All that are there. Only new ones are asked for their serial numbers.
+    Cameras List();
+    /// The one whose turn it is, or null. Under the lock.
     const IdentifiedCamera* Next(const Cameras& cameras, StoredCameras stored) const;
-    /// These are there now, or the user has chosen one of them, and perhaps `shows` himself by it.
-    void FollowCameras(const Cameras& cameras, bool shows);
-    /// False when they are the same as before.
-    bool List();
+    /// Opens that one, if it is another.
+    void FollowCameras(const Cameras& cameras, StoredCameras stored);
     /// Empty when somebody ends the opening.
     Cameras WaitForCameras();
     /// Those that may be shown.
@@ -150,6 +147,8 @@ private:
     Ending HandleFailedOpen(Camera& camera, const VideoResolution& wanted, bool inUse);
     void OnFrame(PrivacyMonitor& monitor, DoubtfulPictures& pictures, std::shared_ptr<AVFrame> frame);
 
+    /// The user has chosen, and perhaps `shows` himself by another camera. The parameter file has it.
+    void HearChoice(bool shows);
     /// Under the lock. A smart whiteboard that begins or ends may need another picture of the camera.
     void change(const std::function<void()>& effects);
 
@@ -171,6 +170,7 @@ private:
     LiveConfig live_;
     VideoResolution wanted_;       ///< By the viewers.
     VideoResolution res_;          ///< What the camera is opened in for that.
+    Cameras listed_;               ///< When they were last looked for.
     IdentifiedCamera camera_;      ///< The last one that was opened.
     std::int32_t lastChoice_ = 0;  ///< Of the user's, in the parameter file when it was read.
     bool occupied_ = false;
@@ -183,7 +183,6 @@ private:
     EffectPipeline pipeline_;
     FrameSource source_;
     CallFile callFile_;
-    Cameras listed_;
 };
 
 /// The size that a camera is asked for: the small ones are made from larger pictures.

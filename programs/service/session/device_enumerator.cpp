@@ -25,12 +25,4 @@ std::vector<IdentifiedCamera> Identify(const std::vector<uvc::UVCCameraInfo>& ca
     return identified;
 }
 
-const IdentifiedCamera* NextCamera(const std::vector<IdentifiedCamera>& cameras, StoredCameras stored,
-                                   std::span<const CameraId> kept) {
-    std::vector<CameraId> present;
-    std::ranges::transform(cameras, std::back_inserter(present), &IdentifiedCamera::id);
-    const std::size_t next = nextCamera(present, stored, kept);
-    return next == cameras.size() ? nullptr : &cameras[next];
-}
-
 }  // namespace korva::vcam

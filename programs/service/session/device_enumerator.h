@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "uvc/camera_records.h"
@@ -14,12 +13,9 @@ std::vector<uvc::UVCCameraInfo> ListCameras();
 struct IdentifiedCamera {
     uvc::UVCCameraInfo info;
     CameraId id;
+    bool operator==(const IdentifiedCamera&) const = default;
 };
 /// Asks each camera for its serial number.
 std::vector<IdentifiedCamera> Identify(const std::vector<uvc::UVCCameraInfo>& cameras);
-
-/// The one whose turn it is (see vcam/next_camera.h); null where none is there.
-const IdentifiedCamera* NextCamera(const std::vector<IdentifiedCamera>& cameras, StoredCameras stored,
-                                   std::span<const CameraId> kept);
 
 }  // namespace korva::vcam

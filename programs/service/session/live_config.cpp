@@ -21,11 +21,11 @@ CameraConfig LiveConfig::current() const {
 }
 
 Background LiveConfig::background() const {
-    return call_ ? call_->seen(config_.background) : config_.background;
+    return hidden(config_.background, keptBlur());
 }
 
-bool LiveConfig::keepsBackground() const {
-    return isLost_ || background() != config_.background;
+std::int32_t LiveConfig::keptBlur() const {
+    return call_ ? call_->blur : isLost_ ? kUsualBlur : 0;
 }
 
 bool LiveConfig::looksAtBoard() const {
@@ -91,9 +91,10 @@ void LiveConfig::nameBoard(const std::string& file) {
 }
 
 void LiveConfig::restore(const VirtualCamParam& stored, const Background& own) {
-    // A client may have chosen a bare room before that was stored.
+    // What a client has set for this camera may not be in the file yet.
     if (own.hidesRoom()) config_.background = own;
     isLost_ = stored.isLost;
+    if (isLost_ && call_) call_->chooseBackground(own);
     applyStored(stored, config_);
     boardFile_ = text::toUtf8(WhiteboardFileOf(stored.sn));
 }

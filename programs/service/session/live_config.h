@@ -34,9 +34,8 @@ public:
     /// The stored values of that camera, which is being opened, with its own background. A smart whiteboard
     /// isn't stored, so it stays.
     void restore(const VirtualCamParam& stored, const Background& own);
-    /// The room is hidden though the camera's own background doesn't do it, or since its stored values are
-    /// lost.
-    [[nodiscard]] bool keepsBackground() const;
+    /// So strong a blur hides the room where the camera's own background doesn't; 0: it may be seen.
+    [[nodiscard]] std::int32_t keptBlur() const;
     /// The camera's last picture, whose darkness comes sooner than the answer that tells of privacy mode.
     void see(const AVFrame& picture);
     /// Others get that picture: a call begins, if there is none, and remembers whether it is black. The

@@ -40,6 +40,13 @@ CameraId idOf(const CameraLink& camera) {
     return {.name = camera.record.display_name, .sn = camera.serial.toStdString()};
 }
 
+const CameraLink& linkOf(const CameraLink& camera) {
+    return camera;
+}
+const CameraLink& linkOf(const std::shared_ptr<CameraKorva>& camera) {
+    return camera->link();
+}
+
 /// Names of microphones tell only the generation, and those of newer ones contain those of older ones.
 bool mayBeMicrophoneOf(const uvc::CameraModel& model, const QString& name) {
     int generation = 0;
@@ -182,10 +189,8 @@ void CameraZeruzezera::EnableUpdateVersionInfo(const VersionInfo& result) {
 
 void CameraZeruzezera::followList() {
     const auto due = successor();
-    const auto keptOnes = kept();
-    const CameraId best = keptOnes.empty() ? lastUsed(records_.all()) : keptOnes.front();
-    const bool standsIn = due && best != CameraId() && !isSame(idOf(due->link()), best);
-    if (!active_ && standsIn) return;  // Until the list is complete: the better one may only need longer.
+    if (!active_ && due && standsIn(*due))
+        return;  // Until the list is complete: the better one may only need longer.
     // One that failed at its start takes over from none that works.
     if (!list_.cameras().contains(active_) || due->initSucceeded()) setCamera(due);
 }
@@ -196,25 +201,36 @@ std::vector<CameraId> CameraZeruzezera::kept() const {
 }
 
 /// The one that restarts, while it is waited for. Else as the virtual camera's service decides.
-qsizetype CameraZeruzezera::placeOfNext(const QList<CameraLink>& cameras) const {
+template <class Cameras>
+auto CameraZeruzezera::dueAmong(const Cameras& cameras) const {
     if (!awaitedUuid_.isEmpty())
-        return std::ranges::find(cameras, awaitedUuid_, &CameraLink::uuid) - cameras.begin();
-    std::vector<CameraId> present;
-    std::ranges::transform(cameras, std::back_inserter(present), idOf);
-    return static_cast<qsizetype>(nextCamera(present, records_.all(), kept()));
+        return std::ranges::find_if(cameras,
+                                    [&](const auto& camera) { return linkOf(camera).uuid == awaitedUuid_; });
+    const auto stored = records_.all();
+    const auto keptOnes = kept();
+    return std::ranges::min_element(cameras, {}, [&](const auto& camera) {
+        const CameraLink& link = linkOf(camera);
+        const bool isUnseen = !keptOnes.empty() && !link.can(Capability::VirtualCamera);
+        return std::pair(isUnseen, turnOf(idOf(link), stored, keptOnes));
+    });
 }
 
 std::shared_ptr<CameraKorva> CameraZeruzezera::successor() const {
-    QList<CameraLink> links;
-    for (const auto& camera : list_.cameras())
-        links.append(camera->link());
-    return list_.cameras().value(placeOfNext(links));
+    const auto due = dueAmong(list_.cameras());
+    return due == list_.cameras().end() ? nullptr : *due;
+}
+
+/// For the one used last, or the one that a call keeps.
+bool CameraZeruzezera::standsIn(const CameraKorva& camera) const {
+    const auto keptOnes = kept();
+    const CameraId best = keptOnes.empty() ? lastUsed(records_.all()) : keptOnes.front();
+    return best != CameraId() && !isSame(idOf(camera.link()), best);
 }
 
 void CameraZeruzezera::onIdentified(const QList<CameraLink>& cameras) {
     if (active_) return;
-    const auto next = placeOfNext(cameras);
-    if (next < cameras.size()) emit cameraExpected(cameras[next]);
+    const auto due = dueAmong(cameras);
+    if (due != cameras.end()) emit cameraExpected(*due);
 }
 
 void CameraZeruzezera::awaitRestart() {
@@ -234,31 +250,30 @@ void CameraZeruzezera::endRestart() {
 void CameraZeruzezera::setCameraIdx(int index) {
     const auto camera = GetCameraByIndex(index);
     if (!camera) return;
-    const bool again = camera == active_;
     use(*camera);
-    setCamera(camera, /*byUser=*/true);
-    if (again) emit cameraConfirmed(/*chosenByUser=*/true);
+    setCamera(camera);
+    emit cameraUsed(/*chosenByUser=*/true);
 }
 
 void CameraZeruzezera::keepCamera() {
-    if (!active_ || isSame(idOf(active_->link()), lastUsed(records_.all()))) return;
+    if (!active_ || !standsIn(*active_)) return;
     use(*active_);
-    emit cameraConfirmed(/*chosenByUser=*/false);
+    emit cameraUsed(/*chosenByUser=*/false);
 }
 
 void CameraZeruzezera::use(const CameraKorva& camera) {
     records_.SetLastUsed(*records_.GetParam(camera.devicePath(), camera.serialNum()));
 }
 
-void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera, bool byUser) {
+void CameraZeruzezera::setCamera(std::shared_ptr<CameraKorva> camera) {
     if (camera == active_) {
         emit showAudioVolumeSettingChanged();
         return;
     }
     const auto before = std::exchange(active_, std::move(camera));  // Lives until nobody shows it any longer.
-    chosenByUser_ = byUser;
     if (active_) {
-        if (lastUsed(records_.all()) == CameraId()) use(*active_);  // The very first one.
+        const bool isFirst = lastUsed(records_.all()) == CameraId();
+        if (isFirst && !standsIn(*active_)) use(*active_);
         LOG_I() << "switch to camera, uuid: " << active_->link().uuid;
         LOG_I() << "switch to camera, sn: " << active_->serialNum();
         LOG_I() << "switch to camera, display_name: " << active_->devicePath();

@@ -63,8 +63,6 @@ public:
     int cameraIdx() const { return static_cast<int>(list_.cameras().indexOf(active_)); }
     /// The user chooses the camera at that place, which may be the active one already.
     void setCameraIdx(int index);
-    /// He has chosen the active one. Else it came by itself.
-    bool chosenByUser() const { return chosenByUser_; }
     /// He has begun to use the active one. It stays, also when the one that it stands in for comes back.
     void keepCamera();
     /// Null when there is no such camera.
@@ -121,8 +119,8 @@ signals:
     void cameraSizeChanged();
     void cameraIdxChanged();
     void cameraChanged();
-    /// The user has chosen the active camera once more, or has begun to use it where it only stood in.
-    void cameraConfirmed(bool chosenByUser);
+    /// The user has chosen the active camera, or has begun to use it where it only stood in.
+    void cameraUsed(bool chosenByUser);
     /// The user has chosen the camera at that place, or a phone has: its usage is "remote". The views ask
     /// first if that ends something.
     void cameraRequested(int index, const QString& usage = {});
@@ -161,10 +159,12 @@ private:
     void onIdentified(const QList<CameraLink>& cameras);
     void awaitRestart();
     [[nodiscard]] std::vector<korva::vcam::CameraId> kept() const;
-    [[nodiscard]] qsizetype placeOfNext(const QList<CameraLink>& cameras) const;
+    template <class Cameras>
+    [[nodiscard]] auto dueAmong(const Cameras& cameras) const;
     [[nodiscard]] std::shared_ptr<CameraKorva> successor() const;
+    [[nodiscard]] bool standsIn(const CameraKorva& camera) const;
     void use(const CameraKorva& camera);
-    void setCamera(std::shared_ptr<CameraKorva> camera, bool byUser = false);
+    void setCamera(std::shared_ptr<CameraKorva> camera);
     void followWithWindows();
     void applyMicrophoneVolumeSetting();
 
@@ -172,7 +172,6 @@ private:
     std::function<std::vector<korva::vcam::CameraId>()> keptByCall_ = [] { return decltype(kept())(); };
     CameraList list_;
     std::shared_ptr<CameraKorva> active_;
-    bool chosenByUser_ = false;
     CameraDeviceInfo deviceInfo_;
     FirmwareOffers firmwareOffers_{deviceInfo_};
     QString awaitedUuid_;  ///< Of the camera that restarts, while it does.

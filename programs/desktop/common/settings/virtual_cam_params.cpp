@@ -6,7 +6,7 @@
 #include "effects/system_contex.h"
 #include "foundation/files.h"
 #include "foundation/text.h"
-#include "vcam/call.h"
+#include "vcam/next_camera.h"
 
 namespace Webcam {
 namespace {
@@ -81,8 +81,7 @@ void VirtualCamParams::chooseBackground(VirtualCamParam& record, const Backgroun
 }
 
 Background VirtualCamParams::backgroundOf(const VirtualCamParam& record) const {
-    return record.background_chosen > 0 ? korva::vcam::backgroundOf(record)
-                                        : korva::vcam::backgroundOf(record, all());
+    return korva::vcam::backgroundOf(record, all());
 }
 
 std::vector<VirtualCamParam> VirtualCamParams::all() const {

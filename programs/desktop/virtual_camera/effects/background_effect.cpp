@@ -28,13 +28,13 @@ ControlType kindFor(const LibraryBackground& background) {
 
 /// Support looks for these lines in the log.
 void logChoice(const Background& before, const Background& now) {
-    if (now.kind == USE_BACKGROUND_BLUR) LOG_I() << "enter setEnableBlurred Success";
+    if (now.isBlur()) LOG_I() << "enter setEnableBlurred Success";
     if (now.isReplaced()) {
         LOG_I() << (now.kind == USE_CHROMA_KEY ? "USE_CHROMAKEY" : ControlType_Name(now.kind));
         LOG_I() << "enter black replace success";
     }
     if (now.hidesRoom()) return;
-    if (before.kind == USE_BACKGROUND_BLUR) LOG_I() << "exit setEnableBlurred Success";
+    if (before.isBlur()) LOG_I() << "exit setEnableBlurred Success";
     if (before.isReplaced()) LOG_I() << "exit black replace success";
 }
 
@@ -66,7 +66,7 @@ void BackgroundEffect::choose(const Background& wanted, int id, Marking marking)
 }
 
 void BackgroundEffect::bareRoom(Marking marking) {
-    Background wanted = chosen();
+    Background wanted = own();
     wanted.kind = USE_NORMAL;
     choose(wanted, -1, marking);
 }
@@ -77,23 +77,32 @@ void BackgroundEffect::bareRoomByPreset() {
 
 void BackgroundEffect::blur(int mode, Marking marking) {
     if (mode < kStandardBlur || mode > kProBlur) return;  // The remote control can send any number.
-    Background wanted = chosen();
+    Background wanted = own();
     wanted.kind = USE_BACKGROUND_BLUR;
     wanted.blurMode = BlurMode{mode};
     wanted.strength = camera_.values().*blurStrengthIn(wanted.blurMode);
     choose(wanted, -1, marking);
 }
 
+void BackgroundEffect::blurInstead(Marking marking) {
+    choose(blurred(own(), korva::vcam::kUsualBlur), -1, marking);
+}
+
 void BackgroundEffect::replace(LibraryBackground background, Marking marking) {
-    background.path =
-        AdjustBackgroundPathForResolution(MapLegacyDefaultVideo(background.path), background.id, vertical_);
-    if (!QFileInfo::exists(background.path)) return blur(camera_.values().blur_mode, marking);
+    background.path = fileFor(background);
+    if (!QFileInfo::exists(background.path)) return blurInstead(marking);
     // The stored id may be another background's by now: the user's get new ones at every start.
     const int id = library_.presentId(background.id, background.path);
-    Background wanted = chosen();
+    Background wanted = own();
     wanted.kind = kindFor(background);
     wanted.file = background.path.toStdString();
     choose(wanted, id < 0 ? background.id : id, marking);
+}
+
+/// Most built-in pictures have another one for upright output, and a video has moved.
+QString BackgroundEffect::fileFor(const LibraryBackground& background) const {
+    return AdjustBackgroundPathForResolution(MapLegacyDefaultVideo(background.path), background.id,
+                                             vertical_);
 }
 
 LibraryBackground BackgroundEffect::stored() const {
@@ -120,17 +129,23 @@ void BackgroundEffect::setGreenScreen(bool on, Marking marking) {
 void BackgroundEffect::restore(Marking marking) {
     const Background wanted = chosen();
     marking.report &= wanted.hidesRoom();
-    camera_.save();
-    send(wanted);
-    markInLibrary();
-    finish(marking);
+    wanted.isReplaced() ? replace(stored(), marking) : choose(wanted, -1, marking);
 }
 
 void BackgroundEffect::followCamera() {
     const Marking marking{.report = chosen().hidesRoom()};
-    if (chosen().isReplaced()) return replace(stored(), marking);  // Another file may have its place by now.
+    if (followFile(marking)) return;
     markInLibrary();
     finish(marking);
+}
+
+/// Whether the background needs another file than it has.
+bool BackgroundEffect::followFile(Marking marking) {
+    if (!chosen().isReplaced()) return false;
+    const QString file = fileFor(stored());
+    const bool isPresent = file.toStdString() == own().file && QFileInfo::exists(file);
+    if (!isPresent) replace(stored(), marking);
+    return !isPresent;
 }
 
 // Its settings
@@ -153,8 +168,7 @@ int BackgroundEffect::strength(BlurMode mode) const {
 
 void BackgroundEffect::setStrength(BlurMode mode, int strength, Marking marking) {
     Background shown = chosen();
-    const bool isOwn = shown == backgroundOf(camera_.values());
-    if (!isOwn && shown.blurMode == mode) {
+    if (shown != own() && shown.blurMode == mode) {
         shown.strength = strength;
         return choose(shown, -1, marking);
     }
@@ -193,10 +207,7 @@ bool BackgroundEffect::resting() const {
 
 void BackgroundEffect::setVertical(bool vertical) {
     vertical_ = vertical;
-    if (!chosen().isReplaced()) return;
-    const LibraryBackground current = stored();
-    if (AdjustBackgroundPathForResolution(current.path, current.id, vertical) != current.path)
-        replace(current, kByPreset);
+    followFile(kByPreset);
 }
 
 // The service

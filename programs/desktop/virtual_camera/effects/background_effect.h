@@ -40,13 +40,15 @@ public:
     /// would see it.
     void bareRoomByPreset();
     void blur(int mode, Marking marking);
-    /// For a background whose file is gone a blur hides the room.
+    /// Hides the room for want of a background.
+    void blurInstead(Marking marking);
+    /// Blurs the room if the background's file is gone.
     void replace(LibraryBackground background, Marking marking);
     /// The background that the camera has stored, also while it isn't in use.
     [[nodiscard]] LibraryBackground stored() const;
     /// Needs a background that is in use and whose file is there; without one the switch stays off.
     void setGreenScreen(bool on, Marking marking);
-    /// Stores it, and sends it once more.
+    /// Sends what the camera has stored.
     void restore(Marking marking);
     /// The active camera is another one. The service has read by itself what that has stored.
     void followCamera();
@@ -69,7 +71,11 @@ public:
     void report(const QString& action = {}) const;
 
 private:
+    /// Also while another one hides the room in its place.
+    [[nodiscard]] Background own() const { return backgroundOf(camera_.values()); }
     void choose(const Background& wanted, int id, Marking marking);
+    [[nodiscard]] QString fileFor(const LibraryBackground& background) const;
+    bool followFile(Marking marking);
     void adjust(Marking marking, const std::function<void(VirtualCamParam&)>& edit);
     void finish(Marking marking) const;
     void send(const Background& background) const;

@@ -76,10 +76,9 @@ bool showsEffects(const std::stop_token& stop) {
 
 /// A call outlives its service for a while.
 ServiceStatus withoutService() {
-    auto call = CallFile::read();
-    if (!call) return {};
-    call->hear(ReadStoredCameras(VirtualCamParamsFile()), /*shows=*/true);
-    return {.keptBlur = call->blur, .keptCameras = {call->due()}};
+    const auto call =
+        CallFile::isRecent() ? CallFile::read(ReadStoredCameras(VirtualCamParamsFile())) : std::nullopt;
+    return call ? ServiceStatus{.keptBlur = call->blur, .keptCameras = {call->due()}} : ServiceStatus();
 }
 
 QString overlayStatusText(const CameraStatus& status) {
@@ -171,6 +170,7 @@ void VcamClient::keep(const ServiceStatus& status, int done) {
                 told_.keptCameras = before.keptCameras;
             }
             emit statusTold();
+            if (told_.keptCameras != before.keptCameras) emit callChanged();
         },
         Qt::QueuedConnection);
 }
@@ -186,9 +186,10 @@ void VcamClient::tellStatus(const CameraStatus& status, int done) {
                        .occupied = status.device_occupied(),
                        .privacyKept = status.privacy_kept()};
     if (known) told.picture = makeViewData(mode.width, mode.height, qRound(mode.framerate));
-    if (status.background_kept()) told.keptBlur = status.blur_radius();
-    if (const std::string& own = status.call_camera(); !own.empty())
-        told.keptCameras = {{.name = own, .sn = own}, {.name = status.device_name()}};
+    told.keptBlur = status.kept_blur();
+    if (!status.call_camera().empty())
+        told.keptCameras = {{.name = status.call_camera(), .sn = status.call_serial()},
+                            {.name = status.device_name()}};
     keep(told, done);
     emit notifySmartBoardChanged(status.type() == USE_SMART_WHITEBOARD);
     emit notifyPersonCutOut(status.type() == USE_BACKGROUND_REPLACE_IMAGE ||

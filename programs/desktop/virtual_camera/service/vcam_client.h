@@ -34,7 +34,7 @@ public:
     /// long, or when somebody asks again meanwhile.
     void awaitEffects(int number);
 
-    /// What the service told last.
+    /// What the service told last, or without one the file of its last call.
     [[nodiscard]] const ServiceStatus& status() const { return told_; }
     [[nodiscard]] bool inCall() const { return told_.inCall; }
     // The user has just chosen another one than the call keeps. The service is still to hear of it.
@@ -46,6 +46,8 @@ signals:
     void effectsShown(int number);
     /// There is a new status(), or the same again.
     void statusTold();
+    /// It keeps other cameras now, or there is none any more.
+    void callChanged();
 
     // The rest comes from the status thread, after every poll, whether or not anything has changed. On this
     // object's thread status() is new by then.

@@ -7,16 +7,16 @@
 
 namespace Webcam {
 
-void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser) {
+void BoundCamera::bind(const std::shared_ptr<CameraKorva>& camera) {
     camera_ = camera;
     record_ = camera ? store_.GetParam(camera->devicePath(), camera->serialNum()) : nullptr;
     if (!camera || !camera->can(Capability::VirtualCamera)) return;
     served_ = record_;
-    tellService(chosenByUser);
+    send(SWITCH_DEVICE, None);
 }
 
-void BoundCamera::tellService(bool chosenByUser) const {
-    if (chosenByUser) client_.leaveCamera();
+void BoundCamera::confirm(bool chosenByUser) const {
+    client_.leaveCamera();
     send(SWITCH_DEVICE, chosenByUser ? CHOSEN_BY_USER : None);
 }
 
@@ -31,9 +31,7 @@ const VirtualCamParam& BoundCamera::values() const {
 }
 
 korva::vcam::Background BoundCamera::background() const {
-    const auto own = store_.backgroundOf(values());
-    const int kept = client_.status().keptBlur;
-    return own.hidesRoom() || kept == 0 ? own : blurred(own, kept);
+    return hidden(store_.backgroundOf(values()), client_.status().keptBlur);
 }
 
 void BoundCamera::chooseBackground(const korva::vcam::Background& background, int idInLibrary) const {

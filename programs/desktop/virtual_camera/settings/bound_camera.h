@@ -32,10 +32,10 @@ public:
 
     /// Takes the camera's record, and tells the service if it can open the camera. Null leaves no camera
     /// bound.
-    void bind(const std::shared_ptr<CameraKorva>& camera, bool chosenByUser);
-    /// The parameter file says which camera is used now. One that the user has just chosen may show him after
-    /// a camera that hid him.
-    void tellService(bool chosenByUser) const;
+    void bind(const std::shared_ptr<CameraKorva>& camera);
+    /// The user has come to use the camera that is bound. One that he has chosen may show him after a camera
+    /// that hid him.
+    void confirm(bool chosenByUser) const;
 
     [[nodiscard]] std::shared_ptr<CameraKorva> camera() const { return camera_.lock(); }
     /// The record to change; null without a camera.

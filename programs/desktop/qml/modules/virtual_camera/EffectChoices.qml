@@ -50,10 +50,9 @@ QtObject {
     function chooseNone() {
         if (showVirtualCameraMessageBox())
             return
-        if (VirtualZeruzezera.useVirtualParam)
-            return
-        VirtualZeruzezera.useVirtualParam = true
-        if (!inToolbar)
+        const hidden = !VirtualZeruzezera.useVirtualParam
+        VirtualZeruzezera.useVirtualParam = true  // Also where nothing hides the room: from now on he has chosen that.
+        if (hidden && !inToolbar)
             camera.presetSceneCancelSelected(true)
     }
     function chooseBlur() {
