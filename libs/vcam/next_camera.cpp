@@ -33,7 +33,7 @@ CameraId lastUsed(StoredCameras stored) {
 
 Background backgroundOf(const VirtualCamParam& camera, StoredCameras stored) {
     const auto use = [](const VirtualCamParam& one) {
-        return one.background_chosen > 0 ? one.camera_chosen : 0;
+        return one.background_chosen > 0 && feedsVirtualCamera(one) ? one.camera_chosen : 0;
     };
     const Background own = backgroundOf(camera);
     const auto before = std::ranges::max_element(stored, {}, use);

@@ -1,6 +1,7 @@
 #include "vcam/virtual_cam_param.h"
 
 #include <algorithm>
+#include <functional>
 
 #include <nlohmann/json.hpp>
 
@@ -163,6 +164,10 @@ std::filesystem::path VirtualCamParamsFile() {
     return WinPathUtil::GetAppDataDirectory() / "virtual_camera_params.json";
 }
 
+bool feedsVirtualCamera(const VirtualCamParam& camera) {
+    return text::lowerCase(camera.name).find("pid_4c01") == camera.name.npos;
+}
+
 void hideRoom(VirtualCamParam& param) {
     param.isLost = true;
     param.background_chosen = std::max(param.background_chosen, 1);
@@ -203,10 +208,7 @@ std::vector<VirtualCamParam> ReadStoredCameras(const std::filesystem::path& path
         const auto whole = readForService(entry);
         params.push_back(whole ? *whole : read(entry));
     }
-    // The first model can't stand behind the virtual camera.
-    std::erase_if(params, [](const auto& param) {
-        return text::lowerCase(param.name).find("pid_4c01") != param.name.npos;
-    });
+    std::erase_if(params, std::not_fn(feedsVirtualCamera));
     if (params.empty()) LOG_W() << "No valid config found in JSON file, using default values";
     if (std::ranges::any_of(params, &VirtualCamParam::camera_chosen)) {
         LOG_I() << "Found last_used config, using these parameters";

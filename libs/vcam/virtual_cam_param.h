@@ -62,6 +62,9 @@ struct VirtualCamParam : PictureEffects {
 
 std::filesystem::path VirtualCamParamsFile();
 
+/// The first model can't stand behind the virtual camera.
+[[nodiscard]] bool feedsVirtualCamera(const VirtualCamParam& camera);
+
 /// Blurs it: what the user had chosen is lost, and may have hidden it.
 void hideRoom(VirtualCamParam& param);
 

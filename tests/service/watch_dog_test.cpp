@@ -70,6 +70,15 @@ TEST(WatchDog, EndsTheSessionWithTheLastClient) {
     EXPECT_EQ(session.exits, 0);
 }
 
+TEST(WatchDog, TakesAProgramThatRestartsForNoOtherViewer) {
+    Session session;
+    session.dog.RecordHeartbeat("1-2");
+    EXPECT_FALSE(session.dog.HasClientsOutside("1"));
+    session.dog.RecordHeartbeat("3-4");  // The first one was killed.
+    EXPECT_EQ(session.dog.HasOthers(), std::nullopt);
+    EXPECT_FALSE(session.dog.HasClientsOutside("3"));
+}
+
 TEST(WatchDog, AsksTheProgramForASizeOnlyWhileNobodyElseIsThere) {
     Session session;
     const VideoResolution small{640, 480, 30}, medium{1280, 720, 30}, large{1920, 1080, 30};

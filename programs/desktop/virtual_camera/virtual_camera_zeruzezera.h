@@ -24,8 +24,8 @@ struct VirtualPreview {
     bool vertical = false;
 };
 
-/// A setting as QML knows it: its property, and its signal, which tellChanges() emits. The getter gives what is
-/// `shown`, and the setter does `change` with its `value`.
+/// A setting as QML knows it: its property, and its signal, which tellChanges() emits. The getter gives what
+/// is `shown`, and the setter does `change` with its `value`.
 #define EFFECT_SETTING(type, getter, setter, signal, shown, change) \
     Q_PROPERTY(type getter READ getter WRITE setter NOTIFY signal)  \
 public:                                                             \

@@ -30,11 +30,18 @@ std::string processOf(const std::string& client) {
 }
 
 void Viewers::beat(const std::string& client, Time now) {
-    if (!firstBeat_) firstBeat_ = now;
+    if (!isThere(processOf(client))) cameAt_ = now;
     lastBeats_[nameOf(client)] = now;
     if (const auto size = std::exchange(first_, std::nullopt)) want(client, *size);
     if (lastBeats_.size() > kMostClients)
         close(std::ranges::min_element(lastBeats_, {}, [](const auto& beat) { return beat.second; })->first);
+}
+
+void Viewers::setProgram(const std::string& process) {
+    cameAt_.reset();
+    const std::string before = std::exchange(program_, process);
+    if (before != process)
+        std::erase_if(lastBeats_, [&](const auto& beat) { return processOf(beat.first) == before; });
 }
 
 VideoResolution Viewers::want(const std::string& client, const VideoResolution& size) {
@@ -75,7 +82,7 @@ bool Viewers::any(Time now) const {
 
 std::optional<bool> Viewers::hasOthers(Time now) const {
     constexpr auto kProgramAsks = 2s;
-    if (program_.empty() && firstBeat_ && now - *firstBeat_ < kProgramAsks) return std::nullopt;
+    if (cameAt_ && now - *cameAt_ < kProgramAsks) return std::nullopt;
     return std::ranges::any_of(lastBeats_, [&](const auto& beat) {
         return isHeard(beat.second, now) && processOf(beat.first) != program_;
     });

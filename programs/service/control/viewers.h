@@ -31,7 +31,7 @@ public:
     VideoResolution want(const std::string& client, const VideoResolution& size);
     /// The process of the program that sets the effects. Its preview follows the others: what it wants counts
     /// only while nobody else is there.
-    void setProgram(const std::string& process) { program_ = process; }
+    void setProgram(const std::string& process);
 
     void close(const std::string& client);
     /// Those who haven't been heard for too long.
@@ -43,8 +43,8 @@ public:
     void postpone(Time now);
 
     [[nodiscard]] bool any(Time now) const;
-    /// Besides the program that sets the effects. Nothing while that may be there and hasn't said who it is:
-    /// it asks every second.
+    /// Besides the program that sets the effects. Nothing while the last one to come may be that program: it
+    /// asks every second.
     [[nodiscard]] std::optional<bool> hasOthers(Time now) const;
     /// What the newest of those who want one wants.
     [[nodiscard]] std::optional<VideoResolution> size() const;
@@ -57,7 +57,7 @@ private:
     [[nodiscard]] bool isThere(const std::string& process) const;
 
     std::optional<VideoResolution> first_;
-    std::optional<Time> firstBeat_;
+    std::optional<Time> cameAt_;  ///< The last process that did, and the program hasn't asked since.
     std::map<std::string, Time> lastBeats_;
     /// The program's first, then the newest last. A process may want a size before it beats.
     std::vector<Wish> wishes_;

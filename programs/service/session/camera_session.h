@@ -68,8 +68,8 @@ public:
     /// The same, and waits until the camera is closed; false when that takes more than 3 s.
     bool SyncExitService();
 
-    /// Holds from the next picture on. One for another camera opens that, if it is its turn, and then holds for
-    /// it.
+    /// Holds from the next picture on. One for another camera opens that, if it is its turn, and then holds
+    /// for it.
     void ResetCamParam(const CameraControl& control);
     /// Opens the camera in another resolution. Returns the request that its first picture answers, or nothing
     /// when the camera is open in this one.

@@ -1,6 +1,8 @@
 #include "desktop/common/settings/virtual_cam_params.h"
 
 #include <QColor>
+#include <algorithm>
+#include <chrono>
 
 #include "desktop/common/log.h"
 #include "effects/system_contex.h"
@@ -66,18 +68,25 @@ std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name,
         return named->second;
     }
     VirtualCamParam fresh = newRecord(name, sn);
-    if (damaged_) korva::vcam::hideRoom(fresh);
+    if (damaged_ && !replaced_) korva::vcam::hideRoom(fresh);
     return records_[keyOf(fresh)] = std::make_shared<VirtualCamParam>(fresh);
 }
 
 void VirtualCamParams::SetLastUsed(VirtualCamParam& record) {
-    record.camera_chosen = korva::vcam::lastChoice(all()) + 1;
+    record.camera_chosen = nextChoice();
     Save();
 }
 
 void VirtualCamParams::chooseBackground(VirtualCamParam& record, const Background& background) {
     storeBackground(background, record);
-    record.background_chosen = korva::vcam::lastChoice(all()) + 1;
+    record.background_chosen = nextChoice();
+}
+
+/// Later than all that a running call has heard, also when the file with their numbers was lost.
+std::int32_t VirtualCamParams::nextChoice() const {
+    using Number = std::chrono::duration<std::int32_t, std::ratio<10>>;  // Seconds won't fit beyond 2038.
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    return std::max(korva::vcam::lastChoice(all()) + 1, std::chrono::duration_cast<Number>(now).count());
 }
 
 Background VirtualCamParams::backgroundOf(const VirtualCamParam& record) const {

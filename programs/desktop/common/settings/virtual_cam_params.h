@@ -66,6 +66,7 @@ signals:
 
 private:
     void LoadParamFromJsonFile();
+    [[nodiscard]] std::int32_t nextChoice() const;
 
     const std::filesystem::path file_ = korva::vcam::VirtualCamParamsFile();
     std::map<QString, std::shared_ptr<VirtualCamParam>> records_;  ///< By serial number, or else by name.
