@@ -9,6 +9,7 @@
 #include "desktop/common/settings/settings_room.h"
 #include "desktop/shell/fonts.h"
 #include "desktop/shell/window/pressing_keys.h"
+#include "desktop/shell/window/resting_pointer.h"
 #include "desktop/shell/window/stray_clicks.h"
 #include "desktop/shell/window/wheel_over_popups.h"
 
@@ -31,6 +32,7 @@ WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc
     installEventFilter(new StrayClicks(this));
     installEventFilter(new WheelOverPopups(this));
     installEventFilter(new PressingKeys(this));
+    new RestingPointer(this);
     installEventFilter(this);  // The last one is the first to hear of a press.
 }
 
