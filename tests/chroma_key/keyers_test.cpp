@@ -130,6 +130,21 @@ TEST_F(OnVulkan, BothKeyersFollowThePlainFormulas) {
     }
 }
 
+TEST_F(OnVulkan, BothKeyersRemoveAScreenThatTheCameraMakesMoreVividThanRgb) {
+    ChromaKeyFilterWrapper onProcessor;
+    ASSERT_OK(onProcessor.initOnProcessor());
+    cv::Mat frame = i420Of(halves(kSize, {0, 150, 110})), keyed;
+    cv::Mat chroma = frame.rowRange(kSize.height, frame.rows);
+    chroma.convertTo(chroma, -1, 2, -128);
+    const cv::Vec4b shown = bgraOf(frame).at<cv::Vec4b>(0, 0);
+    for (ChromaKeyFilterWrapper* const each : {&keyer, &onProcessor}) {
+        ASSERT_OK(each->SetKeyColor({double(shown[2]), double(shown[1]), double(shown[0])}));
+        ASSERT_OK(each->SetBackGroundImg(plain(kBlue)));
+        ASSERT_OK(each->ApplyFilter(frame, {13, 35, 30, 20}, keyed));
+        EXPECT_LE(farthestFrom(kBlue, left(bgraOf(keyed))), 2);
+    }
+}
+
 TEST_F(OnVulkan, EachSlotKeepsItsOwnFrameSizeAndBackground) {
     const cv::Scalar colors[] = {{255, 0, 0}, {0, 0, 255}, {255, 255, 255}, {90, 20, 90}};
     for (int round = 0; round < 2; ++round) {

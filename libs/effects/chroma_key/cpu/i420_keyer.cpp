@@ -15,9 +15,11 @@ namespace {
 using Byte = std::uint8_t;
 
 constexpr int kLevels = 256;
+constexpr int kShades = 16;  // Of luma: as many as the table tells apart.
 constexpr float kNeutral = 128;
 
-// The steps of limited range's luma and chroma, of which colours have 255.
+// Black, and the steps of limited range's luma and chroma, of which colours have 255.
+constexpr float kBlack = 16;
 constexpr float kLumaSteps = 219;
 constexpr float kChromaSteps = 224;
 
@@ -152,9 +154,12 @@ void FrameRun::run() {
 void FrameRun::lookUpChromaRow(int row) {
     const Byte* const u = frame_.u.ptr(row);
     const Byte* const v = frame_.v.ptr(row);
+    const Byte* const luma = frame_.y.ptr(2 * row);
     float* const distance = chromaDistance_[row];
-    for (int x = 0; x < width_ / 2; ++x)
-        distance[x] = table_[kLevels * u[x] + v[x]];
+    for (int x = 0; x < width_ / 2; ++x) {
+        const std::size_t shade = luma[2 * x] / (kLevels / kShades);
+        distance[x] = table_[kLevels * (kLevels * shade + u[x]) + v[x]];
+    }
 }
 
 void FrameRun::spreadDistances(int y) {
@@ -309,12 +314,16 @@ void I420Keyer::key(const Pictures& pictures, const KeyParams& params) {
 void I420Keyer::provideTable(const KeyParams& params) {
     if (!distances_.empty() && tabled_.key == params.key && tabled_.isGreen == params.isGreen) return;
     tabled_ = params;
-    distances_.resize(std::size_t{kLevels} * kLevels);
+    distances_.resize(std::size_t{kShades} * kLevels * kLevels);
     for (int index = 0; float& distance : distances_) {
-        const auto [uLevel, vLevel] = std::div(index++, kLevels);
+        const auto [line, vLevel] = std::div(index++, kLevels);
+        const auto [shade, uLevel] = std::div(line, kLevels);
         const float u = static_cast<float>(uLevel) - kNeutral, v = static_cast<float>(vLevel) - kNeutral;
-        // The luma adds the same to all three colours, which leaves their chroma as it is.
-        const Chroma color = Chroma::of({kVInRed * v, kUInGreen * u + kVInGreen * v, kUInBlue * u});
+        const float luma = (static_cast<float>(shade) + 0.5F) * kLevels / kShades;
+        const float grey = (luma - kBlack) * 255 / kLumaSteps;
+        const auto held = [grey](float difference) { return std::clamp(grey + difference, 0.0F, 255.0F); };
+        const Chroma color =
+            Chroma::of({held(kVInRed * v), held(kUInGreen * u + kVInGreen * v), held(kUInBlue * u)});
         distance =
             params.isGreen != 0 ? distanceFromGreenKey(color, params.key) : color.distanceTo(params.key);
     }

@@ -9,8 +9,9 @@
 namespace qorm::bokeh_blur {
 
 /// The arithmetic of the Vulkan keyer's kernels, in a form that suits a processor. A colour's distance from
-/// the key depends only on its U and V, so it comes from a table, once for four pixels; the picture is never
-/// turned into RGB; and each row goes through all steps while it is in the cache.
+/// the key depends on its U and V, and on its luma only where it is more vivid than RGB can be, as a camera's
+/// saturation makes it. So it comes from a table, once for four pixels; the picture is never turned into RGB;
+/// and each row goes through all steps while it is in the cache.
 class I420Keyer {
 public:
     struct Pictures {
@@ -25,7 +26,7 @@ public:
 private:
     void provideTable(const KeyParams& params);
 
-    std::vector<float> distances_;  ///< Each chroma's distance from the key, at 256 * U + V.
+    std::vector<float> distances_;  ///< Each colour's distance from the key, by shade of luma, U and V.
     KeyParams tabled_;              ///< Has the key that the table was made for.
 };
 
