@@ -66,7 +66,9 @@ protected:
             .frame = FrameUtil::NewAVFrameWithBuffer(size.width, size.height, AV_PIX_FMT_YUVJ420P),
             .config = config};
         frame.frame->pts = time += 33;
-        EXPECT_TRUE(context.StoreI420(frame, i420Of(before(screen, person, size))));
+        cv::Mat picture = before(screen, person, size);
+        picture.colRange(0, besideScreen) = bgra(kRed);
+        EXPECT_TRUE(context.StoreI420(frame, i420Of(picture)));
         cv::Mat work;
         if (effect.Apply(context, frame) == IEffect::Result::Drop || !context.PackI420(frame, work))
             return {};
@@ -103,6 +105,7 @@ protected:
     ChromaKeyEffect effect;
     CameraConfig config;
     cv::Scalar screen = kScreen;
+    int besideScreen = 0;  ///< Columns at the left.
     std::int64_t time = 0;
 };
 
@@ -132,6 +135,17 @@ TEST_P(GreenScreen, CutsThePersonOutWhereThereIsNoneAndIsKeyedAgainWhenItIsBack)
     ASSERT_TRUE(comesTo(USE_CHROMA_KEY));
     config.background.key.keyColor = "#0000ff";
     EXPECT_TRUE(comesTo(USE_BACKGROUND_REPLACE_IMAGE));
+}
+
+TEST_P(GreenScreen, ShowsNoRoomWhereItEndsAndAllThatStandsBeforeIt) {
+    ASSERT_TRUE(comesToShow(kBlue));
+    for (besideScreen = 1; besideScreen < kSize.width / 3; besideScreen += 5) {
+        next();
+        const cv::Mat shown = next();
+        EXPECT_LE(farthestFrom(kBlue, left(shown)), 5) << besideScreen;
+        EXPECT_LE(farthestFrom(kSkin, personIn(shown)), 2) << besideScreen;
+    }
+    EXPECT_EQ(effect.AppliedType(), USE_CHROMA_KEY);
 }
 
 TEST_P(GreenScreen, IsKeyedWithoutAPauseWhateverTheValues) {

@@ -93,19 +93,27 @@ void BackgroundReplacer::forgetWaitingFrame() {
 IEffect::Result BackgroundReplacer::replace(SharedFxContext& context, PipelineFrame& frame,
                                             const cv::Mat& background) {
     blur_.reset();
-    if (background.empty() || !context.PackI420(frame, work_)) return IEffect::Result::Drop;
-    cv::Mat same;
-    if (const int code = segmentation_->BokehContextProcess(work_, kAnyRadius, same)) {
-        LOG_E() << "image background replace failed!,error: " << code;
-        return IEffect::Result::Drop;
-    }
-    cv::Mat mask;
-    segmentation_->GetResult(same, mask);
-    const bool composed = gpu_ ? composeOnGpu(background, mask) : composeOnProcessor(background, mask);
-    return composed && context.StoreI420(frame, work_) ? IEffect::Result::Keep : IEffect::Result::Drop;
+    const bool replaced = !background.empty() && context.PackI420(frame, work_) &&
+                          replaceIn(work_, background) && context.StoreI420(frame, work_);
+    return replaced ? IEffect::Result::Keep : IEffect::Result::Drop;
 }
 
-bool BackgroundReplacer::composeOnGpu(const cv::Mat& background, cv::Mat& mask) {
+bool BackgroundReplacer::replaceIn(cv::Mat& i420, const cv::Mat& background, const cv::Mat& front) {
+    cv::Mat same, mask;
+    if (const int code = segmentation_->BokehContextProcess(i420, kAnyRadius, same)) {
+        LOG_E() << "image background replace failed!,error: " << code;
+        return false;
+    }
+    segmentation_->GetResult(same, mask);
+    if (!front.empty()) {
+        cv::Mat stays;
+        cv::resize(front, stays, mask.size(), 0, 0, cv::INTER_NEAREST);
+        mask = cv::max(mask, stays);
+    }
+    return gpu_ ? composeOnGpu(i420, background, mask) : composeOnProcessor(i420, background, mask);
+}
+
+bool BackgroundReplacer::composeOnGpu(cv::Mat& i420, const cv::Mat& background, const cv::Mat& mask) {
     if (background.data != uploaded_.data) {
         if (gpu_->UpdateBackGround(background).ok()) {
             uploaded_ = background;
@@ -113,15 +121,15 @@ bool BackgroundReplacer::composeOnGpu(const cv::Mat& background, cv::Mat& mask) 
             LOG_W() << "replace_process_ UpdateBackGround : 0";
         }
     }
-    const qorm::Status status = gpu_->BackGroundCap(work_, mask);
+    const qorm::Status status = gpu_->BackGroundCap(i420, mask);
     if (status.ok()) return true;
     LOG_E() << "Replace failed!,error: " << status.message;
     giveUpGpu();
     return false;
 }
 
-bool BackgroundReplacer::composeOnProcessor(const cv::Mat& background, const cv::Mat& mask) {
-    const int code = segmentation_->BackGroundCap(work_, background, mask);
+bool BackgroundReplacer::composeOnProcessor(cv::Mat& i420, const cv::Mat& background, const cv::Mat& mask) {
+    const int code = segmentation_->BackGroundCap(i420, background, mask);
     if (code != 0) LOG_E() << "Replace failed!,error: " << code;
     return code == 0;
 }

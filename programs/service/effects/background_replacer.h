@@ -43,6 +43,8 @@ public:
     /// changed afterwards: the same pixels aren't uploaded twice.
     [[nodiscard]] IEffect::Result replace(SharedFxContext& context, PipelineFrame& frame,
                                           const cv::Mat& background);
+    /// The same for a plain picture, in which all that `front` marks (1, of any size) stays too.
+    [[nodiscard]] bool replaceIn(cv::Mat& i420, const cv::Mat& background, const cv::Mat& front = {});
     /// Blurs the room, for want of a background.
     [[nodiscard]] IEffect::Result blur(SharedFxContext& context, PipelineFrame& frame);
     /// The last picture was blurred.
@@ -57,8 +59,8 @@ private:
     bool InitReplaceConfig(SharedFxContext& context, cv::Size size);
     void initGpu(const Capabilities& can, cv::Size size);
     void giveUpGpu();
-    bool composeOnGpu(const cv::Mat& background, cv::Mat& mask);
-    bool composeOnProcessor(const cv::Mat& background, const cv::Mat& mask);
+    bool composeOnGpu(cv::Mat& i420, const cv::Mat& background, const cv::Mat& mask);
+    bool composeOnProcessor(cv::Mat& i420, const cv::Mat& background, const cv::Mat& mask);
 
     std::unique_ptr<vexa::bokeh::BokehContext> segmentation_;
     std::unique_ptr<qorm::ImageBlurBase> gpu_;

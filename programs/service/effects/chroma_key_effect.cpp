@@ -2,9 +2,9 @@
 
 #include <opencv2/imgproc.hpp>
 
+#include "effects/blur/i420.h"
 #include "effects/chroma_key/chroma_key_filter_wrapper.h"
 #include "effects/chroma_key/key_color.h"
-#include "effects/chroma_key/screen.h"
 #include "foundation/log.h"
 #include "foundation/number.h"
 #include "foundation/stopwatch.h"
@@ -49,6 +49,7 @@ ControlType ChromaKeyEffect::AppliedType() const {
 
 void ChromaKeyEffect::OnInterruption() {
     primed_ = false;
+    screen_ = {};
     if (cutter_) cutter_->OnInterruption();
 }
 
@@ -57,6 +58,7 @@ IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& 
     if (!context.PackI420(frame, work_)) return Result::Drop;
     followScreen(context, frame.config.background);
     if (cutter_) return cutter_->Apply(context, frame);
+    if (!hideRoomBeside(context)) return Result::Drop;
     if (!PrepareFilter(context, frame)) return Result::Drop;
     if (videoMode_) followVideo(context, frame);
     const double preparing = watch.milliseconds();
@@ -72,8 +74,10 @@ IEffect::Result ChromaKeyEffect::Apply(SharedFxContext& context, PipelineFrame& 
 void ChromaKeyEffect::followScreen(SharedFxContext& context, const Background& background) {
     using namespace qorm::bokeh_blur;
     constexpr int kCertain = 10;
-    const double share = shareOfScreen(work_, ParseKeyColor(background.key.keyColor));
-    const bool seen = share >= (filter_ ? kLeastScreen / 2 : kLeastScreen);
+    const cv::Mat1f before = screen_.front;
+    screen_ = findScreen(work_, ParseKeyColor(background.key.keyColor));
+    if (!before.empty()) screen_.front = cv::min(screen_.front, before + 1.0 / kCertain);
+    const bool seen = screen_.share >= (filter_ ? kLeastScreen / 2 : kLeastScreen);
     sightings_ = seen ? sightings_ + 1 : 0;
     if (cutter_ ? sightings_ >= kCertain : seen) return cutter_.reset();
     const ControlType wanted =
@@ -82,6 +86,18 @@ void ChromaKeyEffect::followScreen(SharedFxContext& context, const Background& b
     LOG_W() << "there is no screen of the key's colour behind the person, who is cut out";
     ReleaseResources(context);
     cutter_ = CreateEffect(wanted);
+}
+
+/// There only the people stay. All else gets the colour of the screen, and is keyed with it.
+bool ChromaKeyEffect::hideRoomBeside(SharedFxContext& context) {
+    if (cv::countNonZero(screen_.front < 1) == 0) return true;
+    if (!roomHider_.PrepareForFrame(context, qorm::pictureSizeOfI420(work_))) return false;
+    cv::Mat screen(work_.size(), CV_8U);
+    qorm::I420Planes planes(screen);
+    planes.y = screen_.yuv[0];
+    planes.u = screen_.yuv[1];
+    planes.v = screen_.yuv[2];
+    return roomHider_.replaceIn(work_, screen, screen_.front);
 }
 
 bool ChromaKeyEffect::key(const ChromaKeyConfig& key) {
@@ -201,6 +217,8 @@ void ChromaKeyEffect::setBackground(const cv::Mat& rgba) {
 void ChromaKeyEffect::ReleaseResources(SharedFxContext& context) {
     context.BackgroundVideoReader().Close();
     cutter_.reset();
+    roomHider_.release();
+    screen_ = {};
     filter_.reset();
     gpuFailed_ = false;
     loaded_.reset();

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string_view>
 
+#include "effects/chroma_key/screen.h"
 #include "service/effects/background_replacer.h"
 
 namespace zurn::bokeh_blur {
@@ -17,7 +18,8 @@ namespace korva::vcam {
 /// Puts a picture or a video in the place of a green or blue screen. A graphics card keys one frame while the
 /// next one comes, which delays the picture by a frame; the processor doesn't. A background that can't be
 /// loaded is tried again with each frame, and the one before stays. Where no such screen is behind the
-/// person, keying would show the room: the person is cut out instead, until it is there.
+/// person, keying would show the room: the person is cut out instead, until it is there. Where it ends in the
+/// picture, only people stay beside it.
 class ChromaKeyEffect final : public IEffect {
 public:
     ChromaKeyEffect();
@@ -41,6 +43,7 @@ private:
     bool keyOnProcessor(const ChromaKeyConfig& key);
     void giveUpGpu();
     void followScreen(SharedFxContext& context, const Background& background);
+    bool hideRoomBeside(SharedFxContext& context);
 
     std::unique_ptr<zurn::bokeh_blur::ChromaKeyFilterWrapper> filter_;
     bool onGpu_ = false;
@@ -52,6 +55,8 @@ private:
     cv::Size size_;                    ///< Of the last frame.
     int slot_ = 0;                     ///< Takes the next frame: 0 or 1.
     bool primed_ = false;              ///< The other slot holds the frame before.
+    qorm::bokeh_blur::Screen screen_;  ///< In the last frame, with room beside it that was there just before.
+    BackgroundReplacer roomHider_;     ///< Works only while the screen ends in the picture.
     std::unique_ptr<IEffect> cutter_;  ///< Does the work while no screen is behind the person.
     int sightings_ = 0;                ///< In how many frames in a row the screen was seen.
 };

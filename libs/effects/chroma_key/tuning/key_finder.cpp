@@ -41,7 +41,7 @@ void leaveOutStrip(cv::Mat& personMask) {
 bool isBehindPeople(const cv::Scalar& screen, const cv::Mat& frame) {
     cv::Mat i420;
     cv::cvtColor(frame, i420, cv::COLOR_BGRA2YUV_I420);
-    return qorm::bokeh_blur::shareOfScreen(i420, screen) >= qorm::bokeh_blur::kLeastScreen;
+    return qorm::bokeh_blur::findScreen(i420, screen).share >= qorm::bokeh_blur::kLeastScreen;
 }
 
 std::shared_ptr<vexa::Segmentor> createSegmentor(bool portrait) {
