@@ -193,6 +193,17 @@ TEST_F(Import, FillsTheScript) {
         {write("bad.txt", "a\xFF!"), "a\uFFFD!"},
         {write("little.txt", QByteArray("\xFF\xFEG\0r\0\xFC\0", 8)), "Grü"},
         {write("big.txt", QByteArray("\xFE\xFF\x4E\0\0!", 6)), "一!"},
+        {write("ansi.txt",
+               "Sch\xF6ne Gr\xFC\xDF"
+               "e \x96 bis sp\xE4ter!"),
+         "Schöne Grüße – bis später!"},
+        {write("gbk.txt",
+               "\xB4\xF3\xBC\xD2\xBA\xC3\xA3\xAC\xBB\xB6\xD3\xAD\xC0\xB4\xB5\xBD\xBB\xE1\xD2\xE9\xA1\xA3"),
+         "大家好，欢迎来到会议。"},
+        {write("damaged.txt",
+               "Schöne Gr\xFC"
+               "ße"),
+         "Schöne Gr\uFFFDße"},
         {write("empty.txt", ""), ""},
         {write("wide.txt", QString(300000, u'字').toUtf8()), QString(100000, u'字')},
         {sparseFile("largest.txt", 524288000), QString(100000, QChar(0))}};

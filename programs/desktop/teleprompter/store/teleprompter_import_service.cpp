@@ -4,6 +4,10 @@
 #include <QStringDecoder>
 #include <QUrl>
 #include <QtConcurrent/QtConcurrentRun>
+#include <algorithm>
+#include <memory>
+
+#include <unicode/ucsdet.h>
 
 #include "desktop/teleprompter/store/teleprompter_records.h"
 #include "platform/system/thread_name.h"
@@ -31,9 +35,32 @@ std::optional<TeleprompterImportResult> refusalOf(const QFileInfo& file) {
     return std::nullopt;
 }
 
-/// Other programs begin a text in UTF-16 or UTF-32 with a byte-order mark.
+/// The name of the encoding that a text without a byte-order mark most likely has; empty when nothing speaks
+/// for any.
+QByteArray likelyEncoding(const QByteArray& text) {
+    constexpr int kMereGuess = 10;
+    UErrorCode error = U_ZERO_ERROR;
+    const std::unique_ptr<UCharsetDetector, decltype(&ucsdet_close)> detector(ucsdet_open(&error),
+                                                                              ucsdet_close);
+    ucsdet_setText(detector.get(), text.constData(), static_cast<std::int32_t>(text.size()), &error);
+    const UCharsetMatch* const match = ucsdet_detect(detector.get(), &error);
+    const bool isLikely = match && ucsdet_getConfidence(match, &error) > kMereGuess;
+    const char* const name = isLikely ? ucsdet_getName(match, &error) : nullptr;
+    return U_SUCCESS(error) ? name : nullptr;
+}
+
+/// Other programs begin a text in UTF-16 or UTF-32 with a byte-order mark. Older ones save it in an encoding
+/// of its language. One in UTF-8 stays that when some of its bytes are damaged.
 QString decoded(const QByteArray& text) {
-    return QStringDecoder(QStringConverter::encodingForData(text).value_or(QStringConverter::Utf8))(text);
+    constexpr int kFew = 2;
+    const auto marked = QStringConverter::encodingForData(text);
+    const QString unicode = QStringDecoder(marked.value_or(QStringConverter::Utf8))(text);
+    const auto damaged = unicode.count(QChar::ReplacementCharacter);
+    const auto beyondAscii =
+        std::ranges::count_if(unicode, [](QChar letter) { return letter > QChar(0x7F); });
+    if (marked || damaged <= std::max<qsizetype>(kFew, beyondAscii / 2)) return unicode;
+    QStringDecoder older(likelyEncoding(text).constData());
+    return older.isValid() ? older(text) : unicode;
 }
 
 TeleprompterImportResult readTextFile(const QString& path) {
