@@ -145,7 +145,7 @@ Item {
 
         Platform.FileDialog {
             title: TS.korTr("select_file")
-            nameFilters: ["Text files (*.txt)"]
+            nameFilters: [TS.korTr("text_files") + " (*.txt)"]
             folder: "file:///"
             onAccepted: panel.importFile(file)
         }
