@@ -97,9 +97,18 @@ TEST(RemoteViews, ShowOneNewTokenEachTimeAndDropThePhone) {
     EXPECT_EQ(page.next(&Response::hascontrolresponse).controlresponse().reason(),
               ControlResponse::ACTIVE_DISCONNECT);
 
+    RemotePage gone(pageAddress(app));
+    gone.takeControl();
+    gone.socket.close();
+    ASSERT_TRUE(eventually([&] { return !app->remote.webControl(); }));
     app->cameras.ShowMainWindow();
     app.click("remoteButton");
-    EXPECT_TRUE(app.shows("remoteCode"));
+    const QString third = scan(app);
+    app.screenshot("remote_phone_may_return");
+    app.click("QRCodeDialog/Disconnect");
+    EXPECT_TRUE(app.hides("QRCodeDialog/Disconnect"));
+    EXPECT_FALSE(RemotePage(pageAddress(app)).askForControl(gone.token()).success()) << "without a new code";
+    EXPECT_NE(scan(app), third);
     Camsim::tell({"unplug", app.serial()});
     EXPECT_TRUE(app.hides("remoteCode"));
 }

@@ -223,6 +223,7 @@ public:
     // Access tokens of the remote control.
     void SetToken(const QString& token, qint64 createdSeconds) { tokens_.add(token, createdSeconds); }
     bool ClaimToken(const QString& token, const QString& address) { return tokens_.claim(token, address); }
+    bool anyTokenUsed() const { return tokens_.anyUsed(); }
     std::chrono::seconds tokensLast() const { return tokens_.last(); }
     void EndUnusedTokens() { tokens_.endUnused(); }
     void EndTokens() { tokens_.endAll(); }

@@ -166,6 +166,10 @@ void RemoteControl::codeHidden() {
     QMetaObject::invokeMethod(parts_->server, &RemoteControlServer::onCodeHidden);
 }
 
+bool RemoteControl::phoneMayReturn() {
+    return AppSettings::instance()->anyTokenUsed();
+}
+
 void RemoteControl::letPhonesIn() {
     parts_->access.letIn();
 }

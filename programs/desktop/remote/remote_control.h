@@ -50,6 +50,8 @@ public:
     /// The view that has read serverInfo shows its code no more, so it ends in some minutes if nobody uses
     /// it.
     Q_INVOKABLE void codeHidden();
+    /// A phone that was in control, or was about to be, needs no new code until disconnectOstrel().
+    Q_INVOKABLE static bool phoneMayReturn();
     /// Drops the controlling page. All codes that were shown before are of no use afterwards.
     Q_INVOKABLE void disconnectOstrel();
     Q_INVOKABLE void reportRemoteCtrlClickEvent() const;

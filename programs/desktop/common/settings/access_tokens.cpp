@@ -73,6 +73,13 @@ bool AccessTokens::claim(const QString& token, const QString& address) {
     return false;
 }
 
+bool AccessTokens::anyUsed() const {
+    return std::ranges::any_of(file_.keys(), [this](const QString& key) {
+        const Entry entry(key.startsWith(kGroup) ? file_.text(key) : QString());
+        return !entry.owner.isEmpty() && entry.left() > seconds(0);
+    });
+}
+
 void AccessTokens::endUnused() {
     const qint64 begin = QDateTime::currentSecsSinceEpoch() - seconds(kLifetime - kAfterView).count();
     for (const QString& key : file_.keys()) {

@@ -18,6 +18,8 @@ public:
     void add(const QString& token, qint64 createdSeconds);
     /// False when the token isn't valid, or belongs to another address.
     [[nodiscard]] bool claim(const QString& token, const QString& address);
+    /// Whether somebody could use one again.
+    [[nodiscard]] bool anyUsed() const;
     /// Those that nobody has used yet end in some minutes, since no view shows them any more.
     void endUnused();
     void endAll();

@@ -197,11 +197,12 @@ void RemoteControlServer::dismiss(QWebSocket& client, ControlEnd reason) {
 
 void RemoteControlServer::onActiveDisconnectClient() {
     AppSettings::instance()->EndTokens();
-    QWebSocket* const client = controller_;
-    if (!client) return;
-    SendMsg(controlResponse(ControlResponse::ACTIVE_DISCONNECT), *client);
-    dismiss(*client, ControlEnd::DroppedByUser);
+    if (QWebSocket* const client = controller_) {
+        SendMsg(controlResponse(ControlResponse::ACTIVE_DISCONNECT), *client);
+        dismiss(*client, ControlEnd::DroppedByUser);
+    }
     stayOpen(kShortestStay);
+    emit serverReady();
 }
 
 // What pages say

@@ -47,11 +47,11 @@ public slots:
     void debugTest(const QString& info);
     /// Sends to the controlling page, if there is one.
     void sendToController(const std::shared_ptr<Webcam::Outgoing>& message);
-    /// Drops the controlling page. It and all others need a new code afterwards.
+    /// Drops the controlling page, if there is one. It and all others need a new code afterwards.
     void onActiveDisconnectClient();
 
 signals:
-    /// Also when the network has changed.
+    /// Also when the network has changed, and when the codes that are shown have ended.
     void serverReady();
     /// Also when one page takes over from another.
     void controlGranted();

@@ -5,8 +5,8 @@ import KorUI 1.0
 import Webcam 1.0 as Webcam
 import "../../custom"
 
-/// The QR code that leads a phone to the remote page, with instructions. While a phone holds control it says so, and
-/// offers to drop it.
+/// The QR code that leads a phone to the remote page, with instructions. While a phone holds control, or may take it again
+/// without a new code, it says so and offers to end that.
 Column {
     id: access
 
@@ -18,10 +18,13 @@ Column {
     property bool asksForCamera: true
     /// The pop-up shows. Each time it has a code with a new token.
     property bool active: false
+    property bool phoneMayReturn: false
 
     function renew() {
-        if (active)
-            code.value = Webcam.RemoteControl.serverInfo
+        if (!active)
+            return
+        phoneMayReturn = Webcam.RemoteControl.phoneMayReturn()
+        code.value = Webcam.RemoteControl.serverInfo
     }
 
     component Line: Text {
@@ -129,11 +132,12 @@ Column {
         Accessible.name: text
     }
     Line {
-        visible: Webcam.RemoteControl.webControl
-        text: TS.korTr("replace_scan_code_confirm_on_phone")
+        visible: disconnect.visible
+        text: TS.korTr(Webcam.RemoteControl.webControl ? "replace_scan_code_confirm_on_phone" : "remote_phone_may_return")
     }
     Action {
-        visible: Webcam.RemoteControl.webControl
+        id: disconnect
+        visible: Webcam.RemoteControl.webControl || access.phoneMayReturn
         text: TS.korTr("toolbar_disconnect")
         onClicked: Webcam.RemoteControl.disconnectOstrel()
     }
