@@ -285,8 +285,14 @@ TEST(FirmwareUpdate, EachOfTwoModelsGetsItsOwnImage) {
     const std::string serial = other->serialNum().toStdString();
     const QuickUpgrade quick(serial);
     const QSignalSpy events(&app->events, &EventTracker::reported);
+    const QSignalSpy notices(&app->cameras, &CameraZeruzezera::showToast);
+    const QSignalSpy lost(&app->microphones, &AudioZeruzezera::audioInputLostDuringRecording);
+    for (int place = 0; app->microphones.selectedDevice().id.find(serial) == std::string::npos; ++place)
+        app->microphones.setAudioDeviceIndex(place);
     app.click(kPop + "Install");
     ASSERT_TRUE(app.shows(kPop + "The firmware is updated"));
+    EXPECT_EQ(lost.size(), 1);
+    EXPECT_EQ(notices.size(), 0) << "the microphone comes back by itself";
     EXPECT_EQ(stateOf(serial)["image_md5"], md5Of(image));
     EXPECT_THAT(firmwareEvents(events), ElementsAre("start_update_firmware", "finish_update_firmware"));
     EXPECT_EQ(stateOf(app.camera().serialNum().toStdString())["image_md5"], "");

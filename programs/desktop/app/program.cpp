@@ -98,8 +98,10 @@ void Program::connectCameras() {
                      &AudioZeruzezera::onDeviceChanged);
     QObject::connect(&cameras, &CameraZeruzezera::audioDeviceValidChanged, &microphones,
                      &AudioZeruzezera::audioDeviceValidChanged);
-    QObject::connect(&microphones, &AudioZeruzezera::audioInputLostDuringRecording, &cameras,
-                     [this] { emit cameras.showToast("microphone_replaced"); });
+    QObject::connect(&microphones, &AudioZeruzezera::audioInputLostDuringRecording, &cameras, [this] {
+        // A camera takes its microphone along into an update, and brings it back.
+        if (!updates.installer().busy()) emit cameras.showToast("microphone_replaced");
+    });
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &controls,
                      [this] { controls.setCamera(cameras.activeCamera()); });
     QObject::connect(&cameras, &CameraZeruzezera::cameraChanged, &logUploader,
