@@ -73,6 +73,8 @@ class VirtualCameraZeruzezera : public QObject {
     Q_PROPERTY(bool supportBeauty READ supportBeauty NOTIFY supportBeautyChanged)
     /// Others see black, because the camera that hid the user is gone. The user ends that by choosing one.
     Q_PROPERTY(bool privacyKept READ privacyKept NOTIFY privacyKeptChanged)
+    /// Others see the virtual camera.
+    Q_PROPERTY(bool inCall READ inCall NOTIFY inCallChanged)
 
     // No view reads these; their names are kept.
     Q_PROPERTY(int currentBackgroundId READ currentBackgroundId NOTIFY backgroundTemplateChanged)
@@ -122,6 +124,7 @@ public:
     [[nodiscard]] bool hasVirtualCamera() const { return installation_.hasVirtualCamera(); }
 
     [[nodiscard]] bool privacyKept() const { return client_.status().privacyKept; }
+    [[nodiscard]] bool inCall() const { return client_.inCall(); }
 
     // Blur and replacement
     [[nodiscard]] bool useVirtualParam() const { return !background_.chosen().hidesRoom(); }
@@ -233,6 +236,7 @@ signals:
     void supportChromaKeyChanged();
     void supportBeautyChanged();
     void privacyKeptChanged();
+    void inCallChanged();
     void imageBackgroundCountChanged();
 
     /// The blur, or the replacement, was paused.
@@ -256,7 +260,7 @@ signals:
 private:
     [[nodiscard]] const VirtualCamParam& values() const { return camera_.values(); }
     /// The virtual camera's, by the user or in a call.
-    [[nodiscard]] bool pictureIsSeen() const { return preview_.isVirtual || client_.inCall(); }
+    [[nodiscard]] bool pictureIsSeen() const { return preview_.isVirtual || inCall(); }
     /// To the views, whatever they are.
     void tellChanges();
     void followLibrary();

@@ -56,7 +56,7 @@ Item {
 
     function offerGuide() {
         if (Views.upgradeWin.shown || Settings.enableReportSettings
-                || Zeruzezera.mainWindowState === Zeruzezera.Away)
+                || Zeruzezera.mainWindowState === Zeruzezera.Away || VirtualZeruzezera.inCall)
             return
         BeginnerGuide.isDueFor(Zeruzezera.camera) ? beginnerGuide.open() : guideOver()
     }
@@ -119,6 +119,15 @@ Item {
         function onCameraChanged() {
             beginnerGuide.close()
             if (Zeruzezera.camera && shell.coldStartPlayed)
+                guideTimer.restart()
+        }
+    }
+
+    Connections {
+        target: VirtualZeruzezera
+        // The guide would have covered the window that the user needs in his call.
+        function onInCallChanged() {
+            if (!VirtualZeruzezera.inCall && shell.coldStartPlayed)
                 guideTimer.restart()
         }
     }
