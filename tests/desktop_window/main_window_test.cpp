@@ -457,6 +457,11 @@ TEST(Toolbar, AndMainWindowFollowEachOtherToAnotherScreen) {
     };
     EXPECT_LE(placeOf("meetingButton").right(), placeOf("pauseButton").left());
     app.screenshot("small_screen");
+    const QRect smallest = QGuiApplication::screens().at(2)->geometry();
+    app.window().setPosition(smallest.topLeft());
+    EXPECT_TRUE(eventually([&] { return smallest.contains(app.window().geometry()); }));
+    EXPECT_LE(placeOf("meetingButton").right(), placeOf("pauseButton").left());
+    app.screenshot("smallest_screen");
 
     app.window().setPosition(100, 100);
     ASSERT_TRUE(eventually([&] { return app.toolbar().screen() == QGuiApplication::primaryScreen(); }));

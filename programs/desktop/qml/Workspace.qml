@@ -48,8 +48,10 @@ Item {
         BottomControl {
             id: bottomControl
             anchors.verticalCenter: parent.verticalCenter
-            width: parent.width
+            width: parent.width / scale
             height: 85
+            scale: Math.min(1, parent.width / leastWidth)
+            transformOrigin: Item.Left
         }
     }
 

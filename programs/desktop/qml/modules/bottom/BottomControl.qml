@@ -25,8 +25,11 @@ Item {
     /// The round buttons keep this distance from the bar's beginning, and share what the others leave.
     readonly property int modesMargin: compact ? 286 : 302
     readonly property real modesRoom: width - modesMargin - captureRow.width - sideMargin
-    readonly property int widestMode: compact ? Math.min(92, modesRoom / (modeButtons.visibleChildren.length + 1)) : 160
+    readonly property int modes: modeButtons.visibleChildren.length + 1
+    readonly property int widestMode: compact ? Math.min(92, modesRoom / modes) : 160
     readonly property int narrowestMode: compact ? Math.min(70, widestMode) : 90
+    /// In a narrower place the bar is drawn smaller, as its round buttons would lie on each other.
+    readonly property real leastWidth: 286 + modes * 58 + captureRow.width + sideMargin
 
     function setAiRecordPosition() {
         QmlHelper.setAiRecordPosition(meetingButton, 0, 0)

@@ -109,8 +109,8 @@ Window {
     width: 1320
     height: 724
     // The title bar must stay in reach also on a small screen that enlarges everything.
-    minimumWidth: Math.min(1240, Math.max(Screen.width, 960))
-    minimumHeight: Math.min(652, Math.max(Screen.height - 1 - titleBar.height, 480))
+    minimumWidth: Math.min(1240, Math.max(Screen.width, 840))
+    minimumHeight: Math.min(652, Math.max(Screen.height - 1 - titleBar.height, 420))
     maximumWidth: Math.max(Screen.width, minimumWidth)
     maximumHeight: Math.max(Screen.height, minimumHeight)
     color: KorUI.bgUnconnected

@@ -41,7 +41,7 @@ CustomPopup {
 
     anchors.centerIn: T.Overlay.overlay
     width: 820
-    height: 564
+    height: Math.min(564, T.Overlay.overlay?.height ?? 564)
     modal: true
     focus: true
     closePolicy: Popup.NoAutoClose

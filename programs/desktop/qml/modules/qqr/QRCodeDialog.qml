@@ -11,6 +11,7 @@ CustomPopup {
 
     width: 250
     padding: 16
+    margins: 8
     focus: true
     onAboutToShow: RemoteControl.reportRemoteCtrlClickEvent()
 
