@@ -233,6 +233,18 @@ TEST(MainWindow, GivesTheKeyboardBackToTheButtonWhoseMenuCloses) {
     }
 }
 
+TEST(MainWindow, AClickBesideAMenuOnlyClosesIt) {
+    RunningProgram app;
+    for (const char* menu :
+         {"mirrorMenu", "formatMenu", "trackingButton/modeMenu", "TopBarWin/Menu", "remoteButton"}) {
+        app.click(menu);
+        ASSERT_TRUE(app.shows("CustomPopup")) << menu;
+        app.click("microphoneButton");
+        EXPECT_TRUE(app.hides("CustomPopup")) << menu;
+        EXPECT_FALSE(app->previewer.muteRecording()) << menu;
+    }
+}
+
 TEST(MainWindow, EscapeOrAClickBesideThePictureEndsThePickingOfAColour) {
     RunningProgram app;
     VirtualCameraZeruzezera& effects = app->virtualCamera;

@@ -19,8 +19,23 @@ Popup {
     property real shadowRadius: 16
     property int shadowSamples: 33
     property color shadowColor: Qt.alpha("black", 0.16)
+    /// On this item a click still does what it is for: it leads to the next menu, or goes on with what the menu is about.
+    property Item stillClickable: null
 
     padding: 0
+    // A click beside a menu closes it and does nothing else. One that opens by itself sets `dim` to false, so that it takes
+    // no click from what the user is about.
+    dim: modal || closePolicy !== Popup.NoAutoClose
+    T.Overlay.modeless: MouseArea {
+        id: surroundings
+        acceptedButtons: Qt.AllButtons
+        containmentMask: QtObject {
+            function contains(place: point): bool {
+                return !popup.stillClickable?.contains(surroundings.mapToItem(popup.stillClickable, place))
+            }
+        }
+        onPressed: popup.close()
+    }
 
     background: Rectangle {
         color: popup.backgroundColor

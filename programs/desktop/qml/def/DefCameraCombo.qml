@@ -74,7 +74,6 @@ AbstractButton {
         margins: 4
         cusRadius: 8
         focus: true
-        closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
 
         contentItem: ListView {
             id: rows

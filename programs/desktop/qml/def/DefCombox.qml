@@ -113,7 +113,6 @@ Item {
             topPadding: 8
             bottomPadding: 8
             cusRadius: 8
-            closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
 
             contentItem: ListView {
                 implicitHeight: contentHeight

@@ -66,7 +66,6 @@ ComboBox {
         width: box.width
         height: Math.min(contentItem.implicitHeight + 16, 256)
         padding: 8
-        closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
         onOpened: {
             entries.positionViewAtIndex(box.currentIndex, ListView.Center)
             box.popupOpened()

@@ -64,7 +64,6 @@ ComboBox {
         width: 160
         height: Math.min(contentItem.implicitHeight + 16, 256)
         padding: 8
-        closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
 
         contentItem: ListView {
             implicitHeight: contentHeight

@@ -1,7 +1,6 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
-import QtQuick.Controls.Basic
 import QtQuick.Window
 import KorTS 1.0
 import KorUI 1.0
@@ -148,7 +147,6 @@ Item {
             x: (KorUI.rightToLeft ? 0 : menu.width) - width / 2
             y: menu.height + 8
             focus: true
-            closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
             updateFound: AppUpgradeTask.state === AppUpgradeTask.FoundNew
             onPreferClicked: {
                 close()

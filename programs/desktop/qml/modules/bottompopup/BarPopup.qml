@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import Webcam 1.0
 import "../../custom"
 
@@ -17,8 +16,6 @@ CustomPopup {
     margins: 8
     padding: 8
     focus: true
-    // A press on its button is left to the button, whose click closes it.
-    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
 
     Connections {
         target: Zeruzezera

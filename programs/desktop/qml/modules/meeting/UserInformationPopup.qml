@@ -1,7 +1,6 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
-import QtQuick.Controls.Basic
 import KorTS 1.0
 import KorUI 1.0
 import Webcam 1.0
@@ -28,7 +27,6 @@ CustomPopup {
     padding: 6
     cusRadius: 8
     focus: true
-    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
 
     contentItem: Column {
         CustomText {

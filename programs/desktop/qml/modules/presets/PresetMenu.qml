@@ -25,6 +25,7 @@ CustomPopup {
     padding: 4
     margins: 8
     cusRadius: 8
+    dim: false
     onTileChanged: if (!tile) close()
 
     component Entry: CustomSettingsButton {

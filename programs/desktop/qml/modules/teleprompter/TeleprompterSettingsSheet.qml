@@ -18,6 +18,7 @@ CustomPopup {
     horizontalPadding: 16
     verticalPadding: 12
     focus: true
+    stillClickable: parent
     closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
     cusRadius: 10
     shadowVerticalOffset: 2

@@ -94,6 +94,7 @@ Item {
             width: 320
             margins: 8
             padding: 12
+            dim: false
 
             contentItem: Column {
                 spacing: 10

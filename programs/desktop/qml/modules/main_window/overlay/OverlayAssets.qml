@@ -1,7 +1,6 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
-import QtQuick.Controls.Basic
 import KorIcon 1.0
 import KorTS 1.0
 import KorUI 1.0
@@ -133,7 +132,6 @@ Item {
         padding: 4
         cusRadius: 8
         focus: true
-        closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
 
         contentItem: Column {
             objectName: "addMenu"

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import QtQuick.Layouts
 import KorTS 1.0
 import KorUI 1.0
@@ -40,7 +39,6 @@ CustomPopup {
     padding: 4
     cusRadius: 8
     focus: true
-    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
 
     component Entry: OverlayMenuRow {
         Layout.fillWidth: true

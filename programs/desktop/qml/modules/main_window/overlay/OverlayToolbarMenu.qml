@@ -26,6 +26,7 @@ CustomPopup {
     cusRadius: 8
     borderColor: KorUI.border02  // It lies on the toolbar, which has the same colour.
     focus: true
+    stillClickable: holder?.parent ?? null  // The preview, with the toolbar.
     closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
     onAboutToShow: if (toolbar) toolbar.menu = menu
 

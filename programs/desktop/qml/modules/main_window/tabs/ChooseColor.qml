@@ -50,7 +50,6 @@ CustomPopup {
 
     padding: 8
     focus: true
-    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutside
 
     contentItem: Column {
         Choice {

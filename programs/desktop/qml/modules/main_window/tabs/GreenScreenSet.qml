@@ -38,7 +38,7 @@ CustomPopup {
     padding: 16
     focus: true
     closePolicy: VirtualZeruzezera.enableManualColorPicking ? Popup.NoAutoClose
-                                                            : Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent
+                                                            : Popup.CloseOnEscape | Popup.CloseOnPressOutside
 
     contentItem: Column {
         spacing: 8
