@@ -52,13 +52,12 @@ QByteArray likelyEncoding(const QByteArray& text) {
 /// Other programs begin a text in UTF-16 or UTF-32 with a byte-order mark. Older ones save it in an encoding
 /// of its language. One in UTF-8 stays that when some of its bytes are damaged.
 QString decoded(const QByteArray& text) {
-    constexpr int kFew = 2;
     const auto marked = QStringConverter::encodingForData(text);
     const QString unicode = QStringDecoder(marked.value_or(QStringConverter::Utf8))(text);
     const auto damaged = unicode.count(QChar::ReplacementCharacter);
     const auto beyondAscii =
         std::ranges::count_if(unicode, [](QChar letter) { return letter > QChar(0x7F); });
-    if (marked || damaged <= std::max<qsizetype>(kFew, beyondAscii / 2)) return unicode;
+    if (marked || damaged <= beyondAscii / 2) return unicode;
     QStringDecoder older(likelyEncoding(text).constData());
     return older.isValid() ? older(text) : unicode;
 }
