@@ -50,7 +50,9 @@ TEST(PreviewFacts, SayWhichStreamIsDue) {
              {"a model that can't", [](auto& f) { f.wantsVirtual = true, f.feedsVirtualCamera = false; },
               Own},
              {"a call", call, Virtual},
-             {"a call that the user has left", [](auto& f) { call(f), f.own.leftCall = true; }, Own},
+             {"a call that the user has left", [](auto& f) { call(f), f.own.leftCall = true; }, None},
+             {"the same with a model that can't",
+              [](auto& f) { call(f), f.own.leftCall = true, f.feedsVirtualCamera = false; }, Own},
              {"a call while another program has the camera",
               [](auto& f) {
                   call(f);
@@ -121,7 +123,7 @@ TEST(PreviewFacts, SayWhatTheUserSees) {
               [](auto& f) { f.own.stream = PreviewState::PreviewOccupied, f.service.running = true; },
               PreviewState::PreviewNull},
              {"a call has it that the user has left",
-              [](auto& f) { f.own.stream = PreviewState::PreviewOccupied, call(f), f.own.leftCall = true; },
+              [](auto& f) { f.own.stream = PreviewState::PreviewClosed, call(f), f.own.leftCall = true; },
               PreviewState::PreviewOccupied},
              {"another program keeps the service from it",
               [](auto& f) { f.wantsVirtual = true, f.service = kKept; },

@@ -89,7 +89,9 @@ void CameraPreviewer::followRecording() {
 
 void CameraPreviewer::expectCamera(const CameraLink& camera) {
     const auto record = records_.GetParam(QString::fromStdString(camera.record.display_name), camera.serial);
-    if (camera_ || record->use_virtual) return;
+    // In a call the service opens it.
+    const bool isForCall = virtualCamera_.service().inCall && camera.can(Capability::VirtualCamera);
+    if (camera_ || record->use_virtual || isForCall) return;
     device_ = camera.record;
     record_ = record;
     follow();

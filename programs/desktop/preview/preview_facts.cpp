@@ -20,6 +20,12 @@ bool serviceLacksCamera(const PreviewFacts& facts) {
     return facts.service.occupied && facts.service.camera == facts.cameraPath && facts.own.serviceHeard;
 }
 
+/// Between two openings the service needs it free, or others would see no picture from then on.
+bool leavesCameraToCall(const PreviewFacts& facts) {
+    return facts.own.leftCall && facts.service.inCall && facts.feedsVirtualCamera &&
+           !showsVirtualCamera(facts);
+}
+
 }  // namespace
 
 bool joinsCall(const PreviewFacts& facts) {
@@ -56,7 +62,7 @@ VirtualPicture pictureOfVirtualCamera(const PreviewFacts& facts) {
 }
 
 std::optional<CaptureParams> dueStream(const PreviewFacts& facts) {
-    if (!isDue(facts)) return std::nullopt;
+    if (!isDue(facts) || leavesCameraToCall(facts)) return std::nullopt;
     const bool isVirtual = showsVirtualCamera(facts);
     const int rate = facts.format.frameRate;
     return CaptureParams{.deviceName = isVirtual ? "Korvel Virtual Camera" : facts.cameraName,
@@ -68,6 +74,7 @@ std::optional<CaptureParams> dueStream(const PreviewFacts& facts) {
 }
 
 PreviewState shownState(const PreviewFacts& facts) {
+    if (isDue(facts) && leavesCameraToCall(facts)) return PreviewState::PreviewOccupied;
     const PreviewState stream = facts.own.stream;
     if (facts.own.strangePortrait) return PreviewState::PreviewVirtualStreamNotSupport;
     if (showsVirtualCamera(facts) && serviceLacksCamera(facts) && stream != PreviewState::PreviewClosed)
