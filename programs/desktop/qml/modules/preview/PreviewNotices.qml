@@ -119,6 +119,12 @@ Column {
         }
     }
     Notice {
+        anchors.horizontalCenter: parent.horizontalCenter
+        show: notices.camera !== null && Webcam.Previewer.effectsSeen && !Webcam.VirtualCamInstall.supportVirtualCamera
+        lasting: true
+        text: TS.korTr("virtual_version_lower_content")
+    }
+    Notice {
         readonly property bool nobody: notices.camera?.trackNoFaceHint ?? false
 
         anchors.horizontalCenter: parent.horizontalCenter
