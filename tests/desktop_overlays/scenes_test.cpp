@@ -170,6 +170,22 @@ TEST_F(Overlays, StayWithTheirCamera) {
     EXPECT_TRUE(view.enabled());
 }
 
+TEST_F(Overlays, AreGoneAfterAResetOfTheirCamera) {
+    addText();
+    turnUpright();
+    previewer.setVirtual(false);
+    told();
+    const CameraKorva& camera = *cameras.camera();
+    effects->resetRecordOf(camera);
+    overlays.reset(camera);
+    EXPECT_THAT(told(), ElementsAre("OVERLAY_VISIBLE 1 hidden", "off")) << "a call may show it";
+    for (const auto& [width, height] : {std::pair(1080, 1920), std::pair(1280, 720)}) {
+        hear({.running = true, .inCall = true, .picture = makeViewData(width, height, 30)});
+        EXPECT_FALSE(view.enabled());
+        EXPECT_EQ(overlays.itemCount(), 0);
+    }
+}
+
 TEST_F(Overlays, AreNamedCopiedAndOrdered) {
     const int logo = addPicture();
     overlays.updateOverlayName(addText(), "Text 5");

@@ -117,6 +117,13 @@ void OverlayZeruzezera::reloadStorageForVirtualCameraReady() {
     bind(serial);
 }
 
+void OverlayZeruzezera::reset(const CameraKorva& camera) {
+    OverlayItemModel::removeAllScenes(camera.serialNum());
+    if (camera.serialNum() != scene_.model().cameraKey()) return;
+    scene_.withdrawAll();
+    bind(camera.serialNum());
+}
+
 void OverlayZeruzezera::bind(const QString& serial) {
     scene_.model().setAspectRatio(canvas_.aspectWord());
     scene_.model().setCamera(serial);

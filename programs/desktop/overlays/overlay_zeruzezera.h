@@ -39,6 +39,8 @@ public:
     /// The effects and the preview have this camera already, or there is none.
     void setCamera(const CameraKorva* camera);
     void reloadStorageForVirtualCameraReady();
+    /// This camera, perhaps not the active one, goes back to its factory settings, as its record has already.
+    void reset(const CameraKorva& camera);
 
     // The scene
     Q_INVOKABLE void setEnabled(bool enable) { power_.setEnabled(enable); }

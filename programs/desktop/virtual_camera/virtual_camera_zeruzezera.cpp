@@ -171,6 +171,7 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
 /// In a call the room stays hidden: nobody was told that others would see it.
 void VirtualCameraZeruzezera::reset(VirtualCamParam& record, const Background& before) {
     ResetVirtualCameraParams(record);
+    record.overlay_enabled = false;
     if (client_.inCall() && before.hidesRoom()) storeBackground(before, record);
     record.background_chosen = std::max(record.background_chosen, 1);
 }

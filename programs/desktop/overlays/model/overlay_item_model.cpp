@@ -20,6 +20,8 @@ QVariant valueOf(const Item& item) {
     return item.*field;
 }
 
+constexpr const char* kShapes[] = {"16_9", "9_16", "4_3", "3_4"};
+
 struct Role {
     const char* name;
     QVariant (*value)(const Item&);
@@ -168,11 +170,17 @@ bool OverlayItemModel::saveToStorage(const OverlaySceneData& scene) const {
 }
 
 void OverlayItemModel::writeEnabledToAllScenes(bool enabled) const {
-    for (const char* const word : {"16_9", "9_16", "4_3", "3_4"}) {
+    for (const char* const word : kShapes) {
         const QString path = buildStoragePath(cameraKey_, word);
         std::optional<OverlaySceneData> scene = deserializeFromFile(path);
         if (scene && std::exchange(scene->enabled, enabled) != enabled) serializeToFile(path, *scene);
     }
+}
+
+void OverlayItemModel::removeAllScenes(const QString& cameraKey) {
+    std::error_code missing;
+    for (const char* const word : kShapes)
+        std::filesystem::remove(korva::vcam::OverlaySceneFile(cameraKey.toStdString(), word), missing);
 }
 
 QString OverlayItemModel::buildStoragePath(const QString& cameraKey, const QString& word) {

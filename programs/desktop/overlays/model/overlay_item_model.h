@@ -48,6 +48,8 @@ public:
     bool saveToStorage(const OverlaySceneData& scene) const;
     /// Into those of the camera's scene files that exist.
     void writeEnabledToAllScenes(bool enabled) const;
+    /// Those of the camera with this serial number.
+    static void removeAllScenes(const QString& cameraKey);
 
     /// Empty without a camera.
     [[nodiscard]] static QString buildStoragePath(const QString& cameraKey, const QString& word);
