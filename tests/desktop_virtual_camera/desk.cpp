@@ -66,6 +66,7 @@ std::string Desk::note(const std::string& request) {
     applyCommand(control, applied_);
     CameraMessageResponse reply;
     reply.set_type(CONTROL_REPLY);
+    reply.set_error_code(CODE_SUCCESS);
     return reply.SerializeAsString();
 }
 

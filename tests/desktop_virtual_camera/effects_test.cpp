@@ -45,10 +45,11 @@ TEST_F(Effects, SendsTheBlurWithTheRadiusOfItsModeAndBringsItBackAtTheNextStart)
     EXPECT_FALSE(stored().enable_bokeh);
 }
 
-TEST_F(Effects, AreInTheirFileWhenTheServiceIsTold) {
+TEST_F(Effects, AreInTheirFileWhenTheServiceReadsIt) {
     constexpr std::chrono::milliseconds kSlowDisk{300};
     records->writer().post("another file", [=] { std::this_thread::sleep_for(kSlowDisk); });
     effects->setEnableBlurred(true);
+    effects->confirmCamera(true);
     sent();
     const auto inFile = korva::vcam::ReadStoredCameras(korva::vcam::VirtualCamParamsFile());
     EXPECT_TRUE(std::ranges::any_of(inFile, &VirtualCamParam::enable_bokeh));

@@ -51,11 +51,40 @@ TEST(VcamClient, TellsTheServicesStatusAndItsAbsence) {
               QStringList({"cam 1 0", R"([{"finished":false,"id":7}])"}));
 }
 
-std::string controlReply() {
+std::string controlReply(MessageErrorCode result = CODE_SUCCESS) {
     CameraMessageResponse reply;
     reply.set_type(CONTROL_REPLY);
-    reply.set_error_code(CODE_SUCCESS);
+    reply.set_error_code(result);
     return reply.SerializeAsString();
+}
+
+TEST(VcamClient, LetsOnlyWhatReadsTheParameterFileWaitForIt) {
+    const ScratchPc pc;
+    std::mutex mutex;
+    QStringList story;
+    const auto tell = [&](const QString& event) {
+        const std::lock_guard lock(mutex);
+        story += event;
+    };
+    const ServedPipe service(korva::vcam::kControlPipe, [&](const std::string& request) {
+        CameraMessageRequest message;
+        EXPECT_TRUE(message.ParseFromString(request));
+        const auto type = message.control_type().type();
+        tell(QString::fromStdString(ControlType_Name(type)));
+        return type == USE_NORMAL ? controlReply(CODE_ERROR) : controlReply();
+    });
+    VcamClient client([&] { tell("file"); });
+    for (const ControlType type : {USE_BACKGROUND_BLUR, SWITCH_DEVICE, USE_NORMAL, USE_CHROMA_KEY}) {
+        CameraControl control;
+        control.set_type(type);
+        client.PushCameraControl(std::make_shared<CameraControl>(control));
+    }
+    const QStringList expected{"USE_BACKGROUND_BLUR", "file",          "SWITCH_DEVICE", "USE_NORMAL", "file",
+                               "USE_NORMAL",          "USE_CHROMA_KEY"};
+    EXPECT_TRUE(eventually([&] {
+        const std::lock_guard lock(mutex);
+        return story == expected;
+    })) << story.join(' ').toStdString();
 }
 
 TEST(VcamClient, LetsARecordingWaitForTheNextService) {

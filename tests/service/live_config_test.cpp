@@ -186,6 +186,20 @@ TEST_F(LiveConfigTest, HidesTheRoomInACallByEachCameraUntilAClientShowsIt) {
     }
 }
 
+TEST_F(LiveConfigTest, KeepsWhatAClientHasChosenForACameraThatOpensAgain) {
+    const VirtualCamParam old{.enable_bokeh = true};
+    const auto open = [&](const char* serial) {
+        config.useCamera({.name = serial, .sn = serial});
+        config.restore(old, backgroundOf(old));
+        return shown();
+    };
+    EXPECT_EQ(open("SN1"), USE_BACKGROUND_BLUR);
+    ask(USE_NORMAL, END_BACKGROUND);
+    EXPECT_EQ(open("SN1"), USE_NORMAL) << "the file is still being written";
+    EXPECT_EQ(open("SN2"), USE_BACKGROUND_BLUR);
+    EXPECT_EQ(open("SN1"), USE_BACKGROUND_BLUR);
+}
+
 TEST_F(LiveConfigTest, HidesTheRoomWhereTheCameraFindsNeitherWhiteboardNorDesk) {
     ask(USE_BACKGROUND_BLUR);
     const std::tuple<VideoMode, int, ControlType> cases[] = {

@@ -215,6 +215,25 @@ TEST_F(StreamingService, ReadsTheParameterFileOnlyForAnotherCamera) {
     EXPECT_EQ(readsFor("another"), 20);
 }
 
+TEST_F(StreamingService, GoesByALateFileUntilAClientTellsMore) {
+    VirtualCamParam entry{.name = RunningService::status().device_name(), .enable_bokeh = true};
+    const auto choose = [&] {
+        entry.camera_chosen = ++entry.background_chosen;
+        ASSERT_TRUE(WriteVirtualCamParams(VirtualCamParamsFile(), {&entry, 1}));
+    };
+    const auto shows = [](ControlType type) {
+        return eventually([=] { return RunningService::status().type() == type; });
+    };
+    choose();
+    EXPECT_TRUE(shows(USE_BACKGROUND_BLUR)) << "only the service before had been told";
+    entry.enable_bokeh = false;
+    choose();
+    EXPECT_TRUE(shows(USE_NORMAL));
+    RunningService::control(USE_BACKGROUND_BLUR, CHANGE_BOKEH_MODE, "0", entry.name);
+    EXPECT_EQ(RunningService::changeResolution(1280, 720, 30), CODE_SUCCESS);
+    EXPECT_TRUE(shows(USE_BACKGROUND_BLUR)) << "the file doesn't have it yet";
+}
+
 TEST(Service, WaitsForNoPictureWithAControlThatItDoesNotKnow) {
     const ScratchPc pc;
     RunningService service;

@@ -159,7 +159,7 @@ bool PipeServer::ProcessControl(const CameraMessageRequest& request) {
     } else if (control.type() == PAUSE_APPLY_EFFECT) {
         done = session_.plainPicture().show(processOf(request.pid()));
     } else {
-        session_.ResetCamParam(control);
+        done = session_.ResetCamParam(control);
         // A type that this service doesn't know reads as the first one.
         if (control.has_type() && control.type() == ALL_TAKE_EFFECT) done = session_.showEffects();
     }

@@ -36,6 +36,11 @@ VideoResolution landscapeOf(const VideoResolution& upright) {
     return {upright.height, upright.height * 9 / 16, upright.fps};
 }
 
+std::filesystem::file_time_type timeOfFile() {
+    std::error_code missing;
+    return last_write_time(VirtualCamParamsFile(), missing);
+}
+
 void logConfig(const CameraConfig& config, const VideoResolution& resolution) {
     LOG_V() << "#################Config parameter#################";
     LOG_V() << "resolution: " << resolution.ToString();
@@ -282,6 +287,7 @@ std::optional<VirtualCamParam> CameraSession::ChooseCamera(const Cameras& camera
     std::lock_guard lock(lock_);
     if (cameras.empty() || !enter(State::Choosing)) return std::nullopt;
     // Read together with the change of the state: what clients ask for from here on is newer.
+    fileRead_ = timeOfFile();
     const auto stored = ReadStoredCameras(VirtualCamParamsFile());
     lastChoice_ = lastChoice(stored);
     const IdentifiedCamera* const next = Next(cameras, stored);
@@ -360,11 +366,24 @@ void CameraSession::StayWithCamera() {
     Cameras known;
     for (int tenths = 1; stay(100ms); ++tenths) {
         KeepCall();  // This service may end any moment.
+        FollowFile();
         if (tenths % kLook > 0) continue;
         const Cameras cameras = List();
         if (std::exchange(known, cameras) != cameras)
             FollowCameras(cameras, ReadStoredCameras(VirtualCamParamsFile()));
     }
+}
+
+void CameraSession::FollowFile() {
+    const auto written = timeOfFile();
+    std::unique_lock lock(lock_);
+    if (!live_.goesByFile() || std::exchange(fileRead_, written) == written) return;
+    lock.unlock();
+    const auto stored = ReadStoredCameras(VirtualCamParamsFile());
+    lock.lock();
+    if (!live_.isOlderThan(entryOf(camera_.id, stored))) return;
+    if (live_.call()) live_.call()->hear(stored, false);
+    StopThread();
 }
 
 void CameraSession::TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
@@ -433,7 +452,7 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, DoubtfulPictures& pictures,
 
 // What clients ask for
 
-void CameraSession::ResetCamParam(const CameraControl& control) {
+bool CameraSession::ResetCamParam(const CameraControl& control) {
     LOG_V() << "ResolveChangeRequest, param->type: " << ControlType_Name(control.type());
     LOG_I() << "Reset camera parameter";
     LOG_I() << "display_mode: " << ControlType_Name(control.type());
@@ -444,10 +463,12 @@ void CameraSession::ResetCamParam(const CameraControl& control) {
     if (isForAnother) HearChoice(control.param_type() == CHOSEN_BY_USER);
     lock.lock();
     const std::string& now = live_.camera().name;
-    if (!camera.empty() && !now.empty() && camera != now) return;  // Its own entry has it.
-    change([&] { live_.apply(control); });
-    if (live_.current().background.kind != kBareRoom) return;
-    LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
+    if (!camera.empty() && !now.empty() && camera != now) return false;  // Its own entry has it.
+    bool holds = true;
+    change([&] { holds = live_.apply(control); });
+    if (live_.current().background.kind == kBareRoom)
+        LOG_I() << "receive camera parameter, resolution: " << res_.ToString();
+    return holds || camera.empty();
 }
 
 void CameraSession::HearChoice(bool shows) {

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -69,8 +70,9 @@ public:
     bool SyncExitService();
 
     /// Holds from the next picture on. One for another camera opens that, if it is its turn, and then holds
-    /// for it.
-    void ResetCamParam(const CameraControl& control);
+    /// for it. False when what the parameter file has for its camera holds instead, or will when that is
+    /// opened.
+    bool ResetCamParam(const CameraControl& control);
     /// Opens the camera in another resolution. Returns the request that its first picture answers, or nothing
     /// when the camera is open in this one.
     std::optional<int> changeResolution(const VideoResolution& resolution);
@@ -141,6 +143,8 @@ private:
                   const std::string& serial);
     /// Until somebody ends the opening.
     void StayWithCamera();
+    /// The service before this one may have been told of a choice that the parameter file gets only now.
+    void FollowFile();
     void TakeOpenedResolution(const VideoResolution& wanted, const VideoResolution& opened,
                               const std::string& serial);
     void takeOverlays(const std::string& serial, const VideoResolution& picture);
@@ -180,6 +184,7 @@ private:
     // The rest belongs to the thread that runs the session.
     bool lowResolution_ = false;  ///< The camera's own setting.
     std::optional<VideoResolution> lastGoodRes_;
+    std::filesystem::file_time_type fileRead_;  ///< When the parameter file was written that was read last.
     EffectPipeline pipeline_;
     FrameSource source_;
     CallFile callFile_;

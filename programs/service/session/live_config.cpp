@@ -56,7 +56,7 @@ void LiveConfig::setOverlays(OverlaySettings overlays) {
     config_.overlayLayers = std::move(overlays.items);
 }
 
-void LiveConfig::apply(const CameraControl& control) {
+bool LiveConfig::apply(const CameraControl& control) {
     const bool isInBoard = board_ || camera_.isInSmartWhiteboard();
     switch (control.type()) {
         case USE_SMART_WHITEBOARD:
@@ -64,7 +64,7 @@ void LiveConfig::apply(const CameraControl& control) {
             if (!board_) board_ = {.since = platform::clock::now(), .seen = camera_.isInSmartWhiteboard()};
             if (control.param_type() == WHITEBOARD_JSON_PATH && control.has_param())
                 nameBoard(control.param());
-            return;
+            return true;
         case USE_NORMAL: {
             // Older programs name nothing.
             const bool ends = control.param_type() == END_SMART_WHITEBOARD ||
@@ -72,16 +72,21 @@ void LiveConfig::apply(const CameraControl& control) {
             if (!ends) break;
             toldOfBoard_ = true;
             board_.reset();
-            return;
+            return true;
         }
         default:
             break;
     }
     const bool setsBackground = control.type() == kBareRoom || Background{.kind = control.type()}.hidesRoom();
+    const PictureEffects before = config_.effects;
     applyControl(control, config_);
-    if (!setsBackground) return;
-    isLost_ = false;
-    if (call_) call_->chooseBackground(config_.background);
+    if (setsBackground) {
+        isLost_ = false;
+        if (call_) call_->chooseBackground(config_.background);
+    }
+    if (source_ == Source::Nobody) return false;
+    if (setsBackground || config_.effects != before) source_ = Source::Clients;
+    return true;
 }
 
 void LiveConfig::nameBoard(const std::string& file) {
@@ -91,18 +96,30 @@ void LiveConfig::nameBoard(const std::string& file) {
 }
 
 void LiveConfig::restore(const VirtualCamParam& stored, const Background& own) {
-    // What a client has set for this camera may not be in the file yet.
-    if (own.hidesRoom()) config_.background = own;
+    const PictureEffects effects = config_.effects;
+    applyStored(stored, config_);
+    if (source_ == Source::Clients) {
+        config_.effects = effects;
+    } else {
+        // What a client has set for this camera may not be in the file yet.
+        if (own.hidesRoom() || isOlderThan(stored)) config_.background = own;
+        source_ = Source::File;
+    }
+    restoredChoice_ = stored.background_chosen;
     isLost_ = stored.isLost;
     if (isLost_ && call_) call_->chooseBackground(own);
-    applyStored(stored, config_);
     boardFile_ = text::toUtf8(WhiteboardFileOf(stored.sn));
+}
+
+bool LiveConfig::isOlderThan(const VirtualCamParam& stored) const {
+    return goesByFile() && !stored.isLost && restoredChoice_ < stored.background_chosen;
 }
 
 void LiveConfig::useCamera(const CameraId& camera) {
     const CameraId before = std::exchange(used_, camera);
     if (before.name.empty() || isSame(before, camera)) return;
     config_.background = {};
+    source_ = Source::Nobody;
     isBlack_ = false;
     camera_ = {};
     board_.reset();

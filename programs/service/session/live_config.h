@@ -25,15 +25,21 @@ public:
     [[nodiscard]] bool hasBoard() const { return board_.has_value(); }
     void setOverlays(OverlaySettings overlays);
 
-    void apply(const CameraControl& control);
+    /// False before the camera's stored values are there, which may take its place.
+    bool apply(const CameraControl& control);
 
     /// A camera that takes over from another one hasn't answered yet, and has no board. What clients ask for
     /// from here on is for this one.
     void useCamera(const CameraId& camera);
     [[nodiscard]] const CameraId& camera() const { return used_; }
-    /// The stored values of that camera, which is being opened, with its own background. A smart whiteboard
-    /// isn't stored, so it stays.
+    /// The stored values of that camera, which is being opened, with its own background. When it is opened
+    /// again they may be older than what clients have asked for, which then stays. So does a smart
+    /// whiteboard, which isn't stored.
     void restore(const VirtualCamParam& stored, const Background& own);
+    /// It goes by stored values that may have changed since.
+    [[nodiscard]] bool goesByFile() const { return source_ == Source::File; }
+    /// The user has chosen the background that is `stored` by now later than the one that was restored.
+    [[nodiscard]] bool isOlderThan(const VirtualCamParam& stored) const;
     /// So strong a blur hides the room where the camera's own background doesn't; 0: it may be seen.
     [[nodiscard]] std::int32_t keptBlur() const;
     /// The camera's last picture, whose darkness comes sooner than the answer that tells of privacy mode.
@@ -76,7 +82,12 @@ private:
     [[nodiscard]] Background background() const;
     [[nodiscard]] bool isPrivate() const { return camera_.privacyOn || isBlack_; }
 
+    /// Who has told last what the camera's background and effects are.
+    enum class Source { Nobody, File, Clients };
+
     CameraConfig config_;  ///< With the camera's own background.
+    Source source_ = Source::Nobody;
+    std::int32_t restoredChoice_ = 0;  ///< Of the background (see VirtualCamParam).
     CameraId used_;
     bool isLost_ = false;   ///< Its stored background, and no client has set one since.
     bool isBlack_ = false;  ///< Its last picture.

@@ -36,8 +36,7 @@ public:
     [[nodiscard]] korva::vcam::Background backgroundOf(const VirtualCamParam& record) const;
     /// A copy of all records.
     [[nodiscard]] std::vector<VirtualCamParam> all() const;
-    /// The file is written in the background. A service may be about to read it, so what it is told next
-    /// waits for that, in awaitFile().
+    /// The file is written in the background. What makes a service read it waits for that, in awaitFile().
     void Save();
     /// Stores and saves a value that differs, and returns whether it did. Without a record it does nothing.
     template <class T>

@@ -90,14 +90,16 @@ QString overlayStatusText(const CameraStatus& status) {
 
 }  // namespace
 
-VcamClient::VcamClient(std::function<void()> ready)
-    : ready_(std::move(ready)),
+VcamClient::VcamClient(std::function<void()> awaitFile)
+    : awaitFile_(std::move(awaitFile)),
       sender_([this](const std::stop_token& stop) { SenderLoop(stop); }),
       status_([this](const std::stop_token& stop) { StatusLoop(stop); }) {}
 
 void VcamClient::PushCameraControl(std::shared_ptr<const CameraControl> control) {
     post([this, control = std::move(control)](const std::stop_token& stop) {
-        ready_();
+        const bool readsFile = control->type() == SWITCH_DEVICE;
+        if (!readsFile && SetCameraParam(*control, stop)) return;
+        awaitFile_();
         SetCameraParam(*control, stop);
     });
 }

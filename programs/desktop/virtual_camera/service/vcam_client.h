@@ -23,11 +23,12 @@ class VcamClient : public QObject {
     Q_OBJECT
 
 public:
-    /// Each control waits for `ready`, on the sender's thread.
-    explicit VcamClient(std::function<void()> ready = [] {});
+    /// `awaitFile` returns when the parameter file has the user's last choice. Only a control that makes the
+    /// service read it waits for that, on the sender's thread: the disk may need seconds.
+    explicit VcamClient(std::function<void()> awaitFile = [] {});
 
-    /// Any thread. A control that the service doesn't take is logged and not tried again: a service that
-    /// starts later reads the parameter file.
+    /// Any thread. A control that no service takes is sent once more when the parameter file is written: a
+    /// service that starts later reads that.
     void PushCameraControl(std::shared_ptr<const CameraControl> control);
     /// Any thread. Once the virtual camera's picture shows all that was queued before, effectsShown() tells
     /// so with this number; what is queued later doesn't wait for that. There is no answer when it takes too
@@ -71,7 +72,7 @@ private:
     void tellStatus(const CameraStatus& status, int done);
     void keep(const ServiceStatus& status, int done);
 
-    const std::function<void()> ready_;
+    const std::function<void()> awaitFile_;
     ServiceStatus told_;
     std::mutex mutex_;  ///< Guards the queue.
     std::condition_variable_any queued_;
