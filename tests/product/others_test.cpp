@@ -26,7 +26,8 @@ struct Cameras {
 
 /// What others see of a deed by its nature.
 struct Nature {
-    /// Each camera and each shape of the picture has its own, and a new service needs a moment to read them.
+    /// Each camera and each shape of the picture has its own, a new service needs a moment to read them, and a
+    /// reset deletes them.
     bool otherOverlays = false;
     bool black = false;      ///< The user has hidden himself by the camera's privacy mode.
     bool onlyBoard = false;  ///< The smart whiteboard is in use all the time.
@@ -312,10 +313,13 @@ TEST_P(WhatOthersSee, IsAsChosenWhileTheCameraMovesAndItsPictureBeginsAnew) {
     });
     during("virtual camera off", [&] { app->previewer.setVirtual(false); });
     during("virtual camera on", [&] { app->previewer.setVirtual(true); });
-    during("reset", [&] {
-        app->cameras.resetCameraSettings(app->cameras.cameraIdx());
-        EXPECT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().reset().running(); }));
-    });
+    during(
+        "reset",
+        [&] {
+            app->cameras.resetCameraSettings(app->cameras.cameraIdx());
+            EXPECT_TRUE(eventually([&] { return app->cameras.camera() && !app.camera().reset().running(); }));
+        },
+        {.otherOverlays = true});
     during(
         "end of the service", [&] { endService(); }, kCameraOpens);
 }
