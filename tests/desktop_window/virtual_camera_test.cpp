@@ -518,6 +518,11 @@ TEST(VirtualCameraWithoutItsDriver, IsPromisedNowhereAndTheUserIsToldWhatToDo) {
     EXPECT_TRUE(tells(kMissing)) << "in place of the good news";
     app.screenshot("driver_missing");
 
+    app.pc().write("pc/facts.json", "{}");
+    EXPECT_TRUE(eventually([&] {
+        return app->virtualCamera.virtualCamInstallZeruzezera().whyUnseen().isEmpty();
+    })) << "the user has done it";
+
     app.pc().write("pc/facts.json", R"({"loopbackCamera": "refused"})");
     app->virtualCamera.virtualCamInstallZeruzezera().lookForDevice();
     app.evaluate("Views.explainVirtualCamera()");

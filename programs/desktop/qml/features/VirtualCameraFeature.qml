@@ -84,6 +84,10 @@ Item {
         target: Webcam.VirtualCamInstall
 
         function onSupportVirtualCameraChanged() { switchPopup.close() }
+        function onWhyUnseenChanged() {
+            if (!Webcam.VirtualCamInstall.whyUnseen)
+                Views.dismiss("virtual camera setup")
+        }
         function onVirtualCameraInstallStatus() {
             if (Webcam.VirtualCamInstall.whyUnseen)
                 Views.explainVirtualCamera()

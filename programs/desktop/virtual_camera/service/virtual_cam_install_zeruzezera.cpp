@@ -2,6 +2,7 @@
 
 #include "desktop/common/app_settings.h"
 #include "foundation/log.h"
+#include "platform/system/clock.h"
 #include "platform/system/thread_name.h"
 #include "vcam/feeder_control.h"
 #include "vcam/virtual_camera_mode.h"
@@ -22,6 +23,12 @@ VirtualCamInstallZeruzezera::VirtualCamInstallZeruzezera(SetupProgram setup) : s
         platform::nameThisThread("vulkan test");
         QMetaObject::invokeMethod(this,
                                   [this, usable = setup_.SupportVulkan(stop)] { setSupportVulkan(usable); });
+    });
+    // Nothing tells of a driver that is loaded for the virtual camera.
+    loopbackWatch_ = std::jthread([this](const std::stop_token& stop) {
+        platform::nameThisThread("loopback watch");
+        while (platform::clock::sleep(std::chrono::seconds(2), stop))
+            QMetaObject::invokeMethod(this, [this] { lookForLoopback(); });
     });
 }
 
@@ -52,14 +59,18 @@ QString VirtualCamInstallZeruzezera::whyUnseen() const {
 
 bool VirtualCamInstallZeruzezera::lookForDevice() {
     setHasVirtualCamera(IsVirtualCameraInstalled());
+    lookForLoopback();
+    return hasVirtualCamera_;
+}
+
+void VirtualCamInstallZeruzezera::lookForLoopback() {
     const LoopbackState loopback = hasVirtualCamera_
                                        ? platform::LoopbackCamera::state(korva::vcam::kVirtualCameraName)
                                        : LoopbackState::NotNeeded;
-    if (std::exchange(loopback_, loopback) == loopback) return hasVirtualCamera_;
+    if (std::exchange(loopback_, loopback) == loopback) return;
     // The device may have come since the user signed in.
     if (loopback == LoopbackState::Present) runs_.start(korva::vcam::feeder::start);
     emit whyUnseenChanged();
-    return hasVirtualCamera_;
 }
 
 void VirtualCamInstallZeruzezera::prepareFor(bool supportedCamera) {

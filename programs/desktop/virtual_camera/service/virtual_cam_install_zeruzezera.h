@@ -68,6 +68,7 @@ signals:
     void requestDirectPreview();
 
 private:
+    void lookForLoopback();
     void runSetup(bool (SetupProgram::*run)() const, void (VirtualCamInstallZeruzezera::*then)(bool success));
     void onInstallEnded(bool success);
     void onUnInstallEnded(bool success);
@@ -82,6 +83,7 @@ private:
     QTimer statusCheck_;  ///< Waits for a device that the system adds late.
     QThreadPool runs_;    ///< One at a time, in the order of the requests.
     std::jthread vulkanTest_;
+    std::jthread loopbackWatch_;
     std::jthread modelPreparation_;
 };
 

@@ -21,8 +21,10 @@ namespace fs = std::filesystem;
 /// Empty when v4l2loopback has no device of this name. One of another name belongs to another program.
 fs::path findNode(const std::string& name) {
     for (const fs::path& folder : videoDeviceFolders()) {
-        if (!readAttribute(folder / "max_openers").empty() && readAttribute(folder / "name") == name)
-            return "/dev" / folder.filename();
+        const fs::path node = "/dev" / folder.filename();
+        if (!readAttribute(folder / "max_openers").empty() && readAttribute(folder / "name") == name &&
+            isReady(node))
+            return node;
     }
     return {};
 }

@@ -17,15 +17,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// A new node is root's alone, until the system gives it to the user a moment later.
-bool isReady(const fs::path& node) {
-    constexpr std::time_t kLongestMoment = 3;
-    struct stat status {};
-    if (::stat(node.c_str(), &status) != 0) return false;
-    return ::access(node.c_str(), R_OK | W_OK) == 0 ||
-           std::abs(std::time(nullptr) - status.st_mtime) > kLongestMoment;
-}
-
 std::optional<UsbCamera> describe(const fs::path& folder) {
     if (readAttribute(folder / "index") != "0") return std::nullopt;  // A camera's other node has no picture.
     std::error_code error;
@@ -54,6 +45,14 @@ std::vector<fs::path> videoDeviceFolders() {
         folders.push_back(entry->path());
     }
     return folders;
+}
+
+bool isReady(const fs::path& node) {
+    constexpr std::time_t kLongestMoment = 3;
+    struct stat status {};
+    if (::stat(node.c_str(), &status) != 0) return false;
+    return ::access(node.c_str(), R_OK | W_OK) == 0 ||
+           std::abs(std::time(nullptr) - status.st_mtime) > kLongestMoment;
 }
 
 std::vector<UsbCamera> listUsbCameras() {

@@ -30,6 +30,8 @@ struct UsbCamera {
 
 /// The folders of all video devices, each named like its node.
 [[nodiscard]] std::vector<std::filesystem::path> videoDeviceFolders();
+/// A new node is root's alone, until the system gives it to the user a moment later.
+[[nodiscard]] bool isReady(const std::filesystem::path& node);
 
 /// The numbers that a camera has given its extension units.
 using UnitNumbers = std::map<Guid, std::uint8_t>;
