@@ -10,6 +10,7 @@
 #include "loopback_feeder/placeholder.h"
 #include "platform/devices/loopback_camera.h"
 #include "platform/devices/video_stream.h"
+#include "platform/system/clock.h"
 #include "platform/system/end_request.h"
 #include "platform/system/single_instance.h"
 #include "platform/system/thread_name.h"
@@ -26,6 +27,9 @@ enum Exit { kDone = 0, kFailed = 1 };
 
 /// The device has one mode for all applications. This one is what video calls send.
 constexpr LoopbackCamera::Mode kMode{.width = 1280, .height = 720, .rate = 30};
+
+/// Browsers give up a camera that is silent for ten seconds.
+constexpr std::chrono::seconds kPlaceholderPause{1};
 
 /// A stop of its own, which the outer one brings too.
 class InnerStop {
@@ -68,34 +72,56 @@ void feedReaders(LoopbackCamera& loopback, const std::stop_token& stop) {
     loopback.waitUntilUnread(feeding.token());
 }
 
+/// Feeds one call. False once another user has come to the screen.
+bool feedPresentUser(LoopbackCamera& loopback, const std::stop_token& stop) {
+    InnerStop presence(stop);
+    const std::jthread watch([&presence](const std::stop_token& over) {
+        platform::nameThisThread("presence");
+        platform::waitUntilUserIsAway(over);
+        presence.request();
+    });
+    if (loopback.waitForReader(presence.token())) {
+        if (!LoopbackCamera::otherUser().empty())
+            platform::clock::sleep(kPlaceholderPause, presence.token());
+        else if (!loopback.waitWhileOthersWrite(presence.token()))
+            feedReaders(loopback, presence.token());
+    }
+    return !presence.token().stop_requested();
+}
+
 /// A new reader begins with the last picture, which must not be one of the call before, or another program's.
+/// Who is away leaves the device to the user at the screen, but only once his own call has ended, since it
+/// would show that one. Until he is back it shows nobody, also while a login screen is in front.
 Exit feed(LoopbackCamera& loopback, const std::stop_token& stop) {
     const std::vector<std::byte> placeholder = readPlaceholder(kMode.width, kMode.height);
-    while (loopback.write(placeholder)) {
-        if (!loopback.waitForReader(stop)) return kDone;
-        if (!loopback.waitWhileOthersWrite(stop)) feedReaders(loopback, stop);
+    for (bool present = true; loopback.write(placeholder);) {
+        if (stop.stop_requested()) return kDone;
+        if (present) {
+            present = feedPresentUser(loopback, stop);
+        } else if (loopback.isReadByUser()) {
+            platform::clock::sleep(kPlaceholderPause, stop);
+            present = platform::userIsPresent();
+        } else {
+            return kDone;
+        }
     }
     const int error = errno;
     LOG_E() << "the loopback device takes no picture: " << std::generic_category().message(error);
     return kFailed;
 }
 
-/// While another user is at the screen, the device is free for that user's feeder.
 Exit feedWhilePresent(const std::stop_token& stop) {
     while (platform::waitUntilUserIsPresent(stop)) {
-        InnerStop presence(stop);
-        const std::jthread watch([&presence](const std::stop_token& over) {
-            platform::nameThisThread("presence");
-            platform::waitUntilUserIsAway(over);
-            presence.request();
-        });
         const auto loopback = LoopbackCamera::open(kVirtualCameraName, kMode);
-        if (!loopback) {
-            const int error = errno;
+        const int error = errno;
+        if (loopback) {
+            if (feed(*loopback, stop) == kFailed) return kFailed;
+        } else if (error == EBUSY) {
+            platform::clock::sleep(kPlaceholderPause, stop);
+        } else {
             LOG_E() << "the loopback device doesn't open: " << std::generic_category().message(error);
             return kFailed;
         }
-        if (feed(*loopback, presence.token()) == kFailed) return kFailed;
     }
     return kDone;
 }

@@ -518,6 +518,10 @@ TEST(VirtualCameraWithoutItsDriver, IsPromisedNowhereAndTheUserIsToldWhatToDo) {
     EXPECT_TRUE(tells(kMissing)) << "in place of the good news";
     app.screenshot("driver_missing");
 
+    app.pc().write("pc/facts.json", R"({"loopbackUser": "Anna Berg"})");
+    EXPECT_TRUE(
+        eventually([&] { return tells("Another user of this PC has the virtual camera: Anna Berg."); }));
+    app.screenshot("other_user");
     app.pc().write("pc/facts.json", "{}");
     EXPECT_TRUE(eventually([&] {
         return app->virtualCamera.virtualCamInstallZeruzezera().whyUnseen().isEmpty();

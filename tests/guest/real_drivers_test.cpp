@@ -229,38 +229,76 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffectAndTrueG
     EXPECT_TRUE(guest->eventually("! pgrep -x VcamFeeder"));
 }
 
-/// Each has the device open without reading it. Needs the driver, which the test before has loaded.
-TEST_F(RealDrivers, AnotherProgramsPicturesAndAnotherUserLeaveTheCameraOff) {
-    // What the system keeps of the users at the screen: root and another.
-    guest->run("mkdir -p /run/systemd/users /run/other; chown 1000 /run/other; chmod a+rw /dev/video20");
+/// Needs the driver, which the test before has loaded.
+TEST_F(RealDrivers, ACallKeepsTheDeviceButNeverShowsAnotherUser) {
+    // What the system keeps of the sessions at the screen: root's, another user's and a login screen's.
     guest->run(
-        "seat() { echo ONLINE_SEATS=seat0 >/run/seat; echo ACTIVE_SEATS=$2 >>/run/seat; "
-        "mv /run/seat /run/systemd/users/$1; }; seat 0 seat0; seat 1000");
+        "mkdir -p /run/systemd/{users,sessions} /run/other; chown 1000 /run/other; chmod a+rw /dev/video20");
+    guest->run(
+        R"(keep() { cat >/run/fact; mv /run/fact /run/systemd/$1; }; front() { while read session user class; do )"
+        R"(active=$((session == $1)); )"
+        R"(printf "UID=$user\nCLASS=$class\nSEAT=seat0\nACTIVE=$active\n" | keep sessions/$session; )"
+        R"(printf "ONLINE_SEATS=seat0\nACTIVE_SEATS=$([ $active = 0 ] || echo seat0)\n" | keep users/$user; )"
+        R"(done <<<$'1 0 user\n2 1000 user\n3 33 greeter'; }; front 1)");
     guest->run("feeds() { ls -l /proc/$(pgrep -x -u $1 VcamFeeder)/fd | grep -q /dev/video20; }");
-    guest->run("find ~ -name 'service*.log' -delete; InstallVcam {install}");
+    guest->run("InstallVcam {install}");
     ASSERT_TRUE(guest->eventually("feeds 0"));
-
     guest->run(
         "XDG_RUNTIME_DIR=/run/other HOME=/run/other TMPDIR=/run/other "
-        "setpriv --reuid 1000 --clear-groups VcamFeeder >/dev/null 2>&1 &");
-    // The one that lets go may be the slower one. Browsers leave out a device that takes pictures as well.
-    guest->run("pkill -STOP -x -u 0 VcamFeeder; seat 0; seat 1000 seat0");
-    EXPECT_TRUE(guest->eventually("feeds 1000"));
-    guest->run("sleep 5; pkill -CONT -x -u 0 VcamFeeder");
+        "setpriv --reuid 1000 --clear-groups VcamFeeder >/dev/null 2>&1 & other=$!");
+    guest->run(Seen::kReader + std::string(" behind.rgb >/dev/null 2>&1 & call=$!"));
+    const auto seen = [&] { return Seen::in(pc->folder() / "behind.rgb"); };
+    const auto comesToShow = [&](bool (Seen::*what)() const) {
+        return eventually(
+            [&] {
+                const std::vector<Seen> pictures = seen();
+                return !pictures.empty() && (pictures.back().*what)();
+            },
+            Guest::kPatience);
+    };
+    const auto goesOnShowing = [&](bool (Seen::*what)() const) {
+        const auto before = static_cast<std::ptrdiff_t>(seen().size());
+        const auto hasGoneOn = [&] { return std::ssize(seen()) > before + 100; };
+        if (!eventually(hasGoneOn, Guest::kPatience)) return false;
+        const std::vector<Seen> pictures = seen();
+        return std::all_of(pictures.begin() + before, pictures.end(), std::mem_fn(what));
+    };
+    ASSERT_TRUE(comesToShow(&Seen::isBeforeBlue));
+
+    guest->run("front 2");
+    EXPECT_TRUE(comesToShow(&Seen::isPlaceholder));
+    EXPECT_TRUE(comesToSay(kFirst, kRests));
+    guest->run("front 3");
+    EXPECT_TRUE(goesOnShowing(&Seen::isPlaceholder)) << "the other one may still be there";
+    EXPECT_EQ(guest->run("feeds 0 && ! feeds 1000").exitCode, 0);
+    guest->run("front 1");
+    EXPECT_TRUE(comesToShow(&Seen::isBeforeBlue));
+    guest->run("setpriv --reuid 1000 --clear-groups sh -c 'exec sleep 1000 </dev/video20' & reader=$!");
+    EXPECT_TRUE(comesToShow(&Seen::isPlaceholder)) << "another user would see the same pictures";
+    guest->run("kill $reader; wait $reader");
+    EXPECT_TRUE(comesToShow(&Seen::isBeforeBlue));
+
+    guest->run("front 2; kill $call; wait $call");
     EXPECT_TRUE(guest->eventually("feeds 1000 && ! feeds 0"));
     constexpr const char* kCapabilities =
         R"(python3 -c 'import fcntl, struct; device = open("/dev/video20"); )"
         R"(print(struct.unpack_from("I", fcntl.ioctl(device, 0x80685600, bytes(104)), 88)[0] & 3)')";
-    EXPECT_EQ(guest->run(kCapabilities).output, "1\n");
-    guest->run("seat 1000");
-    EXPECT_TRUE(guest->eventually("! feeds 1000"));  // Root's feeder would take it for a reader.
-    guest->run("seat 0 seat0");
-    EXPECT_TRUE(guest->eventually("feeds 0"));
+    EXPECT_EQ(guest->run(kCapabilities).output, "1\n")
+        << "browsers leave out a device that takes pictures too";
+    guest->run("front 1");
+    EXPECT_TRUE(guest->eventually("feeds 0 && ! feeds 1000"));
+    guest->run("kill $other; wait $other");
+}
 
+/// It has the device open without reading it.
+TEST_F(RealDrivers, AnotherProgramsPicturesLeaveTheCameraOff) {
+    ASSERT_TRUE(guest->eventually("feeds 0"));
+    ASSERT_TRUE(comesToSay(kFirst, kRests));
+    guest->run("find ~ -name 'service*.log' -delete");
     guest->run("timeout 10 dd if=/dev/zero of=/dev/video20 bs=1843200");
     EXPECT_EQ(guest->run("find ~ -name 'service*.log'").output, "") << "the camera was on";
     EXPECT_TRUE(guest->eventually("test $(head -c 1 /dev/video20 | od -An -tu1) != 0")) << "no placeholder";
-    guest->run("pkill -x VcamFeeder; wait $!");
+    guest->run("pkill -x VcamFeeder");
 }
 
 }  // namespace

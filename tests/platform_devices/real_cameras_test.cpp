@@ -72,8 +72,8 @@ TEST(NodeReaders, AreCountedAlsoWhileOtherDevicesAreOpenedWithoutPause) {
         for (; !stop.stop_requested(); std::this_thread::sleep_for(10ms))
             std::ifstream(pc.folder() / "dev/null").close();
     });
-    const auto forOne = std::bind_front(&v4l2::NodeReaders::waitForOne, &readers, [] {});
-    const auto forNone = std::bind_front(&v4l2::NodeReaders::waitForNone, &readers);
+    const auto forOne = std::bind_front(&v4l2::NodeReaders::waitForOne, &readers);
+    const auto forNone = std::bind_front(&v4l2::NodeReaders::waitForNone, &readers, [] { return false; });
 
     std::ifstream(node).close();
     EXPECT_FALSE(endsWithin(500ms, forOne)) << "a look makes no reader";
@@ -92,18 +92,20 @@ TEST(NodeReaders, IncludeAnotherProgramThatWasThereBefore) {
     const auto node = std::filesystem::canonical(pc.folder() / "video0");
     const std::ifstream own(node);
     v4l2::NodeReaders alone(node);
-    EXPECT_FALSE(endsWithin(500ms, std::bind_front(&v4l2::NodeReaders::waitForOne, &alone, [] {})));
+    EXPECT_FALSE(endsWithin(500ms, std::bind_front(&v4l2::NodeReaders::waitForOne, &alone)));
 
     FILE* const application = ::popen(("exec 3<'" + node.string() + "'; echo; exec yes 2>&-").c_str(), "r");
     ASSERT_EQ(std::fgetc(application), '\n');
     std::ifstream uncounted(node);
     v4l2::NodeReaders readers(node);
-    EXPECT_TRUE(endsWithin(20s, std::bind_front(&v4l2::NodeReaders::waitForOne, &readers, [] {})));
+    EXPECT_TRUE(endsWithin(20s, std::bind_front(&v4l2::NodeReaders::waitForOne, &readers)));
     uncounted.close();
-    EXPECT_FALSE(endsWithin(100ms, std::bind_front(&v4l2::NodeReaders::waitForNone, &readers)))
+    EXPECT_FALSE(
+        endsWithin(100ms, std::bind_front(&v4l2::NodeReaders::waitForNone, &readers, [] { return false; })))
         << "the application still has it open";
     ::pclose(application);
-    EXPECT_TRUE(endsWithin(20s, std::bind_front(&v4l2::NodeReaders::waitForNone, &readers)));
+    EXPECT_TRUE(
+        endsWithin(20s, std::bind_front(&v4l2::NodeReaders::waitForNone, &readers, [] { return false; })));
 }
 
 }  // namespace

@@ -22,13 +22,20 @@ public:
     };
     [[nodiscard]] static State state(const std::string& name);
 
+    /// The other users, by the names that the system shows, of whom one has the driver's devices open. All
+    /// readers get the same pictures, so one user's call has to end before another's begins. Empty when there
+    /// is none. It looks at all files that the user's programs have open. On a simulated PC it is the fact
+    /// "loopbackUser".
+    [[nodiscard]] static std::string otherUser();
+
     /// The only one that applications are offered.
     struct Mode {
         int width = 0;
         int height = 0;
         int rate = 0;
     };
-    /// Null when the device is missing, forbidden or another writer's; errno then tells why.
+    /// Null when the device is missing, forbidden or another's; errno then tells why. It is EBUSY while there
+    /// is an otherUser().
     [[nodiscard]] static std::unique_ptr<LoopbackCamera> open(const std::string& name, const Mode& mode);
     virtual ~LoopbackCamera() = default;
 
@@ -40,10 +47,13 @@ public:
     /// Until no picture of theirs has come for two seconds. True when there was one: it is still the last.
     [[nodiscard]] virtual bool waitWhileOthersWrite(const std::stop_token& stop) = 0;
 
-    /// One thread makes these two calls. The first is false when it was stopped. Who writes counts as a
+    /// One thread makes these three calls. The first is false when it was stopped. Who writes counts as a
     /// reader too.
     [[nodiscard]] virtual bool waitForReader(const std::stop_token& stop) = 0;
+    /// Or until there is an otherUser().
     virtual void waitUntilUnread(const std::stop_token& stop) = 0;
+    /// Whether one of the user's own programs has it open.
+    [[nodiscard]] virtual bool isReadByUser() = 0;
 };
 
 }  // namespace platform

@@ -1,12 +1,19 @@
 #pragma once
 
+#include <set>
 #include <stop_token>
+#include <string>
 
 namespace platform {
 
-/// Of several users who are signed in at a screen ("Switch user"), one is in front of it and the others are
-/// away. Who has no screen of this PC, as over the network, is never away. False when it was stopped.
+/// Of several users who are signed in at a screen ("Switch user"), one is in front of it. Who has no screen
+/// of this PC, as over the network, is always present.
+[[nodiscard]] bool userIsPresent();
+/// False when it was stopped.
 [[nodiscard]] bool waitUntilUserIsPresent(const std::stop_token& stop);
 void waitUntilUserIsAway(const std::stop_token& stop);
+
+/// The others who are signed in at a screen of this PC, by the names that the system shows.
+[[nodiscard]] std::set<std::string> otherUsers();
 
 }  // namespace platform

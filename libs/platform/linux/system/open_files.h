@@ -7,7 +7,9 @@
 
 namespace platform {
 
-/// The processes other than this one that have a file open which fits. Only the user's own can be seen.
+/// The user's processes other than this one that have a file open which fits.
 std::vector<std::uint32_t> otherProcessesWith(const std::function<bool(const std::filesystem::path&)>& fits);
+/// How many descriptors of such files the user's processes have, this one included.
+int countDescriptors(const std::function<bool(const std::filesystem::path&)>& fits);
 
 }  // namespace platform

@@ -1,7 +1,11 @@
 #include "platform/system/user_presence.h"
 
+#include <array>
 #include <memory>
+#include <string_view>
+#include <vector>
 
+#include <pwd.h>
 #include <systemd/sd-login.h>
 #include <unistd.h>
 
@@ -10,21 +14,55 @@
 namespace platform {
 namespace {
 
-bool isPresent() {
-    const auto countScreens = [](bool onlyActive) {
-        return sd_uid_get_seats(::getuid(), static_cast<int>(onlyActive), nullptr);
-    };
-    return countScreens(false) <= 0 || countScreens(true) > 0;
+struct Free {
+    void operator()(void* memory) const { std::free(memory); }
+};
+using Text = std::unique_ptr<char, Free>;
+
+/// Null when the session has none.
+Text factOf(const char* session, int (*ask)(const char*, char**)) {
+    char* fact = nullptr;
+    ask(session, &fact);
+    return Text(fact);
+}
+
+/// One for each session at a screen. Those of login screens have accounts too, but are nobody's.
+std::vector<::uid_t> othersAtScreens() {
+    std::vector<::uid_t> others;
+    char** list = nullptr;
+    const int count = sd_get_sessions(&list);
+    const std::unique_ptr<char*, Free> sessions(list);
+    for (int k = 0; k < count; ++k) {
+        const Text session(list[k]);
+        const Text kind = factOf(session.get(), sd_session_get_class);
+        ::uid_t user = 0;
+        if (kind && std::string_view(kind.get()) == "user" && factOf(session.get(), sd_session_get_seat) &&
+            sd_session_get_uid(session.get(), &user) >= 0 && user != ::getuid())
+            others.push_back(user);
+    }
+    return others;
+}
+
+/// The full name where there is one, as at the sign-in.
+std::string nameOf(::uid_t user) {
+    std::array<char, 4096> texts;
+    passwd account{};
+    passwd* found = nullptr;
+    ::getpwuid_r(user, &account, texts.data(), texts.size(), &found);
+    if (!found) return std::to_string(user);
+    const std::string_view details = account.pw_gecos;
+    const std::string_view fullName = details.substr(0, details.find(','));
+    return std::string(fullName.empty() ? account.pw_name : fullName);
 }
 
 /// False when it was stopped.
-bool waitUntil(bool present, const std::stop_token& stop) {
+bool waitUntil(bool (*holds)(), const std::stop_token& stop) {
     sd_login_monitor* monitor = nullptr;  // Stays so where nobody keeps a record of users.
     sd_login_monitor_new("uid", &monitor);
     const std::unique_ptr<sd_login_monitor, decltype(&sd_login_monitor_unref)> changes(
         monitor, sd_login_monitor_unref);
     const StoppableWait wait(stop);
-    while (isPresent() != present) {
+    while (!holds()) {
         if (!wait.untilReadable(monitor ? sd_login_monitor_get_fd(monitor) : -1)) return false;
         sd_login_monitor_flush(monitor);
     }
@@ -33,12 +71,26 @@ bool waitUntil(bool present, const std::stop_token& stop) {
 
 }  // namespace
 
+bool userIsPresent() {
+    const auto countScreens = [](bool onlyActive) {
+        return sd_uid_get_seats(::getuid(), static_cast<int>(onlyActive), nullptr);
+    };
+    return countScreens(false) <= 0 || countScreens(true) > 0;
+}
+
 bool waitUntilUserIsPresent(const std::stop_token& stop) {
-    return waitUntil(true, stop);
+    return waitUntil(userIsPresent, stop);
 }
 
 void waitUntilUserIsAway(const std::stop_token& stop) {
-    std::ignore = waitUntil(false, stop);
+    std::ignore = waitUntil([] { return !userIsPresent(); }, stop);
+}
+
+std::set<std::string> otherUsers() {
+    std::set<std::string> names;
+    for (const ::uid_t user : othersAtScreens())
+        names.insert(nameOf(user));
+    return names;
 }
 
 }  // namespace platform

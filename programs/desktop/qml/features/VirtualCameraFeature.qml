@@ -14,6 +14,8 @@ import "../modules/virtual_camera"
 Item {
     id: feature
 
+    readonly property string otherUser: Webcam.VirtualCamInstall.otherUser
+
     function tellAboutMode(what) {
         if (effects.modeInKeys !== "")
             Views.notify(`toast_${effects.modeInKeys}_${what}`)
@@ -25,6 +27,11 @@ Item {
 
     function tellAboutSetup(key, kind) {
         Views.notify(key, { kind, milliseconds: 3000, subject: "virtual camera setup" })
+    }
+
+    onOtherUserChanged: {
+        if (otherUser)
+            Views.notify(Webcam.VirtualCamInstall.whyUnseen, { milliseconds: 0, subject: "virtual camera setup" })
     }
 
     EffectChoices { id: effects }

@@ -1,9 +1,11 @@
 #include "desktop/virtual_camera/service/virtual_cam_install_zeruzezera.h"
 
 #include "desktop/common/app_settings.h"
+#include "desktop/common/kor_translator.h"
 #include "foundation/log.h"
 #include "platform/system/clock.h"
 #include "platform/system/thread_name.h"
+#include "platform/system/user_presence.h"
 #include "vcam/feeder_control.h"
 #include "vcam/virtual_camera_mode.h"
 
@@ -24,11 +26,18 @@ VirtualCamInstallZeruzezera::VirtualCamInstallZeruzezera(SetupProgram setup) : s
         QMetaObject::invokeMethod(this,
                                   [this, usable = setup_.SupportVulkan(stop)] { setSupportVulkan(usable); });
     });
-    // Nothing tells of a driver that is loaded for the virtual camera.
+    // Nothing tells of a driver that is loaded for the virtual camera, or of another user's call.
     loopbackWatch_ = std::jthread([this](const std::stop_token& stop) {
         platform::nameThisThread("loopback watch");
-        while (platform::clock::sleep(std::chrono::seconds(2), stop))
-            QMetaObject::invokeMethod(this, [this] { lookForLoopback(); });
+        // Who was at the screen before needs a moment to let go of it.
+        for (bool wasPresent = false; platform::clock::sleep(std::chrono::seconds(2), stop);
+             wasPresent = platform::userIsPresent()) {
+            const std::string other = wasPresent ? platform::LoopbackCamera::otherUser() : "";
+            QMetaObject::invokeMethod(this, [this, name = QString::fromStdString(other)] {
+                lookForLoopback();
+                setOtherUser(hasVirtualCamera_ && supportVirtualCamera_ ? name : QString());
+            });
+        }
     });
 }
 
@@ -53,8 +62,10 @@ QString VirtualCamInstallZeruzezera::whyUnseen() const {
         case LoopbackState::Taken:
             return "virtual_loopback_taken";
         default:
-            return "";
+            break;
     }
+    if (otherUser_.isEmpty()) return "";
+    return KorTranslator::instance()->translateText("virtual_loopback_user_%1").replace("%1", otherUser_);
 }
 
 bool VirtualCamInstallZeruzezera::lookForDevice() {
@@ -71,6 +82,10 @@ void VirtualCamInstallZeruzezera::lookForLoopback() {
     // The device may have come since the user signed in.
     if (loopback == LoopbackState::Present) runs_.start(korva::vcam::feeder::start);
     emit whyUnseenChanged();
+}
+
+void VirtualCamInstallZeruzezera::setOtherUser(const QString& name) {
+    if (std::exchange(otherUser_, name) != name) emit whyUnseenChanged();
 }
 
 void VirtualCamInstallZeruzezera::prepareFor(bool supportedCamera) {

@@ -19,9 +19,12 @@ class VirtualCamInstallZeruzezera : public QObject {
                    supportVirtualCameraChanged)
     Q_PROPERTY(
         bool hasVirtualCamera READ hasVirtualCamera WRITE setHasVirtualCamera NOTIFY hasVirtualCameraChanged)
-    /// Why video programs don't see the installed virtual camera, and what to do, as a translation key. Empty
-    /// while nothing stands in their way.
+    /// Why video programs don't see the installed virtual camera or its picture, and what to do: a
+    /// translation key, or the text itself where that names somebody. Empty while nothing stands in their
+    /// way.
     Q_PROPERTY(QString whyUnseen READ whyUnseen NOTIFY whyUnseenChanged)
+    /// Who has the virtual camera, if it is another user of this PC.
+    Q_PROPERTY(QString otherUser READ otherUser NOTIFY whyUnseenChanged)
     /// True until the test, which begins with this object, says otherwise.
     Q_PROPERTY(bool supportVulkan READ supportVulkan WRITE setSupportVulkan NOTIFY supportVulkanChanged)
 
@@ -33,6 +36,7 @@ public:
     [[nodiscard]] bool hasVirtualCamera() const { return hasVirtualCamera_; }
     void setHasVirtualCamera(bool has);
     [[nodiscard]] QString whyUnseen() const;
+    [[nodiscard]] QString otherUser() const { return otherUser_; }
     [[nodiscard]] bool supportVulkan() const { return supportVulkan_; }
     void setSupportVulkan(bool support);
 
@@ -69,6 +73,7 @@ signals:
 
 private:
     void lookForLoopback();
+    void setOtherUser(const QString& name);
     void runSetup(bool (SetupProgram::*run)() const, void (VirtualCamInstallZeruzezera::*then)(bool success));
     void onInstallEnded(bool success);
     void onUnInstallEnded(bool success);
@@ -78,6 +83,7 @@ private:
     bool supportVirtualCamera_ = true;
     bool hasVirtualCamera_ = false;
     platform::LoopbackCamera::State loopback_ = platform::LoopbackCamera::State::NotNeeded;
+    QString otherUser_;
     bool supportVulkan_ = true;
     bool installing_ = false;
     QTimer statusCheck_;  ///< Waits for a device that the system adds late.

@@ -1,5 +1,7 @@
 #include "platform/devices/loopback_camera.h"
 
+#include <algorithm>
+
 #include <linux/videodev2.h>
 #include <sys/utsname.h>
 
@@ -7,10 +9,12 @@
 #include "platform/linux/devices/v4l2/usb_cameras.h"
 #include "platform/linux/devices/v4l2/video_node.h"
 #include "platform/linux/system/attribute.h"
+#include "platform/linux/system/open_files.h"
 #include "platform/linux/system/stoppable_wait.h"
 #include "platform/simulated/system/facts.h"
 #include "platform/system/clock.h"
 #include "platform/system/simulated_pc.h"
+#include "platform/system/user_presence.h"
 
 namespace platform {
 namespace {
@@ -18,15 +22,32 @@ namespace {
 using namespace v4l2;
 namespace fs = std::filesystem;
 
+std::vector<fs::path> loopbackFolders() {
+    std::vector<fs::path> folders = videoDeviceFolders();
+    std::erase_if(folders,
+                  [](const fs::path& folder) { return readAttribute(folder / "max_openers").empty(); });
+    return folders;
+}
+
 /// Empty when v4l2loopback has no device of this name. One of another name belongs to another program.
 fs::path findNode(const std::string& name) {
-    for (const fs::path& folder : videoDeviceFolders()) {
+    for (const fs::path& folder : loopbackFolders()) {
         const fs::path node = "/dev" / folder.filename();
-        if (!readAttribute(folder / "max_openers").empty() && readAttribute(folder / "name") == name &&
-            isReady(node))
-            return node;
+        if (readAttribute(folder / "name") == name && isReady(node)) return node;
     }
     return {};
+}
+
+/// The driver tells only how many have its devices open, and the files of other users' programs can't be
+/// seen.
+bool isOpenElsewhere() {
+    const int openings = std::atoi(readAttribute("/sys/module/v4l2loopback/refcnt").c_str());
+    std::vector<fs::path> nodes = loopbackFolders();
+    std::ranges::transform(nodes, nodes.begin(),
+                           [](const fs::path& folder) { return "/dev" / folder.filename(); });
+    return openings > countDescriptors([&](const fs::path& file) {
+               return std::ranges::find(nodes, file) != nodes.end();
+           });
 }
 
 /// Debian builds the driver on this PC, and signs it with a key of the PC's own.
@@ -93,16 +114,11 @@ public:
             std::ignore = pause.untilReadable(-1, left);
         }
     }
-    bool waitForReader(const std::stop_token& stop) override {
-        // Another user's feeder that closes the device late makes browsers take it for no camera. The driver
-        // hears of that a little later than this program.
-        const auto announceAgain = [this] {
-            clock::sleep(std::chrono::milliseconds(50));
-            std::ignore = announceCamera(node_);
-        };
-        return readers_.waitForOne(announceAgain, stop);
+    bool waitForReader(const std::stop_token& stop) override { return readers_.waitForOne(stop); }
+    void waitUntilUnread(const std::stop_token& stop) override {
+        readers_.waitForNone([] { return !otherUser().empty(); }, stop);
     }
-    void waitUntilUnread(const std::stop_token& stop) override { readers_.waitForNone(stop); }
+    bool isReadByUser() override { return readers_.includeUsersOwn(); }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -131,7 +147,19 @@ LoopbackCamera::State LoopbackCamera::state(const std::string& name) {
     return isRefused() ? State::Refused : State::Missing;
 }
 
+std::string LoopbackCamera::otherUser() {
+    if (simulatedPcIsNamed()) return simulatedFact<std::string>("loopbackUser");
+    std::string names;
+    for (const std::string& name : otherUsers())
+        names += (names.empty() ? "" : ", ") + name;
+    return names.empty() || !isOpenElsewhere() ? "" : names;
+}
+
 std::unique_ptr<LoopbackCamera> LoopbackCamera::open(const std::string& name, const Mode& mode) {
+    if (!otherUser().empty()) {
+        errno = EBUSY;
+        return nullptr;
+    }
     auto loopback = std::make_unique<Loopback>(findNode(name));
     return loopback->begin(mode) ? std::move(loopback) : nullptr;
 }

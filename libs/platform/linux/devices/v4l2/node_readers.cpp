@@ -4,6 +4,7 @@
 
 #include "platform/linux/system/open_files.h"
 #include "platform/linux/system/stoppable_wait.h"
+#include "platform/system/clock.h"
 
 namespace platform::v4l2 {
 namespace {
@@ -21,13 +22,10 @@ NodeReaders::NodeReaders(const std::filesystem::path& node) : node_(node) {
 }
 
 /// The folder also tells of every other device that is opened, so on a busy PC the events never pause.
-bool NodeReaders::waitForOne(const std::function<void()>& onVisit, const std::stop_token& stop) {
+bool NodeReaders::waitForOne(const std::stop_token& stop) {
     const StoppableWait wait(stop);
     while (!stop.stop_requested()) {
-        if (count()) {
-            findEarlierOne();
-            onVisit();
-        }
+        if (count()) findEarlierOne();
         const auto left =
             std::chrono::ceil<std::chrono::milliseconds>(openSince_ + kLongestLook - Clock::now());
         if (readers_ > 0 && left <= left.zero()) return true;
@@ -36,17 +34,28 @@ bool NodeReaders::waitForOne(const std::function<void()>& onVisit, const std::st
     return false;
 }
 
-void NodeReaders::waitForNone(const std::stop_token& stop) {
+void NodeReaders::waitForNone(const std::function<bool()>& enough, const std::stop_token& stop) {
     const StoppableWait wait(stop);
-    while (readers_ > 0 && wait.untilReadable(events_.descriptor()))
-        if (count()) findEarlierOne();
+    while (readers_ > 0 && wait.untilReadable(events_.descriptor())) {
+        if (!count()) continue;
+        findEarlierOne();
+        if (readers_ > 0 && clock::sleep(kLongestLook, stop) && enough()) return;
+    }
+}
+
+bool NodeReaders::includeUsersOwn() {
+    if (count()) findEarlierOne();
+    return isOpenByUser();
 }
 
 /// Whoever comes or goes during the search would be counted wrongly, and keep the camera on for ever.
 void NodeReaders::findEarlierOne() {
-    const auto isNode = [this](const std::filesystem::path& file) { return file == node_; };
-    while (readers_ == 0 && !otherProcessesWith(isNode).empty())
+    while (readers_ == 0 && isOpenByUser())
         if (!count()) readers_ = 1;
+}
+
+bool NodeReaders::isOpenByUser() const {
+    return !otherProcessesWith([this](const std::filesystem::path& file) { return file == node_; }).empty();
 }
 
 bool NodeReaders::count() {

@@ -18,16 +18,19 @@ public:
     /// False when the node can't be watched; errno then tells why.
     explicit operator bool() const { return ownWatch_ >= 0; }
 
-    /// Until the node has been open for longer than a look at it takes. Calls `onVisit` after each coming and
-    /// going. False when it was stopped.
-    [[nodiscard]] bool waitForOne(const std::function<void()>& onVisit, const std::stop_token& stop);
-    void waitForNone(const std::stop_token& stop);
+    /// Until the node has been open for longer than a look at it takes. False when it was stopped.
+    [[nodiscard]] bool waitForOne(const std::stop_token& stop);
+    /// Or until `enough` says so, which is asked after each coming and going but those of a mere look.
+    void waitForNone(const std::function<bool()>& enough, const std::stop_token& stop);
+    /// Whether one of the user's other programs has it open now. Whoever comes and goes is counted here too.
+    [[nodiscard]] bool includeUsersOwn();
 
 private:
     using Clock = std::chrono::steady_clock;
 
     /// Where nobody is left, the last to close it may not have been one of those who are counted.
     void findEarlierOne();
+    [[nodiscard]] bool isOpenByUser() const;
     /// False when nobody came or went since the last time.
     bool count();
 
