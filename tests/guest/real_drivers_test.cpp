@@ -230,7 +230,7 @@ TEST_F(RealDrivers, OrdinaryApplicationsGetTheVirtualCameraWithItsEffectAndTrueG
 }
 
 /// Needs the driver, which the test before has loaded.
-TEST_F(RealDrivers, ACallKeepsTheDeviceButNeverShowsAnotherUser) {
+TEST_F(RealDrivers, ACallGoesOnBehindTheLoginScreenAndKeepsTheDeviceButNeverShowsAnotherUser) {
     // What the system keeps of the sessions at the screen: root's, another user's and a login screen's.
     guest->run(
         "mkdir -p /run/systemd/{users,sessions} /run/other; chown 1000 /run/other; chmod a+rw /dev/video20");
@@ -265,6 +265,8 @@ TEST_F(RealDrivers, ACallKeepsTheDeviceButNeverShowsAnotherUser) {
     };
     ASSERT_TRUE(comesToShow(&Seen::isBeforeBlue));
 
+    guest->run("front 3");
+    EXPECT_TRUE(goesOnShowing(&Seen::isBeforeBlue)) << "nobody else is there";
     guest->run("front 2");
     EXPECT_TRUE(comesToShow(&Seen::isPlaceholder));
     EXPECT_TRUE(comesToSay(kFirst, kRests));

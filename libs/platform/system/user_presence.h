@@ -11,6 +11,8 @@ namespace platform {
 [[nodiscard]] bool userIsPresent();
 /// False when it was stopped.
 [[nodiscard]] bool waitUntilUserIsPresent(const std::stop_token& stop);
+/// Until another user is in front. A login screen, which some PCs also show while they are locked, or an
+/// empty text console is nobody.
 void waitUntilUserIsAway(const std::stop_token& stop);
 
 /// The others who are signed in at a screen of this PC, by the names that the system shows.

@@ -1,5 +1,6 @@
 #include "platform/system/user_presence.h"
 
+#include <algorithm>
 #include <array>
 #include <memory>
 #include <string_view>
@@ -26,18 +27,23 @@ Text factOf(const char* session, int (*ask)(const char*, char**)) {
     return Text(fact);
 }
 
+struct OtherUser {
+    ::uid_t id = 0;
+    bool inFront = false;
+};
+
 /// One for each session at a screen. Those of login screens have accounts too, but are nobody's.
-std::vector<::uid_t> othersAtScreens() {
-    std::vector<::uid_t> others;
+std::vector<OtherUser> othersAtScreens() {
+    std::vector<OtherUser> others;
     char** list = nullptr;
     const int count = sd_get_sessions(&list);
     const std::unique_ptr<char*, Free> sessions(list);
     for (int k = 0; k < count; ++k) {
         const Text session(list[k]);
         const Text kind = factOf(session.get(), sd_session_get_class);
-        ::uid_t user = 0;
+        OtherUser user{.inFront = sd_session_is_active(session.get()) > 0};
         if (kind && std::string_view(kind.get()) == "user" && factOf(session.get(), sd_session_get_seat) &&
-            sd_session_get_uid(session.get(), &user) >= 0 && user != ::getuid())
+            sd_session_get_uid(session.get(), &user.id) >= 0 && user.id != ::getuid())
             others.push_back(user);
     }
     return others;
@@ -83,13 +89,16 @@ bool waitUntilUserIsPresent(const std::stop_token& stop) {
 }
 
 void waitUntilUserIsAway(const std::stop_token& stop) {
-    std::ignore = waitUntil([] { return !userIsPresent(); }, stop);
+    const auto isAway = [] {
+        return !userIsPresent() && std::ranges::any_of(othersAtScreens(), &OtherUser::inFront);
+    };
+    std::ignore = waitUntil(isAway, stop);
 }
 
 std::set<std::string> otherUsers() {
     std::set<std::string> names;
-    for (const ::uid_t user : othersAtScreens())
-        names.insert(nameOf(user));
+    for (const OtherUser& user : othersAtScreens())
+        names.insert(nameOf(user.id));
     return names;
 }
 
