@@ -67,7 +67,7 @@ TEST(Screen, HangsFreelyBehindThePeople) {
     const cv::Scalar dim(40, 90, 55), teal(78, 127, 130), wood(160, 110, 70);
     const cv::Rect person(120, 50, 80, 130), hand(200, 30, 20, 40), closeBy(60, 0, 200, 180);
     const cv::Rect paper(20, 40, 60, 50), window(190, 20, 120, 80), ceiling(0, 0, 320, 30),
-        shelf(0, 0, 170, 180), desk(0, 150, 320, 30), itsCorner(0, 145, 4, 5);
+        shelf(0, 0, 170, 180), desk(0, 150, 320, 30), itsCorner(0, 145, 4, 5), arm(0, 14, 100, 8);
     const struct {
         const char* scene;
         cv::Scalar wall;
@@ -79,6 +79,7 @@ TEST(Screen, HangsFreelyBehindThePeople) {
                  {"a raised hand", kScreen, {person, hand}, true},
                  {"somebody close by", kScreen, {closeBy}, true},
                  {"a desk that stands askew", kScreen, {person, desk, itsCorner}, true},
+                 {"a microphone's arm", kScreen, {person, arm}, true},
                  {"a wall with a paper and a window", kScreen, {person, paper, window}, false},
                  {"a wall below the ceiling", kScreen, {person, ceiling}, false},
                  {"a screen that ends in mid-picture", kScreen, {person, shelf}, false},
@@ -88,9 +89,10 @@ TEST(Screen, HangsFreelyBehindThePeople) {
         for (const cv::Rect& thing : before)
             picture(thing) = bgra(wood);
         for (const cv::Scalar& key : {kGreen, kScreen}) {
-            const auto [share, front, _] = qorm::bokeh_blur::findScreen(i420Of(picture), key);
+            const auto [share, front, isFree, _] = qorm::bokeh_blur::findScreen(i420Of(picture), key);
             EXPECT_EQ(share >= qorm::bokeh_blur::kLeastScreen, isScreen) << scene << key << share;
             EXPECT_TRUE(!isScreen || cv::countNonZero(front == 0) == 0) << scene << " ends in the picture";
+            EXPECT_FALSE(isScreen && isFree) << scene;
         }
     }
 }

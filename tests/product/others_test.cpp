@@ -26,8 +26,8 @@ struct Cameras {
 
 /// What others see of a deed by its nature.
 struct Nature {
-    /// Each camera and each shape of the picture has its own, a new service needs a moment to read them, and a
-    /// reset deletes them.
+    /// Each camera and each shape of the picture has its own, a new service needs a moment to read them, and
+    /// a reset deletes them.
     bool otherOverlays = false;
     bool black = false;      ///< The user has hidden himself by the camera's privacy mode.
     bool onlyBoard = false;  ///< The smart whiteboard is in use all the time.

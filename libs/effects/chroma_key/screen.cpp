@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kColumns = 64, kRows = 36;  // Of samples.
 constexpr int kTop = kRows / 5, kLittle = kRows / 10;
+constexpr int kLeastPerson = kColumns * kRows / 100;
 
 /// Y, U and V, from one edge of the picture to the other, so that nothing beside a screen is overlooked.
 cv::Mat3b samplesOf(const cv::Mat& i420) {
@@ -76,7 +77,12 @@ double shareOf(const cv::Mat1b& isScreen) {
 /// to go on beside it, and it goes on behind whatever stands there.
 std::array<int, kRows> besideLeftEdge(const cv::Mat1b& isScreen) {
     int edge = 0;
-    while (edge < kColumns && cv::countNonZero(isScreen.col(edge).rowRange(1, kTop)) < kTop - 1)
+    const auto isSeen = [&](int column) {  // Also behind a microphone's arm.
+        const cv::Mat1b top = isScreen.col(column).rowRange(1, kTop);
+        return cv::countNonZero(top) == top.rows ||
+               (top(0) && top(1) && cv::countNonZero(isScreen.col(column)) > kRows / 2);
+    };
+    while (edge < kColumns && !isSeen(edge))
         ++edge;
     std::array<int, kRows> beside{};
     for (int y = 0; y < kRows; ++y) {
@@ -113,7 +119,11 @@ Screen findScreen(const cv::Mat& i420, const cv::Scalar& key) {
     cv::Mat1b isScreen(kRows, kColumns);
     std::transform(samples.begin(), samples.end(), isScreen.begin(),
                    [&](const cv::Vec3b& yuv) { return cv::norm(chromaOf(yuv) - ofKey) < reach; });
-    return {.share = shareOf(isScreen), .front = frontOf(isScreen), .yuv = cv::mean(samples, isScreen)};
+    const cv::Mat1f front = frontOf(isScreen);
+    return {.share = shareOf(isScreen),
+            .front = front,
+            .isFree = cv::countNonZero((front == 1) & (isScreen == 0)) < kLeastPerson,
+            .yuv = cv::mean(samples, isScreen)};
 }
 
 }  // namespace qorm::bokeh_blur

@@ -11,7 +11,8 @@ struct Screen {
     double share = 0;
     /// 1 before the screen and 0 beside it, in few pixels.
     cv::Mat1f front;
-    cv::Scalar yuv;  ///< Its mean colour.
+    bool isFree = false;  ///< Nobody is before it.
+    cv::Scalar yuv;       ///< Its mean colour.
 };
 
 /// The key is red, green and blue from 0 to 255.

@@ -90,7 +90,17 @@ void ChromaKeyEffect::followScreen(SharedFxContext& context, const Background& b
 
 /// There only the people stay. All else gets the colour of the screen, and is keyed with it.
 bool ChromaKeyEffect::hideRoomBeside(SharedFxContext& context) {
-    if (cv::countNonZero(screen_.front < 1) == 0) return true;
+    const cv::Mat1b beside = screen_.front < 1;
+    if (cv::countNonZero(beside) == 0) return true;
+    if (screen_.isFree) {  // The network would take plants and shelves for people.
+        const qorm::I420Planes planes(work_);
+        for (int index = 0; cv::Mat plane : {planes.y, planes.u, planes.v}) {
+            cv::Mat hidden;
+            cv::resize(beside, hidden, plane.size(), 0, 0, cv::INTER_NEAREST);
+            plane.setTo(screen_.yuv[index++], hidden);
+        }
+        return true;
+    }
     if (!roomHider_.PrepareForFrame(context, qorm::pictureSizeOfI420(work_))) return false;
     cv::Mat screen(work_.size(), CV_8U);
     qorm::I420Planes planes(screen);
