@@ -199,6 +199,7 @@ TEST_F(Import, FillsTheScript) {
          "Schöne Grüße – bis später!"},
         {write("apostrophe.txt", "Welcome to this talk. It\x92s good to see you all here."),
          "Welcome to this talk. It’s good to see you all here."},
+        {write("end.txt", "Wir treffen uns im Caf\xE9"), "Wir treffen uns im Café"},
         {write("umlaut.txt", "Sch\xF6nen Abend"), "Schönen Abend"},
         {write("gbk.txt",
                "\xB4\xF3\xBC\xD2\xBA\xC3\xA3\xAC\xBB\xB6\xD3\xAD\xC0\xB4\xB5\xBD\xBB\xE1\xD2\xE9\xA1\xA3"),

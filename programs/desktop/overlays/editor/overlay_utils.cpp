@@ -118,8 +118,9 @@ QRectF selectionExtent(const OverlayItemData& item, QSizeF picture) {
 QPointF placeToolbar(QSizeF toolbar, const QRectF& extent, QSizeF picture, const QRectF& host) {
     constexpr double kMargin = 16;
     constexpr double kGap = 14;
-    const double x = within(extent.x() - toolbar.width() / 2, host.left() + kMargin,
-                            host.right() - toolbar.width() - kMargin);
+    const double side = std::clamp((host.width() - toolbar.width()) / 2, 0.0, kMargin);
+    const double x =
+        within(extent.x() - toolbar.width() / 2, host.left() + side, host.right() - toolbar.width() - side);
     for (const double y : {extent.top() - toolbar.height() - kGap, extent.bottom() + kGap})
         if (y >= kMargin && y <= picture.height() - toolbar.height() - kMargin) return {x, y};
     return {x, within(kMargin, host.top() + kMargin, host.bottom() - toolbar.height() - kMargin)};

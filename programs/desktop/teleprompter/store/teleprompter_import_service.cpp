@@ -53,7 +53,8 @@ QByteArray likelyEncoding(const QByteArray& text) {
 /// of its language. One in UTF-8 stays that when some of its bytes are damaged.
 QString decoded(const QByteArray& text) {
     const auto marked = QStringConverter::encodingForData(text);
-    const QString unicode = QStringDecoder(marked.value_or(QStringConverter::Utf8))(text);
+    const QString unicode =
+        QStringDecoder(marked.value_or(QStringConverter::Utf8), QStringConverter::Flag::Stateless)(text);
     const auto damaged = unicode.count(QChar::ReplacementCharacter);
     const auto beyondAscii =
         std::ranges::count_if(unicode, [](QChar letter) { return letter > QChar(0x7F); });

@@ -29,7 +29,7 @@ Item {
     readonly property int widestMode: compact ? Math.min(92, modesRoom / modes) : 160
     readonly property int narrowestMode: compact ? Math.min(70, widestMode) : 90
     /// In a narrower place the bar is drawn smaller, as its round buttons would lie on each other.
-    readonly property real leastWidth: 286 + modes * 58 + captureRow.width + sideMargin
+    readonly property real leastWidth: 286 + modes * 58 + captureRow.width + sideMargin + 8
 
     function setAiRecordPosition() {
         QmlHelper.setAiRecordPosition(meetingButton, 0, 0)
