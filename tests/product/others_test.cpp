@@ -206,6 +206,7 @@ protected:
         addOverlay(kOther);
         WhatOthersSee::SetUp();
         effects().setBeautyFilterParams(kBronze, 100);
+        goOnFor(2);  // A call that ends before the service can tell it from the preview isn't remembered.
     }
 };
 
