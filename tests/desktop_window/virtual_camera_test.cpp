@@ -114,6 +114,7 @@ TEST_F(VirtualCameraWindow, TheEffectIsMarkedThatOthersSeeInACall) {
     host.end(SIGKILL);
     EXPECT_TRUE(eventually([&] { return marked("noEffectTile") && !marked("blurTile"); }));
 
+    ASSERT_TRUE(eventually([&] { return !app->previewer.virtualStatus(); })) << "until then he has left it";
     ToolProcess next("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     app.click("noEffectTile");
