@@ -97,6 +97,7 @@ TEST_F(OverlayWindow, ATextIsTypedStyledAndMovedAndAnApplicationSeesItInItsFrame
     app.click("OverlayTextToolbar/Style");
     app.click("Underline");
     app.click("OverlayTextToolbar/Color");
+    EXPECT_TRUE(app.hides("Underline"));
     app.click("#FF6B8A");
     EXPECT_EQ(overlay(1).fontColor, "#FF6B8A");
     app.screenshot("overlay_text");

@@ -29,12 +29,12 @@ Popup {
     T.Overlay.modeless: MouseArea {
         id: surroundings
         acceptedButtons: Qt.AllButtons
-        containmentMask: QtObject {
-            function contains(place: point): bool {
-                return !popup.stillClickable?.contains(surroundings.mapToItem(popup.stillClickable, place))
-            }
+        onPressed: press => {
+            const item = popup.stillClickable
+            press.accepted = !item?.contains(surroundings.mapToItem(item, press.x, press.y))
+            if (press.accepted)
+                popup.close()
         }
-        onPressed: popup.close()
     }
 
     background: Rectangle {
