@@ -48,7 +48,8 @@ struct Desk {
     char words[3][10] = {"bench", "-platform", "offscreen"};
     char* argv[4] = {words[0], words[1], words[2], nullptr};
     Webcam::WebcamApplication application{argc, argv};
-    Webcam::Program program{application};
+    Webcam::AppSettings settings;
+    Webcam::Program program{application, settings};
 };
 
 void keyToCommand(benchmark::State& state) {

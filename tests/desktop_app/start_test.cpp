@@ -157,7 +157,7 @@ TEST_F(StartTest, SaysWhyItCannotStart) {
     pc_.write("file", "nothing can be made below it");
     EXPECT_TRUE(reasonFor("SIMULATED_PC", pc_.folder() / "file/pc").contains("can't write to its folder"));
 
-    pc_.write("imports/Qt/labs/settings/qmldir", "module Qt.labs.settings\nSettings 1.0 Missing.qml\n");
+    pc_.write("imports/QtQuick/Layouts/qmldir", "module QtQuick.Layouts\nRowLayout 6.0 Missing.qml\n");
     EXPECT_TRUE(reasonFor("QML_IMPORT_PATH", pc_.folder() / "imports").contains("windows can't be loaded"));
 
     // Only what is loaded after the first frame needs this module.
@@ -176,9 +176,7 @@ void StartTest::comesBack(const QStringList& arguments) const {
     EXPECT_EQ(old->exitCode(), 0);
     ASSERT_TRUE(waitForLog("end load qml", 2)) << content("*.log").toStdString();
 
-    const QString settings = content("startup.ini");
-    EXPECT_TRUE(settings.contains("close_window_type=0"));
-    EXPECT_TRUE(settings.contains("normalWidth=1333"));
+    EXPECT_TRUE(content("startup.ini").contains("close_window_type=0"));
 
     // Lines begin with "[time]  process thread ". Both processes log, perhaps into files of their own.
     static const QRegularExpression process(R"(^\[[^\]]+\] +(\d+) )", QRegularExpression::MultilineOption);

@@ -4,7 +4,6 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QMetaMethod>
-#include <QSettings>
 
 #include "desktop/camera/device/camera_monitor.h"
 #include "desktop/camera/device/camera_reset.h"
@@ -32,8 +31,7 @@ ConnectedCamera::ConnectedCamera(const std::string& product, const std::vector<s
                                  int pollInterval)
     : camsim_({"--camera", product}) {
     settings_.setEnableReportData(true);
-    QSettings(Webcam::AppSettings::GetStartupIniFile(), QSettings::IniFormat)
-        .setValue("develop/camera_status_freq", pollInterval);
+    settings_.setCameraStatusFreq(pollInterval);
     QObject::connect(&tracker_, &Webcam::EventTracker::reported, &tracker_,
                      [this](const QString& event) { events_.append(event); });
     if (!prepare.empty()) set(prepare);

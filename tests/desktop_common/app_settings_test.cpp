@@ -5,7 +5,9 @@
 #include <QSignalSpy>
 #include <QStandardPaths>
 #include <QThread>
+#include <atomic>
 #include <random>
+#include <semaphore>
 
 #include <gtest/gtest.h>
 
@@ -16,6 +18,20 @@
 #include "support/scratch_pc.h"
 
 using namespace Webcam;
+
+namespace {
+
+std::binary_semaphore disk(1);
+std::atomic<int> diskWaits = 0;
+
+}  // namespace
+
+/// Qt waits here until what it has written is on the disk.
+extern "C" int fdatasync(int) {
+    ++diskWaits;
+    if (disk.try_acquire_for(std::chrono::milliseconds(kPatience))) disk.release();
+    return 0;
+}
 
 namespace {
 
@@ -104,6 +120,7 @@ TEST_F(AppSettingsTest, KeepsTokensAsDigestsForADayFromTheirFirstUse) {
     EXPECT_FALSE(stored().contains("fresh"));
     EXPECT_TRUE(stored().contains(QString::number(now - 86400)));
     AppSettings settings;
+    settings.sync();
     EXPECT_FALSE(stored().contains(QString::number(now - 86400))) << "forgotten at the next start";
     EXPECT_FALSE(settings.ClaimToken("fresh", "10.0.0.6")) << "also after a start";
     EXPECT_TRUE(settings.ClaimToken("fresh", "10.0.0.5"));
@@ -156,16 +173,42 @@ TEST_F(AppSettingsTest, KeepsADamagedFileAside) {
 TEST_F(AppSettingsTest, AFullDiskCostsNoneOfThem) {
     AppSettings settings;
     settings.setProbeHint(QString(1000, 'a'));
+    settings.sync();
     const QString before = stored();
-    QSettings ofAView(AppSettings::GetStartupIniFile(), QSettings::IniFormat);
     {
         const FullDisk full(200);  // Room enough for the lock that Qt writes beside the file.
         settings.setProbeHint("b");
-        ofAView.setValue("MainWindow/normalWidth", 1500);
-        QCoreApplication::processEvents();
+        settings.sync();
+        settings.setMainWindowWidth(1500);
+        settings.sync();
         EXPECT_EQ(stored(), before);
     }
     EXPECT_TRUE(eventually([] { return stored().contains("probe_hint=b") && stored().contains("1500"); }));
+}
+
+TEST_F(AppSettingsTest, AreWrittenTogetherWhileNobodyWaitsForTheDisk) {
+    AppSettings settings;
+    settings.sync();
+    int before = diskWaits;
+    settings.setEnableGlobalHotkey(true);
+    settings.sync();
+    const int forOneWrite = diskWaits - std::exchange(before, diskWaits);
+    ASSERT_GT(forOneWrite, 0);
+
+    disk.acquire();  // It is busy for others.
+    settings.setCloseWindowType(AppSettings::HideWindow);
+    ASSERT_TRUE(eventually([&] { return diskWaits > before; }));
+    for (int slot = 0; slot < 26; ++slot)
+        settings.setHotkey(slot, "Ctrl + " + QString::number(slot));
+    EXPECT_EQ(settings.getHotkey(25), "Ctrl + 25");
+    EXPECT_EQ(diskWaits, before + 1);
+    disk.release();
+    settings.sync();
+    EXPECT_TRUE(stored().contains("Ctrl + 25") && stored().contains("close_window_type=0"));
+
+    settings.setHotkey(25, "Ctrl + 25");
+    settings.sync();
+    EXPECT_EQ(diskWaits, before + 2 * forOneWrite) << "what hasn't changed isn't written";
 }
 
 TEST_F(AppSettingsTest, TellsDamageFromUnusualButSoundFiles) {
@@ -204,6 +247,7 @@ TEST_F(AppSettingsTest, HotkeysHaveSlotsAndDevicesNames) {
     settings.setHotkey(24, "Ctrl + 0");
     settings.setHotkey(15, "");
     settings.setHotkey(26, "Alt + X");
+    settings.sync();
     EXPECT_TRUE(stored().contains("PresetPosition0=Ctrl + 0"));
     EXPECT_EQ(settings.getHotkey(15), "") << "a stored empty text is no default";
     EXPECT_FALSE(stored().contains("Alt + X"));

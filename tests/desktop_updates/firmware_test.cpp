@@ -322,7 +322,8 @@ TEST(FirmwareUpdate, WhatSimulatedServicesOfferIsKeptFromRealCameras) {
 }
 
 TEST(DeveloperPanel, SwitchesSettingsAndUpgradesOnlyFromAWholeFile) {
-    RunningProgram app({.prepare = [](const ScratchPc&, AppSettings&) {
+    RunningProgram app({.prepare = [](const ScratchPc&, AppSettings& settings) {
+        settings.sync();
         QSettings(AppSettings::GetStartupIniFile(), QSettings::IniFormat).setValue("enable_develop", true);
     }});
     app.click("TopBarWin/Menu");

@@ -69,7 +69,8 @@ TEST(MainWindow, ComesBackAsItWasLeft) {
     app.click("Restore");
     EXPECT_TRUE(eventually([&] { return app.window().size() == QSize(1400, 800); }));
 
-    app.evaluate("mainWin.normalWidth = 5000, mainWin.normalHeight = 10");
+    app->settings.setMainWindowWidth(5000);
+    app->settings.setMainWindowHeight(10);
     app.restart();
     EXPECT_EQ(app.window().visibility(), QWindow::Windowed);
     EXPECT_EQ(app.window().size(), QSize(1920, 696)) << "within the screen and the least size";

@@ -59,8 +59,6 @@ static void changeAndRestart() {
     }
     QTimer::singleShot(500, [quits = arguments.contains("quit")] {
         Webcam::AppSettings::instance()->setCloseWindowType(0);
-        for (QWindow* window : QGuiApplication::topLevelWindows())
-            if (window->objectName() == "mainWin") window->setProperty("normalWidth", 1333);
         if (!quits) return Webcam::QmlHelper::instance()->restartApp();
         QProcess::execute(QCoreApplication::applicationFilePath());
         QCoreApplication::exit(0);

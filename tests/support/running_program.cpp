@@ -106,7 +106,8 @@ RunningProgram::~RunningProgram() {
 }
 
 void RunningProgram::start() {
-    program_.emplace(*qobject_cast<WebcamApplication*>(qApp));
+    settings_.emplace();
+    program_.emplace(*qobject_cast<WebcamApplication*>(qApp), *settings_);
     QObject::connect(&program_->previewer, &CameraPreviewer::updateVideoFrame, &program_->previewer,
                      [this](const QVideoFrame& frame) { previewed_ = frame; });
     if (!program_->loadViews()) throw std::runtime_error(program_->lastQmlError().toStdString());
@@ -127,6 +128,7 @@ void RunningProgram::end() {
     program_->previewer.closePreview(true);
     program_->saveAll();
     program_.reset();
+    settings_.reset();
 }
 
 void RunningProgram::restart(const std::function<void()>& meanwhile) {

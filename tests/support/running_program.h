@@ -90,6 +90,7 @@ private:
     bool entrance_ = false;
     std::chrono::milliseconds patience_;
     std::optional<Camsim> camsim_;
+    std::optional<Webcam::AppSettings> settings_;
     std::optional<Webcam::Program> program_;
     QVideoFrame previewed_;
     QtMessageHandler previousHandler_;

@@ -69,7 +69,8 @@ int main(int argc, char** argv) {
     const QTemporaryDir scratch;
     liveIn(scratch);
     Webcam::WebcamApplication application(argc, argv);
-    Webcam::Program program(application);
+    Webcam::AppSettings settings;
+    Webcam::Program program(application, settings);
     const QDir folder(argv[2]);
     const auto modules = ownModules(program.engine, QDir(argv[1]));
     for (const auto& [name, module] : modules.asKeyValueRange()) {

@@ -20,7 +20,8 @@ const QUrl kRootView("qrc:/qml/qml/webcam.qml");
 
 }  // namespace
 
-Program::Program(WebcamApplication& application) : application_(application) {
+Program::Program(WebcamApplication& application, AppSettings& settingsOfProgram)
+    : settings(settingsOfProgram), application_(application) {
     application.watchSystem();
     StepTimer timer;
     followVersion();
@@ -167,13 +168,6 @@ void Program::onOtherStart(const QString& arguments) {
 }
 
 void Program::saveAll() {
-    // Views keep settings of their own in the same file and write them half a second late, or when they are
-    // destroyed.
-    QObjectList ofViews;
-    for (const QObject* root : engine.rootObjects())
-        std::ranges::copy_if(root->findChildren<QObject*>(), std::back_inserter(ofViews),
-                             [](const QObject* object) { return object->inherits("QQmlSettings"); });
-    qDeleteAll(ofViews);
     areas.closeAndWait();
     controls.ptz().stopAndWait();
     virtualCamera.flush();

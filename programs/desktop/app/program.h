@@ -32,7 +32,7 @@ namespace Webcam {
 /// before it.
 class Program {
 public:
-    explicit Program(WebcamApplication& application);
+    Program(WebcamApplication& application, AppSettings& settings);
 
     /// Loads the user interface, which shows the main window.
     [[nodiscard]] bool loadViews();
@@ -48,7 +48,7 @@ public:
     /// anything.
     void saveAll();
 
-    AppSettings settings;
+    AppSettings& settings;  ///< Made before the rest, for the monitor of crashes.
     KorTranslator translator;
     NetWorkManager web;
     EventTracker events;

@@ -152,8 +152,6 @@ std::optional<int> handOver(platform::SingleInstance& instance, const std::strin
 }
 
 const dekto::IAppMonitor* startCrashMonitor(const QString& logFolder) {
-    AppSettings settings;  // The annotations read them, before the program has its own.
-    dekto::followConsent(settings);
     dekto::IAppMonitor* const monitor = dekto::CreateOrGetAppMonitor(dekto::kCrashMonitor);
     monitor->Init(true, "main_process", Helper::GetAnnotations(), logFolder.toStdString());
     return monitor;
@@ -278,11 +276,12 @@ int runDesktopProgram(int argc, char* argv[]) {
     LOG_I() << "app version: " << AppSettings::getVersion();
     const auto running = platform::NamedMutex::createLocked("KorvaOstrelAppMutex");
     LOG_I() << "create app mutex, " << (running ? "held" : "null");
+    AppSettings settings;
+    dekto::followConsent(settings);
     const dekto::IAppMonitor* const crashMonitor = startCrashMonitor(logFolder);
     timer.log("CreateOrGetAppMonitor");
 
-    Program program(application);
-    dekto::followConsent(program.settings);
+    Program program(application, settings);
     const HwaccelStart hwaccel;
     timer.log("Init model and engine");
     EventLoop loop(program);

@@ -6,7 +6,6 @@
 #include <QSemaphore>
 
 #include "desktop/common/log.h"
-#include "desktop/common/settings/settings_room.h"
 #include "desktop/shell/fonts.h"
 #include "desktop/shell/window/pressing_keys.h"
 #include "desktop/shell/window/resting_pointer.h"
@@ -28,7 +27,6 @@ WebcamApplication::WebcamApplication(int& argc, char** argv) : QApplication(argc
     setWindowIcon(QPixmap(":/image/appIcon", "PNG"));  // To guess the format, Qt would load every plug-in.
     setQuitOnLastWindowClosed(false);                  // The program lives on in the tray.
     loadFonts();
-    installEventFilter(new SettingsRoom(this));
     installEventFilter(new StrayClicks(this));
     installEventFilter(new WheelOverPopups(this));
     installEventFilter(new PressingKeys(this));

@@ -25,11 +25,9 @@ constexpr char kEnableDevelop[] = "enable_develop";
 constexpr char kHotkeyDot[] = "enable_hotkey_dot";
 constexpr char kAudioDevice[] = "selected_audio_device";
 constexpr char kAudioDeviceId[] = "selected_audio_device_id";
-constexpr char kProbeHint[] = "hwaccel/probe_hint";
 constexpr char kOverlayFontFamily[] = "overlay/text_font_family";
 constexpr char kAppUpdateIgnored[] = "update/app_ignore_time";
 constexpr char kFirmwareUpdateIgnored[] = "update/firmware_ignore_time";
-constexpr char kFirmwareSentTo[] = "update/firmware_sent_to";
 constexpr char kIgnoreDeskViewError[] = "notify/ignoreDeskViewError";
 constexpr char kIgnoreWhiteboardError[] = "notify/ignoreWhiteboardError";
 constexpr char kNeverIgnored[] = "19700101-000000";
@@ -48,7 +46,6 @@ AppSettings::AppSettings() : file_(GetStartupIniFile()) {
     if (!file_.contains(kEnableDevelop)) file_.store(kEnableDevelop, false);
     const QString recordings = file_.text(kAiRecordingPath);
     if (!recordings.isEmpty() && !QDir(recordings).exists()) file_.remove(kAiRecordingPath);
-    sync();
 }
 
 QString AppSettings::GetStartupIniFile() {
@@ -75,7 +72,6 @@ QString AppSettings::curLanguage() const {
 void AppSettings::setCurLanguage(const QString& language) {
     if (language == curLanguage()) return;
     file_.store(kLanguage, language);
-    file_.sync();
     emit curLanguageChanged();
 }
 
@@ -178,15 +174,6 @@ bool AppSettings::hotkeyDotVisible() {
     return true;
 }
 
-QString AppSettings::getProbeHint() const {
-    return file_.text(kProbeHint);
-}
-
-void AppSettings::setProbeHint(const QString& hint) {
-    file_.store(kProbeHint, hint);
-    file_.sync();
-}
-
 QString AppSettings::getOverlayTextFontFamily() const {
     return file_.text(kOverlayFontFamily).trimmed();
 }
@@ -198,7 +185,6 @@ bool AppSettings::hasOverlayTextFontFamily() const {
 void AppSettings::setOverlayTextFontFamily(const QString& family) {
     if (family.trimmed().isEmpty()) return;
     file_.store(kOverlayFontFamily, family.trimmed());
-    file_.sync();
 }
 
 QString AppSettings::getAppIgnoreUpdateTime() const {
@@ -215,15 +201,6 @@ QString AppSettings::getFirmwareIgnoreUpdateTime() const {
 
 void AppSettings::setFirmwareIgnoreUpdateTime() {
     file_.store(kFirmwareUpdateIgnored, now());
-}
-
-QString AppSettings::firmwareSentTo() const {
-    return file_.text(kFirmwareSentTo);
-}
-
-void AppSettings::setFirmwareSentTo(const QString& uuid) {
-    file_.store(kFirmwareSentTo, uuid);
-    file_.sync();  // It is for the case that the program is killed.
 }
 
 bool AppSettings::getIgnoreDeskViewError() const {

@@ -59,7 +59,6 @@ class AppSettings : public QObject, public Single<AppSettings> {
         QString aiRecordingPath READ aiRecordingPath WRITE setAiRecordingPath NOTIFY aiRecordingPathChanged)
     Q_PROPERTY(bool userUnInstallVcam READ userUnInstallVcam WRITE setUserUnInstallVcam NOTIFY
                    userUnInstallVcamChanged)
-    Q_PROPERTY(QString startupIniPath READ GetStartupIniFile CONSTANT)
 
     enum Told { OnChange, OnEachWrite };
 
@@ -71,7 +70,7 @@ public:
     AppSettings();
 
     static QString GetStartupIniFile();
-    /// Writes everything to disk now.
+    /// Returns when everything is on the disk, which takes as long as that needs.
     void sync();
 
     // Folders and preferences. A media folder that is gone is answered with the system's own.
@@ -85,6 +84,18 @@ public:
                  "preference/preset_expand", false)
     VIEW_SETTING(QString, recordFormat, setRecordFormat, recordFormatChanged, OnEachWrite, "record/format",
                  "mp4")
+
+    // Windows, while they aren't maximized.
+    VIEW_SETTING(int, mainWindowWidth, setMainWindowWidth, mainWindowWidthChanged, OnChange,
+                 "MainWindow/normalWidth", 1320)
+    VIEW_SETTING(int, mainWindowHeight, setMainWindowHeight, mainWindowHeightChanged, OnChange,
+                 "MainWindow/normalHeight", 724)
+    VIEW_SETTING(bool, mainWindowMaximized, setMainWindowMaximized, mainWindowMaximizedChanged, OnChange,
+                 "MainWindow/wasMaximized", false)
+    VIEW_SETTING(int, playerWidth, setPlayerWidth, playerWidthChanged, OnChange,
+                 "TeleprompterPlayerWindow/normalWidth", 330)
+    VIEW_SETTING(int, playerHeight, setPlayerHeight, playerHeightChanged, OnChange,
+                 "TeleprompterPlayerWindow/normalHeight", 560)
 
     // Meeting recorder.
     QString aiRecordingPath() const;
@@ -138,8 +149,7 @@ public:
     // The cameras that are to be mirrored again when their tracking angles are set.
     SETTING(QString, mirrorOffOn, setMirrorOffOn, "areas/mirror_off_on", "")
     SETTING(QString, verticalMirrorOffOn, setVerticalMirrorOffOn, "areas/vertical_mirror_off_on", "")
-    QString getProbeHint() const;
-    void setProbeHint(const QString& hint);
+    SETTING(QString, getProbeHint, setProbeHint, "hwaccel/probe_hint", "")
     QString getOverlayTextFontFamily() const;
     bool hasOverlayTextFontFamily() const;
     void setOverlayTextFontFamily(const QString& family);
@@ -150,8 +160,7 @@ public:
     QString getFirmwareIgnoreUpdateTime() const;
     Q_INVOKABLE void setFirmwareIgnoreUpdateTime();
     /// The uuid of the camera that was sent into its USB mode for a firmware, until it is on its way back.
-    QString firmwareSentTo() const;
-    void setFirmwareSentTo(const QString& uuid);
+    SETTING(QString, firmwareSentTo, setFirmwareSentTo, "update/firmware_sent_to", "")
     bool getIgnoreDeskViewError() const;
     bool getIgnoreWhiteboardError() const;
 
@@ -182,13 +191,14 @@ public:
     /// Frames of 4 ms.
     SETTING(int, getAudioAlignDelay, setAudioAlignDelay, "develop/audio_align_delay", 50)
     /// Milliseconds between two polls of a camera.
-    int getCameraStatusFreq() const { return file_.get("develop/camera_status_freq", 1000); }
+    SETTING(int, getCameraStatusFreq, setCameraStatusFreq, "develop/camera_status_freq", 1000)
     SETTING(bool, getEnableResampledPcmDebug, setEnableResampledPcmDebug,
             "develop/enable_resampled_pcm_debug", false)
     SETTING(bool, getPrintParams, setPrintParams, "develop/print_params", false)
     SETTING(bool, getUseAlgoAlign, setUseAlgoAlign, "develop/use_algo_align", true)
 
     // No view reads these; their names are kept.
+    Q_PROPERTY(QString startupIniPath READ GetStartupIniFile CONSTANT)
     Q_PROPERTY(QString transcriptionLanguage READ transcriptionLanguage WRITE setTranscriptionLanguage NOTIFY
                    transcriptionLanguageChanged)
     VIEW_SETTING(bool, enableGlobalHotkey, setEnableGlobalHotkey, enableGlobalHotkeyChanged, OnChange,

@@ -54,7 +54,6 @@ QString HotkeySettings::keys(int slot) const {
 
 void HotkeySettings::setKeys(int slot, const QString& keys) {
     if (isSlot(slot)) file_.store(kSlots[slot].setting, keys);
-    file_.sync();
 }
 
 bool HotkeySettings::isEnabled(int slot, bool fallback) const {

@@ -1,10 +1,12 @@
 #include "desktop/common/settings/settings_file.h"
 
 #include <QFile>
+#include <QFileInfo>
+#include <QSettings>
+#include <QTemporaryFile>
 #include <algorithm>
 
 #include "desktop/common/log.h"
-#include "desktop/common/settings/settings_room.h"
 
 namespace Webcam {
 namespace {
@@ -29,28 +31,60 @@ bool isDamaged(const QString& path) {
     return !std::ranges::all_of(file.readAll().split('\n'), isIniLine);
 }
 
+void keepAside(const QString& damaged) {
+    const QString kept = damaged + ".damaged";
+    QFile::remove(kept);
+    LOG_W() << "settings file is damaged, kept as " << kept << ": " << QFile::copy(damaged, kept);
+}
+
+/// Where the disk is full, Qt puts an empty or half file in the place of the old one, and all settings are
+/// lost.
+bool hasRoomFor(const QString& path) {
+    constexpr qint64 kMore = 32 << 10;  // A write of this size isn't only buffered.
+    const QByteArray content(QFileInfo(path).size() + kMore, ' ');
+    QTemporaryFile trial(path + ".XXXXXX");
+    const bool written = trial.open() && trial.write(content) == content.size();
+    if (!written) LOG_W() << "no room for the settings: " << trial.errorString();
+    return written;
+}
+
+/// What else has come into the file meanwhile stays.
+bool writeChanges(const QString& path, const QVariantMap& changes) {
+    if (!hasRoomFor(path)) return false;
+    QSettings file(path, QSettings::IniFormat);
+    for (auto change = changes.begin(); change != changes.end(); ++change)
+        change->isValid() ? file.setValue(change.key(), *change) : file.remove(change.key());
+    file.sync();
+    return file.status() != QSettings::AccessError;
+}
+
 }  // namespace
 
-SettingsFile::SettingsFile(const QString& path) : QSettings(path, QSettings::IniFormat) {
-    if (status() != QSettings::FormatError && !isDamaged(path)) return;
-    const QString kept = path + ".damaged";
-    QFile::remove(kept);
-    LOG_W() << "settings file is damaged, kept as " << kept << ": " << QFile::copy(path, kept);
+SettingsFile::SettingsFile(const QString& path) : path_(path) {
+    retry_.setSingleShot(true);
+    retry_.callOnTimeout([this] { writeSoon(); });
+    const QSettings file(path, QSettings::IniFormat);
+    if (file.status() == QSettings::FormatError || isDamaged(path)) keepAside(path);
+    for (const QString& key : file.allKeys())
+        values_[key] = file.value(key);
+}
+
+SettingsFile::~SettingsFile() {
+    sync();
 }
 
 bool SettingsFile::contains(const QString& key) const {
-    const std::scoped_lock guard(lock_);
-    return QSettings::contains(key);
+    return read(key).isValid();
 }
 
 QStringList SettingsFile::keys() const {
     const std::scoped_lock guard(lock_);
-    return allKeys();
+    return values_.keys();
 }
 
 QVariant SettingsFile::read(const QString& key) const {
     const std::scoped_lock guard(lock_);
-    return value(key);
+    return values_.value(key);
 }
 
 bool SettingsFile::flag(const QString& key, bool fallback) const {
@@ -70,22 +104,40 @@ QString SettingsFile::text(const QString& key, const QString& fallback) const {
 
 void SettingsFile::store(const QString& key, const QVariant& value) {
     const std::scoped_lock guard(lock_);
-    setValue(key, value);
+    QVariant& stored = values_[key];
+    if (stored.isValid() && stored.toString() == value.toString()) return;
+    stored = unwritten_[key] = value;
+    writeSoon();
 }
 
 void SettingsFile::remove(const QString& key) {
     const std::scoped_lock guard(lock_);
-    QSettings::remove(key);
+    for (const QString& stored : values_.keys()) {
+        if (stored != key && !(key.endsWith('/') && stored.startsWith(key))) continue;
+        values_.remove(stored);
+        unwritten_[stored] = {};
+    }
+    writeSoon();
 }
 
 void SettingsFile::sync() {
-    const std::scoped_lock guard(lock_);
-    if (hasRoomForSettings(fileName())) QSettings::sync();
+    writeSoon();
+    writer_.flush();
 }
 
-bool SettingsFile::event(QEvent* event) {
-    const std::scoped_lock guard(lock_);
-    return QSettings::event(event);
+void SettingsFile::writeSoon() {
+    writer_.post(path_, [this] { write(); });
+}
+
+void SettingsFile::write() {
+    std::unique_lock guard(lock_);
+    QVariantMap changes = std::exchange(unwritten_, {});
+    guard.unlock();
+    if (changes.isEmpty() || writeChanges(path_, changes)) return;
+    guard.lock();
+    changes.insert(unwritten_);  // What has changed since counts.
+    unwritten_ = changes;
+    QMetaObject::invokeMethod(&retry_, [this] { retry_.start(std::chrono::seconds(5)); });
 }
 
 }  // namespace Webcam

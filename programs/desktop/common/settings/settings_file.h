@@ -1,18 +1,23 @@
 #pragma once
 
-#include <QSettings>
+#include <QTimer>
+#include <QVariantMap>
 #include <mutex>
 #include <type_traits>
 
+#include "desktop/common/file_writer.h"
+
 namespace Webcam {
 
-/// The program's settings on disk. Any thread may read and write them. What is written reaches the disk with
-/// the next turn of the event loop, or at once with sync().
-class SettingsFile : private QSettings {
+/// The program's settings. They are read once; from then on any thread may read and write them, and none
+/// waits for the disk, which can take seconds. A change goes there at once, in the background, together with
+/// those that came while the one before it was written.
+class SettingsFile {
 public:
     /// A damaged file is kept beside the new one, under its name and ".damaged"; what can be read of it still
     /// holds.
     explicit SettingsFile(const QString& path);
+    ~SettingsFile();
 
     bool contains(const QString& key) const;
     QStringList keys() const;
@@ -33,14 +38,22 @@ public:
     }
 
     void store(const QString& key, const QVariant& value);
+    /// With "group/", all of the group.
     void remove(const QString& key);
+    /// Returns when all is on the disk, or can't be written now.
     void sync();
 
 private:
-    bool event(QEvent* event) override;  // The deferred write.
     QVariant read(const QString& key) const;
+    void writeSoon();
+    void write();  ///< On the writer's thread.
 
-    mutable std::recursive_mutex lock_;
+    const QString path_;
+    mutable std::mutex lock_;  ///< Guards these two.
+    QVariantMap values_;
+    QVariantMap unwritten_;  ///< The changes that the file doesn't have yet; a removed key has no value.
+    QTimer retry_;           ///< While the disk is full.
+    FileWriter writer_;
 };
 
 }  // namespace Webcam

@@ -49,9 +49,8 @@ void UserInformationViewModel::goToWebLogin() {
         LOG_W() << "failed to open the login page";
         return emit loginFailed();
     }
-    AppSettings& settings = *AppSettings::instance();
-    settings.setSignInUntil(QDateTime::currentDateTimeUtc().addSecs(kSecondsToSignIn).toString(Qt::ISODate));
-    settings.sync();  // If this process hangs, another one takes the login.
+    AppSettings::instance()->setSignInUntil(
+        QDateTime::currentDateTimeUtc().addSecs(kSecondsToSignIn).toString(Qt::ISODate));
 }
 
 void UserInformationViewModel::onStart(const QString& arguments) {
@@ -69,7 +68,6 @@ void UserInformationViewModel::logout() {
     if (!signedIn_) return;
     emit aboutToLogOut();
     AppSettings::instance()->ClearUserInfo();
-    AppSettings::instance()->sync();
     readToken();
 }
 

@@ -51,7 +51,7 @@ void TeleprompterManager::save() {
 }
 
 bool TeleprompterManager::flush() {
-    save();
+    if (saveTimer_.isActive() || unsaved_) save();
     writer_.flush();
     QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
     return !unsaved_;

@@ -68,8 +68,7 @@ public:
 
     /// Has both files written now, on another thread.
     void save();
-    /// As save(), but returns only when they are written. False when something that the user has changed
-    /// couldn't be.
+    /// Returns when all changes are written. False when something that the user has changed couldn't be.
     bool flush();
     /// The user's last changes are in memory only, since the disk takes no more. It is tried again and again.
     [[nodiscard]] bool unsaved() const { return unsaved_; }

@@ -86,6 +86,7 @@ void FirmwareInstaller::run(const Order& order) {
     };
     if (!Helper::CheckMd5(order.file)) return report(0, Status::CannotOpenFile);
     AppSettings::instance()->setFirmwareSentTo(order.uuid);
+    AppSettings::instance()->sync();  // It is for the case that the program is killed.
     uvc::UVCCameraExtendZeruzezera::FirmwareUpgrade(order.camera, order.file.toStdString(), report);
 }
 

@@ -1,7 +1,6 @@
 import QtQuick
 import QtQuick.Templates as T
 import QtQuick.Window
-import Qt.labs.settings as Stored
 import FluFrameless 1.0
 import KorUI 1.0
 import Webcam 1.0
@@ -11,11 +10,6 @@ Window {
     id: mainWin
 
     required property TopBarWin titleBar
-    /// The last size while it was neither maximised nor on the full screen.
-    property int normalWidth: 1320
-    property int normalHeight: 724
-    property bool wasMaximized: false
-    property bool wasFullScreen: false
     property bool windowRestored: false
     readonly property bool large: visibility === Window.Maximized || visibility === Window.FullScreen
     readonly property int cornerRadius: large ? 0 : KorUI.radiusStandard
@@ -52,11 +46,11 @@ Window {
     }
 
     function restoreState() {
-        if (normalWidth > 0 && normalHeight > 0)
-            resizeWithinLimits(normalWidth, normalHeight)
+        if (Settings.mainWindowWidth > 0 && Settings.mainWindowHeight > 0)
+            resizeWithinLimits(Settings.mainWindowWidth, Settings.mainWindowHeight)
         centreOn(screen)
         showNormal()
-        if (wasMaximized)
+        if (Settings.mainWindowMaximized)
             showMaximized()
         windowRestored = true
     }
@@ -66,15 +60,14 @@ Window {
         const room = Zeruzezera.screenAvailableGeometryForWindow(mainWin)
         if (!windowRestored || visibility !== Window.Windowed || width === room.width && height === room.height)
             return
-        normalWidth = width
-        normalHeight = height
+        Settings.mainWindowWidth = width
+        Settings.mainWindowHeight = height
     }
 
     function rememberState() {
         if (!windowRestored || visibility === Window.Hidden || visibility === Window.Minimized)
             return
-        wasMaximized = visibility !== Window.Windowed
-        wasFullScreen = false
+        Settings.mainWindowMaximized = visibility !== Window.Windowed
         rememberSize()
     }
 
@@ -122,7 +115,6 @@ Window {
     onVisibilityChanged: rememberState()
     onScreenChanged: screenSettled.restart()
     onActiveFocusItemChanged: followKeyboard()
-    // By now the stored state is loaded, so the window's first frame has the right size.
     Component.onCompleted: restoreState()
 
     // The limits of the new screen hold only after the current event.
@@ -130,15 +122,6 @@ Window {
         id: screenSettled
         interval: 0
         onTriggered: mainWin.followScreen()
-    }
-
-    Stored.Settings {
-        fileName: Settings.startupIniPath
-        category: "MainWindow"
-        property alias normalWidth: mainWin.normalWidth
-        property alias normalHeight: mainWin.normalHeight
-        property alias wasMaximized: mainWin.wasMaximized
-        property alias wasFullScreen: mainWin.wasFullScreen
     }
 
     Connections {

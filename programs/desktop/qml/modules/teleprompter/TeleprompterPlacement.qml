@@ -1,5 +1,4 @@
 import QtQuick
-import Qt.labs.settings as Stored
 import Webcam 1.0
 
 /// Keeps the size and the place of the player's window: the size from one run to the next, the place for one run.
@@ -15,9 +14,6 @@ Item {
     readonly property int defaultHeight: 560
     readonly property int floatingWindowEdgeMargin: 8
     readonly property int floatingWindowTopMargin: 8
-    // Its size while it isn't maximized.
-    property int normalWidth: defaultWidth
-    property int normalHeight: defaultHeight
     /// What the player's screen has free for windows.
     property rect room
     readonly property bool fillsRoom: Math.abs(window.width - room.width) <= 1 && Math.abs(window.height - room.height) <= 1
@@ -40,8 +36,8 @@ Item {
     /// To the normal size and place; where it doesn't fit there, to the upper right of the other window's screen.
     function restoreBeside(other) {
         const within = (wanted, least, most) => Math.max(least, Math.min(wanted, most))
-        const width = within(normalWidth > 0 ? normalWidth : defaultWidth, window.minimumWidth, window.maximumWidth)
-        const height = within(normalHeight > 0 ? normalHeight : defaultHeight, window.minimumHeight, window.maximumHeight)
+        const width = within(Settings.playerWidth > 0 ? Settings.playerWidth : defaultWidth, window.minimumWidth, window.maximumWidth)
+        const height = within(Settings.playerHeight > 0 ? Settings.playerHeight : defaultHeight, window.minimumHeight, window.maximumHeight)
         const x = memory.normalX
         const y = memory.normalY
         if (x >= room.x && x + width <= room.x + room.width && y >= room.y && y + height <= room.y + room.height)
@@ -73,8 +69,8 @@ Item {
     function remember() {
         if (!window.visible || fillsRoom)
             return
-        normalWidth = window.width
-        normalHeight = window.height
+        Settings.playerWidth = window.width
+        Settings.playerHeight = window.height
         memory.normalX = window.x
         memory.normalY = window.y
         memory.screenName = Screen.name
@@ -94,12 +90,5 @@ Item {
         function onXChanged() { rememberSoon.start() }
         function onYChanged() { rememberSoon.start() }
         function onScreenChanged() { placement.updateLimits() }
-    }
-
-    Stored.Settings {
-        fileName: Settings.startupIniPath
-        category: "TeleprompterPlayerWindow"
-        property alias normalWidth: placement.normalWidth
-        property alias normalHeight: placement.normalHeight
     }
 }
