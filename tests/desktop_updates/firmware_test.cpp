@@ -252,7 +252,6 @@ TEST(FirmwareUpdate, TheProgramsEndCanWaitUntilTheCameraHasItsImage) {
     const QuickUpgrade quick(app.serial());
     task.upgradeFirmware();
     app->updates.installer().waitUntilSent();  // No event loop runs meanwhile.
-    EXPECT_FALSE(app->updates.installer().isSending());
     EXPECT_EQ(stateOf(app.serial())["image_md5"], image);
     EXPECT_TRUE(eventually([&] { return !app->updates.installer().busy(); }));
 }

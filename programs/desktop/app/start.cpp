@@ -232,21 +232,16 @@ void handleMessage(QtMsgType type, const QMessageLogContext& context, const QStr
     std::this_thread::sleep_for(2min);
 }
 
-/// The user who quits sees the program go at once, but a camera still gets the rest of its firmware.
-void finishSending(FirmwareInstaller& installer) {
-    if (!installer.isSending()) return;
+void closeDown(Program& program, const char* reason) {
+    // The user sees the program go at once, however long a disk or a camera takes for the rest.
     for (QWindow* const window : QGuiApplication::topLevelWindows())
         window->hide();
-    installer.waitUntilSent();
-}
-
-void closeDown(Program& program, const char* reason) {
     program.previewer.closePreview(true);
     program.whiteboard.surface().setIsSmartboard(false);
     ReportCloseApp(program.cameras, reason);
     program.saveAll();
     program.events.Terminate();
-    finishSending(program.updates.installer());
+    program.updates.installer().waitUntilSent();
 }
 
 }  // namespace

@@ -58,11 +58,6 @@ void FirmwareInstaller::fetchLeftCamera() {
     });
 }
 
-bool FirmwareInstaller::isSending() const {
-    const std::lock_guard lock(mutex_);
-    return sending_;
-}
-
 void FirmwareInstaller::waitUntilSent() {
     std::unique_lock lock(mutex_);
     if (!sendingChanged_.wait_for(lock, std::chrono::minutes(1), [this] { return !sending_; }))

@@ -35,10 +35,9 @@ public:
     [[nodiscard]] bool busy() const { return busy_; }
     /// Only while no other upgrade runs.
     void start(Order order);
-    /// From the start until the camera has the whole image and is on its way back, or the upgrade has failed.
-    /// A camera that is left alone before that stays in its USB mode, without a picture.
-    [[nodiscard]] bool isSending() const;
-    /// Blocks while it is sending, a minute at most.
+    /// Blocks from the start until the camera has the whole image and is on its way back, or the upgrade has
+    /// failed, a minute at most. A camera that is left alone before that stays in its USB mode, without a
+    /// picture.
     void waitUntilSent();
 
     /// Fetches the camera back that an earlier program, before it was killed, has left in its USB mode.
@@ -63,7 +62,7 @@ private:
     void deliver(const Order& order, int percent, Status status);
     void setSending(bool sending);
 
-    mutable std::mutex mutex_;  ///< Guards `sending_`.
+    std::mutex mutex_;  ///< Guards `sending_`.
     std::condition_variable sendingChanged_;
     bool sending_ = false;
     bool busy_ = false;
