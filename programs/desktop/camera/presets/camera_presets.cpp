@@ -115,7 +115,8 @@ void CameraPresets::write(const std::vector<PresetSceneInfo>& presets) {
     const auto file = text::pathFromUtf8(PathHelper::GetPresetScenseConfigFile(link_.serial).toStdString());
     std::error_code ignored;
     if (std::exchange(fileUnread_, false) && exists(file, ignored)) files::putAside(file);
-    files::replace(file, project_file::write(link_.serial, presets).toStdString());
+    const std::string content = project_file::write(link_.serial, presets).toStdString();
+    if (files::read(file) != content) files::replace(file, content);
 }
 
 // The camera's own
