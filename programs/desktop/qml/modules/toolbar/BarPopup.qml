@@ -42,6 +42,7 @@ LazyPopup {
             return
         const room = Zeruzezera.screenAvailableGeometryForWindow(bar)
         const within = (value, least, most) => Math.round(Math.max(least, Math.min(value, most)))
+        item.room = Math.min(560, room.height - bar.height - gap)
         const middle = button.mapToGlobal(button.width / 2, button.height / 2)
         item.arrowOnTopHalf = !coversButton && bar.y - item.height - gap < room.top
         const top = coversButton ? middle.y - item.height / 2

@@ -8,7 +8,7 @@ import "../../../custom"
 /// The picture settings, beside the toolbar.
 CameraToolbarPopup {
     width: 280
-    height: Math.min(settings.contentHeight + 55, 560)
+    height: Math.min(settings.contentHeight + 55, room)
 
     Item {
         id: header

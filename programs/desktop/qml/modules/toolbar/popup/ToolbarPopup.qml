@@ -10,6 +10,8 @@ Window {
     /// The sheet lies below the toolbar, not above.
     property bool arrowOnTopHalf: false
     property int radius: 12
+    /// The most height that it may take, as the toolbar says.
+    property int room: 0
     /// It was opened by the pointer's resting on a button, and goes when the pointer leaves it.
     property bool hidesWhenLeft: false
 

@@ -7,7 +7,7 @@ CameraToolbarPopup {
     id: sheet
 
     width: 278
-    height: Math.min(body.y + body.contentHeight, 560)
+    height: Math.min(body.y + body.contentHeight, room)
 
     CustomText {
         anchors { left: parent.left; leftMargin: 20 }
