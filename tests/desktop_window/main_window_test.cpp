@@ -234,6 +234,15 @@ TEST(MainWindow, GivesTheKeyboardBackToTheButtonWhoseMenuCloses) {
     }
 }
 
+TEST(MainWindow, ShowsAHighSheetWholeOnASmallScreen) {
+    RunningProgram app;
+    app.window().setPosition(QGuiApplication::screens().at(2)->geometry().topLeft());
+    ASSERT_TRUE(eventually([&] { return app.window().height() < 500; }));
+    app.click("ptzPane/Set pause areas");
+    const QQuickItem& lowest = app.item("Click to take a panorama");
+    EXPECT_LT(lowest.mapRectToScene(lowest.boundingRect()).bottom(), app.window().height());
+}
+
 TEST(MainWindow, AClickBesideAMenuOnlyClosesIt) {
     RunningProgram app;
     for (const char* menu :

@@ -30,6 +30,7 @@ CustomPopup {
     }
 
     width: 264
+    margins: 8
     padding: 18
     focus: true
 

@@ -28,9 +28,12 @@ CustomPopup {
         notice.show = true
     }
 
+    /// In a lower window the sheet is drawn smaller.
+    readonly property real zoom: Math.min(1, (T.Overlay.overlay?.height ?? content.height) / content.height)
+
     anchors.centerIn: T.Overlay.overlay
-    width: 578
-    contentHeight: column.y + column.implicitHeight + 24
+    width: content.width * zoom
+    height: content.height * zoom
     modal: true
     focus: true
     closePolicy: Popup.NoAutoClose
@@ -41,27 +44,35 @@ CustomPopup {
         focus: true
         Keys.onEscapePressed: sheet.closeRequested()
 
-        SheetTitleBar {
-            id: bar
-            onCloseClicked: sheet.closeRequested()
-        }
-        ColumnLayout {
-            id: column
-            x: 24
-            y: bar.height + 14
-            width: parent.width - 2 * x
-            spacing: 10
-        }
-        Notice {
-            id: notice
+        Item {
+            id: content
+            width: 578
+            height: column.y + column.implicitHeight + 24
+            scale: sheet.zoom
+            transformOrigin: Item.TopLeft
 
-            property string key
-            property string value
+            SheetTitleBar {
+                id: bar
+                onCloseClicked: sheet.closeRequested()
+            }
+            ColumnLayout {
+                id: column
+                x: 24
+                y: bar.height + 14
+                width: parent.width - 2 * x
+                spacing: 10
+            }
+            Notice {
+                id: notice
 
-            anchors.centerIn: bar
-            maxTextWidth: bar.width - 96  // Beside the button that closes the sheet.
-            timeoutMs: 3000
-            text: TS.korTr(key).replace("%1", () => value)
+                property string key
+                property string value
+
+                anchors.centerIn: bar
+                maxTextWidth: bar.width - 96  // Beside the button that closes the sheet.
+                timeoutMs: 3000
+                text: TS.korTr(key).replace("%1", () => value)
+            }
         }
     }
 }

@@ -218,7 +218,8 @@ Popup {
         OpenBeginGuide {
             readonly property bool closing: guide.index === guide.closingStep
 
-            anchors { centerIn: parent; verticalCenterOffset: -Webcam.BeginnerGuide.adjustContentY / 2 }
+            anchors.horizontalCenter: parent.horizontalCenter
+            y: Math.max(8, (parent.height - Webcam.BeginnerGuide.adjustContentY - height) / 2)
             visible: !guide.pointing
             picture: !closing && guide.camera?.pictures.welcome || ""
             film: closing && guide.camera?.pictures.closing || ""

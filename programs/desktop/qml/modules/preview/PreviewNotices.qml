@@ -30,6 +30,11 @@ Column {
         Views.notify(key, { kind: isGoodNews ? "success" : "warning" })
     }
 
+    component Words: Notice {
+        anchors.horizontalCenter: parent?.horizontalCenter
+        maxTextWidth: parent?.width > 0 ? Math.min(600, parent.width - 10) : 600
+    }
+
     visible: !Views.welcoming
 
     Connections {
@@ -118,23 +123,20 @@ Column {
             onClicked: saved.clicked()
         }
     }
-    Notice {
-        anchors.horizontalCenter: parent.horizontalCenter
+    Words {
         show: notices.camera !== null && Webcam.Previewer.effectsSeen && !Webcam.VirtualCamInstall.supportVirtualCamera
         lasting: true
         text: TS.korTr("virtual_version_lower_content")
     }
-    Notice {
+    Words {
         readonly property bool nobody: notices.camera?.trackNoFaceHint ?? false
 
-        anchors.horizontalCenter: parent.horizontalCenter
         show: nobody || (notices.camera?.selectingPerson ?? false)
         lasting: true
         text: TS.korTr(nobody ? "track_no_face_detected" : "track_select_target")
         kind: nobody ? "warning" : "hint"
     }
-    Notice {
-        anchors.horizontalCenter: parent.horizontalCenter
+    Words {
         show: Webcam.Zeruzezera.connecting && Webcam.Previewer.previewing
         lasting: true
         text: TS.korTr("camera_connecting")
@@ -144,14 +146,13 @@ Column {
     Repeater {
         model: Views.notices
 
-        Notice {
+        Words {
             required property string keys
             required property string value
             required property int milliseconds
             required property string subject
             required kind
 
-            anchors.horizontalCenter: parent?.horizontalCenter
             text: keys.split(", ").map(key => TS.korTr(key)).join(", ").replace("%1", () => value)
             timeoutMs: milliseconds
             // Its time begins when it can be read.
