@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import KorTS 1.0
 import Webcam 1.0
 import "../../custom"
@@ -42,7 +43,7 @@ UpdateSheet {
         copied.show = true
     }
 
-    height: uploadState === UploadLog.UploadSetting ? 528 : 346
+    height: uploadState === UploadLog.UploadSetting ? Math.min(528, T.Overlay.overlay?.height ?? 528) : 346
     padding: 0
     onAboutToShow: {
         uploadState = UploadLog.UploadSetting

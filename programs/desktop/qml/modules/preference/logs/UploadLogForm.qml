@@ -66,7 +66,7 @@ ColumnLayout {
     ScrollView {
         Layout.fillWidth: true
         Layout.fillHeight: true
-        Layout.minimumHeight: 120
+        Layout.minimumHeight: 80
         background: Rectangle {
             radius: KorUI.radiusStandard
             color: KorUI.block01
