@@ -14,7 +14,8 @@ else()
                        COMMENT "Drawing the keys of the models" VERBATIM)
 endif()
 
-fetched_folder(selfie_segmentation networks)
+fetched_folder(selfie_segmentation people)
+fetched_folder(hands hands)
 file(GLOB converter CONFIGURE_DEPENDS ${scripts}/*.py)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${scripts}/models.py)
 execute_process(COMMAND /usr/bin/python3 -B ${scripts}/models.py --list OUTPUT_VARIABLE files
@@ -22,13 +23,15 @@ execute_process(COMMAND /usr/bin/python3 -B ${scripts}/models.py --list OUTPUT_V
 list(TRANSFORM files PREPEND ${folder}/)
 add_custom_command(
     OUTPUT ${files}
-    COMMAND /usr/bin/python3 -B ${scripts}/models.py ${networks} ${keys} ${folder}
+    COMMAND /usr/bin/python3 -B ${scripts}/models.py ${people} ${hands} ${keys} ${folder}
     DEPENDS ${converter} ${scripts}/whiteboard/whiteboard.onnx ${keys}
     COMMENT "Converting and enciphering the networks" VERBATIM)
 add_custom_target(models DEPENDS ${files})
 
-configure_file(/usr/share/common-licenses/Apache-2.0
-               ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/license/person_networks_license.txt COPYONLY)
+foreach(name person hand)
+    configure_file(/usr/share/common-licenses/Apache-2.0
+                   ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/license/${name}_networks_license.txt COPYONLY)
+endforeach()
 
 # The photograph on which the setup program measures the blur.
 configure_file(${scripts}/portrait.jpg ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Resources/test/bokeh_test.jpg COPYONLY)

@@ -8,10 +8,12 @@ OPSET = 14
 IR_VERSION = 7
 
 # TensorFlow Lite's numbers of its operators, and the one custom operator that the networks use.
-ADD, AVERAGE_POOL, CONV, DEPTHWISE_CONV, DEQUANTIZE, LOGISTIC, MUL, RELU = 0, 1, 3, 4, 6, 14, 18, 19
-RESIZE_BILINEAR, MEAN, HARD_SWISH = 23, 40, 117
+ADD, AVERAGE_POOL, CONCATENATION, CONV, DEPTHWISE_CONV, DEQUANTIZE, FULLY_CONNECTED = 0, 1, 2, 3, 4, 6, 9
+LOGISTIC, MAX_POOL, MUL, RELU, RESHAPE, RESIZE_BILINEAR, PAD, MEAN, PRELU = 14, 17, 18, 19, 22, 23, 34, 40, 54
+HARD_SWISH = 117
 TRANSPOSED_CONV = "Convolution2DTransposeBias"
 SAME_IN_ONNX = {ADD: "Add", LOGISTIC: "Sigmoid", MUL: "Mul", RELU: "Relu", HARD_SWISH: "HardSwish"}
+RELU_UP_TO_6 = 3  # The number of the one activation that is a part of some operators.
 
 
 class Graph:
@@ -56,8 +58,18 @@ class Graph:
         return name
 
 
+def converted(network):
+    """A network of tflite.py by itself. Its outputs are numbered."""
+    graph = Graph(half=False)
+    _, height, width, channels = network.shapes[network.input]
+    results = add_network(graph, network, graph.input("image", [1, channels, height, width]))
+    for number, (index, result) in enumerate(zip(network.outputs, results)):
+        graph.output(f"out{number}", network.shapes[index], result)
+    return graph.serialized()
+
+
 def add_network(graph, network, image):
-    """Runs a network of tflite.py on the image, which has the network's size, and gives its result."""
+    """Runs a network of tflite.py on the image, which has the network's size, and gives its results."""
     values = {network.input: image, **network.constants}
     for operator in network.operators:
         inputs = [values[index] for index in operator.inputs]
@@ -65,7 +77,7 @@ def add_network(graph, network, image):
         if operator.kind == MUL:
             inputs = [_spread(graph, values[index], network.shapes[index], shape) for index in operator.inputs]
         values[operator.output] = _add_operator(graph, operator, inputs, shape)
-    return values[network.output]
+    return [values[output] for output in network.outputs]
 
 
 def _spread(graph, factor, own_shape, shape):
@@ -85,6 +97,21 @@ def _add_operator(graph, operator, inputs, shape):
         return graph.add(SAME_IN_ONNX[kind], *inputs)
     if kind in (MEAN, AVERAGE_POOL) and shape[1:3] == [1, 1]:
         return graph.add("GlobalAveragePool", inputs[0])
+    if kind == MEAN and len(shape) == 2:
+        return graph.add("Flatten", graph.add("GlobalAveragePool", inputs[0]))
+    if kind == MAX_POOL:
+        width, height = operator.options.number(3), operator.options.number(4)
+        return graph.add("MaxPool", inputs[0], kernel_shape=[height, width], **_steps(operator))
+    if kind == PAD:
+        return graph.add("Pad", inputs[0], inputs[1][[0, 3, 1, 2]].T.ravel())
+    if kind == PRELU:
+        return graph.add("PRelu", inputs[0], inputs[1].reshape(-1, 1, 1))
+    if kind == RESHAPE:
+        return graph.add("Reshape", graph.add("Transpose", inputs[0], perm=[0, 2, 3, 1]), shape)
+    if kind == CONCATENATION and len(shape) == 3:  # Lists, and no images.
+        return graph.add("Concat", *inputs, axis=operator.options.number(0))
+    if kind == FULLY_CONNECTED:
+        return graph.add("Gemm", *inputs, transB=1)
     if kind == RESIZE_BILINEAR:
         return graph.resize(inputs[0], shape[3], shape[1], shape[2])
     if kind == TRANSPOSED_CONV and inputs[1].shape[:3] == (1, 2, 2):
@@ -94,7 +121,13 @@ def _add_operator(graph, operator, inputs, shape):
         return graph.add("DepthToSpace", places, blocksize=2)
     if kind in (CONV, DEPTHWISE_CONV):
         image, weights, bias = inputs
-        order, groups = ((0, 3, 1, 2), 1) if kind == CONV else ((3, 0, 1, 2), shape[3])
-        return graph.add("Conv", image, weights.transpose(order), bias, group=groups, auto_pad="SAME_UPPER",
-                         strides=[operator.options.number(2), operator.options.number(1)])
+        order, groups, activation = ((0, 3, 1, 2), 1, 3) if kind == CONV else ((3, 0, 1, 2), shape[3], 4)
+        result = graph.add("Conv", image, weights.transpose(order), bias, group=groups, **_steps(operator))
+        limited = operator.options.number(activation, "b") == RELU_UP_TO_6
+        return graph.add("Clip", result, 0.0, 6.0) if limited else result
     raise ValueError(f"operator {kind} has no translation")
+
+
+def _steps(operator):
+    """How a kernel moves over the image. Only those of one pixel are said to stay within it."""
+    return {"auto_pad": "SAME_UPPER", "strides": [operator.options.number(2), operator.options.number(1)]}

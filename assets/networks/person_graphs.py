@@ -101,7 +101,8 @@ def _clear(graph, image):
 
 def _look(graph, network, image, sides):
     _, own_height, own_width, _ = network.shapes[network.input]
-    return graph.resize(add_network(graph, network, graph.resize(image, 3, own_height, own_width)), 1, *sides)
+    [probability] = add_network(graph, network, graph.resize(image, 3, own_height, own_width))
+    return graph.resize(probability, 1, *sides)
 
 
 def _people_along(graph, probability, long_axis):

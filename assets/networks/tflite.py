@@ -65,11 +65,14 @@ class Network:
     constants: dict[int, numpy.ndarray]
     operators: list[Operator]
     input: int
-    output: int
+    outputs: list[int]
 
 
 def read(file):
-    data = pathlib.Path(file).read_bytes()
+    return parse(pathlib.Path(file).read_bytes())
+
+
+def parse(data):
     model = Table(data, struct.unpack_from("<I", data)[0])
     kinds = [code.array(1, numpy.uint8).tobytes().decode() or max(code.number(0, "b"), code.number(3))
              for code in model.tables(1)]
@@ -85,4 +88,4 @@ def read(file):
                  for i, tensor in enumerate(tensors) if buffers[tensor.number(2)].size}
     operators = [Operator(kinds[each.number(0)], indices(each, 1), indices(each, 2)[0], each.table(4))
                  for each in graph.tables(3)]
-    return Network(shapes, constants, operators, indices(graph, 1)[0], indices(graph, 2)[0])
+    return Network(shapes, constants, operators, indices(graph, 1)[0], indices(graph, 2))

@@ -9,6 +9,7 @@
 #include "effects/blur/cpu/composite.h"
 #include "effects/blur/cpu/depth_task.h"
 #include "effects/blur/cpu/step_times.h"
+#include "effects/blur/hands/hand_follower.h"
 #include "effects/blur/i420.h"
 #include "foundation/log_repeats.h"
 #include "vision/common/log.h"
@@ -74,6 +75,10 @@ int BokehContext::Open(std::shared_ptr<Segmentor> segmentor, std::shared_ptr<Dep
     return status::kOk;
 }
 
+void BokehContext::keepHands(hands::LoadNetworks load) {
+    hands_ = std::make_unique<HandFollower>(config_.image_format, std::move(load));
+}
+
 int BokehContext::BokehContextProcess(const cv::Mat& frame, int radius, cv::Mat& out) {
     if (!hasFormat(frame, config_.image_format)) return status::kInvalidFormat;
     if (radius < 1) {
@@ -89,7 +94,7 @@ int BokehContext::BokehContextProcess(const cv::Mat& frame, int radius, cv::Mat&
         return code;
     }
     const double segmenting = watch.lap();
-    map_ = engine_->BokehProcess(mask_, depth);
+    map_ = engine_->BokehProcess(mask_, depth, handPlaces_);
     if (config_.blur_mode == BlurMode::Depth) map_ = withLeastCoc(map_, leastCocOf(radius));
     out = frame_ = frame;
     countFrame(segmenting, watch.lap());
@@ -97,9 +102,13 @@ int BokehContext::BokehContextProcess(const cv::Mat& frame, int radius, cv::Mat&
 }
 
 int BokehContext::updateMask(const cv::Mat& frame) {
+    if (hands_) hands_->look(frame);
     SegmentationResult result;
     const int code = segmentor_->Segment(frame, &result);
-    if (code == status::kOk) mask_ = result.mask;
+    if (code == status::kOk) {
+        mask_ = result.mask;
+        if (hands_) handPlaces_ = hands_->draw(mask_);
+    }
     return mask_.empty() ? code : status::kOk;
 }
 

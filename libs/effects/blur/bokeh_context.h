@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <vector>
 
 #include <opencv2/core/mat.hpp>
 
@@ -9,12 +11,16 @@
 namespace vexa {
 class DepthEstimator;
 class Segmentor;
+namespace hands {
+struct Networks;
+}
 }  // namespace vexa
 
 namespace vexa::bokeh {
 
 class Bokeh;
 class DepthTask;
+class HandFollower;
 
 /// Finds the person in each frame of a stream, and blurs or replaces the rest on the processor. One thread at
 /// a time. Results are the vision library's codes, 0 for success.
@@ -31,6 +37,8 @@ public:
     /// Begins anew with these models. Only the depth mode needs an estimator.
     [[nodiscard]] int Open(std::shared_ptr<Segmentor> segmentor,
                            std::shared_ptr<DepthEstimator> depthEstimator = nullptr);
+    /// Keeps raised hands in the mattes from when `load` has got their networks, which holds no frame up.
+    void keepHands(std::function<std::unique_ptr<hands::Networks>()> load);
 
     /// Makes the frame's map; `out` becomes the frame as it is. A radius below 1 switches the work off. When
     /// the segmentor fails, the matte of the frame before serves.
@@ -52,7 +60,9 @@ private:
     std::shared_ptr<Segmentor> segmentor_;
     std::unique_ptr<Bokeh> engine_;
     std::unique_ptr<DepthTask> depthTask_;
-    cv::Mat mask_;  ///< The matte of the last segmentation that succeeded.
+    std::unique_ptr<HandFollower> hands_;
+    cv::Mat mask_;                       ///< The matte of the last segmentation that succeeded.
+    std::vector<cv::Point> handPlaces_;  ///< One in each hand that was put into it.
     cv::Mat frame_;
     cv::Mat map_;
 };

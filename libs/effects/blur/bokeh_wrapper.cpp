@@ -10,6 +10,7 @@
 #include "image/vulkan/vulkan_feature.h"
 #include "platform/system/machine.h"
 #include "vision/common/status.h"
+#include "vision/hands/hand_networks.h"
 
 namespace zurn::bokeh_blur {
 
@@ -36,6 +37,10 @@ int BokehWrapper::CreateBokehContext(vexa::bokeh::BokehConfig config,
                                      std::shared_ptr<vexa::DepthEstimator> depthEstimator) {
     context_ = std::make_unique<vexa::bokeh::BokehContext>(config);
     return context_->Open(std::move(segmentor), std::move(depthEstimator));
+}
+
+void BokehWrapper::keepHands(vexa::hands::LoadNetworks load) {
+    context_->keepHands(std::move(load));
 }
 
 qorm::Status BokehWrapper::InitBlur(int width, int height, bool highlight, vexa::bokeh::BlurMode mode) {

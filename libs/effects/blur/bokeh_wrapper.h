@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -14,6 +15,9 @@ class ImageBlurBase;
 namespace vexa {
 class DepthEstimator;
 class Segmentor;
+namespace hands {
+struct Networks;
+}
 namespace bokeh {
 class BokehContext;
 }
@@ -36,6 +40,8 @@ public:
     [[nodiscard]] int CreateBokehContext(vexa::bokeh::BokehConfig config,
                                          std::shared_ptr<vexa::Segmentor> segmentor,
                                          std::shared_ptr<vexa::DepthEstimator> depthEstimator);
+    /// See BokehContext. Comes next, if at all.
+    void keepHands(std::function<std::unique_ptr<vexa::hands::Networks>()> load);
     /// Comes next, and again for each new size. Forgets the frame that waits. Sides must be even.
     [[nodiscard]] qorm::Status InitBlur(int width, int height, bool highlight, vexa::bokeh::BlurMode mode);
 

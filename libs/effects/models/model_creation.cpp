@@ -84,4 +84,14 @@ std::shared_ptr<depth_anything::DepthAnythingContext> CreateDepthContext(const M
     return readyContext<depth_anything::DepthAnythingContext>(config, choice);
 }
 
+std::unique_ptr<hands::Networks> CreateHandNetworks() try {
+    const auto file = [](const char* name) {
+        return text::toUtf8(WinPathUtil::GetExecDirectory() / "models" / name);
+    };
+    return std::make_unique<hands::Networks>(file("palms.kor"), file("hand.kor"));
+} catch (const std::exception& error) {
+    VEXA_LOG_E("%s", error.what());
+    return nullptr;
+}
+
 }  // namespace vexa

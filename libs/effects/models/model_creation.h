@@ -5,6 +5,7 @@
 #include <string>
 
 #include "effects/blur/depth/depth_anything_context.h"
+#include "vision/hands/hand_networks.h"
 #include "vision/matting/rvm_context.h"
 
 /// The models of the effects, made in one way for the service that uses them and the setup program that warms
@@ -43,5 +44,8 @@ struct ModelChoice {
 [[nodiscard]] std::shared_ptr<rvm::RvmContext> CreateRvmContext(const ModelChoice& choice);
 [[nodiscard]] std::shared_ptr<depth_anything::DepthAnythingContext> CreateDepthContext(
     const ModelChoice& choice);
+
+/// The networks that find hands: null after a line in the log. They run on the processor.
+[[nodiscard]] std::unique_ptr<hands::Networks> CreateHandNetworks();
 
 }  // namespace vexa

@@ -4,6 +4,7 @@
 
 #include "effects/blur/bokeh_context.h"
 #include "effects/blur/gpu/image_blur_vk.h"
+#include "effects/models/model_creation.h"
 #include "foundation/log.h"
 #include "foundation/text.h"
 #include "service/effects/bokeh_effect.h"
@@ -63,6 +64,7 @@ bool BackgroundReplacer::InitReplaceConfig(SharedFxContext& context, cv::Size si
     auto segmentation =
         std::make_unique<vexa::bokeh::BokehContext>(vexa::bokeh::BokehConfig{.blur_mode = modeFor(can)});
     if (segmentation->Open(std::move(segmentor)) != 0) return false;
+    segmentation->keepHands(vexa::CreateHandNetworks);
     segmentation_ = std::move(segmentation);
     return true;
 }

@@ -5,6 +5,7 @@
 
 #include "effects/blur/bokeh_wrapper.h"
 #include "effects/blur/gpu/image_blur_vk.h"
+#include "effects/models/model_creation.h"
 #include "foundation/log.h"
 #include "service/stages/shared_fx_context.h"
 #include "vcam/virtual_camera_message.pb.h"
@@ -88,6 +89,7 @@ bool BokehEffect::InitBokehConfig(SharedFxContext& context, Mode mode, cv::Size 
                                           .blur_mode = blurModeOf(mode)};
     if (wrapper->CreateBokehContext(config, std::move(segmentor), std::move(depthEstimator)) != 0)
         return false;
+    wrapper->keepHands(vexa::CreateHandNetworks);
     wrapper_ = std::move(wrapper);
     mode_ = mode;
     modelSize_ = size;

@@ -32,10 +32,10 @@ void restoreOnes(cv::Mat& weights) {
 
 }  // namespace
 
-cv::Mat Bokeh::BokehProcess(const cv::Mat& matte, const cv::Mat& depth) {
+cv::Mat Bokeh::BokehProcess(const cv::Mat& matte, const cv::Mat& depth, Certain certain) {
     Stopwatch watch;
-    cv::Mat map = config_.blur_mode == BlurMode::Depth ? depthMaps_.GetCocKeyDepth(matte, depth)
-                                                       : GetCocCuda(matte, config_.blur_mode);
+    cv::Mat map = config_.blur_mode == BlurMode::Depth ? depthMaps_.GetCocKeyDepth(matte, depth, certain)
+                                                       : GetCocCuda(matte, config_.blur_mode, certain);
     static StepTimes<1> times;
     const double time = watch.lap();
     const auto [average] = times.add({time}).average;

@@ -13,7 +13,7 @@ public:
     explicit Bokeh(const BokehConfig& config) : config_(config) {}
 
     /// The first step: the map of a frame with this matte. `depth` counts in the depth mode only.
-    [[nodiscard]] cv::Mat BokehProcess(const cv::Mat& matte, const cv::Mat& depth);
+    [[nodiscard]] cv::Mat BokehProcess(const cv::Mat& matte, const cv::Mat& depth, Certain certain);
 
     /// The second: the image blurred by a map of any size; the next call overwrites its pixels. The radius,
     /// at least 1, counts in pixels of the size at which the mode blurs.

@@ -29,8 +29,8 @@ cv::Mat markedByMatte(const cv::Mat& matte) {
     return (matte > 0) & 1;
 }
 
-cv::Mat withoutStrayBlobs(const cv::Mat& matte, cv::Mat marked, BlurMode mode) {
-    FilterMaskComponents(marked, mode);
+cv::Mat withoutStrayBlobs(const cv::Mat& matte, cv::Mat marked, BlurMode mode, Certain certain) {
+    FilterMaskComponents(marked, mode, certain);
     cv::Mat cleaned = cv::Mat::zeros(matte.size(), CV_32F);
     matte.copyTo(cleaned, marked);
     return cleaned;
@@ -44,7 +44,7 @@ cv::Mat resized(const cv::Mat& image, cv::Size size) {
 
 }  // namespace
 
-void FilterMaskComponents(cv::Mat& mask, BlurMode mode) {
+void FilterMaskComponents(cv::Mat& mask, BlurMode mode, Certain certain) {
     cv::Mat_<int> labels;
     const int count = cv::connectedComponents(mask, labels, 8, CV_32S);
     if (count < 2) return;
@@ -56,6 +56,8 @@ void FilterMaskComponents(cv::Mat& mask, BlurMode mode) {
     std::ranges::sort(ranking, std::greater());
     const float rival = static_cast<float>(ranking[1]) / (mode == BlurMode::Depth ? 1.0f : 3.0f);
     const float least = std::max(kSmallestBlob * static_cast<float>(mask.total()), rival);
+    for (const cv::Point& place : certain)
+        areas[labels(place)] = static_cast<int>(mask.total());
 
     cv::Mat kept(mask.size(), CV_8U);
     std::transform(
@@ -65,18 +67,18 @@ void FilterMaskComponents(cv::Mat& mask, BlurMode mode) {
     mask = kept;
 }
 
-cv::Mat GetCocCuda(const cv::Mat& matte, BlurMode mode) {
+cv::Mat GetCocCuda(const cv::Mat& matte, BlurMode mode, Certain certain) {
     Stopwatch watch;
     const cv::Mat marked = markedByMatte(matte);
     const double marking = watch.lap();
-    cv::Mat map = withoutStrayBlobs(matte, marked, mode);
+    cv::Mat map = withoutStrayBlobs(matte, marked, mode, certain);
     const double filtering = watch.lap();
     LOG_RARELY(LOG_V()) << qelog::StringPrintf("Getcoc: pre: %.2f, filter: %.2f, GaussianBlur : %.2f\n",
                                                marking, filtering, watch.lap());
     return map;
 }
 
-cv::Mat KeyDepthMaps::GetCocKeyDepth(const cv::Mat& matte, const cv::Mat& depth) {
+cv::Mat KeyDepthMaps::GetCocKeyDepth(const cv::Mat& matte, const cv::Mat& depth, Certain certain) {
     const bool keyFrame = callsSinceKeyFrame_ == 0;
     if (keyMatte_.empty()) keyMatte_ = matte;
     if (keyFrame) takeKeyDepth(depth);
@@ -84,7 +86,7 @@ cv::Mat KeyDepthMaps::GetCocKeyDepth(const cv::Mat& matte, const cv::Mat& depth)
     Stopwatch watch;
     const cv::Mat marked = markedByMatte(matte);
     const double marking = watch.lap();
-    const cv::Mat cleaned = withoutStrayBlobs(matte, marked, BlurMode::Depth);
+    const cv::Mat cleaned = withoutStrayBlobs(matte, marked, BlurMode::Depth, certain);
     const double filtering = watch.lap();
     const cv::Mat graded = gradeByDepth(cleaned);
     const double grading = watch.lap();
