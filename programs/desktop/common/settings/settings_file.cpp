@@ -11,6 +11,9 @@
 namespace Webcam {
 namespace {
 
+constexpr std::chrono::milliseconds kGathering{200};
+constexpr std::chrono::seconds kUntilRoom{5};
+
 bool isControl(char byte) {
     return byte != '\t' && static_cast<unsigned char>(byte) < ' ';
 }
@@ -61,8 +64,8 @@ bool writeChanges(const QString& path, const QVariantMap& changes) {
 }  // namespace
 
 SettingsFile::SettingsFile(const QString& path) : path_(path) {
-    retry_.setSingleShot(true);
-    retry_.callOnTimeout([this] { writeSoon(); });
+    nextWrite_.setSingleShot(true);
+    nextWrite_.callOnTimeout([this] { writeNow(); });
     const QSettings file(path, QSettings::IniFormat);
     if (file.status() == QSettings::FormatError || isDamaged(path)) keepAside(path);
     for (const QString& key : file.allKeys())
@@ -106,26 +109,30 @@ void SettingsFile::store(const QString& key, const QVariant& value) {
     const std::scoped_lock guard(lock_);
     QVariant& stored = values_[key];
     if (stored.isValid() && stored.toString() == value.toString()) return;
+    if (unwritten_.isEmpty()) writeIn(kGathering);
     stored = unwritten_[key] = value;
-    writeSoon();
 }
 
 void SettingsFile::remove(const QString& key) {
     const std::scoped_lock guard(lock_);
     for (const QString& stored : values_.keys()) {
         if (stored != key && !(key.endsWith('/') && stored.startsWith(key))) continue;
+        if (unwritten_.isEmpty()) writeIn(kGathering);
         values_.remove(stored);
         unwritten_[stored] = {};
     }
-    writeSoon();
 }
 
 void SettingsFile::sync() {
-    writeSoon();
+    writeNow();
     writer_.flush();
 }
 
-void SettingsFile::writeSoon() {
+void SettingsFile::writeIn(std::chrono::milliseconds pause) {
+    QMetaObject::invokeMethod(&nextWrite_, [this, pause] { nextWrite_.start(pause); });
+}
+
+void SettingsFile::writeNow() {
     writer_.post(path_, [this] { write(); });
 }
 
@@ -137,7 +144,7 @@ void SettingsFile::write() {
     guard.lock();
     changes.insert(unwritten_);  // What has changed since counts.
     unwritten_ = changes;
-    QMetaObject::invokeMethod(&retry_, [this] { retry_.start(std::chrono::seconds(5)); });
+    writeIn(kUntilRoom);
 }
 
 }  // namespace Webcam

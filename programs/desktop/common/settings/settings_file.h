@@ -10,8 +10,8 @@
 namespace Webcam {
 
 /// The program's settings. They are read once; from then on any thread may read and write them, and none
-/// waits for the disk, which can take seconds. A change goes there at once, in the background, together with
-/// those that came while the one before it was written.
+/// waits for the disk, which can take seconds. A change goes there in the background, a moment later,
+/// together with those that came meanwhile: a window that is resized changes its settings with every step.
 class SettingsFile {
 public:
     /// A damaged file is kept beside the new one, under its name and ".damaged"; what can be read of it still
@@ -45,14 +45,15 @@ public:
 
 private:
     QVariant read(const QString& key) const;
-    void writeSoon();
+    void writeIn(std::chrono::milliseconds pause);
+    void writeNow();
     void write();  ///< On the writer's thread.
 
     const QString path_;
     mutable std::mutex lock_;  ///< Guards these two.
     QVariantMap values_;
     QVariantMap unwritten_;  ///< The changes that the file doesn't have yet; a removed key has no value.
-    QTimer retry_;           ///< While the disk is full.
+    QTimer nextWrite_;
     FileWriter writer_;
 };
 
