@@ -252,6 +252,11 @@ TEST(FirmwareUpdate, TheProgramsEndCanWaitUntilTheCameraHasItsImage) {
     const QuickUpgrade quick(app.serial());
     task.upgradeFirmware();
     app->updates.installer().waitUntilSent();  // No event loop runs meanwhile.
+    EXPECT_EQ(QSettings(AppSettings::GetStartupIniFile(), QSettings::IniFormat)
+                  .value("update/firmware_sent_to")
+                  .toString(),
+              "")
+        << "the next start needn't look for the camera";
     EXPECT_EQ(stateOf(app.serial())["image_md5"], image);
     EXPECT_TRUE(eventually([&] { return !app->updates.installer().busy(); }));
 }

@@ -24,6 +24,12 @@ void InstallUsbDriver() {
         LOG_W() << "the installer of the USB driver didn't run";
 }
 
+/// On the disk at once: the program may be killed, or end as soon as the camera has its image.
+void storeSentTo(const QString& uuid) {
+    AppSettings::instance()->setFirmwareSentTo(uuid);
+    AppSettings::instance()->sync();
+}
+
 bool isLast(Status status) {
     return status == Status::Succeeded || status == Status::Failed || status == Status::CannotOpenFile;
 }
@@ -75,13 +81,12 @@ void FirmwareInstaller::run(const Order& order) {
     const auto report = [this, &order](int percent, Status status) {
         LOG_I() << "UpgradeFirmwareCallBack: progress: " << percent << ", status: " << int(status);
         if (status == Status::NeedsDriver) return InstallUsbDriver();
-        if (status == Status::WaitingForCamera) AppSettings::instance()->setFirmwareSentTo({});
+        if (status == Status::WaitingForCamera) storeSentTo({});
         if (status == Status::WaitingForCamera || isLast(status)) setSending(false);
         QMetaObject::invokeMethod(this, [this, order, percent, status] { deliver(order, percent, status); });
     };
     if (!Helper::CheckMd5(order.file)) return report(0, Status::CannotOpenFile);
-    AppSettings::instance()->setFirmwareSentTo(order.uuid);
-    AppSettings::instance()->sync();  // It is for the case that the program is killed.
+    storeSentTo(order.uuid);
     uvc::UVCCameraExtendZeruzezera::FirmwareUpgrade(order.camera, order.file.toStdString(), report);
 }
 
