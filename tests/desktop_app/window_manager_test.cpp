@@ -136,7 +136,13 @@ TEST_F(UnderWindowManager, ASignInReachesTheProgramThatTakesThePlaceOfOneThatHan
         QSettings::IniFormat);
     settings.setValue("userinfo/sign_in_until", QDateTime::currentDateTimeUtc().addDays(1));
     settings.sync();
-    kill(pid_t(program_->processId()), SIGSTOP);
+    ASSERT_TRUE(eventually([&] {
+        const auto process = pid_t(program_->processId());
+        kill(process, SIGSTOP);
+        if (!QFile::exists(settings.fileName() + ".lock")) return true;
+        kill(process, SIGCONT);
+        return false;
+    })) << "it doesn't hang while it writes its settings, which would keep them locked";
 
     const QString secret = QByteArray("token=letmein&region=eu").toBase64();
     const Running another(QCoreApplication::applicationDirPath() + "/OstrelZeruzezera",
