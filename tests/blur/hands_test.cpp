@@ -61,7 +61,7 @@ struct HandlessSegmentor final : Segmentor {
     int GetStatus() const override { return 0; }
     cv::Size GetInputSize() const override { return {192, 144}; }
     int Segment(const cv::Mat&, SegmentationResult* result) override {
-        std::this_thread::sleep_for(30ms);  // The hands are looked for meanwhile.
+        std::this_thread::sleep_for(time);  // The hands are looked for meanwhile.
         cv::Mat matte = cv::Mat::zeros(540, 720, CV_32F);
         matte.colRange(540, 720) = 1;
         if (seesArm) cv::line(matte, kWristPlace, kElbow, 1, 80);
@@ -69,6 +69,7 @@ struct HandlessSegmentor final : Segmentor {
         return 0;
     }
     bool seesArm = true;
+    std::chrono::milliseconds time = 30ms;
 };
 
 struct HandsInAMatte : testing::Test {
@@ -108,6 +109,16 @@ TEST_F(HandsInAMatte, AreWholeAsLongAsTheirArmIsThere) {
     EXPECT_TRUE(eventually([&] { return cv::norm(nextMap(), today) == 0; }));
     for (int frames = 0; frames < 30; ++frames)
         ASSERT_EQ(cv::norm(nextMap(), today), 0);
+}
+
+TEST_F(HandsInAMatte, ComeBackAfterATimeInWhichTheyWereFoundTooLate) {
+    context.keepHands(CreateHandNetworks);
+    ASSERT_TRUE(eventually([&] { return showsHand(); }));
+    segmentor->time = 0ms;
+    for (int frames = 0; frames < 1800; ++frames)  // So long it rests.
+        std::ignore = nextMap();
+    segmentor->time = 30ms;
+    EXPECT_TRUE(eventually([&] { return showsHand(); }));
 }
 
 TEST_F(HandsInAMatte, AreAsTheSegmentorFindsThemWithoutNetworks) {

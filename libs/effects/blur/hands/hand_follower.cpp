@@ -146,13 +146,13 @@ void HandFollower::takeHands() {
 }
 
 std::vector<cv::Point> HandFollower::draw(cv::Mat& matte) {
-    if (!hands_.valid()) return {};
+    if (rest_ > 0 || !hands_.valid()) return {};
     const bool inTime = isCurrent_ && isReady(hands_, late_ == 0 ? kLongestWait : 0ms);
     if (inTime) takeHands();
     late_ = inTime ? 0 : late_ + 1;
-    if (late_ > kMostLate) rest_ = kRest;
-    if (late_ > 1)
-        return {};  // One frame later a hand is hardly elsewhere, but the room must not come with it.
+    if (late_ > kMostLate) rest();
+    // One frame later a hand is hardly elsewhere, but the room must not come with it.
+    if (late_ > 1 || rest_ > 0) return {};
 
     const cv::Mat found = matte.clone();
     std::vector<cv::Point> places;
@@ -172,6 +172,14 @@ std::vector<cv::Point> HandFollower::draw(cv::Mat& matte) {
         if (isSeen) addPlace(each.hand.joints[9] * static_cast<float>(matte.cols) / picture_.width);
     }
     return places;
+}
+
+/// Only the places of the hands are worth another look afterwards.
+void HandFollower::rest() {
+    rest_ = kRest;
+    late_ = 0;
+    for (Followed& each : followed_)
+        each = {.square = each.square};
 }
 
 bool HandFollower::Followed::isJoined() const {

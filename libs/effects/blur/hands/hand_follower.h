@@ -48,6 +48,7 @@ private:
     void follow(const std::vector<hands::Square>& palms);
     void lookAtHands(const cv::Mat& frame);
     void takeHands();
+    void rest();
     [[nodiscard]] bool isNear(const hands::Square& square) const;
 
     ImageFormat format_;

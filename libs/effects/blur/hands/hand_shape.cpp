@@ -75,8 +75,8 @@ Strip stripAlong(const cv::Mat& matte, cv::Point2f wrist, cv::Point2f forearm) {
 
 Arm armOf(const Joints& joints, const std::optional<Arm>& last, const cv::Mat& matte, cv::Size2f picture) {
     const float lastBent = last ? last->bent : 0;
-    const float steadiness =
-        last ? 0.6F : 0.1F;  // A wrist bends slowly, and an arm may be missing now and then.
+    // A wrist bends slowly, and an arm may be missing now and then.
+    const float steadiness = last ? 0.6F : 0.1F;
     const Joints own = inMatte(joints, matte, picture);
     const cv::Point2f wrist = own[kWrist], down = wrist - own[9];
     const cv::Point2f straight =
