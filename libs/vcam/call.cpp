@@ -22,18 +22,69 @@ std::filesystem::path file() {
 
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(CameraId, name, sn)
 
+void Call::begin(const CameraId& shown, const Background& background, std::int32_t lastChoice,
+                 bool isCertain) {
+    const bool isNew = state == State::None || (state == State::Over && isCertain);
+    if (isNew) *this = {.camera = shown, .blur = hidingStrength(background), .heard = lastChoice};
+    if (isNew || isCertain) state = isCertain ? State::Running : State::Supposed;
+}
+
+void Call::end(const CameraId& shown) {
+    if (state == State::Supposed) *this = {};
+    if (state == State::Running)
+        *this = {.state = State::Over, .camera = shown, .blur = blur, .heard = heard};
+}
+
+void Call::choose(const CameraId& chosen, const Background& own) {
+    if (state == State::Over) *this = {};
+    if (state == State::None) return;
+    camera = chosen;
+    if (awaited) awaited = chosen;
+    seen.reset();
+    if (own.hidesRoom()) choose(own);
+}
+
+void Call::choose(const Background& background) {
+    if (state != State::None) blur = hidingStrength(background);
+}
+
+void Call::see(const CameraId& shown, bool isLit, bool byOthers) {
+    if (state == State::None || state == State::Over) return;
+    if (isLit) {
+        awaited.reset();
+        if (byOthers) seen = shown;
+        return;
+    }
+    // One that only stands in, and was dark from its first picture on, hides nobody.
+    const bool hides = isSame(shown, camera) || (seen && isSame(shown, *seen));
+    if (byOthers && hides && !awaited) awaited = shown;
+}
+
+bool Call::follow(std::span<const CameraId> present) {
+    const auto isThere = [&](const CameraId& one) {
+        return std::ranges::any_of(present, [&](const CameraId& camera) { return isSame(camera, one); });
+    };
+    if (state == State::Over && !isThere(camera)) *this = {};
+    return !awaited || isThere(*awaited);
+}
+
 void Call::hear(StoredCameras stored, bool shows) {
-    if (stored.empty()) return;
+    if (state == State::None || stored.empty()) return;
     const auto& background = *std::ranges::max_element(stored, {}, &VirtualCamParam::background_chosen);
-    if (background.background_chosen > heard) chooseBackground(backgroundOf(background));
+    if (background.background_chosen > heard) choose(backgroundOf(background));
     const auto& used = *std::ranges::max_element(stored, {}, &VirtualCamParam::camera_chosen);
-    if (shows || (used.camera_chosen > heard && !awaited)) {
-        camera = {.name = used.name, .sn = used.sn};
-        if (awaited) awaited = camera;
-        const Background own = backgroundOf(used, stored);
-        if (own.hidesRoom()) chooseBackground(own);
+    const CameraId usedLast{.name = used.name, .sn = used.sn};
+    if (shows) {
+        choose(usedLast, backgroundOf(used, stored));
+    } else if (used.camera_chosen > heard && !awaited) {
+        camera = usedLast;
     }
     heard = lastChoice(stored);
+}
+
+CameraId Call::due() const {
+    const bool keeps = state == State::Running || state == State::Over;
+    return keeps ? awaited.value_or(camera) : CameraId();
 }
 
 bool CallFile::isRecent() {
@@ -46,7 +97,10 @@ bool CallFile::isRecent() {
 std::optional<Call> CallFile::read(StoredCameras stored) try {
     if (!isRecent()) return std::nullopt;
     const auto content = nlohmann::json::parse(files::read(file()).value_or(""));
-    Call call{.camera = content.at("camera"), .blur = content.at("blur"), .heard = content.at("heard")};
+    Call call{.state = Call::State::Running,
+              .camera = content.at("camera"),
+              .blur = content.at("blur"),
+              .heard = content.at("heard")};
     if (content.contains("awaited")) call.awaited = content["awaited"].get<CameraId>();
     const bool hasChosen = std::ranges::any_of(
         stored, [&](const VirtualCamParam& entry) { return entry.camera_chosen > call.heard; });

@@ -121,6 +121,15 @@ TEST_F(ConnectedCameras, GoOnWithTheOneThatWasUsedLast) {
     cameras.keepCamera();
     plug("plug", "B001", 3);
     EXPECT_EQ(activeSerial(), "A001") << "it is in use now";
+
+    plug("unplug", "A001", 2);
+    std::vector<korva::vcam::CameraId> call{{.sn = "B001"}};
+    cameras.setCall([&] { return call; });
+    plug("plug", "A001", 3);
+    EXPECT_EQ(activeSerial(), "B001") << "the call keeps it";
+    call.clear();
+    cameras.followCall();
+    EXPECT_EQ(activeSerial(), "B001") << "the window doesn't change by itself when the call is over";
 }
 
 TEST_F(ConnectedCameras, WaitForTheOneThatWasUsedLastWhenADockBringsItALittleLater) {

@@ -176,7 +176,7 @@ TEST_F(LiveConfigTest, HidesTheRoomInACallByEachCameraUntilAClientShowsIt) {
         config = {};
         config.useCamera({.name = "port", .sn = "SN1"});
         config.restore({}, one.before);
-        if (one.othersSee) config.showOthers(0);
+        if (one.othersSee) config.beginCall(0, /*isCertain=*/true);
         config.useCamera({.name = "port", .sn = "SN2"});
         config.restore({}, one.next);
         EXPECT_EQ(shown(), one.shown) << &one - cases;
@@ -212,6 +212,23 @@ TEST_F(LiveConfigTest, HidesTheRoomWhereTheCameraFindsNeitherWhiteboardNorDesk) 
         config.follow({.videoMode = mode, .status = status, .asked = platform::clock::now() - 1s});
         EXPECT_EQ(shown(), expected) << static_cast<int>(mode) << ", " << status;
     }
+}
+
+TEST_F(LiveConfigTest, HidesTheDeskOfACameraThatOnlyStandsIn) {
+    const CameraId own{.name = "own", .sn = "SN1"}, other{.name = "other", .sn = "SN2"};
+    config.useCamera(own);
+    ask(USE_BACKGROUND_BLUR);
+    config.beginCall(0, /*isCertain=*/true);
+    const auto showsDeskOf = [&](const CameraId& camera) {
+        config.useCamera(camera);
+        answer(VideoMode::DeskView, platform::clock::now() - 1s);
+        return shown() == USE_NORMAL;
+    };
+    EXPECT_TRUE(showsDeskOf(own));
+    EXPECT_FALSE(showsDeskOf(other)) << "it was left so, and may look anywhere";
+    config.hear(std::vector<VirtualCamParam>{{.name = "other", .sn = "SN2", .camera_chosen = 1}},
+                /*shows=*/true);
+    EXPECT_TRUE(showsDeskOf(other));
 }
 
 TEST_F(LiveConfigTest, TakesASilentCameraForOneThatLooksIntoTheRoom) {

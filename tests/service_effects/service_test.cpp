@@ -3,6 +3,7 @@
 
 #include "effects/system_contex.h"
 #include "foundation/files.h"
+#include "foundation/paths.h"
 #include "service/running_service.h"
 #include "service/service_files.h"
 #include "service_effects/scene.h"
@@ -347,6 +348,31 @@ TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserInACallByACameraThatHeHasNotChosen) 
     EXPECT_EQ(viewer.sharpRooms, 0);
     RunningService::control(USE_NORMAL, END_BACKGROUND);
     EXPECT_TRUE(grows(viewer.sharpRooms));
+}
+
+TEST_F(ServiceWithBlur, HidesTheRoomFromTheCallsBeginningUntilTheWindowChangesAfterIt) {
+    const std::string second = useCamera(1, false);
+    useCamera(0);
+    Camsim::tell({"busy", "SN1"});
+    RunningService service(start);
+    service.beat();
+    std::optional<OtherViewer> call(std::in_place);
+    ASSERT_TRUE(eventually([] {
+        const CameraStatus status = RunningService::status();
+        return status.used_by_others() && status.device_occupied();
+    }));
+    Camsim::tell({"unplug", "SN1"});
+    ASSERT_TRUE(viewer.seesFace(720)) << "others have seen no picture of the first one";
+
+    call.reset();
+    ASSERT_TRUE(eventually([] { return !RunningService::status().used_by_others(); }));
+    const auto file = WinPathUtil::GetAppDataDirectory() / "call.json";
+    last_write_time(file, std::filesystem::last_write_time(file) - 1min);
+    ASSERT_TRUE(eventually([&] { return RunningService::status().call_camera() == second; }))
+        << "half a minute has passed, and the window stays with it";
+    EXPECT_EQ(RunningService::status().kept_blur(), kUsualBlur);
+    EXPECT_TRUE(grows(viewer.blurredRooms));
+    EXPECT_EQ(viewer.sharpRooms, 0);
 }
 
 TEST_F(ServiceWithBlur, HidesTheRoomByAChosenCameraInACallUntilTheUserShowsItThere) {

@@ -93,7 +93,7 @@ TEST(Call, ChangesOnlyByWhatTheUserChooses) {
         {"a recording by B after privacy mode", {a, chosen(bareB, 4)}, true, false, "A", true, "A"},
     };
     for (const auto& one : cases) {
-        Call call{.camera = id("A"), .blur = 75, .heard = 3};
+        Call call{.state = Call::State::Running, .camera = id("A"), .blur = 75, .heard = 3};
         if (one.wasBlack) call.awaited = id("A");
         call.hear(one.stored, one.shows);
         EXPECT_EQ(call.camera.sn, one.camera) << one.event;
@@ -108,7 +108,7 @@ TEST(Call, ChangesOnlyByWhatTheUserChooses) {
 TEST(Call, OutlivesItsServiceForHalfAMinute) {
     const ScratchPc pc;
     EXPECT_FALSE(CallFile::read({}));
-    Call call{.camera = id("A"), .blur = 80, .awaited = id("B"), .heard = 7};
+    Call call{.state = Call::State::Running, .camera = id("A"), .blur = 80, .awaited = id("B"), .heard = 7};
     CallFile file;
     file.keep(call);
     EXPECT_EQ(CallFile::read({}), call);

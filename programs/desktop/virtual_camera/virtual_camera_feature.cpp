@@ -33,7 +33,7 @@ VirtualCameraFeature::VirtualCameraFeature(VirtualCameraZeruzezera& effects, Cam
     });
     connect(&cameras, &CameraZeruzezera::cameraUsed, &effects, &VirtualCameraZeruzezera::confirmCamera);
     cameras.setCall([&client = effects.client()] { return client.status().keptCameras; });
-    connect(&effects.client(), &VcamClient::callChanged, &cameras, &CameraZeruzezera::followList);
+    connect(&effects.client(), &VcamClient::callChanged, &cameras, &CameraZeruzezera::followCall);
     // Any camera can be reset, not only the active one.
     connect(&cameras, &CameraZeruzezera::cameraFound, this, [this](CameraKorva& camera) {
         connect(&camera.reset(), &CameraReset::virtualCameraResetRequested, this,

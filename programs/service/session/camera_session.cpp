@@ -161,7 +161,7 @@ void CameraSession::OpenVideoStream() {
     pipeline_.StartPipeline();
     const auto earlierCall = CallFile::read(ReadStoredCameras(VirtualCamParamsFile()));
     std::unique_lock lock(lock_);
-    if (!live_.call()) live_.call() = earlierCall;
+    if (earlierCall && live_.call().state == Call::State::None) live_.resume(*earlierCall);
     lock.unlock();
     bool muted = false;
     Ending told = Ending::Stopped;
@@ -193,15 +193,17 @@ bool CameraSession::endOpening(int request, Ending ending) {
 
 // One opening
 
-std::optional<Call> CameraSession::KeepCall() {
+void CameraSession::FollowOthers() {
     const auto others = others_();
-    const bool isOver = others == false && !CallFile::isRecent();
     std::unique_lock lock(lock_);
-    if (isOver) live_.call().reset();
-    const std::optional<Call> call = live_.call();
+    if (others != false) {
+        if (state_ > State::Searching) live_.beginCall(lastChoice_, others == true);
+    } else if (!CallFile::isRecent()) {
+        live_.endCall();
+    }
+    const Call call = live_.call();
     lock.unlock();
-    if (call && others == true) callFile_.keep(*call);
-    return call;
+    if (others == true && call.state == Call::State::Running) callFile_.keep(call);
 }
 
 CameraSession::Cameras CameraSession::List() {
@@ -215,13 +217,11 @@ CameraSession::Cameras CameraSession::List() {
 }
 
 const IdentifiedCamera* CameraSession::Next(const Cameras& cameras, StoredCameras stored) const {
-    const auto& call = live_.call();
-    const auto kept = call ? std::vector{call->due(), camera_.id} : std::vector<CameraId>();
+    const CameraId due = live_.call().due();
+    const auto kept = due == CameraId() ? std::vector<CameraId>() : std::vector{due, camera_.id};
     const auto next = std::ranges::min_element(
         cameras, {}, [&](const IdentifiedCamera& camera) { return turnOf(camera.id, stored, kept); });
-    const bool isShown =
-        next != cameras.end() && !(call && call->awaited && !isSame(*call->awaited, next->id));
-    return isShown ? &*next : nullptr;
+    return next == cameras.end() ? nullptr : &*next;
 }
 
 void CameraSession::FollowCameras(const Cameras& cameras, StoredCameras stored) {
@@ -240,6 +240,7 @@ CameraSession::Ending CameraSession::StartCameraImp(int request) {
     const CameraId before = camera_.id;
     const auto stored = ChooseCamera(cameras);
     if (!stored) return Ending::Stopped;
+    FollowOthers();  // Also where no picture comes.
     LOG_I() << "detect camera device : " << cameras.size();
     const bool cameraChanged = !before.name.empty() && !isSame(before, camera_.id);
     const auto camera = std::make_shared<Camera>(camera_.info);
@@ -273,11 +274,13 @@ CameraSession::Cameras CameraSession::WaitForCameras() {
 
 CameraSession::Cameras CameraSession::Look() {
     plain_.endUnlessRenewed();
-    const auto call = KeepCall();
+    FollowOthers();
     Cameras cameras = List();
-    privacyKept_ = call && call->awaited && std::ranges::none_of(cameras, [&](const auto& camera) {
-                       return isSame(camera.id, *call->awaited);
-                   });
+    std::vector<CameraId> present;
+    std::ranges::transform(cameras, std::back_inserter(present), &IdentifiedCamera::id);
+    std::unique_lock lock(lock_);
+    privacyKept_ = !live_.followCameras(present);
+    lock.unlock();
     if (!privacyKept_) return cameras;
     sink_.Blacken();
     return {};
@@ -365,7 +368,7 @@ void CameraSession::StayWithCamera() {
     constexpr int kLook = 30;
     Cameras known;
     for (int tenths = 1; stay(100ms); ++tenths) {
-        KeepCall();  // This service may end any moment.
+        FollowOthers();
         FollowFile();
         if (tenths % kLook > 0) continue;
         const Cameras cameras = List();
@@ -376,13 +379,11 @@ void CameraSession::StayWithCamera() {
 
 void CameraSession::FollowFile() {
     const auto written = timeOfFile();
-    std::unique_lock lock(lock_);
-    if (!live_.goesByFile() || std::exchange(fileRead_, written) == written) return;
-    lock.unlock();
+    if (std::exchange(fileRead_, written) == written) return;
     const auto stored = ReadStoredCameras(VirtualCamParamsFile());
-    lock.lock();
+    std::lock_guard lock(lock_);
     if (!live_.isOlderThan(entryOf(camera_.id, stored))) return;
-    if (live_.call()) live_.call()->hear(stored, false);
+    live_.hear(stored, false);
     StopThread();
 }
 
@@ -434,12 +435,11 @@ void CameraSession::OnFrame(PrivacyMonitor& monitor, DoubtfulPictures& pictures,
     plain_.write(*frame, modeIndex_);
     std::unique_lock lock(lock_);
     enter(State::Streaming);
-    live_.see(*frame);
     if (live_.hangsOnCamera()) monitor.askNow();
     platform::clock::waitFor(changed_, lock, kQuickAnswer,
                              [&] { return live_.knownUntil() >= came || isStopped(); });
     if (isStopped()) return;
-    if (others_().value_or(true)) live_.showOthers(lastChoice_);
+    live_.see(*frame, others_().value_or(true));
     auto picture = pictures.pass({std::move(frame), came}, live_.knownUntil());
     if (!picture) return;
     auto record = std::make_shared<PipelineFrame>();
@@ -475,7 +475,7 @@ void CameraSession::HearChoice(bool shows) {
     const auto stored = ReadStoredCameras(VirtualCamParamsFile());
     const Cameras cameras = List();
     std::unique_lock lock(lock_);
-    if (live_.call()) live_.call()->hear(stored, shows);
+    live_.hear(stored, shows);
     lastChoice_ = lastChoice(stored);
     lock.unlock();
     FollowCameras(cameras, stored);
@@ -537,7 +537,7 @@ CameraSessionStatus CameraSession::GetCameraStatus() const {
             .picture = sink_.pictureSize(),
             .keptBlur = live_.keptBlur(),
             .privacyKept = privacyKept_,
-            .callCamera = live_.call() ? live_.call()->due() : CameraId()};
+            .callCamera = live_.call().due()};
 }
 
 CameraConfig CameraSession::GetConfig() const {

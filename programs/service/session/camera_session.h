@@ -124,9 +124,9 @@ private:
     bool endOpening(int request, Ending ending);
     Ending StartCameraImp(int request);
     using Cameras = std::vector<IdentifiedCamera>;
-    /// Writes the call down for the next service, or ends it. Returns what is left.
-    std::optional<Call> KeepCall();
-    /// All that are there. Only new ones are asked for their serial numbers.
+    /// Begins or ends the call, and writes it down for the next service.
+    void FollowOthers();
+    /// All that are there. When one has come or gone, all are asked for their serial numbers.
     Cameras List();
     /// The one whose turn it is, or null. Under the lock.
     const IdentifiedCamera* Next(const Cameras& cameras, StoredCameras stored) const;

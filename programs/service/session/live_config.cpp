@@ -1,5 +1,6 @@
 #include "service/session/live_config.h"
 
+#include <limits>
 #include <utility>
 
 #include "foundation/log.h"
@@ -9,6 +10,25 @@
 #include "vcam/virtual_camera_message.pb.h"
 
 namespace korva::vcam {
+
+namespace {
+
+constexpr std::int32_t kByClient = std::numeric_limits<std::int32_t>::max();
+
+bool isBlack(const AVFrame& picture) {
+    constexpr int kSamples = 16;  // In each direction.
+    constexpr int kBrightestBlack = 32;
+    constexpr int kMostBright = 2;
+    int bright = 0;
+    for (int i = 0; i < kSamples * kSamples; ++i) {
+        const int x = (i % kSamples * 2 + 1) * picture.width / (2 * kSamples);
+        const int y = (i / kSamples * 2 + 1) * picture.height / (2 * kSamples);
+        bright += picture.data[0][static_cast<std::ptrdiff_t>(y) * picture.linesize[0] + x] > kBrightestBlack;
+    }
+    return bright <= kMostBright;
+}
+
+}  // namespace
 
 CameraConfig LiveConfig::current() const {
     CameraConfig config = config_;
@@ -25,7 +45,7 @@ Background LiveConfig::background() const {
 }
 
 std::int32_t LiveConfig::keptBlur() const {
-    return call_ ? call_->blur : isLost_ ? kUsualBlur : 0;
+    return call_.blur == 0 && isLost_ ? kUsualBlur : call_.blur;
 }
 
 bool LiveConfig::looksAtBoard() const {
@@ -40,8 +60,11 @@ bool LiveConfig::showsBoard() const {
     return looksAtBoard() && board_->content.board(board_->content.select);
 }
 
+/// One that only stands in for the call's has been left so, and nobody has chosen to show that.
 bool LiveConfig::showsOwnPicture() const {
-    return cameraAnswers() && camera_.showsOwnPicture();
+    const CameraId due = call_.due();
+    const bool standsIn = due != CameraId() && !isSame(due, used_);
+    return cameraAnswers() && camera_.showsOwnPicture() && !standsIn;
 }
 
 /// One that has been silent for longer than a change of its mode takes looks into the room, for all that is
@@ -82,10 +105,10 @@ bool LiveConfig::apply(const CameraControl& control) {
     applyControl(control, config_);
     if (setsBackground) {
         isLost_ = false;
-        if (call_) call_->chooseBackground(config_.background);
+        call_.choose(config_.background);
     }
-    if (source_ == Source::Nobody) return false;
-    if (setsBackground || config_.effects != before) source_ = Source::Clients;
+    if (!choice_) return false;
+    if (setsBackground || config_.effects != before) choice_ = kByClient;
     return true;
 }
 
@@ -98,57 +121,37 @@ void LiveConfig::nameBoard(const std::string& file) {
 void LiveConfig::restore(const VirtualCamParam& stored, const Background& own) {
     const PictureEffects effects = config_.effects;
     applyStored(stored, config_);
-    if (source_ == Source::Clients) {
+    if (choice_ == kByClient) {
         config_.effects = effects;
     } else {
-        // What a client has set for this camera may not be in the file yet.
-        if (own.hidesRoom() || isOlderThan(stored)) config_.background = own;
-        source_ = Source::File;
+        // What a client has set before may not be in the file yet.
+        if (choice_ || own.hidesRoom()) config_.background = own;
+        choice_ = stored.background_chosen;
     }
-    restoredChoice_ = stored.background_chosen;
     isLost_ = stored.isLost;
-    if (isLost_ && call_) call_->chooseBackground(own);
     boardFile_ = text::toUtf8(WhiteboardFileOf(stored.sn));
 }
 
 bool LiveConfig::isOlderThan(const VirtualCamParam& stored) const {
-    return goesByFile() && !stored.isLost && restoredChoice_ < stored.background_chosen;
+    return choice_ && !stored.isLost && *choice_ < stored.background_chosen;
 }
 
 void LiveConfig::useCamera(const CameraId& camera) {
     const CameraId before = std::exchange(used_, camera);
     if (before.name.empty() || isSame(before, camera)) return;
     config_.background = {};
-    source_ = Source::Nobody;
-    isBlack_ = false;
+    choice_.reset();
     camera_ = {};
     board_.reset();
     toldOfBoard_ = false;
 }
 
-void LiveConfig::see(const AVFrame& picture) {
-    constexpr int kSamples = 16;  // In each direction.
-    constexpr int kBrightestBlack = 32;
-    constexpr int kMostBright = 2;
-    int bright = 0;
-    for (int i = 0; i < kSamples * kSamples; ++i) {
-        const int x = (i % kSamples * 2 + 1) * picture.width / (2 * kSamples);
-        const int y = (i / kSamples * 2 + 1) * picture.height / (2 * kSamples);
-        bright += picture.data[0][static_cast<std::ptrdiff_t>(y) * picture.linesize[0] + x] > kBrightestBlack;
-    }
-    isBlack_ = bright <= kMostBright;
+void LiveConfig::beginCall(std::int32_t lastChoice, bool isCertain) {
+    call_.begin(used_, background(), lastChoice, isCertain);
 }
 
-void LiveConfig::showOthers(std::int32_t lastChoice) {
-    if (!call_) {
-        call_ = {.camera = used_, .heard = lastChoice};
-        call_->chooseBackground(config_.background);
-    }
-    if (!isPrivate()) {
-        call_->awaited.reset();
-    } else if (!call_->awaited) {
-        call_->awaited = used_;
-    }
+void LiveConfig::see(const AVFrame& picture, bool byOthers) {
+    call_.see(used_, !camera_.privacyOn && !isBlack(picture), byOthers);
 }
 
 void LiveConfig::follow(const PrivacyMonitor::State& camera) {

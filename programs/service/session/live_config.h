@@ -36,19 +36,22 @@ public:
     /// again they may be older than what clients have asked for, which then stays. So does a smart
     /// whiteboard, which isn't stored.
     void restore(const VirtualCamParam& stored, const Background& own);
-    /// It goes by stored values that may have changed since.
-    [[nodiscard]] bool goesByFile() const { return source_ == Source::File; }
-    /// The user has chosen the background that is `stored` by now later than the one that was restored.
+    /// The user has chosen the background that is `stored` by now later than the one that shows.
     [[nodiscard]] bool isOlderThan(const VirtualCamParam& stored) const;
     /// So strong a blur hides the room where the camera's own background doesn't; 0: it may be seen.
     [[nodiscard]] std::int32_t keptBlur() const;
-    /// The camera's last picture, whose darkness comes sooner than the answer that tells of privacy mode.
-    void see(const AVFrame& picture);
-    /// Others get that picture: a call begins, if there is none, and remembers whether it is black. The
-    /// parameter file was read up to that choice.
-    void showOthers(std::int32_t lastChoice);
-    [[nodiscard]] std::optional<Call>& call() { return call_; }
-    [[nodiscard]] const std::optional<Call>& call() const { return call_; }
+
+    // What the call remembers.
+    [[nodiscard]] const Call& call() const { return call_; }
+    void resume(const Call& call) { call_ = call; }
+    void hear(StoredCameras stored, bool shows) { call_.hear(stored, shows); }
+    /// Others see the camera's picture, or may be there. The parameter file was read up to that choice.
+    void beginCall(std::int32_t lastChoice, bool isCertain);
+    void endCall() { call_.end(used_); }
+    /// These cameras are there now. False while others see black, whichever they are.
+    [[nodiscard]] bool followCameras(std::span<const CameraId> present) { return call_.follow(present); }
+    /// The camera's picture, whose darkness comes sooner than the answer that tells of privacy mode.
+    void see(const AVFrame& picture, bool byOthers);
 
     void follow(const PrivacyMonitor::State& camera);
     /// The resolution in which a camera has to give its picture for viewers who want this one. A board stays
@@ -80,18 +83,14 @@ private:
 
     /// What others see behind the user, but for a smart whiteboard.
     [[nodiscard]] Background background() const;
-    [[nodiscard]] bool isPrivate() const { return camera_.privacyOn || isBlack_; }
-
-    /// Who has told last what the camera's background and effects are.
-    enum class Source { Nobody, File, Clients };
 
     CameraConfig config_;  ///< With the camera's own background.
-    Source source_ = Source::Nobody;
-    std::int32_t restoredChoice_ = 0;  ///< Of the background (see VirtualCamParam).
+    /// The user's choice of that (see VirtualCamParam), once the stored values are there. What clients have
+    /// set since then is later than all that the file may still tell.
+    std::optional<std::int32_t> choice_;
     CameraId used_;
-    bool isLost_ = false;   ///< Its stored background, and no client has set one since.
-    bool isBlack_ = false;  ///< Its last picture.
-    std::optional<Call> call_;
+    bool isLost_ = false;  ///< Its stored background, and no client has set one since.
+    Call call_;
     PrivacyMonitor::State camera_;
     platform::clock::Duration restingSince_{};  ///< When the camera first showed a whiteboard or a desk.
     platform::clock::Duration mirroredAt_{};    ///< When the camera last began or ceased to mirror a board.

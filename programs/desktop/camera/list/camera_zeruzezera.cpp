@@ -187,6 +187,14 @@ void CameraZeruzezera::EnableUpdateVersionInfo(const VersionInfo& result) {
 
 // The active camera
 
+/// After a call the window stays with its camera, also when the one that it stood in for has come back.
+void CameraZeruzezera::followCall() {
+    const bool isOver = kept().empty() && list_.cameras().contains(active_);
+    if (isOver && successor() != active_) keepCamera();
+    followList();
+}
+
+/// Makes the camera active whose turn it is.
 void CameraZeruzezera::followList() {
     const auto due = successor();
     if (!active_ && due && standsIn(*due))

@@ -95,8 +95,8 @@ public:
     void NotifyUserOperation(bool operated);
 
 public slots:
-    /// Makes the camera active whose turn it is: one came or went, or a call began or ended.
-    void followList();
+    /// A call keeps other cameras now, or is over.
+    void followCall();
     /// Looks for cameras now.
     void onRefreshingCameras() { list_.look(); }
     /// A device was plugged in or out.
@@ -153,6 +153,7 @@ signals:
 
 private:
     void onListChanged(const CameraList::Cameras& before);
+    void followList();
     void follow(CameraKorva& camera);
     void onResetFinished(CameraKorva& camera);
     void watchFailures(const CameraList::Cameras& before);
