@@ -13,6 +13,7 @@
 #include "support/scratch_pc.h"
 #include "support/validated_vulkan.h"
 #include "vcam/virtual_camera_message.pb.h"
+#include "vision/matting/seg_validation.h"
 
 using namespace korva::vcam;
 using namespace studio;
@@ -62,12 +63,15 @@ protected:
 
     /// What comes out for the next picture, as BGRA; empty when it is dropped.
     cv::Mat next(cv::Size size = kSize, const cv::Scalar& person = kSkin) {
-        PipelineFrame frame{
-            .frame = FrameUtil::NewAVFrameWithBuffer(size.width, size.height, AV_PIX_FMT_YUVJ420P),
-            .config = config};
-        frame.frame->pts = time += 33;
         cv::Mat picture = before(screen, person, size);
         picture.colRange(0, besideScreen) = bgra(kRed);
+        return next(picture);
+    }
+    cv::Mat next(const cv::Mat& picture) {
+        PipelineFrame frame{
+            .frame = FrameUtil::NewAVFrameWithBuffer(picture.cols, picture.rows, AV_PIX_FMT_YUVJ420P),
+            .config = config};
+        frame.frame->pts = time += 33;
         EXPECT_TRUE(context.StoreI420(frame, i420Of(picture)));
         cv::Mat work;
         if (effect.Apply(context, frame) == IEffect::Result::Drop || !context.PackI420(frame, work))
@@ -146,6 +150,25 @@ TEST_P(GreenScreen, ShowsNoRoomWhereItEndsAndAllThatStandsBeforeIt) {
         EXPECT_LE(farthestFrom(kSkin, personIn(shown)), 2) << besideScreen;
     }
     EXPECT_EQ(effect.AppliedType(), USE_CHROMA_KEY);
+}
+
+TEST_P(GreenScreen, KeepsWhoStepsBesideItUntilTheyLeave) {
+    const cv::Mat matte = cv::imdecode(vexa::kSegValidationMask, cv::IMREAD_GRAYSCALE);
+    cv::Mat person = cv::imdecode(vexa::kSegValidationImage, cv::IMREAD_COLOR);
+    cv::cvtColor(person, person, cv::COLOR_BGR2BGRA);
+    cv::Mat room(360, 640, CV_8UC4, bgra(kScreen)), scene, shown;
+    room.colRange(400, room.cols) = bgra({190, 180, 170});
+    const cv::Rect corner({room.cols - person.cols, room.rows - person.rows}, person.size());
+    for (int way = 300; way > -60; way -= 20) {
+        scene = room.clone();
+        person.copyTo(scene(corner - cv::Point(std::max(way, 0), 0)), matte > 127);
+        shown = next(scene);
+    }
+    const cv::Rect face = cv::Rect(95, 45, 30, 30) + corner.tl();
+    EXPECT_LE(cv::norm(shown(face), scene(face), cv::NORM_L1) / face.area(), 100);
+    for (int count = 0; count < 3; ++count)
+        shown = next(room);
+    EXPECT_LE(farthestFrom(kBlue, shown), 5);
 }
 
 TEST_P(GreenScreen, IsKeyedWithoutAPauseWhateverTheValues) {

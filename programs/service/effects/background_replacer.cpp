@@ -110,9 +110,17 @@ bool BackgroundReplacer::replaceIn(cv::Mat& i420, const cv::Mat& background, con
     if (!front.empty()) {
         cv::Mat stays;
         cv::resize(front, stays, mask.size(), 0, 0, cv::INTER_NEAREST);
-        mask = cv::max(mask, stays);
+        cv::max(stays, mask, stays);
+        mask = stays;
     }
     return gpu_ ? composeOnGpu(i420, background, mask) : composeOnProcessor(i420, background, mask);
+}
+
+bool BackgroundReplacer::hasFoundPeople(const cv::Mat& where) const {
+    cv::Mat same, mask;
+    segmentation_->GetResult(same, mask);
+    cv::resize(mask, mask, where.size(), 0, 0, cv::INTER_AREA);
+    return cv::countNonZero((mask > 0.5) & where) > 0;
 }
 
 bool BackgroundReplacer::composeOnGpu(cv::Mat& i420, const cv::Mat& background, const cv::Mat& mask) {

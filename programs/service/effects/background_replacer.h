@@ -45,6 +45,8 @@ public:
                                           const cv::Mat& background);
     /// The same for a plain picture, in which all that `front` marks (1, of any size) stays too.
     [[nodiscard]] bool replaceIn(cv::Mat& i420, const cv::Mat& background, const cv::Mat& front = {});
+    /// Whether the last picture shows people where this mask, of any size, isn't 0.
+    [[nodiscard]] bool hasFoundPeople(const cv::Mat& where) const;
     /// Blurs the room, for want of a background.
     [[nodiscard]] IEffect::Result blur(SharedFxContext& context, PipelineFrame& frame);
     /// The last picture was blurred.

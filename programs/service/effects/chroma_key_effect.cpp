@@ -86,13 +86,15 @@ void ChromaKeyEffect::followScreen(SharedFxContext& context, const Background& b
     LOG_W() << "there is no screen of the key's colour behind the person, who is cut out";
     ReleaseResources(context);
     cutter_ = CreateEffect(wanted);
+    somebodyBeside_ = true;  // Whom it shows there stays when the screen is seen again.
 }
 
 /// There only the people stay. All else gets the colour of the screen, and is keyed with it.
 bool ChromaKeyEffect::hideRoomBeside(SharedFxContext& context) {
+    const bool wasBeside = std::exchange(somebodyBeside_, false);
     const cv::Mat1b beside = screen_.front < 1;
     if (cv::countNonZero(beside) == 0) return true;
-    if (screen_.isFree) {  // The network would take plants and shelves for people.
+    if (screen_.isFree && !wasBeside) {  // The network would take plants and shelves for people.
         const qorm::I420Planes planes(work_);
         for (int index = 0; cv::Mat plane : {planes.y, planes.u, planes.v}) {
             cv::Mat hidden;
@@ -107,7 +109,9 @@ bool ChromaKeyEffect::hideRoomBeside(SharedFxContext& context) {
     planes.y = screen_.yuv[0];
     planes.u = screen_.yuv[1];
     planes.v = screen_.yuv[2];
-    return roomHider_.replaceIn(work_, screen, screen_.front);
+    if (!roomHider_.replaceIn(work_, screen, screen_.front)) return false;
+    somebodyBeside_ = roomHider_.hasFoundPeople(beside);
+    return true;
 }
 
 bool ChromaKeyEffect::key(const ChromaKeyConfig& key) {
@@ -229,6 +233,7 @@ void ChromaKeyEffect::ReleaseResources(SharedFxContext& context) {
     cutter_.reset();
     roomHider_.release();
     screen_ = {};
+    somebodyBeside_ = false;
     filter_.reset();
     gpuFailed_ = false;
     loaded_.reset();

@@ -56,6 +56,7 @@ private:
     int slot_ = 0;                     ///< Takes the next frame: 0 or 1.
     bool primed_ = false;              ///< The other slot holds the frame before.
     qorm::bokeh_blur::Screen screen_;  ///< In the last frame, with room beside it that was there just before.
+    bool somebodyBeside_ = false;      ///< There may have been in the last frame.
     BackgroundReplacer roomHider_;     ///< Works only while the screen ends in the picture.
     std::unique_ptr<IEffect> cutter_;  ///< Does the work while no screen is behind the person.
     int sightings_ = 0;                ///< In how many frames in a row the screen was seen.
