@@ -146,7 +146,7 @@ Item {
         Platform.FileDialog {
             title: TS.korTr("select_file")
             nameFilters: [TS.korTr("text_files") + " (*.txt)"]
-            folder: "file:///"
+            folder: Platform.StandardPaths.writableLocation(Platform.StandardPaths.DocumentsLocation)
             onAccepted: panel.importFile(file)
         }
     }
