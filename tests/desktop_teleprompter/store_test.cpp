@@ -94,7 +94,10 @@ TEST_F(Files, AreWrittenByThemselvesAndBringEverythingBack) {
     store().setBackgroundColor("#000000");
     store().setBackgroundOpacity(0.25);
     EXPECT_FALSE(QFile::exists(path("scripts.json"))) << "not at each change";
-    ASSERT_TRUE(eventually([] { return QFile::exists(path("setting.json")); }));
+    ASSERT_TRUE(eventually([&, edits = 0]() mutable {
+        store().renameScript(2, QString::number(++edits));
+        return QFile::exists(path("setting.json"));
+    })) << "though the user makes no pause";
 
     const Store other;
     EXPECT_EQ(other.settings(),

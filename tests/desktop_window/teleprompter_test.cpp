@@ -87,6 +87,15 @@ TEST(TeleprompterManagerWindow, SavesEveryLetterToTheScriptItWasTypedFor) {
     EXPECT_TRUE(app.store().findScript(1));
 }
 
+TEST(TeleprompterManagerWindow, StoresWhatIsTypedWithoutAPause) {
+    ProgramWithScripts app;
+    app.click("addScript");
+    EXPECT_TRUE(eventually([&] {
+        app.type("x");
+        return !app.store().currentScript()->content.isEmpty();
+    }));
+}
+
 TEST(TeleprompterManagerWindow, KeepsTitleAndTextWithinTheirLimits) {
     ProgramWithScripts app;
     const QString text = speech(99997);

@@ -59,7 +59,7 @@ bool TeleprompterManager::flush() {
 
 void TeleprompterManager::saveSoon() {
     ++changes_;
-    saveTimer_.start();
+    if (!saveTimer_.isActive()) saveTimer_.start();
 }
 
 void TeleprompterManager::onSaved(int changes, bool written) {

@@ -9,7 +9,7 @@
 namespace Webcam {
 
 /// The store of the teleprompter: the scripts, which of them is current, the player's settings and the state
-/// of an import. It saves itself shortly after the last change. GUI thread only; each signal comes after the
+/// of an import. It saves itself shortly after a change. GUI thread only; each signal comes after the
 /// change that it tells.
 class TeleprompterManager : public QObject {
     Q_OBJECT

@@ -1,6 +1,6 @@
 import QtQml
 
-/// Holds an edit back until the user pauses, and remembers the script that it was made in.
+/// Gathers what is typed within a moment into one edit, and remembers the script that it was made in.
 Timer {
     /// -1 while nothing is held.
     property int scriptId: -1
@@ -10,7 +10,7 @@ Timer {
 
     function hold(id) {
         scriptId = id
-        restart()
+        start()  // Not anew at each letter, or nothing would be stored until the user pauses.
     }
 
     function release() {
