@@ -129,6 +129,9 @@ TEST_F(Effects, HideTheRoomAlsoWhereTheServiceFindsAnOldFile) {
     ASSERT_TRUE(eventually([&] { return effects->client().status().running; }));
     EXPECT_THAT(sent(), ElementsAre("USE_BACKGROUND_BLUR CHANGE_BOKEH_MODE 0 75"));
     EXPECT_EQ(notSaved.size(), 1);
+
+    std::filesystem::remove_all(file);
+    EXPECT_TRUE(stored().enable_bokeh) << "the program stores it at its end";
 }
 
 TEST_F(Effects, ReplacesByTheFileThatFitsAndNeverByAMissingOne) {

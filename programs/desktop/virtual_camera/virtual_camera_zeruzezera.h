@@ -105,8 +105,11 @@ public:
     void confirmCamera(bool chosenByUser) const { camera_.confirm(chosenByUser); }
     void setPreview(const VirtualPreview& preview);
 
-    /// Returns when all that was set is on disk.
-    void flush() { store_.writer().flush(); }
+    /// Returns when all that was set is on disk, if there is room by now.
+    void flush() {
+        if (store_.isStale()) store_.Save();
+        store_.writer().flush();
+    }
 
     // Presets
     /// What a preset remembers of this camera's effects. It may be about to become the active one.
