@@ -169,7 +169,7 @@ bool feedsVirtualCamera(const VirtualCamParam& camera) {
 }
 
 void hideRoom(VirtualCamParam& param) {
-    param.isLost = true;
+    param.isLost = param.use_virtual = true;
     param.background_chosen = std::max(param.background_chosen, 1);
     storeBackground(blurred(backgroundOf(param), kUsualBlur), param);
 }

@@ -65,7 +65,7 @@ std::filesystem::path VirtualCamParamsFile();
 /// The first model can't stand behind the virtual camera.
 [[nodiscard]] bool feedsVirtualCamera(const VirtualCamParam& camera);
 
-/// Blurs it: what the user had chosen is lost, and may have hidden it.
+/// Blurs it, in the preview as well: what the user had chosen is lost, and may have hidden it.
 void hideRoom(VirtualCamParam& param);
 
 /// There is a file, but it doesn't parse even after 200 ms (somebody may be writing it), or an entry lacks

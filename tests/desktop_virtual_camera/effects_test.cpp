@@ -440,12 +440,20 @@ TEST(VirtualCamParams, KeepsRecordsThatWereHandedOutBeforeTheFileExisted) {
     EXPECT_EQ(VirtualCamParams().GetParam("another port", "serial")->blur_radius, 12);
 }
 
-TEST(VirtualCamParams, ADamagedFileOutlastsTheNextSave) {
+TEST(VirtualCamParams, ADamagedFileOutlastsTheNextSaveAndHidesTheRoomByEachCamera) {
     const ScratchPc pc;
     const std::filesystem::path file = korva::vcam::VirtualCamParamsFile();
     pc.write(file, R"([{"sn": "KV1", "enable_bokeh": tr)");
     VirtualCamParams store;
-    store.SetLastUsed(*store.GetParam({}, "KV1"));
+    const auto first = store.GetParam({}, "KV1");
+    store.SetLastUsed(*first);
     store.awaitFile();
     EXPECT_EQ(std::filesystem::file_size(file.string() + ".damaged"), 33);
+
+    store.chooseBackground(*first, {});
+    store.Save();
+    EXPECT_TRUE(store.backgroundOf(*store.GetParam({}, "KV2")).hidesRoom());
+    store.awaitFile();
+    const auto inFile = korva::vcam::ReadStoredCameras(file);
+    EXPECT_TRUE(backgroundOf(entryOf({.name = {}, .sn = "KV2"}, inFile), inFile).hidesRoom());
 }

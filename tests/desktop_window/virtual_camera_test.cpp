@@ -496,8 +496,8 @@ TEST(VirtualCameraWithDamagedSettings, SaysSoAndHidesTheRoomUntilTheUserChooses)
     EXPECT_TRUE(app.shows(kNotice));
     app.screenshot("settings_lost");
     app.click("QuestionPop/Got it");
-    EXPECT_TRUE(app->virtualCamera.isBlurred());
     app.scrollTo("backgroundPanel", "Effects");
+    EXPECT_TRUE(eventually([&] { return app.item("blurTile").property("chosen").toBool(); }));
     app.click("noEffectTile");
     app.restart();
     EXPECT_FALSE(app->virtualCamera.isBlurred());

@@ -67,9 +67,11 @@ std::shared_ptr<VirtualCamParam> VirtualCamParams::GetParam(const QString& name,
         if (named->second->sn.empty()) named->second->sn = sn.toStdString();
         return named->second;
     }
-    VirtualCamParam fresh = newRecord(name, sn);
-    if (damaged_ && !replaced_) korva::vcam::hideRoom(fresh);
-    return records_[keyOf(fresh)] = std::make_shared<VirtualCamParam>(fresh);
+    const auto fresh = std::make_shared<VirtualCamParam>(newRecord(name, sn));
+    if (damaged_) korva::vcam::hideRoom(*fresh);
+    records_[keyOf(*fresh)] = fresh;
+    if (replaced_) Save();  // Without the damaged file only the entry tells the service.
+    return fresh;
 }
 
 void VirtualCamParams::SetLastUsed(VirtualCamParam& record) {

@@ -26,7 +26,7 @@ public:
     VirtualCamParams();
 
     /// The record of the camera with this device path and serial number. A new one is written by the next
-    /// Save().
+    /// Save(), or at once if a damaged one was replaced that may have had it.
     [[nodiscard]] std::shared_ptr<VirtualCamParam> GetParam(const QString& name, const QString& sn);
     /// The user has come to use the camera with this record. The service opens it next. Saves.
     void SetLastUsed(VirtualCamParam& record);
