@@ -248,6 +248,27 @@ TEST_F(CameraPreviewerTest, OpensAnUprightFormatOnceTheCameraHasIt) {
     EXPECT_TRUE(shows({1088, 1920}));
 }
 
+TEST_F(CameraPreviewerTest, ShowsABackgroundThatWasTakenOverUntilTheUserSwitchesThatOff) {
+    VirtualCamParam& before = *records.GetParam("the camera before", "SN0");
+    records.chooseBackground(before, korva::vcam::blurred({}, korva::vcam::kUsualBlur));
+    records.SetLastUsed(before);
+    installVirtualCamera();
+    activate();
+    const VirtualCamParam unused = *record;
+    EXPECT_TRUE(previewer->isVirtual());
+    previewer->setVirtual(false);
+    EXPECT_FALSE(previewer->isVirtual());
+    EXPECT_TRUE(records.backgroundOf(*record).hidesRoom()) << "a call keeps it";
+
+    *record = unused;
+    record->format_id = "1920x1080P60";
+    previewer->setCamera(camera);
+    EXPECT_TRUE(previewer->isVirtual());
+    records.chooseBackground(*record, {});
+    previewer->followService();
+    EXPECT_FALSE(previewer->isVirtual()) << "his 60 frames a second come back";
+}
+
 TEST_F(CameraPreviewerTest, HasTheFormatOfACallAsLongAsItLasts) {
     closedBefore = true;
     activate();

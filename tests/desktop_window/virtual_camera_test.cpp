@@ -119,6 +119,8 @@ TEST_F(VirtualCameraWindow, TheEffectIsMarkedThatOthersSeeInACall) {
     ASSERT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
     app.click("noEffectTile");
     app.click("blurTile");
+    app->cameras.resetCameraSettings(0);
+    ASSERT_TRUE(eventually([&] { return app->cameras.camera() && app->previewer.previewing(); }));
     next.end(SIGKILL);
     ASSERT_TRUE(eventually([&] { return !effects().client().inCall(); }));
     EXPECT_TRUE(blurIsMarked()) << "the next call has it";

@@ -89,9 +89,9 @@ void CameraPreviewer::followRecording() {
 
 void CameraPreviewer::expectCamera(const CameraLink& camera) {
     const auto record = records_.GetParam(QString::fromStdString(camera.record.display_name), camera.serial);
-    // In a call the service opens it.
-    const bool isForCall = virtualCamera_.service().inCall && camera.can(Capability::VirtualCamera);
-    if (camera_ || record->use_virtual || isForCall) return;
+    const bool isForService = camera.can(Capability::VirtualCamera) &&
+                              (virtualCamera_.service().inCall || records_.wantsVirtual(*record));
+    if (camera_ || isForService) return;
     device_ = camera.record;
     record_ = record;
     follow();
@@ -147,7 +147,7 @@ void CameraPreviewer::setVirtualImp(bool enable, bool keepPresetSelection) {
     }
     own_.leftCall = !enable;
     if (!enable) emit virtualStreamDeclined();
-    records_.store(record_.get(), &VirtualCamParam::use_virtual, enable);
+    if (record_) records_.setVirtual(*record_, enable);
     if (enable != isVirtual_) {
         recording_.breakOff("recording_stop_tip_because_virtual_camera");
         if (camera_ && !keepPresetSelection) emit camera_->presetSceneCancelSelected();
@@ -179,7 +179,6 @@ void CameraPreviewer::closeVirtualCamera() {
 void CameraPreviewer::ResetPreviewerSettings() {
     if (!camera_) return;
     own_.resetting = true;
-    records_.store(record_.get(), &VirtualCamParam::use_virtual, false);
     follow();
     setCurFormat(kDefaultFormat);
     AppSettings::instance()->setRecordFormat("mp4");
@@ -198,7 +197,7 @@ PreviewFacts CameraPreviewer::facts() const {
             .feedsVirtualCamera = camera_ && camera_->can(Capability::VirtualCamera),
             .format = camera_ ? currentViewData() : chosenFormat(),
             .closedByUser = closedByUser(),
-            .wantsVirtual = record_ && record_->use_virtual,
+            .wantsVirtual = record_ && records_.wantsVirtual(*record_),
             .shown = surface_ != nullptr,
             .recording = recording_.isActive(),
             .virtualCameraInstalled = virtualCamera_.installed(),

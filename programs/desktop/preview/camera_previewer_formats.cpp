@@ -85,7 +85,8 @@ void CameraPreviewer::warnOfRate() {
 /// camera's own picture back.
 void CameraPreviewer::followEffects() {
     if (recording_.isActive()) return;  // It keeps the picture that it has.
-    const bool hasThem = camera_ && (hasEffects(*record_) || camera_->smartWhiteMode());
+    const bool hasThem = camera_ && (records_.backgroundOf(*record_).hidesRoom() ||
+                                     record_->overlay_enabled || record_->any() || camera_->smartWhiteMode());
     const bool ended = std::exchange(hadEffects_, hasThem) && !hasThem;
     if (ended && chosenFormat().frameRate > kVirtualRate)
         records_.store(record_.get(), &VirtualCamParam::use_virtual, false);

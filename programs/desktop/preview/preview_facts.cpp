@@ -51,10 +51,6 @@ std::optional<ViewData> formatOfCall(const PreviewFacts& facts) {
     return lost && facts.recording ? std::optional(facts.format) : std::nullopt;
 }
 
-bool hasEffects(const VirtualCamParam& record) {
-    return backgroundOf(record).hidesRoom() || record.overlay_enabled || record.any();
-}
-
 VirtualPicture pictureOfVirtualCamera(const PreviewFacts& facts) {
     const ServiceStatus& service = facts.service;
     return {.format = service.inCall ? service.picture.value_or(facts.format) : facts.format,

@@ -3,7 +3,6 @@
 #include <optional>
 #include <string>
 
-#include "desktop/common/settings/virtual_cam_params.h"
 #include "desktop/preview/previewer.h"
 #include "desktop/preview/service_status.h"
 
@@ -32,7 +31,7 @@ struct PreviewFacts {
     bool feedsVirtualCamera = false;  ///< The camera's model can.
     ViewData format;
     bool closedByUser = false;
-    bool wantsVirtual = false;  ///< The user's switch "Virtual camera".
+    bool wantsVirtual = false;  ///< VirtualCamParams says so.
 
     bool shown = false;  ///< A window shows the picture.
     bool recording = false;
@@ -49,9 +48,6 @@ struct PreviewFacts {
 [[nodiscard]] bool showsVirtualCamera(const PreviewFacts& facts);
 /// The format that a call has chosen for the preview as well.
 [[nodiscard]] std::optional<ViewData> formatOfCall(const PreviewFacts& facts);
-
-/// Whether a camera with this record has an effect, or overlays.
-[[nodiscard]] bool hasEffects(const VirtualCamParam& record);
 
 /// The virtual camera's picture, with all that is drawn into it.
 struct VirtualPicture {

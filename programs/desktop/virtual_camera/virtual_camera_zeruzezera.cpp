@@ -168,11 +168,14 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
     presets_.apply(info);
 }
 
-/// In a call the room stays hidden: nobody was told that others would see it.
+/// In a call the room stays hidden, in the preview as well: nobody was told that others would see it.
 void VirtualCameraZeruzezera::reset(VirtualCamParam& record, const Background& before) {
     ResetVirtualCameraParams(record);
     record.overlay_enabled = false;
-    if (client_.inCall() && before.hidesRoom()) storeBackground(before, record);
+    if (client_.inCall() && before.hidesRoom()) {
+        storeBackground(before, record);
+        record.use_virtual = true;
+    }
     record.background_chosen = std::max(record.background_chosen, 1);
 }
 

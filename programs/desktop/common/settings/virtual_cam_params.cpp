@@ -80,6 +80,7 @@ void VirtualCamParams::SetLastUsed(VirtualCamParam& record) {
 }
 
 void VirtualCamParams::chooseBackground(VirtualCamParam& record, const Background& background) {
+    record.use_virtual = wantsVirtual(record);  // Also after a background that was taken over.
     storeBackground(background, record);
     record.background_chosen = nextChoice();
 }
@@ -93,6 +94,19 @@ std::int32_t VirtualCamParams::nextChoice() const {
 
 Background VirtualCamParams::backgroundOf(const VirtualCamParam& record) const {
     return korva::vcam::backgroundOf(record, all());
+}
+
+bool VirtualCamParams::wantsVirtual(const VirtualCamParam& record) const {
+    return record.use_virtual || takesOver(record);
+}
+
+void VirtualCamParams::setVirtual(VirtualCamParam& record, bool wanted) {
+    if (!wanted && takesOver(record)) chooseBackground(record, backgroundOf(record));
+    store(&record, &VirtualCamParam::use_virtual, wanted);
+}
+
+bool VirtualCamParams::takesOver(const VirtualCamParam& record) const {
+    return backgroundOf(record) != korva::vcam::backgroundOf(record);
 }
 
 std::vector<VirtualCamParam> VirtualCamParams::all() const {

@@ -34,6 +34,11 @@ public:
     void chooseBackground(VirtualCamParam& record, const korva::vcam::Background& background);
     /// What is behind him by that camera, also before he has chosen it there.
     [[nodiscard]] korva::vcam::Background backgroundOf(const VirtualCamParam& record) const;
+    /// Its preview is the virtual camera's: he has switched that on, or is to see a background that was taken
+    /// over.
+    [[nodiscard]] bool wantsVirtual(const VirtualCamParam& record) const;
+    /// His switch. A background that was taken over stays as his own when he switches that off. Saves.
+    void setVirtual(VirtualCamParam& record, bool wanted);
     /// A copy of all records.
     [[nodiscard]] std::vector<VirtualCamParam> all() const;
     /// The file is written in the background. What makes a service read it waits for that, in awaitFile().
@@ -66,6 +71,8 @@ signals:
 private:
     void LoadParamFromJsonFile();
     [[nodiscard]] std::int32_t nextChoice() const;
+    /// What is behind him there follows from another camera.
+    [[nodiscard]] bool takesOver(const VirtualCamParam& record) const;
 
     const std::filesystem::path file_ = korva::vcam::VirtualCamParamsFile();
     std::map<QString, std::shared_ptr<VirtualCamParam>> records_;  ///< By serial number, or else by name.
