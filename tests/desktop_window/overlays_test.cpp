@@ -204,6 +204,14 @@ TEST_F(OverlayWindow, TheTextFieldShowsThePresetsText) {
     EXPECT_EQ(overlay(1).content, "One!");
 }
 
+TEST_F(OverlayWindow, TheMenuOfNewOnesIsWholeOnASmallScreenAlsoTheFirstTime) {
+    app.window().setPosition(QGuiApplication::screens().at(2)->geometry().topLeft());
+    ASSERT_TRUE(eventually([&] { return app.window().height() < 500; }));
+    app.click("addOverlay");
+    const QQuickItem& lowest = app.item("addMenu/Video");
+    EXPECT_LT(lowest.mapRectToScene(lowest.boundingRect()).bottom(), app.window().height());
+}
+
 TEST_F(OverlayWindow, TheToolbarStepsWhileHeldAndTakesAColourByItsNumber) {
     addText();
     app->overlays.editor.applyFontSize(100);

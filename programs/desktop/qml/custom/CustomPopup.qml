@@ -23,6 +23,7 @@ Popup {
     property Item stillClickable: null
 
     padding: 0
+    margins: 0  // Moves it into the window. Else Qt shortens it at the edge, and it seems to fit there.
     // A click beside a menu closes it and does nothing else. One that opens by itself sets `dim` to false, so that it takes
     // no click from what the user is about.
     dim: modal || closePolicy !== Popup.NoAutoClose

@@ -109,7 +109,6 @@ Item {
             y: box.height + 8
             width: row.maxItemWidth + (row.showHelpIcon ? 20 : 0)
             height: Math.min(contentItem.implicitHeight + 16, 144)
-            margins: 0  // Stays in the window.
             topPadding: 8
             bottomPadding: 8
             cusRadius: 8

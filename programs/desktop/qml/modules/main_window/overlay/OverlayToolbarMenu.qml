@@ -21,7 +21,6 @@ CustomPopup {
 
     x: parent ? KorUI.mirroredX(0, width, parent.width) : 0
     y: fitsBelow ? parent.height + 2 : Math.max(-height - 2, -buttonY)
-    margins: 0
     padding: 4
     cusRadius: 8
     borderColor: KorUI.border02  // It lies on the toolbar, which has the same colour.
