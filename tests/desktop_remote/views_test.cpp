@@ -1,4 +1,5 @@
 #include <QClipboard>
+#include <QSettings>
 #include <QSignalSpy>
 #include <QTcpServer>
 
@@ -101,6 +102,11 @@ TEST(RemoteViews, ShowOneNewTokenEachTimeAndDropThePhone) {
     gone.takeControl();
     gone.socket.close();
     ASSERT_TRUE(eventually([&] { return !app->remote.webControl(); }));
+    const QRect smallest = QGuiApplication::screens().at(2)->geometry();
+    app.toolbar().setPosition(smallest.left(), smallest.bottom() + 1 - app.toolbar().height());
+    app.click("toolbarRemote");
+    scan(app);
+    EXPECT_FALSE(app.item("remoteCode").window()->geometry().intersects(app.toolbar().geometry()));
     app->cameras.ShowMainWindow();
     app.click("remoteButton");
     const QString third = scan(app);

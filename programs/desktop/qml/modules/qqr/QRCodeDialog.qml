@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Webcam 1.0
 import "../../custom"
 
@@ -10,6 +11,7 @@ CustomPopup {
     property real ratio: 1
 
     width: 250
+    contentHeight: contentItem.implicitHeight * contentItem.scale
     padding: 16
     margins: 8
     focus: true
@@ -18,6 +20,7 @@ CustomPopup {
     contentItem: RemoteAccess {
         active: dialog.visible
         codeSize: 180 * Math.max(1, dialog.ratio)
+        room: (T.Overlay.overlay?.height ?? Infinity) - 2 * (dialog.margins + dialog.padding)
     }
 
     Connections {

@@ -14,6 +14,8 @@ Column {
     property font titleFont: Qt.font({ family: KorUI.fontFamily, pixelSize: 14, weight: Font.Medium })
     /// The most that the side of the code's white plate may take.
     property real codeSize: 180
+    /// The most height that it may take. Where it needs more, it is drawn smaller.
+    property real room: Infinity
     /// Says that a camera must be connected, while there is none.
     property bool asksForCamera: true
     /// The pop-up shows. Each time it has a code with a new token.
@@ -47,6 +49,8 @@ Column {
     }
 
     spacing: 12
+    scale: Math.min(1, room / implicitHeight)
+    transformOrigin: Item.Top
     onActiveChanged: active ? renew() : Webcam.RemoteControl.codeHidden()
 
     Connections {

@@ -8,12 +8,14 @@ CameraToolbarPopup {
     id: popup
 
     width: 276
-    height: access.height + 40
+    height: access.height * access.scale + 40
 
     RemoteAccess {
         id: access
-        anchors.centerIn: parent
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: 20
         width: 224
+        room: popup.room - 40
         active: popup.visible
         asksForCamera: false
         titleFont: Qt.font({ family: KorUI.fontFamily, pixelSize: 16, weight: Font.Bold })
