@@ -61,6 +61,19 @@ TEST(LogPages, CancellingBringsTheFormBackAndClosingCancels) {
     app.click("NoticePop/Got it");
     EXPECT_FALSE(app->logUploader.property("hasDeviceLog").toBool());
     EXPECT_TRUE(eventually([&] { return app->logUploader.errCode() == 4; }));
+
+    const auto plugInAgain = [&] {
+        Camsim::tell({"unplug", app.serial()});
+        Camsim::tell({"plug", app.serial()});
+        ASSERT_TRUE(eventually([&] { return app->cameras.cameraSize() == 1; }));
+    };
+    plugInAgain();
+    app.click("GetLog/Upload logs");
+    app.click("submitLogs");
+    EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 0; }));
+    plugInAgain();
+    app.click("UploadLog/Close");
+    EXPECT_FALSE(app.find("NoticePop")) << "the camera has its picture back";
 }
 
 TEST(LogPages, ACameraWhoseDiskNeverShowsFailsTheRunButNotTheNextTry) {
@@ -99,6 +112,9 @@ TEST(LogPages, WithoutAServiceTheLogsAreStillToBeHad) {
     app.click("CameraLogPop/" + app->translator.translateText("pop_confirm"));
     EXPECT_TRUE(eventually([&] { return std::filesystem::exists(app.pc().pc() / "disks/E/LOG"); }));
     EXPECT_TRUE(app.shows("NoticePop/The camera's logs are on the disk OSTREL 2 PRO, in the folder LOG"));
+    Camsim::tell({"unplug", app.serial()});
+    Camsim::tell({"plug", app.serial()});
+    EXPECT_TRUE(app.hides("NoticePop"));
 }
 
 }  // namespace

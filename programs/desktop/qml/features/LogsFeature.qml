@@ -10,13 +10,18 @@ import "../modules/preference"
 
 /// The pop-ups of the page of logs.
 Item {
+    id: feature
+
+    /// The serial number of the camera that has last been made a disk. It is one until it is plugged in again.
+    property string disk
+
     LazyPopup {
         name: "cameraLogPop"
 
         CameraLogPop {
             onConfirmed: {
-                awaited.camera = Zeruzezera.camera
-                awaited.disk = awaited.camera.casingName
+                feature.disk = Zeruzezera.camera.serialNum
+                awaited.name = Zeruzezera.camera.casingName
                 awaited.start()
             }
         }
@@ -25,20 +30,31 @@ Item {
     Timer {
         id: awaited
 
-        property CameraKorva camera
-        property string disk
+        property string name
 
         interval: 10000
     }
     Connections {
         target: Zeruzezera
-        enabled: awaited.running
 
-        function onCameraChanged() {
-            if (Zeruzezera.cameraList.includes(awaited.camera))
-                return
-            awaited.stop()
-            logsOnDisk.open({ titleStr: TS.korTr("camera_logs_on_disk%1").arg(awaited.disk) })
+        function onCameraListChanged() {
+            if (Zeruzezera.cameraList.some(camera => camera.serialNum === feature.disk)) {
+                logsOnDisk.close()
+                CameraLogUploader.hasDeviceLog = false
+            } else if (awaited.running) {
+                awaited.stop()
+                logsOnDisk.open({ titleStr: TS.korTr("camera_logs_on_disk%1").arg(awaited.name) })
+            }
+        }
+    }
+    Connections {
+        target: CameraLogUploader
+
+        function onHasDeviceLogChanged() {
+            if (CameraLogUploader.hasDeviceLog)
+                feature.disk = Zeruzezera.camera.serialNum
+            else
+                diskHint.close()
         }
     }
     LazyPopup {
