@@ -31,6 +31,24 @@ TEST(PauseAreas, AddingOneKeepsTheOneThatHasJustBeenDrawn) {
     EXPECT_TRUE(app.shows("area2"));
 }
 
+TEST(PauseAreas, APanoramaKeepsTheOneThatHasJustBeenDrawnWhereItIs) {
+    AreasProgram app;
+    app.turnTo({300, -50});
+    app.choose("Pause areas");
+    app.hold("areaCanvas", {-150, 500});
+    EXPECT_TRUE(app.shows("draft"));
+    app.release();
+    const auto refusesForAMoment = [tries = 0]() mutable { return ++tries == 10; };
+    app.camera().monitor().perform({.steps = {{"another change", refusesForAMoment}}});
+    app.click("Click to take a panorama");
+    EXPECT_TRUE(eventually([&] { return app.looksAt() != GimbalAngles{300, -50}; }));
+    app.click("SheetTitleBar/Close");
+    EXPECT_TRUE(app.editsAreas(false));
+    const std::vector<ForbiddenArea> stored = storedIn(app.camera());
+    ASSERT_EQ(stored.size(), 1U);
+    EXPECT_EQ(stored[0].angles(), (GimbalAngles{300, -50}));
+}
+
 TEST(PauseAreas, OpenWithTheAnswerThatTurnsHorizontalCorrectionOff) {
     AreasProgram app;
     app.camera().setProperty("horizontalCorrectionChecked", true);

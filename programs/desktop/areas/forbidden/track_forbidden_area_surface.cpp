@@ -309,10 +309,14 @@ void TrackForbiddenAreaSurface::startPanoImageGenerate() {
     update(panoImageUrl_, {}, &Self::panoImageUrlChanged);  // The new picture will have the name of the old.
     update(state_, Start, &Self::panoImageStateChanged);
     emit camera_.lock()->presetSceneCancelSelected();  // A sweep that is cancelled stays where it is.
-    sweep_.start({.camera = camera_.lock()->link(),
-                  .form = form_,
-                  .files = files(),
-                  .frame = [&stream = previewer_.stream()] { return stream.plainFrame(); }});
+    // An area that has just been drawn first gets its place, for which the camera must still look there.
+    camera_.perform({.ended = [this](const QStringList&) {
+        if (state_ != Start) return;
+        sweep_.start({.camera = camera_.lock()->link(),
+                      .form = form_,
+                      .files = files(),
+                      .frame = [&stream = previewer_.stream()] { return stream.plainFrame(); }});
+    }});
 }
 
 void TrackForbiddenAreaSurface::stopPanoImageGenerate() {

@@ -37,7 +37,12 @@ Item {
     width: TrackForbiddenAreaSurface.previewSize.width
     height: TrackForbiddenAreaSurface.previewSize.height
     clip: true
-    onVisibleChanged: draft = null
+    // The camera turns away for a panorama: too late to ask about an area that reaches beyond the tracking angles.
+    onVisibleChanged: {
+        if (draft)
+            TrackForbiddenAreaSurface.addForiddenAreaIgnoreFailed(draft)
+        draft = null
+    }
 
     Connections {
         target: TrackForbiddenAreaSurface
