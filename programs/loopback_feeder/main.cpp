@@ -1,6 +1,6 @@
 // VcamFeeder: opens the virtual camera as a video application would, and writes its pictures into the
-// loopback device, which is all that Linux's applications see. It stays while the virtual camera is
-// installed, but has it open only while somebody reads the device.
+// loopback device, which is all that Linux's applications see. It stays until its user signs out, but has the
+// virtual camera open only while somebody reads the device.
 #include <algorithm>
 #include <cerrno>
 #include <functional>
@@ -44,6 +44,15 @@ private:
     std::stop_callback<std::function<void()>> onOuter_;
 };
 
+/// The end of the wait brings the stop.
+std::jthread stopAfter(void (*wait)(const std::stop_token&), InnerStop& stop) {
+    return std::jthread([wait, &stop](const std::stop_token& over) {
+        platform::nameThisThread("presence");
+        wait(over);
+        stop.request();
+    });
+}
+
 /// Null when the virtual camera doesn't open. Another program's picture brings the stop.
 std::unique_ptr<platform::VideoStream> streamInto(LoopbackCamera& loopback, InnerStop& stop) {
     const auto devices = platform::listVideoStreamDevices();
@@ -75,11 +84,7 @@ void feedReaders(LoopbackCamera& loopback, const std::stop_token& stop) {
 /// Feeds one call. False once another user has come to the screen.
 bool feedPresentUser(LoopbackCamera& loopback, const std::stop_token& stop) {
     InnerStop presence(stop);
-    const std::jthread watch([&presence](const std::stop_token& over) {
-        platform::nameThisThread("presence");
-        platform::waitUntilUserIsAway(over);
-        presence.request();
-    });
+    const std::jthread watch = stopAfter(platform::waitUntilUserIsAway, presence);
     if (loopback.waitForReader(presence.token())) {
         if (!LoopbackCamera::otherUser().empty())
             platform::clock::sleep(kPlaceholderPause, presence.token());
@@ -139,5 +144,8 @@ int main() {
         LOG_E() << feeder::kWhatToInstall;
         return kFailed;
     }
-    return feedWhilePresent(stop.get_token());
+    // The programs of a closed login go on, and this one would keep the device from the next user.
+    InnerStop signOut(stop.get_token());
+    const std::jthread watch = stopAfter(platform::waitUntilUserSignsOut, signOut);
+    return feedWhilePresent(signOut.token());
 }

@@ -289,7 +289,9 @@ TEST_F(RealDrivers, ACallGoesOnBehindTheLoginScreenAndKeepsTheDeviceButNeverShow
         << "browsers leave out a device that takes pictures too";
     guest->run("front 1");
     EXPECT_TRUE(guest->eventually("feeds 0 && ! feeds 1000"));
-    guest->run("kill $other; wait $other");
+
+    guest->run(R"(printf "SEATS=seat0\nONLINE_SEATS=\n" | keep users/1000)");  // A login that is closing.
+    EXPECT_TRUE(guest->eventually("! pgrep -u 1000 -x VcamFeeder")) << "its user has signed out";
 }
 
 /// It has the device open without reading it.

@@ -14,6 +14,9 @@ namespace platform {
 /// Until another user is in front. A login screen, which some PCs also show while they are locked, or an
 /// empty text console is nobody.
 void waitUntilUserIsAway(const std::stop_token& stop);
+/// Until the user has signed out of his last screen, though programs of his may go on. If he isn't signed in
+/// at one, that is waited for first.
+void waitUntilUserSignsOut(const std::stop_token& stop);
 
 /// The others who are signed in at a screen of this PC, by the names that the system shows.
 [[nodiscard]] std::set<std::string> otherUsers();

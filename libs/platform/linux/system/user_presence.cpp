@@ -61,6 +61,11 @@ std::string nameOf(::uid_t user) {
     return std::string(fullName.empty() ? account.pw_name : fullName);
 }
 
+/// A login that is closing doesn't count. It stays on record as long as one of its programs goes on.
+bool isSignedInAtScreen() {
+    return sd_uid_get_seats(::getuid(), /*require_active=*/0, nullptr) > 0;
+}
+
 /// False when it was stopped.
 bool waitUntil(bool (*holds)(), const std::stop_token& stop) {
     sd_login_monitor* monitor = nullptr;  // Stays so where nobody keeps a record of users.
@@ -78,10 +83,7 @@ bool waitUntil(bool (*holds)(), const std::stop_token& stop) {
 }  // namespace
 
 bool userIsPresent() {
-    const auto countScreens = [](bool onlyActive) {
-        return sd_uid_get_seats(::getuid(), static_cast<int>(onlyActive), nullptr);
-    };
-    return countScreens(false) <= 0 || countScreens(true) > 0;
+    return !isSignedInAtScreen() || sd_uid_get_seats(::getuid(), /*require_active=*/1, nullptr) > 0;
 }
 
 bool waitUntilUserIsPresent(const std::stop_token& stop) {
@@ -93,6 +95,11 @@ void waitUntilUserIsAway(const std::stop_token& stop) {
         return !userIsPresent() && std::ranges::any_of(othersAtScreens(), &OtherUser::inFront);
     };
     std::ignore = waitUntil(isAway, stop);
+}
+
+void waitUntilUserSignsOut(const std::stop_token& stop) {
+    std::ignore =
+        waitUntil(isSignedInAtScreen, stop) && waitUntil([] { return !isSignedInAtScreen(); }, stop);
 }
 
 std::set<std::string> otherUsers() {
