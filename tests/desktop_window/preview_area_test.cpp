@@ -138,6 +138,20 @@ TEST(PreviewArea, TellsOfAFailedPhotoWithoutOfferingAFolder) {
     EXPECT_FALSE(app.find("savedNotice"));
 }
 
+TEST(PreviewArea, TellsOfAMicrophoneThatIsGoneOnlyUntilItIsBack) {
+    RunningProgram app({.cameras = {"--camera", "4c06", "--camera", "4c05"}});
+    const QString notice = app->translator.translateText("microphone_replaced");
+    ASSERT_TRUE(eventually([&] { return app->microphones.audioDevices().size() == 2; }));
+    app->microphones.setAudioDeviceIndex(0);
+    const bool isFirst = app->microphones.selectedDevice().id.find(app.serial()) != std::string::npos;
+    const std::string& itsCamera = app.serial(isFirst ? 0 : 1);
+    app.evaluate("Views.softwareSettings.open()");  // The notice waits until it can be read.
+    Camsim::tell({"unplug", itsCamera});
+    ASSERT_TRUE(app.shows(notice));
+    Camsim::tell({"plug", itsCamera});
+    EXPECT_TRUE(app.hides(notice));
+}
+
 TEST(PreviewArea, TellsInWordsWhatAFormatDoesToTheSound) {
     ProgramWithPicture app;
     emit app->previewer.vertical4k30SupportAudioMode(Helper::Get4K30AudioModeTip(false, true, 1));

@@ -131,7 +131,11 @@ void AudioZeruzezera::apply(std::vector<media::AudioInputDeviceInfo> devices) {
     const bool gone = before != media::AudioInputDeviceInfo::kNone && !has(before);
     const bool replaced =
         !devices_.empty() && selected_.id != before && (gone || (hasChoice && chosen == devices_.end()));
-    if (replaced) emit audioInputLostDuringRecording();
+    if (replaced) {
+        emit audioInputLostDuringRecording();
+    } else if (selected_.id != before && chosen != devices_.end()) {
+        emit audioInputFound();
+    }
     emit audioDevicesChanged();
     emit hasOstrelAudioDeviceChanged();
     LOG_I() << "end detect audio device";

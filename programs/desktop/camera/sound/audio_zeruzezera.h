@@ -79,6 +79,8 @@ signals:
     void audioDeviceValidChanged();
     void hasOstrelAudioDeviceChanged();
     void audioInputLostDuringRecording();
+    /// The user's choice is there, or back after another one stood in for it.
+    void audioInputFound();
     void inputDeviceSwitchedByUser();
 
 private:

@@ -73,6 +73,11 @@ Column {
         function onShowToast(toast) { notices.tell(toast) }
     }
     Connections {
+        target: Webcam.AudioZeruzezera
+
+        function onAudioInputFound() { Views.dismiss("microphone_replaced") }
+    }
+    Connections {
         target: Webcam.PresetSceneManager
 
         function onIncomplete(parts) {
