@@ -63,10 +63,6 @@ TEST(PreviewFacts, SayWhichStreamIsDue) {
              {"the window is closed in a call", [](auto& f) { call(f), f.shown = false; }, None},
              {"a recording goes on after a call", [](auto& f) { f.recording = f.own.joinedCall = true; },
               Virtual},
-             {"only the call before has hidden the room",
-              [](auto& f) { f.own.joinedCall = true, f.service.keptBlur = 75; }, Virtual},
-             {"the camera hides it, but not in the preview",
-              [](auto& f) { f.own.joinedCall = f.hidesRoom = true, f.service.keptBlur = 75; }, Own},
          }) {
         SCOPED_TRACE(when);
         PreviewFacts facts = openPreview();

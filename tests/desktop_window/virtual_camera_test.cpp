@@ -145,6 +145,12 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     EXPECT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
     EXPECT_TRUE(eventually([&] { return effects().isBlurred(); })) << "the window shows what others see";
     host.end(SIGKILL);
+    ASSERT_TRUE(eventually([&] { return !effects().client().inCall(); }));
+    EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && previewed(app).isBlurred(room); }));
+    EXPECT_TRUE(eventually([&] {
+        const auto stored = korva::vcam::ReadStoredCameras(korva::vcam::VirtualCamParamsFile());
+        return backgroundOf(korva::vcam::entryOf({.sn = app.serial(1)}, stored)).hidesRoom();
+    })) << "also when the window is closed before the next call";
 }
 
 TEST_F(VirtualCameraWindow, ACallStaysBlackWithoutItsPrivateCameraUntilTheUserShowsAnother) {

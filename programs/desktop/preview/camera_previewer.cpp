@@ -198,7 +198,6 @@ PreviewFacts CameraPreviewer::facts() const {
             .format = camera_ ? currentViewData() : chosenFormat(),
             .closedByUser = closedByUser(),
             .wantsVirtual = record_ && records_.wantsVirtual(*record_),
-            .hidesRoom = record_ && records_.backgroundOf(*record_).hidesRoom(),
             .shown = surface_ != nullptr,
             .recording = recording_.isActive(),
             .virtualCameraInstalled = virtualCamera_.installed(),

@@ -30,9 +30,8 @@ bool leavesCameraToCall(const PreviewFacts& facts) {
 
 bool joinsCall(const PreviewFacts& facts) {
     if (facts.own.leftCall) return false;
-    // What hides the room stays in the window after the call, and a recording keeps all effects that it has.
-    const bool callHidesRoom = facts.service.keptBlur > 0 && !facts.hidesRoom;
-    if (facts.own.joinedCall && (facts.service.inCall || facts.recording || callHidesRoom)) return true;
+    // A recording keeps the effects that it has, also when the call ends before it.
+    if (facts.own.joinedCall && (facts.service.inCall || facts.recording)) return true;
     const bool othersHaveCamera =
         facts.own.stream == PreviewState::PreviewOccupied && !serviceHasCamera(facts);
     return facts.service.inCall && isDue(facts) && !othersHaveCamera;

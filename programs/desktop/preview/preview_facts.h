@@ -32,7 +32,6 @@ struct PreviewFacts {
     ViewData format;
     bool closedByUser = false;
     bool wantsVirtual = false;  ///< VirtualCamParams says so.
-    bool hidesRoom = false;     ///< The camera's own background does.
 
     bool shown = false;  ///< A window shows the picture.
     bool recording = false;

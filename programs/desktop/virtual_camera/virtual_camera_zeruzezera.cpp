@@ -47,6 +47,7 @@ VirtualCameraZeruzezera::VirtualCameraZeruzezera(VirtualCamParams& store, const 
     followLibrary();
     followInstallation();
     connect(&client_, &VcamClient::statusTold, this, &Self::followService);
+    connect(&client_, &VcamClient::roomStaysHidden, this, &Self::keepRoomHidden);
     contributeToEvents();
     tellChanges();
 }
@@ -113,6 +114,14 @@ void VirtualCameraZeruzezera::followService() {
     const bool hasStarted = !std::exchange(serviceRuns_, service.running) && service.running;
     if (hasStarted && store_.isStale()) background_.restore(kByPreset);
     tellChanges();
+}
+
+/// What only the call has hidden becomes the camera's own choice. When the window is closed, nobody remembers
+/// the call, and the next one would be bare.
+void VirtualCameraZeruzezera::keepRoomHidden() {
+    const VirtualCamParam& record = camera_.values();
+    const bool isShown = preview_.isVirtual && client_.status().camera == record.name;
+    if (isShown && !store_.backgroundOf(record).hidesRoom()) background_.restore(kByPreset);
 }
 
 /// Whether the background rests depends on it.

@@ -269,6 +269,7 @@ private:
     void followLibrary();
     void followInstallation();
     void followService();
+    void keepRoomHidden();
     void followMode(const CameraKorva& camera);
     void tellOfRest();
     void reset(VirtualCamParam& record, const Background& before);

@@ -133,7 +133,8 @@ void LiveConfig::restore(const VirtualCamParam& stored, const Background& own) {
 }
 
 bool LiveConfig::isOlderThan(const VirtualCamParam& stored) const {
-    return choice_ && !stored.isLost && *choice_ < stored.background_chosen;
+    return choice_ && !stored.isLost && *choice_ < stored.background_chosen &&
+           backgroundOf(stored) != config_.background;
 }
 
 void LiveConfig::useCamera(const CameraId& camera) {

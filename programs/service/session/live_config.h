@@ -36,7 +36,7 @@ public:
     /// again they may be older than what clients have asked for, which then stays. So does a smart
     /// whiteboard, which isn't stored.
     void restore(const VirtualCamParam& stored, const Background& own);
-    /// The user has chosen the background that is `stored` by now later than the one that shows.
+    /// The user has chosen another background, which is `stored` by now, later than the one that shows.
     [[nodiscard]] bool isOlderThan(const VirtualCamParam& stored) const;
     /// So strong a blur hides the room where the camera's own background doesn't; 0: it may be seen.
     [[nodiscard]] std::int32_t keptBlur() const;

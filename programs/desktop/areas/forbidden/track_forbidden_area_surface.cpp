@@ -304,14 +304,14 @@ void TrackForbiddenAreaSurface::showPanorama(const QUrl& picture, std::shared_pt
 
 void TrackForbiddenAreaSurface::startPanoImageGenerate() {
     if (!open_) return;
-    ++showings_;
+    const int showing = ++showings_;
     update(progress_, 0, &Self::panoProgressChanged);
     update(panoImageUrl_, {}, &Self::panoImageUrlChanged);  // The new picture will have the name of the old.
     update(state_, Start, &Self::panoImageStateChanged);
     emit camera_.lock()->presetSceneCancelSelected();  // A sweep that is cancelled stays where it is.
     // An area that has just been drawn first gets its place, for which the camera must still look there.
-    camera_.perform({.ended = [this](const QStringList&) {
-        if (state_ != Start) return;
+    camera_.perform({.ended = [this, showing](const QStringList&) {
+        if (showing != showings_) return;
         sweep_.start({.camera = camera_.lock()->link(),
                       .form = form_,
                       .files = files(),

@@ -170,6 +170,8 @@ void VcamClient::keep(const ServiceStatus& status, int done) {
             if (done != posted_) {  // The user may have chosen since.
                 told_.keptBlur = before.keptBlur;
                 told_.keptCameras = before.keptCameras;
+            } else if (told_.callEnded && told_.keptBlur > 0) {
+                emit roomStaysHidden();
             }
             emit statusTold();
             if (told_.keptCameras != before.keptCameras) emit callChanged();

@@ -49,6 +49,8 @@ signals:
     void statusTold();
     /// It keeps other cameras now, or there is none any more.
     void callChanged();
+    /// The call is over, and what has hidden the room in it still does.
+    void roomStaysHidden();
 
     // The rest comes from the status thread, after every poll, whether or not anything has changed. On this
     // object's thread status() is new by then.

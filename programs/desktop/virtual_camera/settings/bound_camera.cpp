@@ -35,6 +35,9 @@ korva::vcam::Background BoundCamera::background() const {
 }
 
 void BoundCamera::chooseBackground(const korva::vcam::Background& background, int idInLibrary) const {
+    // The window shows what only the call has hidden, and goes on when that becomes the camera's own.
+    const bool isKept = client_.status().keptBlur > 0 && !store_.backgroundOf(*record_).hidesRoom();
+    record_->use_virtual |= isKept && background.hidesRoom();
     store_.chooseBackground(*record_, background);
     record_->blackground_replace_id = idInLibrary;
     client_.leaveBackground();
