@@ -281,7 +281,8 @@ TEST(Call, KeepsAllPromisesInWhateverOrderThingsHappen) {
     ways[keyOf(waiting.front().first, {})] = {};
     std::map<std::string, std::string> stories;  // The shortest for each promise.
     for (; !waiting.empty(); waiting.pop_front()) {
-        const auto& [world, user] = waiting.front();
+        const World& world = waiting.front().first;
+        const User& user = waiting.front().second;
         const std::uint64_t state = keyOf(world, user);
         forEachEvent(world, [&](Event event, std::string name, World now) {
             now.settle();
