@@ -504,7 +504,7 @@ std::optional<int> CameraSession::changeResolution(const VideoResolution& resolu
 bool CameraSession::SyncResetCamParam(const VideoResolution& resolution) {
     const auto request = changeResolution(resolution);
     std::unique_lock lock(lock_);
-    const bool delivered = !request || isShown(lock, opening_, *request, 8s);
+    const bool delivered = !request || (!privacyKept_ && isShown(lock, opening_, *request, 8s));
     LOG_V() << "In SyncResetCamParam, param_reseted: " << delivered << ", exit: " << isOver();
     return delivered;
 }

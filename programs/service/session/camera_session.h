@@ -77,7 +77,7 @@ public:
     /// when the camera is open in this one.
     std::optional<int> changeResolution(const VideoResolution& resolution);
     /// The same, and waits for the first picture; false when the camera doesn't open or nothing comes within
-    /// 8 s. The session goes on trying then.
+    /// 8 s, and at once while others see black. The session goes on trying then.
     bool SyncResetCamParam(const VideoResolution& resolution);
     /// Returns when the picture shows all that clients have asked for; false when none comes within 5 s.
     bool showEffects();
