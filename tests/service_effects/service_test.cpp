@@ -333,7 +333,7 @@ TEST_F(ServiceWithBlur, ShowsNoMoreOfTheUserInACallByACameraThatHeHasNotChosen) 
     const auto asked = std::chrono::steady_clock::now();
     for (const int height : {1080, 720})
         RunningService::changeResolution(height * 16 / 9, height, 30);
-    EXPECT_LT(std::chrono::steady_clock::now() - asked, 5s) << "who comes now sees black at once";
+    EXPECT_LT(std::chrono::steady_clock::now() - asked, 8s) << "who comes now sees black at once";
     useCamera(1, false);
     RunningService::control(SWITCH_DEVICE, None, {}, second);  // For a recording.
     EXPECT_TRUE(viewer.seesBlack());

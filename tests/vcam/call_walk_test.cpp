@@ -118,6 +118,16 @@ struct World {
     }
     [[nodiscard]] bool isSeen() const { return picture() == Picture::Hidden || picture() == Picture::Bare; }
 
+    /// After a call the window's user keeps, as his own choice, what still hides him there.
+    [[nodiscard]] bool keepsBlur() const {
+        return window && !others && call.state == Call::State::Running && shown() >= 0 && hidesRoom() &&
+               !stored.background(used).hidesRoom();
+    }
+    void keepBlur() {
+        stored.own[used] = kBlur;
+        call.choose(backgroundFor(kBlur));
+    }
+
     /// What the service does after each event, until nothing follows any more.
     void settle() {
         if (!window && !others) {  // It has ended. A file keeps a call that may go on.
@@ -210,6 +220,9 @@ const char* broken(Event event, const World& before, const World& now, const Use
     if (event == Event::CallBegins && before.window &&
         (before.picture() != now.picture() || (before.isSeen() && before.used != now.used)))
         return "others see what the window shows";
+    if (before.window && !now.window && before.call.state == Call::State::Over && before.hidesRoom() &&
+        !now.stored.background(before.used).hidesRoom())
+        return "what the window hides stays hidden when it is closed";
     if (event == Event::HalfAMinute && before.isSeen() &&
         (before.picture() != now.picture() || before.used != now.used))
         return "nothing changes in the window by itself";
@@ -252,9 +265,11 @@ void forEachEvent(const World& world, const std::function<void(Event, std::strin
         changed(Event::Other, "the call ends", [](World& now) { now.others = false; });
         return;
     }
+    if (world.keepsBlur()) changed(Event::Other, "the window keeps the blur", &World::keepBlur);
     changed(Event::CallBegins, "a call begins", [](World& now) { now.others = true; });
     if (world.call.state == Call::State::Running) {
         changed(Event::HalfAMinute, "half a minute passes", [](World& now) {
+            if (now.keepsBlur()) now.keepBlur();
             if (now.window)
                 now.call.end(now.used < 0 ? CameraId() : kIds[now.used]);
             else

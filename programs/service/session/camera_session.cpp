@@ -197,7 +197,7 @@ void CameraSession::FollowOthers() {
     const auto others = others_();
     std::unique_lock lock(lock_);
     if (others != false) {
-        if (state_ > State::Searching) live_.beginCall(lastChoice_, others == true);
+        if (state_ > State::Searching && !isStopped()) live_.beginCall(lastChoice_, others == true);
     } else if (!CallFile::isRecent()) {
         live_.endCall();
     }
