@@ -227,6 +227,13 @@ TEST_F(Effects, RestWhileTheCameraShowsABoardOrADesk) {
     ASSERT_TRUE(eventually([&] { return camera->deskViewMode(); }));
     EXPECT_TRUE(effects->pauseBlurred());
     EXPECT_EQ(told.size(), 1);
+    {
+        const ServedPipe service(korva::vcam::kStatusPipe,
+                                 [](const std::string&) { return statusReply("call_camera: 'another'"); });
+        EXPECT_TRUE(eventually([&] { return effects->isBlurred(); }))
+            << "it stands in, and others see no desk";
+    }
+    EXPECT_TRUE(eventually([&] { return effects->pauseBlurred(); }));
 
     Camsim::tell({"set", camsim.serial(), "fail.A2=1"});
     QSignalSpy refused(&camera->modes(), &VideoModes::refused);

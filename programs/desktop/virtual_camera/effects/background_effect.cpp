@@ -202,7 +202,9 @@ void BackgroundEffect::finish(Marking marking) const {
 
 bool BackgroundEffect::resting() const {
     const auto camera = camera_.camera();
-    return camera && showsBoardOrDesk(camera->modes().mode()) && chosen().hidesRoom();
+    if (!camera || !chosen().hidesRoom()) return false;
+    const VideoMode mode = camera->modes().mode();
+    return showsBoardOrDesk(mode) && (isSmartWhiteBoard(mode) || !camera_.standsIn());
 }
 
 void BackgroundEffect::setVertical(bool vertical) {

@@ -30,6 +30,11 @@ const VirtualCamParam& BoundCamera::values() const {
     return record_ ? *record_ : withoutCamera;
 }
 
+bool BoundCamera::standsIn() const {
+    const auto& kept = client_.status().keptCameras;
+    return record_ && !kept.empty() && !isSame(kept.front(), {.name = record_->name, .sn = record_->sn});
+}
+
 korva::vcam::Background BoundCamera::background() const {
     return hidden(store_.backgroundOf(values()), client_.status().keptBlur);
 }

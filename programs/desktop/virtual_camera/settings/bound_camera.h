@@ -43,6 +43,8 @@ public:
     /// The record to read; without a camera, what the views show then.
     [[nodiscard]] const VirtualCamParam& values() const;
     [[nodiscard]] bool inCall() const { return client_.inCall(); }
+    /// For the camera that a call keeps. Then the service also hides a desk that it has been left at.
+    [[nodiscard]] bool standsIn() const;
     /// What others see behind the user: what he has chosen for this camera, or what hides the room in its
     /// place.
     [[nodiscard]] korva::vcam::Background background() const;
