@@ -12,15 +12,22 @@ import "../modules/preference"
 Item {
     id: feature
 
-    /// The serial number of the camera that has last been made a disk. It is one until it is plugged in again.
+    /// The camera that has last been made a disk, until it has gone. Once it is plugged in again, it is another object.
+    property CameraKorva leaving
+    /// Its serial number.
     property string disk
+
+    onLeavingChanged: {
+        if (leaving)
+            disk = leaving.serialNum
+    }
 
     LazyPopup {
         name: "cameraLogPop"
 
         CameraLogPop {
             onConfirmed: {
-                feature.disk = Zeruzezera.camera.serialNum
+                feature.leaving = Zeruzezera.camera
                 awaited.name = Zeruzezera.camera.casingName
                 awaited.start()
             }
@@ -38,10 +45,11 @@ Item {
         target: Zeruzezera
 
         function onCameraListChanged() {
-            if (Zeruzezera.cameraList.some(camera => camera.serialNum === feature.disk)) {
+            const found = Zeruzezera.cameraList.find(camera => camera.serialNum === feature.disk)
+            if (found && found !== feature.leaving) {
                 logsOnDisk.close()
                 CameraLogUploader.hasDeviceLog = false
-            } else if (awaited.running) {
+            } else if (!found && awaited.running) {
                 awaited.stop()
                 logsOnDisk.open({ titleStr: TS.korTr("camera_logs_on_disk%1").arg(awaited.name) })
             }
@@ -52,7 +60,7 @@ Item {
 
         function onHasDeviceLogChanged() {
             if (CameraLogUploader.hasDeviceLog)
-                feature.disk = Zeruzezera.camera.serialNum
+                feature.leaving = Zeruzezera.camera
             else
                 diskHint.close()
         }
