@@ -84,7 +84,7 @@ void Call::hear(StoredCameras stored, bool shows) {
 
 CameraId Call::due() const {
     const bool keeps = state == State::Running || state == State::Over;
-    return keeps ? awaited.value_or(camera) : CameraId();
+    return awaited.value_or(keeps ? camera : CameraId());
 }
 
 bool CallFile::isRecent() {

@@ -105,6 +105,14 @@ TEST(Call, ChangesOnlyByWhatTheUserChooses) {
     }
 }
 
+TEST(Call, KeepsACoveredCameraAlsoWhileOnlyTheWindowMayBeThere) {
+    Call call;
+    call.begin(id("A"), {}, 0, /*isCertain=*/false);
+    EXPECT_EQ(call.due(), CameraId()) << "a better one may take its place";
+    call.see(id("A"), /*isLit=*/false, /*byOthers=*/true);
+    EXPECT_EQ(call.due(), id("A"));
+}
+
 TEST(Call, OutlivesItsServiceForHalfAMinute) {
     const ScratchPc pc;
     EXPECT_FALSE(CallFile::read({}));
