@@ -138,7 +138,9 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     app->cameras.setCameraIdx(0);
 
     ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
-    ASSERT_TRUE(eventually([&] { return effects().client().inCall() && previewed(app).isBlurred(room); }));
+    const auto callHidesRoom = [&](const ServiceStatus& call) { return call.inCall && call.keptBlur > 0; };
+    ASSERT_TRUE(eventually([&] { return callHidesRoom(effects().client().status()); }));
+    ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
 
     app->cameras.setCameraIdx(1);
     EXPECT_TRUE(eventually([&] { return app->previewer.isVirtual() && app->previewer.previewing(); }));
