@@ -45,6 +45,8 @@ TEST(LogPages, TheUserUploadsAllThreeKindsOfLogs) {
     EXPECT_EQ(commandOutput("unzip -Z1 " + archive + " | grep -v '/$' | sort"),
               "client/a.log\nfw_log/COMMON.txt\nvirtual_camera/service_2026_01_02.log\n");
     EXPECT_THAT(Cloudsim::requests("credentials").at(1).value("body", ""), HasSubstr("no picture"));
+    app.click("UploadLog/Close");
+    EXPECT_TRUE(app.shows("NoticePop/Got it")) << "the camera is still a disk";
 }
 
 TEST(LogPages, CancellingBringsTheFormBackAndClosingCancels) {

@@ -70,8 +70,8 @@ void CameraLogUploader::beginRun(bool reUpload) {
         update(error_, LogUploadError::None, &CameraLogUploader::errCodeChanged);
         update(progress_, 0, &CameraLogUploader::progressChanged);
         update(logId_, {}, &CameraLogUploader::hostIdChanged);
+        update(hasDeviceLog_, false, &CameraLogUploader::hasDeviceLogChanged);
     }
-    update(hasDeviceLog_, false, &CameraLogUploader::hasDeviceLogChanged);
     running_ = true;
     stop_ = {};
     timeout_.start(std::chrono::ceil<std::chrono::milliseconds>(platform::clock::onMachine(kTimeout)));
