@@ -253,6 +253,9 @@ TEST(MainWindow, AClickBesideAMenuOnlyClosesIt) {
         EXPECT_TRUE(app.hides("CustomPopup")) << menu;
         EXPECT_FALSE(app->previewer.muteRecording()) << menu;
     }
+    app.click("formatMenu");
+    app.click("FormatPop/Frame rate");
+    EXPECT_TRUE(app.find("FormatPop"));
 }
 
 TEST(MainWindow, EscapeOrAClickBesideThePictureEndsThePickingOfAColour) {

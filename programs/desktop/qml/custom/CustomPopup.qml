@@ -31,8 +31,10 @@ Popup {
         id: surroundings
         acceptedButtons: Qt.AllButtons
         onPressed: press => {
-            const item = popup.stillClickable
-            press.accepted = !item?.contains(surroundings.mapToItem(item, press.x, press.y))
+            const hits = item => item?.contains(surroundings.mapToItem(item, press.x, press.y))
+            if (hits(popup.background))  // On a heading, or on what is greyed out.
+                return
+            press.accepted = !hits(popup.stillClickable)
             if (press.accepted)
                 popup.close()
         }
