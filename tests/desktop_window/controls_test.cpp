@@ -177,6 +177,10 @@ TEST(PictureSettings, TakeTypedValuesToTheNearestThatTheCameraHas) {
     app.type("790\r");
     EXPECT_TRUE(eventually([&] { return app.unit("A25") == "2003"; }));
     EXPECT_TRUE(app.shows("ISO/800"));
+
+    app.click("ISO/ValueField");
+    app.press(Qt::Key_Tab);
+    EXPECT_EQ(app.window().activeFocusItem(), &app.item("ISO/CustomSlider"));
 }
 
 TEST(ToneCurveCanvas, AddsDragsAndDeletesAPointForCameraAndFile) {

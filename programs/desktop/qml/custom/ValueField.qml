@@ -80,6 +80,9 @@ Rectangle {
         onEditingFinished: box.finish()
         Keys.onReturnPressed: box.finish()
         Keys.onEnterPressed: box.finish()
+        // Tab doesn't stop here, since it reaches the slider. Unheard, it would begin anew at the window's first button.
+        Keys.onTabPressed: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+        Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
 
         TapHandler { onDoubleTapped: input.selectAll() }
     }
