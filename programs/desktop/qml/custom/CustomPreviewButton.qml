@@ -70,7 +70,10 @@ Rectangle {
         height: 58
         radius: 29
         color: button.colorRect
-        border { width: button.isWorking || button.activeFocus ? 1 : 0; color: button.isWorking ? KorUI.brandGreen : KorUI.text03 }
+        border {
+            width: button.isWorking || button.activeFocus ? 1 : 0
+            color: !button.isWorking ? KorUI.text03 : button.activeFocus ? KorUI.text01 : KorUI.brandGreen
+        }
 
         KorIconText {
             anchors.centerIn: parent
