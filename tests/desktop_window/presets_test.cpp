@@ -321,6 +321,13 @@ TEST(Presets, AreRenamedMadeDefaultAndDeletedByTheirMenu) {
     app.press(Qt::Key_Escape);
     EXPECT_TRUE(app.hides("PresetMenu"));
     app.hover("preset1/Thumbnail");
+    app.item("preset1/menu").forceActiveFocus(Qt::TabFocusReason);
+    app.press(Qt::Key_Space);
+    ASSERT_TRUE(app.shows("PresetMenu"));
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Space})
+        app.press(key);
+    app.type("by keyboard\r");
+    EXPECT_EQ(app->controls.presets().name(1), "by keyboard");
     choose("Rename");
     app.type("../<b>desk\r");
     EXPECT_EQ(app->controls.presets().name(0), "../<b>desk");

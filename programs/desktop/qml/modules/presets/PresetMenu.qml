@@ -7,7 +7,8 @@ import KorViews 1.0
 import Webcam 1.0 as Webcam
 import "../../custom"
 
-/// What can be done with one preset. It closes a moment after the pointer has left both it and its button.
+/// What can be done with one preset. It closes a moment after the pointer has left both it and its button, unless the
+/// keyboard has opened it.
 CustomPopup {
     id: menu
 
@@ -27,6 +28,7 @@ CustomPopup {
     cusRadius: 8
     dim: false
     onTileChanged: if (!tile) close()
+    onAboutToShow: focus = tile?.keyboardOnMenuButton ?? false
 
     component Entry: CustomSettingsButton {
         id: entry
@@ -62,7 +64,7 @@ CustomPopup {
         HoverHandler { id: pointer }
         Timer {
             interval: 300
-            running: menu.visible && !pointer.hovered && !menu.tile?.menuButtonHovered
+            running: menu.visible && !menu.focus && !pointer.hovered && !menu.tile?.menuButtonHovered
             onTriggered: menu.close()
         }
 

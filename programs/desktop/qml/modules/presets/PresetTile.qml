@@ -20,6 +20,7 @@ Item {
     /// Its menu is open.
     property bool hasMenu: false
     readonly property bool menuButtonHovered: menuButton.hovered
+    readonly property bool keyboardOnMenuButton: menuButton.visualFocus && !menuButton.hovered
 
     signal chosen()
     signal menuWanted()
