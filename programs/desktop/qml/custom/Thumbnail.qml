@@ -7,8 +7,9 @@ Rectangle {
 
     property alias source: picture.source
     property bool chosen: false
-    /// The pointer or the keyboard's focus is on it.
     property bool pointed: false
+    /// The keyboard is on it, which shows beside the mark of a chosen one.
+    property bool focused: false
 
     implicitWidth: 49
     implicitHeight: 49
@@ -27,9 +28,17 @@ Rectangle {
     }
     Rectangle {
         anchors { fill: parent; margins: -3 }
-        visible: thumbnail.chosen || thumbnail.pointed
+        visible: thumbnail.chosen || thumbnail.pointed || thumbnail.focused
         radius: thumbnail.radius + 3
         color: "transparent"
         border { width: thumbnail.chosen ? 2 : 1; color: thumbnail.chosen ? KorUI.brandGreen : KorUI.border03 }
+
+        Rectangle {
+            anchors { fill: parent; margins: 2 }
+            visible: thumbnail.focused
+            radius: parent.radius - 2
+            color: "transparent"
+            border { width: 1; color: KorUI.text01 }
+        }
     }
 }

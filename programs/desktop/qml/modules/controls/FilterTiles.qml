@@ -25,7 +25,8 @@ Column {
         Thumbnail {
             source: tile.source
             chosen: tile.chosen
-            pointed: tile.hovered || tile.visualFocus
+            pointed: tile.hovered
+            focused: tile.visualFocus
         }
         CustomText {
             anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }

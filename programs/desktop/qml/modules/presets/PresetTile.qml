@@ -79,7 +79,8 @@ Item {
             source: isPlaceholder && KorUI.isLightMode ? "qrc:/image/images/default_thumbnail_light.png" : tile.dataSource
             opacity: enabled || chosen || tile.awaited ? 1 : 0.6
             chosen: tile.dataSelected
-            pointed: picture.hovered || picture.visualFocus
+            pointed: picture.hovered
+            focused: picture.visualFocus
         }
         Badge {
             anchors { left: parent.left; leftMargin: 3 }
@@ -101,7 +102,10 @@ Item {
             hoverEnabled: true
             focusPolicy: Qt.TabFocus
             Accessible.name: TS.korTr("preset_menu")
-            contentItem: Badge { glyph: KorIcon.iconGengduoshezhi }
+            contentItem: Badge {
+                glyph: KorIcon.iconGengduoshezhi
+                border { width: menuButton.visualFocus ? 1 : 0; color: KorUI.white100 }
+            }
             onClicked: tile.menuWanted()
 
             // A pointer on its way to another preset doesn't rest.

@@ -35,7 +35,8 @@ AbstractButton {
         height: tile.captioned ? 50 : tile.height
         opacity: tile.enabled && tile.available ? 1 : 0.45
         chosen: tile.chosen && !tile.resting
-        pointed: tile.chosen || tile.available && (tile.hovered || tile.visualFocus)
+        pointed: tile.chosen || tile.available && tile.hovered
+        focused: tile.visualFocus
 
         KorIconText {
             anchors.centerIn: parent
