@@ -49,6 +49,13 @@ TEST(PreviewArea, LetsTheUserChooseWithoutAPictureOnADarkGround) {
     app.click("trackingButton");
     EXPECT_TRUE(app.shows("person0"));
     EXPECT_TRUE(app.hides("PreviewMask")) << "its words would show through";
+
+    app.item("microphoneButton").forceActiveFocus();
+    app.press(Qt::Key_Backtab);
+    app.press(Qt::Key_Space);
+    ASSERT_TRUE(app.entersMode(VideoMode::AutoTracking));
+    EXPECT_THAT(app.commands(), testing::HasSubstr("A21 0000503f0000203f"))
+        << "the last one, by the keyboard";
 }
 
 TEST(PreviewArea, SaysThatThePictureHasFailedAndTriesAgain) {

@@ -35,7 +35,7 @@ Item {
             required property int index
             readonly property var box: people.boxes[index] ?? { x: 0, y: 0, w: 0, h: 0, kind: Webcam.DetectedRect.Shown }
             readonly property bool choosable: box.kind !== Webcam.DetectedRect.Shown
-            readonly property bool aimedAt: onFrame.containsMouse || onButton.containsMouse
+            readonly property bool aimedAt: onFrame.containsMouse || onButton.containsMouse || activeFocus
 
             function choose() {
                 people.camera.selectRect(box.kind, box.x + box.w / 2, box.y + box.h / 2, box.w, box.h)
@@ -50,6 +50,8 @@ Item {
             radius: 2
             color: aimedAt ? KorUI.brandTransparent : "transparent"
             border { width: 2; color: !choosable || aimedAt ? KorUI.brandGreen : KorUI.white70 }
+            activeFocusOnTab: choosable
+            Keys.onSpacePressed: choose()
             Accessible.role: Accessible.Button
             Accessible.name: TS.korTr("track_person_%1").arg(index + 1)
             Accessible.onPressAction: if (choosable) choose()
