@@ -59,6 +59,8 @@ TEST(LogPages, CancellingBringsTheFormBackAndClosingCancels) {
     app.click("UploadLog/Cancel");
     app.click("submitLogs");
     EXPECT_TRUE(eventually([&] { return app->cameras.cameraSize() == 0; }));
+    app.click("UploadLog/Cancel");
+    app.click("submitLogs");
     app.click("UploadLog/Close");
     app.click("NoticePop/Got it");
     EXPECT_FALSE(app->logUploader.property("hasDeviceLog").toBool());

@@ -70,7 +70,6 @@ void CameraLogUploader::beginRun(bool reUpload) {
         update(error_, LogUploadError::None, &CameraLogUploader::errCodeChanged);
         update(progress_, 0, &CameraLogUploader::progressChanged);
         update(logId_, {}, &CameraLogUploader::hostIdChanged);
-        update(hasDeviceLog_, false, &CameraLogUploader::hasDeviceLogChanged);
     }
     running_ = true;
     stop_ = {};
@@ -119,6 +118,7 @@ void CameraLogUploader::listenTo(const CameraLogFileCollector& run) {
 void CameraLogUploader::makeDiskOf(const std::weak_ptr<CameraKorva>& camera) {
     const auto present = camera.lock();
     if (!present || stop_.stop_requested()) return;
+    update(hasDeviceLog_, false, &CameraLogUploader::hasDeviceLogChanged);  // It may tell of another camera.
     present->device().enterReadOnlyStorageMode();
     update(hasDeviceLog_, true, &CameraLogUploader::hasDeviceLogChanged);
 }
