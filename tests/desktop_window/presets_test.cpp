@@ -65,6 +65,10 @@ TEST(Presets, AreTenWithTheirOwnPicturesAlsoAfterARestart) {
     EXPECT_EQ(pictures.size(), 10);
     EXPECT_FALSE(pictures.contains(QByteArray()));
     EXPECT_LT(app.item("preset9").x(), app.item("preset8").x()) << "the newest comes first";
+
+    const QFileInfo picture(presets.itemById(0).thumbnail);
+    app.camera().presets().clear();
+    EXPECT_TRUE(picture.dir().isEmpty()) << "they show the user";
 }
 
 TEST(Presets, BringBackPositionThenCurveThenFilter) {

@@ -100,10 +100,17 @@ void CameraPresets::save(const std::vector<PresetSceneInfo>& presets) {
 }
 
 void CameraPresets::clear() {
+    const auto presets = readFile().value_or(std::vector<PresetSceneInfo>());
     own_.reset();
     write({});
     emit forgotten();
     emit presetSceneInfosChanged();
+    std::ranges::for_each(presets, [this](const auto& preset) { removeFiles(preset); });
+}
+
+void CameraPresets::removeFiles(const PresetSceneInfo& preset) const {
+    QFile::remove(PathHelper::GetOverlayFile(link_.serial, preset.id));
+    QFile::remove(ThumbnailPath(preset.thumbnail_id));
 }
 
 void CameraPresets::write(const std::vector<PresetSceneInfo>& presets) {

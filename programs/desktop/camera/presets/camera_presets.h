@@ -44,6 +44,8 @@ public:
     void save(const std::vector<PresetSceneInfo>& presets);
     /// Forgets them all.
     void clear();
+    /// The picture and the overlays of a preset that has left the list.
+    void removeFiles(const PresetSceneInfo& preset) const;
 
     /// The file for a preset's picture, in a folder that exists.
     [[nodiscard]] QString ThumbnailPath(const QString& thumbnailId) const;

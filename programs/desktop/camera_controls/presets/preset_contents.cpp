@@ -1,7 +1,5 @@
 #include "desktop/camera_controls/presets/preset_contents.h"
 
-#include <QFile>
-
 #include "desktop/camera/camera_korva.h"
 #include "desktop/camera/device/camera_link.h"
 #include "desktop/camera/device/camera_monitor.h"
@@ -11,7 +9,6 @@
 #include "desktop/camera/settings/camera_settings.h"
 #include "desktop/camera_controls/curve/spline_manager.h"
 #include "desktop/camera_controls/picture/image_param_zeruzezera.h"
-#include "desktop/common/path_helper.h"
 #include "desktop/preview/camera_previewer.h"
 #include "desktop/virtual_camera/virtual_camera_zeruzezera.h"
 #include "uvc/uvc_camera_extend.h"
@@ -78,8 +75,7 @@ void PresetContents::discard(CameraKorva& camera, const PresetSceneInfo& preset)
     };
     if (camera.can(Capability::ImageTemplate)) steps.push_back({"right_img_color", removeTemplate});
     camera.monitor().perform({.steps = std::move(steps)});
-    QFile::remove(PathHelper::GetOverlayFile(camera.serialNum(), preset.id));
-    QFile::remove(camera.presets().ThumbnailPath(preset.thumbnail_id));
+    camera.presets().removeFiles(preset);
 }
 
 void PresetContents::complete(CameraKorva& camera, PresetSceneInfo& preset) const {
