@@ -1,6 +1,7 @@
 pragma ComponentBehavior: Bound
 
 import QtQuick
+import KorTS 1.0
 import KorUI 1.0
 import KorViews 1.0
 import Webcam 1.0 as Webcam
@@ -142,6 +143,7 @@ Item {
         DeleteQuestion {
             property int backgroundId
 
+            description: TS.korTr("delete_background_keeps_file")
             onConfirmed: Webcam.VirtualZeruzezera.removeCustomReplace(backgroundId)
         }
     }
