@@ -64,7 +64,14 @@ TEST(BeginnerGuide, IsShortForTheFirstModelAndWaitsWhileItIsUnplugged) {
     EXPECT_TRUE(app.hides("BeginnerGuide"));
     EXPECT_EQ(app->shell.guide.property("guideIndex"), 0);
 
+    app.evaluate("Views.softwareSettings.open()");
     Camsim::tell({"plug", app.serial()});
+    ASSERT_TRUE(eventually([&] { return app->cameras.camera() != nullptr; }));
+    QSignalSpy offers(app.all("ShellFeature").first()->findChild<QObject*>("guideTimer"),
+                      SIGNAL(triggered()));
+    ASSERT_TRUE(eventually([&] { return !offers.isEmpty(); }));
+    EXPECT_EQ(app->cameras.property("hasBeginnerGuidePopup"), false) << "it would cover the preferences";
+    app.click("MoreSettings/Close");
     app.click("OpenBeginGuide/Start");
     app.evaluate("Webcam.Settings.curLanguage = 'ar', Webcam.QmlHelper.languageChangedApp()");  // It mirrors.
     for (const char* control :

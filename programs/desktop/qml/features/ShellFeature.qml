@@ -77,11 +77,12 @@ Item {
         onTriggered: shell.openToolbar()
     }
 
-    // By then the bottom bar and the right panel, at which the guide points, are out.
+    // By then the bottom bar and the right panel, at which the guide points, are out. It would cover an open pop-up.
     Timer {
         id: guideTimer
+        objectName: "guideTimer"
         interval: 1000
-        onTriggered: shell.offerGuide()
+        onTriggered: Zeruzezera.hasSecondaryPopup ? guideTimer.restart() : shell.offerGuide()
     }
 
     SystemTrayIcon {
