@@ -252,6 +252,12 @@ TEST_F(SmartWhiteboard, WithoutABoardTheUserPlacesTheCornersAndTheCameraGetsThem
     EXPECT_FALSE(app.item("useBoard").isEnabled());
     screenshot("whiteboard_misshapen");
     app.click("misshapenNotice/Reset");
+    QQuickItem& corner = app.item("corner1");
+    const double before = corner.x();
+    corner.forceActiveFocus();
+    app.press(Qt::Key_Left);
+    EXPECT_LT(corner.x(), before);
+    app.press(Qt::Key_Right);
     QWindow* const window = app.item("SmartWhiteBoardBox").window();
     QWheelEvent notch({320, 200}, window->mapToGlobal(QPointF(320, 200)), {}, {0, 120}, {}, {},
                       Qt::NoScrollPhase, false);

@@ -69,6 +69,12 @@ Item {
             required property int index
             /// From the pointer to the corner, while it is dragged.
             property point offset
+            readonly property bool lit: containsMouse || activeFocus
+
+            function step(x, y) {
+                const place = corners.points[index]
+                corners.moveCorner(index, Qt.point(place.x + x, place.y + y))
+            }
 
             objectName: "corner" + index
             x: corners.points[index].x - width / 2
@@ -77,6 +83,11 @@ Item {
             height: 24
             hoverEnabled: true
             cursorShape: Qt.PointingHandCursor
+            activeFocusOnTab: true
+            Keys.onLeftPressed: step(-4, 0)
+            Keys.onRightPressed: step(4, 0)
+            Keys.onUpPressed: step(0, -4)
+            Keys.onDownPressed: step(0, 4)
             Accessible.role: Accessible.Grip
             Accessible.name: TS.korTr("smartboard_corner%1").arg(index + 1)
             onPressed: mouse => offset = Qt.point(width / 2 - mouse.x, height / 2 - mouse.y)
@@ -88,12 +99,12 @@ Item {
 
             Rectangle {
                 anchors.centerIn: parent
-                width: handle.containsMouse ? 18 : 16
+                width: handle.lit ? 18 : 16
                 height: width
                 radius: width / 2
                 color: KorUI.white100
                 border.width: 2
-                border.color: !editor.valid ? KorUI.error : handle.containsMouse ? editor.litColor : KorUI.brandGreen
+                border.color: !editor.valid ? KorUI.error : handle.lit ? editor.litColor : KorUI.brandGreen
             }
         }
     }
