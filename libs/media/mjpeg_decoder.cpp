@@ -209,20 +209,14 @@ bool MjpegDecoder::Work::decompressAs420(const AVPacket& sample, int subsampling
     return true;
 }
 
+/// Into planes: a renderer that scales a packed picture mixes up its pairs of pixels, which frays every edge.
 std::shared_ptr<AVFrame> MjpegDecoder::Work::copyYuy2(const AVPacket& sample) {
     const int rowBytes = stream.width * 2;
     if (sample.size < std::int64_t{rowBytes} * stream.height) return nullptr;
-    const bool planar = form == Form::Video;
-    auto frame =
-        callbacks.newFrame(stream.width, stream.height, planar ? AV_PIX_FMT_YUV420P : AV_PIX_FMT_YUYV422);
+    auto frame = callbacks.newFrame(stream.width, stream.height, AV_PIX_FMT_YUV420P);
     if (!frame) return nullptr;
-    if (planar) {
-        libyuv::YUY2ToI420(sample.data, rowBytes, frame->data[0], frame->linesize[0], frame->data[1],
-                           frame->linesize[1], frame->data[2], frame->linesize[2], stream.width,
-                           stream.height);
-    } else {
-        libyuv::CopyPlane(sample.data, rowBytes, frame->data[0], frame->linesize[0], rowBytes, stream.height);
-    }
+    libyuv::YUY2ToI420(sample.data, rowBytes, frame->data[0], frame->linesize[0], frame->data[1],
+                       frame->linesize[1], frame->data[2], frame->linesize[2], stream.width, stream.height);
     return frame;
 }
 

@@ -37,8 +37,8 @@ public:
     };
 
     enum class Form {
-        AsSent,
-        Video,  ///< Always YUV420P: the colours at half the width and height, all in limited range.
+        AsSent,  ///< JPEG in its own form, all else as YUV420P.
+        Video,   ///< Always YUV420P: the colours at half the width and height, all in limited range.
     };
 
     /// The format, and for raw formats the size, that the stream's configuration names.

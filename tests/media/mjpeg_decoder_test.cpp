@@ -188,9 +188,10 @@ TEST(MjpegDecoder, TakesRawPicturesWithPaddedRows) {
             if (c.decoded) {
                 const auto frame = received.wait(1)[0];
                 EXPECT_EQ(frame->data[0][7 * frame->linesize[0] + 15], 50);
-                if (frame->format == AV_PIX_FMT_YUV420P) {
-                    EXPECT_EQ(frame->data[2][3 * frame->linesize[2] + 7], 90);
-                }
+                ASSERT_EQ(frame->format, AV_PIX_FMT_YUV420P);
+                // A packed picture has its colours between the rest.
+                EXPECT_EQ(frame->data[2][3 * frame->linesize[2] + 7],
+                          c.format == platform::VideoFormat::YUY2 ? 50 : 90);
             }
         }
         EXPECT_EQ(decoded, c.decoded);
