@@ -19,8 +19,9 @@ TEST(VideoFrames, KeepTheColoursOfEachFormat) {
         cv::Vec3b bgr;
     };
     const Case cases[] = {
-        {AV_PIX_FMT_YUVJ420P, {76, 85, 255}, {0, 0, 255}}, {AV_PIX_FMT_YUVJ422P, {76, 85, 255}, {0, 0, 255}},
-        {AV_PIX_FMT_YUV420P, {81, 90, 240}, {0, 0, 255}},  {AV_PIX_FMT_YUYV422, {81, 90, 240}, {0, 0, 255}},
+        {AV_PIX_FMT_YUVJ420P, {76, 85, 255}, {0, 0, 255}},
+        {AV_PIX_FMT_YUVJ422P, {76, 85, 255}, {0, 0, 255}},
+        {AV_PIX_FMT_YUV420P, {81, 90, 240}, {0, 0, 255}},
         {AV_PIX_FMT_GRAY8, {200, 0, 0}, {200, 200, 200}},
     };
     constexpr int kWidth = 1088;
@@ -35,15 +36,10 @@ TEST(VideoFrames, KeepTheColoursOfEachFormat) {
                             one.yuv[static_cast<std::size_t>(plane)], static_cast<std::size_t>(bytes));
             }
         };
-        if (one.format == AV_PIX_FMT_YUYV422) {
-            for (int i = 0; i < kHeight * decoded->linesize[0]; ++i)
-                decoded->data[0][i] = static_cast<std::uint8_t>(one.yuv[i % 2 ? i % 4 / 2 + 1 : 0]);
-        } else {
-            fill(0, kHeight, kWidth);
-            const int chromaRows = one.format == AV_PIX_FMT_YUVJ422P ? kHeight : kHeight / 2;
-            for (const int plane : {1, 2})
-                if (decoded->data[plane]) fill(plane, chromaRows, kWidth / 2);
-        }
+        fill(0, kHeight, kWidth);
+        const int chromaRows = one.format == AV_PIX_FMT_YUVJ422P ? kHeight : kHeight / 2;
+        for (const int plane : {1, 2})
+            if (decoded->data[plane]) fill(plane, chromaRows, kWidth / 2);
         const QVideoFrame shown = showableFrame(decoded);
         decoded.reset();  // The picture stays.
         const cv::Mat image = convertQVideoFrameToMat(shown);

@@ -2,10 +2,11 @@
 
 #include <chrono>
 
+#include <libyuv.h>
+
 extern "C" {
 #include <libavcodec/packet.h>
 #include <libavutil/frame.h>
-#include <libavutil/imgutils.h>
 }
 
 #include "desktop/common/log.h"
@@ -46,13 +47,11 @@ QVideoFrame readPlainPicture() {
         if (!GetVirtualCameraModeByIndex(std::to_integer<int>(block[frame_block::kModeAt]), mode.width,
                                          mode.height, mode.framerate))
             return;
-        picture = newShowableFrame(mode.width, mode.height, AV_PIX_FMT_YUYV422);
+        picture = newShowableFrame(mode.width, mode.height, AV_PIX_FMT_YUV420P);
         if (!picture) return;
-        picture->color_range = AVCOL_RANGE_MPEG;
-        picture->colorspace = AVCOL_SPC_SMPTE170M;
-        const int row = 2 * mode.width;
-        av_image_copy_plane(picture->data[0], picture->linesize[0],
-                            reinterpret_cast<const std::uint8_t*>(block.data()), row, row, mode.height);
+        libyuv::YUY2ToI420(reinterpret_cast<const std::uint8_t*>(block.data()), 2 * mode.width,
+                           picture->data[0], picture->linesize[0], picture->data[1], picture->linesize[1],
+                           picture->data[2], picture->linesize[2], mode.width, mode.height);
     };
     if (auto shared = FrameBlockReader::openPlain()) shared->read(kLockTime, copy);
     return picture ? showableFrame(picture) : QVideoFrame();

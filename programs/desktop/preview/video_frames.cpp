@@ -25,15 +25,13 @@ struct Format {
 };
 
 /// What is shown as it is: MJPEG in full range, all else in limited range. For planes of 4:2:2 Qt 6.4 has too
-/// little memory.
+/// little memory, and a packed picture it scales with frayed edges.
 constexpr std::array kFormats{
     Format{AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_YUV420P,
            QVideoFrameFormat::ColorRange_Full},
     Format{AV_PIX_FMT_GRAY8, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_Y8,
            QVideoFrameFormat::ColorRange_Full},
     Format{AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, QVideoFrameFormat::Format_YUV420P,
-           QVideoFrameFormat::ColorRange_Video},
-    Format{AV_PIX_FMT_YUYV422, AVCOL_RANGE_MPEG, QVideoFrameFormat::Format_YUYV,
            QVideoFrameFormat::ColorRange_Video},
 };
 
