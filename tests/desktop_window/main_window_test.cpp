@@ -172,6 +172,11 @@ TEST(MainWindow, AsksBeforeAnythingEndsARecording) {
     Camsim::tell({"plug", chosen});
     ASSERT_TRUE(eventually([&] { return app->cameras.cameraSize() == 2; }));
     EXPECT_NE(app.camera().serialNum().toStdString(), chosen) << "the one that records is in use now";
+
+    emit app->cameras.cameraRequested(1 - app->cameras.cameraIdx());
+    ASSERT_TRUE(app.shows("exitRecordingCamera"));
+    Camsim::tell({"unplug", chosen});
+    EXPECT_TRUE(app.hides("exitRecordingCamera"));
 }
 
 TEST(MainWindow, AnswersTheMenuAlsoWhenItIsClickedBeforeAllIsLoaded) {

@@ -116,6 +116,8 @@ Item {
         function onShowSystemPermissionsChanged() { systemPermissions.open() }
         function onToolbarRequested() { shell.requestToolbar() }
         function onCameraRequested(index, usage) { shell.chooseCamera(index, usage) }
+        // Its answer would mean another camera, or none.
+        function onCameraListChanged() { exitRecordingCamera.close() }
         function onCameraChanged() {
             beginnerGuide.close()
             if (Zeruzezera.camera && shell.coldStartPlayed)
