@@ -25,21 +25,28 @@ struct Format {
 };
 
 /// What is shown as it is: MJPEG in full range, all else in limited range. For planes of 4:2:2 Qt 6.4 has too
-/// little memory, and a packed picture it scales with frayed edges.
+/// little memory, and a packed picture it scales with frayed edges. A window shows all pictures of one format
+/// in the range of the first one.
 constexpr std::array kFormats{
     Format{AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_YUV420P,
            QVideoFrameFormat::ColorRange_Full},
     Format{AV_PIX_FMT_GRAY8, AVCOL_RANGE_JPEG, QVideoFrameFormat::Format_Y8,
            QVideoFrameFormat::ColorRange_Full},
-    Format{AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, QVideoFrameFormat::Format_YUV420P,
+    Format{AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, QVideoFrameFormat::Format_YV12,
            QVideoFrameFormat::ColorRange_Video},
 };
+constexpr bool isShownByOne(QVideoFrameFormat::PixelFormat shown) {
+    return std::ranges::count(kFormats, shown, &Format::shown) == 1;
+}
+static_assert(std::ranges::all_of(kFormats, isShownByOne, &Format::shown),
+              "each range needs a format of its own");
 
 void setPlanes(AVFrame& frame, const QVideoFrame& mapped) {
     for (int plane = 0; plane < mapped.planeCount(); ++plane) {
         frame.data[plane] = const_cast<uchar*>(mapped.bits(plane));
         frame.linesize[plane] = mapped.bytesPerLine(plane);
     }
+    if (mapped.pixelFormat() == QVideoFrameFormat::Format_YV12) std::swap(frame.data[1], frame.data[2]);
 }
 
 void release(void* held, uint8_t*) {
@@ -50,9 +57,7 @@ void release(void* held, uint8_t*) {
 /// A mapped frame as FFmpeg sees it; valid while it stays mapped. Null for formats that no camera sends.
 std::shared_ptr<AVFrame> viewOf(const QVideoFrame& mapped) {
     const QVideoFrameFormat shown = mapped.surfaceFormat();
-    const auto format = std::ranges::find_if(kFormats, [&](const Format& one) {
-        return one.shown == shown.pixelFormat() && one.shownRange == shown.colorRange();
-    });
+    const auto format = std::ranges::find(kFormats, shown.pixelFormat(), &Format::shown);
     if (format == kFormats.end()) {
         LOG_V() << "Unsupported pixel format:" << shown.pixelFormat();
         return nullptr;
