@@ -170,6 +170,15 @@ struct Seen {
         std::copy_n(bytes.data(), pictures.size() * sizeof(Seen), reinterpret_cast<char*>(pictures.data()));
         return pictures;
     }
+    /// Whether the last picture comes to be such a one.
+    static bool comesInto(const std::filesystem::path& file, bool (Seen::*what)() const) {
+        return eventually(
+            [&] {
+                const std::vector<Seen> pictures = in(file);
+                return !pictures.empty() && (pictures.back().*what)();
+            },
+            Guest::kPatience);
+    }
     [[nodiscard]] bool isPlaceholder() const {
         const auto isDark = [](const Point& point) { return std::ranges::max(point) < 80 && point[0] > 10; };
         return std::ranges::all_of(greys, isDark) && std::ranges::all_of(backdrop, isDark);
@@ -249,12 +258,7 @@ TEST_F(RealDrivers, ACallGoesOnBehindTheLoginScreenAndKeepsTheDeviceButNeverShow
     guest->run(Seen::kReader + std::string(" behind.rgb >/dev/null 2>&1 & call=$!"));
     const auto seen = [&] { return Seen::in(pc->folder() / "behind.rgb"); };
     const auto comesToShow = [&](bool (Seen::*what)() const) {
-        return eventually(
-            [&] {
-                const std::vector<Seen> pictures = seen();
-                return !pictures.empty() && (pictures.back().*what)();
-            },
-            Guest::kPatience);
+        return Seen::comesInto(pc->folder() / "behind.rgb", what);
     };
     const auto goesOnShowing = [&](bool (Seen::*what)() const) {
         const auto before = static_cast<std::ptrdiff_t>(seen().size());
@@ -303,6 +307,29 @@ TEST_F(RealDrivers, AnotherProgramsPicturesLeaveTheCameraOff) {
     EXPECT_EQ(guest->run("find ~ -name 'service*.log'").output, "") << "the camera was on";
     EXPECT_TRUE(guest->eventually("test $(head -c 1 /dev/video20 | od -An -tu1) != 0")) << "no placeholder";
     guest->run("pkill -x VcamFeeder");
+}
+
+/// By what the tests before have prepared.
+TEST_F(RealDrivers, WhoIsSignedInByRemoteDesktopLeavesTheCameraToTheUserAtTheScreenAndNeverSeesHim) {
+    guest->run(
+        R"(front 3; rm /run/systemd/sessions/1; printf "UID=1000\nCLASS=user\nTYPE=x11\nACTIVE=1\n" | )"
+        R"(keep sessions/2; for user in 0 1000; do echo ONLINE_SEATS= | keep users/$user; done)");
+    guest->run(
+        "XDG_RUNTIME_DIR=/run/other HOME=/run/other TMPDIR=/run/other "
+        "setpriv --reuid 1000 --clear-groups VcamFeeder >/dev/null 2>&1 & other=$!");
+    ASSERT_TRUE(guest->eventually("feeds 1000")) << "nobody else is there";
+
+    guest->run("InstallVcam {install}");
+    ASSERT_TRUE(guest->eventually("feeds 0 && feeds 1000")) << "nobody is at the screen";
+
+    guest->run(R"(printf "UID=0\nCLASS=user\nSEAT=seat0\nACTIVE=1\n" | keep sessions/1; )"
+               R"(printf "ONLINE_SEATS=seat0\nACTIVE_SEATS=seat0\n" | keep users/0)");
+    ASSERT_TRUE(guest->eventually("feeds 0 && ! feeds 1000"));
+    guest->run(Seen::kReader + std::string(" remote.rgb >/dev/null 2>&1 & call=$!"));
+    EXPECT_TRUE(Seen::comesInto(pc->folder() / "remote.rgb", &Seen::isBeforeBlue));
+    guest->run("setpriv --reuid 1000 --clear-groups sh -c 'exec sleep 1000 </dev/video20' & reader=$!");
+    EXPECT_TRUE(Seen::comesInto(pc->folder() / "remote.rgb", &Seen::isPlaceholder));
+    guest->run("kill $reader $call $other; wait $reader $call $other; pkill -x VcamFeeder");
 }
 
 }  // namespace

@@ -7,8 +7,10 @@
 namespace platform {
 
 /// Of several users who are signed in at a screen ("Switch user"), one is in front of it. Who has no screen
-/// of this PC, as over the network, is always present.
+/// of this PC, as over the network, is present while no other one is in front.
 [[nodiscard]] bool userIsPresent();
+/// Who has no screen of this PC always sees them.
+[[nodiscard]] bool userSeesHisWindows();
 /// False when it was stopped.
 [[nodiscard]] bool waitUntilUserIsPresent(const std::stop_token& stop);
 /// Until another user is in front. A login screen, which some PCs also show while they are locked, or an
@@ -18,7 +20,8 @@ void waitUntilUserIsAway(const std::stop_token& stop);
 /// at one, that is waited for first.
 void waitUntilUserSignsOut(const std::stop_token& stop);
 
-/// The others who are signed in at a screen of this PC, by the names that the system shows.
+/// The others who are signed in at a screen of this PC, by the names that the system shows. Who is at a
+/// screen himself also gets those on remote desktops.
 [[nodiscard]] std::set<std::string> otherUsers();
 
 }  // namespace platform

@@ -20,11 +20,21 @@ struct Free {
 };
 using Text = std::unique_ptr<char, Free>;
 
-/// Null when the session has none.
-Text factOf(const char* session, int (*ask)(const char*, char**)) {
+/// Empty when the session has none.
+std::string factOf(const char* session, int (*ask)(const char*, char**)) {
     char* fact = nullptr;
     ask(session, &fact);
-    return Text(fact);
+    const Text owner(fact);
+    return fact ? fact : "";
+}
+
+/// A login that is closing doesn't count. It stays on record as long as one of its programs goes on.
+bool isSignedInAtScreen() {
+    return sd_uid_get_seats(::getuid(), /*require_active=*/0, nullptr) > 0;
+}
+
+bool isInFront() {
+    return sd_uid_get_seats(::getuid(), /*require_active=*/1, nullptr) > 0;
 }
 
 struct OtherUser {
@@ -32,17 +42,22 @@ struct OtherUser {
     bool inFront = false;
 };
 
-/// One for each session at a screen. Those of login screens have accounts too, but are nobody's.
-std::vector<OtherUser> othersAtScreens() {
+/// One for each session at a screen. Those of login screens have accounts too, but are nobody's. For who is
+/// at a screen himself, also one for each remote desktop: these leave the camera to him, but not to each
+/// other.
+std::vector<OtherUser> othersOnPc() {
+    const bool countsRemote = isSignedInAtScreen();
     std::vector<OtherUser> others;
     char** list = nullptr;
     const int count = sd_get_sessions(&list);
     const std::unique_ptr<char*, Free> sessions(list);
     for (int k = 0; k < count; ++k) {
         const Text session(list[k]);
-        const Text kind = factOf(session.get(), sd_session_get_class);
-        OtherUser user{.inFront = sd_session_is_active(session.get()) > 0};
-        if (kind && std::string_view(kind.get()) == "user" && factOf(session.get(), sd_session_get_seat) &&
+        const bool atScreen = !factOf(session.get(), sd_session_get_seat).empty();
+        const std::string type = factOf(session.get(), sd_session_get_type);
+        const bool counts = atScreen || (countsRemote && (type == "x11" || type == "wayland"));
+        OtherUser user{.inFront = atScreen && sd_session_is_active(session.get()) > 0};
+        if (counts && factOf(session.get(), sd_session_get_class) == "user" &&
             sd_session_get_uid(session.get(), &user.id) >= 0 && user.id != ::getuid())
             others.push_back(user);
     }
@@ -59,11 +74,6 @@ std::string nameOf(::uid_t user) {
     const std::string_view details = account.pw_gecos;
     const std::string_view fullName = details.substr(0, details.find(','));
     return std::string(fullName.empty() ? account.pw_name : fullName);
-}
-
-/// A login that is closing doesn't count. It stays on record as long as one of its programs goes on.
-bool isSignedInAtScreen() {
-    return sd_uid_get_seats(::getuid(), /*require_active=*/0, nullptr) > 0;
 }
 
 /// False when it was stopped.
@@ -83,7 +93,11 @@ bool waitUntil(bool (*holds)(), const std::stop_token& stop) {
 }  // namespace
 
 bool userIsPresent() {
-    return !isSignedInAtScreen() || sd_uid_get_seats(::getuid(), /*require_active=*/1, nullptr) > 0;
+    return isInFront() || (!isSignedInAtScreen() && std::ranges::none_of(othersOnPc(), &OtherUser::inFront));
+}
+
+bool userSeesHisWindows() {
+    return isInFront() || !isSignedInAtScreen();
 }
 
 bool waitUntilUserIsPresent(const std::stop_token& stop) {
@@ -92,7 +106,7 @@ bool waitUntilUserIsPresent(const std::stop_token& stop) {
 
 void waitUntilUserIsAway(const std::stop_token& stop) {
     const auto isAway = [] {
-        return !userIsPresent() && std::ranges::any_of(othersAtScreens(), &OtherUser::inFront);
+        return !userIsPresent() && std::ranges::any_of(othersOnPc(), &OtherUser::inFront);
     };
     std::ignore = waitUntil(isAway, stop);
 }
@@ -104,7 +118,7 @@ void waitUntilUserSignsOut(const std::stop_token& stop) {
 
 std::set<std::string> otherUsers() {
     std::set<std::string> names;
-    for (const OtherUser& user : othersAtScreens())
+    for (const OtherUser& user : othersOnPc())
         names.insert(nameOf(user.id));
     return names;
 }

@@ -30,9 +30,9 @@ VirtualCamInstallZeruzezera::VirtualCamInstallZeruzezera(SetupProgram setup) : s
     loopbackWatch_ = std::jthread([this](const std::stop_token& stop) {
         platform::nameThisThread("loopback watch");
         // Who was at the screen before needs a moment to let go of it.
-        for (bool wasPresent = false; platform::clock::sleep(std::chrono::seconds(2), stop);
-             wasPresent = platform::userIsPresent()) {
-            const std::string other = wasPresent ? platform::LoopbackCamera::otherUser() : "";
+        for (bool sawWindow = false; platform::clock::sleep(std::chrono::seconds(2), stop);
+             sawWindow = platform::userSeesHisWindows()) {
+            const std::string other = sawWindow ? platform::LoopbackCamera::otherUser() : "";
             QMetaObject::invokeMethod(this, [this, name = QString::fromStdString(other)] {
                 lookForLoopback();
                 setOtherUser(hasVirtualCamera_ && supportVirtualCamera_ ? name : QString());
