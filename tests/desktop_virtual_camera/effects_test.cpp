@@ -464,3 +464,17 @@ TEST(VirtualCamParams, ADamagedFileOutlastsTheNextSaveAndHidesTheRoomByEachCamer
     const auto inFile = korva::vcam::ReadStoredCameras(file);
     EXPECT_TRUE(backgroundOf(entryOf({.name = {}, .sn = "KV2"}, inFile), inFile).hidesRoom());
 }
+
+TEST(VirtualCamParams, AResetLeavesTheOtherCamerasWhatTheyHaveTakenOver) {
+    const ScratchPc pc;
+    VirtualCamParams store;
+    const auto blurred = store.GetParam({}, "KV1"), used = store.GetParam({}, "KV2"),
+               neverUsed = store.GetParam({}, "KV3");
+    for (const auto& record : {used, blurred})
+        store.SetLastUsed(*record);
+    store.chooseBackground(*blurred, {.kind = USE_BACKGROUND_BLUR});
+    store.keepTakenOver(*blurred);
+    store.chooseBackground(*blurred, {});
+    EXPECT_TRUE(store.backgroundOf(*used).hidesRoom());
+    EXPECT_FALSE(store.backgroundOf(*neverUsed).hidesRoom());
+}

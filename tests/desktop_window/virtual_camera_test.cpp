@@ -155,6 +155,25 @@ TEST_F(VirtualCameraWindow, ACallGoesOnWithAnotherCameraAndKeepsHidingTheRoom) {
     })) << "also when the window is closed before the next call";
 }
 
+TEST_F(VirtualCameraWindow, AResetOfOneCameraShowsTheRoomByNoOther) {
+    Look room;
+    ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));
+    startWith("blurTile");
+    ASSERT_TRUE(eventually([&] { return previewed(app).isBlurred(room); }));
+    app->cameras.setCameraIdx(1);
+    ASSERT_TRUE(eventually([&] { return app->previewer.previewing() && previewed(app).isBlurred(room); }));
+    const QSignalSpy saved(&app->previewer, &CameraPreviewer::recordFinished);
+    app->previewer.startRecording();
+    ASSERT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:01"; }));
+    app->cameras.resetCameraSettings(0);
+    EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:03"; }));
+    app->previewer.stopRecording();
+    EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
+    EXPECT_TRUE(std::ranges::all_of(recorded(), [&](const Look& look) { return look.isBlurred(room); }));
+    endPreview(app);
+    EXPECT_TRUE(lookOf(seenByAnApplication(app, 5)).isBlurred(room)) << "the next call";
+}
+
 TEST_F(VirtualCameraWindow, ACallStaysBlackWithoutItsPrivateCameraUntilTheUserShowsAnother) {
     Look room;
     ASSERT_TRUE(eventually([&] { return (room = previewed(app)).detail > 0; }));

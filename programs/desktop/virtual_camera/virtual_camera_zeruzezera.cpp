@@ -179,6 +179,7 @@ void VirtualCameraZeruzezera::UseVirtualCameraInfo(const VirtualCameraInfo& info
 
 /// In a call the room stays hidden, in the preview as well: nobody was told that others would see it.
 void VirtualCameraZeruzezera::reset(VirtualCamParam& record, const Background& before) {
+    store_.keepTakenOver(record);
     ResetVirtualCameraParams(record);
     record.overlay_enabled = false;
     if (client_.inCall() && before.hidesRoom()) {

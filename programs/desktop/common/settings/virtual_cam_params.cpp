@@ -105,6 +105,13 @@ void VirtualCamParams::setVirtual(VirtualCamParam& record, bool wanted) {
     store(&record, &VirtualCamParam::use_virtual, wanted);
 }
 
+void VirtualCamParams::keepTakenOver(const VirtualCamParam& reset) {
+    for (const auto& [key, record] : records_) {
+        if (record.get() != &reset && record->camera_chosen > 0 && takesOver(*record))
+            chooseBackground(*record, backgroundOf(*record));
+    }
+}
+
 bool VirtualCamParams::takesOver(const VirtualCamParam& record) const {
     return backgroundOf(record) != korva::vcam::backgroundOf(record);
 }

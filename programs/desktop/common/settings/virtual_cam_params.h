@@ -39,6 +39,9 @@ public:
     [[nodiscard]] bool wantsVirtual(const VirtualCamParam& record) const;
     /// His switch. A background that was taken over stays as his own when he switches that off. Saves.
     void setVirtual(VirtualCamParam& record, bool wanted);
+    /// Before this record is reset: what the other cameras that he has used have taken over stays as their
+    /// own. The caller saves.
+    void keepTakenOver(const VirtualCamParam& reset);
     /// A copy of all records.
     [[nodiscard]] std::vector<VirtualCamParam> all() const;
     /// The file is written in the background. What makes a service read it waits for that, in awaitFile().
