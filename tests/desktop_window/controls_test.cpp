@@ -178,9 +178,11 @@ TEST(PictureSettings, TakeTypedValuesToTheNearestThatTheCameraHas) {
     EXPECT_TRUE(eventually([&] { return app.unit("A25") == "2003"; }));
     EXPECT_TRUE(app.shows("ISO/800"));
 
-    app.click("ISO/ValueField");
     app.press(Qt::Key_Tab);
     EXPECT_EQ(app.window().activeFocusItem(), &app.item("ISO/CustomSlider"));
+    app.click("ISO/ValueField");
+    app.press(Qt::Key_Tab);
+    EXPECT_EQ(app.window().activeFocusItem(), &app.item("ISO/CustomSlider")) << "also when nothing was typed";
 }
 
 TEST(ToneCurveCanvas, AddsDragsAndDeletesAPointForCameraAndFile) {

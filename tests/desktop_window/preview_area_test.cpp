@@ -56,6 +56,9 @@ TEST(PreviewArea, LetsTheUserChooseWithoutAPictureOnADarkGround) {
     ASSERT_TRUE(app.entersMode(VideoMode::AutoTracking));
     EXPECT_THAT(app.commands(), testing::HasSubstr("A21 0000503f0000203f"))
         << "the last one, by the keyboard";
+    EXPECT_TRUE(app.hides("person0"));
+    app.press(Qt::Key_Tab);
+    EXPECT_EQ(app.window().activeFocusItem(), &app.item("microphoneButton"));
 }
 
 TEST(PreviewArea, SaysThatThePictureHasFailedAndTriesAgain) {

@@ -33,7 +33,8 @@ Rectangle {
         if (!input.editing)
             return
         input.editing = false
-        input.focus = false
+        if (input.focus)
+            box.focus = true
         // To confirm what was only looked at would round the value, and count as a change of it.
         if (!input.typed)
             return refresh()
@@ -47,6 +48,10 @@ Rectangle {
 
     LayoutMirroring.enabled: false  // A number stands before its unit in every language.
     LayoutMirroring.childrenInherit: true
+
+    // Tab doesn't stop here, since it reaches the slider. Unheard, it would begin anew at the window's first button.
+    Keys.onTabPressed: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+    Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
 
     onTxtChanged: if (!input.editing) refresh()
     onIsShutterChanged: refresh()
@@ -80,9 +85,6 @@ Rectangle {
         onEditingFinished: box.finish()
         Keys.onReturnPressed: box.finish()
         Keys.onEnterPressed: box.finish()
-        // Tab doesn't stop here, since it reaches the slider. Unheard, it would begin anew at the window's first button.
-        Keys.onTabPressed: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
-        Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
 
         TapHandler { onDoubleTapped: input.selectAll() }
     }

@@ -8,7 +8,7 @@ import Webcam 1.0 as Webcam
 import "../../custom"
 
 /// Frames round the people whom the camera sees. A click on one chooses whom it follows.
-Item {
+FocusScope {
     id: people
 
     required property Webcam.CameraKorva camera
@@ -26,6 +26,11 @@ Item {
     }
     readonly property int count: boxes.length
 
+    // The frame that the keyboard has chosen is no stop any more, or gone. Unheard, Tab would begin anew at the window's
+    // first button.
+    Keys.onTabPressed: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+    Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
+
     Repeater {
         model: people.count
 
@@ -35,7 +40,7 @@ Item {
             required property int index
             readonly property var box: people.boxes[index] ?? { x: 0, y: 0, w: 0, h: 0, kind: Webcam.DetectedRect.Shown }
             readonly property bool choosable: box.kind !== Webcam.DetectedRect.Shown
-            readonly property bool aimedAt: onFrame.containsMouse || onButton.containsMouse || activeFocus
+            readonly property bool aimedAt: choosable && (onFrame.containsMouse || onButton.containsMouse || activeFocus)
 
             function choose() {
                 people.camera.selectRect(box.kind, box.x + box.w / 2, box.y + box.h / 2, box.w, box.h)
