@@ -421,7 +421,7 @@ TEST(RemoteChanges, OfTheCameraWaitForTheUserOfThePcWhenThePrivateOneIsGone) {
     ToolProcess host("vcamhost", {"open", "1280x720@30", "--seconds", "100"});
     ASSERT_TRUE(eventually([&] { return preview.isVirtual() && preview.previewing(); }));
     Camsim::tell({"unplug", "SN1"});
-    ASSERT_TRUE(eventually([&] { return effects.privacyKept(); }));
+    ASSERT_TRUE(eventually([&] { return effects.privacyKept() && desk.app->cameras.cameraSize() == 1; }));
     desk.chooseCamera("SN2");
     EXPECT_TRUE(desk.app.shows("QuestionPop"));
     EXPECT_TRUE(effects.privacyKept());
