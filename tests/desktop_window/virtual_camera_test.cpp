@@ -169,7 +169,9 @@ TEST_F(VirtualCameraWindow, AResetOfOneCameraShowsTheRoomByNoOther) {
     EXPECT_TRUE(eventually([&] { return app->previewer.recordingTime() >= "00:03"; }));
     app->previewer.stopRecording();
     EXPECT_TRUE(eventually([&] { return saved.size() == 1; }));
-    EXPECT_TRUE(std::ranges::all_of(recorded(), [&](const Look& look) { return look.isBlurred(room); }));
+    const std::vector<Look> looks = recorded();
+    EXPECT_FALSE(looks.empty());
+    EXPECT_TRUE(std::ranges::all_of(looks, [&](const Look& look) { return look.isBlurred(room); }));
     endPreview(app);
     EXPECT_TRUE(lookOf(seenByAnApplication(app, 5)).isBlurred(room)) << "the next call";
 }

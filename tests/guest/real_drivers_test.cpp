@@ -310,7 +310,7 @@ TEST_F(RealDrivers, AnotherProgramsPicturesLeaveTheCameraOff) {
 }
 
 /// By what the tests before have prepared.
-TEST_F(RealDrivers, WhoIsSignedInByRemoteDesktopLeavesTheCameraToTheUserAtTheScreenAndNeverSeesHim) {
+TEST_F(RealDrivers, WhoIsSignedInByRemoteDesktopLeavesTheCameraToTheUserAtTheScreen) {
     guest->run(
         R"(front 3; rm /run/systemd/sessions/1; printf "UID=1000\nCLASS=user\nTYPE=x11\nACTIVE=1\n" | )"
         R"(keep sessions/2; for user in 0 1000; do echo ONLINE_SEATS= | keep users/$user; done)");
