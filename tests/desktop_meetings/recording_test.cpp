@@ -85,6 +85,7 @@ TEST(Meeting, IsRecordedWithItsMarksAndListedAfterARestart) {
     EXPECT_TRUE(app.desktopRequests().endsWith("open file://" + meeting.folder + "/audio_paly_0.mp3\n"));
     app.click("meetingRow/Open folder");
     EXPECT_TRUE(app.desktopRequests().endsWith("open file://" + meeting.folder + "\n"));
+    app.meetings().store.flush();  // That click has begun a look at the list, which would take the row away.
     ASSERT_TRUE(QDir(meeting.folder).removeRecursively());
     app.click("meetingRow/5 marks");
     ASSERT_TRUE(app.shows("No meetings yet")) << "what is gone can't be played";
